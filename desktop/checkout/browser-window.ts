@@ -1,0 +1,156 @@
+import type { CDPSession, Page } from "playwright-core";
+import { createSignal } from "../../shared/signal.ts";
+import type { Bounds, DesktopWindow, WindowMode } from "../desktop-runtime.ts";
+import { servedAddress } from "./addresses.ts";
+
+interface BrowserBounds {
+  left?: number;
+  top?: number;
+  width?: number;
+  height?: number;
+  windowState?: "normal" | "minimized" | "maximized" | "fullscreen";
+}
+
+/** A window of the browser, whose placement is read again whenever its page notices a change. */
+export class BrowserWindow implements DesktopWindow {
+  readonly resized = createSignal();
+  readonly moved = createSignal();
+  readonly modeChanged = createSignal<WindowMode>();
+  readonly focused = createSignal();
+  readonly blurred = createSignal();
+  readonly minimized = createSignal();
+  readonly restored = createSignal();
+  readonly closing = createSignal();
+  readonly closed = createSignal();
+  readonly sessionEnding = createSignal();
+  readonly documentReady = createSignal();
+  readonly finishedLoading = createSignal();
+  readonly failedLoading = createSignal<{ code: string; description: string; address: string }>();
+  readonly consoleMessage = createSignal<{ level: string; message: string }>();
+  readonly processGone = createSignal<string>();
+
+  isDestroyed = false;
+  isMinimized = false;
+  isFocused = false;
+  mode: WindowMode = "normal";
+  normalBounds: Bounds;
+
+  readonly id: number;
+  readonly page: Page;
+  private readonly devtools: CDPSession;
+  private readonly browserWindowId: number;
+
+  private constructor(page: Page, devtools: CDPSession, browserWindowId: number, bounds: Bounds) {
+    this.id = browserWindowId;
+    this.page = page;
+    this.devtools = devtools;
+    this.browserWindowId = browserWindowId;
+    this.normalBounds = bounds;
+
+    page.on("domcontentloaded", () => this.documentReady.emit());
+    page.on("load", () => this.finishedLoading.emit());
+    page.on("console", (message) => this.consoleMessage.emit({ level: message.type(), message: message.text() }));
+    page.on("pageerror", (error) =>
+      this.consoleMessage.emit({ level: "error", message: String(error.stack ?? error) }),
+    );
+    page.on("crash", () => this.processGone.emit("crashed"));
+    page.once("close", () => this.leave());
+  }
+
+  static async open(page: Page, bounds: Partial<Bounds> & { width: number; height: number }): Promise<BrowserWindow> {
+    const devtools = await page.context().newCDPSession(page);
+    const { windowId } = await devtools.send("Browser.getWindowForTarget");
+    const { x, y, width, height } = bounds;
+    await devtools.send("Browser.setWindowBounds", { windowId, bounds: { left: x, top: y, width, height } });
+    return new BrowserWindow(page, devtools, windowId, { x: x ?? 0, y: y ?? 0, width, height });
+  }
+
+  async load(address: string): Promise<void> {
+    try {
+      await this.page.goto(servedAddress(address), { waitUntil: "commit" });
+    } catch (error) {
+      if (this.isDestroyed) return;
+      const description = error instanceof Error ? (error.message.split("\n")[0] ?? "") : String(error);
+      this.failedLoading.emit({ code: /net::\w+/.exec(description)?.[0] ?? "unknown", description, address });
+    }
+  }
+
+  /** Takes over where the browser says that the window stands, and tells what has changed. */
+  async readPlacement(isFocused: boolean): Promise<void> {
+    if (this.isDestroyed) return;
+    const { bounds } = await this.devtools.send("Browser.getWindowBounds", { windowId: this.browserWindowId });
+    const { left = 0, top = 0, width = 0, height = 0, windowState = "normal" } = bounds as BrowserBounds;
+    if ((windowState === "minimized") !== this.isMinimized) {
+      this.isMinimized = windowState === "minimized";
+      (this.isMinimized ? this.minimized : this.restored).emit();
+    }
+    if (windowState !== "minimized" && windowState !== this.mode) {
+      this.mode = windowState;
+      this.modeChanged.emit(this.mode);
+    }
+    if (windowState === "normal") this.takeBounds({ x: left, y: top, width, height });
+    if (isFocused !== this.isFocused) {
+      this.isFocused = isFocused;
+      (isFocused ? this.focused : this.blurred).emit();
+    }
+  }
+
+  private takeBounds(bounds: Bounds): void {
+    const previous = this.normalBounds;
+    this.normalBounds = bounds;
+    if (bounds.width !== previous.width || bounds.height !== previous.height) this.resized.emit();
+    if (bounds.x !== previous.x || bounds.y !== previous.y) this.moved.emit();
+  }
+
+  setMode(mode: WindowMode): void {
+    this.attempt(
+      this.devtools.send("Browser.setWindowBounds", {
+        windowId: this.browserWindowId,
+        bounds: { windowState: mode },
+      }),
+    );
+  }
+
+  focus(): void {
+    this.attempt(this.page.bringToFront());
+  }
+
+  close(): void {
+    this.attempt(this.page.close());
+  }
+
+  send(channel: string, payload: unknown): void {
+    if (this.isDestroyed) throw new Error("The window has been closed.");
+    this.attempt(
+      this.page.evaluate(
+        ([name, content]) => {
+          (
+            globalThis as unknown as { corvantaReceive?: (channel: string, payload: unknown) => void }
+          ).corvantaReceive?.(name as string, content);
+        },
+        [channel, payload],
+      ),
+    );
+  }
+
+  runScript(script: string): Promise<unknown> {
+    return this.page.evaluate(script);
+  }
+
+  async insertStyles(css: string): Promise<void> {
+    await this.page.addStyleTag({ content: css });
+  }
+
+  private leave(): void {
+    this.closing.emit();
+    this.isDestroyed = true;
+    this.closed.emit();
+  }
+
+  /** A page that reloads or closes breaks off what was asked of it; anything else is worth a line. */
+  private attempt(work: Promise<unknown>): void {
+    work.catch((error: Error) => {
+      if (!this.isDestroyed && !/closed|destroyed|navigat/i.test(error.message)) console.error(error);
+    });
+  }
+}

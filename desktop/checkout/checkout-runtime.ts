@@ -1,0 +1,218 @@
+import { tmpdir } from "node:os";
+import { join } from "node:path";
+import type { BrowserContext, Frame, Page } from "playwright-core";
+import { createSignal } from "../../shared/signal.ts";
+import type {
+  Application,
+  DesktopRuntime,
+  DesktopWindow,
+  Menu,
+  SystemPrograms,
+  WindowOptions,
+} from "../desktop-runtime.ts";
+import { isServedAddress, ownAddress, schemeOrigin } from "./addresses.ts";
+import { startBrowser } from "./browser.ts";
+import { BrowserWindow } from "./browser-window.ts";
+import { createDialogs } from "./dialogs/dialogs.ts";
+import { createNotifications } from "./notifications.ts";
+import { type PageMessage, pageScript } from "./page-script.ts";
+import { watchPower } from "./power.ts";
+import { type Answer, createRequestChannels } from "./request-channels.ts";
+import { createSecureStorage } from "./secure-storage.ts";
+import { type Respond, serve } from "./served-responses.ts";
+import { claimSingleInstance, type SingleInstance } from "./single-instance.ts";
+import { systemPrograms } from "./system-programs.ts";
+
+export interface CheckoutOptions {
+  /** Holds the browser's profile, the key of the secure storage, the lock, and the documents and downloads folders. */
+  profile: string;
+  applicationFolder: string;
+  version: string;
+  /** The scheme of the application's own pages, which alone get the bridge. */
+  applicationScheme: string;
+  /** Runs without a visible window, as on a machine without a display. */
+  hidden: boolean;
+  devtoolsPort?: number;
+  /** Stands in for the person's browser and file manager. */
+  system?: SystemPrograms;
+}
+
+/** The desktop runtime of a checkout: the host runs in Node and shows its windows in the installed Chromium. */
+export function createCheckoutRuntime(options: CheckoutOptions): DesktopRuntime {
+  const requests = createRequestChannels();
+  const schemes = new Map<string, Respond>();
+  const windows = new Map<Page, { window: BrowserWindow; options: WindowOptions }>();
+  const shortcuts = new Map<string, () => void>();
+  const darkChanged = createSignal<boolean>();
+  const mainPage = () => windows.keys().next().value;
+  const { dialogs, respond } = createDialogs(mainPage);
+  schemes.set("dialogs", respond);
+
+  let dark = true;
+  let browser: Promise<BrowserContext> | undefined;
+  let browserVersion = "unknown";
+  let instance: SingleInstance | undefined;
+  let quitting = false;
+
+  const secondStart = createSignal<readonly string[]>();
+  const beforeQuit = createSignal();
+  const allWindowsClosed = createSignal();
+
+  const application: Application = {
+    version: options.version,
+    packaged: false,
+    locale: process.env.LANG?.startsWith("en") ? "en-US" : "zh-CN",
+    versions: {
+      runtime: options.version,
+      script: process.version,
+      get browser() {
+        return browserVersion;
+      },
+    },
+    folders: {
+      application: options.applicationFolder,
+      resources: join(options.applicationFolder, "resources"),
+      documents: join(options.profile, "Documents"),
+      downloads: join(options.profile, "Downloads"),
+      temporary: tmpdir(),
+    },
+    secondStart,
+    activated: createSignal(),
+    beforeQuit,
+    allWindowsClosed,
+    async claimSingleInstance() {
+      instance = await claimSingleInstance(options.profile, process.argv.slice(2), secondStart.emit);
+      return instance !== undefined;
+    },
+    quit() {
+      if (quitting) return;
+      quitting = true;
+      beforeQuit.emit();
+      void endProcess();
+    },
+  };
+
+  async function endProcess(): Promise<void> {
+    const context = await browser?.catch(() => undefined);
+    await context?.close().catch((error: Error) => console.error("The browser did not close:", error.message));
+    instance?.release();
+    process.exit();
+  }
+
+  async function prepareBrowser(width: number, height: number): Promise<BrowserContext> {
+    const context = await startBrowser({ ...options, profile: join(options.profile, "browser"), width, height });
+    browserVersion = context.browser()?.version() ?? browserVersion;
+    await Promise.all([
+      context.exposeBinding("corvantaDesktop", ({ page, frame }, message: PageMessage) =>
+        receive(page, frame, message),
+      ),
+      context.route(isServedAddress, (route) => serve(route, schemes)),
+      context.grantPermissions(["clipboard-read", "clipboard-write", "notifications"], {
+        origin: schemeOrigin(options.applicationScheme),
+      }),
+    ]);
+    await context.addInitScript(pageScript, {
+      applicationOrigin: schemeOrigin(options.applicationScheme),
+      schemeOrigins: Object.fromEntries([...schemes.keys()].map((scheme) => [scheme, schemeOrigin(scheme)])),
+      shortcuts: [...shortcuts.keys()],
+    });
+    return context;
+  }
+
+  async function receive(page: Page, frame: Frame, message: PageMessage): Promise<Answer> {
+    const opened = windows.get(page);
+    if (!opened) return { failure: "Error: Unknown window" };
+    const isTopFrame = frame === page.mainFrame();
+    const sender = { windowId: opened.window.id, isTopFrame, address: ownAddress(frame.url()) };
+    if (message.kind === "request") return requests.answer(sender, message.channel, message.args);
+    if (message.kind === "message") requests.deliver(sender, message.channel, message.args);
+    if (!isTopFrame) return {};
+    if (message.kind === "outside") opened.options.onOutsideAddress(message.address);
+    if (message.kind === "shortcut") shortcuts.get(message.keys)?.();
+    if (message.kind === "placement") {
+      if (message.dark !== dark) {
+        dark = message.dark;
+        darkChanged.emit(dark);
+      }
+      await opened.window.readPlacement(message.focused);
+    }
+    return {};
+  }
+
+  async function openWindow(windowOptions: WindowOptions): Promise<DesktopWindow> {
+    browser ??= prepareBrowser(windowOptions.width, windowOptions.height);
+    const context = await browser;
+    const page = context.pages().find((unused) => !windows.has(unused)) ?? (await context.newPage());
+    const window = await BrowserWindow.open(page, windowOptions);
+    windows.set(page, { window, options: windowOptions });
+    await page.addInitScript({ content: windowOptions.bridgeScript });
+    page.on("popup", (popup) => void refuse(popup, windowOptions));
+    page.on("framenavigated", (frame) => {
+      if (frame !== page.mainFrame() || /^(about|data|chrome-error):/.test(frame.url())) return;
+      if (!windowOptions.mayNavigate(ownAddress(frame.url()))) void page.goBack();
+    });
+    window.closed.on(() => {
+      windows.delete(page);
+      if (windows.size === 0) allWindowsClosed.emit();
+    });
+    return window;
+  }
+
+  // Most of what the main process is told to end with; a killed one leaves its state on disk all the same.
+  for (const signal of ["SIGINT", "SIGTERM", "SIGHUP"] as const) process.on(signal, () => application.quit());
+
+  return {
+    application,
+    windows: {
+      async workAreas() {
+        browser ??= prepareBrowser(1560, 980);
+        const context = await browser;
+        const page = context.pages()[0] ?? (await context.newPage());
+        const devtools = await context.newCDPSession(page);
+        const { screenInfos } = await devtools.send("Emulation.getScreenInfos");
+        await devtools.detach();
+        return screenInfos.map((screen) => ({
+          x: screen.availLeft,
+          y: screen.availTop,
+          width: screen.availWidth,
+          height: screen.availHeight,
+        }));
+      },
+      // While the application ends, the browser goes away under a window that is just opening.
+      open: (windowOptions) =>
+        openWindow(windowOptions).catch((error) => (quitting ? new Promise(() => {}) : Promise.reject(error))),
+    },
+    requests: requests.channels,
+    schemes: { register: (scheme, answer) => void schemes.set(scheme, answer) },
+    dialogs,
+    clipboard: {
+      readText: async () => (await mainPage()?.evaluate(() => navigator.clipboard.readText())) ?? "",
+      writeText: async (text) => mainPage()?.evaluate((written) => navigator.clipboard.writeText(written), text),
+    },
+    secureStorage: createSecureStorage(join(options.profile, "secure-storage.key")),
+    notifications: createNotifications(mainPage),
+    system: options.system ?? systemPrograms,
+    appearance: {
+      get dark() {
+        return dark;
+      },
+      changed: darkChanged,
+    },
+    power: watchPower(),
+    menus: { setApplicationMenu: (menus) => takeShortcuts(menus, shortcuts) },
+  };
+}
+
+/** A page that opened in spite of the page script: its address goes to the host, it closes. */
+async function refuse(popup: Page, options: WindowOptions): Promise<void> {
+  await popup.waitForURL(/./, { waitUntil: "commit" }).catch(() => undefined);
+  options.onOutsideAddress(popup.url());
+  await popup.close();
+}
+
+function takeShortcuts(menus: readonly Menu[], shortcuts: Map<string, () => void>): void {
+  shortcuts.clear();
+  for (const item of menus.flatMap((menu) => menu.items)) {
+    if (item.kind === "action" && item.shortcut && !item.disabled) shortcuts.set(item.shortcut, item.run);
+  }
+}

@@ -1,0 +1,169 @@
+import { randomUUID } from "node:crypto";
+import { readdir, readFile } from "node:fs/promises";
+import { homedir } from "node:os";
+import { dirname, extname, join, resolve } from "node:path";
+import type { Page } from "playwright-core";
+import type { Dialogs, FileFilter } from "../../desktop-runtime.ts";
+import { schemeOrigin } from "../addresses.ts";
+
+interface FolderQuestion {
+  kind: "open" | "save";
+  title: string;
+  buttonLabel?: string;
+  select: "files" | "folder";
+  several: boolean;
+  filters: readonly FileFilter[];
+  startFolder: string;
+  fileName: string;
+}
+
+interface ButtonQuestion {
+  kind: "ask";
+  title: string;
+  message: string;
+  detail: string;
+  buttons: readonly string[];
+  defaultButton: number;
+  cancelButton: number;
+}
+
+type Question = FolderQuestion | ButtonQuestion;
+
+const origin = schemeOrigin("dialogs");
+
+/**
+ * The dialogs of a checkout: a page of the runtime's own, in a frame above the application's page. Its address holds
+ * a random word, so that no other page can read folders or give an answer.
+ */
+export function createDialogs(currentPage: () => Page | undefined) {
+  const open = new Map<string, { question: Question; answer(value: unknown): void }>();
+
+  async function put<Answer>(question: Question, cancelled: Answer): Promise<Answer> {
+    const page = currentPage();
+    if (!page) return cancelled;
+    const word = randomUUID();
+    const answered = new Promise<unknown>((resolve) => {
+      open.set(word, { question, answer: resolve });
+      page.once("close", () => resolve(undefined));
+    });
+    try {
+      await page.evaluate(showFrame, `${origin}/${word}/`);
+      return ((await answered) as Answer | null | undefined) ?? cancelled;
+    } finally {
+      open.delete(word);
+      if (!page.isClosed()) await page.evaluate(removeFrame);
+    }
+  }
+
+  const dialogs: Dialogs = {
+    open: (options) =>
+      put<string[]>(
+        {
+          kind: "open",
+          title: options.title,
+          buttonLabel: options.buttonLabel,
+          select: options.select,
+          several: options.several ?? false,
+          filters: options.filters ?? [],
+          startFolder: options.startFolder ?? homedir(),
+          fileName: "",
+        },
+        [],
+      ),
+    async save(options) {
+      const startPath = resolve(homedir(), options.startPath ?? "");
+      const hasName = options.startPath !== undefined;
+      const [path] = await put<string[]>(
+        {
+          kind: "save",
+          title: options.title,
+          buttonLabel: options.buttonLabel,
+          select: "files",
+          several: false,
+          filters: options.filters ?? [],
+          startFolder: hasName ? dirname(startPath) : startPath,
+          fileName: hasName ? startPath.slice(dirname(startPath).length).replace(/^[\\/]/, "") : "",
+        },
+        [],
+      );
+      return path;
+    },
+    ask(options) {
+      const cancelButton = options.cancelButton ?? options.buttons.length - 1;
+      return put<number>(
+        {
+          kind: "ask",
+          title: options.title,
+          message: options.message,
+          detail: options.detail ?? "",
+          buttons: options.buttons,
+          defaultButton: options.defaultButton ?? 0,
+          cancelButton,
+        },
+        cancelButton,
+      );
+    },
+  };
+
+  async function respond(request: Request): Promise<Response> {
+    const address = new URL(request.url);
+    const [, word = "", action = ""] = address.pathname.split("/");
+    const dialog = open.get(word);
+    if (!dialog) return new Response("", { status: 404 });
+    if (action === "question") return Response.json(dialog.question);
+    if (action === "folder") {
+      return Response.json(await listFolder(address.searchParams.get("path") ?? "", dialog.question as FolderQuestion));
+    }
+    if (action === "answer") {
+      dialog.answer(await request.json());
+      return new Response("");
+    }
+    const page = await readFile(join(import.meta.dirname, "dialog.html"));
+    return new Response(page, { headers: { "content-type": "text/html; charset=utf-8" } });
+  }
+
+  return { dialogs, respond };
+}
+
+async function listFolder(path: string, question: FolderQuestion) {
+  const folder = resolve(path);
+  const wanted = new Set(question.filters.flatMap((filter) => filter.extensions.map((end) => end.toLowerCase())));
+  try {
+    const entries = (await readdir(folder, { withFileTypes: true }))
+      .filter((entry) => !entry.name.startsWith("."))
+      .map((entry) => ({ name: entry.name, path: join(folder, entry.name), isFolder: entry.isDirectory() }))
+      .filter((entry) => entry.isFolder || (question.select === "files" && isWanted(entry.name, wanted)));
+    entries.sort((a, b) => Number(b.isFolder) - Number(a.isFolder) || a.name.localeCompare(b.name, "zh-CN"));
+    return { folder, parent: dirname(folder), entries };
+  } catch (error) {
+    return { folder, parent: dirname(folder), entries: [], failure: (error as Error).message };
+  }
+}
+
+function isWanted(name: string, extensions: Set<string>): boolean {
+  return extensions.size === 0 || extensions.has("*") || extensions.has(extname(name).slice(1).toLowerCase());
+}
+
+function showFrame(address: string): void {
+  const dialog = document.createElement("dialog");
+  dialog.className = "desktop-dialog";
+  dialog.style.cssText =
+    "padding:0;border:0;border-radius:14px;overflow:hidden;background:transparent;width:680px;height:460px;max-width:92vw;max-height:90vh;box-shadow:0 24px 64px rgb(0 0 0/.35)";
+  const frame = document.createElement("iframe");
+  const theme = getComputedStyle(document.documentElement).colorScheme.includes("dark") ? "dark" : "light";
+  frame.src = `${address}#theme=${document.documentElement.dataset.theme ?? theme}&lang=${document.documentElement.lang}`;
+  frame.style.cssText = "border:0;width:100%;height:100%;display:block";
+  dialog.append(frame);
+  // Escape is answered by the dialog's own page.
+  dialog.addEventListener("cancel", (event) => event.preventDefault());
+  document.documentElement.append(dialog);
+  dialog.showModal();
+  frame.focus();
+}
+
+function removeFrame(): void {
+  for (const dialog of document.querySelectorAll<HTMLDialogElement>("dialog.desktop-dialog")) {
+    dialog.close();
+    dialog.remove();
+  }
+}

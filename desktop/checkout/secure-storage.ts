@@ -1,0 +1,40 @@
+import { createCipheriv, createDecipheriv, randomBytes } from "node:crypto";
+import { mkdirSync, readFileSync, writeFileSync } from "node:fs";
+import { dirname } from "node:path";
+import type { SecureStorage } from "../desktop-runtime.ts";
+
+const nonceLength = 12;
+const tagLength = 16;
+
+/** Secure storage of a checkout: a random key in a file that only its owner may read. */
+export function createSecureStorage(keyFile: string): SecureStorage {
+  let key: Buffer | undefined;
+  const readKey = () => {
+    key ??= readOrMakeKey(keyFile);
+    return key;
+  };
+  return {
+    available: true,
+    encrypt(text) {
+      const nonce = randomBytes(nonceLength);
+      const cipher = createCipheriv("aes-256-gcm", readKey(), nonce);
+      const sealed = Buffer.concat([cipher.update(text, "utf8"), cipher.final()]);
+      return Buffer.concat([nonce, cipher.getAuthTag(), sealed]);
+    },
+    decrypt(bytes) {
+      const decipher = createDecipheriv("aes-256-gcm", readKey(), bytes.subarray(0, nonceLength));
+      decipher.setAuthTag(bytes.subarray(nonceLength, nonceLength + tagLength));
+      return decipher.update(bytes.subarray(nonceLength + tagLength), undefined, "utf8") + decipher.final("utf8");
+    },
+  };
+}
+
+function readOrMakeKey(file: string): Buffer {
+  mkdirSync(dirname(file), { recursive: true, mode: 0o700 });
+  try {
+    writeFileSync(file, randomBytes(32), { flag: "wx", mode: 0o600 });
+  } catch (error) {
+    if ((error as NodeJS.ErrnoException).code !== "EEXIST") throw error;
+  }
+  return readFileSync(file);
+}

@@ -1,0 +1,38 @@
+import type { Route } from "playwright-core";
+import { ownAddress, schemeOrigin } from "./addresses.ts";
+
+export type Respond = (request: Request) => Promise<Response> | Response;
+
+/** Answers an intercepted request with what the handler of its scheme responds. */
+export async function serve(route: Route, schemes: ReadonlyMap<string, Respond>): Promise<void> {
+  const asked = route.request();
+  const address = ownAddress(asked.url());
+  const respond = schemes.get(address.slice(0, address.indexOf(":")));
+  if (!respond) return route.abort();
+  const headers = Object.entries(await asked.allHeaders()).filter(([name]) => !name.startsWith(":"));
+  const body = asked.postDataBuffer() as Uint8Array<ArrayBuffer> | null;
+  const response = await answerOrFailure(respond, new Request(address, { method: asked.method(), headers, body }));
+  await route.fulfill({
+    status: response.status,
+    headers: withServedOrigins(Object.fromEntries(response.headers), schemes),
+    body: Buffer.from(await response.arrayBuffer()),
+  });
+}
+
+async function answerOrFailure(respond: Respond, request: Request): Promise<Response> {
+  try {
+    return await respond(request);
+  } catch (error) {
+    console.error(`${request.url} could not be served:`, error);
+    return new Response("", { status: 500 });
+  }
+}
+
+/** A content policy that allows a registered scheme has to allow the origin under which it is served. */
+function withServedOrigins(headers: Record<string, string>, schemes: ReadonlyMap<string, Respond>) {
+  const name = "content-security-policy";
+  let policy = headers[name];
+  if (!policy) return headers;
+  for (const scheme of schemes.keys()) policy = policy.replaceAll(`${scheme}:`, schemeOrigin(scheme));
+  return { ...headers, [name]: policy };
+}

@@ -1,0 +1,91 @@
+import { mkdirSync, rmSync } from "node:fs";
+import { connect, createServer, type Server } from "node:net";
+import { join } from "node:path";
+import { DatabaseSync } from "node:sqlite";
+import { setTimeout as wait } from "node:timers/promises";
+import { sha256 } from "../../shared/sha256.ts";
+
+export interface SingleInstance {
+  release(): void;
+}
+
+/**
+ * Claims a profile for this process. When another process holds it, the arguments go there and the answer is none.
+ * The claim is a lock of the operating system on a database file, so that it ends with its process, however that dies.
+ */
+export async function claimSingleInstance(
+  profile: string,
+  args: readonly string[],
+  onSecondStart: (args: readonly string[]) => void,
+): Promise<SingleInstance | undefined> {
+  mkdirSync(profile, { recursive: true });
+  const address = socketAddress(profile);
+  const lock = takeLock(join(profile, "instance.lock"));
+  if (!lock) {
+    await handOver(address, args);
+    return undefined;
+  }
+  if (process.platform !== "win32") rmSync(address, { force: true });
+  const server = await receive(address, onSecondStart);
+  return {
+    release() {
+      server.close();
+      lock.close();
+    },
+  };
+}
+
+function takeLock(file: string): DatabaseSync | undefined {
+  const database = new DatabaseSync(file);
+  try {
+    database.exec("PRAGMA locking_mode = EXCLUSIVE; BEGIN EXCLUSIVE;");
+    return database;
+  } catch (error) {
+    database.close();
+    if (error instanceof Error && /locked/.test(error.message)) return undefined;
+    throw error;
+  }
+}
+
+/** Socket paths may hold only about a hundred characters, fewer than many a profile's path has. */
+function socketAddress(profile: string): string {
+  const name = `corvanta-${sha256(profile).slice(0, 16)}`;
+  return process.platform === "win32" ? `\\\\.\\pipe\\${name}` : join("/tmp", `${name}.sock`);
+}
+
+function receive(address: string, onSecondStart: (args: readonly string[]) => void): Promise<Server> {
+  const server = createServer((socket) => {
+    let received = "";
+    socket.setEncoding("utf8");
+    socket.on("data", (piece) => {
+      received += piece;
+    });
+    socket.on("end", () => {
+      onSecondStart(JSON.parse(received) as string[]);
+      socket.end();
+    });
+    socket.on("error", (error) => console.error("A second start broke off:", error.message));
+  });
+  return new Promise((resolve, reject) => {
+    server.once("error", reject);
+    server.listen(address, () => resolve(server));
+  });
+}
+
+/** The first process may hold the lock and not listen yet, so one that can't be reached is asked again. */
+async function handOver(address: string, args: readonly string[]): Promise<void> {
+  for (let attempt = 0; attempt < 50; attempt++) {
+    try {
+      await new Promise<void>((resolve, reject) => {
+        const socket = connect(address, () => socket.end(JSON.stringify(args)));
+        socket.once("close", (failed) => (failed ? undefined : resolve()));
+        socket.once("error", reject);
+        socket.resume();
+      });
+      return;
+    } catch {
+      await wait(100);
+    }
+  }
+  throw new Error("Corvanta is already running and does not answer.");
+}

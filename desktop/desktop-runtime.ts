@@ -1,0 +1,226 @@
+// What the application asks of the desktop it runs on. A runtime implements this interface; only `host/shell` sees it.
+import type { Signal } from "../shared/signal.ts";
+
+export interface DesktopRuntime {
+  readonly application: Application;
+  readonly windows: Windows;
+  readonly requests: RequestChannels;
+  readonly schemes: Schemes;
+  readonly dialogs: Dialogs;
+  readonly clipboard: Clipboard;
+  readonly secureStorage: SecureStorage;
+  readonly notifications: Notifications;
+  readonly system: SystemPrograms;
+  readonly appearance: Appearance;
+  readonly power: Power;
+  readonly menus: Menus;
+}
+
+export interface Application {
+  readonly version: string;
+  readonly packaged: boolean;
+  /** The language of the desktop, such as "zh-CN". */
+  readonly locale: string;
+  readonly versions: { readonly runtime: string; readonly browser: string; readonly script: string };
+  readonly folders: ApplicationFolders;
+  /** The arguments of a later start, which has ended in favour of this one. */
+  readonly secondStart: Signal<readonly string[]>;
+  /** The person asked for the application again while it has no window. */
+  readonly activated: Signal;
+  /** Handlers run to their end, in the order in which they joined, before the process ends. */
+  readonly beforeQuit: Signal;
+  readonly allWindowsClosed: Signal;
+  /**
+   * True for the first start on this data. Any other start hands over its arguments, gets false and has to end
+   * without reading or writing anything.
+   */
+  claimSingleInstance(): Promise<boolean>;
+  quit(): void;
+}
+
+export interface ApplicationFolders {
+  readonly application: string;
+  readonly resources: string;
+  readonly documents: string;
+  readonly downloads: string;
+  readonly temporary: string;
+}
+
+export interface Bounds {
+  x: number;
+  y: number;
+  width: number;
+  height: number;
+}
+
+export type WindowMode = "normal" | "maximized" | "fullscreen";
+
+export interface Windows {
+  /** The usable area of every display, in the desktop's order. */
+  workAreas(): Promise<Bounds[]>;
+  open(options: WindowOptions): Promise<DesktopWindow>;
+}
+
+export interface WindowOptions {
+  title: string;
+  width: number;
+  height: number;
+  minWidth: number;
+  minHeight: number;
+  x?: number;
+  y?: number;
+  backgroundColor: string;
+  /** Runs in the window's page before the page's own scripts. */
+  bridgeScript: string;
+  /** Asked before the page's top frame leaves its address. */
+  mayNavigate(address: string): boolean;
+  /** The page asked for a window of its own, or to leave for an address it may not go to. */
+  onOutsideAddress(address: string): void;
+}
+
+export interface DesktopWindow {
+  readonly id: number;
+  readonly resized: Signal;
+  readonly moved: Signal;
+  readonly modeChanged: Signal<WindowMode>;
+  readonly focused: Signal;
+  readonly blurred: Signal;
+  readonly minimized: Signal;
+  readonly restored: Signal;
+  /** The window is about to go; its state can still be read. */
+  readonly closing: Signal;
+  readonly closed: Signal;
+  /** The desktop is ending the person's session. */
+  readonly sessionEnding: Signal;
+  readonly documentReady: Signal;
+  readonly finishedLoading: Signal;
+  readonly failedLoading: Signal<{ code: string; description: string; address: string }>;
+  readonly consoleMessage: Signal<{ level: string; message: string }>;
+  readonly processGone: Signal<string>;
+  readonly isDestroyed: boolean;
+  readonly isMinimized: boolean;
+  readonly isFocused: boolean;
+  readonly mode: WindowMode;
+  /** Where the window stands when it is neither maximized nor full screen. */
+  readonly normalBounds: Bounds;
+  load(address: string): Promise<void>;
+  setMode(mode: WindowMode): void;
+  focus(): void;
+  close(): void;
+  /** Delivers a message to the page, in call order; fails when the window is gone. */
+  send(channel: string, payload: unknown): void;
+  runScript(script: string): Promise<unknown>;
+  insertStyles(css: string): Promise<void>;
+}
+
+export interface RequestSender {
+  readonly windowId: number;
+  readonly isTopFrame: boolean;
+  /** The address of the asking frame. */
+  readonly address: string;
+}
+
+export interface RequestChannels {
+  /** Answers the requests of a channel. A failure reaches the page with the error's name and message alone. */
+  handle(channel: string, handler: (sender: RequestSender, ...args: unknown[]) => unknown): void;
+  /** Hears the one-way messages of a channel. */
+  listen(channel: string, listener: (sender: RequestSender, ...args: unknown[]) => void): void;
+}
+
+export interface Schemes {
+  /** Answers what pages ask for under `scheme://…`. Has to be registered before a window opens. */
+  register(scheme: string, respond: (request: Request) => Promise<Response> | Response): void;
+}
+
+export interface FileFilter {
+  name: string;
+  extensions: readonly string[];
+}
+
+export interface OpenDialogOptions {
+  title: string;
+  buttonLabel?: string;
+  select: "files" | "folder";
+  several?: boolean;
+  filters?: readonly FileFilter[];
+  startFolder?: string;
+}
+
+export interface SaveDialogOptions {
+  title: string;
+  buttonLabel?: string;
+  startPath?: string;
+  filters?: readonly FileFilter[];
+}
+
+export interface QuestionDialogOptions {
+  title: string;
+  message: string;
+  detail?: string;
+  buttons: readonly string[];
+  defaultButton?: number;
+  cancelButton?: number;
+}
+
+export interface Dialogs {
+  /** The chosen paths; none when the person cancelled. */
+  open(options: OpenDialogOptions, parent?: DesktopWindow): Promise<string[]>;
+  save(options: SaveDialogOptions, parent?: DesktopWindow): Promise<string | undefined>;
+  /** The index of the pressed button. */
+  ask(options: QuestionDialogOptions, parent?: DesktopWindow): Promise<number>;
+}
+
+export interface Clipboard {
+  readText(): Promise<string>;
+  writeText(text: string): Promise<void>;
+}
+
+export interface SecureStorage {
+  readonly available: boolean;
+  encrypt(text: string): Uint8Array;
+  /** Fails on bytes that this storage did not make. */
+  decrypt(bytes: Uint8Array): string;
+}
+
+export interface Notifications {
+  show(notification: { title: string; body: string; actions?: readonly string[] }): ShownNotification;
+}
+
+export interface ShownNotification {
+  readonly clicked: Signal;
+  readonly actionPressed: Signal<number>;
+  close(): void;
+}
+
+export interface SystemPrograms {
+  /** Opens a web address in the person's browser; false when the desktop could not. */
+  openAddress(address: string): Promise<boolean>;
+  /** Opens a file or folder with the desktop's own choice of program; answers the error text, empty on success. */
+  openPath(path: string): Promise<string>;
+  /** Shows an item selected in the file manager. */
+  revealPath(path: string): Promise<boolean>;
+}
+
+export interface Appearance {
+  readonly dark: boolean;
+  readonly changed: Signal<boolean>;
+}
+
+export interface Power {
+  readonly resumed: Signal;
+}
+
+export type MenuItem =
+  | { kind: "separator" }
+  /** An item of the desktop's own, with its own label and behaviour. */
+  | { kind: "system"; role: string }
+  | { kind: "action"; label: string; shortcut?: string; disabled?: boolean; run(): void };
+
+export interface Menu {
+  label: string;
+  items: readonly MenuItem[];
+}
+
+export interface Menus {
+  setApplicationMenu(menus: readonly Menu[]): void;
+}

@@ -1,0 +1,53 @@
+// Brings what a checkout needs and then runs a script of this folder under the packaged Node. It is plain JavaScript
+// without packages, since it runs before any is there and under whatever Node the machine has.
+import { spawn, spawnSync } from "node:child_process";
+import { existsSync, readFileSync, statSync } from "node:fs";
+import { delimiter, dirname, join } from "node:path";
+import { fileURLToPath } from "node:url";
+import { bringSystemPrograms } from "./system-programs.mjs";
+
+const checkout = join(dirname(fileURLToPath(import.meta.url)), "..", "..");
+const [script, ...rest] = process.argv.slice(2);
+
+bringPackages();
+bringSystemPrograms();
+
+const binaries = join(checkout, "node_modules", ".bin");
+const child = spawn(join(binaries, "node"), ["--disable-warning=ExperimentalWarning", script, ...rest], {
+  cwd: checkout,
+  stdio: "inherit",
+  env: { ...process.env, PATH: `${binaries}${delimiter}${process.env.PATH}` },
+  shell: process.platform === "win32",
+});
+// The terminal sends its signals to the whole group; the script ends in its own order, and this process with it.
+for (const signal of ["SIGINT", "SIGTERM", "SIGHUP"]) process.on(signal, () => child.kill(signal));
+child.on("exit", (code, signal) => process.exit(signal ? 1 : code));
+
+function bringPackages() {
+  const installed = join(checkout, "node_modules", ".package-lock.json");
+  const lock = join(checkout, "package-lock.json");
+  const isCurrent =
+    existsSync(installed) &&
+    existsSync(join(checkout, "node_modules", ".bin", "node")) &&
+    statSync(installed).mtimeMs >= statSync(lock).mtimeMs - 1;
+  if (isCurrent || sameVersions(installed, lock)) return;
+  console.log("Installing the packages …");
+  const { status } = spawnSync("npm", ["ci", "--no-fund", "--no-audit", "--loglevel=error"], {
+    cwd: checkout,
+    stdio: "inherit",
+    shell: process.platform === "win32",
+  });
+  if (status !== 0) throw new Error("The packages could not be installed; npm says why above.");
+}
+
+/** A checkout of another commit touches the lock file without changing what it asks for. */
+function sameVersions(installed, lock) {
+  if (!existsSync(installed) || !existsSync(join(checkout, "node_modules", ".bin", "node"))) return false;
+  const versions = (file) =>
+    JSON.stringify(
+      Object.entries(JSON.parse(readFileSync(file, "utf8")).packages)
+        .filter(([name, entry]) => name && !entry.optional)
+        .map(([name, entry]) => [name, entry.version]),
+    );
+  return versions(installed) === versions(lock);
+}

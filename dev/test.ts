@@ -1,0 +1,16 @@
+// Everything that decides what lands: types, lint and import rules, then all tests. `npm test -- words` runs only the
+// test files whose path holds one of the words.
+import { spawnSync } from "node:child_process";
+import { buildPage } from "./build/build-page.ts";
+
+const words = process.argv.slice(2);
+
+run("tsc", []);
+run("biome", ["check", "--error-on-warnings"]);
+await buildPage();
+run("vitest", ["run", ...words]);
+
+function run(program: string, args: string[]): void {
+  const { status } = spawnSync(program, args, { stdio: "inherit", shell: process.platform === "win32" });
+  if (status !== 0) process.exit(status ?? 1);
+}

@@ -1,0 +1,11 @@
+// Values that follow a call through awaits and timers, so that work of several sessions never mixes them up.
+import { AsyncLocalStorage } from "node:async_hooks";
+
+/** The session in whose name the running code acts. */
+export const sessionContext = new AsyncLocalStorage<string>();
+
+/** Aborted when the running work is to end. */
+export const executionAbortContext = new AsyncLocalStorage<AbortSignal>();
+
+/** One token for each bridge request, timer and job: two calls with the same token belong to one piece of work. */
+export const executionOwnerContext = new AsyncLocalStorage<object>();

@@ -1,0 +1,1 @@
+export { updateDesktopPreferences } from "./update-preferences.ts";

@@ -1,0 +1,44 @@
+import { readFile } from "node:fs/promises";
+import { extname, join } from "node:path";
+
+export const pageScheme = "corvanta-app";
+export const mainPageAddress = `${pageScheme}://page/index.html`;
+
+const types: Record<string, string> = {
+  ".html": "text/html; charset=utf-8",
+  ".js": "text/javascript; charset=utf-8",
+  ".css": "text/css; charset=utf-8",
+  ".json": "application/json; charset=utf-8",
+  ".svg": "image/svg+xml",
+  ".png": "image/png",
+  ".woff2": "font/woff2",
+  ".mp4": "video/mp4",
+  ".webm": "video/webm",
+};
+
+const contentPolicy = [
+  "default-src 'none'",
+  "script-src 'self' https://webapi.amap.com",
+  "style-src 'self' 'unsafe-inline'",
+  "font-src 'self' data:",
+  "connect-src 'self' corvanta-data: corvanta-media:",
+  "img-src 'self' data: blob: https: corvanta-data:",
+  "media-src 'self' blob: https: corvanta-media:",
+  "frame-src https: data: blob: http://127.0.0.1:*",
+].join("; ");
+
+/** Serves the built page from a folder; addresses can't leave it, since URLs hold no ".." by the time they arrive. */
+export function createPageFiles(folder: string) {
+  return async (request: Request): Promise<Response> => {
+    const path = decodeURIComponent(new URL(request.url).pathname);
+    if (path.split(/[\\/]/).includes("..")) return new Response("", { status: 400 });
+    try {
+      const content = await readFile(join(folder, path));
+      const type = types[extname(path)] ?? "application/octet-stream";
+      return new Response(content, { headers: { "content-type": type, "content-security-policy": contentPolicy } });
+    } catch (error) {
+      if ((error as NodeJS.ErrnoException).code !== "ENOENT") throw error;
+      return new Response("", { status: 404 });
+    }
+  };
+}

@@ -1,0 +1,38 @@
+import { html, type TemplateResult } from "lit-html";
+
+export interface SegmentedChoice<Value extends string> {
+  /** For assistive technology. */
+  label: string;
+  value: Value;
+  options: readonly { value: Value; label: string }[];
+  choose(value: Value): void;
+}
+
+/** A few options side by side, one of them chosen. */
+export function segmentedChoice<Value extends string>(choice: SegmentedChoice<Value>): TemplateResult {
+  return html`<div class="segments" role="radiogroup" aria-label=${choice.label}>
+    ${choice.options.map(
+      ({ value, label }) =>
+        html`<label>
+          <input
+            type="radio"
+            name=${choice.label}
+            value=${value}
+            .checked=${value === choice.value}
+            @change=${() => choice.choose(value)}
+          />${label}
+        </label>`,
+    )}
+  </div>`;
+}
+
+export function switchControl(label: string, on: boolean, change: (on: boolean) => void): TemplateResult {
+  return html`<input
+    type="checkbox"
+    role="switch"
+    class="switch"
+    aria-label=${label}
+    .checked=${on}
+    @change=${(event: Event) => change((event.target as HTMLInputElement).checked)}
+  />`;
+}

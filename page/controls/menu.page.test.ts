@@ -1,0 +1,22 @@
+import { afterEach, expect, test, vi } from "vitest";
+import { userEvent } from "vitest/browser";
+import { openMenu } from "./menu.ts";
+
+afterEach(() => document.body.replaceChildren());
+
+test("a menu is walked by keyboard and gives the focus back", async () => {
+  const opener = document.body.appendChild(document.createElement("button"));
+  opener.focus();
+  const remove = vi.fn();
+  openMenu(opener, [
+    { label: "重命名", choose: vi.fn() },
+    "separator",
+    { label: "不可用", disabled: true, choose: vi.fn() },
+    { label: "删除", danger: true, choose: remove },
+  ]);
+  expect(opener.getAttribute("aria-expanded")).toBe("true");
+  await userEvent.keyboard("{ArrowUp}{Enter}");
+  expect(remove).toHaveBeenCalledOnce();
+  await vi.waitFor(() => expect(document.querySelector(".menu")).toBeNull());
+  expect(document.activeElement).toBe(opener);
+});

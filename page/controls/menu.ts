@@ -1,0 +1,73 @@
+import { html, render, type TemplateResult } from "lit-html";
+
+export type MenuEntry =
+  | "separator"
+  | { label: string; icon?: string; shortcut?: string; danger?: boolean; disabled?: boolean; choose(): void };
+
+/** Opens a menu below an element or at a point; Escape, a choice or a press elsewhere closes it. */
+export function openMenu(at: Element | { x: number; y: number }, entries: readonly MenuEntry[]): () => void {
+  const menu = document.createElement("div");
+  menu.className = "menu";
+  menu.role = "menu";
+  menu.popover = "auto";
+  render(entries.map(menuEntry), menu);
+  document.body.append(menu);
+
+  const returnTo = document.activeElement;
+  const anchor = at instanceof Element ? at : undefined;
+  anchor?.setAttribute("aria-expanded", "true");
+  menu.addEventListener("click", () => menu.hidePopover());
+  menu.addEventListener("keydown", (event) => moveFocus(menu, event));
+  menu.addEventListener("toggle", (event) => {
+    if ((event as ToggleEvent).newState !== "closed") return;
+    anchor?.setAttribute("aria-expanded", "false");
+    const heldFocus = menu.contains(document.activeElement) || document.activeElement === document.body;
+    menu.remove();
+    if (heldFocus && returnTo instanceof HTMLElement) returnTo.focus();
+  });
+  menu.showPopover();
+  place(menu, at);
+  items(menu)[0]?.focus({ preventScroll: true });
+  return () => menu.isConnected && menu.hidePopover();
+}
+
+function menuEntry(entry: MenuEntry): TemplateResult {
+  if (entry === "separator") return html`<div role="separator"></div>`;
+  return html`<button
+    type="button"
+    role="menuitem"
+    class=${entry.danger ? "danger" : ""}
+    ?disabled=${entry.disabled}
+    @click=${entry.choose}
+  >
+    ${entry.icon ? html`<i class=${entry.icon} aria-hidden="true"></i>` : null}${entry.label}
+    ${entry.shortcut ? html`<kbd>${entry.shortcut}</kbd>` : null}
+  </button>`;
+}
+
+function items(menu: Element): HTMLElement[] {
+  return [...menu.querySelectorAll<HTMLElement>("[role^=menuitem]:not(:disabled)")];
+}
+
+function moveFocus(menu: Element, event: KeyboardEvent): void {
+  const all = items(menu);
+  const current = all.indexOf(document.activeElement as HTMLElement);
+  const target = { ArrowDown: current + 1, ArrowUp: current - 1, Home: 0, End: all.length - 1 }[event.key];
+  if (target === undefined || all.length === 0) return;
+  event.preventDefault();
+  all[(target + all.length) % all.length]?.focus();
+}
+
+/** Puts a floating element where it was asked for, moved as far as it takes to stay inside the window. */
+export function place(floating: HTMLElement, at: Element | { x: number; y: number }): void {
+  const anchor = at instanceof Element ? at.getBoundingClientRect() : new DOMRect(at.x, at.y, 0, 0);
+  const { width, height } = floating.getBoundingClientRect();
+  const gap = 4;
+  const below = anchor.bottom + gap;
+  const fitsBelow = below + height <= innerHeight - gap;
+  const top = fitsBelow ? below : Math.max(gap, anchor.top - gap - height);
+  const left = Math.max(gap, Math.min(anchor.left, innerWidth - width - gap));
+  floating.style.translate = "none";
+  floating.style.left = `${left}px`;
+  floating.style.top = `${top}px`;
+}

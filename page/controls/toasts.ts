@@ -1,0 +1,47 @@
+import { html, render } from "lit-html";
+
+export type ToastTone = "neutral" | "positive" | "warning" | "danger";
+
+const icons: Record<ToastTone, string> = {
+  neutral: "ri-information-line",
+  positive: "ri-checkbox-circle-line",
+  warning: "ri-alert-line",
+  danger: "ri-error-warning-line",
+};
+
+const shownFor = 5_000;
+
+/** Shows a short notice in the corner; it stays while the pointer rests on it. */
+export function showToast(text: string, tone: ToastTone = "neutral"): void {
+  const toast = document.createElement("div");
+  toast.className = "toast";
+  toast.dataset.tone = tone;
+  render(html`<i class=${icons[tone]} aria-hidden="true"></i><span>${text}</span>`, toast);
+  const corner = toastCorner();
+  corner.append(toast);
+  // Shown anew, the corner lies above dialogs that opened since.
+  corner.hidePopover();
+  corner.showPopover();
+
+  let timer = setTimeout(leave, shownFor);
+  toast.addEventListener("pointerenter", () => clearTimeout(timer));
+  toast.addEventListener("pointerleave", () => {
+    timer = setTimeout(leave, shownFor);
+  });
+  function leave() {
+    toast.remove();
+    if (corner.childElementCount === 0) corner.hidePopover();
+  }
+}
+
+function toastCorner(): HTMLElement {
+  const existing = document.querySelector<HTMLElement>(".toasts");
+  if (existing) return existing;
+  const corner = document.createElement("div");
+  corner.className = "toasts";
+  corner.popover = "manual";
+  corner.role = "status";
+  document.body.append(corner);
+  corner.showPopover();
+  return corner;
+}

@@ -1,0 +1,43 @@
+import { place } from "./menu.ts";
+
+const delay = 400;
+
+/** Shows the `data-tooltip` text of whatever the pointer rests on or the keyboard reaches. */
+export function installTooltips(root: HTMLElement = document.body): () => void {
+  const tooltip = document.createElement("div");
+  tooltip.className = "tooltip";
+  tooltip.role = "tooltip";
+  tooltip.popover = "manual";
+  root.append(tooltip);
+  const joined = new AbortController();
+  let timer: ReturnType<typeof setTimeout> | undefined;
+  let owner: Element | undefined;
+
+  const hide = () => {
+    clearTimeout(timer);
+    owner = undefined;
+    if (tooltip.matches(":popover-open")) tooltip.hidePopover();
+  };
+  const showSoon = (event: Event) => {
+    const target = event.target instanceof Element ? event.target.closest("[data-tooltip]") : null;
+    if (target === owner) return;
+    hide();
+    if (!target || (event.type === "focusin" && !target.matches(":focus-visible"))) return;
+    owner = target;
+    timer = setTimeout(() => {
+      if (!target.isConnected) return;
+      tooltip.textContent = target.getAttribute("data-tooltip");
+      tooltip.showPopover();
+      place(tooltip, target);
+    }, delay);
+  };
+  const options = { signal: joined.signal };
+  root.addEventListener("pointerover", showSoon, options);
+  root.addEventListener("focusin", showSoon, options);
+  for (const event of ["pointerdown", "keydown", "focusout"]) root.addEventListener(event, hide, options);
+  return () => {
+    joined.abort();
+    hide();
+    tooltip.remove();
+  };
+}

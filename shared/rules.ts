@@ -1,0 +1,34 @@
+// The value rules that every schema and every hand-written check of the system shares.
+import { z } from "zod";
+
+export const isRecord = (value: unknown): value is Record<string, unknown> =>
+  typeof value === "object" && value !== null && !Array.isArray(value);
+
+export const isText = (value: unknown): value is string => typeof value === "string";
+
+export const isNonBlank = (value: unknown): value is string => typeof value === "string" && value.trim() !== "";
+
+export const isSafeInteger = (value: unknown): value is number => Number.isSafeInteger(value);
+
+/** A whole number from 0 up. */
+export const isCount = (value: unknown): value is number => Number.isSafeInteger(value) && (value as number) >= 0;
+
+export const isTimestamp = (value: unknown): value is string => isNonBlank(value) && Number.isFinite(Date.parse(value));
+
+/** True when the record holds every required key and none beyond the required and optional ones. */
+export function hasExactKeys(
+  record: Record<string, unknown>,
+  required: readonly string[],
+  optional: readonly string[] = [],
+): boolean {
+  const keys = Object.keys(record);
+  return (
+    required.every((key) => Object.hasOwn(record, key)) &&
+    keys.every((key) => required.includes(key) || optional.includes(key))
+  );
+}
+
+export const text = (most: number) => z.string().max(most);
+export const nonEmptyText = z.string().refine(isNonBlank, "must not be blank");
+export const count = z.int().min(0);
+export const timestamp = z.string().refine(isTimestamp, "must be a time");

@@ -1,0 +1,40 @@
+import { playwright } from "@vitest/browser-playwright";
+import { configDefaults, defineConfig } from "vitest/config";
+import { findBrowser } from "./desktop/checkout/browser.ts";
+
+const exclude = [...configDefaults.exclude, "dist/**"];
+
+export default defineConfig({
+  test: {
+    projects: [
+      { test: { name: "node", include: ["**/*.test.ts"], exclude: [...exclude, "**/*.page.test.ts", "tests/**"] } },
+      {
+        test: {
+          name: "page",
+          include: ["**/*.page.test.ts"],
+          exclude,
+          browser: {
+            enabled: true,
+            headless: true,
+            screenshotFailures: false,
+            viewport: { width: 1280, height: 800 },
+            provider: playwright({ launchOptions: { executablePath: findBrowser() } }),
+            instances: [{ browser: "chromium" }],
+          },
+        },
+      },
+      {
+        test: {
+          name: "walks",
+          include: ["tests/**/*.test.ts"],
+          exclude,
+          testTimeout: 60_000,
+          hookTimeout: 60_000,
+          // Each walk starts an application with a browser of its own.
+          maxWorkers: 3,
+          sequence: { groupOrder: 1 },
+        },
+      },
+    ],
+  },
+});
