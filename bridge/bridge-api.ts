@@ -1,16 +1,50 @@
+import { accountMembers } from "./channels/account.ts";
 import { desktopMembers } from "./channels/desktop.ts";
-import type { BridgeApi, MemberTable } from "./members.ts";
+import type { imageToUiMembers } from "./channels/image-to-ui.ts";
+import { phoneAgentCloudMembers, phoneAgentMembers } from "./channels/phone-agent.ts";
+import * as planned from "./channels/planned.ts";
+import { sessionMembers, turnMembers } from "./channels/session.ts";
+import { settingsMembers } from "./channels/settings.ts";
+import { vidoraAccountMembers } from "./channels/vidora-account.ts";
+import { workspaceMembers } from "./channels/workspace.ts";
+import type { BridgeApi } from "./members.ts";
 
-/** Every member of `corvantaApi`, a table for each subject. */
-export const bridgeTables = { desktop: desktopMembers };
+/** The members that lie directly on `corvantaApi`, a table for each subject. */
+export const DEFAULT_CHANNELS = {
+  session: sessionMembers,
+  turn: turnMembers,
+  workspace: workspaceMembers,
+  desktop: desktopMembers,
+  account: accountMembers,
+  settings: settingsMembers,
+  artifact: planned.artifactMembers,
+  update: planned.updateMembers,
+  skill: planned.skillMembers,
+  taskAttention: planned.taskAttentionMembers,
+  knowledge: planned.knowledgeMembers,
+  agenda: planned.agendaMembers,
+  wecom: planned.wecomMembers,
+  meeting: planned.meetingMembers,
+  fieldSales: planned.fieldSalesMembers,
+  publishing: planned.publishingMembers,
+  media: planned.mediaMembers,
+  vidoraAccount: vidoraAccountMembers,
+  drama: planned.dramaMembers,
+  plugin: planned.creativeMembers,
+  socialSource: planned.socialSourceMembers,
+  phoneAgent: phoneAgentMembers,
+  phoneAgentCloud: phoneAgentCloudMembers,
+};
 
-type Tables = typeof bridgeTables;
-type Union<Table> = (Table extends unknown ? (table: Table) => void : never) extends (all: infer All) => void
-  ? All
-  : never;
-type AllMembers = Union<Tables[keyof Tables]>;
+type Tables = typeof DEFAULT_CHANNELS;
+type Apis = { [Group in keyof Tables]: BridgeApi<Tables[Group]> };
+type Joined<Api> = (Api extends unknown ? (api: Api) => void : never) extends (all: infer All) => void ? All : never;
 
-export type CorvantaApi = BridgeApi<AllMembers extends MemberTable ? AllMembers : never>;
+export type CorvantaApi = Joined<Apis[keyof Apis]> & {
+  readonly imageToUi: BridgeApi<typeof imageToUiMembers>;
+  /** The path of a file that the person picked or dropped, without asking the host; empty when it has none. */
+  getPathForFile(file: File): string;
+};
 
 declare global {
   var corvantaApi: CorvantaApi;

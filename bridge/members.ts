@@ -38,6 +38,22 @@ export function push<Payload>(channel: string): PushMember<Payload> {
   return { kind: "push", channel };
 }
 
+/**
+ * Requests of a feature that has its place on the bridge and is not built yet: they can be called, and the host says
+ * that they are not available. A feature that is built brings typed members instead.
+ */
+export function plannedRequests<Name extends string>(
+  group: string,
+  names: readonly Name[],
+): Readonly<Record<Name, RequestMember<unknown[], unknown>>> {
+  const entries = names.map((name) => [name, request(`${group}:${kebabCase(name)}`)]);
+  return Object.fromEntries(entries) as Record<Name, RequestMember<unknown[], unknown>>;
+}
+
+function kebabCase(name: string): string {
+  return name.replace(/[A-Z]/g, (letter) => `-${letter.toLowerCase()}`);
+}
+
 /** What a page sees of a table. */
 export type BridgeApi<Table extends MemberTable> = {
   readonly [Name in keyof Table]: Table[Name] extends RequestMember<infer Args, infer Result>
@@ -49,11 +65,13 @@ export type BridgeApi<Table extends MemberTable> = {
         : never;
 };
 
-/** What the host has to answer of a table. */
-export type RequestHandlers<Table extends MemberTable> = {
-  readonly [Name in keyof Table as Table[Name] extends RequestMember<never, unknown>
-    ? Name
-    : never]: Table[Name] extends RequestMember<infer Args, infer Result>
+/** What the host has to answer or hear of a table. */
+export type MemberHandlers<Table extends MemberTable> = {
+  readonly [Name in keyof Table as Table[Name] extends { kind: "push" }
+    ? never
+    : Name]: Table[Name] extends RequestMember<infer Args, infer Result>
     ? (...args: Args) => Result | Promise<Result>
-    : never;
+    : Table[Name] extends SignalMember<infer Args>
+      ? (...args: Args) => void
+      : never;
 };

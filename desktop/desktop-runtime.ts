@@ -14,6 +14,8 @@ export interface DesktopRuntime {
   readonly appearance: Appearance;
   readonly power: Power;
   readonly menus: Menus;
+  readonly screenCapture: ScreenCapture;
+  readonly responseHeaders: ResponseHeaders;
 }
 
 export interface Application {
@@ -35,6 +37,8 @@ export interface Application {
    * without reading or writing anything.
    */
   claimSingleInstance(): Promise<boolean>;
+  /** Windows, displays and colours can be asked for from here on; schemes have to be registered before. */
+  whenReady(): Promise<void>;
   quit(): void;
 }
 
@@ -56,8 +60,10 @@ export interface Bounds {
 export type WindowMode = "normal" | "maximized" | "fullscreen";
 
 export interface Windows {
-  /** The usable area of every display, in the desktop's order. */
-  workAreas(): Promise<Bounds[]>;
+  /** The usable area of every display, in the desktop's order; known once the application is ready. */
+  workAreas(): readonly Bounds[];
+  /** Whether the desktop draws the window controls over the page, which then has to leave them room. */
+  readonly controlsOverPage: boolean;
   open(options: WindowOptions): Promise<DesktopWindow>;
 }
 
@@ -70,6 +76,11 @@ export interface WindowOptions {
   x?: number;
   y?: number;
   backgroundColor: string;
+  /** The picture that stands for the window in the desktop's lists. */
+  icon: string;
+  titleBar: TitleBar;
+  /** Keeps the menu bar out of sight; its shortcuts still work. */
+  hideMenuBar: boolean;
   /** Runs in the window's page before the page's own scripts. */
   bridgeScript: string;
   /** Asked before the page's top frame leaves its address. */
@@ -77,6 +88,10 @@ export interface WindowOptions {
   /** The page asked for a window of its own, or to leave for an address it may not go to. */
   onOutsideAddress(address: string): void;
 }
+
+/** The title bar is hidden; its controls stand over the page, either inset or in a strip with colours of its own. */
+export type TitleBar =
+  { style: "inset"; x: number; y: number } | { style: "overlay"; color: string; symbolColor: string; height: number };
 
 export interface DesktopWindow {
   readonly id: number;
@@ -128,7 +143,7 @@ export interface RequestChannels {
 }
 
 export interface Schemes {
-  /** Answers what pages ask for under `scheme://…`. Has to be registered before a window opens. */
+  /** Answers what pages ask for under `scheme://…`. */
   register(scheme: string, respond: (request: Request) => Promise<Response> | Response): void;
 }
 
@@ -213,7 +228,7 @@ export interface Power {
 export type MenuItem =
   | { kind: "separator" }
   /** An item of the desktop's own, with its own label and behaviour. */
-  | { kind: "system"; role: string }
+  | { kind: "system"; role: string; label?: string }
   | { kind: "action"; label: string; shortcut?: string; disabled?: boolean; run(): void };
 
 export interface Menu {
@@ -222,5 +237,23 @@ export interface Menu {
 }
 
 export interface Menus {
+  /** Has to be set before a window opens. */
   setApplicationMenu(menus: readonly Menu[]): void;
+}
+
+export interface ScreenSource {
+  readonly id: string;
+  readonly name: string;
+}
+
+/** Recording the screen with the system's sound, as meetings do. */
+export interface ScreenCapture {
+  listScreens(): Promise<ScreenSource[]>;
+  /** Answers a page's wish to capture without asking the person again; none refuses it. */
+  answerRequests(choose: () => Promise<ScreenSource | undefined>): void;
+}
+
+export interface ResponseHeaders {
+  /** Lets the cookies of outside sites be rewritten, for those that are shown in frames of a page. */
+  rewriteCookies(addressPatterns: readonly string[], rewrite: (cookie: string) => string): void;
 }

@@ -1,13 +1,32 @@
+import type { MenuAction } from "../../shared/menu-action.ts";
 import type { DesktopPreferences, DesktopPreferencesChange } from "../../shared/preferences/desktop-preferences.ts";
+import type { DiagnosticsSnapshot, RecoveryResult } from "../../shared/session/bootstrap-data.ts";
 import type { ShellInfo } from "../../shared/shell-info.ts";
-import { request, signal } from "../members.ts";
+import { push, request, signal } from "../members.ts";
+
+/** Pictures as data addresses, which the page keeps from its start. */
+export interface BrandAssets {
+  logoLight: string;
+  logoDark: string;
+  icon: string;
+}
 
 export const desktopMembers = {
+  notifyRendererReady: signal<[]>("desktop:renderer-ready"),
+  getBrandAssets: request<[], BrandAssets>("desktop:get-brand-assets"),
   getShellInfo: request<[], ShellInfo>("desktop:get-shell-info"),
-  getDesktopPreferences: request<[], DesktopPreferences>("desktop:get-desktop-preferences"),
+  getDiagnostics: request<[], DiagnosticsSnapshot>("desktop:get-diagnostics"),
+  getRecentLogs: request<[], string>("desktop:get-recent-logs"),
+  revealLogDirectory: request<[id?: string], boolean>("desktop:reveal-log-directory"),
+  setTaskLogRecording: request<[enabled: boolean], DiagnosticsSnapshot>("desktop:set-task-log-recording"),
+  setEvaluationLogRecording: request<[enabled: boolean], DiagnosticsSnapshot>("desktop:set-evaluation-log-recording"),
+  runRecoveryAction: request<[action: string], RecoveryResult>("desktop:run-recovery-action"),
   updateDesktopPreferences: request<[change: DesktopPreferencesChange], DesktopPreferences>(
     "desktop:update-desktop-preferences",
   ),
   openExternalUrl: request<[address: string], boolean>("desktop:open-external-url"),
-  notifyRendererReady: signal<[]>("desktop:renderer-ready"),
+  logRendererDebug: signal<[record: { sessionId: string; payload: unknown }]>("desktop:log-renderer-debug"),
+  getDocumentationPage: request<unknown[], unknown>("desktop:get-documentation-page"),
+  updateConnectivityRestored: signal<[]>("desktop:update-connectivity-restored"),
+  onMenuAction: push<MenuAction>("desktop:menu-action"),
 };

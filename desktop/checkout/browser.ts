@@ -44,6 +44,7 @@ export function startBrowser(options: BrowserOptions): Promise<BrowserContext> {
       "--disable-blink-features=AutomationControlled",
       "--test-type",
       "--disable-quic",
+      "--auto-select-desktop-capture-source=Entire screen",
       "--autoplay-policy=no-user-gesture-required",
       ...(options.devtoolsPort ? [`--remote-debugging-port=${options.devtoolsPort}`] : []),
     ],

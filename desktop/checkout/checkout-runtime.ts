@@ -4,9 +4,11 @@ import type { BrowserContext, Frame, Page } from "playwright-core";
 import { createSignal } from "../../shared/signal.ts";
 import type {
   Application,
+  Bounds,
   DesktopRuntime,
   DesktopWindow,
   Menu,
+  ScreenSource,
   SystemPrograms,
   WindowOptions,
 } from "../desktop-runtime.ts";
@@ -19,7 +21,7 @@ import { type PageMessage, pageScript } from "./page-script.ts";
 import { watchPower } from "./power.ts";
 import { type Answer, createRequestChannels } from "./request-channels.ts";
 import { createSecureStorage } from "./secure-storage.ts";
-import { type Respond, serve } from "./served-responses.ts";
+import { type Respond, rewriteCookies, serve } from "./served-responses.ts";
 import { claimSingleInstance, type SingleInstance } from "./single-instance.ts";
 import { systemPrograms } from "./system-programs.ts";
 
@@ -54,6 +56,15 @@ export function createCheckoutRuntime(options: CheckoutOptions): DesktopRuntime 
   let instance: SingleInstance | undefined;
   let quitting = false;
 
+  let workAreas: readonly Bounds[] = [];
+  let chooseScreen: () => Promise<ScreenSource | undefined> = async () => undefined;
+  const cookieRules: { pattern: string; rewrite(cookie: string): string }[] = [];
+
+  const readyBrowser = () => {
+    browser ??= prepareBrowser();
+    return browser;
+  };
+
   const secondStart = createSignal<readonly string[]>();
   const beforeQuit = createSignal();
   const allWindowsClosed = createSignal();
@@ -84,6 +95,7 @@ export function createCheckoutRuntime(options: CheckoutOptions): DesktopRuntime 
       instance = await claimSingleInstance(options.profile, process.argv.slice(2), secondStart.emit);
       return instance !== undefined;
     },
+    whenReady: async () => void (await readyBrowser()),
     quit() {
       if (quitting) return;
       quitting = true;
@@ -99,24 +111,40 @@ export function createCheckoutRuntime(options: CheckoutOptions): DesktopRuntime 
     process.exit();
   }
 
-  async function prepareBrowser(width: number, height: number): Promise<BrowserContext> {
-    const context = await startBrowser({ ...options, profile: join(options.profile, "browser"), width, height });
+  async function prepareBrowser(): Promise<BrowserContext> {
+    const context = await startBrowser({
+      ...options,
+      profile: join(options.profile, "browser"),
+      width: 1560,
+      height: 980,
+    });
     browserVersion = context.browser()?.version() ?? browserVersion;
     await Promise.all([
       context.exposeBinding("corvantaDesktop", ({ page, frame }, message: PageMessage) =>
         receive(page, frame, message),
       ),
       context.route(isServedAddress, (route) => serve(route, schemes)),
-      context.grantPermissions(["clipboard-read", "clipboard-write", "notifications"], {
+      ...cookieRules.map(({ pattern, rewrite }) => context.route(pattern, (route) => rewriteCookies(route, rewrite))),
+      context.grantPermissions(["clipboard-read", "clipboard-write", "notifications", "microphone", "camera"], {
         origin: schemeOrigin(options.applicationScheme),
       }),
+      readScreens(context),
     ]);
-    await context.addInitScript(pageScript, {
-      applicationOrigin: schemeOrigin(options.applicationScheme),
-      schemeOrigins: Object.fromEntries([...schemes.keys()].map((scheme) => [scheme, schemeOrigin(scheme)])),
-      shortcuts: [...shortcuts.keys()],
-    });
     return context;
+  }
+
+  async function readScreens(context: BrowserContext): Promise<void> {
+    const page = context.pages()[0] ?? (await context.newPage());
+    const devtools = await context.newCDPSession(page);
+    const { screenInfos } = await devtools.send("Emulation.getScreenInfos");
+    await devtools.detach();
+    workAreas = screenInfos.map((screen) => ({
+      x: screen.availLeft,
+      y: screen.availTop,
+      width: screen.availWidth,
+      height: screen.availHeight,
+    }));
+    dark = await page.evaluate(() => matchMedia("(prefers-color-scheme: dark)").matches);
   }
 
   async function receive(page: Page, frame: Frame, message: PageMessage): Promise<Answer> {
@@ -127,6 +155,7 @@ export function createCheckoutRuntime(options: CheckoutOptions): DesktopRuntime 
     if (message.kind === "request") return requests.answer(sender, message.channel, message.args);
     if (message.kind === "message") requests.deliver(sender, message.channel, message.args);
     if (!isTopFrame) return {};
+    if (message.kind === "capture") return { value: (await chooseScreen()) !== undefined };
     if (message.kind === "outside") opened.options.onOutsideAddress(message.address);
     if (message.kind === "shortcut") shortcuts.get(message.keys)?.();
     if (message.kind === "placement") {
@@ -140,11 +169,15 @@ export function createCheckoutRuntime(options: CheckoutOptions): DesktopRuntime 
   }
 
   async function openWindow(windowOptions: WindowOptions): Promise<DesktopWindow> {
-    browser ??= prepareBrowser(windowOptions.width, windowOptions.height);
-    const context = await browser;
+    const context = await readyBrowser();
     const page = context.pages().find((unused) => !windows.has(unused)) ?? (await context.newPage());
     const window = await BrowserWindow.open(page, windowOptions);
     windows.set(page, { window, options: windowOptions });
+    await page.addInitScript(pageScript, {
+      applicationOrigin: schemeOrigin(options.applicationScheme),
+      schemeOrigins: Object.fromEntries([...schemes.keys()].map((scheme) => [scheme, schemeOrigin(scheme)])),
+      shortcuts: [...shortcuts.keys()],
+    });
     await page.addInitScript({ content: windowOptions.bridgeScript });
     page.on("popup", (popup) => void refuse(popup, windowOptions));
     page.on("framenavigated", (frame) => {
@@ -164,20 +197,8 @@ export function createCheckoutRuntime(options: CheckoutOptions): DesktopRuntime 
   return {
     application,
     windows: {
-      async workAreas() {
-        browser ??= prepareBrowser(1560, 980);
-        const context = await browser;
-        const page = context.pages()[0] ?? (await context.newPage());
-        const devtools = await context.newCDPSession(page);
-        const { screenInfos } = await devtools.send("Emulation.getScreenInfos");
-        await devtools.detach();
-        return screenInfos.map((screen) => ({
-          x: screen.availLeft,
-          y: screen.availTop,
-          width: screen.availWidth,
-          height: screen.availHeight,
-        }));
-      },
+      workAreas: () => workAreas,
+      controlsOverPage: false,
       // While the application ends, the browser goes away under a window that is just opening.
       open: (windowOptions) =>
         openWindow(windowOptions).catch((error) => (quitting ? new Promise(() => {}) : Promise.reject(error))),
@@ -200,6 +221,17 @@ export function createCheckoutRuntime(options: CheckoutOptions): DesktopRuntime 
     },
     power: watchPower(),
     menus: { setApplicationMenu: (menus) => takeShortcuts(menus, shortcuts) },
+    screenCapture: {
+      // The browser takes the first screen by itself, see the arguments of its start.
+      listScreens: async () => workAreas.slice(0, 1).map(() => ({ id: "screen:0", name: "Entire screen" })),
+      answerRequests(choose) {
+        chooseScreen = choose;
+      },
+    },
+    responseHeaders: {
+      rewriteCookies: (patterns, rewrite) =>
+        void cookieRules.push(...patterns.map((pattern) => ({ pattern, rewrite }))),
+    },
   };
 }
 

@@ -16,7 +16,8 @@ export type PageMessage =
   | { kind: "request" | "message"; channel: string; args: unknown[] }
   | { kind: "outside"; address: string }
   | { kind: "placement"; x: number; y: number; width: number; height: number; focused: boolean; dark: boolean }
-  | { kind: "shortcut"; keys: string };
+  | { kind: "shortcut"; keys: string }
+  | { kind: "capture" };
 
 export function pageScript(options: PageScriptOptions): void {
   const scope = globalThis as unknown as { corvantaDesktop: Binding; corvantaTransport?: PageTransport };
@@ -28,6 +29,7 @@ export function pageScript(options: PageScriptOptions): void {
   keepInPlace();
   reportPlacement();
   reportShortcuts();
+  askBeforeCapture();
 
   function installTransport(): void {
     const listeners = new Map<string, Set<(payload: unknown) => void>>();
@@ -161,5 +163,15 @@ export function pageScript(options: PageScriptOptions): void {
       window.addEventListener("keydown", act);
     };
     window.addEventListener("keydown", joinLast, true);
+  }
+
+  function askBeforeCapture(): void {
+    const { mediaDevices } = navigator;
+    const capture = mediaDevices.getDisplayMedia.bind(mediaDevices);
+    mediaDevices.getDisplayMedia = async (wish) => {
+      const { value } = await desktop({ kind: "capture" });
+      if (!value) throw new DOMException("Permission denied", "NotAllowedError");
+      return capture(wish);
+    };
   }
 }

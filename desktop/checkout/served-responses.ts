@@ -36,3 +36,12 @@ function withServedOrigins(headers: Record<string, string>, schemes: ReadonlyMap
   for (const scheme of schemes.keys()) policy = policy.replaceAll(`${scheme}:`, schemeOrigin(scheme));
   return { ...headers, [name]: policy };
 }
+
+/** Passes a response of an outside site on with its cookies rewritten. */
+export async function rewriteCookies(route: Route, rewrite: (cookie: string) => string): Promise<void> {
+  const response = await route.fetch({ maxRedirects: 0 });
+  const cookies = response.headersArray().filter(({ name }) => name.toLowerCase() === "set-cookie");
+  if (cookies.length === 0) return route.fulfill({ response });
+  const headers = { ...response.headers(), "set-cookie": cookies.map(({ value }) => rewrite(value)).join("\n") };
+  await route.fulfill({ response, headers });
+}

@@ -1,7 +1,7 @@
 import { randomUUID } from "node:crypto";
-import { closeSync, fsyncSync, mkdirSync, openSync, renameSync, rmSync, writeFileSync } from "node:fs";
+import { closeSync, fsyncSync, mkdirSync, openSync, readdirSync, renameSync, rmSync, writeFileSync } from "node:fs";
 import { mkdir, open, rename, rm } from "node:fs/promises";
-import { dirname } from "node:path";
+import { basename, dirname, join } from "node:path";
 
 export interface AtomicFileOptions {
   /** Permissions of the new file, such as 0o600 for one that only its owner may read. */
@@ -10,6 +10,19 @@ export interface AtomicFileOptions {
 
 /** Puts the content in place of the file in one step: whoever reads it finds the old or the new one whole. */
 export async function writeFileAtomic(path: string, content: string | Uint8Array, options: AtomicFileOptions = {}) {
+  await writeFileBeside(path, content, (temporary) => rename(temporary, path), options);
+}
+
+/**
+ * Writes a new file beside the path and hands its name to `settle`, which puts it in place or leaves it to be removed.
+ * Content that comes in pieces is written as it comes, so that the event loop runs between them.
+ */
+export async function writeFileBeside(
+  path: string,
+  content: string | Uint8Array | Iterable<string>,
+  settle: (temporary: string) => void | Promise<void>,
+  options: AtomicFileOptions = {},
+) {
   await mkdir(dirname(path), { recursive: true });
   const temporary = temporaryName(path);
   try {
@@ -20,10 +33,9 @@ export async function writeFileAtomic(path: string, content: string | Uint8Array
     } finally {
       await file.close();
     }
-    await rename(temporary, path);
-  } catch (error) {
+    await settle(temporary);
+  } finally {
     await rm(temporary, { force: true });
-    throw error;
   }
 }
 
@@ -39,8 +51,26 @@ export function writeFileAtomicSync(path: string, content: string | Uint8Array, 
       closeSync(file);
     }
     renameSync(temporary, path);
-  } catch (error) {
+  } finally {
     rmSync(temporary, { force: true });
+  }
+}
+
+/** Removes what a process that was killed while writing the file has left; only for a start, before the first write. */
+export function removeAbandonedWrites(path: string): void {
+  const folder = dirname(path);
+  const beginning = `${basename(path)}.`;
+  for (const name of namesIn(folder)) {
+    const abandoned = name.startsWith(beginning) && /^[0-9a-f-]{36}\.tmp$/.test(name.slice(beginning.length));
+    if (abandoned) rmSync(join(folder, name), { force: true });
+  }
+}
+
+function namesIn(folder: string): string[] {
+  try {
+    return readdirSync(folder);
+  } catch (error) {
+    if ((error as NodeJS.ErrnoException).code === "ENOENT") return [];
     throw error;
   }
 }

@@ -1,26 +1,45 @@
-import type { MemberTable, RequestHandlers } from "../../../bridge/members.ts";
+import type { Member, MemberHandlers, MemberTable } from "../../../bridge/members.ts";
 import type { DesktopRuntime, RequestSender } from "../../../desktop/desktop-runtime.ts";
 
-/** Tells whether a request comes from the page that the bridge was made for. */
-export type SenderCheck = (sender: RequestSender) => boolean;
+/** The one door for what the main window's page asks: every channel gets its handler here, behind a check of the sender. */
+export interface RequestDoor {
+  /** Answers the requests and hears the signals of a bridge table. */
+  answer<Table extends MemberTable>(table: Table, handlers: MemberHandlers<Table>): void;
+  /** Says of every request of a table that its feature isn't built yet. */
+  decline(table: MemberTable): void;
+}
 
-/**
- * The one door for requests of the main window's page: every request member of a table gets its handler here, behind
- * the check of the sender.
- */
-export function handleRequests<Table extends MemberTable>(
-  desktop: Pick<DesktopRuntime, "requests">,
-  isTrusted: SenderCheck,
-  table: Table,
-  handlers: RequestHandlers<Table>,
-): void {
-  for (const [name, member] of Object.entries(table)) {
-    if (member.kind !== "request") continue;
-    const answer = (handlers as Record<string, (...args: unknown[]) => unknown>)[name];
-    if (!answer) throw new Error(`Nothing answers the bridge member ${name}`);
-    desktop.requests.handle(member.channel, (sender, ...args) => {
-      if (!isTrusted(sender)) throw new Error("Unauthorized renderer");
-      return answer(...args);
-    });
+export function createRequestDoor(
+  requests: DesktopRuntime["requests"],
+  isTrusted: (sender: RequestSender) => boolean,
+): RequestDoor {
+  function open(member: Member, act: (...args: unknown[]) => unknown): void {
+    if (member.kind === "request") {
+      requests.handle(member.channel, (sender, ...args) => {
+        if (!isTrusted(sender)) throw new Error("Unauthorized renderer");
+        return act(...args);
+      });
+    }
+    if (member.kind === "signal") {
+      requests.listen(member.channel, (sender, ...args) => {
+        if (isTrusted(sender)) act(...args);
+      });
+    }
   }
+  return {
+    answer(table, handlers) {
+      for (const [name, member] of Object.entries<Member>(table)) {
+        const act = (handlers as Record<string, (...args: unknown[]) => unknown>)[name];
+        if (act) open(member, act);
+        else if (member.kind !== "push") throw new Error(`Nothing answers the bridge member ${name}`);
+      }
+    },
+    decline(table) {
+      for (const [name, member] of Object.entries(table)) {
+        open(member, () => {
+          throw new Error(`${name} is not built yet.`);
+        });
+      }
+    },
+  };
 }

@@ -1,41 +1,154 @@
-import { readFileSync } from "node:fs";
+import { join } from "node:path";
 import type { DesktopRuntime, DesktopWindow, RequestSender } from "../../../desktop/desktop-runtime.ts";
 import { openExternalUrl } from "../open-external-url.ts";
-import { APP_NAME } from "../shell-info.ts";
+import type { DesktopExit } from "../start/exit-intent.ts";
+import { installMacosWindowChromeBehavior } from "./macos-chrome.ts";
+import { buildMainWindowOptions } from "./main-window-options.ts";
 import { mainPageAddress } from "./page-files.ts";
+import { answerScreenCapture } from "./screen-capture.ts";
+import { createMainWindowStatePersistence, loadMainWindowState } from "./window-state.ts";
 
-export interface MainWindow {
-  readonly window: DesktopWindow | undefined;
-  open(): Promise<void>;
-  /** True for the top frame of the current main window while it shows the application's own page. */
-  isTrusted(sender: RequestSender): boolean;
+/** What others do when the window or its page changes; services that don't exist yet are left out. */
+export interface MainWindowListeners {
+  rendererReadyChanged?(ready: boolean): void;
+  focusChanged?(focused: boolean): void;
+  moved?(): void;
+  closing?(): void;
+  closed?(): void;
+  /** "main_window_created", "renderer_dom_ready" and "renderer_did_finish_load", for those who measure a start. */
+  mark?(moment: string): void;
 }
 
-export function createMainWindow(desktop: DesktopRuntime, bridgeFile: string): MainWindow {
-  let current: DesktopWindow | undefined;
-  const isOwnPage = (address: string) => address.split(/[?#]/)[0] === mainPageAddress;
-  return {
-    get window() {
-      return current;
-    },
-    async open() {
-      const window = await desktop.windows.open({
-        title: APP_NAME,
-        width: 1560,
-        height: 980,
-        minWidth: 1260,
-        minHeight: 760,
-        backgroundColor: "#f3f3f3",
-        bridgeScript: readFileSync(bridgeFile, "utf8"),
-        mayNavigate: isOwnPage,
-        onOutsideAddress: (address) => void openExternalUrl(desktop.system, address),
-      });
-      current = window;
-      window.closed.on(() => {
-        if (current === window) current = undefined;
-      });
-      await window.load(mainPageAddress);
-    },
-    isTrusted: ({ windowId, isTopFrame, address }) => windowId === current?.id && isTopFrame && isOwnPage(address),
+export interface MainWindowOptions {
+  desktop: DesktopRuntime;
+  platform: NodeJS.Platform;
+  bridgeScript: string;
+  userStateRoot: string;
+  exit: DesktopExit;
+  writeDebugLog(message: string): void;
+  listeners?: MainWindowListeners;
+  /** Another address for the page, such as a development server's. */
+  pageAddress?: string;
+}
+
+const readyWithin = 6_000;
+
+/** The one window that shows the workbench. */
+export class MainWindow {
+  window: DesktopWindow | undefined;
+  private rendererReady = false;
+  private readonly options: MainWindowOptions;
+  private readonly pageAddress: string;
+
+  constructor(options: MainWindowOptions) {
+    this.options = options;
+    this.pageAddress = options.pageAddress ?? mainPageAddress;
+  }
+
+  /** True for the top frame of the current main window while it shows the application's own page. */
+  readonly isTrusted = ({ windowId, isTopFrame, address }: RequestSender): boolean =>
+    this.window !== undefined && windowId === this.window.id && isTopFrame && this.isOwnPage(address);
+
+  readonly markRendererReady = (): void => this.setRendererReady(true);
+
+  /** Pushes to the page; without a window there is nobody to hear it, which is no error. */
+  readonly sendToPage = (channel: string, payload: unknown): void => {
+    if (this.window && !this.window.isDestroyed) this.window.send(channel, payload);
   };
+
+  async createWindow(): Promise<void> {
+    const { desktop, platform, userStateRoot, writeDebugLog, listeners } = this.options;
+    this.setRendererReady(false);
+    const options = buildMainWindowOptions(platform, {
+      resourcesFolder: desktop.application.folders.resources,
+      bridgeScript: this.options.bridgeScript,
+      dark: desktop.appearance.dark,
+    });
+    const file = join(userStateRoot, "main-window-state.json");
+    const { minWidth, minHeight } = options;
+    const displays = () => desktop.windows.workAreas();
+    const stored = loadMainWindowState(file, displays(), minWidth, minHeight, (error) =>
+      writeDebugLog(`Main window state restore failed: ${error}`),
+    );
+    const window = await desktop.windows.open({
+      ...options,
+      ...stored?.bounds,
+      mayNavigate: (address) => this.isOwnPage(address),
+      onOutsideAddress: (address) => void openExternalUrl(desktop.system, address),
+    });
+    this.window = window;
+    const persistence = createMainWindowStatePersistence({
+      file,
+      window,
+      displays,
+      minWidth,
+      minHeight,
+      report: (error) => writeDebugLog(`Main window state persistence failed: ${error}`),
+    });
+    listeners?.mark?.("main_window_created");
+    if (desktop.windows.controlsOverPage) {
+      installMacosWindowChromeBehavior(platform, window, (error) =>
+        writeDebugLog(`macOS fullscreen chrome behavior failed: ${error}`),
+      );
+    }
+    if (stored && stored.mode !== "normal") window.setMode(stored.mode);
+    this.followWindow(window, () => persistence.dispose());
+    this.followPage(window);
+    answerScreenCapture(desktop.screenCapture, writeDebugLog);
+    await window.load(this.pageAddress);
+    setTimeout(() => {
+      if (this.window === window && !this.rendererReady) {
+        writeDebugLog("Renderer ready signal was not received within timeout window.");
+      }
+    }, readyWithin).unref();
+  }
+
+  private followWindow(window: DesktopWindow, disposePersistence: () => void): void {
+    const { listeners, exit } = this.options;
+    const focusChanged = (focused: boolean) => () => listeners?.focusChanged?.(focused);
+    window.resized.on(() => listeners?.moved?.());
+    window.moved.on(() => listeners?.moved?.());
+    window.focused.on(focusChanged(true));
+    window.restored.on(focusChanged(true));
+    window.blurred.on(focusChanged(false));
+    window.minimized.on(focusChanged(false));
+    window.sessionEnding.on(() => {
+      exit.intent = "system-shutdown";
+    });
+    window.closing.on(() => listeners?.closing?.());
+    window.closed.on(() => {
+      disposePersistence();
+      if (this.window !== window) return;
+      this.setRendererReady(false);
+      this.window = undefined;
+      listeners?.closed?.();
+    });
+  }
+
+  private followPage(window: DesktopWindow): void {
+    const { writeDebugLog, listeners } = this.options;
+    window.documentReady.on(() => listeners?.mark?.("renderer_dom_ready"));
+    window.finishedLoading.on(() => {
+      listeners?.mark?.("renderer_did_finish_load");
+      writeDebugLog("Renderer did-finish-load fired.");
+      window.runScript("JSON.stringify({ bridge: typeof corvantaApi, address: location.href })").then(
+        (answer) => writeDebugLog(`Renderer bridge probe: ${answer}`),
+        (error) => writeDebugLog(`Renderer bridge probe failed: ${error}`),
+      );
+    });
+    window.consoleMessage.on(({ level, message }) => writeDebugLog(`Renderer console[level=${level}]: ${message}`));
+    window.failedLoading.on(({ code, description, address }) =>
+      writeDebugLog(`Renderer did-fail-load: code=${code} desc=${description} url=${address}`),
+    );
+    window.processGone.on((reason) => writeDebugLog(`Renderer process gone: ${reason}`));
+  }
+
+  private setRendererReady(ready: boolean): void {
+    this.rendererReady = ready;
+    this.options.listeners?.rendererReadyChanged?.(ready);
+  }
+
+  private isOwnPage(address: string): boolean {
+    return address.split(/[?#]/)[0] === this.pageAddress;
+  }
 }

@@ -1,0 +1,72 @@
+import type { AccountBootstrap } from "../../shared/account/account-records.ts";
+import type { BootstrapData } from "../../shared/session/bootstrap-data.ts";
+import type { RuntimeEvent } from "../../shared/session/runtime-event.ts";
+import type { Session } from "../../shared/session/session.ts";
+import type {
+  DeleteSessionResult,
+  EditQueuedSubmissionRequest,
+  EnqueuePromptRequest,
+  InferenceAcceptance,
+  QueuedSubmissionRequest,
+  ReorderQueuedSubmissionsRequest,
+} from "../../shared/session/session-requests.ts";
+import type { SessionResponse } from "../../shared/session/session-response.ts";
+import type { SessionQueueSnapshot } from "../../shared/session/submission.ts";
+import { plannedRequests, push, request } from "../members.ts";
+
+/** The workbench as the page starts from it: the host's data and the account. */
+export type PageBootstrapData = BootstrapData & { account: AccountBootstrap };
+
+type QueueChange = [change: QueuedSubmissionRequest];
+
+export const sessionMembers = {
+  getBootstrapData: request<[viewingSessionId?: string], PageBootstrapData>("session:get-bootstrap-data"),
+  getSession: request<[sessionId: string], Session | undefined>("session:get-session"),
+  readSessions: request<[sessionIds: string[]], Session[]>("session:read-sessions"),
+  createSessionDraft: request<[workspacePath?: string], Session>("session:create-session-draft"),
+  renameSession: request<[change: { sessionId: string; title: string }], Session | undefined>("session:rename-session"),
+  deleteSession: request<[target: { sessionId: string }], DeleteSessionResult>("session:delete-session"),
+  enqueuePrompt: request<[prompt: EnqueuePromptRequest], InferenceAcceptance>("session:enqueue-prompt"),
+  createSessionAndEnqueuePrompt: request<
+    [prompt: Omit<EnqueuePromptRequest, "sessionId"> & { workspacePath?: string; modelPreference?: unknown }],
+    { session?: Session; acceptance: InferenceAcceptance }
+  >("session:create-session-and-enqueue-prompt"),
+  restoreCheckpoint: request<[target: { sessionId: string; checkpointId: string }], SessionResponse>(
+    "session:restore-checkpoint",
+  ),
+  onRuntimeEvent: push<RuntimeEvent>("session:runtime-event"),
+};
+
+/** Members of running turns, which come with the turn itself. */
+export const turnMembers = {
+  ...plannedRequests("session", [
+    "submitPrompt",
+    "pauseSession",
+    "resumeSession",
+    "resumePausedSubmission",
+    "resolveApproval",
+    "reviseApprovalContent",
+    "runSuggestedCommand",
+    "createCommit",
+    "compactContext",
+    "retryContextCompaction",
+    "confirmSemanticMemoryCandidate",
+  ]),
+  // The page knows this group's channels by their names.
+  ...plannedRequests("permission-access", [
+    "getPermissionAccess",
+    "updatePermissionAccess",
+    "getSecurityCenterSettings",
+    "updateSecurityCenterSettings",
+  ]),
+  reorderQueuedSubmissions: request<[change: ReorderQueuedSubmissionsRequest], SessionQueueSnapshot>(
+    "session:reorder-queued-submissions",
+  ),
+  editQueuedSubmission: request<[change: EditQueuedSubmissionRequest], SessionQueueSnapshot>(
+    "session:edit-queued-submission",
+  ),
+  cancelQueuedSubmission: request<QueueChange, SessionQueueSnapshot>("session:cancel-queued-submission"),
+  restoreQueuedSubmission: request<QueueChange, SessionQueueSnapshot>("session:restore-queued-submission"),
+  steerQueuedSubmission: request<QueueChange, SessionQueueSnapshot>("session:steer-queued-submission"),
+  unsteerQueuedSubmission: request<QueueChange, SessionQueueSnapshot>("session:unsteer-queued-submission"),
+};

@@ -1,0 +1,85 @@
+import {
+  type ToolLoopCheckpoint,
+  toolLoopCheckpointKey,
+  toolLoopCheckpointRevision,
+} from "../../../shared/agent/tool-records.ts";
+import type { SessionQueueSnapshot } from "../../../shared/session/submission.ts";
+import { copyPlainData } from "../../core/storage/plain-copy.ts";
+import { queueAround } from "../../sessions/queue/mutation-results.ts";
+import { storedCheckpoint } from "./continuation-checkpoint.ts";
+
+export interface CheckpointHost {
+  readonly sessions: { has(sessionId: string): boolean };
+  /** The checkpoint from which each session can resume. */
+  readonly toolLoopCheckpoints: Map<string, ToolLoopCheckpoint>;
+  /** The highest revision logged for each session and checkpoint key; it outlives the checkpoint itself. */
+  readonly toolLoopCheckpointHeads: Map<string, Map<string, number>>;
+  readonly sessionInboxSnapshots: Map<string, SessionQueueSnapshot>;
+  appendSessionEvent(
+    sessionId: string,
+    type: string,
+    mutationId: string,
+    payload: Record<string, unknown>,
+  ): { payload: Record<string, unknown> };
+  persist(): void;
+}
+
+/**
+ * Makes the checkpoint the one from which the session resumes and answers what is stored: the current checkpoint of
+ * the same key when the given one is no newer, null when there is none or the host doesn't hold the session.
+ */
+export function persistToolLoopCheckpoint(
+  host: CheckpointHost,
+  checkpoint: ToolLoopCheckpoint,
+  resumeQueue?: SessionQueueSnapshot,
+): ToolLoopCheckpoint | null {
+  const { sessionId } = checkpoint;
+  if (!host.sessions.has(sessionId)) return null;
+  const key = toolLoopCheckpointKey(checkpoint);
+  const revision = toolLoopCheckpointRevision(checkpoint);
+  const heads = host.toolLoopCheckpointHeads.get(sessionId) ?? new Map<string, number>();
+  if ((heads.get(key) ?? 0) >= revision) {
+    const current = host.toolLoopCheckpoints.get(sessionId);
+    return current && toolLoopCheckpointKey(current) === key ? copyPlainData(current) : null;
+  }
+
+  const recorded = appendCheckpoint(host, storedCheckpoint(checkpoint), resumeQueue);
+  host.toolLoopCheckpoints.set(sessionId, recorded);
+  host.toolLoopCheckpointHeads.set(sessionId, heads.set(key, toolLoopCheckpointRevision(recorded)));
+  if (resumeQueue) host.sessionInboxSnapshots.set(sessionId, resumeQueue);
+  host.persist();
+  return copyPlainData(recorded);
+}
+
+/** The turn of the checkpoint has settled: nothing resumes from it any more. */
+export function consumeToolLoopCheckpoint(
+  host: CheckpointHost,
+  sessionId: string,
+  checkpoint: ToolLoopCheckpoint,
+): void {
+  const current = host.toolLoopCheckpoints.get(sessionId);
+  if (!current || checkpointId(current) !== checkpointId(checkpoint)) return;
+  appendCheckpoint(host, { ...current, status: "consumed" });
+  host.toolLoopCheckpoints.delete(sessionId);
+  host.persist();
+}
+
+/** The log answers an event that it holds already, so what it answers is what counts. */
+function appendCheckpoint(
+  host: CheckpointHost,
+  checkpoint: ToolLoopCheckpoint,
+  resumeQueue?: SessionQueueSnapshot,
+): ToolLoopCheckpoint {
+  const event = host.appendSessionEvent(
+    checkpoint.sessionId,
+    "tool_loop.checkpoint",
+    `tool-loop:${checkpointId(checkpoint)}:${checkpoint.status}`,
+    { checkpoint, ...(resumeQueue && { resumeQueue: queueAround(resumeQueue, checkpoint.submissionId) }) },
+  );
+  return event.payload.checkpoint as ToolLoopCheckpoint;
+}
+
+function checkpointId(checkpoint: ToolLoopCheckpoint): string {
+  const { operationId, submissionId, turnMessageId } = checkpoint;
+  return JSON.stringify([operationId, submissionId, turnMessageId, toolLoopCheckpointRevision(checkpoint)]);
+}

@@ -1,0 +1,47 @@
+// A file operation that the host carries out itself, as it is approved, fingerprinted and run.
+import { z } from "zod";
+import { type CommandSuggestion, HOST_NATIVE_EXECUTABLE } from "../../../shared/agent/command-suggestion.ts";
+
+const WritePlan = z.object({
+  kind: z.literal("write_file"),
+  destinationPath: z.string(),
+  content: z.string(),
+  encoding: z.enum(["utf8", "base64"]),
+  createParentDirectories: z.boolean().optional(),
+  /** Written only over the file with this SHA-256: the one from which an edit was made. */
+  replaces: z.string().optional(),
+});
+export type FileWritePlan = z.infer<typeof WritePlan>;
+
+export const FilesystemActionPlan = z.discriminatedUnion("kind", [
+  WritePlan,
+  z.object({
+    kind: z.literal("edit_file"),
+    destinationPath: z.string(),
+    oldText: z.string(),
+    newText: z.string(),
+  }),
+  z.object({
+    kind: z.enum(["copy_file", "move_file", "copy_directory", "move_directory"]),
+    sourcePath: z.string(),
+    destinationPath: z.string(),
+    createParentDirectories: z.boolean().optional(),
+  }),
+]);
+export type FilesystemActionPlan = z.infer<typeof FilesystemActionPlan>;
+
+/** The plan with the members of its kind alone, or null. */
+export function parsedFilesystemActionPlan(value: unknown): FilesystemActionPlan | null {
+  return FilesystemActionPlan.safeParse(value).data ?? null;
+}
+
+/** The plan that a host-native suggestion carries as its second argument. */
+export function filesystemActionPlanFromSuggestion(suggestion: CommandSuggestion): FilesystemActionPlan | null {
+  const [action, plan] = suggestion.args;
+  if (suggestion.executable !== HOST_NATIVE_EXECUTABLE || action !== "filesystem-action" || !plan) return null;
+  try {
+    return parsedFilesystemActionPlan(JSON.parse(plan));
+  } catch {
+    return null;
+  }
+}

@@ -1,0 +1,98 @@
+// Keeps a file action from being carried out twice, also when the host stopped in the middle of it.
+import type { CommandSuggestion } from "../../../shared/agent/command-suggestion.ts";
+import type { ExecutionRecord } from "../../../shared/agent/execution-record.ts";
+import { nowIso } from "../../core/clock.ts";
+import type { DurableSideEffectLedgerEntry } from "../../core/records/persisted-records.ts";
+import type { FilesystemActionPlan } from "./filesystem-action-plan.ts";
+import type { SideEffectIdentity } from "./identity.ts";
+import { filesystemPlansMatchCurrentOutputs } from "./written-files.ts";
+
+export interface SideEffectLedgerHost {
+  /** By action id; entries are never removed. */
+  readonly sideEffectActionLedger: Map<string, DurableSideEffectLedgerEntry>;
+  /** Returns once the state is on disk. */
+  persist(): void;
+}
+
+/**
+ * Claims the action for a run, or answers the outcome that it had before, in which case nothing may run.
+ *
+ * Nothing is awaited between the look into the ledger and the claim, so two runs can't both get it.
+ */
+export function claimSideEffect(
+  host: SideEffectLedgerHost,
+  identity: SideEffectIdentity,
+  suggestion: CommandSuggestion,
+  plans: readonly FilesystemActionPlan[],
+): ExecutionRecord | null {
+  const entry = host.sideEffectActionLedger.get(identity.actionId);
+  if (entry && entry.fingerprint !== identity.fingerprint) {
+    throw new Error("Durable side-effect fingerprint conflict.");
+  }
+  if (entry?.status === "claimed") {
+    const completed = filesystemPlansMatchCurrentOutputs(plans);
+    const record = staleClaimRecoveryRecord(identity.actionId, suggestion, plans, completed);
+    settleSideEffect(host, identity, record);
+    return record;
+  }
+  if (entry?.record && !wasUndone(entry, plans)) return entry.record;
+
+  host.sideEffectActionLedger.set(identity.actionId, { ...identity, status: "claimed", record: null });
+  try {
+    host.persist();
+  } catch (error) {
+    // Nothing will run, so the next attempt must not take this claim for one that was cut short.
+    if (entry) host.sideEffectActionLedger.set(identity.actionId, entry);
+    else host.sideEffectActionLedger.delete(identity.actionId);
+    throw error;
+  }
+  return null;
+}
+
+/** Files that were written and have changed since need the write that was asked for again. */
+function wasUndone(entry: DurableSideEffectLedgerEntry, plans: readonly FilesystemActionPlan[]): boolean {
+  const onlyWrites = plans.every((plan) => plan.kind === "write_file");
+  return entry.status === "completed" && onlyWrites && !filesystemPlansMatchCurrentOutputs(plans);
+}
+
+/** Records the outcome of a claimed action; a failed one is not tried again under the same identity. */
+export function settleSideEffect(
+  host: SideEffectLedgerHost,
+  identity: SideEffectIdentity,
+  record: ExecutionRecord,
+): void {
+  const status = record.status === "completed" ? "completed" : "recovery_required";
+  host.sideEffectActionLedger.set(identity.actionId, { ...identity, status, record });
+  host.persist();
+}
+
+/** The outcome of an action whose run began and never told its end. */
+export function staleClaimRecoveryRecord(
+  actionId: string,
+  { id, label, command }: CommandSuggestion,
+  plans: readonly FilesystemActionPlan[],
+  completed: boolean,
+): ExecutionRecord {
+  const now = nowIso();
+  return {
+    executionId: `recovery-${actionId}`,
+    commandId: id,
+    label,
+    command,
+    status: completed ? "completed" : "failed",
+    summary: completed
+      ? `Recovered completed filesystem action ${actionId} without re-executing it.`
+      : `Recovery required for filesystem action ${actionId}; the owned path changed after the previous claim.`,
+    stdout: "",
+    stderr: completed ? "" : "The stale claimed side effect was not replayed automatically.",
+    exitCode: completed ? 0 : 1,
+    startedAt: now,
+    finishedAt: now,
+    artifacts: plans.map(({ destinationPath }) => ({
+      path: destinationPath,
+      kind: "updated",
+      added: null,
+      removed: null,
+    })),
+  };
+}

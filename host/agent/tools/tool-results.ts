@@ -1,0 +1,51 @@
+import type { ToolCallResult, ToolCallUse } from "../../../shared/agent/tool-records.ts";
+import { trimCommandOutput } from "./trim-command-output.ts";
+
+/** The text of a command-backed result; a failed run is told by the result's `is_error`, not here. */
+export function buildToolCallResultContent(label: string, stdout: string, stderr = "", terminalOutput = false): string {
+  const trim = terminalOutput ? trimCommandOutput : cutText;
+  const lines = [`${label} completed.`];
+  if (stdout.trim()) lines.push("", "Output:", trim(stdout, 24_000));
+  if (stderr.trim()) lines.push("", "Stderr:", trim(stderr, 4_000));
+  return lines.join("\n");
+}
+
+function cutText(text: string, limit: number): string {
+  // A cut inside a character leaves half of it, which no model request may carry.
+  return text.length > limit ? `${text.slice(0, limit).toWellFormed()}\n...[truncated]` : text;
+}
+
+const webSummaryBudgetExhausted =
+  "Tool calls cannot be executed further because the web summary tool loop budget is exhausted. Do NOT call any more " +
+  "tools. Produce the final structured answer NOW using the search/fetch evidence already gathered. " +
+  'No "I will / next / I am going to" narration.';
+
+/** One closing answer for each call, or null when two calls share an id and can't be answered apart. */
+export function buildWebSummaryBudgetExhaustedToolResults(toolCalls: readonly ToolCallUse[]): ToolCallResult[] | null {
+  if (findDuplicateToolCallId(toolCalls) !== null) return null;
+  return toolCalls.map(({ id }) => ({ tool_use_id: id, content: webSummaryBudgetExhausted, is_error: false }));
+}
+
+export function findDuplicateToolCallId(toolCalls: readonly ToolCallUse[]): string | null {
+  const seen = new Set<string>();
+  for (const { id } of toolCalls) {
+    if (seen.has(id)) return id;
+    seen.add(id);
+  }
+  return null;
+}
+
+/** Fails with the message once the time is over; the operation itself goes on. */
+export async function withBackendTimeout<Value>(
+  operation: Promise<Value>,
+  milliseconds: number,
+  message: string,
+): Promise<Value> {
+  const { promise: timeout, reject } = Promise.withResolvers<never>();
+  const timer = setTimeout(() => reject(new Error(message)), milliseconds);
+  try {
+    return await Promise.race([operation, timeout]);
+  } finally {
+    clearTimeout(timer);
+  }
+}

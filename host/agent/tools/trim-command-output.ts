@@ -1,0 +1,13 @@
+/** A long output reduced to its start and its end, both cut at line ends where there are any. */
+export function trimCommandOutput(text: string, limit = 64_000): string {
+  if (text.length <= limit) return text;
+  const headEnd = Math.floor(limit * 0.4);
+  const tailStart = text.length - Math.floor(limit * 0.5);
+  const lastBreak = text.lastIndexOf("\n", headEnd - 1);
+  const nextBreak = text.indexOf("\n", tailStart);
+  const head = text.slice(0, lastBreak > 0 ? lastBreak : headEnd);
+  const tail = text.slice(nextBreak === -1 || nextBreak === text.length - 1 ? tailStart : nextBreak + 1);
+  const omitted = text.length - head.length - tail.length;
+  // A cut inside a character leaves half of it, which no model request may carry.
+  return `${head}\n\n...[middle truncated, ${omitted} chars]...\n\n${tail}`.toWellFormed();
+}

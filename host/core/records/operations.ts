@@ -1,0 +1,1 @@
+export { getLatestPromptSummary } from "./session-message.ts";

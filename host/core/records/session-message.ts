@@ -1,0 +1,48 @@
+import type { MessageBlock } from "../../../shared/session/message-block.ts";
+import type { MessageRole, Session, SessionMessage } from "../../../shared/session/session.ts";
+import { sessionContext } from "../call-contexts.ts";
+import { messageTimeLabel, timedId } from "../clock.ts";
+
+const MAX_TITLE_LENGTH = 120;
+
+/** A new message; where it opens a turn, the caller gives it the turn's id. */
+export function createMessage(
+  role: MessageRole,
+  title: string,
+  content: string,
+  blocks: MessageBlock[] = [],
+): SessionMessage {
+  return { id: timedId("message"), role, title, content, timestampLabel: messageTimeLabel(), blocks };
+}
+
+type Thread = Pick<Session, "messages">;
+
+export const latestUserMessage = (session: Thread): SessionMessage | undefined =>
+  session.messages.findLast(({ role }) => role === "user");
+
+export const getLatestUserPrompt = (session: Thread): string | null => latestUserMessage(session)?.content ?? null;
+
+export const getLatestUserTurnMessageId = (session: Thread): string | null => latestUserMessage(session)?.id ?? null;
+
+/** The latest prompt of the session in scope, else of the active one; empty without any. */
+export function getLatestPromptSummary(host: {
+  readonly sessions: ReadonlyMap<string, Thread>;
+  readonly activeSessionId: string | null;
+}): string {
+  const session = host.sessions.get(sessionContext.getStore() ?? host.activeSessionId ?? "");
+  return (session && getLatestUserPrompt(session)) ?? "";
+}
+
+/** The prompt's first line with text, as a title of one line. */
+export function deriveSessionTitle(prompt: string, fallback: string): string {
+  const line = prompt.trim().split(/[\r\n]/, 1)[0] ?? "";
+  const title = line.replace(/\s+/g, " ").trim();
+  if (title.length <= MAX_TITLE_LENGTH) return title || fallback;
+  // Cut before a character that takes two code units, never through it.
+  return title.slice(0, MAX_TITLE_LENGTH).replace(/[\uD800-\uDBFF]$/, "");
+}
+
+/** The title that a session takes from its first prompt; a name that the user gave stays. */
+export function resolveSessionTitle(session: Pick<Session, "title" | "customTitle">, displayPrompt: string): string {
+  return session.customTitle?.trim() || deriveSessionTitle(displayPrompt, session.title);
+}

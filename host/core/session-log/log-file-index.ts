@@ -1,0 +1,68 @@
+import { hash } from "node:crypto";
+import type { BigIntStats } from "node:fs";
+import { linesOf } from "./file-lines.ts";
+import { parseSessionEvent, type SessionEvent } from "./session-event.ts";
+
+/** Names the record whose state an event carries, when it carries one. */
+export type RecordKey = (event: Pick<SessionEvent, "type" | "payload">) => string | undefined;
+
+/** Tells one state of a file from another, also after the file was renamed. */
+export type FileStamp = Pick<BigIntStats, "ino" | "size" | "mtimeNs">;
+
+export interface EventPlace {
+  start: number;
+  length: number;
+}
+
+/** What the log knows of one of its files, so that it need not read it again. */
+export interface LogFileIndex {
+  /** The state of the file that is described here. */
+  stamp: FileStamp;
+  endsInLineFeed: boolean;
+  highestSequence: number;
+  malformedLines: number;
+  /** Where the first event of each mutation stands. */
+  places: Map<string, EventPlace>;
+  /** The digest of the newest payload about each record. */
+  newestPayloads: Map<string, string>;
+}
+
+export function emptyIndex(): LogFileIndex {
+  return {
+    stamp: { ino: 0n, size: 0n, mtimeNs: 0n },
+    endsInLineFeed: true,
+    highestSequence: 0,
+    malformedLines: 0,
+    places: new Map(),
+    newestPayloads: new Map(),
+  };
+}
+
+export function indexLogFile(path: string, stamp: FileStamp, recordKey?: RecordKey): LogFileIndex {
+  const index = { ...emptyIndex(), stamp };
+  let end = -1;
+  for (const { bytes, start } of linesOf(path)) {
+    end = start + bytes.length;
+    const line = bytes.toString();
+    const event = parseSessionEvent(line);
+    if (event) addToIndex(index, event, { start, length: bytes.length }, recordKey);
+    else if (line.trim() !== "") index.malformedLines += 1;
+  }
+  index.endsInLineFeed = end < stamp.size;
+  return index;
+}
+
+export function addToIndex(index: LogFileIndex, event: SessionEvent, place: EventPlace, recordKey?: RecordKey): void {
+  index.highestSequence = Math.max(index.highestSequence, event.sequence);
+  if (!index.places.has(event.mutationId)) index.places.set(event.mutationId, place);
+  const key = recordKey?.(event);
+  if (key !== undefined) index.newestPayloads.set(key, payloadDigest(event.payload));
+}
+
+export function payloadDigest(payload: Record<string, unknown>): string {
+  return hash("sha256", JSON.stringify(payload), "base64");
+}
+
+export function isSameState(one: FileStamp, other: FileStamp): boolean {
+  return one.ino === other.ino && one.size === other.size && one.mtimeNs === other.mtimeNs;
+}

@@ -1,0 +1,237 @@
+import { closeSync, existsSync, fstatSync, mkdirSync, openSync, rmSync, statSync, writeFileSync } from "node:fs";
+import { dirname, resolve } from "node:path";
+import { isCount } from "../../../shared/rules.ts";
+import { nowIso } from "../clock.ts";
+import { olderFile, rotateFile } from "../storage/file-rotation.ts";
+import { linesFromEnd, linesOf, readPart } from "./file-lines.ts";
+import {
+  addToIndex,
+  emptyIndex,
+  type FileStamp,
+  indexLogFile,
+  isSameState,
+  type LogFileIndex,
+  payloadDigest,
+  type RecordKey,
+} from "./log-file-index.ts";
+import { isSessionEventInput, parseSessionEvent, type SessionEvent, type SessionEventInput } from "./session-event.ts";
+
+export interface SessionEventLogOptions {
+  /** Without it the file grows without end. */
+  maxFileBytes?: number;
+  maxRotatedFiles?: number;
+  /** Lets `holdsNewest` compare the states of records; without it the log holds none. */
+  recordKey?: RecordKey;
+}
+
+interface TypedEvent {
+  mutationId: string;
+  sessionId: string;
+  eventId?: string;
+  at?: string;
+}
+
+/** Paths with an append under way, of all logs of the process. */
+const busyPaths = new Set<string>();
+
+export function createSessionEventLog(path: string, options: SessionEventLogOptions = {}): SessionEventLog {
+  return new SessionEventLog(path, options);
+}
+
+/**
+ * The append-only log of what happened in a session. It reads its files once and then knows what it needs of them for
+ * as long as nobody else changes them, so an append costs the same however long the log is.
+ */
+export class SessionEventLog {
+  readonly path: string;
+  readonly maxFileBytes: number;
+  readonly maxRotatedFiles: number;
+  readonly #recordKey: RecordKey | undefined;
+  #indexes: LogFileIndex[] = [];
+
+  constructor(path: string, options: SessionEventLogOptions) {
+    this.path = resolve(path);
+    this.maxFileBytes = isCount(options.maxFileBytes) && options.maxFileBytes > 0 ? options.maxFileBytes : Infinity;
+    this.maxRotatedFiles = Math.max(0, Math.trunc(options.maxRotatedFiles ?? 0));
+    this.#recordKey = options.recordKey;
+  }
+
+  append(input: SessionEventInput): SessionEvent {
+    return this.appendBatch([input])[0]!;
+  }
+
+  /** Answers an event for each input: the new one, or the one that the log holds for its mutation. */
+  appendBatch(inputs: readonly SessionEventInput[]): SessionEvent[] {
+    if (!Array.isArray(inputs) || !inputs.every(isSessionEventInput)) throw new TypeError("Invalid session event");
+    if (inputs.length === 0) return [];
+    if (busyPaths.has(this.path)) throw new Error("Concurrent session event append");
+    busyPaths.add(this.path);
+    try {
+      return this.#append(inputs);
+    } finally {
+      busyPaths.delete(this.path);
+    }
+  }
+
+  appendQueueSnapshot({ queue, ...event }: TypedEvent & { queue: object }): SessionEvent {
+    return this.#appendTyped("queue.snapshot", event, { queue });
+  }
+
+  appendRuntimeStep({ step, ...event }: TypedEvent & { step: object }): SessionEvent {
+    return this.#appendTyped("runtime.step", event, { step });
+  }
+
+  appendApprovalEvent({
+    approval,
+    type = "approval.requested",
+    ...event
+  }: TypedEvent & { approval: object; type?: string }): SessionEvent {
+    return this.#appendTyped(type, event, { approval });
+  }
+
+  /** Every event, oldest first, also those of other sessions. */
+  readAll(): SessionEvent[] {
+    return this.readTypes("");
+  }
+
+  /** The events whose type begins so; the others are passed over without being parsed. */
+  readTypes(beginning: string): SessionEvent[] {
+    const events: SessionEvent[] = [];
+    for (const path of this.#paths()) {
+      for (const { bytes } of linesOf(path)) {
+        const event = bytes.includes(beginning) ? parseSessionEvent(bytes.toString()) : undefined;
+        if (event?.type.startsWith(beginning)) events.push(event);
+      }
+    }
+    return events;
+  }
+
+  /** The events that follow a number, read from the end of the log. */
+  readAfter(sequence: number): SessionEvent[] {
+    const events: SessionEvent[] = [];
+    for (const path of this.#paths().reverse()) {
+      for (const bytes of linesFromEnd(path)) {
+        const event = parseSessionEvent(bytes.toString());
+        if (event && event.sequence <= sequence) return events.reverse();
+        if (event) events.push(event);
+      }
+    }
+    return events.reverse();
+  }
+
+  /** Whether the newest event about the same record carries the same payload, so that writing it again says nothing. */
+  holdsNewest(event: Pick<SessionEvent, "type" | "payload">): boolean {
+    const key = this.#recordKey?.(event);
+    if (key === undefined) return false;
+    const newest = this.#files().findLast(({ index }) => index.newestPayloads.has(key));
+    return newest?.index.newestPayloads.get(key) === payloadDigest(event.payload);
+  }
+
+  lastSequence(): number {
+    return highestSequence(this.#files());
+  }
+
+  diagnostics(): { malformedLines: number } {
+    return { malformedLines: this.#files().reduce((sum, { index }) => sum + index.malformedLines, 0) };
+  }
+
+  /** Removes the current file; older ones stay. */
+  clear(): void {
+    rmSync(this.path, { force: true });
+  }
+
+  #appendTyped(type: string, event: TypedEvent, payload: Record<string, unknown>): SessionEvent {
+    return this.append({
+      ...event,
+      eventId: event.eventId ?? `event-${event.mutationId}`,
+      type,
+      at: event.at ?? nowIso(),
+      payload: structuredClone(payload),
+    });
+  }
+
+  #append(inputs: readonly SessionEventInput[]): SessionEvent[] {
+    const files = this.#files();
+    const added = new Map<string, SessionEvent>();
+    let sequence = highestSequence(files);
+    const events = inputs.map((input) => {
+      const known = added.get(input.mutationId) ?? storedEvent(files, input.mutationId);
+      if (known) return known;
+      sequence += 1;
+      const event: SessionEvent = { schemaVersion: 1, ...input, sequence };
+      added.set(input.mutationId, event);
+      return event;
+    });
+    if (added.size > 0) this.#write([...added.values()], files.find(({ path }) => path === this.path)?.index);
+    return events;
+  }
+
+  /** Writes the events to the current file, whose index is given when there is one. */
+  #write(events: readonly SessionEvent[], current: LogFileIndex | undefined): void {
+    const lines = events.map((event) => Buffer.from(`${JSON.stringify(event)}\n`));
+    const length = lines.reduce((sum, line) => sum + line.length, 0);
+    if (length > this.maxFileBytes) return;
+    const isFull = Number(current?.stamp.size ?? 0) + length > this.maxFileBytes;
+    if (isFull) rotateFile(this.path, this.maxRotatedFiles);
+
+    const index = current && !isFull ? current : emptyIndex();
+    // A line that a crash has torn must not take the next one with it.
+    const opening = Buffer.from(index.endsInLineFeed ? "" : "\n");
+    let start = Number(index.stamp.size) + opening.length;
+    index.stamp = appendToFile(this.path, Buffer.concat([opening, ...lines]));
+    index.endsInLineFeed = true;
+    for (const [position, event] of events.entries()) {
+      const lineLength = lines[position]!.length;
+      addToIndex(index, event, { start, length: lineLength - 1 }, this.#recordKey);
+      start += lineLength;
+    }
+    // Another process that wrote at the same time has moved the lines: the file is read again.
+    if (index.stamp.size !== BigInt(start)) this.#indexes = [];
+    else if (index !== current) this.#indexes.push(index);
+  }
+
+  /** The files of the log, oldest first; one that has not changed keeps its index, also when it was rotated. */
+  #files(): IndexedFile[] {
+    const known = this.#indexes;
+    const files = this.#paths().map((path) => {
+      const stamp = statSync(path, { bigint: true });
+      const index = known.find((index) => isSameState(index.stamp, stamp));
+      return { path, index: index ?? indexLogFile(path, stamp, this.#recordKey) };
+    });
+    this.#indexes = files.map(({ index }) => index);
+    return files;
+  }
+
+  #paths(): string[] {
+    const older = Array.from({ length: this.maxRotatedFiles }, (_, number) => olderFile(this.path, number + 1));
+    return [...older.reverse(), this.path].filter((path) => existsSync(path));
+  }
+}
+
+interface IndexedFile {
+  path: string;
+  index: LogFileIndex;
+}
+
+function highestSequence(files: readonly IndexedFile[]): number {
+  return Math.max(0, ...files.map(({ index }) => index.highestSequence));
+}
+
+function storedEvent(files: readonly IndexedFile[], mutationId: string): SessionEvent | undefined {
+  for (const { path, index } of files) {
+    const place = index.places.get(mutationId);
+    if (place) return parseSessionEvent(readPart(path, place.start, place.length).toString());
+  }
+  return undefined;
+}
+
+function appendToFile(path: string, content: Buffer): FileStamp {
+  mkdirSync(dirname(path), { recursive: true });
+  const file = openSync(path, "a");
+  try {
+    writeFileSync(file, content);
+    return fstatSync(file, { bigint: true });
+  } finally {
+    closeSync(file);
+  }
+}

@@ -1,0 +1,128 @@
+import { readFileSync, renameSync } from "node:fs";
+import { join } from "node:path";
+import type { ProviderSettings } from "../../../shared/providers/provider-settings.ts";
+import { uniqueMoment } from "../../core/clock.ts";
+import { writeFileAtomicSync } from "../../core/storage/atomic-file.ts";
+import type { SecretBox } from "../../core/storage/secret-box.ts";
+import {
+  mapProviderSecrets,
+  openProviderSecrets,
+  providerSecrets,
+  sealProviderSecrets,
+  stripReferencedProviderSecrets,
+} from "./provider-secrets.ts";
+import { createDefaultProviderSettings, normalizeProviderSettings } from "./provider-settings.ts";
+
+const fileName = "provider-settings.json";
+const noSecureStorage: SecretBox = { available: false, seal: () => "", open: () => "" };
+
+interface StoredSettings {
+  /** The file's content as it stands. */
+  content: unknown;
+  /** The content in its valid form, the keys still sealed. */
+  sealed: ProviderSettings;
+  isLegacy: boolean;
+}
+
+/** The provider settings in their file. Nothing is cached: whoever reads sees what was written last. */
+export class ProviderStore {
+  readonly #file: string;
+  readonly #legacyFile: string | undefined;
+  readonly #box: SecretBox;
+  /** Keys that could not be sealed and so are in no file, by their owners. */
+  #unsealed = new Map<string, string>();
+  readonly #warnings = new Set<string>();
+
+  constructor(folder: string, legacyStorageRoot?: string, box: SecretBox = noSecureStorage) {
+    this.#file = join(folder, fileName);
+    this.#legacyFile = legacyStorageRoot === undefined ? undefined : join(legacyStorageRoot, fileName);
+    this.#box = box;
+  }
+
+  /** Never fails: the defaults stand in for settings that cannot be read. */
+  read(): ProviderSettings {
+    try {
+      const stored = this.#load();
+      if (stored) return this.#open(stored);
+      const defaults = createDefaultProviderSettings();
+      this.write(defaults);
+      return defaults;
+    } catch (error) {
+      // What keeps the file from being read may pass, so nothing is written over it.
+      this.#warn("The provider settings could not be read or created; the defaults are used for now.", error);
+      return createDefaultProviderSettings();
+    }
+  }
+
+  write(settings: ProviderSettings): ProviderSettings {
+    const normalized = stripReferencedProviderSecrets(normalizeProviderSettings(settings));
+    const sealed = sealProviderSecrets(normalized, this.#load()?.sealed, this.#box);
+    this.#save(sealed);
+    this.#unsealed = leftOut(normalized, sealed);
+    if (this.#unsealed.size > 0) {
+      this.#warn("Secure storage is not available: provider keys are kept until the application ends.");
+    }
+    return normalized;
+  }
+
+  /** The legacy file counts as long as there is no other. A file that holds no valid settings is set aside. */
+  #load(): StoredSettings | undefined {
+    const text = readIfThere(this.#file);
+    const legacyText = text === undefined && this.#legacyFile ? readIfThere(this.#legacyFile) : undefined;
+    const source = text ?? legacyText;
+    if (source === undefined) return undefined;
+    try {
+      const content: unknown = JSON.parse(source);
+      return { content, sealed: normalizeProviderSettings(content), isLegacy: text === undefined };
+    } catch {
+      // The error itself stays unsaid: it quotes the file, which may hold a key.
+      this.#warn("The provider settings file is not valid; the defaults take its place.");
+      if (text !== undefined) renameSync(this.#file, `${this.#file}.corrupt-${uniqueMoment()}`);
+      return undefined;
+    }
+  }
+
+  #open(stored: StoredSettings): ProviderSettings {
+    const settings = mapProviderSecrets(
+      openProviderSecrets(stored.sealed, this.#box),
+      (secret, owner) => secret || (this.#unsealed.get(owner) ?? ""),
+    );
+    const sealed = sealProviderSecrets(settings, stored.sealed, this.#box);
+    const isUpToDate = !stored.isLegacy && JSON.stringify(sealed) === JSON.stringify(stored.content);
+    // Keys that stand in the clear stay where they are until they can be sealed.
+    if (!isUpToDate && leftOut(settings, sealed).size === 0) {
+      try {
+        this.#save(sealed);
+      } catch (error) {
+        this.#warn("The provider settings could not be brought up to date in their file.", error);
+      }
+    }
+    return settings;
+  }
+
+  #save(sealed: ProviderSettings): void {
+    writeFileAtomicSync(this.#file, JSON.stringify(sealed, null, 2), { mode: 0o600 });
+  }
+
+  /** Settings are read for every model call, so each warning is given once. */
+  #warn(message: string, ...details: unknown[]): void {
+    if (this.#warnings.has(message)) return;
+    this.#warnings.add(message);
+    console.warn(message, ...details);
+  }
+}
+
+/** The secrets of the settings that their sealed form does not hold. */
+function leftOut(settings: ProviderSettings, sealed: ProviderSettings): Map<string, string> {
+  const kept = providerSecrets(sealed);
+  return new Map([...providerSecrets(settings)].filter(([owner, secret]) => secret && !kept.get(owner)));
+}
+
+function readIfThere(path: string): string | undefined {
+  try {
+    return readFileSync(path, "utf8");
+  } catch (error) {
+    if ((error as NodeJS.ErrnoException).code === "ENOENT") return undefined;
+    throw error;
+  }
+}

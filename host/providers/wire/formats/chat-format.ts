@@ -1,0 +1,91 @@
+// The OpenAI-compatible chat completions protocol.
+import {
+  forcedTool,
+  type ProviderItem,
+  type ProviderPart,
+  partsImages,
+  partsText,
+  type ToolDefinition,
+  withToolImagesAfterwards,
+} from "../provider-items.ts";
+
+export type ChatPart = { type: "text"; text: string } | { type: "image_url"; image_url: { url: string } };
+
+export interface ChatToolCall {
+  id: string;
+  type: "function";
+  function: { name: string; arguments: string };
+}
+
+export type ChatMessage =
+  | { role: "system"; content: string }
+  | { role: "user"; content: string | ChatPart[] }
+  | { role: "assistant"; content: string | null; tool_calls?: ChatToolCall[] }
+  | { role: "tool"; tool_call_id: string; content: string };
+
+export interface ChatRequest {
+  model: string;
+  messages: ChatMessage[];
+  reasoningEffort?: string | null;
+  maxOutputTokens?: number;
+  stream?: boolean;
+  toolDefinitions?: readonly ToolDefinition[];
+  forceToolName?: string;
+  providerKind?: string;
+}
+
+export function buildChatRequestBody(request: ChatRequest) {
+  const { model, messages, reasoningEffort, maxOutputTokens, stream, toolDefinitions = [], forceToolName } = request;
+  const forced = forcedTool(toolDefinitions, forceToolName);
+  return {
+    model,
+    messages,
+    ...(reasoningEffort && { reasoning_effort: reasoningEffort }),
+    ...(maxOutputTokens !== undefined && { max_tokens: maxOutputTokens }),
+    ...(stream && { stream }),
+    ...(toolDefinitions.length > 0 && {
+      tools: toolDefinitions.map(({ name, description, input_schema }) => ({
+        type: "function",
+        function: { name, description, parameters: input_schema },
+      })),
+      tool_choice: forced ? { type: "function", function: { name: forced } } : "auto",
+    }),
+    // These models think without end when nobody stops them.
+    ...(request.providerKind === "glm" && /^glm-5/i.test(model) && { thinking: { type: "disabled" } }),
+  };
+}
+
+export function formatChatMessages(instructions: string, items: readonly ProviderItem[]): ChatMessage[] {
+  const messages: ChatMessage[] = [{ role: "system", content: instructions }];
+  for (const item of withToolImagesAfterwards(items.filter((item) => item.type !== "reasoning"))) {
+    switch (item.type) {
+      case "message":
+        if (item.role === "user") messages.push({ role: "user", content: userContent(item.content) });
+        else if (partsText(item.content).trim()) messages.push({ role: "assistant", content: partsText(item.content) });
+        break;
+      case "function_call": {
+        const { callId: id, name } = item;
+        const call: ChatToolCall = {
+          id,
+          type: "function",
+          function: { name, arguments: JSON.stringify(item.arguments) },
+        };
+        const last = messages.at(-1);
+        if (last?.role === "assistant") last.tool_calls = [...(last.tool_calls ?? []), call];
+        else messages.push({ role: "assistant", content: null, tool_calls: [call] });
+        break;
+      }
+      case "function_call_output":
+        messages.push({ role: "tool", tool_call_id: item.callId, content: partsText(item.content) });
+        break;
+    }
+  }
+  return messages;
+}
+
+function userContent(parts: readonly ProviderPart[]): string | ChatPart[] {
+  if (partsImages(parts).length === 0) return partsText(parts);
+  return parts.map((part) =>
+    part.type === "text" ? { type: "text", text: part.text } : { type: "image_url", image_url: { url: part.dataUrl } },
+  );
+}

@@ -1,0 +1,41 @@
+import { z } from "zod";
+import { activeStatuses, SessionQueueSnapshot, SessionSubmissionSnapshot } from "../../../shared/session/submission.ts";
+
+export const inboxMutationFailureReasons = ["empty", "not_found", "not_mutable", "undo_expired", "queue_full"] as const;
+export type InboxMutationFailureReason = (typeof inboxMutationFailureReasons)[number];
+
+/** The answer to one change of a queue. */
+export const InboxMutationResult = z.discriminatedUnion("ok", [
+  z.object({ ok: z.literal(true), submission: SessionSubmissionSnapshot, snapshot: SessionQueueSnapshot }).readonly(),
+  z
+    .object({ ok: z.literal(false), reason: z.enum(inboxMutationFailureReasons), snapshot: SessionQueueSnapshot })
+    .readonly(),
+]);
+export type InboxMutationResult = z.infer<typeof InboxMutationResult>;
+
+/** A clean copy of a stored answer, or null when it doesn't fit the session's present queue. */
+export function sanitizeInboxMutationResult(
+  value: unknown,
+  sessionId: string,
+  currentItems: readonly SessionSubmissionSnapshot[],
+): InboxMutationResult | null {
+  const parsed = InboxMutationResult.safeParse(value);
+  if (!parsed.success || parsed.data.snapshot.sessionId !== sessionId) return null;
+  const { items } = parsed.data.snapshot;
+  const lists = (list: readonly SessionSubmissionSnapshot[], id: string) =>
+    list.some(({ submissionId }) => submissionId === id);
+  if (!items.every(({ submissionId }) => lists(currentItems, submissionId))) return null;
+  if (parsed.data.ok && !lists(items, parsed.data.submission.submissionId)) return null;
+  return parsed.data;
+}
+
+/**
+ * The queue without its ended prompts, but for the one concerned: what acceptances and log events keep, so that they
+ * don't grow with the thread.
+ */
+export function queueAround(queue: SessionQueueSnapshot, submissionId: string | null): SessionQueueSnapshot {
+  const items = queue.items.filter(
+    (item) => activeStatuses.includes(item.status) || item.submissionId === submissionId,
+  );
+  return { ...queue, items };
+}

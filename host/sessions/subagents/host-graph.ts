@@ -1,0 +1,89 @@
+import { isNonBlank } from "../../../shared/rules.ts";
+import type { Session } from "../../../shared/session/session.ts";
+import type { SessionEventLog } from "../../core/session-log/session-event-log.ts";
+import { SubagentExecutionGraph, type SubagentGraphOptions } from "./execution-graph.ts";
+import type { SubagentGraphSnapshot, SubagentStatus } from "./graph-records.ts";
+
+export interface SubagentHost {
+  readonly sessions: ReadonlyMap<string, Session>;
+  readonly subagentExecutionGraph: SubagentExecutionGraph;
+  getSessionEventLog(sessionId: string): Pick<SessionEventLog, "readTypes">;
+  appendSessionEvent(sessionId: string, type: string, mutationId: string, payload: Record<string, unknown>): unknown;
+}
+
+/** The main agent that asks, in whose name only its own sub-agents are shown. */
+export interface MainAgentInspection {
+  requesterSessionId: string;
+  requesterMainExecutionId: string;
+}
+
+export interface SubagentStatusRow {
+  executionId: string;
+  sessionId: string;
+  operationId: string;
+  status: SubagentStatus;
+  terminalReceiptId: string | null;
+}
+
+export function createSubagentGraph(host: SubagentHost): SubagentExecutionGraph {
+  return new SubagentExecutionGraph(graphOptions(host));
+}
+
+/** The graph after a restart: the stored snapshot, brought up to date from the logs of the sessions that are left. */
+export function restoreSubagentGraph(
+  host: SubagentHost,
+  stored?: SubagentGraphSnapshot | null,
+): SubagentExecutionGraph {
+  const events = [...host.sessions.keys()].flatMap((sessionId) =>
+    host
+      .getSessionEventLog(sessionId)
+      .readTypes("subagent.")
+      .filter((event) => event.sessionId === sessionId),
+  );
+  return SubagentExecutionGraph.replayEvents(events, graphOptions(host), stored);
+}
+
+/** To be called as a turn starts; a session without a workspace has no main agent. */
+export function registerMainAgentOfTurn(host: SubagentHost, { id, workspacePath }: Session, operationId: string): void {
+  if (!isNonBlank(workspacePath)) return;
+  host.subagentExecutionGraph.registerMainAgent({
+    identity: {
+      agentId: `main-agent:${id}`,
+      kind: "main_agent",
+      sessionId: id,
+      executionId: operationId,
+      operationId,
+    },
+    workspacePath,
+  });
+}
+
+export function ownsMainAgentInspection(host: SubagentHost, request: MainAgentInspection): boolean {
+  const main = host.subagentExecutionGraph.mainAgent(request.requesterMainExecutionId);
+  return host.sessions.has(request.requesterSessionId) && main?.identity.sessionId === request.requesterSessionId;
+}
+
+export async function listSubagentStatuses(
+  host: SubagentHost,
+  request: MainAgentInspection,
+): Promise<SubagentStatusRow[]> {
+  if (!ownsMainAgentInspection(host, request)) return [];
+  return host.subagentExecutionGraph
+    .listChildren(request.requesterMainExecutionId)
+    .map(({ identity: { executionId, sessionId, operationId }, status, terminalReceiptId }) => ({
+      executionId,
+      sessionId,
+      operationId,
+      status,
+      terminalReceiptId,
+    }));
+}
+
+function graphOptions(host: SubagentHost): SubagentGraphOptions {
+  return {
+    getLiveSessionWorkspaces: () => new Map([...host.sessions].map(([id, session]) => [id, session.workspacePath])),
+    appendEvent: (sessionId, type, payload) => {
+      host.appendSessionEvent(sessionId, type, `subagent:${type}:${payload.eventId}`, payload);
+    },
+  };
+}

@@ -1,0 +1,7 @@
+export {
+  createSubagentGraph,
+  listSubagentStatuses,
+  ownsMainAgentInspection,
+  registerMainAgentOfTurn,
+  restoreSubagentGraph,
+} from "./host-graph.ts";

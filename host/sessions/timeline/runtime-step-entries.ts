@@ -1,0 +1,95 @@
+import type { ToolActionResult } from "../../../shared/agent/tool-action-result.ts";
+import type { RuntimeEventName } from "../../../shared/session/runtime-event.ts";
+import type { TaskRuntimeStep } from "../../../shared/session/runtime-step.ts";
+import type { TaskChain } from "../../../shared/session/task-chain.ts";
+import type {
+  TaskTimelineEntry,
+  TaskTimelineEntryStatus,
+  TimelineToolReference,
+} from "../../../shared/session/task-timeline.ts";
+import { saveTaskTimelineStore, type TimelineHost, taskTimelineStoreForSession } from "./session-timelines.ts";
+import { stableEntryId, type TaskTimelineEntryInput, upsertTaskTimelineEntry } from "./timeline-store.ts";
+import { actionResultTimelineRef } from "./tool-references.ts";
+
+export interface StepTimelineHost extends TimelineHost {
+  /** The pending approval in view. */
+  readonly pendingApproval: { id: string; turnMessageId?: string | null } | null;
+  readonly taskChains: { getChain(sessionId: string): TaskChain | null };
+}
+
+/** Tells the timeline of a step that is an approval or reports a tool's work; other steps have no entry. */
+export function timelineForRuntimeStep(
+  host: StepTimelineHost,
+  sessionId: string,
+  step: TaskRuntimeStep,
+  eventName?: RuntimeEventName | null,
+  actionResult?: ToolActionResult | null,
+  toolRef?: TimelineToolReference | null,
+): { entry?: TaskTimelineEntry; changed: boolean } {
+  const { turnMessageId } = step;
+  const isApproval =
+    actionResult?.actionKind === "approval" ||
+    eventName === "approval_requested" ||
+    eventName === "approval_resolved" ||
+    step.kind === "approval";
+  if (!sessionId || !turnMessageId || !(isApproval || actionResult || toolRef)) return { changed: false };
+
+  const awaited = isApproval && host.pendingApproval?.turnMessageId === turnMessageId ? host.pendingApproval.id : null;
+  const approvalId = actionResult?.approvalId ?? actionResult?.approval?.approvalId ?? awaited;
+  const reference = actionResult
+    ? actionResultTimelineRef(actionResult)
+    : toolRef && { ...toolRef, groupId: step.groupId ?? undefined };
+  if (reference && !reference.source && isTurnOfPptChain(host, sessionId, turnMessageId)) reference.source = "ppt";
+  const input: TaskTimelineEntryInput = {
+    id:
+      isApproval && approvalId
+        ? `approval:${approvalId}`
+        : actionResult
+          ? `tool:${actionResult.actionId}`
+          : `${toolRef ? "tool" : "notice"}:${step.id}`,
+    turnMessageId,
+    kind: isApproval ? "approval" : "tool_event",
+    status: isApproval ? approvalStatus(step, actionResult) : toolStatus(step, actionResult),
+    title: step.title,
+    detail: step.detail,
+    text: actionResult?.summary,
+    toolRef: reference ?? undefined,
+    approvalRef: approvalId ? { approvalId, approvalKind: approvalKind(actionResult) } : undefined,
+  };
+
+  const store = taskTimelineStoreForSession(host, sessionId);
+  const next = upsertTaskTimelineEntry(store, input);
+  const changed = next !== store;
+  if (changed) saveTaskTimelineStore(host, sessionId, next);
+  const id = stableEntryId(input);
+  return { entry: next.entries.find((entry) => entry.id === id), changed };
+}
+
+function approvalStatus(step: TaskRuntimeStep, result?: ToolActionResult | null): TaskTimelineEntryStatus {
+  const decision = result?.approval?.decision;
+  if (decision === "approved" || decision === "rejected") return decision;
+  if (step.status === "pending" || result?.status === "awaiting_approval") return "pending";
+  if (step.status === "failed" || result?.status === "cancelled") return "failed";
+  return "completed";
+}
+
+function toolStatus(step: TaskRuntimeStep, result?: ToolActionResult | null): TaskTimelineEntryStatus {
+  if (result?.status === "running" || step.status === "active") return "running";
+  if (result?.status === "cancelled") return "cancelled";
+  if (result?.status === "failed" || step.status === "failed") return "failed";
+  if (result?.status === "queued" || result?.status === "awaiting_approval" || step.status === "pending") {
+    return "pending";
+  }
+  return "completed";
+}
+
+function approvalKind(result?: ToolActionResult | null): string {
+  const named = result?.metadata.approvalKind;
+  return typeof named === "string" && named ? named : (result?.actionKind ?? "approval");
+}
+
+function isTurnOfPptChain(host: StepTimelineHost, sessionId: string, turnMessageId: string): boolean {
+  const chain = host.taskChains.getChain(sessionId);
+  if (chain?.kind !== "ppt-corvanta") return false;
+  return chain.rootTurnMessageId === turnMessageId || chain.turnMessageIds.includes(turnMessageId);
+}

@@ -1,0 +1,30 @@
+import { expect, test, vi } from "vitest";
+import { request, signal } from "../../../bridge/members.ts";
+import { createRequestChannels } from "../../../desktop/checkout/request-channels.ts";
+import { createRequestDoor } from "./register.ts";
+
+const table = { rename: request<[name: string], string>("a:rename"), ready: signal<[]>("a:ready") };
+const ownPage = { windowId: 1, isTopFrame: true, address: "corvanta-app://page/index.html" };
+
+test("nobody but the trusted page gets past the door", async () => {
+  const { channels, answer, deliver } = createRequestChannels();
+  const door = createRequestDoor(channels, (sender) => sender.isTopFrame);
+  const handlers = { rename: vi.fn((name: string) => name.toUpperCase()), ready: vi.fn() };
+  door.answer(table, handlers);
+
+  await expect(answer(ownPage, "a:rename", ["x"])).resolves.toEqual({ value: "X" });
+  deliver(ownPage, "a:ready", []);
+  const inner = { ...ownPage, isTopFrame: false };
+  await expect(answer(inner, "a:rename", ["x"])).resolves.toEqual({ failure: "Error: Unauthorized renderer" });
+  deliver(inner, "a:ready", []);
+  expect(handlers.rename).toHaveBeenCalledOnce();
+  expect(handlers.ready).toHaveBeenCalledOnce();
+});
+
+test("a member without its handler is noticed at the start, an unbuilt one says so", async () => {
+  const { channels, answer } = createRequestChannels();
+  const door = createRequestDoor(channels, () => true);
+  expect(() => door.answer(table, {} as never)).toThrow("Nothing answers the bridge member rename");
+  door.decline(table);
+  await expect(answer(ownPage, "a:rename", [])).resolves.toEqual({ failure: "Error: rename is not built yet." });
+});

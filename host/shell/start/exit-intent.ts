@@ -1,0 +1,27 @@
+export type DesktopExitIntent = "normal" | "update-install" | "system-shutdown";
+export type DesktopExitReason = "application_quit" | "system_shutdown" | "update_install";
+
+/** Why the process is about to end, and whether its running work has been settled for that. */
+export interface DesktopExit {
+  intent: DesktopExitIntent;
+  settled: boolean;
+}
+
+export function resolveDesktopExitSettlementReason(intent: DesktopExitIntent): DesktopExitReason {
+  if (intent === "system-shutdown") return "system_shutdown";
+  return intent === "update-install" ? "update_install" : "application_quit";
+}
+
+/** Ends live task chains with the reason of the exit, once. */
+export function settleDesktopExit(
+  exit: DesktopExit,
+  host: { settleLiveChainsOnShutdown(reason: DesktopExitReason): unknown } | undefined,
+): void {
+  if (exit.settled) return;
+  exit.settled = true;
+  host?.settleLiveChainsOnShutdown(resolveDesktopExitSettlementReason(exit.intent));
+}
+
+export function shouldQuitAfterAllWindowsClosed(platform: NodeJS.Platform): boolean {
+  return platform !== "darwin";
+}

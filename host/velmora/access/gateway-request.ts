@@ -1,0 +1,49 @@
+import { VelmoraAccessError } from "./account-errors.ts";
+
+export interface GatewayRequestOptions {
+  fetchImpl?: typeof fetch;
+  /** For one request with the reading of its body. */
+  timeoutMs?: number;
+}
+
+export interface GatewayAnswer {
+  response: Response;
+  /** Aborted when the time is over; reading the body has to heed it. */
+  deadline: AbortSignal;
+}
+
+/** Starts an authorised GET. It never follows a redirect, which could carry the key elsewhere. */
+export async function openGatewayRequest(
+  url: string,
+  key: string,
+  { fetchImpl = fetch, timeoutMs = 15_000 }: GatewayRequestOptions,
+): Promise<GatewayAnswer> {
+  const deadline = AbortSignal.timeout(timeoutMs);
+  const headers = { accept: "application/json", authorization: `Bearer ${key}` };
+  return { response: await fetchImpl(url, { headers, redirect: "error", signal: deadline }), deadline };
+}
+
+/** The parsed body of an answer that may have at most `limit` bytes. */
+export async function boundedJson(response: Response, limit: number, signal: AbortSignal): Promise<unknown> {
+  const { body } = response;
+  if (!body) throw new VelmoraAccessError("catalog_invalid");
+  if (Number(response.headers.get("content-length")) > limit) {
+    await body.cancel();
+    throw new VelmoraAccessError("catalog_invalid");
+  }
+  const chunks: Uint8Array[] = [];
+  let size = 0;
+  const collector = new WritableStream<Uint8Array>({
+    write(chunk) {
+      size += chunk.length;
+      if (size > limit) throw new VelmoraAccessError("catalog_invalid");
+      chunks.push(chunk);
+    },
+  });
+  await body.pipeTo(collector, { signal });
+  try {
+    return JSON.parse(new TextDecoder().decode(Buffer.concat(chunks)));
+  } catch {
+    throw new VelmoraAccessError("catalog_invalid");
+  }
+}

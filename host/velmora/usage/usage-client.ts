@@ -1,0 +1,109 @@
+import { rootUrl, type VelmoraSiteId, velmoraSite } from "../../../shared/account/sites.ts";
+import type { UsageBalance, VelmoraUsageSnapshot } from "../../../shared/account/usage.ts";
+import { nowIso } from "../../core/clock.ts";
+import { MODEL_BYTES, USAGE_BYTES } from "../access/access-client.ts";
+import { boundedJson, type GatewayRequestOptions, openGatewayRequest } from "../access/gateway-request.ts";
+import { balanceData, parseBalance, parseUsageStatus } from "./balance.ts";
+import { analyseLogs, lastHours, parseLogs } from "./log-analysis.ts";
+
+export interface VelmoraUsageOptions extends GatewayRequestOptions {
+  now?: () => string;
+  /** In place of the site's address. */
+  baseUrl?: string;
+}
+
+const refusals: Readonly<Record<number, string>> = {
+  401: "Velmora rejected this API Key.",
+  403: "This Velmora Key does not have permission to access usage for this site.",
+};
+
+/** Reads balance and consumption of a key. Whatever fails becomes a snapshot that says so. */
+export function createVelmoraUsageClient(options: VelmoraUsageOptions = {}) {
+  const { now = nowIso, baseUrl } = options;
+
+  /** Null when the request fails to complete. A body that can't be read, or comes with a failure, is left out. */
+  async function get(path: string, key: string, limit: number): Promise<{ status: number; body?: unknown } | null> {
+    try {
+      const { response, deadline } = await openGatewayRequest(path, key, options);
+      const { status } = response;
+      if (response.ok) return { status, body: await boundedJson(response, limit, deadline).catch(() => undefined) };
+      await response.body?.cancel();
+      return { status };
+    } catch {
+      return null;
+    }
+  }
+
+  return async (apiKey: string, siteId?: VelmoraSiteId): Promise<VelmoraUsageSnapshot> => {
+    const base = baseUrl ? rootUrl(baseUrl) : velmoraSite(siteId).origin;
+    const status = await get(`${base}/api/status`, apiKey, USAGE_BYTES);
+    const usage = await get(`${base}/api/usage/token/`, apiKey, USAGE_BYTES);
+    if (!usage) return unavailable("Velmora usage data could not be reached.", "remote", now());
+    if (usage.status >= 300) {
+      const message = refusals[usage.status] ?? "Velmora usage service is temporarily unavailable.";
+      return unavailable(message, "remote", now());
+    }
+    const data = balanceData(usage.body);
+    const known = data && parseBalance(data, parseUsageStatus(status?.body));
+    if (!known) return unavailable("Velmora returned invalid usage data.", "remote", now());
+
+    const { balance, quotaPerUnit } = known;
+    const logs = await get(`${base}/api/log/token`, apiKey, MODEL_BYTES);
+    const refreshedAt = now();
+    const { totalTokens, ...window } =
+      parseLogs(logs?.body, quotaPerUnit, refreshedAt) ?? withoutLogs(quotaPerUnit, refreshedAt);
+    return {
+      status: "available",
+      source: "remote",
+      message: "Velmora usage data is available.",
+      refreshedAt,
+      ...balance,
+      ...window,
+      totalUsedTokens: balance.totalUsedTokens ?? totalTokens,
+    };
+  };
+}
+
+function withoutLogs(quotaPerUnit: number | null, now: string) {
+  const empty = analyseLogs([], quotaPerUnit, now);
+  return { ...empty, coverage: "unavailable" as const, consumedAmount: null, totalTokens: null };
+}
+
+const unknownBalance: UsageBalance = {
+  displayRemainingQuota: null,
+  displaySource: null,
+  tokenRemainingQuota: null,
+  tokenUnlimited: null,
+  accountRemainingQuota: null,
+  currency: null,
+  displayRemainingAmount: null,
+  accountRemainingAmount: null,
+  totalUsedAmount: null,
+  totalUsedQuota: null,
+  totalUsedTokens: null,
+};
+
+export function unavailable(
+  message: string,
+  source: VelmoraUsageSnapshot["source"] = "remote",
+  now = nowIso(),
+): VelmoraUsageSnapshot {
+  const hourlyBuckets = lastHours(now);
+  return {
+    status: "unavailable",
+    source,
+    message,
+    refreshedAt: null,
+    ...unknownBalance,
+    requestCount: 0,
+    successfulRequestCount: 0,
+    consumedAmount: null,
+    consumedQuota: 0,
+    consumedTokens: 0,
+    windowStartedAt: hourlyBuckets[0]?.startedAt ?? null,
+    // The start of the last hour, not its end.
+    windowEndedAt: hourlyBuckets.at(-1)?.startedAt ?? null,
+    coverage: "unavailable",
+    hourlyBuckets,
+  };
+}

@@ -1,0 +1,25 @@
+import { t } from "../../../shell/texts.ts";
+
+/** The copy button of a code card; the conversation's click handling does the copying. */
+export function createCopyButton(): HTMLButtonElement {
+  const button = document.createElement("button");
+  button.type = "button";
+  makeCopyButton(button, "Copy code");
+  return button;
+}
+
+/** Makes an existing button a copy button in the person's language. */
+export function configureCopyIconButton(button: HTMLButtonElement): void {
+  makeCopyButton(button, t("code.copy"));
+}
+
+function makeCopyButton(button: HTMLButtonElement, label: string): void {
+  button.classList.add("md-copy-button", "icon-only", "icon-button", "small");
+  button.dataset.copyBlock = "true";
+  button.title = label;
+  button.ariaLabel = label;
+  const icon = document.createElement("i");
+  icon.className = "ri-file-copy-line";
+  icon.ariaHidden = "true";
+  button.replaceChildren(icon);
+}

@@ -1,0 +1,30 @@
+import { artifactFileVisualForPath } from "./file-visual.ts";
+
+let tooltips = 0;
+
+/** A button that names a file and tells its whole path; the conversation opens the file when it is pressed. */
+export function createLocalFileLink(path: string): HTMLElement {
+  const name = path.split(/[\\/]/).findLast((segment) => segment !== "") ?? path;
+  const tooltip = document.createElement("span");
+  tooltip.className = "md-local-file-tooltip";
+  tooltip.id = `md-local-file-tooltip-${++tooltips}`;
+  tooltip.role = "tooltip";
+  tooltip.textContent = path;
+
+  const icon = document.createElement("i");
+  icon.className = artifactFileVisualForPath(path).iconClass;
+  icon.ariaHidden = "true";
+
+  const button = document.createElement("button");
+  button.type = "button";
+  button.className = "thread-link-button md-local-file-link";
+  button.dataset.messagePath = path;
+  button.ariaLabel = `${name}: ${path}`;
+  button.setAttribute("aria-describedby", tooltip.id);
+  button.append(icon, name);
+
+  const wrap = document.createElement("span");
+  wrap.className = "md-local-file-link-wrap";
+  wrap.append(button, tooltip);
+  return wrap;
+}

@@ -1,0 +1,90 @@
+import { parseMarkdownLinkTarget } from "./link-target.ts";
+import { createLocalFileLink } from "./local-file-link.ts";
+
+interface InlineKind {
+  pattern: RegExp;
+  /** Nothing when the whole token stays text. */
+  create(match: RegExpExecArray): HTMLElement | undefined;
+}
+
+// Labels and targets may hold one level of their own brackets: "[src/[id].ts](C:\My Files\plan (1).pdf)".
+const link: InlineKind = {
+  pattern: /\[((?:[^[\]]|\[[^[\]]*\])*)\]\(((?:[^()]|\([^()]*\))*)\)/y,
+  create([, label = "", address = ""]) {
+    const target = label === "" ? undefined : parseMarkdownLinkTarget(address);
+    if (target?.kind === "local") return createLocalFileLink(target.path);
+    return target && createExternalLink(label, target.address);
+  },
+};
+
+const enclosed = (tag: "code" | "strong" | "em", pattern: RegExp): InlineKind => ({
+  pattern,
+  create([, text = ""]) {
+    const element = document.createElement(tag);
+    element.textContent = text;
+    return element;
+  },
+});
+
+// Markers enclose text that neither begins nor ends with a blank; underscores inside words are text.
+const kinds: Readonly<Record<string, readonly InlineKind[]>> = {
+  "`": [enclosed("code", /`([^`]+)`/y)],
+  "[": [link],
+  "*": [
+    enclosed("strong", /\*\*(?!\s)((?:[^*]|\*(?!\*(?!\*)))+)(?<!\s)\*\*/y),
+    enclosed("em", /\*(?![\s*])([^*]+)(?<!\s)\*/y),
+  ],
+  _: [
+    enclosed("strong", /(?<![\p{L}\p{N}])__(?!\s)((?:[^_]|_(?!_(?!_)))+)(?<!\s)__(?![\p{L}\p{N}])/uy),
+    enclosed(
+      "em",
+      /(?<![\p{L}\p{N}])_(?![\s_])((?:[^_]|(?<=[\p{L}\p{N}])_(?=[\p{L}\p{N}]))+)(?<!\s)_(?![\p{L}\p{N}])/uy,
+    ),
+  ],
+};
+
+const opener = /[`[*_]/g;
+
+export function appendInlineContent(parent: Element, text: string): void {
+  let written = 0;
+  let at = 0;
+  while (at < text.length) {
+    opener.lastIndex = at;
+    const found = opener.exec(text);
+    if (!found) break;
+    at = found.index;
+    const token = readToken(text, at);
+    if (token?.element) {
+      if (at > written) parent.append(text.slice(written, at));
+      parent.append(token.element);
+      written = token.end;
+    }
+    at = token?.end ?? at + 1;
+  }
+  if (written < text.length) parent.append(text.slice(written));
+}
+
+export function appendInlineLines(parent: Element, lines: readonly string[]): void {
+  lines.forEach((line, index) => {
+    if (index > 0) parent.append(document.createElement("br"));
+    appendInlineContent(parent, line);
+  });
+}
+
+function readToken(text: string, at: number): { element: HTMLElement | undefined; end: number } | undefined {
+  for (const { pattern, create } of kinds[text[at]!]!) {
+    pattern.lastIndex = at;
+    const match = pattern.exec(text);
+    if (match) return { element: create(match), end: pattern.lastIndex };
+  }
+  return undefined;
+}
+
+function createExternalLink(label: string, address: string): HTMLElement {
+  const anchor = document.createElement("a");
+  anchor.href = address;
+  anchor.target = "_blank";
+  anchor.rel = "noopener noreferrer";
+  anchor.textContent = label;
+  return anchor;
+}

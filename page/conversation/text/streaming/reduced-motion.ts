@@ -1,0 +1,7 @@
+/** Whether the person or the system asks for no movement. */
+export function motionReduced(): boolean {
+  return (
+    document.documentElement.hasAttribute("data-reduce-motion") ||
+    matchMedia("(prefers-reduced-motion: reduce)").matches
+  );
+}

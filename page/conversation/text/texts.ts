@@ -1,0 +1,5 @@
+import type { TextCatalogue } from "../../shell/texts.ts";
+
+export const conversationTextTexts = {
+  "code.copy": { "zh-CN": "复制代码", "en-US": "Copy code" },
+} satisfies TextCatalogue;

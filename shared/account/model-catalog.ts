@@ -1,0 +1,38 @@
+import { z } from "zod";
+
+export const modelFamilies = ["gpt", "claude", "gemini", "other"] as const;
+export type ModelFamily = (typeof modelFamilies)[number];
+export type ModelModality = "text" | "image" | "video" | "unknown";
+
+export interface VelmoraCatalogEntry {
+  id: string;
+  displayName: string;
+  family: ModelFamily;
+  owner: string | null;
+  /** The gateway's names of the endpoints that serve the model, in lower case. */
+  endpointTypes: string[];
+  modality: ModelModality;
+  contextWindow?: number;
+  supportsTools?: boolean;
+  toolContractVersion?: string;
+  composerEligible: boolean;
+  featuredRank: number | null;
+  supportedReasoningEfforts: string[];
+  /** False for a model that has to be given an effort; older stored catalogues don't tell. */
+  allowsReasoningOmission?: boolean;
+}
+
+export interface VelmoraCatalog {
+  /** Changes whenever anything in the entries changes. */
+  revision: string;
+  source: "remote" | "cache";
+  fetchedAt: string;
+  entries: VelmoraCatalogEntry[];
+}
+
+export const ModelPreference = z.strictObject({
+  modelId: z.string(),
+  /** Null for the model's standard behaviour. */
+  reasoningEffort: z.string().nullable(),
+});
+export type ModelPreference = z.infer<typeof ModelPreference>;

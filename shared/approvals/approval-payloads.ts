@@ -1,0 +1,100 @@
+// What an approval carries for the one feature that builds and resolves it.
+import type { CommandSuggestion } from "../agent/command-suggestion.ts";
+
+/** The offer to run what an earlier action made. */
+export interface ApprovalFollowUp {
+  id: string;
+  kind: string;
+  title: string;
+  detail: string;
+  commandSuggestion?: CommandSuggestion;
+  sourceActionId: string;
+  sourceArtifactPath: string;
+}
+
+export interface KnowledgeBaseWriteApproval {
+  proposalId: string;
+  articleId: string;
+  title: string;
+  targetPath: string;
+  changeKind: "create" | "update";
+  diffText: string;
+  /** Sources that become articles; such a write is not edited by the user. */
+  sourcePromotion?: { sourceIds: string[] };
+  /** The articles that one approval writes together. */
+  batch?: { proposalId: string; articleId: string; targetPath: string }[];
+}
+
+export interface ImageGenerationApproval {
+  /** Width, "x" and height. */
+  size: string;
+  /** Empty when none was asked for. */
+  filename: string;
+  mode: "generate" | "edit";
+  sourceImagePath?: string;
+  batchId?: string;
+  batchItems?: { id: string; prompt: string; filename: string; size: string }[];
+}
+
+export interface PresentationStageApproval {
+  /** "outline", the stage of the visual style, or "delivery". */
+  stage: string;
+  outlineText: string;
+  styleText?: string;
+  deliveryChoice?: "html" | "image";
+  deliveryOptions?: { id: "html" | "image"; label: string; description: string }[];
+}
+
+export interface SkillInstallApproval {
+  preparationId: string;
+  /** The frozen install plans that wait for the user. */
+  previews: Record<string, unknown>[];
+}
+
+/** One write to WeCom as it was prepared, with the evidence that its execution hands back to the connector. */
+export interface WecomOperationApproval {
+  request: { operation: string; parameters: Record<string, unknown> };
+  bindingFingerprint: string;
+  accountFingerprint: string;
+  [evidence: string]: unknown;
+}
+
+export interface WecomAuthorizationApproval {
+  bindingFingerprint: string;
+  connectionRequired: boolean;
+  /** The write itself was carried out; only its read-back waits. */
+  verificationOnly: boolean;
+  /** The login has expired. */
+  reauthorize: boolean;
+  authorizationUrl: string;
+  /** The write that runs again once the authorization is there. */
+  approvedOperation?: WecomOperationApproval;
+  retryOperationId?: string;
+}
+
+export interface FeishuDocumentApproval {
+  title: string;
+  body: string;
+}
+
+export interface GameLiveDemoApproval {
+  prompt: string;
+  displayPrompt?: string;
+  expectedFileCount?: number;
+}
+
+export interface WebsiteClonerEvidenceApproval {
+  prompt: string;
+  displayPrompt?: string;
+  targetUrl?: string;
+  expectedEvidenceFiles?: string[];
+}
+
+export interface NodeProjectApproval {
+  prompt: string;
+  projectLabel?: string;
+  projectDirectory?: string;
+  expectedFileCount?: number;
+  requiredFiles?: string[];
+  sourceSkill?: string;
+}

@@ -1,0 +1,12 @@
+/** What the application menu asks of the page. */
+export type MenuAction =
+  | "new-thread"
+  | "open-folder"
+  | "open-settings"
+  | "toggle-left-rail"
+  | "toggle-harness-rail"
+  | "open-help"
+  | "show-shortcuts"
+  | "open-logs"
+  | "open-recovery"
+  | "open-about";

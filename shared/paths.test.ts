@@ -1,0 +1,29 @@
+import { describe, expect, it } from "vitest";
+import { displayNameForPath, isDefaultWorkspacePath, sameWorkspacePath } from "./paths.ts";
+
+describe("workspace paths", () => {
+  it.each([
+    ["/Users/ada/Project", "/users/ADA/project/", true],
+    ["C:\\Work\\Site", " c:/work/site\\ ", true],
+    ["/a//b", "/a/b", true],
+    ["/", "/", true],
+    ["/a/b", "/a/bc", false],
+    ["/", "", false],
+  ])("compares %j with %j", (left, right, same) => {
+    expect(sameWorkspacePath(left, right)).toBe(same);
+  });
+
+  it.each([
+    ["/Users/ada/我的项目/", "我的项目"],
+    ["C:\\Work\\Site", "Site"],
+    ["/", "/"],
+    ["", ""],
+  ])("names %j", (path, name) => {
+    expect(displayNameForPath(path)).toBe(name);
+  });
+
+  it("knows no default workspace before the account has one", () => {
+    expect(isDefaultWorkspacePath("", "")).toBe(false);
+    expect(isDefaultWorkspacePath("/home/Default/", "/home/default")).toBe(true);
+  });
+});

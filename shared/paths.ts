@@ -1,0 +1,23 @@
+// Comparing and naming the folders in which threads work. Host and page may run on either platform and read the other
+// one's paths from stored records, so both separators count.
+
+/** Two paths with the same key name the same folder. Letter case does not count on the systems that we run on. */
+export function workspaceKey(path: string): string {
+  const unified = path.trim().replace(/[\\/]+/g, "/");
+  return (unified.length > 1 ? unified.replace(/\/$/, "") : unified).toLowerCase();
+}
+
+export function sameWorkspacePath(left: string, right: string): boolean {
+  return workspaceKey(left) === workspaceKey(right);
+}
+
+/** The last segment of a path; the path itself where it has none, such as "/". */
+export function displayNameForPath(path: string): string {
+  const trimmed = path.trim();
+  return trimmed.split(/[\\/]/).findLast((segment) => segment !== "") ?? trimmed;
+}
+
+/** True for the account's default workspace; while there is none, for no folder. */
+export function isDefaultWorkspacePath(path: string, defaultWorkspacePath: string): boolean {
+  return defaultWorkspacePath.trim() !== "" && sameWorkspacePath(path, defaultWorkspacePath);
+}

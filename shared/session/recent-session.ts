@@ -1,0 +1,13 @@
+import type { SessionLifecycleState } from "./runtime-summary.ts";
+
+/** One row of the thread list. */
+export interface RecentSessionSummary {
+  id: string;
+  title: string;
+  lastPrompt: string;
+  updatedAt: string;
+  workspaceName: string;
+  workspacePath: string;
+  lifecycleState: SessionLifecycleState;
+  isRunning: boolean;
+}

@@ -1,0 +1,29 @@
+import { z } from "zod";
+
+/** The worker roles under which a step can be shown. */
+export const AgentRole = z.enum(["file", "computer", "coding", "search", "browser"]);
+export type AgentRole = z.infer<typeof AgentRole>;
+
+/** One step of a session's runtime timeline; a later step with the same id takes its place. */
+export const TaskRuntimeStep = z.object({
+  id: z.string().min(1),
+  title: z.string(),
+  detail: z.string(),
+  /** Local hour and minute. */
+  timestampLabel: z.string(),
+  kind: z.enum(["runtime", "provider", "command", "verification", "approval", "recovery"]),
+  status: z.enum(["pending", "active", "done", "failed"]),
+  agentRole: AgentRole.optional(),
+  /** The user turn the step belongs to. */
+  turnMessageId: z.string().nullish(),
+  /** The group of steps shown together. */
+  groupId: z.string().nullish(),
+  /** The execution records of the step. */
+  commandExecutionIds: z.array(z.string().min(1)).optional(),
+});
+export type TaskRuntimeStep = z.infer<typeof TaskRuntimeStep>;
+
+/** A session keeps its newest steps, newest first. */
+export const MAX_RUNTIME_STEPS = 18;
+
+export const isTaskRuntimeStep = (value: unknown): value is TaskRuntimeStep => TaskRuntimeStep.safeParse(value).success;

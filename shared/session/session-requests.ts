@@ -1,0 +1,75 @@
+// What the page asks of a session, and what the queue answers.
+import { z } from "zod";
+import { nonEmptyText, timestamp } from "../rules.ts";
+import type { BootstrapData } from "./bootstrap-data.ts";
+import { SessionExecutionSnapshot } from "./execution.ts";
+import type { Session } from "./session.ts";
+import {
+  ExpertSelection,
+  PromptAttachmentSnapshot,
+  SessionQueueSnapshot,
+  SessionSubmissionSnapshot,
+} from "./submission.ts";
+
+export const InferenceAcceptance = z.object({
+  /** "running": it started at once; "queued": it waits; "rejected": nothing will run. */
+  status: z.enum(["running", "queued", "rejected"]),
+  reason: z
+    .enum([
+      "session_busy",
+      "resource_conflict",
+      "provider_limit",
+      "global_limit",
+      "queue_full",
+      "compaction_waiting",
+      "compaction_failed",
+    ])
+    .nullable(),
+  submission: SessionSubmissionSnapshot.nullable(),
+  queue: SessionQueueSnapshot,
+  execution: SessionExecutionSnapshot,
+  acceptedAt: timestamp,
+});
+export type InferenceAcceptance = z.infer<typeof InferenceAcceptance>;
+
+/** A prompt that answers a content review, with the revision that the person saw. */
+export const ContentReviewAnswer = z.strictObject({ approvalId: nonEmptyText, revision: z.number(), text: z.string() });
+export type ContentReviewAnswer = z.infer<typeof ContentReviewAnswer>;
+
+export const EnqueuePromptRequest = z.object({
+  sessionId: nonEmptyText,
+  /** A repeated id gets the first answer again. */
+  mutationId: nonEmptyText,
+  prompt: z.string(),
+  displayPrompt: z.string().optional(),
+  attachments: z.array(PromptAttachmentSnapshot).readonly(),
+  skillId: nonEmptyText.nullish(),
+  expertContext: ExpertSelection.nullish(),
+  contentReview: ContentReviewAnswer.optional(),
+});
+export type EnqueuePromptRequest = z.infer<typeof EnqueuePromptRequest>;
+
+export interface QueuedSubmissionRequest {
+  sessionId: string;
+  submissionId: string;
+  mutationId: string;
+}
+
+export interface EditQueuedSubmissionRequest extends QueuedSubmissionRequest {
+  prompt: string;
+  displayPrompt?: string;
+  attachments: readonly PromptAttachmentSnapshot[];
+}
+
+export interface ReorderQueuedSubmissionsRequest {
+  sessionId: string;
+  orderedSubmissionIds: string[];
+  mutationId: string;
+}
+
+export interface DeleteSessionResult {
+  deleted: boolean;
+  activeSessionId: string | null;
+  starterSession: Session | null;
+  bootstrap: BootstrapData;
+}

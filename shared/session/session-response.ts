@@ -1,0 +1,47 @@
+import type { ActivityEntry, CommitHelperState, ExecutionOutline, PlanPhase } from "../agent/execution-outline.ts";
+import type { ExecutionRecord } from "../agent/execution-record.ts";
+import type { ApprovalHistoryEntry, ApprovalRequest } from "../approvals/approval-request.ts";
+import type { PermissionAccessSnapshot } from "../approvals/permission-access.ts";
+import type { ProviderSettings } from "../providers/provider-settings.ts";
+import type { ContextBudgetSnapshot } from "./context-budget.ts";
+import type { SessionLifecycleProjection } from "./lifecycle-projection.ts";
+import type { TaskRuntimeStep } from "./runtime-step.ts";
+import type { RuntimeSummary } from "./runtime-summary.ts";
+import type { Session } from "./session.ts";
+import type { TaskChain } from "./task-chain.ts";
+import type {
+  AccountAuthState,
+  DeveloperSettings,
+  PermissionPolicySummary,
+  WorkbenchSignal,
+} from "./workbench-records.ts";
+import type { WorkspaceContext } from "./workspace-context.ts";
+
+/**
+ * What the workbench shows of a session: every operation on one answers with it. Holds keys, so it is never logged.
+ *
+ * The last four members are absent when the session can't go on: the page then keeps, for one, the task chain it has.
+ */
+export interface SessionResponse {
+  session: Session;
+  workspaceContext: WorkspaceContext;
+  executionOutline: ExecutionOutline;
+  executionHistory: ExecutionRecord[];
+  runtimeSummary: RuntimeSummary;
+  runtimeSteps: TaskRuntimeStep[];
+  pendingApproval: ApprovalRequest | null;
+  /** Only the entries of the session. */
+  approvalHistory: ApprovalHistoryEntry[];
+  permissionPolicy: PermissionPolicySummary;
+  developerSettings: DeveloperSettings;
+  providerSettings: ProviderSettings;
+  commitHelper: CommitHelperState;
+  planPhases: PlanPhase[];
+  activity: ActivityEntry[];
+  signals: WorkbenchSignal[];
+  accountAuth: AccountAuthState;
+  permissionAccess?: PermissionAccessSnapshot;
+  sessionLifecycleProjection?: SessionLifecycleProjection;
+  taskChain?: TaskChain | null;
+  contextBudget?: ContextBudgetSnapshot;
+}
