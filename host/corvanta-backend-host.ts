@@ -1,21 +1,68 @@
-import { createDefaultDesktopPreferences, type DesktopPreferences } from "../shared/preferences/desktop-preferences.ts";
+import type { RuntimeEvent } from "../shared/session/runtime-event.ts";
+import * as diagnostics from "./core/diagnostics/operations.ts";
+import { createEventState, type EventState } from "./core/events/event-state.ts";
+import * as events from "./core/events/operations.ts";
 import { installOperations, type Operations } from "./core/operations.ts";
 import * as preferences from "./core/preferences/operations.ts";
+import * as projection from "./core/projection/operations.ts";
+import * as records from "./core/records/operations.ts";
 import * as workbench from "./core/workbench/operations.ts";
+import { createWorkbenchState, type WorkbenchState } from "./core/workbench/workbench-state.ts";
+import type { HostOptions } from "./host-options.ts";
+import { type AdmissionState, createAdmissionState } from "./sessions/admission/admission-state.ts";
+import * as admission from "./sessions/admission/operations.ts";
+import * as attachment from "./sessions/attachment/operations.ts";
+import { createSessionState, type SessionState } from "./sessions/attachment/session-state.ts";
+import * as sessionRecords from "./sessions/records/operations.ts";
+import * as settlement from "./sessions/settlement/operations.ts";
+import * as subagents from "./sessions/subagents/operations.ts";
+import * as timeline from "./sessions/timeline/operations.ts";
 
-const subjects = [preferences, workbench];
+const subjects = {
+  ...{ preferences, records, workbench, events, projection, diagnostics },
+  ...{ admission, attachment, sessionRecords, settlement, subagents, timeline },
+};
 
-export interface CorvantaBackendHost extends Operations<typeof preferences>, Operations<typeof workbench> {}
+type States = WorkbenchState & SessionState & AdmissionState & EventState;
 
-/** The one object that owns what lasts: its fields are the state, its operations come from the subjects' lists. */
-// biome-ignore lint/suspicious/noUnsafeDeclarationMerging: installOperations gives the object what the interface names.
+export interface CorvantaBackendHost
+  extends States,
+    Operations<typeof preferences>,
+    Operations<typeof records>,
+    Operations<typeof workbench>,
+    Operations<typeof events>,
+    Operations<typeof projection>,
+    Operations<typeof diagnostics>,
+    Operations<typeof admission>,
+    Operations<typeof attachment>,
+    Operations<typeof sessionRecords>,
+    Operations<typeof settlement>,
+    Operations<typeof subagents>,
+    Operations<typeof timeline> {}
+
+/**
+ * The one object that owns what lasts. Each subject brings its part of the state and a list of operations; here they
+ * come together.
+ */
 export class CorvantaBackendHost {
-  readonly userStateRoot: string;
-  preferences: DesktopPreferences = createDefaultDesktopPreferences();
+  readonly storageRoot: string;
+  readonly options: HostOptions;
 
-  constructor(userStateRoot: string) {
-    this.userStateRoot = userStateRoot;
-    installOperations(this, ...subjects);
+  constructor(
+    storageRoot: string,
+    onRuntimeEvent: (event: RuntimeEvent) => void = () => {},
+    options: HostOptions = {},
+  ) {
+    this.storageRoot = storageRoot;
+    this.options = options;
+    installOperations(this, ...Object.values(subjects));
+    Object.assign(
+      this,
+      createWorkbenchState(),
+      createSessionState(),
+      createAdmissionState(),
+      createEventState(onRuntimeEvent),
+    );
     this.hydrate();
   }
 }

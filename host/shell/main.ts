@@ -1,29 +1,116 @@
+import { readFileSync } from "node:fs";
 import { join } from "node:path";
 import type { DesktopRuntime } from "../../desktop/desktop-runtime.ts";
+import { hostPlatform } from "../core/platform.ts";
+import { createAppStorageLayout, resolveLocalAppRoot } from "../core/storage/app-storage-layout.ts";
+import { createSecretBox } from "../core/storage/secret-box.ts";
 import { CorvantaBackendHost } from "../corvanta-backend-host.ts";
-import { handleDesktopRequests } from "./requests/desktop-requests.ts";
-import { createMainWindow } from "./window/main-window.ts";
+import { resolveDebugLogFlag, resolveEvaluationLogFlag } from "./diagnostics/diagnostics.ts";
+import { createShellDiagnostics } from "./diagnostics/shell-diagnostics.ts";
+import { createShellLog } from "./diagnostics/shell-log.ts";
+import { answerPageRequests } from "./requests/page-requests.ts";
+import { createRequestDoor } from "./requests/register.ts";
+import { ensureDefaultCorvantaWorkspace } from "./start/default-workspace.ts";
+import { type DesktopExit, settleDesktopExit, shouldQuitAfterAllWindowsClosed } from "./start/exit-intent.ts";
+import { releaseAtQuit } from "./start/shutdown.ts";
+import { buildAppMenuTemplate } from "./window/app-menu.ts";
+import { registerExternalBrowserPluginCookieCompat } from "./window/frame-cookies.ts";
+import { createMacosInputSourceController, createSystemMacosInputSourceRunner } from "./window/input-source.ts";
+import { MainWindow } from "./window/main-window.ts";
 import { createPageFiles, pageScheme } from "./window/page-files.ts";
 
 export interface ShellOptions {
-  /** Where all data of the application lies. */
-  localAppRoot: string;
   /** The built page and bridge script. */
   builtFolder: string;
+  /** Takes the place of the folder that the platform gives; a development profile's own. */
+  localAppRoot?: string;
 }
 
-/** Starts the application on a desktop; answers false when another start on the same data has taken over. */
+/** Starts the application on a desktop; answers false when an earlier start on the same data has taken over. */
 export async function startShell(desktop: DesktopRuntime, options: ShellOptions): Promise<boolean> {
-  if (!(await desktop.application.claimSingleInstance())) return false;
+  const { application } = desktop;
+  if (!(await application.claimSingleInstance())) return false;
 
-  const host = new CorvantaBackendHost(join(options.localAppRoot, "state"));
-  const mainWindow = createMainWindow(desktop, join(options.builtFolder, "bridge", "main-bridge.js"));
+  const platform = hostPlatform();
+  const exit: DesktopExit = { intent: "normal", settled: false };
+  const layout = createAppStorageLayout({
+    localRoot: options.localAppRoot ?? resolveLocalAppRoot(),
+    workspaceRoot: application.folders.documents,
+  });
+  const { file: shellLogFile, writeDebugLog } = createShellLog(layout.systemLogRoot());
+  const flags = {
+    debugLog: resolveDebugLogFlag(process.argv, process.env),
+    evaluationLog: resolveEvaluationLogFlag(process.argv, process.env),
+  };
+
+  // A handle that start-up never came to fill is skipped at quit.
+  let host: CorvantaBackendHost | undefined;
+  const inputSource = createMacosInputSourceController(
+    createSystemMacosInputSourceRunner(join(application.folders.resources, "macos", "input-source")),
+    process.platform,
+  );
+  releaseAtQuit(
+    application.beforeQuit,
+    [
+      { name: "The host", run: () => host?.dispose() },
+      { name: "The keyboard input source", run: () => inputSource.restore() },
+    ],
+    writeDebugLog,
+  );
+  application.allWindowsClosed.on(() => {
+    if (!shouldQuitAfterAllWindowsClosed(process.platform) || exit.intent === "update-install") return;
+    settleDesktopExit(exit, host);
+    application.quit();
+  });
   desktop.schemes.register(pageScheme, createPageFiles(join(options.builtFolder, "page")));
-  handleDesktopRequests(desktop, mainWindow.isTrusted, host);
+  registerExternalBrowserPluginCookieCompat(desktop.responseHeaders);
 
-  desktop.application.beforeQuit.on(() => host.dispose());
-  desktop.application.allWindowsClosed.on(() => desktop.application.quit());
-  desktop.application.secondStart.on(() => mainWindow.window?.focus());
-  await mainWindow.open();
+  const diagnostics = createShellDiagnostics({
+    preferencesFile: join(layout.userStateRoot(), "diagnostics-preferences.json"),
+    shellLogFile,
+    flags,
+    snapshot: () => runningHost().getDiagnosticsSnapshot(),
+  });
+  const { taskLogRecording, evaluationLogRecording } = diagnostics.startPreferences;
+  const debugLogEnabled = taskLogRecording || flags.debugLog;
+
+  const mainWindow = new MainWindow({
+    desktop,
+    platform,
+    bridgeScript: readFileSync(join(options.builtFolder, "bridge", "main-bridge.js"), "utf8"),
+    userStateRoot: layout.userStateRoot(),
+    exit,
+    writeDebugLog,
+    listeners: { closing: () => void inputSource.restore() },
+    pageAddress: process.env.CORVANTA_DEV_SERVER_URL,
+  });
+
+  host = new CorvantaBackendHost(layout.userStateRoot(), mainWindow.sendRuntimeEvent, {
+    storageLayout: layout,
+    secretBox: createSecretBox(desktop.secureStorage),
+    debugLogEnabled,
+    debugLogRoot: layout.userLogRoot(),
+    evaluationLogEnabled: evaluationLogRecording || flags.evaluationLog,
+    defaultAccountWorkspace: () => ensureDefaultCorvantaWorkspace(application.folders.documents),
+  });
+  function runningHost(): CorvantaBackendHost {
+    if (!host) throw new Error("The workbench is still starting.");
+    return host;
+  }
+
+  answerPageRequests(createRequestDoor(desktop.requests, mainWindow.isTrusted), {
+    desktop,
+    host,
+    mainWindow,
+    diagnostics,
+    debugLogEnabled,
+  });
+  desktop.menus.setApplicationMenu(buildAppMenuTemplate(process.platform, mainWindow.sendMenuAction));
+  application.secondStart.on(() => mainWindow.window?.focus());
+  application.activated.on(() => {
+    if (!mainWindow.window) void mainWindow.createWindow();
+  });
+  await application.whenReady();
+  await mainWindow.createWindow();
   return true;
 }

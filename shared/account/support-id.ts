@@ -1,7 +1,7 @@
 /** The form of the ids that services give to requests and tasks. */
 export const supportIdPattern = /^[A-Za-z0-9][A-Za-z0-9._:-]{0,127}$/;
 
-const credentialText = new RegExp(
+const CREDENTIAL_TEXT = new RegExp(
   [
     /(?<![a-z0-9])(?:sk|pk|rk)[-_][a-z0-9_-]{8,}/,
     /(?<![a-z0-9])(?:gh[a-z]_|xox[a-z]-|akia|aiza)[a-z0-9_-]{10,}/,
@@ -16,7 +16,7 @@ const credentialText = new RegExp(
 
 /** Whether a text holds what looks like an API key or another credential. */
 export function looksLikeCredential(text: string): boolean {
-  return credentialText.test(text);
+  return CREDENTIAL_TEXT.test(text);
 }
 
 /** The value when it can be shown to a person as the number of a request, else nothing. */

@@ -100,13 +100,7 @@ export const ToolCallFileTarget = z.strictObject({
 export type ToolCallFileTarget = z.infer<typeof ToolCallFileTarget>;
 
 /** The informational tools whose results depend on files. */
-export const fileReadingTools: readonly string[] = [
-  "read_file",
-  "view_image",
-  "glob_search",
-  "grep_search",
-  "run_command",
-];
+const fileReadingTools: readonly string[] = ["read_file", "view_image", "glob_search", "grep_search", "run_command"];
 
 /** Everything from which a resumed turn rebuilds its tool loop, taken at the moment of the next model call. */
 export const ToolLoopResumeState = z
@@ -240,11 +234,6 @@ export const isToolCallResult = (value: unknown): value is ToolCallResult => Too
 
 export const isStrictContinuation = (value: unknown): value is ToolContinuation =>
   ToolContinuation.safeParse(value).success;
-
-export function isProviderContinuation(value: unknown, sessionId: string): value is ProviderContinuation {
-  const { success, data } = ProviderContinuation.safeParse(value);
-  return success && (data.evidenceSnapshot?.sessionId ?? sessionId) === sessionId;
-}
 
 export function isToolLoopResumeState(
   value: unknown,

@@ -77,6 +77,16 @@ export interface BootstrapData {
   permissionAccess: PermissionAccessSnapshot;
 }
 
+export interface LogLocation {
+  id: "shell" | "backend" | "evaluation";
+  /** The shell log's file; for the others the folder that holds their files. */
+  path: string;
+  /** Whether this run writes the log. */
+  recording: boolean;
+  /** Whether the next start will write it. */
+  requested?: boolean;
+}
+
 export interface DiagnosticsSnapshot {
   workspacePath: string;
   logPath: string;
@@ -84,7 +94,7 @@ export interface DiagnosticsSnapshot {
   activeSessionId: string | null;
   lastCommandSummary: string | null;
   provider: ProviderRuntimeStatus;
-  logLocations: { id: "shell" | "backend" | "evaluation"; path: string; recording: boolean }[];
+  logLocations: LogLocation[];
 }
 
 export interface RecoveryResult {

@@ -108,7 +108,7 @@ export const SessionSubmissionSnapshot = z
     updatedAt: timestamp,
     undoExpiresAt: timestamp.nullable(),
   })
-  .refine(hasContent, "a blank prompt needs an attachment")
+  .refine(hasPromptContent, "a blank prompt needs an attachment")
   .refine(
     ({ sessionId, reviewContinuation }) => !reviewContinuation || reviewContinuation.sessionId === sessionId,
     "the review belongs to another session",
@@ -131,23 +131,6 @@ export const SessionQueueSnapshot = z
   .readonly();
 export type SessionQueueSnapshot = z.infer<typeof SessionQueueSnapshot>;
 
-/** What a prompt brings into the queue, and what an edit puts in its place. */
-export const QueueSubmissionInput = z
-  .object({
-    mutationId: nonEmptyText,
-    prompt: z.string(),
-    /** What the thread shows in place of the prompt. */
-    displayPrompt: z.string().optional(),
-    attachments: z.array(PromptAttachmentSnapshot).readonly(),
-    skillId: nonEmptyText.nullish(),
-    reviewContinuation: ReviewContinuation.optional(),
-    expertContext: ExpertSelection.nullish(),
-    frozenRoute: z.custom<FrozenProviderRoute | null>().optional(),
-  })
-  .refine(hasContent, "a blank prompt needs an attachment")
-  .readonly();
-export type QueueSubmissionInput = z.infer<typeof QueueSubmissionInput>;
-
 export const isPromptAttachmentSnapshot = (value: unknown): value is PromptAttachmentSnapshot =>
   PromptAttachmentSnapshot.safeParse(value).success;
 
@@ -155,9 +138,6 @@ export const isExpertSelection = (value: unknown): value is ExpertSelection => E
 
 export const isReviewContinuation = (value: unknown): value is ReviewContinuation =>
   ReviewContinuation.safeParse(value).success;
-
-export const isQueueSubmissionInput = (value: unknown): value is QueueSubmissionInput =>
-  QueueSubmissionInput.safeParse(value).success;
 
 export function isSessionSubmissionSnapshot(value: unknown, sessionId: string): value is SessionSubmissionSnapshot {
   const parsed = SessionSubmissionSnapshot.safeParse(value);
@@ -200,7 +180,14 @@ function compareRanks(left: number | null | undefined, right: number | null | un
   return leftRank - rightRank;
 }
 
-function hasContent({ prompt, attachments }: { prompt: string; attachments: readonly unknown[] }): boolean {
+/** A prompt needs a text or an attachment. */
+export function hasPromptContent({
+  prompt,
+  attachments,
+}: {
+  prompt: string;
+  attachments: readonly unknown[];
+}): boolean {
   return prompt.trim() !== "" || attachments.length > 0;
 }
 

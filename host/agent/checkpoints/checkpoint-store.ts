@@ -8,6 +8,8 @@ import { copyPlainData } from "../../core/storage/plain-copy.ts";
 import { queueAround } from "../../sessions/queue/mutation-results.ts";
 import { storedCheckpoint } from "./continuation-checkpoint.ts";
 
+export const checkpointEventType = "tool_loop.checkpoint";
+
 export interface CheckpointHost {
   readonly sessions: { has(sessionId: string): boolean };
   /** The checkpoint from which each session can resume. */
@@ -72,7 +74,7 @@ function appendCheckpoint(
 ): ToolLoopCheckpoint {
   const event = host.appendSessionEvent(
     checkpoint.sessionId,
-    "tool_loop.checkpoint",
+    checkpointEventType,
     `tool-loop:${checkpointId(checkpoint)}:${checkpoint.status}`,
     { checkpoint, ...(resumeQueue && { resumeQueue: queueAround(resumeQueue, checkpoint.submissionId) }) },
   );

@@ -42,6 +42,7 @@ export function filesystemActionPlanFromSuggestion(suggestion: CommandSuggestion
   try {
     return parsedFilesystemActionPlan(JSON.parse(plan));
   } catch {
+    // A text that is no JSON carries no plan either.
     return null;
   }
 }

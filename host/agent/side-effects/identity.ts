@@ -9,7 +9,18 @@ export interface SideEffectIdentity {
   fingerprint: string;
 }
 
-/** `contextId` names the scope within which equal plans count as one action, such as "turn:" and the turn's id. */
+/** The scope within which equal plans count as one action: the turn where there is one, else what led to the run. */
+export function sideEffectContextId(run: {
+  turnMessageId?: string | null;
+  approvalId?: string | null;
+  pendingIntentId?: string | null;
+  suggestionId: string;
+}): string {
+  if (run.turnMessageId?.trim()) return `turn:${run.turnMessageId}`;
+  if (run.approvalId?.trim()) return `approval:${run.approvalId}`;
+  return run.pendingIntentId ? `pending-intent:${run.pendingIntentId}` : `command:${run.suggestionId}`;
+}
+
 export function durableSideEffectIdentity(
   sessionId: string,
   contextId: string,

@@ -3,7 +3,7 @@ import type { FilesystemActionPlan } from "./filesystem-action-plan.ts";
 
 /** True when the file holds exactly this; a file that can't be read holds something else. */
 export function fileHolds(path: string, content: Uint8Array | string): boolean {
-  const expected = Buffer.from(content as string);
+  const expected = typeof content === "string" ? Buffer.from(content) : content;
   try {
     // The size first: nobody wants to load a large file for a short text.
     return statSync(path).size === expected.length && readFileSync(path).equals(expected);

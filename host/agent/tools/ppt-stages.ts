@@ -1,5 +1,4 @@
-import type { FileHandlingPlan } from "../../actions/generated-content.ts";
-import { filesOfPlan } from "../../actions/generated-content.ts";
+import { type FileHandlingPlan, filesOfPlan } from "../../actions/generated-content.ts";
 
 interface MessageText {
   content: string;

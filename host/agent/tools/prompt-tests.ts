@@ -29,7 +29,8 @@ export function isFetchDisplayOnlyPrompt(prompt: string): boolean {
   return readingVerb.test(prompt) && webObject.test(prompt);
 }
 
-const refusedSaving = /(?:不要|不用|不需要|无需|不必|别)(?:保存|另存|存[到为成入]|写[入到进]|导出)/g;
+const refusedSaving =
+  /(?:不要|不用|不需要|无需|不必|别)(?:保存|另存|存[到为成入]|写[入到进]|导出)|\b(?:do not|don't)\s+(?:save|write|export|store)\b/gi;
 const saving =
   /保存|另存|存[到为成入]|写[入到进]|导出|\b(?:save|write|export|store)\b[^.\n]{0,60}\b(?:to|into|as|in)\b[^\n]{0,60}(?:\b(?:file|folder|directory|desktop|workspace)\b|[\\/]|\.\w{1,5}\b)/i;
 

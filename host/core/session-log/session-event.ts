@@ -53,3 +53,8 @@ export function parseSessionEvent(line: string): SessionEvent | undefined {
     isSessionEventInput(value) && stored?.schemaVersion === 1 && isCount(stored.sequence) && stored.sequence > 0;
   return valid ? (value as SessionEvent) : undefined;
 }
+
+/** The session's events in the order of their numbers. */
+export function eventsOfSession(events: readonly SessionEvent[], sessionId: string): SessionEvent[] {
+  return events.filter((event) => event.sessionId === sessionId).sort((left, right) => left.sequence - right.sequence);
+}

@@ -4,7 +4,7 @@ import { normalizeDesktopPreferences } from "../../../shared/preferences/desktop
 import type { CorvantaBackendHost } from "../../corvanta-backend-host.ts";
 import { writeFileAtomicSync } from "../storage/atomic-file.ts";
 
-const stateFile = (host: CorvantaBackendHost) => join(host.userStateRoot, "workbench-state.json");
+const stateFile = (host: CorvantaBackendHost) => join(host.storageRoot, "workbench-state.json");
 
 export function persist(host: CorvantaBackendHost): void {
   writeFileAtomicSync(stateFile(host), JSON.stringify({ schemaVersion: 1, preferences: host.preferences }));

@@ -24,7 +24,7 @@ export interface ModelCompatibilityDescriptor {
   compatibilityKey: string;
 }
 
-/** A model is known when everything is stated that sizes and tools are planned with; of any other nothing is assumed. */
+/** A model is known when all is stated that sizes and tools are planned with; of any other nothing is assumed. */
 export function resolveModelCompatibility(facts: ModelFacts): ModelCompatibilityDescriptor {
   const endpointTypes = [...(facts.endpointTypes ?? [])].sort();
   const protocol = endpointTypes[0] ?? "unknown";

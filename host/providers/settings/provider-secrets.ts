@@ -2,6 +2,9 @@
 import type { ProviderConfig, ProviderSettings } from "../../../shared/providers/provider-settings.ts";
 import { isSealed, type SecretBox } from "../../core/storage/secret-box.ts";
 
+/** The owner of the relay's token, beside the providers. */
+const relay = "relay";
+
 /** A key that cannot be opened reads as none; `sealProviderSecrets` keeps it in the file all the same. */
 export function openProviderSecrets(sealed: ProviderSettings, box: SecretBox): ProviderSettings {
   return mapProviderSecrets(sealed, (secret) => openSecret(secret, box));
@@ -53,8 +56,6 @@ export function mapProviderSecrets(
     webTools: { relayBaseUrl, ...(token && { relayToken: token }), enabled },
   };
 }
-
-const relay = "relay";
 
 function ownerOf(provider: ProviderConfig): string {
   return `provider ${provider.id}`;

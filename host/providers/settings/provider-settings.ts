@@ -9,7 +9,7 @@ import type {
 } from "../../../shared/providers/provider-settings.ts";
 import { isNonBlank, isRecord, isText } from "../../../shared/rules.ts";
 
-/** Kinds that work once a key is in; the cloud kinds, whose default address is only a marker, are left to the person. */
+/** The kinds that work once a key is in. Those whose default address is only a marker are left to the person. */
 const DEFAULT_SEED_KINDS = [
   "anthropic",
   "openrouter",

@@ -18,7 +18,9 @@ const provider: ProviderConfig = {
 };
 
 test("a fingerprint is the same in every version of the application", () => {
-  expect(buildProviderRouteFingerprint(provider)).toBe("PENDING");
+  expect(buildProviderRouteFingerprint(provider)).toBe(
+    "v1:d72b26bbbd049f296ed9fb290dffc3dd1bbb100bb7736d063322569b7ab5706f",
+  );
 });
 
 test.each<[Partial<ProviderConfig>, boolean]>([

@@ -3,14 +3,13 @@ import { isNonBlank } from "../../../shared/rules.ts";
 import {
   activeStatuses,
   compareSubmissionPriority,
-  isQueueSubmissionInput,
   isSubmissionMutable,
-  type QueueSubmissionInput,
   type SessionQueueSnapshot,
   type SessionSubmissionSnapshot,
   type SteeringMessageAnchor,
 } from "../../../shared/session/submission.ts";
 import type { InboxMutationResult } from "./mutation-results.ts";
+import { isQueueSubmissionInput, type QueueSubmissionInput } from "./submission-input.ts";
 import {
   type Checked,
   isoTime,

@@ -52,9 +52,10 @@ export class SubmissionLedger {
       if (!isSessionSubmissionSnapshot(item, this.#sessionId) || this.#items.has(item.submissionId)) continue;
       this.#items.set(item.submissionId, frozenCopy(item));
     }
+    const items = this.items();
     const results = isRecord(options.initialMutationResults) ? options.initialMutationResults : {};
     for (const [mutationId, value] of Object.entries(results)) {
-      const result = sanitizeInboxMutationResult(value, this.#sessionId, this.items());
+      const result = sanitizeInboxMutationResult(value, this.#sessionId, items);
       if (result && isNonBlank(mutationId)) this.#remember(mutationId, result);
     }
   }

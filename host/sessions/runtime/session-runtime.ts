@@ -1,17 +1,20 @@
 import type { ExecutionOutline } from "../../../shared/agent/execution-outline.ts";
 import type { ApprovalKind, ApprovalRequest } from "../../../shared/approvals/approval-request.ts";
 import { isNonBlank } from "../../../shared/rules.ts";
-import {
-  type InferenceState,
-  inferenceStates,
-  type PromptPauseReason,
-  type RuntimeSnapshot,
-} from "../../../shared/session/execution.ts";
+import type { InferenceState, PromptPauseReason, RuntimeSnapshot } from "../../../shared/session/execution.ts";
 import type { TaskRuntimeStep } from "../../../shared/session/runtime-step.ts";
-import type { RuntimeState, RuntimeSummary } from "../../../shared/session/runtime-summary.ts";
+import type { RuntimeSummary } from "../../../shared/session/runtime-summary.ts";
 import type { TaskChain } from "../../../shared/session/task-chain.ts";
 import type { ProjectSummary, WorkspaceContext } from "../../../shared/session/workspace-context.ts";
 import { nowIso } from "../../core/clock.ts";
+import {
+  approvalSummary,
+  isInferenceState,
+  restingSummary,
+  runtimeStateFor,
+  type ShownState,
+  shownWithoutApproval,
+} from "./shown-state.ts";
 
 export interface RuntimeOwner {
   workspacePath: string;
@@ -26,19 +29,6 @@ export interface PauseIdentity {
 }
 
 export type OperationClaim = { accepted: true } | { accepted: false; conflictOperationId: string };
-
-const summaryStates: Record<InferenceState, RuntimeState> = {
-  queued: "planning",
-  planning: "planning",
-  executing: "executing",
-  verifying: "verifying",
-  awaiting_approval: "awaiting_approval",
-  compacting: "verifying",
-  paused: "draft",
-  completed: "completed",
-  failed: "failed",
-  cancelled: "failed",
-};
 
 /** States that a process can't leave behind: after a restart nothing of them goes on. */
 const inFlightStates: readonly InferenceState[] = [
@@ -59,7 +49,7 @@ export class SessionExecutionRuntime {
   #owner: RuntimeOwner;
   #state: Omit<RuntimeSnapshot, "workspacePath">;
   /** What the session showed before the pending approval, and shows again after it. */
-  #beforeApproval: { state: InferenceState; summary: RuntimeSummary } | null = null;
+  #beforeApproval: ShownState | null = null;
   #abortController: AbortController | null = null;
   #lastWork: Promise<unknown> = Promise.resolve();
 
@@ -142,12 +132,13 @@ export class SessionExecutionRuntime {
   /** Takes an execution state, or a text that only names the phase. */
   setPhase(phase: string): void {
     const state = isInferenceState(phase) ? phase : this.#state.state;
-    const summary = { ...this.#state.runtimeSummary, state: summaryStates[state], currentPhase: phase };
-    if (!this.#state.pendingApproval) this.#change({ state, runtimeSummary: summary });
-    else {
-      if (state !== "awaiting_approval") this.#beforeApproval = { state, summary };
-      this.#change({});
+    const summary = { ...this.#state.runtimeSummary, state: runtimeStateFor[state], currentPhase: phase };
+    if (!this.#state.pendingApproval) {
+      this.#change({ state, runtimeSummary: summary });
+      return;
     }
+    if (state !== "awaiting_approval") this.#beforeApproval = { state, summary };
+    this.#change({});
   }
 
   getRuntimeSummary(): RuntimeSummary {
@@ -155,14 +146,14 @@ export class SessionExecutionRuntime {
   }
 
   setRuntimeSummary(summary: RuntimeSummary): void {
-    const awaitsApproval = this.#state.pendingApproval !== null;
-    // "queued" and "compacting" have no summary state of their own and stay while the summary agrees with them.
-    const agrees = summaryStates[this.#state.state] === summary.state;
+    if (this.#state.pendingApproval) {
+      this.#change({ runtimeSummary: { ...summary, state: "awaiting_approval" } });
+      return;
+    }
+    // Several execution states share a summary state: "queued" stays under a summary that says "planning".
+    const agrees = runtimeStateFor[this.#state.state] === summary.state;
     const state = isInferenceState(summary.state) ? summary.state : "paused";
-    this.#change({
-      state: agrees ? this.#state.state : awaitsApproval ? "awaiting_approval" : state,
-      runtimeSummary: awaitsApproval ? { ...summary, state: "awaiting_approval" } : summary,
-    });
+    this.#change({ state: agrees ? this.#state.state : state, runtimeSummary: summary });
   }
 
   setResolvedRoute({ providerId, model }: { providerId: string | null; model: string | null }): void {
@@ -238,7 +229,7 @@ export class SessionExecutionRuntime {
       });
       return;
     }
-    const before = this.#beforeApproval ?? withoutApproval(activeSlot, runtimeSummary);
+    const before = this.#beforeApproval ?? shownWithoutApproval(activeSlot, runtimeSummary);
     this.#beforeApproval = null;
     this.#change({
       state: before.state,
@@ -305,35 +296,4 @@ interface TurnContext {
 interface Revisions {
   queueRevision: number;
   contextSurfaceRevision: number;
-}
-
-function isInferenceState(value: string): value is InferenceState {
-  return inferenceStates.some((state) => state === value);
-}
-
-/** The summary of a session in which nothing runs. */
-function restingSummary(currentPhase: string, updatedAt: string): RuntimeSummary {
-  return {
-    state: "draft",
-    currentPhase,
-    nextStep: "",
-    blockingReason: null,
-    verificationStatus: "idle",
-    updatedAt,
-  };
-}
-
-function approvalSummary({ kind, detail }: ApprovalRequest): Partial<RuntimeSummary> {
-  const shown = { state: "awaiting_approval", blockingReason: detail, verificationStatus: "idle" } as const;
-  return kind === "wecom_authorization"
-    ? { ...shown, currentPhase: "等待用户授权", nextStep: "请完成企业微信授权，生效后自动继续当前任务。" }
-    : { ...shown, currentPhase: "Awaiting approval" };
-}
-
-/** What a session shows when an approval ends that it doesn't know of. */
-function withoutApproval(isActive: boolean, summary: RuntimeSummary): { state: InferenceState; summary: RuntimeSummary } {
-  const shown = isActive
-    ? ({ state: "executing", currentPhase: "Executing", verificationStatus: "pending" } as const)
-    : ({ state: "draft", currentPhase: "Ready", verificationStatus: "idle" } as const);
-  return { state: isActive ? "executing" : "paused", summary: { ...summary, ...shown, blockingReason: null } };
 }

@@ -1,3 +1,4 @@
+import { AsyncLocalStorage } from "node:async_hooks";
 import { defaultMaxActiveSlots } from "../../../shared/session/execution.ts";
 import {
   type InferenceJob,
@@ -20,6 +21,8 @@ export interface InferenceSchedulerOptions {
 
 interface Entry {
   readonly job: InferenceJob;
+  /** Else a job that waited would act in the name of the session whose end started it. */
+  readonly inOwnContext: <Result>(work: () => Result) => Result;
   readonly controller: AbortController;
   /** Fulfilled once nobody has to wait for the job any more. */
   readonly settled: PromiseWithResolvers<void>;
@@ -69,7 +72,12 @@ export class InferenceScheduler {
   /** Starts the job before it answers "running", up to where the work first waits. */
   enqueue(job: InferenceJob): JobAdmission {
     if (this.#disposed) return { status: "rejected", reason: "queue_full", position: null };
-    const entry: Entry = { job, controller: new AbortController(), settled: Promise.withResolvers() };
+    const entry: Entry = {
+      job,
+      inOwnContext: AsyncLocalStorage.snapshot(),
+      controller: new AbortController(),
+      settled: Promise.withResolvers(),
+    };
     const reason = this.#reasonFor(job);
     if (!reason) {
       this.#start(entry);
@@ -200,7 +208,7 @@ export class InferenceScheduler {
 
   async #run(entry: Entry): Promise<void> {
     try {
-      await entry.job.run(entry.controller.signal);
+      await entry.inOwnContext(() => entry.job.run(entry.controller.signal));
     } catch {
       // A job deals with its own failure; here it has merely ended.
     }

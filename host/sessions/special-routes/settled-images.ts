@@ -28,9 +28,11 @@ export function adaptSettledImageLifecycle(session: Session, identity: ImageRout
   if (turnMessageId && turnMessageId !== currentTurn(session)) return null;
   const gallery = latestGallery(session, "image_gallery");
   if (!gallery?.items.every(isSettled)) return null;
-  if (galleryId ? gallery.galleryId !== galleryId : !galleryPrefix || !gallery.galleryId.startsWith(galleryPrefix)) {
-    return null;
-  }
+  const isOwn = galleryId
+    ? gallery.galleryId === galleryId
+    : galleryPrefix && gallery.galleryId.startsWith(galleryPrefix);
+  if (!isOwn) return null;
+
   const failedItem = gallery.items.find((item) => item.status === "failed");
   const summary =
     state === "executing"
@@ -44,7 +46,6 @@ export function adaptImageGenLifecycle(approval: ApprovalRequest, session: Sessi
   if (approval.kind !== "image_gen" || approval.sessionId !== session.id) return null;
   const { batchId, batchItems = [] } = approval.imageGen ?? {};
   const isBatch = batchItems.length > 1;
-  if (isBatch && !batchId) return null;
   return adaptSettledImageLifecycle(session, {
     operationId: `image-gen:${approval.id}`,
     turnMessageId: approval.turnMessageId,

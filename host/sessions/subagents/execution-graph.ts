@@ -19,7 +19,13 @@ import {
 } from "./graph-records.ts";
 import { replayedState } from "./graph-replay.ts";
 import { emptyState, restoredState } from "./graph-restore.ts";
-import { receiptFingerprint, statusAfter, TerminalFields, type TerminalReceipt } from "./terminal-receipt.ts";
+import {
+  isValidTerminalFields,
+  receiptFingerprint,
+  statusAfter,
+  TerminalFields,
+  type TerminalReceipt,
+} from "./terminal-receipt.ts";
 
 export type SubagentGraphEventType =
   | "subagent.main-registered"
@@ -140,12 +146,12 @@ export class SubagentExecutionGraph {
   /** Ends a sub-agent once; a second end is answered with the first receipt. */
   complete(executionId: string, fields: TerminalFields): CompletionOutcome {
     const node = this.#requiredNode(executionId);
-    const { success, data } = TerminalFields.safeParse(fields);
-    if (!success) throw new TypeError("terminal fields are invalid");
-    if (!artifactsStayWithinWorkspace(data.artifacts, node.resource.workspacePath)) {
+    if (!isValidTerminalFields(fields)) throw new TypeError("terminal fields are invalid");
+    const end = TerminalFields.parse(fields);
+    if (!artifactsStayWithinWorkspace(end.artifacts, node.resource.workspacePath)) {
       throw new TypeError("terminal artifact must stay within workspace");
     }
-    const fingerprint = receiptFingerprint(data);
+    const fingerprint = receiptFingerprint(end);
     const earlier = this.#state.receipts.get(executionId);
     if (earlier?.fingerprint === fingerprint) return { status: "duplicate", receipt: earlier.receipt };
     if (earlier) {
@@ -155,7 +161,7 @@ export class SubagentExecutionGraph {
       terminalReceiptId: this.#createId(),
       executionId,
       parentExecutionId: node.lineage.parentExecutionId,
-      ...structuredClone(data),
+      ...structuredClone(end),
       completedAt: (this.#options.now ?? nowIso)(),
     };
     this.#appendOf(node, "subagent.completed", { receipt });

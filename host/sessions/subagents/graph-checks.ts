@@ -1,5 +1,6 @@
 // Who may take part in the graph, and what a sub-agent may be given. The same rules admit a new agent and a stored one.
 import path from "node:path";
+import { sameWorkspacePath } from "../../../shared/paths.ts";
 import { isNonBlank, isRecord } from "../../../shared/rules.ts";
 import type { AgentIdentity, MainAgentRegistration, SubagentResource } from "./graph-records.ts";
 import type { StructuredArtifactReference } from "./terminal-receipt.ts";
@@ -45,7 +46,7 @@ export function admittedResource(
   if (!isLiveWorkspace(live, sessionId, workspacePath)) {
     throw new Error("Subagent workspace does not match live Session");
   }
-  if (workspacePath !== main.workspacePath && resource.declaredBy !== "host_policy") {
+  if (!sameWorkspacePath(workspacePath, main.workspacePath) && resource.declaredBy !== "host_policy") {
     throw new Error("resource workspace must match Main Agent workspace");
   }
   const ownedPaths = resource.ownedPaths.map((owned) => canonicalOwnedPath(workspacePath, owned));
@@ -90,7 +91,7 @@ function canonicalWorkspace(workspace: string): string {
 function isLiveWorkspace({ workspaces }: LiveSessions, sessionId: string, workspacePath: string): boolean {
   if (!workspaces) return true;
   const live = workspaces.get(sessionId);
-  return isNonBlank(live) && canonicalWorkspace(live) === workspacePath;
+  return isNonBlank(live) && sameWorkspacePath(canonicalWorkspace(live), workspacePath);
 }
 
 function containsForbiddenKey(value: unknown): boolean {

@@ -1,6 +1,8 @@
+import type { ToolCallResult } from "../../../shared/agent/tool-records.ts";
 import { isNonBlank } from "../../../shared/rules.ts";
 import type { Session } from "../../../shared/session/session.ts";
 import type { SessionEventLog } from "../../core/session-log/session-event-log.ts";
+import { type RetainedToolResultRequest, readRetainedToolResult } from "../../core/session-log/tool-loop-replay.ts";
 import { SubagentExecutionGraph, type SubagentGraphOptions } from "./execution-graph.ts";
 import type { SubagentGraphSnapshot, SubagentStatus } from "./graph-records.ts";
 
@@ -77,6 +79,17 @@ export async function listSubagentStatuses(
       status,
       terminalReceiptId,
     }));
+}
+
+/** What a tool call of an earlier turn answered, as the thread's log still holds it. */
+export async function getRetainedToolResult(
+  host: SubagentHost,
+  request: RetainedToolResultRequest,
+): Promise<ToolCallResult | null> {
+  const session = host.sessions.get(request.sessionId);
+  if (!session) return null;
+  const checkpoints = host.getSessionEventLog(session.id).readTypes("tool_loop.checkpoint");
+  return readRetainedToolResult(checkpoints, request, session.workspacePath);
 }
 
 function graphOptions(host: SubagentHost): SubagentGraphOptions {

@@ -1,5 +1,6 @@
 export {
   createSubagentGraph,
+  getRetainedToolResult,
   listSubagentStatuses,
   ownsMainAgentInspection,
   registerMainAgentOfTurn,

@@ -21,7 +21,7 @@ test("a switched-off log records until the restart; a launch flag outweighs the 
     applyTaskLogPreference(withShellLog(snapshot, "/system/desktop-shell.log"), {
       preferences,
       flags: { debugLog, evaluationLog: false },
-    }).logLocations?.map((location) => location.requested);
+    }).logLocations.map((location) => location.requested);
   expect(requested(false)).toEqual([true, false, false]);
   expect(requested(true)).toEqual([true, true, false]);
 });

@@ -21,7 +21,6 @@ export function applyTaskLogPreference(
   diagnostics: DiagnosticsSnapshot,
   { preferences, flags }: { preferences: DiagnosticsPreferences; flags: LogFlags },
 ): DiagnosticsSnapshot {
-  if (!diagnostics.logLocations) return diagnostics;
   const requested: Record<string, boolean> = {
     backend: preferences.taskLogRecording || flags.debugLog,
     evaluation: preferences.evaluationLogRecording || flags.evaluationLog,
@@ -38,13 +37,13 @@ export function applyTaskLogPreference(
 /** The host's snapshot with the shell's own log in front. */
 export function withShellLog(snapshot: DiagnosticsSnapshot, shellLog: string): DiagnosticsSnapshot {
   const shell: LogLocation = { id: "shell", path: shellLog, recording: true };
-  const others = (snapshot.logLocations ?? []).filter((location) => location.id !== "shell");
+  const others = snapshot.logLocations.filter((location) => location.id !== "shell");
   return { ...snapshot, logPath: shellLog, logLocations: [shell, ...others] };
 }
 
 /** The folder to open for a log: the shell's holds a file, the others are folders; an unknown one gives the shell's. */
 export function resolveLogRevealTarget(diagnostics: DiagnosticsSnapshot, id = "shell"): string {
-  const location = diagnostics.logLocations?.find((entry) => entry.id === id);
+  const location = diagnostics.logLocations.find((entry) => entry.id === id);
   if (!location) return dirname(diagnostics.logPath);
   return id === "shell" ? dirname(location.path) : location.path;
 }

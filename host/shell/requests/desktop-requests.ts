@@ -1,24 +1,14 @@
 import { desktopMembers } from "../../../bridge/channels/desktop.ts";
-import type { DesktopRuntime } from "../../../desktop/desktop-runtime.ts";
-import type { CorvantaBackendHost } from "../../corvanta-backend-host.ts";
 import { readBrandAssets } from "../diagnostics/brand-assets.ts";
-import type { ShellDiagnostics } from "../diagnostics/shell-diagnostics.ts";
 import { getShellInfo } from "../diagnostics/shell-info.ts";
 import { openExternalUrl } from "../open-external-url.ts";
+import type { PageRequestServices } from "./page-requests.ts";
 import type { RequestDoor } from "./register.ts";
 
-export interface DesktopRequestServices {
-  desktop: DesktopRuntime;
-  host: CorvantaBackendHost;
-  diagnostics: ShellDiagnostics;
-  debugLogEnabled: boolean;
-  markRendererReady(): void;
-}
-
-export function answerDesktopRequests(door: RequestDoor, services: DesktopRequestServices): void {
-  const { desktop, host, diagnostics } = services;
+export function answerDesktopRequests(door: RequestDoor, services: PageRequestServices): void {
+  const { desktop, host, diagnostics, mainWindow } = services;
   door.answer(desktopMembers, {
-    notifyRendererReady: services.markRendererReady,
+    notifyRendererReady: mainWindow.markRendererReady,
     getBrandAssets: () => readBrandAssets(desktop.application.folders.resources),
     getShellInfo: () => getShellInfo(desktop.application, services.debugLogEnabled),
     getDiagnostics: () => diagnostics.getDiagnostics(),

@@ -1,5 +1,9 @@
 import { join } from "node:path";
+import { desktopMembers } from "../../../bridge/channels/desktop.ts";
+import { sessionMembers } from "../../../bridge/channels/session.ts";
 import type { DesktopRuntime, DesktopWindow, RequestSender } from "../../../desktop/desktop-runtime.ts";
+import type { MenuAction } from "../../../shared/menu-action.ts";
+import type { RuntimeEvent } from "../../../shared/session/runtime-event.ts";
 import { openExternalUrl } from "../open-external-url.ts";
 import type { DesktopExit } from "../start/exit-intent.ts";
 import { installMacosWindowChromeBehavior } from "./macos-chrome.ts";
@@ -55,6 +59,11 @@ export class MainWindow {
   readonly sendToPage = (channel: string, payload: unknown): void => {
     if (this.window && !this.window.isDestroyed) this.window.send(channel, payload);
   };
+
+  readonly sendRuntimeEvent = (event: RuntimeEvent): void =>
+    this.sendToPage(sessionMembers.onRuntimeEvent.channel, event);
+
+  readonly sendMenuAction = (action: MenuAction): void => this.sendToPage(desktopMembers.onMenuAction.channel, action);
 
   async createWindow(): Promise<void> {
     const { desktop, platform, userStateRoot, writeDebugLog, listeners } = this.options;

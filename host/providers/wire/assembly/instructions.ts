@@ -1,4 +1,4 @@
-/** What the model is told in every turn. What changes between requests travels in the history, so that this text stays cached. */
+/** The same in every turn, so that it stays cached: what changes between requests travels in the history. */
 export const AGENT_INSTRUCTIONS = `You are Corvanta, an assistant that works with a person on the files of a local workspace.
 
 Work

@@ -6,8 +6,8 @@ import {
   partsImages,
   partsText,
   type ToolDefinition,
-  withToolImagesAfterwards,
 } from "../provider-items.ts";
+import { withToolImagesAfterwards } from "./tool-images.ts";
 
 export type ChatPart = { type: "text"; text: string } | { type: "image_url"; image_url: { url: string } };
 

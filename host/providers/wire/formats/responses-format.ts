@@ -1,11 +1,6 @@
 // The OpenAI Responses protocol.
-import {
-  forcedTool,
-  type ProviderItem,
-  partsText,
-  type ToolDefinition,
-  withToolImagesAfterwards,
-} from "../provider-items.ts";
+import { forcedTool, type ProviderItem, partsText, type ToolDefinition } from "../provider-items.ts";
+import { withToolImagesAfterwards } from "./tool-images.ts";
 
 export type ResponsesInputPart = { type: "input_text"; text: string } | { type: "input_image"; image_url: string };
 

@@ -22,7 +22,7 @@ export function parseMarkdownLinkTarget(text: string): MarkdownLinkTarget | unde
 function pathOfFileAddress(text: string): string | undefined {
   const address = URL.parse(text);
   // The parser itself turns the host "localhost" into none.
-  if (!address || address.host !== "" || address.username !== "") return undefined;
+  if (address?.host !== "" || address.username !== "") return undefined;
   let path: string;
   try {
     path = decodeURIComponent(address.pathname);

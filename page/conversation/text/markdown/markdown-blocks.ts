@@ -55,14 +55,14 @@ function endOfCode(lines: readonly string[], start: number): number {
   return closing === -1 ? lines.length : closing + 1;
 }
 
-function endOfRun(kind: BlockKind, lines: readonly string[], start: number): number {
-  if (kind === "heading") return start + 1;
+function endOfRun(kind: Exclude<BlockKind, "code">, lines: readonly string[], start: number): number {
   let end = kind === "table" ? start + 2 : start + 1;
   while (end < lines.length && continues[kind](lines[end]!)) end++;
   return end;
 }
 
-const continues: Record<Exclude<BlockKind, "code" | "heading">, (line: string) => boolean> = {
+const continues: Record<Exclude<BlockKind, "code">, (line: string) => boolean> = {
+  heading: () => false,
   quote: (line) => quoteLine.test(line),
   table: (line) => isTableRow(line) && !isTableDelimiter(line),
   bullets: (line) => kindOf(line) === "bullets",

@@ -3,19 +3,21 @@
 import { adoptShownMarkdown } from "./shown-markdown.ts";
 import { clearConversationTextReveals, retainStreamReveals, revealConversationRevision } from "./text-reveal.ts";
 
-/** Makes the live element's content equal to the incoming one's, which is used up. */
-export function reconcileContent(live: Element, incoming: Element): void {
-  const previous = live.textContent;
-  const isRevision = incoming.hasAttribute("data-text-revision") && live.isConnected && previous !== incoming.textContent;
+/**
+ * Makes the live element's content equal to the incoming one's, which is used up. The first `kept` children of the live
+ * element stay as they are; the incoming content follows them.
+ */
+export function reconcileContent(live: Element, incoming: Element, kept = 0): void {
+  const previous = incoming.hasAttribute("data-text-revision") && live.isConnected ? live.textContent : undefined;
+  const isRevision = previous !== undefined && previous !== incoming.textContent;
   if (isRevision) clearConversationTextReveals(live);
-  reconcileChildren(live, incoming);
+  retainStreamReveals(live, incoming);
+  reconcileChildren(live, incoming, kept);
   adoptShownMarkdown(live, incoming);
   if (isRevision) revealConversationRevision(live, previous);
 }
 
-/** The same for the children alone, of which the live element keeps the first ones as they are. */
-export function reconcileChildren(live: Element, incoming: Element, kept = 0): void {
-  retainStreamReveals(live, incoming);
+function reconcileChildren(live: Element, incoming: Element, kept: number): void {
   let cursor: ChildNode | null = live.childNodes[kept] ?? null;
   for (const next of [...incoming.childNodes]) {
     const current: ChildNode | null = cursor;
@@ -58,5 +60,6 @@ function replaceText(node: Text, text: string): void {
 
 function copyAttributes(live: Element, incoming: Element): void {
   for (const name of live.getAttributeNames()) if (!incoming.hasAttribute(name)) live.removeAttribute(name);
-  for (const { name, value } of incoming.attributes) if (live.getAttribute(name) !== value) live.setAttribute(name, value);
+  for (const { name, value } of incoming.attributes)
+    if (live.getAttribute(name) !== value) live.setAttribute(name, value);
 }

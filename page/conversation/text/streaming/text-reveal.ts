@@ -2,6 +2,7 @@
 import { graphemesOf } from "./graphemes.ts";
 import { motionReduced } from "./reduced-motion.ts";
 import { STREAM_TEXT_MOTION } from "./smooth-text.ts";
+import { textNodesOf } from "./text-nodes.ts";
 
 /** New text within a text node, from an offset on. */
 export interface TextAddition {
@@ -12,7 +13,8 @@ export interface TextAddition {
 
 // A tag of its own keeps reconciling from turning a running wrapper into some other element.
 const wrapperTag = "stream-reveal";
-const wrappers = `${wrapperTag}[data-stream-reveal]`;
+const wrappers = "[data-stream-reveal]";
+const isWrapper = (node: Node | null): node is Element => node instanceof Element && node.matches(wrappers);
 const time = STREAM_TEXT_MOTION.duration / STREAM_TEXT_MOTION.speed;
 const fadeIn = [
   { opacity: 0, filter: "blur(2px)" },
@@ -88,13 +90,6 @@ export function revealConversationRevision(container: Element, previous: string)
   revealConversationText(additions, false);
 }
 
-export function textNodesOf(root: Node): Text[] {
-  const walker = document.createTreeWalker(root, NodeFilter.SHOW_TEXT);
-  const nodes: Text[] = [];
-  while (walker.nextNode()) nodes.push(walker.currentNode as Text);
-  return nodes;
-}
-
 const protectedElements = `.message-skill-token, ${wrappers}, button, .md-local-file-tooltip`;
 
 /** Whether the text belongs to something that fades in as a whole or not at all. */
@@ -102,7 +97,7 @@ export const isProtected = (node: Text) => node.parentElement?.closest(protected
 
 /** Puts copies of the running fade-ins into an incoming element, where reconciling finds them equal and keeps them. */
 export function retainStreamReveals(live: Element, incoming: Element): void {
-  if (!live.querySelector(`:scope > ${wrappers}`)) return;
+  if (![...live.children].some(isWrapper)) return;
   live.normalize();
   let cursor = live.firstChild;
   for (const child of [...incoming.childNodes]) {
@@ -114,10 +109,10 @@ export function retainStreamReveals(live: Element, incoming: Element): void {
     const pieces: (Node | string)[] = [];
     let compared = 0;
     let copied = 0;
-    while (cursor instanceof Text || (cursor instanceof Element && cursor.matches(wrappers))) {
-      const shown: string = cursor.textContent ?? "";
-      const current: ChildNode = cursor;
-      cursor = cursor.nextSibling;
+    while (cursor instanceof Text || isWrapper(cursor)) {
+      const current: Text | Element = cursor;
+      const shown = current.textContent ?? "";
+      cursor = current.nextSibling;
       if (!text.startsWith(shown, compared)) break;
       if (current instanceof Element) {
         if (compared > copied) pieces.push(text.slice(copied, compared));

@@ -1,0 +1,142 @@
+// A gateway on loopback that speaks what the application needs of one. Tests script what it answers and read what it
+// was asked; without a script a practice partner answers. It makes no images or videos yet.
+import { createServer, type IncomingHttpHeaders, type IncomingMessage } from "node:http";
+import type { AddressInfo } from "node:net";
+import { buffer } from "node:stream/consumers";
+import { type AccountBook, createAccountBook, type GatewayModel, languageModels } from "./account-book.ts";
+import { type Answer, deliver, refusal } from "./answer.ts";
+import { type ModelReply, type Wire, writeOut } from "./model-call.ts";
+import { practiceReply } from "./practice-partner.ts";
+import { chatWire } from "./wires/chat.ts";
+import { answerEmbeddings } from "./wires/embeddings.ts";
+import { messagesWire } from "./wires/messages.ts";
+import { responsesWire } from "./wires/responses.ts";
+
+/** The one key that the gateway knows unless it is started with another. */
+export const practiceKey = "sk-corvanta-practice-key";
+
+export interface StandInGatewayOptions {
+  /** A free one when absent. */
+  port?: number;
+  key?: string;
+  models?: readonly GatewayModel[];
+  /** How long the practice partner waits between two pieces of an answer. */
+  pauseMs?: number;
+}
+
+export interface AskedRequest {
+  method: string;
+  path: string;
+  query: Record<string, string>;
+  headers: IncomingHttpHeaders;
+  /** Parsed when it is JSON; its text when it only claims to be; else its bytes. */
+  body: unknown;
+}
+
+export interface StandInGateway {
+  readonly origin: string;
+  /** Every request so far, refused ones included. */
+  readonly asked: AskedRequest[];
+  /** The next model calls get these, in order: a model's reply, or any answer at all, such as a failure. */
+  scriptReplies(...replies: (ModelReply | Answer)[]): void;
+  /** The next requests to a path get these in place of its usual answer. */
+  scriptAnswers(path: string, ...answers: Answer[]): void;
+  close(): Promise<void>;
+}
+
+const wires: Readonly<Record<string, Wire>> = {
+  "POST /v1/chat/completions": chatWire,
+  "POST /v1/responses": responsesWire,
+  "POST /v1/messages": messagesWire,
+};
+
+const accountRoutes: Readonly<Record<string, (book: AccountBook, asked: AskedRequest) => Answer>> = {
+  "GET /v1/models": (book) => book.listModels(),
+  "GET /api/status": (book) => book.status(),
+  "GET /api/pricing": (book) => book.pricing(),
+  "GET /api/usage/token/": (book) => book.usage(),
+  "GET /api/log/token": (book, { query }) => book.log(query),
+  "POST /v1/embeddings": (_, { body }) => answerEmbeddings(body as Record<string, unknown>),
+};
+
+export async function startStandInGateway(options: StandInGatewayOptions = {}): Promise<StandInGateway> {
+  const { port = 0, key = practiceKey, models = languageModels, pauseMs = 0 } = options;
+  const book = createAccountBook(models);
+  const asked: AskedRequest[] = [];
+  const scriptedReplies: (ModelReply | Answer)[] = [];
+  const scriptedAnswers = new Map<string, Answer[]>();
+
+  function answer(request: AskedRequest, requestId: string): Answer {
+    const scripted = scriptedAnswers.get(request.path)?.shift();
+    if (scripted) return scripted;
+    if (keyOf(request.headers) !== key) return refusal(401, "invalid_api_key", "This key is not known here.");
+    const route = `${request.method} ${request.path}`;
+    const wire = wires[route];
+    if (wire) return callModel(wire, request.body as Record<string, unknown>, requestId);
+    return accountRoutes[route]?.(book, request) ?? refusal(404, "not_found", `Nothing answers ${route} here.`);
+  }
+
+  function callModel(wire: Wire, body: Record<string, unknown>, requestId: string): Answer {
+    const call = wire.read(body);
+    const model = book.model(call.model);
+    if (!model) return refusal(404, "model_not_found", `There is no model ${call.model}.`);
+    const reply = scriptedReplies.shift() ?? { pauseMs, ...practiceReply(call) };
+    if ("status" in reply) return reply;
+    const written = writeOut(reply, requestId, Math.ceil(JSON.stringify(body).length / 4));
+    book.charge(model, written, requestId);
+    const { delayMs, pauseMs: pause, cut } = reply;
+    return { ...wire.write(written, call), delayMs, pauseMs: pause, cut };
+  }
+
+  function answerOrComplain(request: AskedRequest, requestId: string): Answer {
+    try {
+      return answer(request, requestId);
+    } catch (error) {
+      return refusal(400, "invalid_request", String(error));
+    }
+  }
+
+  const server = createServer(async (incoming, response) => {
+    const request = await read(incoming);
+    asked.push(request);
+    const requestId = `request-${asked.length}`;
+    response.setHeader("x-oneapi-request-id", requestId);
+    await deliver(response, answerOrComplain(request, requestId));
+  });
+  await new Promise<void>((listening, failed) => {
+    server.once("error", failed).listen(port, "127.0.0.1", listening);
+  });
+
+  return {
+    origin: `http://127.0.0.1:${(server.address() as AddressInfo).port}`,
+    asked,
+    scriptReplies: (...replies) => void scriptedReplies.push(...replies),
+    scriptAnswers: (path, ...answers) =>
+      void scriptedAnswers.set(path, [...(scriptedAnswers.get(path) ?? []), ...answers]),
+    close: () =>
+      new Promise((closed) => {
+        server.close(() => closed());
+        server.closeAllConnections();
+      }),
+  };
+}
+
+function keyOf(headers: IncomingHttpHeaders): string | undefined {
+  return headers.authorization?.replace(/^Bearer /, "") ?? headers["x-api-key"]?.toString();
+}
+
+async function read(incoming: IncomingMessage): Promise<AskedRequest> {
+  const { method = "GET", headers } = incoming;
+  const { pathname, searchParams } = new URL(incoming.url ?? "/", "http://127.0.0.1");
+  const bytes = await buffer(incoming);
+  const body = headers["content-type"]?.includes("json") ? parsed(bytes.toString("utf8")) : bytes;
+  return { method, path: pathname, query: Object.fromEntries(searchParams), headers, body };
+}
+
+function parsed(text: string): unknown {
+  try {
+    return JSON.parse(text);
+  } catch {
+    return text;
+  }
+}

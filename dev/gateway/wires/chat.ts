@@ -1,0 +1,82 @@
+import { type Answer, eventStream, json } from "../answer.ts";
+import { listOf, offeredTool, parsedInput, type Turn, textOf, type Wire, type WrittenReply } from "../model-call.ts";
+
+export const chatWire: Wire = {
+  read(body) {
+    return {
+      model: String(body.model),
+      stream: body.stream === true,
+      turns: listOf(body.messages).flatMap(turnsOf),
+      tools: listOf(body.tools).map((tool) => {
+        const { name, parameters } = tool.function as Record<string, unknown>;
+        return offeredTool(name, parameters);
+      }),
+    };
+  },
+  write(reply, { model, stream }) {
+    return stream ? streamed(reply, model) : whole(reply, model);
+  },
+};
+
+function turnsOf(message: Record<string, unknown>): Turn[] {
+  const text = textOf(message.content);
+  if (message.role === "tool") return [{ kind: "result", callId: String(message.tool_call_id), text }];
+  if (message.role === "user") return [{ kind: "message", role: "user", text }];
+  if (message.role !== "assistant") return [];
+  const calls = listOf(message.tool_calls).map((call): Turn => {
+    const made = call.function as Record<string, unknown>;
+    return { kind: "call", id: String(call.id), name: String(made.name), input: parsedInput(made.arguments) };
+  });
+  return text ? [{ kind: "message", role: "assistant", text }, ...calls] : calls;
+}
+
+function streamed(reply: WrittenReply, model: string): Answer {
+  const chunk = (delta: object, last: object = { finish_reason: null }, more: object = {}) => ({
+    id: reply.id,
+    object: "chat.completion.chunk",
+    model,
+    choices: [{ index: 0, delta, ...last }],
+    ...more,
+  });
+  const calls = reply.toolCalls.flatMap((call, index) => [
+    chunk({ tool_calls: [{ index, id: call.id, type: "function", function: { name: call.name, arguments: "" } }] }),
+    ...call.arguments.map((piece) => chunk({ tool_calls: [{ index, function: { arguments: piece } }] })),
+  ]);
+  return eventStream([
+    chunk({ role: "assistant", content: "" }),
+    ...reply.reasoning.map((piece) => chunk({ reasoning_content: piece })),
+    ...reply.text.map((piece) => chunk({ content: piece })),
+    ...calls,
+    // Readers may stop at the finish reason, so the usage comes with it.
+    chunk({}, { finish_reason: finishReason(reply) }, { usage: usage(reply) }),
+    "[DONE]",
+  ]);
+}
+
+function whole(reply: WrittenReply, model: string): Answer {
+  const toolCalls = reply.toolCalls.map((call) => ({
+    id: call.id,
+    type: "function",
+    function: { name: call.name, arguments: call.arguments.join("") },
+  }));
+  const message = {
+    role: "assistant",
+    content: reply.text.join("") || null,
+    ...(toolCalls.length > 0 && { tool_calls: toolCalls }),
+  };
+  return json({
+    id: reply.id,
+    object: "chat.completion",
+    model,
+    choices: [{ index: 0, message, finish_reason: finishReason(reply) }],
+    usage: usage(reply),
+  });
+}
+
+const finishReason = (reply: WrittenReply) => (reply.toolCalls.length > 0 ? "tool_calls" : "stop");
+
+const usage = ({ promptTokens, completionTokens }: WrittenReply) => ({
+  prompt_tokens: promptTokens,
+  completion_tokens: completionTokens,
+  total_tokens: promptTokens + completionTokens,
+});

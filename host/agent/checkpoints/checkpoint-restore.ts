@@ -1,0 +1,54 @@
+import { existsSync } from "node:fs";
+import { isRecord } from "../../../shared/rules.ts";
+import { activeStatuses, type SessionQueueSnapshot } from "../../../shared/session/submission.ts";
+import { linesFromEnd } from "../../core/session-log/file-lines.ts";
+import { parseSessionEvent } from "../../core/session-log/session-event.ts";
+import { reduceSessionEvent, replayState, type SessionReplayState } from "../../core/session-log/session-replay.ts";
+import { type CheckpointHost, checkpointEventType } from "./checkpoint-store.ts";
+
+export interface CheckpointRestoreHost
+  extends Pick<CheckpointHost, "toolLoopCheckpoints" | "toolLoopCheckpointHeads" | "sessionInboxSnapshots"> {
+  getSessionEventLog(sessionId: string): { readonly path: string };
+}
+
+/**
+ * Brings the checkpoints back after a restart. To be called with the stored queues in place and before the prompts
+ * that were in work are paused, since a turn that was just being resumed is found in the log alone.
+ */
+export function restoreToolLoopCheckpoints(host: CheckpointRestoreHost): void {
+  for (const [sessionId, queue] of host.sessionInboxSnapshots) {
+    // Where no prompt has work before it, no turn can resume, and the log need not be read.
+    if (!queue.items.some(({ status }) => activeStatuses.includes(status))) continue;
+    const logged = newestCheckpoint(host.getSessionEventLog(sessionId).path, sessionId);
+    if (!logged?.toolLoopCheckpoint) continue;
+    host.toolLoopCheckpoints.set(sessionId, logged.toolLoopCheckpoint);
+    host.toolLoopCheckpointHeads.set(sessionId, logged.toolLoopCheckpointHeads);
+    const resumed = logged.queueSnapshot;
+    if (resumed && resumed.revision > queue.revision) {
+      host.sessionInboxSnapshots.set(sessionId, withEndedPrompts(resumed, queue));
+    }
+  }
+}
+
+/** What the last checkpoint event says, which outdates all before it: a log can hold gigabytes of them. */
+function newestCheckpoint(path: string, sessionId: string): SessionReplayState | null {
+  if (!existsSync(path)) return null;
+  const nothing = replayState(sessionId);
+  for (const line of linesFromEnd(path)) {
+    const event = line.includes(checkpointEventType) ? parseSessionEvent(line.toString()) : undefined;
+    if (event?.type !== checkpointEventType) continue;
+    const state = reduceSessionEvent(nothing, event);
+    if (state !== nothing) return state;
+    const { checkpoint } = event.payload;
+    if (isRecord(checkpoint) && checkpoint.status === "consumed") return null;
+  }
+  return null;
+}
+
+/** The logged queue leaves out the prompts that had ended by then; the stored one still has them. */
+function withEndedPrompts(logged: SessionQueueSnapshot, stored: SessionQueueSnapshot): SessionQueueSnapshot {
+  const known = new Set(logged.items.map(({ submissionId }) => submissionId));
+  const ended = stored.items.filter((item) => !known.has(item.submissionId) && !activeStatuses.includes(item.status));
+  const items = [...ended, ...logged.items].sort((left, right) => left.enqueueSequence - right.enqueueSequence);
+  return { ...logged, items };
+}

@@ -1,0 +1,128 @@
+import { mkdtempSync, rmSync } from "node:fs";
+import { tmpdir } from "node:os";
+import { join } from "node:path";
+import { beforeEach, expect, onTestFinished, test } from "vitest";
+import type { ToolLoopCheckpoint } from "../../../shared/agent/tool-records.ts";
+import type { SessionQueueSnapshot } from "../../../shared/session/submission.ts";
+import { nowIso } from "../../core/clock.ts";
+import { createSessionEventLog } from "../../core/session-log/session-event-log.ts";
+import { DurableSessionInbox } from "../../sessions/queue/session-inbox.ts";
+import { restoreToolLoopCheckpoints } from "./checkpoint-restore.ts";
+import { consumeToolLoopCheckpoint, persistToolLoopCheckpoint } from "./checkpoint-store.ts";
+import { createProviderContinuationCheckpoint } from "./continuation-checkpoint.ts";
+
+let path: string;
+beforeEach(() => {
+  const folder = mkdtempSync(join(tmpdir(), "checkpoints-"));
+  path = join(folder, "session.jsonl");
+  onTestFinished(() => rmSync(folder, { recursive: true }));
+});
+
+/** A host with one session; another one on the same log stands for the next start. */
+function createHost(queue?: SessionQueueSnapshot) {
+  const log = createSessionEventLog(path);
+  const host = {
+    sessions: new Set(["session"]),
+    toolLoopCheckpoints: new Map<string, ToolLoopCheckpoint>(),
+    toolLoopCheckpointHeads: new Map<string, Map<string, number>>(),
+    sessionInboxSnapshots: new Map(queue && [["session", queue]]),
+    persist() {},
+    getSessionEventLog: () => log,
+    appendSessionEvent: (sessionId: string, type: string, mutationId: string, payload: Record<string, unknown>) =>
+      log.append({ eventId: `event-${mutationId}`, sessionId, type, mutationId, at: nowIso(), payload }),
+  };
+  return host;
+}
+
+const loggedRevisions = () =>
+  createSessionEventLog(path)
+    .readAll()
+    .map(({ payload }) => (payload.checkpoint as ToolLoopCheckpoint).revision);
+
+function checkpoint(operationId: string, revision: number, submissionId = "submission"): ToolLoopCheckpoint {
+  const made = createProviderContinuationCheckpoint({
+    sessionId: "session",
+    submissionId,
+    operationId,
+    turnMessageId: "turn",
+    prompt: "",
+    workspacePath: "",
+    frozenRoute: null,
+    requestPrompt: "",
+    continuation: {
+      previousAssistantContent: "",
+      previousToolCalls: [{ id: "call", name: "read_file", input: {} }],
+      toolResults: [{ tool_use_id: "call", content: "" }],
+    },
+    attachments: [],
+    createdAt: nowIso(),
+  });
+  return { ...made, revision };
+}
+
+test("within a line only a higher revision is stored; a new line starts at any", () => {
+  const host = createHost();
+  persistToolLoopCheckpoint(host, checkpoint("first", 3));
+  expect(persistToolLoopCheckpoint(host, checkpoint("first", 2))?.revision).toBe(3);
+  persistToolLoopCheckpoint(host, checkpoint("first", 3));
+  persistToolLoopCheckpoint(host, checkpoint("second", 1));
+  expect(persistToolLoopCheckpoint(host, checkpoint("first", 3))).toBeNull();
+  expect(host.toolLoopCheckpoints.get("session")?.operationId).toBe("second");
+  expect(loggedRevisions()).toEqual([3, 1]);
+});
+
+test("only the current checkpoint can be consumed, and its line goes on above it", () => {
+  const host = createHost();
+  persistToolLoopCheckpoint(host, checkpoint("first", 2));
+  consumeToolLoopCheckpoint(host, "session", checkpoint("first", 1));
+  expect(host.toolLoopCheckpoints.size).toBe(1);
+  consumeToolLoopCheckpoint(host, "session", checkpoint("first", 2));
+  expect(host.toolLoopCheckpoints.size).toBe(0);
+  expect(persistToolLoopCheckpoint(host, checkpoint("first", 2))).toBeNull();
+});
+
+test("a checkpoint from which no turn could resume is refused, one of a deleted session ignored", () => {
+  const host = createHost();
+  expect(() => persistToolLoopCheckpoint(host, { ...checkpoint("first", 1), toolResults: [] })).toThrow();
+  expect(persistToolLoopCheckpoint(host, { ...checkpoint("first", 1), sessionId: "deleted" })).toBeNull();
+  expect(loggedRevisions()).toEqual([]);
+});
+
+test("after a restart the unfinished turn resumes from its last checkpoint, a finished one does not", () => {
+  const inbox = new DurableSessionInbox({ sessionId: "session", now: nowIso });
+  inbox.enqueue({ mutationId: "enqueue", prompt: "go", attachments: [] });
+  const host = createHost();
+  persistToolLoopCheckpoint(host, checkpoint("first", 1));
+  persistToolLoopCheckpoint(host, checkpoint("first", 2));
+
+  const restarted = createHost(inbox.snapshot());
+  restoreToolLoopCheckpoints(restarted);
+  expect(restarted.toolLoopCheckpoints.get("session")?.revision).toBe(2);
+  expect(persistToolLoopCheckpoint(restarted, checkpoint("first", 1))?.revision).toBe(2);
+
+  consumeToolLoopCheckpoint(restarted, "session", checkpoint("first", 2));
+  const later = createHost(inbox.snapshot());
+  restoreToolLoopCheckpoints(later);
+  expect(later.toolLoopCheckpoints.size).toBe(0);
+});
+
+test("a host that stopped while it resumed a turn finds the turn with its new operation", () => {
+  const inbox = new DurableSessionInbox({ sessionId: "session", now: nowIso });
+  const add = (mutationId: string) => {
+    const added = inbox.enqueue({ mutationId, prompt: mutationId, attachments: [] });
+    return added.ok ? added.submission.submissionId : expect.fail(added.reason);
+  };
+  const [ended, paused] = [add("one"), add("two")];
+  inbox.claim(ended, { mutationId: "claim one", operationId: "zero", turnMessageId: "earlier" });
+  inbox.settle(ended, "failed", "settle one");
+  inbox.claim(paused, { mutationId: "claim two", operationId: "first", turnMessageId: "turn" });
+  inbox.settle(paused, "paused", "pause two");
+  const stored = inbox.snapshot();
+  inbox.resumePaused(paused, { mutationId: "resume", expectedOperationId: "first", operationId: "second" });
+  persistToolLoopCheckpoint(createHost(stored), checkpoint("second", 1, paused), inbox.snapshot());
+
+  const restarted = createHost(stored);
+  restoreToolLoopCheckpoints(restarted);
+  expect(restarted.toolLoopCheckpoints.get("session")?.operationId).toBe("second");
+  expect(restarted.sessionInboxSnapshots.get("session")).toEqual(inbox.snapshot());
+});

@@ -1,0 +1,1 @@
+export { claimSideEffect, settleSideEffect } from "./ledger.ts";

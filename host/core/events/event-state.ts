@@ -1,0 +1,30 @@
+import type { AssistantDelta, RuntimeEvent } from "../../../shared/session/runtime-event.ts";
+
+/** The answer that a session's model call is streaming. */
+export interface LiveAnswerStream extends Pick<AssistantDelta, "streamId" | "turnMessageId" | "phase"> {
+  /** Visible text has arrived. */
+  sawText: boolean;
+}
+
+/** Where runtime events go, how far their numbers have come, and what is known of the streams under way. */
+export interface EventState {
+  readonly onRuntimeEvent: (event: RuntimeEvent) => void;
+  /** The number of the last event of each session; a lifecycle projection takes it as its revision. */
+  readonly runtimeEventSequenceBySession: Map<string, number>;
+  /** Set by the model call, forgotten once the answer has become a message or was given up. */
+  readonly lastAssistantStreamBySession: Map<string, LiveAnswerStream>;
+  /** For each tool call that streams its arguments: when the last piece came, in milliseconds. */
+  readonly toolArgsLastDeltaAtByStream: Map<string, number>;
+  /** For the same calls: the last kilobyte of arguments that was logged. */
+  readonly toolArgsDebugBucketByStream: Map<string, number>;
+}
+
+export function createEventState(onRuntimeEvent: (event: RuntimeEvent) => void): EventState {
+  return {
+    onRuntimeEvent,
+    runtimeEventSequenceBySession: new Map(),
+    lastAssistantStreamBySession: new Map(),
+    toolArgsLastDeltaAtByStream: new Map(),
+    toolArgsDebugBucketByStream: new Map(),
+  };
+}

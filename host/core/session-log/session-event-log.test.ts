@@ -1,0 +1,135 @@
+import { appendFileSync, existsSync, mkdtempSync, readFileSync, rmSync, utimesSync, writeFileSync } from "node:fs";
+import { tmpdir } from "node:os";
+import { join } from "node:path";
+import { afterEach, beforeEach, expect, test } from "vitest";
+import type { SessionEventInput } from "./session-event.ts";
+import { createSessionEventLog } from "./session-event-log.ts";
+
+let folder: string;
+let path: string;
+
+beforeEach(() => {
+  folder = mkdtempSync(join(tmpdir(), "event-log-"));
+  path = join(folder, "logs", "session-a.jsonl");
+});
+afterEach(() => rmSync(folder, { recursive: true }));
+
+function input(mutationId: string, change: Partial<SessionEventInput> = {}): SessionEventInput {
+  const at = "2026-01-01T00:00:00.000Z";
+  return { eventId: `event-${mutationId}`, mutationId, sessionId: "a", type: "note", at, payload: {}, ...change };
+}
+
+const linesIn = (file: string) => readFileSync(file, "utf8").split("\n").length - 1;
+
+test("a mutation is written once, and its event answered as it was first written", () => {
+  const log = createSessionEventLog(path);
+  const [first, again] = log.appendBatch([input("m1", { payload: { text: "語" } }), input("m1", { type: "other" })]);
+  expect(first).toEqual({ schemaVersion: 1, ...input("m1", { payload: { text: "語" } }), sequence: 1 });
+  expect(again).toBe(first);
+
+  const [known, fresh] = createSessionEventLog(path).appendBatch([input("m1", { payload: {} }), input("m2")]);
+  expect(known).toEqual(first);
+  expect(fresh!.sequence).toBe(2);
+  expect(log.append(input("m2", { type: "other" }))).toEqual(fresh);
+  expect(log.readAll()).toEqual([first, fresh]);
+  expect(linesIn(path)).toBe(2);
+});
+
+test("numbers follow the highest one, and lines that are no events are passed over", () => {
+  const log = createSessionEventLog(path);
+  log.append(input("m1"));
+  const line = JSON.stringify({ schemaVersion: 1, ...input("m2"), sequence: 7 });
+  const others = [{ schemaVersion: 2 }, { sequence: 0 }, { payload: [] }, { at: "soon" }].map((change) =>
+    JSON.stringify({ ...JSON.parse(line), ...change }),
+  );
+  appendFileSync(path, [line, "", line.replace("7", "3"), ...others, line.slice(0, 40)].join("\r\n"));
+
+  expect(log.append(input("m3")).sequence).toBe(8);
+  expect(log.readAll().map(({ sequence }) => sequence)).toEqual([1, 7, 3, 8]);
+  expect(log.diagnostics()).toEqual({ malformedLines: 5 });
+});
+
+test("a log that somebody else has changed is read again", () => {
+  const log = createSessionEventLog(path);
+  log.append(input("m1"));
+  const ours = readFileSync(path, "utf8");
+  log.append(input("m2"));
+  // The same text under another time: a file that was exchanged, so that "m2" is news.
+  writeFileSync(path, ours);
+  utimesSync(path, 1, 1);
+  expect(log.append(input("m2")).sequence).toBe(2);
+  expect(log.readAll()).toHaveLength(2);
+});
+
+test("full files are set aside, and what they hold still counts until they go", () => {
+  const size = JSON.stringify({ schemaVersion: 1, ...input("m1"), sequence: 1 }).length + 1;
+  const log = createSessionEventLog(path, { maxFileBytes: size, maxRotatedFiles: 1 });
+  log.append(input("m1"));
+  const second = log.append(input("m2"));
+  expect(log.append(input("m1")).sequence).toBe(1);
+  expect(log.append(input("m3")).sequence).toBe(3);
+  expect(log.append(input("m2"))).toEqual(second);
+  expect(log.append(input("m1")).sequence).toBe(4);
+  expect(log.readAll().map(({ mutationId }) => mutationId)).toEqual(["m3", "m1"]);
+
+  // Too large for any file: dropped, so that its number is given again.
+  expect(log.append(input("m4", { payload: { text: "long" } })).sequence).toBe(5);
+  expect(log.append(input("m5")).sequence).toBe(5);
+  log.clear();
+  expect(log.readAll().map(({ mutationId }) => mutationId)).toEqual(["m1"]);
+});
+
+test("readers take the end or one kind of event from files larger than a piece", () => {
+  const log = createSessionEventLog(path);
+  const long = "x".repeat(300_000);
+  const inputs = Array.from({ length: 1500 }, (_, number) =>
+    input(`m${number}`, {
+      type: number % 500 === 0 ? "context.items" : "note",
+      payload: { text: number === 700 ? long : `mentions context.items, ${"y".repeat(number % 400)}` },
+    }),
+  );
+  const events = log.appendBatch(inputs);
+  expect(log.readAll()).toEqual(events);
+  expect(log.readTypes("context.").map(({ sequence }) => sequence)).toEqual([1, 501, 1001]);
+  expect(log.readAfter(1498)).toEqual(events.slice(1498));
+  expect(log.readAfter(600)).toEqual(events.slice(600));
+  expect(log.readAfter(0)).toEqual(events);
+  expect(createSessionEventLog(path).append(inputs[700]!)).toEqual(events[700]);
+});
+
+test("tells whether the log's newest state of a record is the given one", () => {
+  const recordKey = ({ payload }: Pick<SessionEventInput, "payload">) => payload.id as string;
+  const log = createSessionEventLog(path, { recordKey });
+  const state = (id: string, text: string) => ({ type: "note", payload: { id, text } });
+  log.appendBatch([
+    input("m1", state("one", "old")),
+    input("m2", state("one", "new")),
+    input("m3", state("two", "old")),
+  ]);
+  for (const reader of [log, createSessionEventLog(path, { recordKey })]) {
+    expect(reader.holdsNewest(state("one", "new"))).toBe(true);
+    expect(reader.holdsNewest(state("one", "old"))).toBe(false);
+    expect(reader.holdsNewest(state("three", "old"))).toBe(false);
+  }
+});
+
+test("an invalid event or one written from within another append leaves the log alone", () => {
+  const log = createSessionEventLog(path);
+  expect(() => log.appendBatch([input("m1"), input(" ")])).toThrow(new TypeError("Invalid session event"));
+  const nested = { toJSON: () => createSessionEventLog(path).append(input("inner")) };
+  expect(() => log.append(input("m1", { payload: { nested } }))).toThrow("Concurrent session event append");
+  expect(existsSync(path)).toBe(false);
+  expect(log.append(input("m1")).sequence).toBe(1);
+});
+
+test("typed events keep a copy of their record", () => {
+  const log = createSessionEventLog(path);
+  const approval = { id: "approval-1" };
+  const stored = log.appendApprovalEvent({ mutationId: "m1", sessionId: "a", approval });
+  approval.id = "changed";
+  expect(stored).toMatchObject({
+    eventId: "event-m1",
+    type: "approval.requested",
+    payload: { approval: { id: "approval-1" } },
+  });
+});

@@ -1,0 +1,135 @@
+import { expect, test } from "vitest";
+import { replayContextItems } from "./context-replay.ts";
+import type { SessionEvent } from "./session-event.ts";
+import { replaySessionEvents, replayState } from "./session-replay.ts";
+import { readRetainedToolResult } from "./tool-loop-replay.ts";
+
+const at = "2026-01-01T00:00:00.000Z";
+let sequence = 0;
+
+function event(type: string, payload: Record<string, unknown>, change: Partial<SessionEvent> = {}): SessionEvent {
+  sequence += 1;
+  const id = `${type}-${sequence}`;
+  return { schemaVersion: 1, eventId: id, mutationId: id, sessionId: "a", type, at, payload, sequence, ...change };
+}
+
+const replay = (...events: SessionEvent[]) => replaySessionEvents(events, "a");
+
+const message = { messageId: "m1", role: "user", title: "You", content: "Hello", timestampLabel: "", blocks: [] };
+const step = { id: "s1", title: "Read", detail: "", timestampLabel: "10:00", kind: "command", status: "active" };
+
+test("events apply once, in the order of their numbers, and a later replay goes on from there", () => {
+  const second = event("message.user", { ...message, content: "Edited" }, { sequence: 1002 });
+  const first = event("message.user", message, { sequence: 1001 });
+  const repeated = event("message.user", { ...message, content: "Again" }, { mutationId: second.mutationId });
+  const unknown = event("note", {});
+  const foreign = event("message.user", message, { sessionId: "b" });
+  const events = [second, first, { ...repeated, sequence: 1003 }, unknown, foreign];
+  const seen: string[] = [];
+  const { state, appliedEvents } = replaySessionEvents(events, "a", { onEvent: ({ eventId }) => seen.push(eventId) });
+  expect(state.messages).toEqual([
+    { id: "m1", role: "user", title: "You", content: "Edited", timestampLabel: at, blocks: [] },
+  ]);
+  expect(seen).toEqual([first.eventId, second.eventId]);
+  expect(appliedEvents).toBe(2);
+  expect(state.appliedEventIds).toContain(unknown.eventId);
+
+  const later = replaySessionEvents([...events, event("runtime.step", { step })], "a", { initialState: state });
+  expect(later.appliedEvents).toBe(1);
+  expect(later.state).toMatchObject({ messages: state.messages, runtimeSteps: [step] });
+});
+
+test.each([
+  ["a message of another role", event("message.system", message)],
+  ["a message with an unknown block", event("message.user", { ...message, blocks: [{ kind: "poem" }] })],
+  ["one invalid step among others", event("runtime.steps", { runtimeSteps: [step, { ...step, id: "" }] })],
+  ["a receipt of another session", event("receipt.upsert", { receipt: { sessionId: "b" } })],
+  ["a settled approval without an id", event("approval.resolved", { approval: { sessionId: "a" } })],
+])("%s changes nothing", (_, ignored) => {
+  expect(replay(ignored)).toMatchObject({ appliedEvents: 0, state: replayState("a", {}) && { messages: [] } });
+});
+
+test("an approval stays pending until it is settled itself", () => {
+  const requested = event("approval.requested", { approval: { id: "p1", sessionId: "a" } });
+  const other = event("approval.resolved", { approval: { id: "p2", sessionId: "a" } });
+  const own = event("approval.cancelled", { approval: { id: "p1", sessionId: "a" } });
+  expect(replay(requested, other).state.pendingApproval).toEqual({ id: "p1", sessionId: "a" });
+  expect(replay(requested, other, own)).toMatchObject({ appliedEvents: 2, state: { pendingApproval: null } });
+  expect(replay(own).appliedEvents).toBe(1);
+});
+
+test("a settled skill keeps its status", () => {
+  const invocation = {
+    skillId: "deck",
+    title: "Deck",
+    operationId: "o",
+    submissionId: "s",
+    turnMessageId: "m1",
+    goal: "",
+    status: "running",
+    createdAt: at,
+  };
+  const events = ["running", "running", "succeeded", "failed"].map((status) =>
+    event("skill.invocation", { invocation: { ...invocation, status } }),
+  );
+  expect(replay(...events)).toMatchObject({
+    appliedEvents: 2,
+    state: { skillInvocations: [{ ...invocation, status: "succeeded" }] },
+  });
+});
+
+test.each([
+  ["compaction.running", "waiting", true],
+  ["compaction.requested", "waiting", true],
+  ["compaction.requested", "measuring", false],
+  ["compaction.completed", "completed", true],
+  ["compaction.failed", "completed", false],
+  ["compaction.provider_usage", "measuring", false],
+])("%s takes the state %s: %s", (type, state, taken) => {
+  const snapshot = {
+    requestId: "r",
+    reason: "manual",
+    attempts: 1,
+    queuePaused: true,
+    previousSurfaceRevision: 1,
+    currentSurfaceRevision: 2,
+    rawEventsDeleted: false,
+    error: null,
+  };
+  const surface = { revision: 2, sessionId: "a", updatedAt: at };
+  const compactionState = { snapshot: { ...snapshot, state, surface }, requestSequence: 1 };
+  const compaction = { ...snapshot, state: "requested" };
+  const replayed = replay(event(type, { compaction, compactionState })).state;
+  expect(replayed.compactionSnapshot).toEqual(compaction);
+  expect(replayed.compactionState).toEqual(taken ? compactionState : null);
+});
+
+const checkpoint = {
+  schemaVersion: 1,
+  sessionId: "a",
+  submissionId: "s",
+  operationId: "o",
+  turnMessageId: "m1",
+  prompt: "",
+  workspacePath: "/work/Site/",
+  frozenRoute: null,
+  previousAssistantContent: "",
+  previousToolCalls: [{ id: "c1", name: "read_file", input: {} }],
+  toolResults: [{ tool_use_id: "c1", content: "first" }],
+  completedToolCallIds: ["c1"],
+  toolLoopCount: 1,
+  createdAt: at,
+  status: "ready",
+};
+const checkpointEvent = (change: object, payload: object = {}) =>
+  event("tool_loop.checkpoint", { checkpoint: { ...checkpoint, ...change }, ...payload });
+
+test("the newest checkpoint of a turn is the one to resume from until it is consumed", () => {
+  const newest = checkpointEvent({ revision: 3 });
+  const outdated = checkpointEvent({ revision: 2 });
+  expect(replay(newest, outdated)).toMatchObject({ appliedEvents: 1, state: { toolLoopCheckpoint: { revision: 3 } } });
+  expect(replay(newest, checkpointEvent({ revision: 2, status: "consumed" })).state.toolLoopCheckpoint).not.toBeNull();
+  const consumed = replay(newest, checkpointEvent({ revision: 3, status: "consumed" }), checkpointEvent({ revision: 3 }));
+  expect(consumed).toMatchObject({ appliedEvents: 2, state: { toolLoopCheckpoint: null } });
+  expect(replay(newest, checkpointEvent({ operationId: "o2" })).state.toolLoopCheckpoint?.operationId).toBe("o2");
+});

@@ -1,0 +1,52 @@
+import { expect, test } from "vitest";
+import { isImageUnsupportedError, StructuredProviderError, validateProviderRequestOptions } from "./provider-errors.ts";
+import { isTransientModelFailure, isTransientWebFailure, shouldRetryStructuredError } from "./transient-failure.ts";
+
+const refused = new TypeError("fetch failed", { cause: Object.assign(new Error(), { code: "ECONNREFUSED" }) });
+const timeout = new DOMException("The operation timed out", "TimeoutError");
+
+test.each([
+  [new Error("Provider request failed: 429 Too Many Requests"), true],
+  [new Error("Provider request failed: 503 Service Unavailable | busy"), true],
+  [new Error("Provider request failed: 401 Unauthorized | request 1503-502"), false],
+  [new Error("Bad Gateway"), true],
+  [refused, true],
+  [new TypeError("fetch failed", { cause: Object.assign(new Error(), { code: "CERT_HAS_EXPIRED" }) }), false],
+  [timeout, false],
+  ["503", false],
+])("%s is worth another model call: %s", (failure, expected) => {
+  expect(isTransientModelFailure(failure)).toBe(expected);
+});
+
+test("nothing is tried again after an abort, nor after a piece of the answer was delivered", () => {
+  expect(isTransientModelFailure(refused, { abortSignal: AbortSignal.abort() })).toBe(false);
+  expect(isTransientModelFailure(refused, { hasDelivered: true })).toBe(false);
+  expect(isTransientWebFailure(timeout)).toBe(true);
+  expect(isTransientWebFailure(timeout, { abortSignal: AbortSignal.abort() })).toBe(false);
+});
+
+test.each([
+  [new StructuredProviderError("provider_request_failed", ""), true],
+  [new StructuredProviderError("provider_request_failed", "", 500), true],
+  [new StructuredProviderError("provider_request_failed", "", 403), false],
+  [new StructuredProviderError("provider_timeout", ""), false],
+  [refused, false],
+])("the structured failure %# is tried again: %s", (failure, expected) => {
+  expect(shouldRetryStructuredError(failure)).toBe(expected);
+});
+
+test.each([
+  ["Unknown variant `image_url`, expected `text`", true],
+  ["该模型不支持图片", true],
+  ["The image was too large", false],
+  ["Parameter temperature is not supported", false],
+])("%s: the model takes no images: %s", (message, expected) => {
+  expect(isImageUnsupportedError(new Error(message))).toBe(expected);
+});
+
+test.each([0, 1.5, 131_073])("a call cannot ask for %d output tokens", (maxOutputTokens) => {
+  expect(() => validateProviderRequestOptions({ maxOutputTokens })).toThrow(
+    "maxOutputTokens must be a positive safe integer no greater than 131072.",
+  );
+  expect(() => validateProviderRequestOptions({ maxOutputTokens: 16_384 })).not.toThrow();
+});

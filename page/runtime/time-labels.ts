@@ -1,0 +1,21 @@
+/**
+ * Milliseconds since the epoch of a message or a runtime step; 0 when its time can't be told.
+ *
+ * A clock time alone has no day, and "today" would let an old step end its turn now. The ids of such records carry their
+ * time, as in "followup-1767225600000".
+ */
+export function recordTime({ id, timestampLabel }: { id: string; timestampLabel: string }): number {
+  return labelTime(timestampLabel) || Number(/(?:^|-)(\d{13})(?=-|$)/.exec(id)?.[1] ?? 0);
+}
+
+/** Milliseconds since the epoch of an ISO time or a local date with a time; 0 for anything else. */
+export function labelTime(label: string | null | undefined): number {
+  // The parser also finds a date in texts such as "Step 5", but never a year of four digits.
+  return (label && /\d{4}/.test(label) && Date.parse(label)) || 0;
+}
+
+/** Local "YYYY-MM-DD HH:mm:ss", as the host labels messages. */
+export function messageTimeLabel(time: string | number | Date): string {
+  // Swedish writes date and time in this form.
+  return new Date(time).toLocaleString("sv-SE");
+}
