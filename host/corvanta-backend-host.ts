@@ -1,29 +1,49 @@
 import type { RuntimeEvent } from "../shared/session/runtime-event.ts";
+import * as checkpoints from "./agent/checkpoints/operations.ts";
+import * as sideEffects from "./agent/side-effects/operations.ts";
+import type { DiagnosticsState } from "./core/diagnostics/diagnostics-state.ts";
 import * as diagnostics from "./core/diagnostics/operations.ts";
-import { createEventState, type EventState } from "./core/events/event-state.ts";
+import type { EventState } from "./core/events/event-state.ts";
 import * as events from "./core/events/operations.ts";
 import { installOperations, type Operations } from "./core/operations.ts";
 import * as preferences from "./core/preferences/operations.ts";
 import * as projection from "./core/projection/operations.ts";
 import * as records from "./core/records/operations.ts";
+import { createHostState, type ProviderState } from "./core/workbench/host-construction.ts";
+import { startHost } from "./core/workbench/host-start.ts";
 import * as workbench from "./core/workbench/operations.ts";
-import { createWorkbenchState, type WorkbenchState } from "./core/workbench/workbench-state.ts";
+import type { SavingState } from "./core/workbench/saving/saving-state.ts";
+import type { WorkbenchState } from "./core/workbench/workbench-state.ts";
 import type { HostOptions } from "./host-options.ts";
-import { type AdmissionState, createAdmissionState } from "./sessions/admission/admission-state.ts";
-import * as admission from "./sessions/admission/operations.ts";
+import type { AdmissionState } from "./sessions/admission/admission-state.ts";
+import * as allAdmission from "./sessions/admission/operations.ts";
+import type { FocusedState } from "./sessions/attachment/focused-state.ts";
 import * as attachment from "./sessions/attachment/operations.ts";
-import { createSessionState, type SessionState } from "./sessions/attachment/session-state.ts";
+import type { SessionState } from "./sessions/attachment/session-state.ts";
 import * as sessionRecords from "./sessions/records/operations.ts";
 import * as settlement from "./sessions/settlement/operations.ts";
 import * as subagents from "./sessions/subagents/operations.ts";
 import * as timeline from "./sessions/timeline/operations.ts";
+import type { AccountState } from "./velmora/account-state.ts";
+import * as account from "./velmora/operations.ts";
+
+const { assertVelmoraLlmRoute: _, resolveFrozenProviderRoute: __, ...admission } = allAdmission;
 
 const subjects = {
   ...{ preferences, records, workbench, events, projection, diagnostics },
   ...{ admission, attachment, sessionRecords, settlement, subagents, timeline },
+  ...{ checkpoints, sideEffects, account },
 };
 
-type States = WorkbenchState & SessionState & AdmissionState & EventState;
+type States = SavingState &
+  WorkbenchState &
+  SessionState &
+  FocusedState &
+  AdmissionState &
+  EventState &
+  DiagnosticsState &
+  ProviderState &
+  AccountState;
 
 export interface CorvantaBackendHost
   extends States,
@@ -38,7 +58,10 @@ export interface CorvantaBackendHost
     Operations<typeof sessionRecords>,
     Operations<typeof settlement>,
     Operations<typeof subagents>,
-    Operations<typeof timeline> {}
+    Operations<typeof timeline>,
+    Operations<typeof checkpoints>,
+    Operations<typeof sideEffects>,
+    Operations<typeof account> {}
 
 /**
  * The one object that owns what lasts. Each subject brings its part of the state and a list of operations; here they
@@ -56,13 +79,7 @@ export class CorvantaBackendHost {
     this.storageRoot = storageRoot;
     this.options = options;
     installOperations(this, ...Object.values(subjects));
-    Object.assign(
-      this,
-      createWorkbenchState(),
-      createSessionState(),
-      createAdmissionState(),
-      createEventState(onRuntimeEvent),
-    );
-    this.hydrate();
+    createHostState(this, onRuntimeEvent);
+    startHost(this);
   }
 }

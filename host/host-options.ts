@@ -1,17 +1,23 @@
+import type { DiagnosticsOptions } from "./core/diagnostics/diagnostics-state.ts";
+import type { ProviderTrace } from "./core/diagnostics/provider-trace.ts";
 import type { AppStorageLayout } from "./core/storage/app-storage-layout.ts";
 import type { SecretBox } from "./core/storage/secret-box.ts";
+import type { VelmoraCredentialStore } from "./velmora/stores/credential-store.ts";
 
 /** What the desktop shell hands to the host. Everything is optional: a missing service is one that says so when used. */
-export interface HostOptions {
+export interface HostOptions extends DiagnosticsOptions {
   storageLayout?: AppStorageLayout;
   /** Seals keys and tokens before they reach a file. */
   secretBox?: SecretBox;
-  /** Whether this run writes the task log and the evaluation log, and the folder that holds both. */
-  debugLogEnabled?: boolean;
-  evaluationLogEnabled?: boolean;
-  debugLogRoot?: string;
+  /** Holds the key of the gateway account. */
+  velmoraCredentials?: VelmoraCredentialStore;
   /** Makes the folder that a newly connected account works in, and answers it. */
   defaultAccountWorkspace?(): Promise<string>;
+  /** Whether the registry of plugins offers these two. */
+  enableVideoCorvantaPlugin?: boolean;
+  enableImageToUiPlugin?: boolean;
   /** Background automation starts unless this is false. */
   backgroundAutomationEnabled?: boolean;
+  /** Is told how each model call of a turn went. */
+  providerTraceObserver?(trace: ProviderTrace): unknown;
 }

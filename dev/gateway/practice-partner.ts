@@ -6,7 +6,7 @@ const texts = {
     introduction: [
       "I am the **practice partner** of this checkout: no language model answers here. I only understand a few plain wishes:",
       "- `read README.md`\n- `run ls`\n- `write notes.md: some text`",
-      "Name a real gateway in the settings to work with a model.",
+      "To work with a model, name a real gateway in `resources/gateway.json`.",
     ].join("\n\n"),
     announce: { read_file: "I'll read", run_command: "I'll run", write_file: "I'll write" },
     missing: (tool: string) => `I would need the tool \`${tool}\` for this, and this request doesn't offer it.`,
@@ -16,7 +16,7 @@ const texts = {
     introduction: [
       "我是这份代码自带的**练习伙伴**：这里没有语言模型在回答。我只听得懂几种简单的请求：",
       "- `读取 README.md`\n- `运行 ls`\n- `写入 notes.md：一些文字`",
-      "在设置中填写真实网关的地址，就能与模型一起工作。",
+      "要与模型一起工作，请在 `resources/gateway.json` 中填写真实网关的地址。",
     ].join("\n\n"),
     announce: { read_file: "我来读取", run_command: "我来运行", write_file: "我来写入" },
     missing: (tool: string) => `这需要工具 \`${tool}\`，但本次请求没有提供它。`,
@@ -46,7 +46,8 @@ export function practiceReply({ turns, tools }: ModelRequest): ModelReply {
 
 /** What the person wrote of a user message; the application adds notes and whole messages of its own. */
 function personsText(text: string): string {
-  return /^\s*<[a-z_]+[\s>]/.test(text) ? "" : (text.split("[system]")[0] ?? "").trim();
+  const isContext = /^\s*<(?:memory|skill|[a-z]+_[a-z_]+)[\s>]/.test(text);
+  return isContext ? "" : (text.split("[system]")[0] ?? "").trim();
 }
 
 /** A code block that no line of the text can end. */

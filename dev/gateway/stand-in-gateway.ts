@@ -1,6 +1,6 @@
 // A gateway on loopback that speaks what the application needs of one. Tests script what it answers and read what it
 // was asked; without a script a practice partner answers. It makes no images or videos yet.
-import { createServer, type IncomingHttpHeaders, type IncomingMessage } from "node:http";
+import { createServer, type IncomingHttpHeaders, type IncomingMessage, type ServerResponse } from "node:http";
 import type { AddressInfo } from "node:net";
 import { buffer } from "node:stream/consumers";
 import { type AccountBook, createAccountBook, type GatewayModel, languageModels } from "./account-book.ts";
@@ -88,20 +88,16 @@ export async function startStandInGateway(options: StandInGatewayOptions = {}): 
     return { ...wire.write(written, call), delayMs, pauseMs: pause, cut };
   }
 
-  function answerOrComplain(request: AskedRequest, requestId: string): Answer {
-    try {
-      return answer(request, requestId);
-    } catch (error) {
-      return refusal(400, "invalid_request", String(error));
-    }
-  }
-
-  const server = createServer(async (incoming, response) => {
+  async function serve(incoming: IncomingMessage, response: ServerResponse): Promise<void> {
     const request = await read(incoming);
     asked.push(request);
     const requestId = `request-${asked.length}`;
     response.setHeader("x-oneapi-request-id", requestId);
-    await deliver(response, answerOrComplain(request, requestId));
+    await deliver(response, answer(request, requestId));
+  }
+
+  const server = createServer((incoming, response) => {
+    serve(incoming, response).catch((error) => deliver(response, refusal(400, "invalid_request", String(error))));
   });
   await new Promise<void>((listening, failed) => {
     server.once("error", failed).listen(port, "127.0.0.1", listening);

@@ -1,6 +1,7 @@
 import { readFileSync } from "node:fs";
 import { join } from "node:path";
 import type { DesktopRuntime } from "../../desktop/desktop-runtime.ts";
+import { useGatewayOrigin } from "../../shared/account/sites.ts";
 import { hostPlatform } from "../core/platform.ts";
 import { createAppStorageLayout, resolveLocalAppRoot } from "../core/storage/app-storage-layout.ts";
 import { createSecretBox } from "../core/storage/secret-box.ts";
@@ -31,6 +32,7 @@ export async function startShell(desktop: DesktopRuntime, options: ShellOptions)
   const { application } = desktop;
   if (!(await application.claimSingleInstance())) return false;
 
+  if (!application.packaged) useGatewayOrigin(process.env.CORVANTA_GATEWAY_ORIGIN);
   const platform = hostPlatform();
   const exit: DesktopExit = { intent: "normal", settled: false };
   const layout = createAppStorageLayout({

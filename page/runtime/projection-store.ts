@@ -1,68 +1,24 @@
-import type { ApprovalRequest } from "../../shared/approvals/approval-request.ts";
 import type { BootstrapData } from "../../shared/session/bootstrap-data.ts";
 import type { CompactionSnapshot } from "../../shared/session/compaction-snapshot.ts";
 import type { SessionExecutionSnapshot } from "../../shared/session/execution.ts";
 import type { SessionLifecycleProjection } from "../../shared/session/lifecycle-projection.ts";
 import type { RuntimeEvent, UnstampedRuntimeEvent } from "../../shared/session/runtime-event.ts";
-import type { TaskRuntimeStep } from "../../shared/session/runtime-step.ts";
-import type { RuntimeSummary } from "../../shared/session/runtime-summary.ts";
 import type { InferenceAcceptance } from "../../shared/session/session-requests.ts";
 import type { SessionQueueSnapshot } from "../../shared/session/submission.ts";
+import {
+  createProjection,
+  recordEvent,
+  recordIdentity,
+  recordLegacyEvent,
+  type SessionRuntimeProjection,
+} from "./session-runtime-projection.ts";
 import { runtimeSummaryIsTerminal } from "./settlement.ts";
 import { VersionGates } from "./version-gates.ts";
-
-/** How many events, and ids of events, a record keeps. */
-const MAX_KEPT_EVENTS = 200;
-
-/** What the page believes about a session's work. */
-export interface SessionRuntimeProjection {
-  sessionId: string;
-  /** Events that came without an identity; they change nothing else. */
-  compatibility: { legacy: UnstampedRuntimeEvent[] };
-  /** The number of the last event taken. */
-  lastSequence: number;
-  /** Oldest first, as are the events. */
-  eventIds: string[];
-  events: UnstampedRuntimeEvent[];
-  runtimeSummary: RuntimeSummary | null;
-  /** Newest first. */
-  runtimeSteps: TaskRuntimeStep[];
-  /** The operation that owns the session's work; null when none does. */
-  activeOperationId: string | null;
-  activeTurnMessageId: string | null;
-  pendingApproval: ApprovalRequest | null;
-  compaction: CompactionSnapshot | null;
-  queue: SessionQueueSnapshot | null;
-  execution: SessionExecutionSnapshot | null;
-  acceptanceStatus: InferenceAcceptance["status"] | null;
-  /** Once a record has one, it holds more than a response's own summary, steps and approval. */
-  lifecycleProjection: SessionLifecycleProjection | null;
-}
 
 export interface AppliedEvent {
   projection: SessionRuntimeProjection;
   /** False for an event that is old, foreign or without an identity. */
   accepted: boolean;
-}
-
-export function createProjection(sessionId: string): SessionRuntimeProjection {
-  return {
-    sessionId,
-    compatibility: { legacy: [] },
-    lastSequence: 0,
-    eventIds: [],
-    events: [],
-    runtimeSummary: null,
-    runtimeSteps: [],
-    activeOperationId: null,
-    activeTurnMessageId: null,
-    pendingApproval: null,
-    compaction: null,
-    queue: null,
-    execution: null,
-    acceptanceStatus: null,
-    lifecycleProjection: null,
-  };
 }
 
 /**
@@ -122,7 +78,7 @@ export class SessionRuntimeProjectionStore extends VersionGates {
     record.runtimeSteps = taken.runtimeSteps;
     record.pendingApproval = taken.pendingApproval;
     record.activeOperationId = taken.terminal ? null : execution.operationId;
-    if (this.acceptQueue(sessionId, queue.revision)) record.queue = queue;
+    this.#takeQueue(record, queue);
     // The projection's own revision decides for the execution too; the gate only has to learn of it.
     record.execution = execution;
     this.acceptExecution(sessionId, execution.queueRevision, execution.updatedAt);
@@ -135,10 +91,10 @@ export class SessionRuntimeProjectionStore extends VersionGates {
     const record = this.#recordOf(sessionId);
     if (operationId && this.isTerminalOperation(sessionId, operationId)) return record;
 
-    if (this.acceptQueue(sessionId, queue.revision)) record.queue = queue;
+    this.#takeQueue(record, queue);
     // What only waits must not hide the operation that works.
     if (status !== "queued" || !record.activeOperationId) {
-      if (this.acceptExecution(sessionId, execution.queueRevision, execution.updatedAt)) record.execution = execution;
+      this.#takeExecution(record, execution);
       if (status !== "queued") record.activeOperationId = operationId;
     }
     if (this.acceptAcceptance(sessionId, acceptedAt)) record.acceptanceStatus = status;
@@ -147,7 +103,7 @@ export class SessionRuntimeProjectionStore extends VersionGates {
 
   applyQueueSnapshot(queue: SessionQueueSnapshot): SessionRuntimeProjection {
     const record = this.#recordOf(queue.sessionId);
-    if (this.acceptQueue(queue.sessionId, queue.revision)) record.queue = queue;
+    this.#takeQueue(record, queue);
     return this.#keep(record);
   }
 
@@ -176,7 +132,7 @@ export class SessionRuntimeProjectionStore extends VersionGates {
     const record = this.#recordOf(sessionId);
     const refused = { projection: record, accepted: false };
     if (!hasIdentity(event)) {
-      if (!sessionProjection) this.#keepLegacyEvent(record, event);
+      if (!sessionProjection) recordLegacyEvent(this.#keep(record), event);
       return refused;
     }
     if (event.sequence <= record.lastSequence || record.eventIds.includes(event.eventId)) return refused;
@@ -207,10 +163,10 @@ export class SessionRuntimeProjectionStore extends VersionGates {
   #applyClosingEvent(record: SessionRuntimeProjection, event: RuntimeEvent): AppliedEvent {
     const { sessionId, queue, execution } = event;
     const refused = { projection: record, accepted: false };
-    if (queue?.sessionId !== sessionId || execution?.sessionId !== sessionId || !isIdleTerminal(execution)) return refused;
-    if (queue.revision < (record.queue?.revision ?? 0)) return refused;
+    const ownSnapshots = queue?.sessionId === sessionId && execution?.sessionId === sessionId;
+    if (!ownSnapshots || !isIdleTerminal(execution) || queue.revision < (record.queue?.revision ?? 0)) return refused;
 
-    if (this.acceptQueue(sessionId, queue.revision)) record.queue = queue;
+    this.#takeQueue(record, queue);
     if (record.activeOperationId || queue.activeSubmissionId) return refused;
     recordIdentity(record, event);
     this.#takeExecution(record, execution);
@@ -223,10 +179,7 @@ export class SessionRuntimeProjectionStore extends VersionGates {
     if (event.runtimeSteps) record.runtimeSteps = [...event.runtimeSteps];
     record.activeOperationId = operationId ?? actionResult?.taskId ?? record.activeOperationId;
     record.activeTurnMessageId =
-      event.turnMessageId ??
-      event.step.turnMessageId ??
-      actionResult?.turnMessageId ??
-      record.activeTurnMessageId;
+      event.turnMessageId ?? event.step.turnMessageId ?? actionResult?.turnMessageId ?? record.activeTurnMessageId;
 
     if (approval && !this.isResolvedApproval(sessionId, approval.id)) record.pendingApproval = approval;
     const evidence = actionResult?.approval;
@@ -236,22 +189,16 @@ export class SessionRuntimeProjectionStore extends VersionGates {
     }
 
     this.#takeCompaction(record, compaction);
-    if (queue?.sessionId === sessionId && this.acceptQueue(sessionId, queue.revision)) record.queue = queue;
+    if (queue?.sessionId === sessionId) this.#takeQueue(record, queue);
     if (execution?.sessionId === sessionId && this.#takeExecution(record, execution)) {
       record.activeOperationId = execution.operationId;
     }
 
-    // A compaction goes on after the summary of the turn before it, and ends without one of its own.
+    // Beside a compaction the summary still speaks of the turn before it.
     const ended = compaction ? isFinished(compaction) : runtimeSummaryIsTerminal(event.runtimeSummary);
     if (!ended || !operationId) return;
     this.rememberTerminalOperation(sessionId, operationId);
     if (record.activeOperationId === operationId) record.activeOperationId = null;
-  }
-
-  #keepLegacyEvent(record: SessionRuntimeProjection, event: UnstampedRuntimeEvent): void {
-    append(record.events, event);
-    append(record.compatibility.legacy, event);
-    this.#keep(record);
   }
 
   /** Bootstrap data speaks for the summary, steps and approval only until a lifecycle projection does. */
@@ -265,6 +212,10 @@ export class SessionRuntimeProjectionStore extends VersionGates {
     if (record.activeOperationId) this.rememberTerminalOperation(record.sessionId, record.activeOperationId);
     record.activeOperationId = null;
     record.execution = null;
+  }
+
+  #takeQueue(record: SessionRuntimeProjection, queue: SessionQueueSnapshot): void {
+    if (this.acceptQueue(record.sessionId, queue.revision)) record.queue = queue;
   }
 
   #takeCompaction(record: SessionRuntimeProjection, compaction: CompactionSnapshot | null | undefined): void {
@@ -292,21 +243,6 @@ export class SessionRuntimeProjectionStore extends VersionGates {
 
 function hasIdentity(event: UnstampedRuntimeEvent): event is RuntimeEvent {
   return typeof event.eventId === "string" && typeof event.sequence === "number";
-}
-
-function recordEvent(record: SessionRuntimeProjection, event: RuntimeEvent): void {
-  recordIdentity(record, event);
-  append(record.events, event);
-}
-
-function recordIdentity(record: SessionRuntimeProjection, { eventId, sequence }: RuntimeEvent): void {
-  record.lastSequence = sequence;
-  append(record.eventIds, eventId);
-}
-
-function append<Value>(ring: Value[], value: Value): void {
-  ring.push(value);
-  if (ring.length > MAX_KEPT_EVENTS) ring.shift();
 }
 
 function isFinished({ state }: CompactionSnapshot): boolean {

@@ -1,6 +1,7 @@
 import { hash } from "node:crypto";
-import type { BigIntStats } from "node:fs";
-import { linesOf } from "./file-lines.ts";
+import { type BigIntStats, closeSync, fstatSync, mkdirSync, openSync, writeFileSync } from "node:fs";
+import { dirname } from "node:path";
+import { linesOf, readPart } from "./file-lines.ts";
 import { parseSessionEvent, type SessionEvent } from "./session-event.ts";
 
 /** Names the record whose state an event carries, when it carries one. */
@@ -9,7 +10,7 @@ export type RecordKey = (event: Pick<SessionEvent, "type" | "payload">) => strin
 /** Tells one state of a file from another, also after the file was renamed. */
 export type FileStamp = Pick<BigIntStats, "ino" | "size" | "mtimeNs">;
 
-export interface EventPlace {
+interface EventPlace {
   start: number;
   length: number;
 }
@@ -27,17 +28,6 @@ export interface LogFileIndex {
   newestPayloads: Map<string, string>;
 }
 
-export function emptyIndex(): LogFileIndex {
-  return {
-    stamp: { ino: 0n, size: 0n, mtimeNs: 0n },
-    endsInLineFeed: true,
-    highestSequence: 0,
-    malformedLines: 0,
-    places: new Map(),
-    newestPayloads: new Map(),
-  };
-}
-
 export function indexLogFile(path: string, stamp: FileStamp, recordKey?: RecordKey): LogFileIndex {
   const index = { ...emptyIndex(), stamp };
   let end = -1;
@@ -52,11 +42,36 @@ export function indexLogFile(path: string, stamp: FileStamp, recordKey?: RecordK
   return index;
 }
 
-export function addToIndex(index: LogFileIndex, event: SessionEvent, place: EventPlace, recordKey?: RecordKey): void {
-  index.highestSequence = Math.max(index.highestSequence, event.sequence);
-  if (!index.places.has(event.mutationId)) index.places.set(event.mutationId, place);
-  const key = recordKey?.(event);
-  if (key !== undefined) index.newestPayloads.set(key, payloadDigest(event.payload));
+export interface EncodedEvent {
+  event: SessionEvent;
+  line: Buffer;
+}
+
+/** Adds the events to a file and answers its index: the given one, or a new one for a new file. */
+export function appendToLogFile(
+  path: string,
+  events: readonly EncodedEvent[],
+  index = emptyIndex(),
+  recordKey?: RecordKey,
+): LogFileIndex {
+  // A line that a crash has torn must not take the next one with it.
+  const opening = Buffer.from(index.endsInLineFeed ? "" : "\n");
+  const stamp = appendBytes(path, Buffer.concat([opening, ...events.map(({ line }) => line)]));
+  let start = Number(index.stamp.size) + opening.length;
+  for (const { event, line } of events) {
+    addToIndex(index, event, { start, length: line.length - 1 }, recordKey);
+    start += line.length;
+  }
+  index.endsInLineFeed = true;
+  // Where another process has written as well, the old stamp makes the log read the file again.
+  if (stamp.size === BigInt(start)) index.stamp = stamp;
+  return index;
+}
+
+/** The first event of a mutation, as it stands in the file. */
+export function readIndexedEvent(path: string, index: LogFileIndex, mutationId: string): SessionEvent | undefined {
+  const place = index.places.get(mutationId);
+  return place && parseSessionEvent(readPart(path, place.start, place.length).toString());
 }
 
 export function payloadDigest(payload: Record<string, unknown>): string {
@@ -65,4 +80,33 @@ export function payloadDigest(payload: Record<string, unknown>): string {
 
 export function isSameState(one: FileStamp, other: FileStamp): boolean {
   return one.ino === other.ino && one.size === other.size && one.mtimeNs === other.mtimeNs;
+}
+
+function emptyIndex(): LogFileIndex {
+  return {
+    stamp: { ino: 0n, size: 0n, mtimeNs: 0n },
+    endsInLineFeed: true,
+    highestSequence: 0,
+    malformedLines: 0,
+    places: new Map(),
+    newestPayloads: new Map(),
+  };
+}
+
+function addToIndex(index: LogFileIndex, event: SessionEvent, place: EventPlace, recordKey?: RecordKey): void {
+  index.highestSequence = Math.max(index.highestSequence, event.sequence);
+  if (!index.places.has(event.mutationId)) index.places.set(event.mutationId, place);
+  const key = recordKey?.(event);
+  if (key !== undefined) index.newestPayloads.set(key, payloadDigest(event.payload));
+}
+
+function appendBytes(path: string, bytes: Buffer): FileStamp {
+  mkdirSync(dirname(path), { recursive: true });
+  const file = openSync(path, "a");
+  try {
+    writeFileSync(file, bytes);
+    return fstatSync(file, { bigint: true });
+  } finally {
+    closeSync(file);
+  }
 }

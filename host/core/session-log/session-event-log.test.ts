@@ -2,6 +2,7 @@ import { appendFileSync, existsSync, mkdtempSync, readFileSync, rmSync, utimesSy
 import { tmpdir } from "node:os";
 import { join } from "node:path";
 import { afterEach, beforeEach, expect, test } from "vitest";
+import { openDurableSessionLog } from "./durable-session-log.ts";
 import type { SessionEventInput } from "./session-event.ts";
 import { createSessionEventLog } from "./session-event-log.ts";
 
@@ -97,19 +98,20 @@ test("readers take the end or one kind of event from files larger than a piece",
   expect(createSessionEventLog(path).append(inputs[700]!)).toEqual(events[700]);
 });
 
-test("tells whether the log's newest state of a record is the given one", () => {
-  const recordKey = ({ payload }: Pick<SessionEventInput, "payload">) => payload.id as string;
-  const log = createSessionEventLog(path, { recordKey });
-  const state = (id: string, text: string) => ({ type: "note", payload: { id, text } });
-  log.appendBatch([
-    input("m1", state("one", "old")),
-    input("m2", state("one", "new")),
-    input("m3", state("two", "old")),
-  ]);
-  for (const reader of [log, createSessionEventLog(path, { recordKey })]) {
-    expect(reader.holdsNewest(state("one", "new"))).toBe(true);
-    expect(reader.holdsNewest(state("one", "old"))).toBe(false);
-    expect(reader.holdsNewest(state("three", "old"))).toBe(false);
+test("a session's own log tells what of its records is news", () => {
+  const open = () => openDurableSessionLog(join(folder, "session-events"), "/home/ada/project");
+  const log = open();
+  const message = (content: string) => ({ type: "message.user", payload: { messageId: "one", content } });
+  const run = (status: string) => ({
+    type: "execution.completed",
+    payload: { record: { executionId: "one", status } },
+  });
+  log.appendBatch([input("m1", message("old")), input("m2", message("new")), input("m3", run("failed"))]);
+  for (const reader of [log, open()]) {
+    expect(reader.holdsNewest(message("new"))).toBe(true);
+    expect(reader.holdsNewest(message("old"))).toBe(false);
+    expect(reader.holdsNewest(run("failed"))).toBe(true);
+    expect(reader.holdsNewest({ type: "runtime.steps", payload: { runtimeSteps: [] } })).toBe(false);
   }
 });
 

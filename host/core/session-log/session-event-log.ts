@@ -1,18 +1,17 @@
-import { closeSync, existsSync, fstatSync, mkdirSync, openSync, rmSync, statSync, writeFileSync } from "node:fs";
-import { dirname, resolve } from "node:path";
+import { existsSync, rmSync, statSync } from "node:fs";
+import { resolve } from "node:path";
 import { isCount } from "../../../shared/rules.ts";
 import { nowIso } from "../clock.ts";
 import { olderFile, rotateFile } from "../storage/file-rotation.ts";
-import { linesFromEnd, linesOf, readPart } from "./file-lines.ts";
+import { linesFromEnd, linesOf } from "./file-lines.ts";
 import {
-  addToIndex,
-  emptyIndex,
-  type FileStamp,
+  appendToLogFile,
   indexLogFile,
   isSameState,
   type LogFileIndex,
   payloadDigest,
   type RecordKey,
+  readIndexedEvent,
 } from "./log-file-index.ts";
 import { isSessionEventInput, parseSessionEvent, type SessionEvent, type SessionEventInput } from "./session-event.ts";
 
@@ -168,26 +167,13 @@ export class SessionEventLog {
 
   /** Writes the events to the current file, whose index is given when there is one. */
   #write(events: readonly SessionEvent[], current: LogFileIndex | undefined): void {
-    const lines = events.map((event) => Buffer.from(`${JSON.stringify(event)}\n`));
-    const length = lines.reduce((sum, line) => sum + line.length, 0);
+    const encoded = events.map((event) => ({ event, line: Buffer.from(`${JSON.stringify(event)}\n`) }));
+    const length = encoded.reduce((sum, { line }) => sum + line.length, 0);
     if (length > this.maxFileBytes) return;
     const isFull = Number(current?.stamp.size ?? 0) + length > this.maxFileBytes;
     if (isFull) rotateFile(this.path, this.maxRotatedFiles);
-
-    const index = current && !isFull ? current : emptyIndex();
-    // A line that a crash has torn must not take the next one with it.
-    const opening = Buffer.from(index.endsInLineFeed ? "" : "\n");
-    let start = Number(index.stamp.size) + opening.length;
-    index.stamp = appendToFile(this.path, Buffer.concat([opening, ...lines]));
-    index.endsInLineFeed = true;
-    for (const [position, event] of events.entries()) {
-      const lineLength = lines[position]!.length;
-      addToIndex(index, event, { start, length: lineLength - 1 }, this.#recordKey);
-      start += lineLength;
-    }
-    // Another process that wrote at the same time has moved the lines: the file is read again.
-    if (index.stamp.size !== BigInt(start)) this.#indexes = [];
-    else if (index !== current) this.#indexes.push(index);
+    const index = appendToLogFile(this.path, encoded, isFull ? undefined : current, this.#recordKey);
+    if (index !== current) this.#indexes.push(index);
   }
 
   /** The files of the log, oldest first; one that has not changed keeps its index, also when it was rotated. */
@@ -218,20 +204,6 @@ function highestSequence(files: readonly IndexedFile[]): number {
 }
 
 function storedEvent(files: readonly IndexedFile[], mutationId: string): SessionEvent | undefined {
-  for (const { path, index } of files) {
-    const place = index.places.get(mutationId);
-    if (place) return parseSessionEvent(readPart(path, place.start, place.length).toString());
-  }
-  return undefined;
-}
-
-function appendToFile(path: string, content: Buffer): FileStamp {
-  mkdirSync(dirname(path), { recursive: true });
-  const file = openSync(path, "a");
-  try {
-    writeFileSync(file, content);
-    return fstatSync(file, { bigint: true });
-  } finally {
-    closeSync(file);
-  }
+  const file = files.find(({ index }) => index.places.has(mutationId));
+  return file && readIndexedEvent(file.path, file.index, mutationId);
 }

@@ -1,7 +1,7 @@
 import { expect, test } from "vitest";
 import { replayContextItems } from "./context-replay.ts";
 import type { SessionEvent } from "./session-event.ts";
-import { replaySessionEvents, replayState } from "./session-replay.ts";
+import { replaySessionEvents } from "./session-replay.ts";
 import { readRetainedToolResult } from "./tool-loop-replay.ts";
 
 const at = "2026-01-01T00:00:00.000Z";
@@ -46,7 +46,7 @@ test.each([
   ["a receipt of another session", event("receipt.upsert", { receipt: { sessionId: "b" } })],
   ["a settled approval without an id", event("approval.resolved", { approval: { sessionId: "a" } })],
 ])("%s changes nothing", (_, ignored) => {
-  expect(replay(ignored)).toMatchObject({ appliedEvents: 0, state: replayState("a", {}) && { messages: [] } });
+  expect(replay(ignored).appliedEvents).toBe(0);
 });
 
 test("an approval stays pending until it is settled itself", () => {
@@ -129,7 +129,123 @@ test("the newest checkpoint of a turn is the one to resume from until it is cons
   const outdated = checkpointEvent({ revision: 2 });
   expect(replay(newest, outdated)).toMatchObject({ appliedEvents: 1, state: { toolLoopCheckpoint: { revision: 3 } } });
   expect(replay(newest, checkpointEvent({ revision: 2, status: "consumed" })).state.toolLoopCheckpoint).not.toBeNull();
-  const consumed = replay(newest, checkpointEvent({ revision: 3, status: "consumed" }), checkpointEvent({ revision: 3 }));
+  const consumed = replay(
+    newest,
+    checkpointEvent({ revision: 3, status: "consumed" }),
+    checkpointEvent({ revision: 3 }),
+  );
   expect(consumed).toMatchObject({ appliedEvents: 2, state: { toolLoopCheckpoint: null } });
   expect(replay(newest, checkpointEvent({ operationId: "o2" })).state.toolLoopCheckpoint?.operationId).toBe("o2");
+});
+
+const resumeState = {
+  frame: {
+    displayPrompt: "",
+    promptWithAttachments: "",
+    providerPromptWithStagePreflight: "",
+    internalTurn: null,
+    promptAttachments: [],
+    imageAttachmentIntent: "none",
+    isWebsiteClonerTurn: false,
+    isGameLiveDemoTurn: false,
+    suppressNetworkSearch: false,
+    providerGenerationAgentRole: null,
+  },
+  submitStartedAt: 0,
+  promiseContinuationInjected: false,
+  toolLoopTerminalFallbackAttempted: false,
+  noProgressBudgetExhausted: false,
+  videoCorvantaVerifiedMp4: false,
+  videoCorvantaRenderMissing: false,
+  sideEffectCorrectionAttempted: false,
+  promptCorvantaToolCorrectionAttempted: false,
+  llmWikiToolCorrectionAttempted: false,
+  feishuDocToolCorrectionAttempted: false,
+  consecutiveNoProgressToolRounds: 0,
+  lastEditFileFailureUserMessage: null,
+  toolCallFailureMemo: [],
+  searchWebTopicAttempts: [],
+  toolCallSuccessCalls: [],
+  toolCallSuccessCache: [],
+  noProgressExecutedToolCalls: [],
+  noProgressExecutedToolResults: [],
+  lastExecutedToolCalls: [],
+  lastExecutedToolResults: [],
+  infoToolLoopStepId: null,
+  fetchUrl403Domains: [],
+  evidenceSnapshot: null,
+  nextRequest: {
+    prompt: "",
+    position: "loop",
+    continuation: { previousAssistantContent: "", previousToolCalls: [], toolResults: [] },
+  },
+};
+
+test.each([
+  ["fits", {}, true],
+  ["is of another operation", { operationId: "o2" }, false],
+  ["has another route", { frozenRoute: { providerId: "p", model: "m", requestProtocol: "openai" } }, false],
+  ["runs already", { status: "running" }, false],
+])("a checkpoint whose queue %s", (_, change, taken) => {
+  const item = {
+    submissionId: "s",
+    sessionId: "a",
+    prompt: "Go",
+    displayPrompt: "Go",
+    attachments: [],
+    deliveryMode: "follow_up",
+    status: "claimed",
+    revision: 1,
+    enqueueSequence: 1,
+    steerSequence: null,
+    parentOperationId: null,
+    operationId: "o",
+    turnMessageId: "m1",
+    createdAt: at,
+    updatedAt: at,
+    undoExpiresAt: null,
+    ...change,
+  };
+  const resumeQueue = {
+    sessionId: "a",
+    revision: 4,
+    items: [item],
+    activeSubmissionId: "s",
+    queuedCount: 1,
+    notice: null,
+  };
+  const { state } = replay(checkpointEvent({ resumeState }, { resumeQueue }));
+  expect(state.queueSnapshot).toEqual(taken ? resumeQueue : null);
+  expect(state.toolLoopCheckpoint !== null).toBe(taken);
+});
+
+test("a tool call's result is read from the newest checkpoint of its turn that holds it", () => {
+  const next = {
+    previousToolCalls: [{ id: "c2", name: "read_file", input: {} }],
+    toolResults: [{ tool_use_id: "c2", content: "other" }],
+    completedToolCallIds: ["c2"],
+  };
+  const events = [
+    checkpointEvent({ toolResults: [{ tool_use_id: "c1", content: "latest" }], status: "consumed", revision: 2 }),
+    checkpointEvent({ ...next, revision: 3 }),
+    { ...checkpointEvent({}), sequence: 1 },
+  ];
+  const request = { sessionId: "a", submissionId: "s", operationId: "o", turnMessageId: "m1", toolUseId: "c1" };
+  expect(readRetainedToolResult(events, request, "/work/Site")).toEqual({ tool_use_id: "c1", content: "latest" });
+  expect(readRetainedToolResult(events, request, "/work/other")).toBeNull();
+  expect(readRetainedToolResult(events, { ...request, operationId: "" })).toBeNull();
+  expect(readRetainedToolResult(events, { ...request, turnMessageId: "m2" })).toBeNull();
+});
+
+test("the context history follows its additions and replacements", () => {
+  const item = (id: string) => ({ id, type: "message", role: "user", content: [] });
+  const ids = (...events: SessionEvent[]) => replayContextItems(events, "a")?.map(({ id }) => id);
+  const first = event("context.items", { items: [item("1"), item("2"), { id: "invalid" }] });
+  const before = event("context.items", { items: [item("3"), item("1"), item("4")], beforeItemId: "2" });
+  const replaced = event("context.replace", { items: [item("5")] });
+  const after = event("context.items", { items: [item("6"), item("2")], beforeItemId: "1" });
+  expect(ids(before, first)).toEqual(["1", "3", "4", "2"]);
+  expect(ids(first, before, replaced, after)).toEqual(["5", "6", "2"]);
+  expect(ids(event("context.items", { items: [{ id: "invalid" }] }))).toEqual([]);
+  expect(replayContextItems([event("note", {})], "a")).toBeNull();
 });

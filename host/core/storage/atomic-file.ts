@@ -1,7 +1,17 @@
 import { randomUUID } from "node:crypto";
-import { closeSync, fsyncSync, mkdirSync, openSync, readdirSync, renameSync, rmSync, writeFileSync } from "node:fs";
+import {
+  closeSync,
+  existsSync,
+  fsyncSync,
+  mkdirSync,
+  openSync,
+  readdirSync,
+  renameSync,
+  rmSync,
+  writeFileSync,
+} from "node:fs";
 import { mkdir, open, rename, rm } from "node:fs/promises";
-import { basename, dirname, join } from "node:path";
+import { dirname, join } from "node:path";
 
 export interface AtomicFileOptions {
   /** Permissions of the new file, such as 0o600 for one that only its owner may read. */
@@ -56,25 +66,15 @@ export function writeFileAtomicSync(path: string, content: string | Uint8Array, 
   }
 }
 
-/** Removes what a process that was killed while writing the file has left; only for a start, before the first write. */
-export function removeAbandonedWrites(path: string): void {
-  const folder = dirname(path);
-  const beginning = `${basename(path)}.`;
-  for (const name of namesIn(folder)) {
-    const abandoned = name.startsWith(beginning) && /^[0-9a-f-]{36}\.tmp$/.test(name.slice(beginning.length));
-    if (abandoned) rmSync(join(folder, name), { force: true });
+/** Removes what a killed process was writing to the folder's files; only for a start, before the first write. */
+export function removeAbandonedWrites(folder: string): void {
+  if (!existsSync(folder)) return;
+  for (const name of readdirSync(folder)) {
+    if (/\.[0-9a-f]{8}(-[0-9a-f]{4}){3}-[0-9a-f]{12}\.tmp$/.test(name)) rmSync(join(folder, name), { force: true });
   }
 }
 
-function namesIn(folder: string): string[] {
-  try {
-    return readdirSync(folder);
-  } catch (error) {
-    if ((error as NodeJS.ErrnoException).code === "ENOENT") return [];
-    throw error;
-  }
-}
-
-function temporaryName(path: string): string {
+/** A name beside the file that the next start clears away, should this process not come to it. */
+export function temporaryName(path: string): string {
   return `${path}.${randomUUID()}.tmp`;
 }

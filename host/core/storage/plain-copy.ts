@@ -1,6 +1,6 @@
 /**
- * A deep copy of plain data, many times faster than `structuredClone`, which it asks only for what is not plain.
- * Fails on functions and symbols.
+ * A deep copy of plain data, many times faster than `structuredClone`, which it asks only for what is not plain. Frozen
+ * records never change, so the copy shares them. Fails on functions and symbols.
  */
 export function copyPlainData<Value>(value: Value): Value {
   return copyValue(value) as Value;
@@ -13,6 +13,7 @@ function copyValue(value: unknown): unknown {
 }
 
 function copyObject(value: object): object {
+  if (Object.isFrozen(value)) return value;
   if (Array.isArray(value)) return value.map(copyValue);
   const prototype = Object.getPrototypeOf(value);
   if (prototype !== Object.prototype && prototype !== null) return structuredClone(value);

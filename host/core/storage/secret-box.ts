@@ -33,3 +33,6 @@ export function createSecretBox(storage: TextEncryption): SecretBox {
 export function isSealed(text: string): boolean {
   return text.startsWith(sealedPrefix);
 }
+
+/** For a host that was given no secure storage. */
+export const noSecureStorage: SecretBox = { available: false, seal: () => "", open: () => "" };

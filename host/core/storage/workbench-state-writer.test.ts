@@ -71,10 +71,10 @@ test("a write that can't take its place leaves nothing behind, and the next one 
 });
 
 test("a start removes what a killed process was writing, and nothing else", () => {
-  const names = ["state.json", "state.json.corrupt-1.tmp", "other.json.0b54c46e-23d1-4bb8-9ca4-76ba5ad6d5a6.tmp"];
+  const names = ["state.json", "state.json.corrupt-1", "notes.tmp"];
   for (const name of [...names, "state.json.0b54c46e-23d1-4bb8-9ca4-76ba5ad6d5a6.tmp"]) {
     writeFileSync(join(folder, name), "");
   }
-  removeAbandonedWrites(path);
+  removeAbandonedWrites(folder);
   expect(readdirSync(folder).sort()).toEqual(names.sort());
 });

@@ -1,1 +1,22 @@
-export {};
+export { submitPrompt } from "./prompts/direct-prompt.ts";
+export { endPausedTurnForNewPrompt } from "./prompts/end-paused-turn.ts";
+export { enqueuePrompt } from "./prompts/enqueue-prompt.ts";
+export { createSessionAndEnqueuePrompt } from "./prompts/first-prompt.ts";
+export { queueAcceptance, refreshSubmissionAcceptance, rememberInferenceAcceptance } from "./queue/acceptances.ts";
+export {
+  cancelQueuedSubmission,
+  editQueuedSubmission,
+  reorderQueuedSubmissions,
+  restoreQueuedSubmission,
+  steerQueuedSubmission,
+  unsteerQueuedSubmission,
+} from "./queue/queue-mutations.ts";
+export {
+  getSessionInbox,
+  recordSessionQueueSnapshot,
+  snapshotSessionInboxMutationResults,
+} from "./queue/session-queues.ts";
+export { registerSubmissionJob } from "./register-submission-job.ts";
+export { runInterruptibleSessionTask } from "./session-tasks.ts";
+export { validateExpertSelection } from "./unbuilt-experts.ts";
+export { runTurn } from "./unbuilt-turn.ts";

@@ -1,1 +1,14 @@
-export {};
+export { attachRuntime } from "./attach-runtime.ts";
+export { syncSessionEventLog, trustSessionEventLog } from "./event-log-sync.ts";
+export {
+  currentExecutionRuntime,
+  runtimeForTurnContext,
+  runtimeTurnMessageIdForSession,
+  sessionScopedStateId,
+} from "./execution-scope.ts";
+export { nextStepFromOutline, restorePluginFocus, setContinuationFocus } from "./focus.ts";
+export { setRuntimeTurnMessageId } from "./focused-turn.ts";
+export { sessionEventMessagePayload } from "./logged-records.ts";
+export { ensureSessionRuntime, ensureTransientHelperRuntime, openSessionRuntime } from "./open-runtime.ts";
+export { setRuntimeSummary, syncSessionRuntimeDraft } from "./runtime-summary.ts";
+export { appendSessionEvent, clearSessionEventLog, getSessionEventLog } from "./session-events.ts";

@@ -6,11 +6,14 @@ import { nowIso } from "../../core/clock.ts";
 import { statusCode, VelmoraAccessError } from "./account-errors.ts";
 import { velmoraCapabilities } from "./capabilities.ts";
 import { readVelmoraResponseData } from "./envelope.ts";
-import { boundedJson, type GatewayRequestOptions, openGatewayRequest } from "./gateway-request.ts";
+import {
+  boundedJson,
+  type GatewayRequestOptions,
+  MODEL_BYTES,
+  openGatewayRequest,
+  USAGE_BYTES,
+} from "./gateway-request.ts";
 import { hasControlCharacter, parseVelmoraModelRows, type VelmoraModelRow } from "./model-rows.ts";
-
-export const MODEL_BYTES = 16 * 1024 * 1024;
-export const USAGE_BYTES = 256 * 1024;
 
 /** The gateway account behind a key. */
 export interface VelmoraKeyOwner {

@@ -1,5 +1,9 @@
 import { VelmoraAccessError } from "./account-errors.ts";
 
+/** The most that a whole model list and a usage answer take. */
+export const MODEL_BYTES = 16 * 1024 * 1024;
+export const USAGE_BYTES = 256 * 1024;
+
 export interface GatewayRequestOptions {
   fetchImpl?: typeof fetch;
   /** For one request with the reading of its body. */

@@ -67,15 +67,15 @@ export function accountWithError(account: VelmoraAccountSnapshot, code: AccountE
   return { ...account, status, error: errorForCode(code) };
 }
 
-const storeFailures: Readonly<Record<string, AccountErrorCode>> = {
-  secure_storage_unavailable: "secure_storage_unavailable",
-  credential_invalid: "credential_corrupt",
-};
+const storeFailures: ReadonlyMap<unknown, AccountErrorCode> = new Map([
+  ["secure_storage_unavailable", "secure_storage_unavailable"],
+  ["credential_invalid", "credential_corrupt"],
+]);
 
 export function classifyFailure(failure: unknown): AccountErrorCode {
   if (failure instanceof VelmoraAccessError || failure instanceof VelmoraAccountRemoteError) return failure.code;
   if (failure instanceof VelmoraModelCatalogError) return "catalog_invalid";
-  return (isRecord(failure) && storeFailures[String(failure.code)]) || "persistence_failed";
+  return (isRecord(failure) && storeFailures.get(failure.code)) || "persistence_failed";
 }
 
 /** A failed account operation, with the account as it looks after it. */
@@ -100,9 +100,12 @@ export function asCoordinatorError(failure: unknown, account: VelmoraAccountSnap
   return new VelmoraAccountCoordinatorError(code, failed, failure);
 }
 
-/** The account as a provider of the provider settings, which never hold its key. */
+/** The provider that stands for the account in the provider settings. */
+export const accountProviderId = "account-velmora";
+
+/** The account as that provider needs it. The settings never hold its key. */
 export interface VelmoraProviderProjection {
-  providerId: "account-velmora";
+  providerId: typeof accountProviderId;
   providerName: "Velmora";
   baseUrl: string;
   apiKey: string;
@@ -117,7 +120,7 @@ export function projectionForState(state: VelmoraAccountState, apiKey: string): 
   const { modelId, reasoningEffort } = state.defaults;
   const entry = state.catalog.entries.find(({ id }) => id === modelId);
   return {
-    providerId: "account-velmora",
+    providerId: accountProviderId,
     providerName: "Velmora",
     baseUrl: velmoraSite(state.account.siteId).origin,
     apiKey,

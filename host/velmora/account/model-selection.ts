@@ -1,6 +1,7 @@
 // Which of the account's models the composer offers.
 import type { ModelPreference, VelmoraCatalog, VelmoraCatalogEntry } from "../../../shared/account/model-catalog.ts";
-import { selectableCatalogEntries } from "../catalog/model-policy.ts";
+import { selectableCatalogEntries, selectDefaultModel } from "../catalog/model-policy.ts";
+import type { VelmoraAccountState } from "./account-records.ts";
 
 export const MAX_MODEL_SELECTION = 8;
 
@@ -35,6 +36,35 @@ export function reconcileSelectedModelIds(
   return kept.includes(defaultModelId)
     ? kept.slice(0, MAX_MODEL_SELECTION)
     : selectInitialModelIds(catalog, defaultModelId);
+}
+
+export type StoredModels = Pick<VelmoraAccountState, "catalog" | "defaults" | "selectedModelIds">;
+
+export interface ChosenModels {
+  /** Null when the catalogue has no model for the composer. */
+  defaults: ModelPreference | null;
+  selectedModelIds: string[];
+}
+
+/** Default and selection for a new catalogue. The earlier default stays only where `keepDefault` allows it. */
+export function chooseModels(
+  catalog: VelmoraCatalog,
+  earlier: StoredModels | null,
+  keepDefault: boolean,
+): ChosenModels {
+  const kept = keepDefault && isPreferenceAvailable(earlier?.defaults, catalog, earlier?.selectedModelIds);
+  const first = () => (selectableCatalogEntries(catalog).length > 0 ? selectDefaultModel(catalog) : null);
+  const defaults = (kept && earlier?.defaults) || first();
+  const selectedModelIds = defaults
+    ? reconcileSelectedModelIds(earlier?.selectedModelIds, catalog, defaults.modelId)
+    : [];
+  return { defaults, selectedModelIds };
+}
+
+/** What the composer offers of a stored account, whose selection can be missing or empty. */
+export function offeredModelIds({ catalog, defaults, selectedModelIds = [] }: StoredModels): string[] {
+  if (!defaults) return [];
+  return selectedModelIds.length > 0 ? selectedModelIds : selectInitialModelIds(catalog, defaults.modelId);
 }
 
 /** The selection that a person asked for, or an error that tells what is wrong with it. */

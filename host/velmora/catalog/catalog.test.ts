@@ -27,10 +27,12 @@ test("ids are compared in lower case, but a supported media model keeps its own"
     text(" GPT-5 ", { owned_by: " A " }),
     text("gpt-5", { owned_by: "b" }),
     text("MiniMax-H3"),
+    text("constructor"),
   );
   expect(entries).toMatchObject([
     { id: "gpt-5", owner: "A", composerEligible: true },
     { id: "MiniMax-H3", modality: "video", composerEligible: false },
+    { id: "constructor", featuredRank: null },
   ]);
 });
 

@@ -1,7 +1,6 @@
 import { type VelmoraSiteId, velmoraSite } from "../../../shared/account/sites.ts";
-import { MODEL_BYTES } from "../access/access-client.ts";
 import { type RefusalCode, statusCode } from "../access/account-errors.ts";
-import { boundedJson, type GatewayRequestOptions, openGatewayRequest } from "../access/gateway-request.ts";
+import { boundedJson, type GatewayRequestOptions, MODEL_BYTES, openGatewayRequest } from "../access/gateway-request.ts";
 import { VelmoraAccountRemoteError } from "./catalog-error.ts";
 
 const refusals: Record<RefusalCode, string> = {

@@ -7,17 +7,17 @@ import { VelmoraModelCatalogError } from "./catalog-error.ts";
 const preferredDefaultModel = "gpt-6.1-sol";
 
 /** Models that stand first in their family; the smaller rank comes first. */
-export const FEATURED_MODELS: Readonly<Record<string, number>> = {
-  [preferredDefaultModel]: 1,
-  "claude-sonnet-4-5": 1,
-  "gemini-3.7-flash": 1,
-};
+export const FEATURED_MODELS: ReadonlyMap<string, number> = new Map([
+  [preferredDefaultModel, 1],
+  ["claude-sonnet-4-5", 1],
+  ["gemini-3.7-flash", 1],
+]);
 
 /** Featured models that are always called over the protocol that streams, whatever endpoints the gateway lists. */
-export const FEATURED_PROTOCOL_OVERRIDES: Readonly<Record<string, ProviderStyle>> = {
-  [preferredDefaultModel]: "openai",
-  "gemini-3.7-flash": "openai",
-};
+export const FEATURED_PROTOCOL_OVERRIDES: ReadonlyMap<string, ProviderStyle> = new Map([
+  [preferredDefaultModel, "openai"],
+  ["gemini-3.7-flash", "openai"],
+]);
 
 interface ReasoningRule {
   models: RegExp;
@@ -56,7 +56,7 @@ export function resolveReasoningPolicy(modelId: string, requested: string | null
 }
 
 export function resolveVelmoraModelRequestProtocol(modelId: string, endpointTypes: readonly string[]): ProviderStyle {
-  const fixed = FEATURED_PROTOCOL_OVERRIDES[modelId.trim().toLowerCase()];
+  const fixed = FEATURED_PROTOCOL_OVERRIDES.get(modelId.trim().toLowerCase());
   if (fixed) return fixed;
   const served = endpointTypes.map((type) => type.trim().toLowerCase());
   return served.includes("anthropic") && !hasEndpoint(served, OPENAI_ENDPOINT_TYPES) ? "anthropic" : "openai";

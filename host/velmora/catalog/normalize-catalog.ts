@@ -60,7 +60,7 @@ export function normalizeEntry(value: unknown): VelmoraCatalogEntry | undefined 
     supportsTools: facts.supports_tools,
     toolContractVersion: facts.tool_contract_version,
     composerEligible: modality === "text",
-    featuredRank: FEATURED_MODELS[id] ?? null,
+    featuredRank: FEATURED_MODELS.get(id) ?? null,
     supportedReasoningEfforts: supportedReasoningEffortsForModel(id),
     allowsReasoningOmission: allowsReasoningOmissionForModel(id),
   };

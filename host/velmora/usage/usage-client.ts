@@ -1,8 +1,7 @@
 import { rootUrl, type VelmoraSiteId, velmoraSite } from "../../../shared/account/sites.ts";
 import type { UsageBalance, VelmoraUsageSnapshot } from "../../../shared/account/usage.ts";
 import { nowIso } from "../../core/clock.ts";
-import { MODEL_BYTES, USAGE_BYTES } from "../access/access-client.ts";
-import { boundedJson, type GatewayRequestOptions, openGatewayRequest } from "../access/gateway-request.ts";
+import { boundedJson, type GatewayRequestOptions, openGatewayRequest, USAGE_BYTES } from "../access/gateway-request.ts";
 import { balanceData, parseBalance, parseUsageStatus } from "./balance.ts";
 import { analyseLogs, lastHours, parseLogs } from "./log-analysis.ts";
 
@@ -11,6 +10,9 @@ export interface VelmoraUsageOptions extends GatewayRequestOptions {
   /** In place of the site's address. */
   baseUrl?: string;
 }
+
+/** Room for a thousand entries. */
+const LOG_BYTES = 16 * 1024 * 1024;
 
 const refusals: Readonly<Record<number, string>> = {
   401: "Velmora rejected this API Key.",
@@ -22,9 +24,9 @@ export function createVelmoraUsageClient(options: VelmoraUsageOptions = {}) {
   const { now = nowIso, baseUrl } = options;
 
   /** Null when the request fails to complete. A body that can't be read, or comes with a failure, is left out. */
-  async function get(path: string, key: string, limit: number): Promise<{ status: number; body?: unknown } | null> {
+  async function get(url: string, key: string, limit: number): Promise<{ status: number; body?: unknown } | null> {
     try {
-      const { response, deadline } = await openGatewayRequest(path, key, options);
+      const { response, deadline } = await openGatewayRequest(url, key, options);
       const { status } = response;
       if (response.ok) return { status, body: await boundedJson(response, limit, deadline).catch(() => undefined) };
       await response.body?.cancel();
@@ -48,7 +50,7 @@ export function createVelmoraUsageClient(options: VelmoraUsageOptions = {}) {
     if (!known) return unavailable("Velmora returned invalid usage data.", "remote", now());
 
     const { balance, quotaPerUnit } = known;
-    const logs = await get(`${base}/api/log/token`, apiKey, MODEL_BYTES);
+    const logs = await get(`${base}/api/log/token`, apiKey, LOG_BYTES);
     const refreshedAt = now();
     const { totalTokens, ...window } =
       parseLogs(logs?.body, quotaPerUnit, refreshedAt) ?? withoutLogs(quotaPerUnit, refreshedAt);

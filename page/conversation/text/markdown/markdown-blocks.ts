@@ -51,8 +51,10 @@ function kindOf(line: string): Exclude<BlockKind, "table"> {
 /** A fence closes at the next one that is as long, so that longer fences can hold Markdown with code in it. */
 function endOfCode(lines: readonly string[], start: number): number {
   const opening = fenceLine.exec(lines[start]!)![1]!;
-  const closing = lines.findIndex((line, at) => at > start && line.trimStart().startsWith(opening));
-  return closing === -1 ? lines.length : closing + 1;
+  for (let at = start + 1; at < lines.length; at++) {
+    if (lines[at]!.trimStart().startsWith(opening)) return at + 1;
+  }
+  return lines.length;
 }
 
 function endOfRun(kind: Exclude<BlockKind, "code">, lines: readonly string[], start: number): number {

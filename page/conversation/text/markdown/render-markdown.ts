@@ -1,4 +1,4 @@
-import { highlightCodeHtml } from "./code-highlight.ts";
+import { highlightCode } from "./code-highlight.ts";
 import { createCopyButton } from "./copy-button.ts";
 import { type Block, type BlockKind, fenceLine, headingLine, quoteLine, readBlocks } from "./markdown-blocks.ts";
 import { appendInlineContent, appendInlineLines } from "./markdown-inline.ts";
@@ -54,7 +54,7 @@ function createCodeCard([opening = "", ...rest]: readonly string[]): HTMLElement
   const code = document.createElement("code");
   // A class holds no blanks; with its own kind of blank the language stays one class.
   if (language) code.className = `language-${language.replace(/\s/g, "\u00a0")}`;
-  code.innerHTML = highlightCodeHtml(rest.join("\n"));
+  code.append(...highlightCode(rest.join("\n")));
   const text = document.createElement("pre");
   text.className = "md-code-pre";
   text.append(code);

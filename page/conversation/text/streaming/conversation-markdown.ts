@@ -1,6 +1,6 @@
 import { createBlock } from "../markdown/render-markdown.ts";
 import { graphemesOf } from "./graphemes.ts";
-import { reconcileContent } from "./reconcile-content.ts";
+import { reconcileChildren, reconcileContent } from "./reconcile-content.ts";
 import { motionReduced } from "./reduced-motion.ts";
 import { forgetShownMarkdown, markdownChanges } from "./shown-markdown.ts";
 import { highlightConversationSkills, type SkillRecord } from "./skill-chips.ts";
@@ -36,7 +36,8 @@ export function renderConversationMarkdownInto(
   container.classList.add("rich");
   container.classList.toggle("is-streaming-markdown", streaming);
   for (const element of [container, incoming]) element.toggleAttribute("data-text-revision", revised);
-  reconcileContent(container, incoming, kept);
+  if (revised) reconcileContent(container, incoming);
+  else reconcileChildren(container, incoming, kept);
   remember();
   if (textBefore) revealConversationText(growthSince(textBefore, container, kept));
 }

@@ -3,21 +3,19 @@
 import { adoptShownMarkdown } from "./shown-markdown.ts";
 import { clearConversationTextReveals, retainStreamReveals, revealConversationRevision } from "./text-reveal.ts";
 
-/**
- * Makes the live element's content equal to the incoming one's, which is used up. The first `kept` children of the live
- * element stay as they are; the incoming content follows them.
- */
-export function reconcileContent(live: Element, incoming: Element, kept = 0): void {
+/** Makes the live element's content equal to the incoming one's, which is used up. */
+export function reconcileContent(live: Element, incoming: Element): void {
   const previous = incoming.hasAttribute("data-text-revision") && live.isConnected ? live.textContent : undefined;
   const isRevision = previous !== undefined && previous !== incoming.textContent;
   if (isRevision) clearConversationTextReveals(live);
   retainStreamReveals(live, incoming);
-  reconcileChildren(live, incoming, kept);
+  reconcileChildren(live, incoming);
   adoptShownMarkdown(live, incoming);
   if (isRevision) revealConversationRevision(live, previous);
 }
 
-function reconcileChildren(live: Element, incoming: Element, kept: number): void {
+/** Does so for the children after the first `kept` ones, which stay as they are. */
+export function reconcileChildren(live: Element, incoming: Element, kept = 0): void {
   let cursor: ChildNode | null = live.childNodes[kept] ?? null;
   for (const next of [...incoming.childNodes]) {
     const current: ChildNode | null = cursor;

@@ -14,7 +14,8 @@ export interface TextAddition {
 // A tag of its own keeps reconciling from turning a running wrapper into some other element.
 const wrapperTag = "stream-reveal";
 const wrappers = "[data-stream-reveal]";
-const isWrapper = (node: Node | null): node is Element => node instanceof Element && node.matches(wrappers);
+const isWrapper = (node: Node | null): node is Element => 
+  node instanceof Element && node.hasAttribute("data-stream-reveal");
 const time = STREAM_TEXT_MOTION.duration / STREAM_TEXT_MOTION.speed;
 const fadeIn = [
   { opacity: 0, filter: "blur(2px)" },

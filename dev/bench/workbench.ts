@@ -1,0 +1,207 @@
+// Measures saving and opening a large workbench against what its files alone cost.
+import { mkdtempSync, readdirSync, readFileSync, rmSync, writeFileSync } from "node:fs";
+import { tmpdir } from "node:os";
+import { join } from "node:path";
+import { PerformanceObserver } from "node:perf_hooks";
+import { setTimeout } from "node:timers/promises";
+import { createRuntimeSummary } from "../../host/core/records/runtime-summary.ts";
+import { buildEmptyInitialSession } from "../../host/core/records/session-builders.ts";
+import { createSessionEventLog } from "../../host/core/session-log/session-event-log.ts";
+import { CorvantaBackendHost } from "../../host/corvanta-backend-host.ts";
+import type { Session, SessionMessage } from "../../shared/session/session.ts";
+import type { SessionSubmissionSnapshot } from "../../shared/session/submission.ts";
+
+const threads = 300;
+const turnsPerThread = 150;
+const at = "2026-01-01T10:00:00.000Z";
+
+export async function benchWorkbench(): Promise<string[]> {
+  const folder = mkdtempSync(join(tmpdir(), "corvanta-bench-"));
+  try {
+    const host = new CorvantaBackendHost(folder);
+    for (let thread = 0; thread < threads; thread++) addThread(host, thread);
+    const lines = [saving(host, folder), await savingInBackground(host), appending(folder)];
+    host.dispose();
+    return [...lines, opening(folder)];
+  } finally {
+    rmSync(folder, { recursive: true });
+  }
+}
+
+function saving(host: CorvantaBackendHost, folder: string): string {
+  const document = host.buildPersistedState();
+  const copy = join(folder, "copy.json");
+  return compare({
+    what: `saving ${threads} threads with ${turnsPerThread * 2} messages each`,
+    run: () => host.persist(),
+    against: "writing the same JSON",
+    floor: () => writeFileSync(copy, JSON.stringify(document, null, 2), { flush: true }),
+    times: 7,
+    goal: 1.3,
+  });
+}
+
+async function savingInBackground(host: CorvantaBackendHost): Promise<string> {
+  await host.persistAsync();
+  const { longest, collecting } = await longestTurn(() => host.persistAsync());
+  const held = `saving it in the background holds the event loop for ${longest.toFixed(1)} ms at most (goal: 10 ms)`;
+  return `${held}; the memory collector took ${collecting.toFixed(1)} ms at a time`;
+}
+
+function appending(folder: string): string {
+  const [toLong, toShort] = [100_000, 10].map((length) => appendTo(join(folder, `${length}.jsonl`), length));
+  return compare({
+    what: "an append to a log of 100,000 events",
+    run: toLong!,
+    against: "one to a log of 10",
+    floor: toShort!,
+    times: 2_000,
+    goal: 1,
+  });
+}
+
+function opening(folder: string): string {
+  const logs = join(folder, "session-events");
+  const stateFile = join(folder, "workbench-state.json");
+  return compare({
+    what: `opening ${threads} threads`,
+    run: () => new CorvantaBackendHost(folder).dispose(),
+    against: "reading their files",
+    floor() {
+      JSON.parse(readFileSync(stateFile, "utf8"));
+      for (const name of readdirSync(logs)) readFileSync(join(logs, name));
+    },
+    times: 7,
+    goal: 2,
+  });
+}
+
+interface Comparison {
+  what: string;
+  run(): void;
+  against: string;
+  floor(): void;
+  times: number;
+  goal: number;
+}
+
+/** Both run in turns, so that whatever else the machine does disturbs both alike. */
+function compare({ what, run, against, floor, times, goal }: Comparison): string {
+  const taken = Array.from({ length: times }, () => [elapsed(run), elapsed(floor)] as const);
+  const ours = median(taken.map(([time]) => time));
+  const least = median(taken.map(([, time]) => time));
+  return `${what} takes ${ours.toFixed(2)} ms, ${(ours / least).toFixed(2)} times ${against} (goal: ${goal})`;
+}
+
+function elapsed(run: () => void): number {
+  const start = performance.now();
+  run();
+  return performance.now() - start;
+}
+
+function median(values: number[]): number {
+  return values.sort((left, right) => left - right)[Math.floor(values.length / 2)]!;
+}
+
+/** The longest time in which nothing else could run, without the pauses of the memory collector, which are told apart. */
+async function longestTurn(work: () => Promise<void>): Promise<{ longest: number; collecting: number }> {
+  const pauses: PerformanceEntry[] = [];
+  const observer = new PerformanceObserver((list) => pauses.push(...list.getEntries()));
+  observer.observe({ entryTypes: ["gc"] });
+  const turns = [performance.now()];
+  let isWorking = true;
+  const watch = () => {
+    turns.push(performance.now());
+    if (isWorking) setImmediate(watch);
+  };
+  setImmediate(watch);
+  await work();
+  isWorking = false;
+  await setTimeout(100);
+  observer.disconnect();
+  const held = turns.slice(1).map((end, index) => {
+    const start = turns[index]!;
+    const within = pauses.filter(({ startTime }) => startTime >= start && startTime < end);
+    return end - start - within.reduce((sum, { duration }) => sum + duration, 0);
+  });
+  return { longest: Math.max(...held), collecting: Math.max(0, ...pauses.map(({ duration }) => duration)) };
+}
+
+function appendTo(path: string, length: number): () => void {
+  const log = createSessionEventLog(path);
+  const event = (number: number) => ({
+    eventId: `event-${number}`,
+    mutationId: `mutation-${number}`,
+    sessionId: "thread",
+    type: "message.user",
+    at,
+    payload: { messageId: `message-${number}`, content: "Some words." },
+  });
+  log.appendBatch(Array.from({ length }, (_, number) => event(number)));
+  let next = length;
+  return () => {
+    log.append(event(next++));
+  };
+}
+
+export function addThread(host: CorvantaBackendHost, thread: number): void {
+  const id = `session-${thread}`;
+  const session: Session = {
+    ...buildEmptyInitialSession({
+      id,
+      projectName: "bench",
+      workspacePath: `/bench/${thread % 20}`,
+      runtimeSummary: createRuntimeSummary("completed"),
+    }),
+    messages: Array.from({ length: turnsPerThread }, (_, turn) => messagesOfTurn(thread, turn)).flat(),
+  };
+  host.sessions.set(id, session);
+  host.openSessionRuntime(session).setRuntimeSummary(session.runtimeSummary);
+  host.sessionInboxSnapshots.set(id, {
+    sessionId: id,
+    revision: turnsPerThread * 4,
+    items: Array.from({ length: turnsPerThread }, (_, turn) => submissionOfTurn(id, thread, turn)),
+    activeSubmissionId: null,
+    queuedCount: 0,
+    notice: null,
+  });
+  host.upsertRecentSession(session, at);
+}
+
+function messagesOfTurn(thread: number, turn: number): SessionMessage[] {
+  const question = `Question ${turn} of thread ${thread}: what does this part of the project do?`;
+  const answer = `Answer ${turn}. `.repeat(40);
+  const common = { timestampLabel: "2026-01-01 10:00:00" };
+  return [
+    { ...common, id: `message-${thread}-${turn}`, role: "user", title: "You", content: question, blocks: [] },
+    {
+      ...common,
+      id: `answer-${thread}-${turn}`,
+      role: "assistant",
+      title: "Corvanta",
+      content: answer,
+      blocks: [{ kind: "markdown", text: answer }],
+    } as SessionMessage,
+  ];
+}
+
+function submissionOfTurn(sessionId: string, thread: number, turn: number): SessionSubmissionSnapshot {
+  return {
+    submissionId: `submission-${thread}-${turn}`,
+    sessionId,
+    prompt: `Question ${turn}`,
+    displayPrompt: `Question ${turn}`,
+    attachments: [],
+    deliveryMode: "follow_up",
+    status: "completed",
+    revision: 4,
+    enqueueSequence: turn + 1,
+    steerSequence: null,
+    parentOperationId: null,
+    operationId: `operation-${thread}-${turn}`,
+    turnMessageId: `message-${thread}-${turn}`,
+    createdAt: at,
+    updatedAt: at,
+    undoExpiresAt: null,
+  };
+}

@@ -1,0 +1,30 @@
+// How the report of a tool action reads as a step.
+import type { ToolActionKind, ToolActionStatus } from "../../../../shared/agent/tool-action-result.ts";
+import type { TaskRuntimeStep } from "../../../../shared/session/runtime-step.ts";
+
+const kinds: Partial<Record<ToolActionKind, TaskRuntimeStep["kind"]>> = {
+  approval: "approval",
+  provider: "provider",
+  verification: "verification",
+  dependency: "recovery",
+  task: "runtime",
+  artifact: "runtime",
+};
+
+const statuses: Record<ToolActionStatus, TaskRuntimeStep["status"]> = {
+  queued: "pending",
+  awaiting_approval: "pending",
+  running: "active",
+  succeeded: "done",
+  degraded: "done",
+  failed: "failed",
+  cancelled: "failed",
+};
+
+export function runtimeStepKindForToolAction(kind: ToolActionKind): TaskRuntimeStep["kind"] {
+  return kinds[kind] ?? "command";
+}
+
+export function runtimeStepStatusForToolAction(status: ToolActionStatus): TaskRuntimeStep["status"] {
+  return statuses[status] ?? "active";
+}

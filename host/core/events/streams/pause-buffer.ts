@@ -1,0 +1,33 @@
+import type { AssistantDelta, ToolArgsDelta } from "../../../../shared/session/runtime-event.ts";
+import type { AgentRole } from "../../../../shared/session/runtime-step.ts";
+
+/** A streamed piece that waits until the session's pause is confirmed. */
+export type HeldStreamDelta =
+  | { kind: "assistant"; delta: AssistantDelta; agentRole?: AgentRole }
+  | { kind: "tool"; delta: ToolArgsDelta; agentRole?: AgentRole };
+
+export interface StreamHold {
+  /** While the pieces are handed on, they pass. */
+  flushing: boolean;
+  /** In the order of their arrival. */
+  streams: HeldStreamDelta[];
+}
+
+/** Keeps a piece back; one that continues the last piece of its stream is joined to it. */
+export function holdStreamDelta({ streams }: StreamHold, next: HeldStreamDelta): void {
+  const last = streams.at(-1);
+  const joined = last && last.agentRole === next.agentRole ? joinDeltas(last, next) : undefined;
+  if (joined) streams[streams.length - 1] = joined;
+  else streams.push({ ...next });
+}
+
+function joinDeltas(last: HeldStreamDelta, next: HeldStreamDelta): HeldStreamDelta | undefined {
+  if (last.delta.streamId !== next.delta.streamId) return undefined;
+  if (last.kind === "assistant" && next.kind === "assistant") {
+    return { ...next, delta: { ...next.delta, textDelta: last.delta.textDelta + next.delta.textDelta } };
+  }
+  if (last.kind === "tool" && next.kind === "tool" && last.delta.toolCallIndex === next.delta.toolCallIndex) {
+    return { ...next, delta: { ...next.delta, argsDelta: last.delta.argsDelta + next.delta.argsDelta } };
+  }
+  return undefined;
+}

@@ -1,0 +1,22 @@
+import { isRecord, isText } from "../../../shared/rules.ts";
+import type { SessionEvent } from "./session-event.ts";
+import { createSessionEventLog, type SessionEventLog } from "./session-event-log.ts";
+import { logIdentifier, sessionLogPath } from "./session-log-names.ts";
+
+/** The lasting log of a session, named without its title, which changes. */
+export function openDurableSessionLog(sessionEventRoot: string, sessionId: string): SessionEventLog {
+  return createSessionEventLog(sessionLogPath(sessionEventRoot, logIdentifier(sessionId)), { recordKey });
+}
+
+/** Names the part of a session whose state an event carries, so that a save writes only what the log lacks. */
+export function recordKey({ type, payload }: Pick<SessionEvent, "type" | "payload">): string | undefined {
+  const identity = recordIdentity(type, payload);
+  return isText(identity) ? `${type}:${identity}` : undefined;
+}
+
+function recordIdentity(type: string, { messageId, record, receipt }: Record<string, unknown>): unknown {
+  if (type.startsWith("message.")) return messageId;
+  if (type === "execution.completed") return isRecord(record) && record.executionId;
+  if (type === "receipt.upsert") return isRecord(receipt) && receipt.receiptId;
+  return type === "runtime.steps" && "projection";
+}

@@ -1,0 +1,87 @@
+import type { ApprovalRequest } from "../../../../shared/approvals/approval-request.ts";
+import { isCount, isNonBlank, isRecord } from "../../../../shared/rules.ts";
+import type { Session } from "../../../../shared/session/session.ts";
+import { activeStatuses, sanitizeSessionQueueSnapshot } from "../../../../shared/session/submission.ts";
+import type { CorvantaBackendHost } from "../../../corvanta-backend-host.ts";
+import type { InboxMutationResult } from "../../../sessions/queue/mutation-results.ts";
+import { isApprovalRequest } from "../../records/approval-request.ts";
+import { ContextSurface, isDurableCompactionState, isLocalCompactionSnapshot } from "../../records/compaction-state.ts";
+import { isRuntimeSnapshot, sanitizeInferenceAcceptance } from "../../records/persisted-records.ts";
+import { createRuntimeSummary, lifecycleFromRuntime } from "../../records/runtime-summary.ts";
+import { buildEmptyInitialSession, isLegacyPlaceholderSession } from "../../records/session-builders.ts";
+import { overUsual, type StoredRecords, when } from "./stored-records.ts";
+
+/** Takes up the sessions of a document and everything that it keeps about each of them. */
+export function restoreSessions(host: CorvantaBackendHost, records: StoredRecords): void {
+  const queues = new Map(records.entries("sessionInboxSnapshots", sanitizeSessionQueueSnapshot));
+  for (const session of records.list("sessions", readSession)) {
+    // A thread may look unused although its first prompt was accepted and waits.
+    const hasWork = queues.get(session.id)?.items.some(({ status }) => activeStatuses.includes(status));
+    if (hasWork || !isLegacyPlaceholderSession(session)) host.sessions.set(session.id, session);
+  }
+
+  const takeUp = <Value>(
+    target: Map<string, Value>,
+    member: string,
+    read: (stored: unknown, sessionId: string) => Value | null,
+  ) => {
+    for (const [sessionId, value] of records.entries(member, read)) {
+      if (host.sessions.has(sessionId)) target.set(sessionId, value);
+    }
+  };
+  for (const [sessionId, queue] of queues)
+    if (host.sessions.has(sessionId)) host.sessionInboxSnapshots.set(sessionId, queue);
+  // Judged with the queue that they belong to, once that is in use.
+  takeUp(host.sessionInboxMutationResults, "sessionInboxMutationResults", when(isResultTable));
+  takeUp(host.inferenceAcceptances, "inferenceAcceptances", (stored, sessionId) => {
+    if (!isRecord(stored)) return null;
+    const acceptances = Object.entries(stored).flatMap(([mutationId, acceptance]) => {
+      const clean = sanitizeInferenceAcceptance(acceptance, sessionId);
+      return clean ? [[mutationId, clean] as const] : [];
+    });
+    return new Map(acceptances);
+  });
+  takeUp(host.contextSurfaces, "contextSurfaces", when(isContextSurface));
+  takeUp(host.compactionSnapshots, "compactionSnapshots", when(isLocalCompactionSnapshot));
+  takeUp(host.compactionStates, "compactionStates", when(isDurableCompactionState));
+  takeUp(host.providerUsageTokensBySession, "providerUsageTokensBySession", when(isCount));
+  takeUp(host.sessionEventCursors, "sessionEventCursors", when(isCount));
+  takeUp(host.pendingApprovalBySession, "pendingApprovalsBySession", when(isOwnApproval));
+  openRuntimes(host, records);
+}
+
+function readSession(stored: unknown): Session | null {
+  if (!isRecord(stored) || !isNonBlank(stored.id) || !Array.isArray(stored.messages)) return null;
+  const usual = buildEmptyInitialSession({
+    id: stored.id,
+    projectName: "current workspace",
+    workspacePath: "",
+    runtimeSummary: createRuntimeSummary("draft"),
+  });
+  return { ...stored, ...overUsual(usual, stored) };
+}
+
+function openRuntimes(host: CorvantaBackendHost, records: StoredRecords): void {
+  const snapshots = new Map(records.entries("sessionRuntimeSnapshots", when(isRuntimeSnapshot)));
+  for (const session of host.sessions.values()) {
+    const runtime = host.openSessionRuntime(session);
+    const snapshot = snapshots.get(session.id);
+    if (snapshot) runtime.restore(snapshot);
+    else {
+      runtime.setRuntimeSummary(session.runtimeSummary);
+      runtime.setRuntimeSteps(session.runtimeSteps ?? []);
+    }
+    const approval = host.pendingApprovalBySession.get(session.id);
+    if (approval && !runtime.getPendingApprovalKind()) runtime.setPendingApproval(approval);
+    // What was under way when the last run ended is so no more, and the list of threads must not say that it is.
+    session.runtimeSummary = runtime.getRuntimeSummary();
+    session.lifecycleState = lifecycleFromRuntime(session.runtimeSummary.state);
+  }
+}
+
+const isOwnApproval = (stored: unknown, sessionId: string): stored is ApprovalRequest =>
+  isApprovalRequest(stored, sessionId);
+
+const isContextSurface = (stored: unknown): stored is ContextSurface => ContextSurface.safeParse(stored).success;
+
+const isResultTable = (stored: unknown): stored is Record<string, InboxMutationResult> => isRecord(stored);

@@ -1,0 +1,92 @@
+// Lets a person try a provider or the relay before relying on it. Nothing of the answers is kept.
+import type { ProviderConfig, WebToolSettings } from "../../../shared/providers/provider-settings.ts";
+import { applyAnthropicAuthHeaders, structuredHeaders } from "../settings/provider-headers.ts";
+import { normalizeProviderConfig } from "../settings/provider-settings.ts";
+import { failureMessage } from "../transport/http-failure.ts";
+import { chatCompletionsAddress, providerAddress } from "../wire/provider-address.ts";
+import type { ProviderService } from "./provider-service.ts";
+import { hasOpenAIStyle } from "./route-resolution.ts";
+
+const CONNECTION_TEST_TIMEOUT_MS = 10_000;
+const longestError = 200;
+
+export interface ConnectionTestResult {
+  ok: boolean;
+  /** Present when a response arrived, whatever it said. */
+  statusCode?: number;
+  latencyMs: number;
+  /** "timeout", "network" or what the failure says; present when no response arrived. */
+  error?: string;
+}
+
+/** Tests a provider as it stands in the form. Some have no list of models, so a chat of one token decides there. */
+export async function testConnection(
+  service: ProviderService,
+  edited: ProviderConfig,
+  { forceChatProbe = false }: { forceChatProbe?: boolean } = {},
+): Promise<ConnectionTestResult> {
+  const provider = await service.materializeProvider(normalizeProviderConfig(edited));
+  const isAnthropic = !hasOpenAIStyle(provider);
+  if (!forceChatProbe) {
+    const headers = isAnthropic
+      ? applyAnthropicAuthHeaders({ accept: "application/json" }, provider)
+      : structuredHeaders(provider);
+    const address = providerAddress(provider.baseUrl, "/v1/models");
+    const models = await service.runConnectionProbe(address, { headers }, provider.apiKey);
+    if (models.statusCode !== 404 && models.statusCode !== 405) return models;
+  }
+  return service.runChatCompletionProbe(provider, isAnthropic);
+}
+
+export function runChatCompletionProbe(
+  service: ProviderService,
+  provider: ProviderConfig,
+  isAnthropic: boolean,
+): Promise<ConnectionTestResult> {
+  const { baseUrl, model, apiKey } = provider;
+  const request = {
+    method: "POST",
+    headers: isAnthropic
+      ? applyAnthropicAuthHeaders({ "content-type": "application/json" }, provider)
+      : structuredHeaders(provider),
+    body: JSON.stringify({ model, max_tokens: 1, messages: [{ role: "user", content: "ping" }] }),
+  };
+  const address = isAnthropic ? providerAddress(baseUrl, "/v1/messages") : chatCompletionsAddress(baseUrl);
+  return service.runConnectionProbe(address, request, apiKey);
+}
+
+export async function runConnectionProbe(
+  { testFetchImpl = fetch }: ProviderService,
+  address: string,
+  request: RequestInit,
+  apiKey: string,
+): Promise<ConnectionTestResult> {
+  const startedAt = performance.now();
+  const latencyMs = () => Math.round(performance.now() - startedAt);
+  try {
+    const signal = AbortSignal.timeout(CONNECTION_TEST_TIMEOUT_MS);
+    const { status, body } = await testFetchImpl(address, { ...request, signal });
+    const result = { ok: status < 400, statusCode: status, latencyMs: latencyMs() };
+    body?.cancel().catch(() => {});
+    return result;
+  } catch (error) {
+    return { ok: false, latencyMs: latencyMs(), error: classifyConnectionTestError(error, apiKey) };
+  }
+}
+
+/** Asks the relay for its health. That needs no token, so none is sent to an address that may be mistyped. */
+export async function testWebRelay(
+  service: ProviderService,
+  { relayBaseUrl }: Pick<WebToolSettings, "relayBaseUrl">,
+): Promise<ConnectionTestResult> {
+  const base = relayBaseUrl.trim().replace(/\/+$/, "");
+  if (!base) return { ok: false, latencyMs: 0, error: "network" };
+  const result = await service.runConnectionProbe(`${base}/health`, {}, "");
+  return result.error && result.error !== "timeout" ? { ...result, error: "network" } : result;
+}
+
+export function classifyConnectionTestError(error: unknown, apiKey: string): string {
+  if (!(error instanceof Error)) return "network";
+  if (error.name === "AbortError" || /timeout/i.test(`${error.name} ${error.message}`)) return "timeout";
+  return failureMessage(error, apiKey).trim().slice(0, longestError).toWellFormed() || "network";
+}

@@ -1,0 +1,99 @@
+import { type FrozenProviderRoute, isFrozenProviderRoute } from "../../../shared/providers/frozen-provider-route.ts";
+import { getProviderDefinition, type ProviderStyle } from "../../../shared/providers/provider-definitions.ts";
+import { buildFallbackContent, validateProviderRequestOptions } from "../provider-errors.ts";
+import { requestAnthropic } from "../transport/anthropic-transport.ts";
+import type { ModelCallOptions, ModelCallResult } from "../transport/call-options.ts";
+import { failureMessage } from "../transport/http-failure.ts";
+import { requestOpenAICompatibleWithToolRetries } from "../transport/openai-call.ts";
+import { sanitizeProviderContent } from "../wire/answer-text.ts";
+import {
+  buildRequestAssembly,
+  type RequestContents,
+  type RequestPromptContext,
+} from "../wire/assembly/request-assembly.ts";
+import { type ProviderCompletion, providerNotConfigured } from "./provider-completion.ts";
+import type { ProviderService } from "./provider-service.ts";
+import { localRunbook, resolveFrozenRoute, resolveRoute } from "./route-resolution.ts";
+
+export interface PromptRequestOptions extends ModelCallOptions, RequestContents {
+  /** Where it is given, neither the settings nor the next two members change the route. */
+  frozenRoute?: FrozenProviderRoute | null;
+  modelOverride?: string;
+  requestProtocol?: ProviderStyle;
+}
+
+/** One call to the reasoning model. It never fails: what went wrong stands in the completion. */
+export async function completePrompt(
+  service: ProviderService,
+  prompt: string,
+  workspacePath: string | null | undefined,
+  _developerSettings?: unknown,
+  context?: RequestPromptContext | null,
+  options: PromptRequestOptions = {},
+): Promise<ProviderCompletion> {
+  const { frozenRoute, modelOverride } = options;
+  if (frozenRoute && !isFrozenProviderRoute(frozenRoute)) return notConfigured(localRunbook, "provider_incomplete");
+  const settings = service.getSettings();
+  const { provider, model, providerLabel, missing } = frozenRoute
+    ? resolveFrozenRoute(settings, "reasoning", frozenRoute)
+    : resolveRoute(settings, "reasoning", modelOverride);
+  if (!provider?.enabled) return notConfigured(localRunbook, "provider_not_selected");
+  if (missing.length > 0) return notConfigured(providerLabel, "provider_incomplete");
+
+  const { compatibleStyle } = getProviderDefinition(provider.kind);
+  const protocol = frozenRoute?.requestProtocol ?? options.requestProtocol ?? compatibleStyle;
+  try {
+    validateProviderRequestOptions(options);
+    const routed = { ...(await service.materializeProvider(provider)), model };
+    const assembly = buildRequestAssembly(prompt, workspacePath, context, options);
+    const toolDefinitions = options.toolDefinitions ?? service.toolCatalogue();
+    const answer =
+      protocol === "anthropic"
+        ? await requestAnthropic(routed, assembly, { ...options, toolDefinitions })
+        : await requestOpenAICompatibleWithToolRetries(routed, assembly, toolDefinitions, options);
+    return liveCompletion(answer, providerLabel, model);
+  } catch (error) {
+    return {
+      mode: "fallback",
+      routeKind: "reasoning",
+      providerLabel,
+      content: buildFallbackContent(error),
+      errorDetail: failureMessage(error, provider.apiKey),
+      healthy: false,
+      reason: "provider_request_failed",
+    };
+  }
+}
+
+function liveCompletion(
+  { content, toolCalls, usage, reasoningItems }: ModelCallResult,
+  providerLabel: string,
+  model: string,
+): ProviderCompletion {
+  return {
+    mode: toolCalls.length > 0 ? "tool_use" : "provider",
+    routeKind: "reasoning",
+    providerLabel,
+    content: sanitizeProviderContent(content),
+    ...(toolCalls.length > 0 && { toolCalls }),
+    ...(usage && { usage }),
+    ...(reasoningItems && { reasoning: { model, encryptedItems: reasoningItems } }),
+    healthy: true,
+    reason: "live",
+  };
+}
+
+/** Having chosen no provider is a healthy state; one that is not ready is none. */
+function notConfigured(
+  providerLabel: string,
+  reason: "provider_not_selected" | "provider_incomplete",
+): ProviderCompletion {
+  return {
+    mode: "fallback",
+    routeKind: "reasoning",
+    providerLabel,
+    content: providerNotConfigured,
+    healthy: reason === "provider_not_selected",
+    reason,
+  };
+}

@@ -1,0 +1,21 @@
+import type { ToolCallUse } from "../../../shared/agent/tool-records.ts";
+import type { TokenUsage } from "../transport/token-usage.ts";
+
+/** What came of a model call. A fallback or an unhealthy one holds no answer of a model. */
+export interface ProviderCompletion {
+  mode: "provider" | "tool_use" | "fallback";
+  routeKind: "reasoning" | "vision";
+  providerLabel: string;
+  content: string;
+  /** Present exactly in the mode "tool_use". */
+  toolCalls?: ToolCallUse[];
+  usage?: TokenUsage;
+  /** Encrypted reasoning, for the next request to the same model. */
+  reasoning?: { model: string; encryptedItems: string[] };
+  errorDetail?: string;
+  healthy: boolean;
+  reason: "live" | "provider_not_selected" | "provider_incomplete" | "provider_request_failed";
+}
+
+/** Shown wherever a model call finds no provider that is ready for it. */
+export const providerNotConfigured = "大模型接口尚未配置，请配置后重试";

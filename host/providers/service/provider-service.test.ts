@@ -1,0 +1,275 @@
+import { mkdtemp, rm, writeFile } from "node:fs/promises";
+import { tmpdir } from "node:os";
+import { join } from "node:path";
+import { afterEach, beforeEach, expect, test } from "vitest";
+import { practiceKey, type StandInGateway, startStandInGateway } from "../../../dev/gateway/stand-in-gateway.ts";
+import type { FrozenProviderRoute } from "../../../shared/providers/frozen-provider-route.ts";
+import type { ProviderConfig, ProviderSettings } from "../../../shared/providers/provider-settings.ts";
+import { normalizeProviderSettings } from "../settings/provider-settings.ts";
+import { buildProviderRouteFingerprint } from "../settings/route-fingerprint.ts";
+import type { PromptRequestOptions } from "./prompt-completion.ts";
+import { ProviderService } from "./provider-service.ts";
+
+let gateway: StandInGateway;
+let settings: ProviderSettings;
+let provider: ProviderConfig;
+let service: ProviderService;
+let credential: string;
+beforeEach(async () => {
+  gateway = await startStandInGateway();
+  provider = {
+    id: "own",
+    kind: "openai-compatible",
+    name: "Own",
+    baseUrl: gateway.origin,
+    apiKey: practiceKey,
+    model: "gpt-6.1-sol",
+    enabled: true,
+  };
+  const unbound = { providerId: null, model: "" };
+  settings = normalizeProviderSettings({
+    activeProviderId: "own",
+    providers: [provider],
+    modelBindings: { reasoning: unbound, vision: unbound, embedding: unbound },
+  });
+  provider = settings.providers.find(({ id }) => id === "own")!;
+  credential = "";
+  const store = { read: () => settings, write: normalizeProviderSettings };
+  service = new ProviderService(store, async () => credential);
+});
+afterEach(() => gateway.close());
+
+const complete = (options?: PromptRequestOptions) =>
+  service.completePrompt("Say hello", "/work", undefined, null, options);
+const frozen = (more: Partial<FrozenProviderRoute> = {}): FrozenProviderRoute => ({
+  providerId: "own",
+  model: "claude-sonnet-4-5",
+  requestProtocol: "anthropic",
+  ...more,
+});
+const asked = () => gateway.asked.map(({ path, body }) => `${path} ${(body as { model: string }).model}`);
+
+test("a completion carries what the model answered", async () => {
+  gateway.scriptReplies({ text: "Hello\nSuggested immediate path\n- none" });
+  expect(await complete()).toEqual({
+    mode: "provider",
+    routeKind: "reasoning",
+    providerLabel: "Own (gpt-6.1-sol)",
+    content: "Hello",
+    usage: expect.objectContaining({ totalTokens: expect.any(Number) }),
+    healthy: true,
+    reason: "live",
+  });
+  gateway.scriptReplies({ reasoning: "Hm", toolCalls: [{ name: "read_file", input: {} }] });
+  expect(await complete({ openaiWire: "responses" })).toMatchObject({
+    mode: "tool_use",
+    toolCalls: [{ name: "read_file" }],
+    reasoning: { model: "gpt-6.1-sol", encryptedItems: [expect.any(String)] },
+  });
+});
+
+test("a frozen route decides the model and the protocol, an override only without one", async () => {
+  const modelOverride = "gemini-3.7-flash";
+  await complete({ modelOverride, requestProtocol: "openai", frozenRoute: frozen() });
+  await complete({ modelOverride, frozenRoute: null });
+  await complete({ modelOverride: " " });
+  expect(asked()).toEqual([
+    "/v1/messages claude-sonnet-4-5",
+    "/v1/chat/completions gemini-3.7-flash",
+    "/v1/chat/completions gpt-6.1-sol",
+  ]);
+});
+
+const notConfigured = "大模型接口尚未配置，请配置后重试";
+
+test.each<[string, () => PromptRequestOptions | undefined, object]>([
+  [
+    "an invalid frozen route",
+    () => ({ frozenRoute: frozen({ model: "" }) }),
+    { healthy: false, reason: "provider_incomplete", providerLabel: "Local runbook", content: notConfigured },
+  ],
+  [
+    "a frozen route whose provider is gone",
+    () => ({ frozenRoute: frozen({ providerId: "gone" }) }),
+    { healthy: true, reason: "provider_not_selected", providerLabel: "Local runbook", content: notConfigured },
+  ],
+  [
+    "a frozen route whose provider was reconfigured",
+    () => {
+      const configurationFingerprint = buildProviderRouteFingerprint(provider);
+      provider.baseUrl += "/other";
+      return { frozenRoute: frozen({ configurationFingerprint }) };
+    },
+    { healthy: false, reason: "provider_incomplete", providerLabel: "Own (claude-sonnet-4-5)" },
+  ],
+  [
+    "a disabled provider",
+    () => {
+      provider.enabled = false;
+      return undefined;
+    },
+    { healthy: true, reason: "provider_not_selected", providerLabel: "Local runbook" },
+  ],
+  [
+    "a provider without a model",
+    () => {
+      provider.model = "";
+      return undefined;
+    },
+    { healthy: false, reason: "provider_incomplete", providerLabel: "Own (model pending)" },
+  ],
+])("%s falls back without a request", async (_, prepare, expected) => {
+  expect(await complete(prepare())).toEqual(expect.objectContaining({ mode: "fallback", ...expected }));
+  expect(gateway.asked).toEqual([]);
+});
+
+test("whatever fails in a request ends in a fallback that tells it", async () => {
+  const failed = (errorDetail: string) => ({
+    mode: "fallback",
+    routeKind: "reasoning",
+    providerLabel: "Own (gpt-6.1-sol)",
+    content: "大模型接口连接超时，请重试",
+    errorDetail,
+    healthy: false,
+    reason: "provider_request_failed",
+  });
+  const retryDelaysMs: number[] = [];
+  expect(await complete({ abortSignal: AbortSignal.abort(new Error("Stopped")) })).toEqual(failed("Stopped"));
+  expect(await complete({ maxOutputTokens: 0 })).toMatchObject({ reason: "provider_request_failed" });
+  provider.apiKey = "sk-a\nb";
+  expect(await complete({ retryDelaysMs })).toMatchObject({ errorDetail: expect.not.stringContaining("sk-a") });
+  await gateway.close();
+  provider.apiKey = "";
+  expect(await complete({ retryDelaysMs })).toEqual(failed("fetch failed"));
+  provider.credentialRef = "velmora-primary";
+  expect(await complete()).toEqual(failed("Referenced Provider credential is unavailable."));
+});
+
+test("a referenced key is looked up for the request", async () => {
+  Object.assign(provider, { apiKey: "", credentialRef: "velmora-primary" });
+  credential = ` ${practiceKey} `;
+  expect(await complete()).toMatchObject({ reason: "live" });
+  expect(provider.apiKey).toBe("");
+});
+
+test("a structured answer may be repaired once", async () => {
+  const validate = (value: unknown) => {
+    if (!Array.isArray(value)) throw new Error("expected a list");
+    return value.length;
+  };
+  const ask = () => service.completeStructuredPrompt("Give a list", "", { validate, retryDelaysMs: [] });
+  gateway.scriptReplies({ text: "[1]" }, { text: "{}" }, { text: "```json\n[1,2]\n```" });
+  expect(await ask()).toMatchObject({ value: 1, repairCount: 0, responseShape: "json" });
+  expect(await ask()).toMatchObject({ value: 2, repairCount: 1, responseShape: "fenced_json" });
+  expect(JSON.stringify(gateway.asked[2]?.body)).toMatch(/schema validation: expected a list.*Invalid response: \{\}/);
+
+  gateway.scriptReplies({ text: "{}" }, { text: "Sorry." });
+  await expect(ask()).rejects.toMatchObject({ code: "response_invalid", repairCount: 1, responseShape: "invalid" });
+  gateway.scriptReplies({ text: "{}" }, { status: 403, body: "" });
+  await expect(ask()).rejects.toMatchObject({
+    code: "provider_request_failed",
+    status: 403,
+    repairCount: 1,
+    responseShape: "json",
+  });
+  expect(gateway.asked).toHaveLength(7);
+});
+
+test("a structured request refuses a route that it cannot use", async () => {
+  const validate = (value: unknown) => value;
+  const ask = (frozenRoute?: FrozenProviderRoute) =>
+    service.completeStructuredPrompt("Give a list", "", { validate, frozenRoute });
+  const drifted = frozen({ configurationFingerprint: `v1:${"0".repeat(64)}` });
+  await expect(ask(drifted)).rejects.toMatchObject({
+    code: "provider_incomplete",
+    message: "Structured provider route is incomplete: Provider configuration",
+  });
+  await expect(ask(frozen({ model: "" }))).rejects.toThrow("Frozen provider route is invalid.");
+  const showNothing = service.completeStructuredVisionPrompt("Look", "", [], { validate, frozenRoute: null });
+  await expect(showNothing).rejects.toThrow("Frozen vision provider route is invalid or unavailable.");
+  const showOnMessages = service.completeStructuredVisionPrompt("Look", "", [], { validate, frozenRoute: frozen() });
+  await expect(showOnMessages).rejects.toThrow("Structured vision requires an OpenAI-compatible provider route.");
+  settings.activeProviderId = null;
+  await expect(ask()).rejects.toMatchObject({ code: "provider_not_configured" });
+});
+
+test("an image is shown to the vision model with its type, told or found", async () => {
+  const folder = await mkdtemp(join(tmpdir(), "vision-"));
+  const path = join(folder, "a");
+  await writeFile(path, Buffer.from("89504e470d0a1a0a", "hex"));
+  const look = (mimeType: string | null, file = path) =>
+    service.completeVisionPrompt("What is it?", "/work", [{ path: file, mimeType }], undefined, {
+      instructionFacts: ["Answer in Chinese."],
+    });
+  gateway.scriptReplies({ text: "A cat" });
+  expect(await look(null)).toMatchObject({ mode: "provider", content: "A cat", routeKind: "vision" });
+  await look("image/heic");
+  const bodies = gateway.asked.map(({ body }) => JSON.stringify(body));
+  expect(bodies[0]).toMatch(/Answer in Chinese\..*What is it\?.*data:image\/png;base64,iVBORw0KGgo=/s);
+  expect(bodies[1]).toContain("data:image/heic;base64,");
+  expect(await look(null, join(folder, "none"))).toMatchObject({
+    reason: "provider_request_failed",
+    content: expect.stringMatching(/^ocr_unavailable\nneeds_vision_provider\n视觉模型请求失败/),
+  });
+  await rm(folder, { recursive: true });
+});
+
+test("the vision route that cannot be used says why", async () => {
+  const image = { path: "/a.png", mimeType: "image/png" };
+  const look = async (images: (typeof image)[], frozenRoute?: FrozenProviderRoute | null) => {
+    const options = frozenRoute === undefined ? {} : { frozenRoute };
+    const { reason, content } = await service.completeVisionPrompt("Look", "", images, undefined, null, options);
+    return `${reason}: ${content.split("\n")[2]}`;
+  };
+  expect(await look([image], null)).toMatch(/^provider_incomplete: The frozen vision Provider route is invalid/);
+  expect(await look([image], frozen())).toBe(
+    "provider_incomplete: The vision route is incomplete. Missing: OpenAI-compatible vision protocol.",
+  );
+  settings.activeProviderId = null;
+  expect(await look([])).toMatch(/^provider_request_failed: No image attachments/);
+  expect(await look([image])).toMatch(/^provider_not_selected: No enabled vision Provider/);
+});
+
+test("a vision route is frozen only while it works", () => {
+  const route = { providerId: "own", model: "gpt-6.1-sol", requestProtocol: "openai" };
+  expect(service.captureVisionRoute()).toEqual({
+    ...route,
+    configurationFingerprint: buildProviderRouteFingerprint(provider),
+  });
+  provider.kind = "anthropic-compatible";
+  expect(service.captureVisionRoute()).toBeNull();
+});
+
+test("embeddings take no other provider or model than the one bound to them", async () => {
+  const binding = settings.modelBindings.embedding;
+  await expect(service.embedTexts(["a"])).rejects.toThrow("Embedding route is not configured.");
+  binding.providerId = "own";
+  await expect(service.embedTexts(["a"])).rejects.toThrow("Embedding route is incomplete: Model");
+  binding.model = "text-embedding-3-small";
+  expect(await service.embedTexts(["a", "b"])).toHaveLength(2);
+  provider.kind = "anthropic-compatible";
+  await expect(service.embedTexts(["a"])).rejects.toThrow(
+    "Embedding route requires an OpenAI-compatible provider, got Custom Claude Compatible.",
+  );
+});
+
+test("the route status tells whether both routes are ready", () => {
+  expect(service.testActiveRoute()).toMatchObject({
+    mode: "provider",
+    routeLabel: "Own dual route",
+    summary: "Own (gpt-6.1-sol) is ready for reasoning. Own (gpt-6.1-sol) is ready for image understanding.",
+  });
+  settings.modelBindings.vision.providerId = "provider-anthropic";
+  expect(service.testActiveRoute()).toMatchObject({ healthy: false, reason: "provider_incomplete" });
+  provider.enabled = false;
+  expect(service.testActiveRoute()).toMatchObject({ healthy: true, reason: "provider_not_selected" });
+});
+
+test("saved settings name an enabled provider as the active one", () => {
+  const other = { ...provider, id: "other" };
+  const saved = { ...settings, providers: [{ ...provider, enabled: false }, other] };
+  expect(service.updateSettings(saved).activeProviderId).toBe("other");
+  expect(service.updateSettings({ ...saved, activeProviderId: null }).activeProviderId).toBeNull();
+  other.enabled = false;
+  expect(service.updateSettings(saved).activeProviderId).toBe("own");
+});

@@ -1,0 +1,23 @@
+const signatures: Readonly<Record<string, (head: string) => boolean>> = {
+  "image/png": (head) => head.startsWith("\x89PNG\r\n\x1a\n"),
+  "image/jpeg": (head) => head.startsWith("\xff\xd8\xff"),
+  "image/webp": (head) => head.startsWith("RIFF") && head.startsWith("WEBP", 8),
+  "image/gif": (head) => head.startsWith("GIF8"),
+};
+
+export function hasExpectedImageSignature(bytes: Buffer, mimeType: string): boolean {
+  return signatures[mimeType]?.(headOf(bytes)) ?? false;
+}
+
+/** The type that the first bytes of an image tell. */
+export function imageTypeOf(bytes: Buffer): string | undefined {
+  return Object.keys(signatures).find((mimeType) => hasExpectedImageSignature(bytes, mimeType));
+}
+
+export function imageDataUrl(bytes: Buffer, mimeType: string): string {
+  return `data:${mimeType};base64,${bytes.toString("base64")}`;
+}
+
+function headOf(bytes: Buffer): string {
+  return bytes.toString("latin1", 0, 12);
+}

@@ -1,0 +1,51 @@
+import type { ProviderConfig } from "../../../shared/providers/provider-settings.ts";
+import { isRecord } from "../../../shared/rules.ts";
+import { applyAttributionHeaders } from "../settings/provider-headers.ts";
+import { openAICompletionMetadata } from "../wire/chat-answer.ts";
+import { chatCompletionsAddress } from "../wire/provider-address.ts";
+import type { ModelCallOptions } from "./call-options.ts";
+import { requestSignal } from "./request-time.ts";
+import { readProviderJson } from "./streams/answer-body.ts";
+import { reduceOpenAIStreamDataLine } from "./streams/chat-stream.ts";
+import type { ProviderStreamObserver } from "./streams/stream-observer.ts";
+import {
+  announceAnswer,
+  type ChatPayload,
+  finalizeOpenAIStream,
+  readStreamedAnswer,
+  requestStream,
+} from "./streams/streamed-answer.ts";
+import { chatUsageMembers, normalizeProviderUsage } from "./token-usage.ts";
+
+/** Sends one chat completions request. */
+export async function requestOpenAICompatiblePayload(
+  provider: ProviderConfig,
+  body: object,
+  options: ModelCallOptions = {},
+): Promise<ChatPayload> {
+  const signal = requestSignal(options);
+  const address = chatCompletionsAddress(provider.baseUrl);
+  const response = await requestStream("chat", address, provider, body, signal, applyAttributionHeaders({}, provider));
+  return readOpenAICompatibleStream(response, options.streamObserver, signal);
+}
+
+export async function readOpenAICompatibleStream(
+  response: Response,
+  observer: ProviderStreamObserver | undefined,
+  signal: AbortSignal,
+): Promise<ChatPayload> {
+  const format = announceAnswer(response, observer);
+  if (format === "sse") {
+    const answer = await readStreamedAnswer(response, reduceOpenAIStreamDataLine, signal, observer);
+    // A web page at a mistyped address, say: nothing in it was an answer, nor the end of one.
+    if (!answer.content && answer.toolCalls.length === 0 && answer.finishReason === "transport_eof") {
+      throw new Error("Provider returned an empty chat result (finish: transport_eof).");
+    }
+    return finalizeOpenAIStream(answer);
+  }
+  const body = await readProviderJson(response, signal, observer);
+  if (!isRecord(body) || !Array.isArray(body.choices)) throw new Error("Provider returned an invalid chat response.");
+  const usage = normalizeProviderUsage(body.usage, chatUsageMembers);
+  observer?.onResponseProgress?.({ phase: "complete", format, ...openAICompletionMetadata(body) });
+  return { ...body, choices: body.choices, usage };
+}

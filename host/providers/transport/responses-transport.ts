@@ -1,0 +1,79 @@
+import type { ProviderConfig } from "../../../shared/providers/provider-settings.ts";
+import { isRecord, isText } from "../../../shared/rules.ts";
+import { formatProviderRequest } from "../wire/formats/format-request.ts";
+import { buildResponsesRequestBody } from "../wire/formats/responses-format.ts";
+import { responsesAddress } from "../wire/provider-address.ts";
+import type { RequestAssembly, ToolDefinition } from "../wire/provider-items.ts";
+import type { ModelCallOptions } from "./call-options.ts";
+import { requestSignal } from "./request-time.ts";
+import { readProviderJson } from "./streams/answer-body.ts";
+import { reduceResponsesStreamChunk, reduceResponsesStreamDataLine } from "./streams/responses-stream.ts";
+import type { ProviderStreamObserver } from "./streams/stream-observer.ts";
+import {
+  announceAnswer,
+  type ChatPayload,
+  createOpenAIStreamAccumulator,
+  finalizeOpenAIStream,
+  readStreamedAnswer,
+  requestStream,
+} from "./streams/streamed-answer.ts";
+
+/** Sends one Responses request; its answer takes the form of a chat completion. */
+export async function requestOpenAIResponsesPayload(
+  provider: ProviderConfig,
+  { instructions, items }: RequestAssembly,
+  model: string,
+  toolDefinitions: readonly ToolDefinition[],
+  options: ModelCallOptions = {},
+): Promise<ChatPayload> {
+  const { maxOutputTokens, forceToolName, promptCacheKey, reasoningEffort: effort } = options;
+  const { input } = formatProviderRequest("responses", instructions, items, model);
+  const body = buildResponsesRequestBody({
+    model,
+    input,
+    instructions,
+    maxOutputTokens,
+    toolDefinitions,
+    forceToolName,
+    promptCacheKey,
+    stream: true,
+    reasoning: "reasoningEffort" in options ? { mode: "option", effort } : { mode: "default", effort: "high" },
+  });
+  const signal = requestSignal(options);
+  const response = await requestStream("responses", responsesAddress(provider), provider, body, signal);
+  return readOpenAIResponsesStream(response, options.streamObserver, signal);
+}
+
+export async function readOpenAIResponsesStream(
+  response: Response,
+  observer: ProviderStreamObserver | undefined,
+  signal: AbortSignal,
+): Promise<ChatPayload> {
+  if (announceAnswer(response, observer) === "json") return readWholeResponse(response, observer, signal);
+  const answer = await readStreamedAnswer(response, reduceResponsesStreamDataLine, signal, observer);
+  if (!answer.content.trim() && answer.toolCalls.length === 0) {
+    throw new Error(`Provider returned an empty Responses result (finish: ${answer.finishReason}).`);
+  }
+  return finalizeOpenAIStream(answer);
+}
+
+async function readWholeResponse(
+  response: Response,
+  observer: ProviderStreamObserver | undefined,
+  signal: AbortSignal,
+): Promise<ChatPayload> {
+  const body = await readProviderJson(response, signal, observer);
+  const incomplete = () => new Error("Provider returned an incomplete Responses result.");
+  if (!isRecord(body) || !Array.isArray(body.output)) throw incomplete();
+  const answer = createOpenAIStreamAccumulator();
+  reduceResponsesStreamChunk(answer, { type: "response.completed", response: body });
+  const { status } = body;
+  observer?.onResponseProgress?.({
+    phase: "complete",
+    format: "json",
+    ...(isText(status) && { finishReason: status }),
+    outputCharacters: answer.content.length,
+  });
+  if (status && status !== "completed") throw incomplete();
+  return finalizeOpenAIStream(answer);
+}

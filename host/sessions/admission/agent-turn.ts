@@ -1,0 +1,36 @@
+import { randomUUID } from "node:crypto";
+import type { ToolLoopCheckpoint } from "../../../shared/agent/tool-records.ts";
+import type { FrozenProviderRoute } from "../../../shared/providers/frozen-provider-route.ts";
+import type {
+  ExpertSelection,
+  PromptAttachmentSnapshot,
+  ReviewContinuation,
+} from "../../../shared/session/submission.ts";
+
+/** A prompt as a turn takes it up, from the queue or directly. */
+export interface PromptSubmission {
+  /** Empty for the active session. */
+  sessionId: string;
+  prompt: string;
+  /** What the thread shows in place of the prompt. */
+  displayPrompt?: string;
+  attachments?: readonly PromptAttachmentSnapshot[];
+  skillId?: string | null;
+  expertContext?: ExpertSelection | null;
+  /** The review that the prompt answers. */
+  reviewContinuation?: ReviewContinuation;
+  frozenRoute?: FrozenProviderRoute | null;
+  /** Set when the host itself goes on with the turn of an existing user message. */
+  internalTurn?: { turnMessageId: string; allowMultipleWrites?: boolean };
+}
+
+/** Whose turn it is, and where it goes on when it was interrupted. */
+export interface TurnOptions {
+  submissionId: string;
+  operationId: string;
+  turnMessageId: string;
+  resumeCheckpoint?: ToolLoopCheckpoint;
+}
+
+export const newOperationId = () => `operation-${randomUUID()}`;
+export const newTurnId = () => `turn-${randomUUID()}`;

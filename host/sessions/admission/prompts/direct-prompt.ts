@@ -1,0 +1,89 @@
+import { randomUUID } from "node:crypto";
+import type { Session } from "../../../../shared/session/session.ts";
+import type { SessionResponse } from "../../../../shared/session/session-response.ts";
+import { executionAbortContext } from "../../../core/call-contexts.ts";
+import { buildProjectSummary } from "../../../core/records/project-summary.ts";
+import { collectWorkspaceContext, deriveExecutionOutline } from "../../attachment/workspace-planning.ts";
+import type { SessionExecutionRuntime } from "../../runtime/session-runtime.ts";
+import { pendingApprovalOf } from "../../settlement/pending-approval.ts";
+import type { AdmissionHost } from "../admission-host.ts";
+import { newOperationId, newTurnId, type PromptSubmission, type TurnOptions } from "../agent-turn.ts";
+import { runSessionOperation } from "../session-operation.ts";
+import { runInterruptibleSessionTask } from "../session-tasks.ts";
+
+export type DirectPromptOptions = Partial<Omit<TurnOptions, "operationId">>;
+
+/** Runs a turn at once, beside the queue, and answers with the session as the turn leaves it. */
+export async function submitPrompt(
+  host: AdmissionHost,
+  submission: PromptSubmission,
+  options: DirectPromptOptions = {},
+): Promise<SessionResponse> {
+  host.assertVelmoraLlmRoute();
+  const requestedId = submission.sessionId.trim();
+  const expertContext = host.validateExpertSelection(submission.expertContext ?? expertOfTurn(host, submission));
+  const session = requestedId ? availableSession(host, requestedId) : activeOrNewSession(host);
+  if (!session) {
+    return host.composeUnavailableResponse(requestedId || null, "The requested session is no longer available.");
+  }
+  if (host.isPendingApprovalReply?.(session, submission) && host.handlePendingIntentContinuation) {
+    return host.handlePendingIntentContinuation(session.id, submission.prompt);
+  }
+  if (!requestedId && !session.workspacePath) session.workspacePath = host.ambientActiveProject.path;
+
+  const sessionId = session.id;
+  // A turn that another session's work asks for must not take the user's view along.
+  const focusedId = executionAbortContext.getStore() ? host.activeSessionId : null;
+  const runtime = host.ensureSessionRuntime(sessionId);
+  const frozenRoute = submission.frozenRoute ?? host.resolveFrozenProviderRoute(sessionId);
+  host.frozenRouteBySession.set(sessionId, frozenRoute);
+  prepareWorkspace(runtime, session);
+
+  const submissionId = options.submissionId ?? `submission-${randomUUID()}`;
+  const turnMessageId = submission.internalTurn?.turnMessageId ?? options.turnMessageId ?? newTurnId();
+  const operationId = newOperationId();
+  const checkpoint = options.resumeCheckpoint;
+  const resumeCheckpoint = checkpoint && host.persistToolLoopCheckpoint({ ...checkpoint, operationId, revision: 1 });
+  const prompt = { ...submission, sessionId, expertContext, frozenRoute };
+  const operation = { sessionId, submissionId, operationId, frozenRoute };
+  try {
+    return await runInterruptibleSessionTask(host, sessionId, () =>
+      runtime.runExclusive(() =>
+        runSessionOperation(host, operation, () => {
+          const turn = { submission: structuredClone(prompt), submissionId, operationId, turnMessageId };
+          host.directPromptTurns.set(sessionId, turn);
+          const resumed = resumeCheckpoint && { resumeCheckpoint };
+          return host.runTurn(prompt, { submissionId, operationId, turnMessageId, ...resumed });
+        }),
+      ),
+    );
+  } finally {
+    const isKept = host.userPausedSessions.has(sessionId) || pendingApprovalOf(host, sessionId) !== null;
+    const isOwn = host.directPromptTurns.get(sessionId)?.operationId === operationId;
+    if (isOwn && !isKept) host.directPromptTurns.delete(sessionId);
+    if (focusedId && host.sessions.has(focusedId)) host.activeSessionId = focusedId;
+  }
+}
+
+/** The expert with whom the user began the turn that the host goes on with. */
+function expertOfTurn(host: AdmissionHost, { sessionId, internalTurn }: PromptSubmission) {
+  const messages = internalTurn && host.sessions.get(sessionId.trim())?.messages;
+  return messages?.find(({ id, role }) => id === internalTurn?.turnMessageId && role === "user")?.expertContext;
+}
+
+function availableSession(host: AdmissionHost, sessionId: string): Session | undefined {
+  return host.cancelledSessions.has(sessionId) ? undefined : host.sessions.get(sessionId);
+}
+
+function activeOrNewSession(host: AdmissionHost): Session | undefined {
+  return host.sessions.get(host.activeSessionId ?? "") ?? host.createSessionDraft();
+}
+
+function prepareWorkspace(runtime: SessionExecutionRuntime, { workspacePath, pendingIntent }: Session): void {
+  const project = buildProjectSummary(workspacePath);
+  const context = collectWorkspaceContext(workspacePath);
+  runtime.setOwnerContext({ workspacePath, projectPath: workspacePath, project });
+  runtime.setWorkspaceContext(context);
+  if (pendingIntent) return;
+  runtime.setExecutionOutline(deriveExecutionOutline(project, context, "Prepare a task for this session workspace."));
+}

@@ -1,0 +1,63 @@
+import type { SessionSubmissionSnapshot } from "../../../../shared/session/submission.ts";
+import { sessionContext } from "../../../core/call-contexts.ts";
+import type { AdmissionHost } from "../admission-host.ts";
+import { submissionJobId } from "../submission-job.ts";
+
+/** Ends the turn that the user has paused, since a new prompt takes its place. False when there is no pause to end. */
+export async function endPausedTurnForNewPrompt(host: AdmissionHost, sessionId: string): Promise<boolean> {
+  const pause = host.userPausedSessions.get(sessionId);
+  await pause?.stopped;
+  // Meanwhile the user may have resumed or deleted the session.
+  if (!pause || host.userPausedSessions.get(sessionId) !== pause) return false;
+
+  const directTurn = host.directPromptTurns.get(sessionId);
+  host.directPromptTurns.delete(sessionId);
+  const submission = submissionInWork(host, sessionId);
+  if (submission) host.supersededPausedSubmissions.add(submission.submissionId);
+  for (const owner of host.providerCompletionOwnersBySession.get(sessionId) ?? []) owner.abort("new-turn");
+  host.providerRequestAbortBySession.get(sessionId)?.abort("new-turn");
+  host.releaseUserPause(sessionId, true);
+  host.sessionRuntimeRegistry.get(sessionId)?.setPauseReason(null);
+  if (submission) await endSubmission(host, submission);
+  const turnMessageId = submission?.turnMessageId ?? directTurn?.turnMessageId;
+  if (turnMessageId) endActiveSteps(host, sessionId, turnMessageId);
+  return true;
+}
+
+function submissionInWork(host: AdmissionHost, sessionId: string): SessionSubmissionSnapshot | undefined {
+  const inWork = host
+    .getSessionInbox(sessionId)
+    .snapshot()
+    .items.filter(({ status }) => status === "claimed" || status === "running" || status === "paused");
+  const currentId = host.submissionIdBySession.get(sessionId);
+  return inWork.find(({ submissionId }) => submissionId === currentId) ?? inWork[0];
+}
+
+async function endSubmission(host: AdmissionHost, submission: SessionSubmissionSnapshot): Promise<void> {
+  const { sessionId, submissionId, operationId } = submission;
+  const jobId = submissionJobId(submissionId);
+  try {
+    host.inferenceScheduler.cancel(jobId);
+    await host.inferenceScheduler.waitForJob(jobId);
+    host.registeredSubmissionJobs.delete(jobId);
+    host.settleSubmission(sessionId, {
+      submissionId,
+      status: "completed",
+      mutationId: `new-turn:${submissionId}:completed`,
+      expectedOperationId: operationId ?? undefined,
+    });
+  } finally {
+    host.supersededPausedSubmissions.delete(submissionId);
+  }
+}
+
+function endActiveSteps(host: AdmissionHost, sessionId: string, turnMessageId: string): void {
+  const steps = host.sessionRuntimeRegistry.get(sessionId)?.getRuntimeSteps() ?? [];
+  sessionContext.run(sessionId, () => {
+    for (const { id, kind, status, agentRole, ...step } of steps) {
+      if (status !== "active" || step.turnMessageId !== turnMessageId) continue;
+      const detail = "A new user turn replaced the paused turn.";
+      host.pushRuntimeStepWithId(id, kind, "Paused turn ended", detail, "done", agentRole);
+    }
+  });
+}

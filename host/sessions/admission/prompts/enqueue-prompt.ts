@@ -1,0 +1,85 @@
+import type { FrozenProviderRoute } from "../../../../shared/providers/frozen-provider-route.ts";
+import type { EnqueuePromptRequest, InferenceAcceptance } from "../../../../shared/session/session-requests.ts";
+import type { ReviewContinuation } from "../../../../shared/session/submission.ts";
+import { isQueueSubmissionInput } from "../../queue/submission-input.ts";
+import type { AdmissionHost } from "../admission-host.ts";
+import { newOperationId } from "../agent-turn.ts";
+import { knownAcceptance } from "../queue/acceptances.ts";
+import { requireSession } from "../session-operation.ts";
+import { reviewAnswerOf } from "./review-answer.ts";
+
+export interface PromptRequest extends EnqueuePromptRequest {
+  /** Fixed by the host's own callers. */
+  frozenRoute?: FrozenProviderRoute | null;
+}
+
+/**
+ * Takes a prompt into the session's queue. A repeat of the request, while the first is under way or later, takes in
+ * nothing and gets the first answer.
+ */
+export async function enqueuePrompt(
+  host: AdmissionHost,
+  request: PromptRequest,
+  reviewContinuation?: ReviewContinuation,
+): Promise<InferenceAcceptance> {
+  const { sessionId, mutationId } = request;
+  const expertContext = host.validateExpertSelection(request.expertContext);
+  const known = knownAcceptance(host, sessionId, mutationId);
+  if (known) return known;
+
+  const key = JSON.stringify([sessionId, mutationId]);
+  const underWay = host.promptAdmissionsInFlight.get(key);
+  if (underWay) return structuredClone(await underWay);
+  // Not begun before its entry stands, so that a second call of the same step finds it.
+  const admission = Promise.resolve().then(() => admit(host, { ...request, expertContext }, reviewContinuation));
+  host.promptAdmissionsInFlight.set(key, admission);
+  try {
+    return structuredClone(await admission);
+  } finally {
+    host.promptAdmissionsInFlight.delete(key);
+  }
+}
+
+async function admit(
+  host: AdmissionHost,
+  request: PromptRequest,
+  continuation?: ReviewContinuation,
+): Promise<InferenceAcceptance> {
+  const { sessionId, mutationId, prompt, displayPrompt, attachments, skillId, expertContext } = request;
+  requireSession(host, sessionId);
+  host.assertVelmoraLlmRoute();
+  const frozenRoute = request.frozenRoute ?? host.resolveFrozenProviderRoute(sessionId);
+  const reviewContinuation = continuation ?? reviewAnswerOf(host, request);
+  const input = {
+    ...{ mutationId, prompt, displayPrompt, attachments, skillId },
+    ...{ expertContext, reviewContinuation, frozenRoute },
+  };
+  if (isQueueSubmissionInput(input)) await host.endPausedTurnForNewPrompt(sessionId);
+  // It may have been deleted while its paused turn came to an end.
+  requireSession(host, sessionId);
+
+  const queued = host.getSessionInbox(sessionId).enqueue(input);
+  if (!queued.ok) {
+    const refusal = { status: "rejected", reason: "queue_full", submission: null, queue: queued.snapshot } as const;
+    return remember(host, request, host.queueAcceptance(refusal));
+  }
+  host.frozenRouteBySession.set(sessionId, frozenRoute);
+  const { submission, snapshot: queue } = queued;
+  const { submissionId } = submission;
+  const operationId = newOperationId();
+  const job = { sessionId, submissionId, operationId, mutationIdPrefix: mutationId, frozenRoute };
+  const { status, reason } = host.registerSubmissionJob(job);
+  host.recordSessionQueueSnapshot(sessionId, queue, submissionId);
+  const providerId = frozenRoute?.providerId ?? "default";
+  return remember(host, request, host.queueAcceptance({ status, reason, submission, queue, operationId, providerId }));
+}
+
+function remember(
+  host: AdmissionHost,
+  { sessionId, mutationId }: PromptRequest,
+  acceptance: InferenceAcceptance,
+): InferenceAcceptance {
+  host.rememberInferenceAcceptance(sessionId, mutationId, acceptance);
+  host.persist();
+  return acceptance;
+}

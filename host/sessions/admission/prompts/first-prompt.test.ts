@@ -1,0 +1,55 @@
+import { expect, test, vi } from "vitest";
+import { CorvantaBackendHost } from "../../../corvanta-backend-host.ts";
+import { createFolder, openHost } from "../working-host.fixture.ts";
+
+const request = { mutationId: "first", prompt: "Build a page\nwith a form", attachments: [] };
+
+test("a repeated first prompt finds the thread that the first one opened", async () => {
+  const { host, folder, begun } = openHost();
+  const [opened, repeated] = [
+    await host.createSessionAndEnqueuePrompt({ ...request, workspacePath: folder }),
+    await host.createSessionAndEnqueuePrompt({ ...request, workspacePath: folder }),
+  ];
+  expect(opened).toMatchObject({ session: { title: "Build a page" }, acceptance: { status: "running" } });
+  expect(repeated.session?.id).toBe(opened.session?.id);
+  expect(host.sessions.size).toBe(1);
+  expect(host.activeSessionId).toBe(opened.session?.id);
+  expect(host.recentProjects[0]).toMatchObject({ path: opened.session?.workspacePath, hasSession: true });
+  await vi.waitFor(() => expect(begun()).toEqual([request.prompt]));
+});
+
+test("a first prompt that can't be taken in leaves no thread behind, and can be tried again", async () => {
+  const { host, folder } = openHost();
+  const { id } = host.createSessionDraft();
+  const { recentProjects } = host;
+  const check = host.assertVelmoraLlmRoute;
+  host.assertVelmoraLlmRoute = () => {
+    throw new Error("velmora_llm_unavailable");
+  };
+  const ask = () => host.createSessionAndEnqueuePrompt({ ...request, workspacePath: folder });
+  await expect(ask()).rejects.toThrow("velmora_llm_unavailable");
+  expect([...host.sessions.keys()]).toEqual([id]);
+  expect(host.activeSessionId).toBe(id);
+  expect(host.recentProjects).toEqual(recentProjects);
+  host.assertVelmoraLlmRoute = check;
+  expect(await ask()).toMatchObject({ acceptance: { status: "running" } });
+});
+
+test("while the host can't answer yet, the thread says so", async () => {
+  const host = new CorvantaBackendHost(createFolder());
+  host.updateDesktopPreferences({ language: "en-US" });
+  const { session, acceptance } = await host.createSessionAndEnqueuePrompt(request);
+  await host.inferenceScheduler.waitForIdle();
+  expect(host.sessions.get(session!.id)).toMatchObject({
+    lifecycleState: "failed",
+    messages: [
+      { role: "user", content: request.prompt },
+      { role: "assistant", content: expect.stringContaining("answering is not built yet") },
+    ],
+  });
+  const submission = host.getSessionInbox(session!.id).get(acceptance.submission!.submissionId);
+  expect(submission).toMatchObject({
+    status: "failed",
+    turnMessageId: host.sessions.get(session!.id)!.messages[0]!.id,
+  });
+});

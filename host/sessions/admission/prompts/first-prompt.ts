@@ -1,0 +1,99 @@
+import type { ModelPreference } from "../../../../shared/account/model-catalog.ts";
+import { displayNameForPath, sameWorkspacePath } from "../../../../shared/paths.ts";
+import type { Session } from "../../../../shared/session/session.ts";
+import type { InferenceAcceptance } from "../../../../shared/session/session-requests.ts";
+import { hasPromptContent } from "../../../../shared/session/submission.ts";
+import { sha256 } from "../../../../shared/sha256.ts";
+import { nowIso } from "../../../core/clock.ts";
+import { buildProjectSummary } from "../../../core/records/project-summary.ts";
+import { createRuntimeSummary } from "../../../core/records/runtime-summary.ts";
+import { buildEmptyInitialSession } from "../../../core/records/session-builders.ts";
+import { deriveSessionTitle } from "../../../core/records/session-message.ts";
+import { chosenFolder } from "../../records/workspace-selection.ts";
+import type { AdmissionHost } from "../admission-host.ts";
+import type { PromptRequest } from "./enqueue-prompt.ts";
+
+export interface FirstPromptRequest extends Omit<PromptRequest, "sessionId"> {
+  workspacePath?: string;
+  modelPreference?: ModelPreference;
+}
+
+export interface FirstPromptAnswer {
+  /** Absent when the prompt was refused, and with it the thread. */
+  session?: Session;
+  acceptance: InferenceAcceptance;
+}
+
+/** Opens a thread with its first prompt; a repeat of the request finds the thread that the first one opened. */
+export async function createSessionAndEnqueuePrompt(
+  host: AdmissionHost,
+  { workspacePath, modelPreference, ...request }: FirstPromptRequest,
+): Promise<FirstPromptAnswer> {
+  host.validateExpertSelection(request.expertContext);
+  if (!request.mutationId.trim()) throw new Error("A first prompt mutationId is required.");
+  if (!hasPromptContent(request)) throw new Error("The first prompt cannot be empty.");
+  const sessionId = `session-${sha256(request.mutationId).slice(0, 32)}`;
+  const prompt = { ...request, sessionId };
+  if (host.sessions.has(sessionId)) return answer(host, sessionId, await host.enqueuePrompt(prompt));
+
+  const { activeSessionId, recentProjects } = host;
+  const session = buildFirstSession(host, prompt, workspacePath, modelPreference);
+  host.sessions.set(sessionId, session);
+  host.openSessionRuntime(session).setRuntimeSummary(session.runtimeSummary);
+  const takeBack = () => {
+    host.deleteSession({ sessionId });
+    // Nothing ran in the thread, so a repeat of the request may open it again.
+    host.cancelledSessions.delete(sessionId);
+    host.activeSessionId = activeSessionId;
+    host.recentProjects = recentProjects;
+    host.persist();
+  };
+  try {
+    const acceptance = await host.enqueuePrompt(prompt);
+    if (acceptance.status === "rejected") takeBack();
+    else showThread(host, session);
+    return answer(host, sessionId, acceptance);
+  } catch (error) {
+    if (host.sessions.has(sessionId) && host.getSessionInbox(sessionId).snapshot().items.length === 0) takeBack();
+    throw error;
+  }
+}
+
+function buildFirstSession(
+  host: AdmissionHost,
+  { sessionId, prompt, displayPrompt = prompt }: PromptRequest,
+  requestedPath = "",
+  modelPreference = host.accountDefaultModelPreference,
+): Session {
+  const workspacePath = chosenFolder(requestedPath) || host.defaultAccountWorkspacePath || "";
+  const session = buildEmptyInitialSession({
+    id: sessionId,
+    projectName: displayNameForPath(workspacePath) || "current workspace",
+    workspacePath,
+    runtimeSummary: createRuntimeSummary("draft", {
+      currentPhase: "Ready",
+      nextStep: "Describe the first task.",
+    }),
+  });
+  const title = deriveSessionTitle(displayPrompt, "New conversation");
+  return { ...session, title, ...(modelPreference && { modelPreference: { ...modelPreference } }) };
+}
+
+/** Makes the new thread, and the folder that it works in, what the workbench shows. */
+function showThread(host: AdmissionHost, session: Session): void {
+  const { id, workspacePath } = session;
+  host.activeSessionId = id;
+  host.upsertRecentSession(session, nowIso());
+  if (workspacePath) {
+    const project = { ...buildProjectSummary(workspacePath), hasSession: true };
+    const others = host.recentProjects.filter(({ path }) => !sameWorkspacePath(path, workspacePath));
+    host.ambientActiveProject = project;
+    host.recentProjects = [project, ...others];
+  }
+  host.persist();
+}
+
+function answer(host: AdmissionHost, sessionId: string, acceptance: InferenceAcceptance): FirstPromptAnswer {
+  const session = host.sessions.get(sessionId);
+  return session ? { session: host.attachRuntime(session), acceptance } : { acceptance };
+}

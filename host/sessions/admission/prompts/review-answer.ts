@@ -1,0 +1,20 @@
+import type { ApprovalRequest } from "../../../../shared/approvals/approval-request.ts";
+import type { EnqueuePromptRequest } from "../../../../shared/session/session-requests.ts";
+import { ReviewContinuation } from "../../../../shared/session/submission.ts";
+import { pendingApprovalOf } from "../../settlement/pending-approval.ts";
+import type { AdmissionHost } from "../admission-host.ts";
+
+/** The review that the prompt answers, with the text as the person left it. An answer to an older version is refused. */
+export function reviewAnswerOf(
+  host: AdmissionHost,
+  { sessionId, contentReview: answer }: Pick<EnqueuePromptRequest, "sessionId" | "contentReview">,
+): ReviewContinuation | undefined {
+  if (!answer) return undefined;
+  const reviews = [host.sessions.get(sessionId)?.contentReview, pendingApprovalOf(host, sessionId)];
+  const review = reviews.find((open) => open?.id === answer.approvalId && revisionOf(open) === answer.revision);
+  const continuation = ReviewContinuation.safeParse({ ...review, sessionId, editableText: answer.text });
+  if (!continuation.success) throw new Error("The reviewed content has changed. Check the latest version and retry.");
+  return continuation.data;
+}
+
+const revisionOf = ({ ownershipRevision }: ApprovalRequest) => ownershipRevision ?? 0;

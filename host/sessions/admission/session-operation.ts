@@ -1,0 +1,57 @@
+import { AsyncLocalStorage } from "node:async_hooks";
+import type { FrozenProviderRoute } from "../../../shared/providers/frozen-provider-route.ts";
+import type { Session } from "../../../shared/session/session.ts";
+import type { SessionResponse } from "../../../shared/session/session-response.ts";
+import { sessionContext } from "../../core/call-contexts.ts";
+import type { SessionExecutionRuntime } from "../runtime/session-runtime.ts";
+import type { AdmissionHost } from "./admission-host.ts";
+
+export interface SessionOperation {
+  sessionId: string;
+  submissionId: string;
+  operationId: string;
+  frozenRoute: FrozenProviderRoute | null;
+}
+
+/** The route that all model calls of the running turn take. */
+export const frozenRouteContext = new AsyncLocalStorage<FrozenProviderRoute | null>();
+
+export function requireSession({ sessions }: Pick<AdmissionHost, "sessions">, sessionId: string): Session {
+  const session = sessions.get(sessionId);
+  if (!session) throw new Error(`Session ${sessionId} is not owned by this host.`);
+  return session;
+}
+
+/** The runtime of a session that the host holds, also while earlier work in it is being called off. */
+export function runtimeOfSession(host: AdmissionHost, sessionId: string): SessionExecutionRuntime {
+  return host.openSessionRuntime(requireSession(host, sessionId));
+}
+
+/** Does the work in the name of the operation, which owns the session meanwhile. */
+export async function runSessionOperation(
+  host: AdmissionHost,
+  { sessionId, submissionId, operationId, frozenRoute }: SessionOperation,
+  work: () => Promise<SessionResponse>,
+): Promise<SessionResponse> {
+  const runtime = runtimeOfSession(host, sessionId);
+  const claim = runtime.claimOperation(operationId);
+  if (!claim.accepted) {
+    throw new Error(`Session ${sessionId} is already running operation ${claim.conflictOperationId}`);
+  }
+  // Whatever was called off before has ended, since nothing else owns the session.
+  host.cancelledSessions.delete(sessionId);
+  host.operationIdBySession.set(sessionId, operationId);
+  host.submissionIdBySession.set(sessionId, submissionId);
+  try {
+    host.registerMainAgentOfTurn(requireSession(host, sessionId), operationId);
+    return await sessionContext.run(sessionId, () => frozenRouteContext.run(frozenRoute, work));
+  } finally {
+    runtime.releaseOperation(operationId);
+    if (host.operationIdBySession.get(sessionId) === operationId) {
+      host.operationIdBySession.delete(sessionId);
+      // A deleted session has lost its entry above: it stays called off.
+      host.cancelledSessions.delete(sessionId);
+    }
+    if (host.submissionIdBySession.get(sessionId) === submissionId) host.submissionIdBySession.delete(sessionId);
+  }
+}

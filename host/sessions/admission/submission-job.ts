@@ -1,0 +1,117 @@
+import { randomUUID } from "node:crypto";
+import type { FrozenProviderRoute } from "../../../shared/providers/frozen-provider-route.ts";
+import type { SessionSubmissionSnapshot } from "../../../shared/session/submission.ts";
+import type { SettleStatus } from "../queue/session-inbox.ts";
+import { pendingApprovalOf } from "../settlement/pending-approval.ts";
+import type { AdmissionHost } from "./admission-host.ts";
+import { newTurnId } from "./agent-turn.ts";
+import { runSessionOperation, runtimeOfSession } from "./session-operation.ts";
+import { runInterruptibleSessionTask } from "./session-tasks.ts";
+
+export interface SubmissionJob {
+  sessionId: string;
+  submissionId: string;
+  operationId: string;
+  /** Begins the ids of all queue changes that the job makes. */
+  mutationIdPrefix: string;
+  frozenRoute: FrozenProviderRoute | null;
+}
+
+export const submissionJobId = (submissionId: string) => `inference-${submissionId}`;
+
+/** What the scheduler starts: the prompt's turn, from the moment it leaves the queue until it is settled. */
+export async function runSubmissionJob(host: AdmissionHost, job: SubmissionJob, signal: AbortSignal): Promise<void> {
+  const { sessionId, submissionId } = job;
+  try {
+    await runInterruptibleSessionTask(host, sessionId, (taskSignal) =>
+      runtimeOfSession(host, sessionId).runExclusive(async () => {
+        taskSignal.throwIfAborted();
+        const submission = takeUp(host, job);
+        if (!submission) return;
+        const status = await runTurnOf(host, job, submission, signal);
+        // A disposed host leaves the prompt as it is, so that the next start finds an interrupted turn.
+        if (taskSignal.reason !== "host_disposed") settle(host, job, status);
+      }),
+    );
+  } finally {
+    host.registeredSubmissionJobs.delete(submissionJobId(submissionId));
+    host.resumePausedSessionQueue(sessionId);
+  }
+}
+
+/** Brings the prompt to "running"; null when it isn't there for the job any more. */
+function takeUp(host: AdmissionHost, { sessionId, submissionId, operationId, mutationIdPrefix }: SubmissionJob) {
+  const inbox = host.getSessionInbox(sessionId);
+  // A fresh id for each step: the queue answers a known id with what it did the first time.
+  const mutationId = (step: string) => `${mutationIdPrefix}:${step}:${randomUUID()}`;
+  if (inbox.get(submissionId)?.status !== "claimed") {
+    inbox.claim(submissionId, { mutationId: mutationId("claim"), operationId, turnMessageId: newTurnId() });
+  }
+  if (inbox.get(submissionId)?.operationId !== operationId) return null;
+  const running = inbox.markRunning(submissionId, mutationId("running"));
+  return running.ok ? running.submission : null;
+}
+
+/** Runs the prompt's turn and answers how it ended. */
+async function runTurnOf(
+  host: AdmissionHost,
+  job: SubmissionJob,
+  submission: SessionSubmissionSnapshot,
+  signal: AbortSignal,
+): Promise<SettleStatus> {
+  const { sessionId, submissionId, operationId, frozenRoute } = job;
+  const turnMessageId = submission.turnMessageId ?? newTurnId();
+  const resumeCheckpoint = checkpointOf(host, submission);
+  try {
+    host.recordSessionQueueSnapshot(sessionId, host.getSessionInbox(sessionId).snapshot(), submissionId);
+    // On disk before the turn begins: what it does must not be done again after a crash.
+    host.persist();
+    await runSessionOperation(host, job, () =>
+      host.runTurn({ ...submission, frozenRoute }, { submissionId, operationId, turnMessageId, resumeCheckpoint }),
+    );
+  } catch (error) {
+    host.logDebugEvent("runtime_step", sessionId, {
+      kind: "turn_failed",
+      submissionId,
+      operationId,
+      error: `${error}`,
+    });
+    return signal.aborted ? "cancelled" : "failed";
+  }
+  if (awaitsApproval(host, job) || host.pausedPromptSessions.has(sessionId)) return "paused";
+  const runtime = host.sessionRuntimeRegistry.get(sessionId);
+  return runtime?.getRuntimeSummary().state === "failed" ? "failed" : "completed";
+}
+
+/** Where the turn was interrupted, when it is resumed. */
+function checkpointOf(
+  host: AdmissionHost,
+  { sessionId, submissionId, operationId, turnMessageId }: SessionSubmissionSnapshot,
+) {
+  const checkpoint = host.toolLoopCheckpoints.get(sessionId);
+  const isOwn =
+    checkpoint?.status === "ready" &&
+    checkpoint.submissionId === submissionId &&
+    checkpoint.operationId === operationId &&
+    checkpoint.turnMessageId === turnMessageId;
+  return isOwn ? checkpoint : undefined;
+}
+
+function settle(host: AdmissionHost, job: SubmissionJob, status: SettleStatus): void {
+  const { sessionId, submissionId, operationId, mutationIdPrefix } = job;
+  // A user's pause, or the prompt that replaces a paused one, settles it in its own way.
+  if (host.userPausedSessions.has(sessionId) || host.supersededPausedSubmissions.has(submissionId)) return;
+  const mutationId = `${mutationIdPrefix}:settled:${randomUUID()}`;
+  host.settleSubmission(sessionId, { submissionId, status, mutationId, expectedOperationId: operationId });
+}
+
+function awaitsApproval(host: AdmissionHost, { sessionId, submissionId, operationId }: SubmissionJob): boolean {
+  const approval = pendingApprovalOf(host, sessionId);
+  return approval?.submissionId === submissionId && approval.operationId === operationId;
+}
+
+/** True while the prompt's turn waits for an approval: it goes on in the slot that it had. */
+export function keepsSlot(host: AdmissionHost, job: SubmissionJob): boolean {
+  const item = host.sessionInboxes.get(job.sessionId)?.get(job.submissionId);
+  return item?.status === "paused" && item.operationId === job.operationId && awaitsApproval(host, job);
+}

@@ -1,0 +1,66 @@
+import { randomUUID } from "node:crypto";
+import { existsSync } from "node:fs";
+import type { StructuredMemoryReceipt } from "../../../shared/session/memory-receipt.ts";
+import type { Session } from "../../../shared/session/session.ts";
+import { nowIso } from "../../core/clock.ts";
+import { recordKey } from "../../core/session-log/durable-session-log.ts";
+import { type LoggedRecord, recordEvent } from "./logged-records.ts";
+import { getSessionEventLog, raiseCursor } from "./session-events.ts";
+import type { SessionHost } from "./session-host.ts";
+
+type SyncHost = Pick<
+  SessionHost,
+  "storageRoot" | "sessions" | "sessionEventLogs" | "sessionEventCursors" | "loggedRecords" | "workspaceMemory"
+>;
+
+/**
+ * Writes to the session's log what has changed in its records. It runs for every session at every save, so it costs
+ * next to nothing where nothing changed: a record that is the very same object as last time is not looked into.
+ */
+export function syncSessionEventLog(host: SyncHost, sessionId: string, session = host.sessions.get(sessionId)): void {
+  if (!session) return;
+  const records = recordsOf(host, session);
+  const known = host.loggedRecords.get(sessionId) ?? [];
+  const news = records.filter((record, position) => record !== known[position]);
+  if (news.length === 0) return;
+
+  const log = getSessionEventLog(host, sessionId);
+  // A thread in which nothing has happened leaves no log.
+  if (!hasContent(host, session) && !existsSync(log.path)) return;
+  const at = nowIso();
+  const events = news.map((record) => recordEvent(sessionId, record)).filter((event) => !log.holdsNewest(event));
+  log.appendBatch(
+    events.map(({ type, payload }) => ({
+      eventId: `event-${randomUUID()}`,
+      mutationId: `${recordKey({ type, payload })}:${randomUUID()}`,
+      sessionId,
+      type,
+      at,
+      payload,
+    })),
+  );
+  host.loggedRecords.set(sessionId, records);
+  raiseCursor(host, sessionId, log.lastSequence());
+}
+
+/**
+ * To be called for a session as it was stored: a save writes the logs before the document, so all that the document
+ * holds is logged, and the first save after a start need not read the logs to find that out.
+ */
+export function trustSessionEventLog(host: SyncHost, session: Session): void {
+  host.loggedRecords.set(session.id, recordsOf(host, session));
+}
+
+/** The messages stand first, so that a new record moves few others from their places. */
+function recordsOf(host: SyncHost, session: Session): LoggedRecord[] {
+  return [...session.messages, ...session.executionHistory, ...receiptsOf(host, session), session.runtimeSteps ?? []];
+}
+
+function hasContent(host: SyncHost, session: Session): boolean {
+  const isUsed = session.executionHistory.length > 0 || session.messages.some(({ role }) => role === "user");
+  return isUsed || receiptsOf(host, session).length > 0;
+}
+
+function receiptsOf({ workspaceMemory }: SyncHost, { id, workspacePath }: Session): StructuredMemoryReceipt[] {
+  return workspaceMemory?.list(workspacePath).filter(({ sessionId }) => sessionId === id) ?? [];
+}

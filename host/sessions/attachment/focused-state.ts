@@ -1,0 +1,51 @@
+import { sessionScopedStateId } from "./execution-scope.ts";
+import { type FocusedTurn, focusedTurn } from "./focused-turn.ts";
+import { type FocusedWork, focusedWork } from "./focused-work.ts";
+import type { SessionState, WorkbenchPanels } from "./session-state.ts";
+
+/**
+ * What host code reads and writes without naming a session: inside a session's context it is that session's own,
+ * outside any it is the workbench's ambient state. What a deleted session still writes is lost.
+ */
+export interface FocusedState extends FocusedWork, FocusedTurn, WorkbenchPanels {}
+
+export interface FocusedHost extends SessionState, FocusedState {
+  readonly cancelledSessions: ReadonlySet<string>;
+}
+
+export function installFocusedState(host: object): void {
+  const focused = host as FocusedHost;
+  for (const members of [focusedWork(focused), focusedTurn(focused), focusedPanels(focused)]) {
+    Object.defineProperties(host, Object.getOwnPropertyDescriptors(members));
+  }
+}
+
+const panelNames = [
+  "commitHelper",
+  "planPhases",
+  "signals",
+  "activity",
+  "workspaceInstructionSources",
+  "workspaceMemorySources",
+] as const satisfies (keyof WorkbenchPanels)[];
+
+/** A session shows the ambient panels until its work has filled its own. */
+function focusedPanels(host: FocusedHost): object {
+  const members = {};
+  for (const name of panelNames) {
+    Object.defineProperty(members, name, {
+      configurable: true,
+      get: () =>
+        host.workbenchPanelsBySession.get(sessionScopedStateId(host) ?? "")?.[name] ?? host.ambientPanels[name],
+      set(value) {
+        const sessionId = sessionScopedStateId(host);
+        if (sessionId === null) host.ambientPanels = { ...host.ambientPanels, [name]: value };
+        else if (host.sessions.has(sessionId)) {
+          const panels = host.workbenchPanelsBySession.get(sessionId);
+          host.workbenchPanelsBySession.set(sessionId, { ...panels, [name]: value });
+        }
+      },
+    });
+  }
+  return members;
+}

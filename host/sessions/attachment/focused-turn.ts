@@ -1,0 +1,56 @@
+import { runningWork, runtimeForTurnContext, sessionScopedStateId } from "./execution-scope.ts";
+import type { SessionState } from "./session-state.ts";
+
+export interface FocusedTurn {
+  /** The session that the running work has made the one it works on. */
+  activeRuntimeSessionId: string | null;
+  /** The turn, and the group in it, to which new steps belong. */
+  activeRuntimeTurnMessageId: string | null;
+  activeToolGroupId: string | null;
+}
+
+export function focusedTurn(host: Pick<SessionState, "sessionRuntimeRegistry" | "ambientTurn">): FocusedTurn {
+  const turn = () => {
+    const isAmbient = sessionScopedStateId(host) === null;
+    return runtimeForTurnContext(host)?.getTurnContext() ?? (isAmbient ? host.ambientTurn : null);
+  };
+
+  const change = (change: { turnMessageId?: string | null; toolGroupId?: string | null }) => {
+    const runtime = runtimeForTurnContext(host);
+    if (runtime) {
+      runtime.setTurnContext({ ...runtime.getTurnContext(), ...change });
+      return;
+    }
+    const { sessionId, owner } = host.ambientTurn;
+    const isForeign = sessionId !== null && owner !== null && owner !== runningWork();
+    const isClearing = Object.values(change).every((id) => id === null);
+    if (sessionScopedStateId(host) !== null || (isForeign && !isClearing)) return;
+    host.ambientTurn = { ...host.ambientTurn, ...change };
+  };
+
+  return {
+    get activeRuntimeSessionId() {
+      return sessionScopedStateId(host) ?? host.ambientTurn.sessionId;
+    },
+    set activeRuntimeSessionId(sessionId) {
+      host.ambientTurn = { ...host.ambientTurn, sessionId, owner: sessionId === null ? null : runningWork() };
+    },
+    get activeRuntimeTurnMessageId() {
+      return turn()?.turnMessageId ?? null;
+    },
+    set activeRuntimeTurnMessageId(turnMessageId) {
+      change({ turnMessageId });
+    },
+    get activeToolGroupId() {
+      return turn()?.toolGroupId ?? null;
+    },
+    set activeToolGroupId(toolGroupId) {
+      change({ toolGroupId });
+    },
+  };
+}
+
+/** Makes it the turn of the session in scope; null ends the turn. */
+export function setRuntimeTurnMessageId(host: FocusedTurn, turnMessageId: string | null): void {
+  host.activeRuntimeTurnMessageId = turnMessageId;
+}

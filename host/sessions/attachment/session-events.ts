@@ -1,0 +1,82 @@
+import { randomUUID } from "node:crypto";
+import { join } from "node:path";
+import { isText } from "../../../shared/rules.ts";
+import { nowIso } from "../../core/clock.ts";
+import { openDurableSessionLog } from "../../core/session-log/durable-session-log.ts";
+import type { SessionEvent, SessionEventInput, SessionEventSource } from "../../core/session-log/session-event.ts";
+import type { SessionEventLog } from "../../core/session-log/session-event-log.ts";
+import type { SessionHost } from "./session-host.ts";
+
+type EventLogHost = Pick<
+  SessionHost,
+  "storageRoot" | "sessions" | "cancelledSessions" | "sessionEventLogs" | "sessionEventCursors" | "sessionLog"
+>;
+
+/** Who causes an event, by the beginning of its type; the first that fits counts. */
+const sources: [beginning: string, source: SessionEventSource][] = [
+  ["message.user", "user"],
+  ["submission.", "user"],
+  ["queue.", "user"],
+  ["provider.", "model"],
+  ["compaction.provider", "model"],
+  ["tool", "tool"],
+  ["execution.", "tool"],
+  ["environment.", "environment"],
+];
+
+export function getSessionEventLog(
+  host: Pick<EventLogHost, "storageRoot" | "sessionEventLogs">,
+  sessionId: string,
+): SessionEventLog {
+  const known = host.sessionEventLogs.get(sessionId);
+  if (known) return known;
+  const log = openDurableSessionLog(join(host.storageRoot, "session-events"), sessionId);
+  host.sessionEventLogs.set(sessionId, log);
+  return log;
+}
+
+/** Removes everything that is written about the session, its diagnostic logs included. */
+export function clearSessionEventLog(host: EventLogHost, sessionId: string): void {
+  getSessionEventLog(host, sessionId).clear();
+  host.sessionEventLogs.delete(sessionId);
+  host.sessionLog.clearSession(sessionId);
+}
+
+/** Answers the event that the log holds for the mutation: the new one, or the one that it was given first. */
+export function appendSessionEvent(
+  host: EventLogHost,
+  sessionId: string,
+  type: string,
+  mutationId: string,
+  payload: Record<string, unknown>,
+  eventId = `event-${randomUUID()}`,
+): SessionEvent {
+  const input: SessionEventInput = {
+    eventId,
+    mutationId,
+    sessionId,
+    type,
+    at: nowIso(),
+    source: sources.find(([beginning]) => type.startsWith(beginning))?.[1] ?? "host",
+    ...ownersNamedIn(payload),
+    payload,
+  };
+  // Aborted work still reports its end, which must not bring back the log of a deleted thread.
+  const isDeleted = host.cancelledSessions.has(sessionId) && !host.sessions.has(sessionId);
+  if (isDeleted) return { schemaVersion: 1, ...input, sequence: 0 };
+
+  const event = getSessionEventLog(host, sessionId).append(input);
+  host.sessionLog.appendEvent(event, host.sessions.get(sessionId)?.title);
+  raiseCursor(host, sessionId, event.sequence);
+  return event;
+}
+
+export function raiseCursor(host: Pick<EventLogHost, "sessionEventCursors">, sessionId: string, sequence: number) {
+  host.sessionEventCursors.set(sessionId, Math.max(host.sessionEventCursors.get(sessionId) ?? 0, sequence));
+}
+
+function ownersNamedIn(payload: Record<string, unknown>): Record<string, string> {
+  const { turnId, operationId, submissionId } = payload;
+  const named = Object.entries({ turnId, operationId, submissionId });
+  return Object.fromEntries(named.filter((entry): entry is [string, string] => isText(entry[1])));
+}

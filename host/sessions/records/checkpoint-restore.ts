@@ -1,0 +1,68 @@
+import type { Session, SessionCheckpoint } from "../../../shared/session/session.ts";
+import type { SessionResponse } from "../../../shared/session/session-response.ts";
+import { sessionContext } from "../../core/call-contexts.ts";
+import { messageTimeLabel, nowIso } from "../../core/clock.ts";
+import { createMessage, getLatestUserPrompt } from "../../core/records/session-message.ts";
+import type { SessionHost } from "../attachment/session-host.ts";
+
+export interface CheckpointRequest {
+  sessionId: string;
+  checkpointId: string;
+}
+
+/** Takes the thread's state back to a checkpoint; its messages and files stay. */
+export async function restoreCheckpoint(host: SessionHost, request: CheckpointRequest): Promise<SessionResponse> {
+  const { sessionId, checkpointId } = request;
+  const session = host.sessions.get(sessionId);
+  if (!session || host.cancelledSessions.has(sessionId)) {
+    return host.composeUnavailableResponse(sessionId, "The requested session is no longer available.");
+  }
+  if (sessionContext.getStore() !== sessionId) {
+    // After all other work of the session, never in the middle of it.
+    return host
+      .openSessionRuntime(session)
+      .runExclusive(() => sessionContext.run(sessionId, () => restoreCheckpoint(host, request)));
+  }
+  const checkpoint = session.checkpoints.find(({ id }) => id === checkpointId);
+  if (!checkpoint) return refuse(host, session);
+
+  applyCheckpoint(host, session, checkpoint);
+  host.setContinuationFocus(sessionId);
+  host.signals = host.buildSignals(getLatestUserPrompt(session) ?? "");
+  host.upsertRecentSession(session, nowIso());
+  host.persist();
+  return host.composeResponse(session);
+}
+
+function applyCheckpoint(host: SessionHost, session: Session, checkpoint: SessionCheckpoint): void {
+  const { label, summary, verificationStatus, diffPreview } = checkpoint;
+  const savedAt = messageTimeLabel(new Date(checkpoint.createdAt));
+  host.runtimeSummary = checkpoint.runtimeSummary;
+  host.executionOutline = checkpoint.executionOutline;
+  const detail = `Restored checkpoint "${label}" saved at ${savedAt}.`;
+  host.pushRuntimeStep("recovery", "Checkpoint restored", detail, "done");
+
+  session.summary = summary;
+  session.rewindCount += 1;
+  if (verificationStatus === "passed") session.lastVerificationSummary = `Restored verified checkpoint "${label}".`;
+  const report = [
+    `Restored checkpoint: ${label}`,
+    `Saved at: ${savedAt}`,
+    `Verification: ${verificationStatus}`,
+    "",
+    ...diffPreview,
+  ];
+  session.messages = [...session.messages, createMessage("system", "Checkpoint restored", report.join("\n"))];
+}
+
+async function refuse(host: SessionHost, session: Session): Promise<SessionResponse> {
+  const reason = "The requested checkpoint is no longer available.";
+  const refusal = host.finalizeCommandFailure?.(
+    session,
+    "checkpoint-restore",
+    "Restore checkpoint",
+    "checkpoint restore",
+    reason,
+  );
+  return refusal ?? host.composeUnavailableResponse(session.id, reason);
+}

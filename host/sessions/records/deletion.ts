@@ -1,0 +1,64 @@
+import type { DeleteSessionResult } from "../../../shared/session/session-requests.ts";
+import { submissionJobId } from "../admission/submission-job.ts";
+import type { SessionHost } from "../attachment/session-host.ts";
+import { forgetSession } from "./forget-session.ts";
+
+const reason = "session-deleted";
+
+/** Deletes the thread with all that runs and is written in its name; its id is never used again. */
+export function deleteSession(host: SessionHost, { sessionId }: { sessionId: string }): DeleteSessionResult {
+  host.workspaceCommandPermissions?.revokeSession(sessionId);
+  host.permissionAccess?.closeSession(sessionId);
+  host.subagentExecutionGraph.removeSession(sessionId);
+  const exists = host.sessions.has(sessionId);
+  if (exists) {
+    stopWork(host, sessionId);
+    // What was stopped ends later: from here on it opens no runtime for the id, and soon it finds no record either.
+    host.cancelledSessions.add(sessionId);
+    host.managedPythonWaitCancelBySession?.get(sessionId)?.();
+    host.activeCommandChildBySession?.get(sessionId)?.kill();
+  }
+  forgetSession(host, sessionId);
+  host.clearSessionEventLog(sessionId);
+  if (exists) {
+    removeFromLists(host, sessionId);
+    if (host.activeSessionId === sessionId) {
+      host.activeSessionId = host.recentSessions.find(({ id }) => host.sessions.has(id))?.id ?? null;
+    }
+  }
+
+  const bootstrap = host.getBootstrapData();
+  if (exists) host.persist();
+  const { activeSessionId } = host;
+  return { deleted: exists, activeSessionId, starterSession: bootstrap.starterSession, bootstrap };
+}
+
+function stopWork(host: SessionHost, sessionId: string): void {
+  for (const controller of host.providerCompletionOwnersBySession.get(sessionId) ?? []) controller.abort(reason);
+  for (const task of host.interruptibleSessionTasks.get(sessionId) ?? []) task.controller.abort(reason);
+  host.providerRequestAbortBySession.get(sessionId)?.abort(reason);
+  host.sessionLifecycleAbortBySession.get(sessionId)?.abort(reason);
+  host.releaseUserPause(sessionId, false);
+
+  const compaction = host.pendingCompactionsBySession.get(sessionId);
+  if (compaction) host.inferenceScheduler.cancel(compaction.operationId);
+  const queue = host.sessionInboxes.get(sessionId)?.snapshot() ?? host.sessionInboxSnapshots.get(sessionId);
+  for (const { submissionId } of queue?.items ?? []) {
+    host.inferenceScheduler.cancel(submissionJobId(submissionId));
+    host.registeredSubmissionJobs.delete(submissionJobId(submissionId));
+    host.allowWorkspaceMemoryConflictBySubmission.delete(submissionId);
+  }
+  host.sessionRuntimeRegistry.get(sessionId)?.getAbortController()?.abort(reason);
+}
+
+function removeFromLists(host: SessionHost, sessionId: string): void {
+  const row = host.recentSessions.find(({ id }) => id === sessionId);
+  host.recentSessions = host.recentSessions.filter(({ id }) => id !== sessionId);
+  const isLastOfFolder =
+    row?.workspacePath && !host.recentSessions.some((other) => other.workspacePath === row.workspacePath);
+  if (isLastOfFolder && host.activeProject.path === row.workspacePath) host.resetToDefaultWorkspaceAfterDeletion();
+
+  host.clearPendingApproval?.(sessionId);
+  if (host.ambientPendingApproval?.sessionId === sessionId) host.ambientPendingApproval = null;
+  host.approvalHistory = host.approvalHistory.filter((entry) => entry.sessionId !== sessionId);
+}

@@ -1,0 +1,62 @@
+import type { FrozenProviderRoute } from "../../../shared/providers/frozen-provider-route.ts";
+import { compareSubmissionPriority, type SessionSubmissionSnapshot } from "../../../shared/session/submission.ts";
+import type { AdmissionHost } from "../admission/admission-host.ts";
+import { newOperationId } from "../admission/agent-turn.ts";
+import { submissionJobId } from "../admission/submission-job.ts";
+import { pendingApprovalOf } from "./pending-approval.ts";
+
+/** States in which the skills of an expert are still being made ready. */
+const preparingStates = ["awaiting_approval", "installing", "ready"];
+
+/** True while something has to end before the session's next prompt may begin. */
+export function isSubmissionDispatchPaused(host: AdmissionHost, sessionId: string): boolean {
+  return (
+    host.userPausedSessions.has(sessionId) ||
+    host.compactionPausedSessions.has(sessionId) ||
+    host.pausedPromptSessions.has(sessionId) ||
+    host.pendingCompactionsBySession.has(sessionId) ||
+    host.approvalContinuationsBySession.has(sessionId) ||
+    pendingApprovalOf(host, sessionId) !== null ||
+    preparingStates.includes(host.expertPreparations?.get(sessionId)?.state ?? "")
+  );
+}
+
+/** To be called whenever something ends that held the session's queue back. */
+export function resumePausedSessionQueue(host: AdmissionHost, sessionId: string): void {
+  if (!host.sessions.has(sessionId)) return;
+  host.resumeDeferredCompaction?.(sessionId);
+  if (host.isSubmissionDispatchPaused(sessionId)) return;
+  const inbox = host.getSessionInbox(sessionId);
+  for (const item of inbox.snapshot().items.toSorted(compareForDispatch)) {
+    const { submissionId, status } = item;
+    // A prompt that was taken up again while the queue was held has no job yet either.
+    const resumedOperationId = status === "claimed" ? item.operationId : null;
+    const awaitsJob = status === "queued" || status === "steering" || resumedOperationId !== null;
+    if (!awaitsJob || host.registeredSubmissionJobs.has(submissionJobId(submissionId))) continue;
+    host.registerSubmissionJob({
+      sessionId,
+      submissionId,
+      operationId: resumedOperationId ?? newOperationId(),
+      mutationIdPrefix: `resume:${submissionId}`,
+      frozenRoute: fixRoute(host, item),
+    });
+  }
+  host.sessionInboxSnapshots.set(sessionId, inbox.snapshot());
+}
+
+/** A prompt that was taken up already comes first: nothing else of the session can start before it. */
+function compareForDispatch(left: SessionSubmissionSnapshot, right: SessionSubmissionSnapshot): number {
+  return (
+    Number(right.status === "claimed") - Number(left.status === "claimed") || compareSubmissionPriority(left, right)
+  );
+}
+
+/** The route of a waiting prompt, which from then on is the session's. */
+export function fixRoute(
+  host: AdmissionHost,
+  { sessionId, frozenRoute }: Pick<SessionSubmissionSnapshot, "sessionId" | "frozenRoute">,
+): FrozenProviderRoute | null {
+  const route = frozenRoute ?? host.frozenRouteBySession.get(sessionId) ?? host.resolveFrozenProviderRoute(sessionId);
+  host.frozenRouteBySession.set(sessionId, route);
+  return route;
+}

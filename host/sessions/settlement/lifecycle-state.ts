@@ -1,0 +1,37 @@
+import type { ApprovalRequest } from "../../../shared/approvals/approval-request.ts";
+import type { InferenceState, SessionExecutionSnapshot } from "../../../shared/session/execution.ts";
+import type { RuntimeSummary, SessionLifecycleState } from "../../../shared/session/runtime-summary.ts";
+import type { SessionQueueSnapshot } from "../../../shared/session/submission.ts";
+import { lifecycleFromRuntime } from "../../core/records/runtime-summary.ts";
+import type { UserPauseRecord } from "./user-pause.ts";
+
+const endStates: readonly InferenceState[] = ["completed", "failed", "cancelled"];
+
+/** True when nothing of the session's work goes on. */
+export function isOver(execution: SessionExecutionSnapshot, queue: SessionQueueSnapshot): boolean {
+  return !execution.activeSlot && queue.activeSubmissionId === null && endStates.includes(execution.state);
+}
+
+export interface LifecycleFacts {
+  pause: UserPauseRecord | undefined;
+  pendingApproval: ApprovalRequest | null;
+  execution: SessionExecutionSnapshot;
+  queue: SessionQueueSnapshot;
+  terminal: boolean;
+  summary: RuntimeSummary;
+}
+
+/** Where the session stands, as lists and controls show it. */
+export function lifecycleStateOf(facts: LifecycleFacts): SessionLifecycleState {
+  const { pause, pendingApproval, execution, queue, terminal, summary } = facts;
+  if (pause) return pause.confirmed ? "paused" : "active";
+  if (pendingApproval) {
+    return pendingApproval.kind === "wecom_authorization" ? "awaiting_authorization" : "awaiting_approval";
+  }
+  if (execution.activeSlot || queue.activeSubmissionId) return summary.state === "verifying" ? "verifying" : "active";
+  if (terminal) {
+    const hasFailed = summary.state === "failed" || execution.state === "failed" || execution.state === "cancelled";
+    return hasFailed ? "failed" : "completed";
+  }
+  return execution.state === "paused" ? "paused" : lifecycleFromRuntime(summary.state);
+}

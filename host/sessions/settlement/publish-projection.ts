@@ -1,0 +1,42 @@
+import { createRuntimeStep } from "../../core/events/steps/runtime-step.ts";
+import type { AdmissionHost } from "../admission/admission-host.ts";
+import { pendingApprovalOf } from "./pending-approval.ts";
+import { executionOf } from "./session-execution.ts";
+import { isUserPauseConfirmed, userPauseSummary } from "./user-pause.ts";
+
+/** Tells the page who owns the session now, after an approval or a pause has come or gone. */
+export function publishSessionLifecycleProjection(
+  host: AdmissionHost,
+  sessionId: string,
+  detail: string,
+  title?: string,
+): void {
+  const runtime = host.sessionRuntimeRegistry.get(sessionId)?.snapshot();
+  if (!host.sessions.has(sessionId) || !runtime) return;
+  const approval = pendingApprovalOf(host, sessionId);
+  const queue = host.getSessionInbox(sessionId).snapshot();
+  const operationId = runtime.operationId ?? host.operationIdBySession.get(sessionId) ?? null;
+  const state = approval ? "awaiting_approval" : runtime.state;
+  const [kind, status, usualTitle] = approval
+    ? (["approval", "pending", "Approval requested"] as const)
+    : (["runtime", "active", "Approval resolved"] as const);
+  host.pushRuntimeEvent({
+    type: "runtime_step",
+    sessionId,
+    operationId: operationId ?? undefined,
+    submissionId: host.submissionIdBySession.get(sessionId),
+    turnMessageId: runtime.turnMessageId,
+    runtimeSummary: userPauseSummary(host, sessionId) ?? runtime.runtimeSummary,
+    step: createRuntimeStep(kind, title ?? usualTitle, detail, status, runtime.turnMessageId),
+    runtimeSteps: runtime.runtimeSteps,
+    queue,
+    execution: {
+      ...executionOf(host, runtime),
+      operationId,
+      activeSlot: runtime.activeSlot || approval !== null || operationId !== null,
+      state: isUserPauseConfirmed(host, sessionId) ? "paused" : state,
+      queueRevision: queue.revision,
+      pendingApprovalId: approval?.id ?? null,
+    },
+  });
+}

@@ -1,0 +1,132 @@
+import type { RuntimeSummary } from "../../../shared/session/runtime-summary.ts";
+import type { SessionQueueSnapshot, SessionSubmissionSnapshot } from "../../../shared/session/submission.ts";
+import { createRuntimeStep } from "../../core/events/steps/runtime-step.ts";
+import { createRuntimeSummary, type RuntimeSummaryOverrides } from "../../core/records/runtime-summary.ts";
+import type { AdmissionHost } from "../admission/admission-host.ts";
+import type { SettleStatus } from "../queue/session-inbox.ts";
+import { executionOf } from "./session-execution.ts";
+
+export interface Settlement {
+  submissionId: string;
+  status: SettleStatus;
+  mutationId: string;
+  /** Another operation's prompt is left alone. */
+  expectedOperationId?: string;
+}
+
+type EndStatus = Exclude<SettleStatus, "paused">;
+
+const endings: Record<EndStatus, RuntimeSummaryOverrides & { state: "completed" | "failed" }> = {
+  completed: { state: "completed", currentPhase: "Completed", nextStep: "Review the completed task." },
+  failed: {
+    state: "failed",
+    currentPhase: "Failed",
+    nextStep: "Review the failed task before retrying.",
+    blockingReason: null,
+  },
+  cancelled: {
+    state: "failed",
+    currentPhase: "Cancelled",
+    nextStep: "Start a new request when ready.",
+    blockingReason: "The request was cancelled.",
+    verificationStatus: "idle",
+  },
+};
+
+/** Ends the work on a prompt, or pauses it, for everything that shows it: the change is on disk before the page hears. */
+export function settleSubmission(host: AdmissionHost, sessionId: string, settlement: Settlement): void {
+  const publish = settle(host, sessionId, settlement);
+  if (!publish) return;
+  host.persist();
+  publish();
+}
+
+/** The same without holding up the host while the change is written. */
+export async function settleSubmissionAsync(
+  host: AdmissionHost,
+  sessionId: string,
+  settlement: Settlement,
+): Promise<void> {
+  const publish = settle(host, sessionId, settlement);
+  if (!publish) return;
+  await host.persistAsync();
+  publish();
+}
+
+/** Answers how to tell the page; null when there was nothing to settle. */
+function settle(host: AdmissionHost, sessionId: string, settlement: Settlement): (() => void) | null {
+  const settled = host.sessions.has(sessionId) && settleInQueue(host, sessionId, settlement);
+  if (!settled) return null;
+  const { submission, queue } = settled;
+  const { submissionId, operationId, turnMessageId } = submission;
+  const { status } = settlement;
+  host.refreshSubmissionAcceptance(sessionId, submissionId, status, submission, queue);
+  host.recordSessionQueueSnapshot(sessionId, queue, submissionId);
+
+  const runtime = host.sessionRuntimeRegistry.require(sessionId);
+  const snapshot = runtime.snapshot();
+  const isOwner = !snapshot.pendingApprovalId && (!snapshot.operationId || snapshot.operationId === operationId);
+  const runtimeSummary = status === "paused" ? snapshot.runtimeSummary : endSummary(snapshot.runtimeSummary, status);
+  if (status !== "paused" && isOwner) {
+    if (turnMessageId && !hasLiveChain(host, sessionId)) host.permissionAccess?.completeTask(sessionId, turnMessageId);
+    runtime.setPhase(status);
+    runtime.setRuntimeSummary(runtimeSummary);
+    host.syncSessionRuntimeDraft(sessionId, runtime);
+  }
+  return () =>
+    host.pushRuntimeEvent({
+      type: "runtime_step",
+      sessionId,
+      submissionId,
+      operationId: operationId ?? undefined,
+      turnMessageId,
+      runtimeSummary,
+      step: createRuntimeStep(
+        "runtime",
+        "Submission settled",
+        "The queued submission has settled.",
+        status === "failed" ? "failed" : "done",
+        snapshot.turnMessageId,
+      ),
+      queue,
+      execution: {
+        ...executionOf(host, snapshot),
+        operationId: null,
+        activeSlot: false,
+        state: snapshot.pendingApprovalId ? "awaiting_approval" : status,
+        queueRevision: queue.revision,
+      },
+    });
+}
+
+function settleInQueue(
+  host: AdmissionHost,
+  sessionId: string,
+  { submissionId, status, mutationId, expectedOperationId }: Settlement,
+): { submission: SessionSubmissionSnapshot; queue: SessionQueueSnapshot } | null {
+  const inbox = host.getSessionInbox(sessionId);
+  const current = inbox.get(submissionId)?.status;
+  if (current !== "running" && current !== "claimed" && current !== "paused") return null;
+  const result =
+    current === "paused" && status !== "paused" && expectedOperationId !== undefined
+      ? inbox.settlePaused(submissionId, status, mutationId, expectedOperationId)
+      : inbox.settle(submissionId, status, mutationId, expectedOperationId);
+  if (!result.ok) return null;
+  const { submission, snapshot } = result;
+  // A cancellation that nobody can undo is hidden at once, but the page has to see it once.
+  const items = snapshot.items.map((item) => (item.submissionId === submissionId ? submission : item));
+  return { submission, queue: { ...snapshot, items } };
+}
+
+/** The turn's own words count, unless they tell of a success that it wasn't. */
+function endSummary(own: RuntimeSummary, status: EndStatus): RuntimeSummary {
+  const hasOwnWords = own.state === "failed" || (own.state === "completed" && status === "completed");
+  if (hasOwnWords && status !== "cancelled") return own;
+  const { state, ...words } = endings[status];
+  return createRuntimeSummary(state, words);
+}
+
+function hasLiveChain(host: AdmissionHost, sessionId: string): boolean {
+  const state = host.taskChains?.getChain(sessionId)?.state;
+  return state === "active" || state === "awaiting_approval";
+}

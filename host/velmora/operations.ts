@@ -1,0 +1,14 @@
+export {
+  connectAccount,
+  disconnectAccount,
+  getAccountBootstrap,
+  getAccountUsage,
+  refreshAccountModels,
+  replaceAccountCredential,
+  setAccountModelSelection,
+} from "./routing/account-operations.ts";
+export { resolveFrozenProviderRoute } from "./routing/frozen-route.ts";
+export { assertVelmoraLlmRoute } from "./routing/language-models.ts";
+export { accountOpenAIWire, resolveSessionAccountModelOptions } from "./routing/model-options.ts";
+export { projectVelmoraProvider } from "./routing/provider-projection.ts";
+export { updateDeveloperSettings, updateProviderSettings } from "./routing/settings-operations.ts";

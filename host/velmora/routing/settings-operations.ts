@@ -1,0 +1,39 @@
+import type { ProviderSettings } from "../../../shared/providers/provider-settings.ts";
+import type { DeveloperSettings } from "../../../shared/session/workbench-records.ts";
+import { nowIso } from "../../core/clock.ts";
+import { normalizeDeveloperSettings } from "../../core/workbench/defaults/developer-settings.ts";
+import type { AccountHost } from "./account-host.ts";
+
+export function updateDeveloperSettings(host: AccountHost, settings: DeveloperSettings): DeveloperSettings {
+  const wasOpen = opensProviders(host.developerSettings);
+  host.developerSettings = normalizeDeveloperSettings(settings);
+  const { accountAuth } = host;
+  if (!wasOpen && opensProviders(host.developerSettings) && !accountAuth.connectedProviderId) {
+    host.accountAuth = {
+      ...accountAuth,
+      usageSummary:
+        "Provider routing is enabled. Save provider settings (API key, base URL, model) and reconnect account to use live responses.",
+      ...(accountAuth.mode !== "connected" && { authType: "local" }),
+    };
+  }
+  renewRoutes(host, "Developer mode changed, so provider diagnostics should be revalidated.");
+  return host.developerSettings;
+}
+
+export function updateProviderSettings(host: AccountHost, settings: ProviderSettings): ProviderSettings {
+  host.providerSettings = host.providerService.updateSettings(settings);
+  const status = host.providerService.testActiveRoute(host.developerSettings);
+  host.providerRuntimeStatus = { ...status, lastCheckedAt: nowIso() };
+  renewRoutes(host, "Provider settings changed and a diagnostics refresh was scheduled.");
+  return host.providerSettings;
+}
+
+/** Whether the person may route prompts through providers of their own. */
+const opensProviders = ({ enabled, allowList }: DeveloperSettings) => enabled && allowList.providerSettings === true;
+
+function renewRoutes(host: AccountHost, reason: string): void {
+  host.refreshRoutePolicy?.();
+  host.enqueueAutomationTask?.("provider-health", "Provider health refresh", reason, "queued");
+  host.signals = host.buildSignals(host.getLatestPromptSummary());
+  host.persist();
+}

@@ -1,0 +1,28 @@
+import type { RuntimeState } from "../../shared/session/runtime-summary.ts";
+
+export interface SettlementDecision {
+  /** Where the decision fell, such as "apply-response-turn". */
+  scope: string;
+  sessionId: string | null;
+  operationStartedAt: number | null;
+  operationTurnMessageId: string | null;
+  operationSessionId: string | null;
+  summaryState: RuntimeState | null;
+  inFlight: Record<string, unknown>;
+  /** Whatever else explains it; these members win over those above. */
+  decision: Record<string, unknown>;
+}
+
+export interface SettlementLogEntry {
+  sessionId: string;
+  payload: Record<string, unknown>;
+}
+
+/** The record of a settlement decision for the host's debug log. */
+export function buildSettlementLogEntry({
+  sessionId,
+  decision,
+  ...circumstances
+}: SettlementDecision): SettlementLogEntry {
+  return { sessionId: sessionId || "renderer", payload: { ...circumstances, ...decision } };
+}
