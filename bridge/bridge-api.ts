@@ -3,7 +3,7 @@ import { desktopMembers } from "./channels/desktop.ts";
 import type { imageToUiMembers } from "./channels/image-to-ui.ts";
 import { phoneAgentCloudMembers, phoneAgentMembers } from "./channels/phone-agent.ts";
 import * as planned from "./channels/planned.ts";
-import { sessionMembers, turnMembers } from "./channels/session.ts";
+import { queueMembers, sessionMembers } from "./channels/session.ts";
 import { settingsMembers } from "./channels/settings.ts";
 import { vidoraAccountMembers } from "./channels/vidora-account.ts";
 import { workspaceMembers } from "./channels/workspace.ts";
@@ -12,7 +12,9 @@ import type { BridgeApi } from "./members.ts";
 /** The members that lie directly on `corvantaApi`, a table for each subject. */
 export const DEFAULT_CHANNELS = {
   session: sessionMembers,
-  turn: turnMembers,
+  queue: queueMembers,
+  turn: planned.turnMembers,
+  composer: planned.composerMembers,
   workspace: workspaceMembers,
   desktop: desktopMembers,
   account: accountMembers,

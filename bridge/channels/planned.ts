@@ -1,6 +1,41 @@
 // Members of features that are still to be built, so that every name has its place from the start.
 import { plannedRequests, push } from "../members.ts";
 
+/** What a running turn needs of the person, and what steers it. */
+export const turnMembers = {
+  ...plannedRequests("session", [
+    "submitPrompt",
+    "pauseSession",
+    "resumeSession",
+    "resumePausedSubmission",
+    "resolveApproval",
+    "reviseApprovalContent",
+    "runSuggestedCommand",
+    "createCommit",
+    "compactContext",
+    "retryContextCompaction",
+    "confirmSemanticMemoryCandidate",
+  ]),
+  // The page knows this group's channels by their names.
+  ...plannedRequests("permission-access", [
+    "getPermissionAccess",
+    "updatePermissionAccess",
+    "getSecurityCenterSettings",
+    "updateSecurityCenterSettings",
+  ]),
+};
+
+export const composerMembers = plannedRequests("workspace", [
+  "getWorkspaceTree",
+  "searchMentions",
+  "pickComposerAttachments",
+  "resolveComposerAttachments",
+  "materializeComposerAttachments",
+  "readClipboardImageAttachment",
+  "readClipboardFileAttachments",
+  "readImageDataUrl",
+]);
+
 export const artifactMembers = plannedRequests("artifact", [
   "getArtifactFileCapabilities",
   "performArtifactFileAction",

@@ -12,7 +12,7 @@ import type {
 } from "../../shared/session/session-requests.ts";
 import type { SessionResponse } from "../../shared/session/session-response.ts";
 import type { SessionQueueSnapshot } from "../../shared/session/submission.ts";
-import { plannedRequests, push, request } from "../members.ts";
+import { push, request } from "../members.ts";
 
 /** The workbench as the page starts from it: the host's data and the account. */
 export type PageBootstrapData = BootstrapData & { account: AccountBootstrap };
@@ -37,28 +37,7 @@ export const sessionMembers = {
   onRuntimeEvent: push<RuntimeEvent>("session:runtime-event"),
 };
 
-/** Members of running turns, which come with the turn itself. */
-export const turnMembers = {
-  ...plannedRequests("session", [
-    "submitPrompt",
-    "pauseSession",
-    "resumeSession",
-    "resumePausedSubmission",
-    "resolveApproval",
-    "reviseApprovalContent",
-    "runSuggestedCommand",
-    "createCommit",
-    "compactContext",
-    "retryContextCompaction",
-    "confirmSemanticMemoryCandidate",
-  ]),
-  // The page knows this group's channels by their names.
-  ...plannedRequests("permission-access", [
-    "getPermissionAccess",
-    "updatePermissionAccess",
-    "getSecurityCenterSettings",
-    "updateSecurityCenterSettings",
-  ]),
+export const queueMembers = {
   reorderQueuedSubmissions: request<[change: ReorderQueuedSubmissionsRequest], SessionQueueSnapshot>(
     "session:reorder-queued-submissions",
   ),

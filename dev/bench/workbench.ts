@@ -85,11 +85,11 @@ interface Comparison {
   goal: number;
 }
 
-/** Both run in turns, so that whatever else the machine does disturbs both alike. */
+/** Both run in turns, and the fastest runs count, which the rest of the machine has disturbed least. */
 function compare({ what, run, against, floor, times, goal }: Comparison): string {
   const taken = Array.from({ length: times }, () => [elapsed(run), elapsed(floor)] as const);
-  const ours = median(taken.map(([time]) => time));
-  const least = median(taken.map(([, time]) => time));
+  const ours = Math.min(...taken.map(([time]) => time));
+  const least = Math.min(...taken.map(([, time]) => time));
   return `${what} takes ${ours.toFixed(2)} ms, ${(ours / least).toFixed(2)} times ${against} (goal: ${goal})`;
 }
 
@@ -97,10 +97,6 @@ function elapsed(run: () => void): number {
   const start = performance.now();
   run();
   return performance.now() - start;
-}
-
-function median(values: number[]): number {
-  return values.sort((left, right) => left - right)[Math.floor(values.length / 2)]!;
 }
 
 /** The longest time in which nothing else could run, without the pauses of the memory collector, which are told apart. */

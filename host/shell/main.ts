@@ -6,6 +6,7 @@ import { hostPlatform } from "../core/platform.ts";
 import { createAppStorageLayout, resolveLocalAppRoot } from "../core/storage/app-storage-layout.ts";
 import { createSecretBox } from "../core/storage/secret-box.ts";
 import { CorvantaBackendHost } from "../corvanta-backend-host.ts";
+import { createVelmoraCredentialStore } from "../velmora/stores/credential-store.ts";
 import { resolveDebugLogFlag, resolveEvaluationLogFlag } from "./diagnostics/diagnostics.ts";
 import { createShellDiagnostics } from "./diagnostics/shell-diagnostics.ts";
 import { createShellLog } from "./diagnostics/shell-log.ts";
@@ -19,6 +20,8 @@ import { registerExternalBrowserPluginCookieCompat } from "./window/frame-cookie
 import { createMacosInputSourceController, createSystemMacosInputSourceRunner } from "./window/input-source.ts";
 import { MainWindow } from "./window/main-window.ts";
 import { createPageFiles, pageScheme } from "./window/page-files.ts";
+
+const credentialFile = "velmora-credential.json";
 
 export interface ShellOptions {
   /** The built page and bridge script. */
@@ -93,6 +96,11 @@ export async function startShell(desktop: DesktopRuntime, options: ShellOptions)
     debugLogEnabled,
     debugLogRoot: layout.userLogRoot(),
     evaluationLogEnabled: evaluationLogRecording || flags.evaluationLog,
+    velmoraCredentials: createVelmoraCredentialStore(
+      join(layout.userCredentialRoot(), credentialFile),
+      { secureStorage: desktop.secureStorage },
+      join(layout.legacyCredentialRoot(), credentialFile),
+    ),
     defaultAccountWorkspace: () => ensureDefaultCorvantaWorkspace(application.folders.documents),
   });
   function runningHost(): CorvantaBackendHost {

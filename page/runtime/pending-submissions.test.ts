@@ -2,7 +2,7 @@ import { beforeEach, describe, expect, it } from "vitest";
 import type { SessionMessage } from "../../shared/session/session.ts";
 import type { SessionSubmissionSnapshot } from "../../shared/session/submission.ts";
 import { PendingSubmissionStore } from "./pending-submissions.ts";
-import { queue, sessionId, submission } from "./turn-events.fixture.ts";
+import { queue, sessionId, submission } from "./session-records.fixture.ts";
 
 const message = (id: string): SessionMessage => ({ id, role: "user", title: "You", content: "", timestampLabel: "" });
 

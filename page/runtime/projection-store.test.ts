@@ -1,3 +1,4 @@
+import { readFileSync } from "node:fs";
 import { describe, expect, it } from "vitest";
 import type { BootstrapData } from "../../shared/session/bootstrap-data.ts";
 import type { CompactionSnapshot } from "../../shared/session/compaction-snapshot.ts";
@@ -6,6 +7,7 @@ import type { RuntimeEvent, UnstampedRuntimeEvent } from "../../shared/session/r
 import type { InferenceAcceptance } from "../../shared/session/session-requests.ts";
 import { SessionRuntimeProjectionStore } from "./projection-store.ts";
 import {
+  event,
   execution,
   moment,
   operationId,
@@ -13,23 +15,16 @@ import {
   sessionId,
   submission,
   summary,
-  turnApproval,
-  turnEvents,
-  turnMessageId,
-} from "./turn-events.fixture.ts";
+} from "./session-records.fixture.ts";
 
-const lifecycleAt = (sequence: number): SessionLifecycleProjection => turnEvents[sequence - 1]!.sessionProjection!;
+/** What the host pushed for two prompts, with a scripted turn in place of the model; only the ids are shortened. */
+const recorded: readonly RuntimeEvent[] = readFileSync(new URL("recorded-turns.jsonl", import.meta.url), "utf8")
+  .trim()
+  .split("\n")
+  .map((line) => JSON.parse(line));
 
-/** A pushed event that speaks only through its own members. */
-const event = (sequence: number, changes: Partial<RuntimeEvent> = {}): RuntimeEvent => ({
-  type: "runtime_step",
-  sessionId,
-  eventId: `plain-${sequence}`,
-  sequence,
-  runtimeSummary: summary("executing"),
-  step: { id: "step", title: "", detail: "", timestampLabel: "", kind: "runtime", status: "active" },
-  ...changes,
-});
+const lifecycleAt = (sequence: number): SessionLifecycleProjection => recorded[sequence - 1]!.sessionProjection!;
+const approval = lifecycleAt(5).pendingApproval!;
 
 const compaction = (state: CompactionSnapshot["state"], currentSurfaceRevision = 1): CompactionSnapshot => ({
   requestId: "compaction-1",
@@ -61,27 +56,19 @@ function storeAfter(...events: readonly UnstampedRuntimeEvent[]): SessionRuntime
 
 const recordAfter = (events: readonly UnstampedRuntimeEvent[]) => storeAfter(...events).get(sessionId)!;
 
-describe("the events of a turn", () => {
-  const twice = turnEvents.flatMap((each) => [each, structuredClone(each)]);
+describe("recorded turns", () => {
+  const twice = recorded.flatMap((each) => [each, structuredClone(each)]);
 
-  it("gives the same record when every event comes twice and the whole turn once more", () => {
-    expect(recordAfter([...twice, ...turnEvents])).toEqual(recordAfter(turnEvents));
+  it("give the same record when every event comes twice and all of them once more", () => {
+    expect(recordAfter([...twice, ...recorded])).toEqual(recordAfter(recorded));
   });
 
-  it("says the same of the session in whatever order the events come", () => {
-    const { events: _, eventIds: __, ...inOrder } = recordAfter(turnEvents);
+  it("say the same of the session in whatever order their events come", () => {
+    const { events: _, eventIds: __, ...inOrder } = recordAfter(recorded);
+    expect(inOrder).toMatchObject({ lastSequence: 10, activeOperationId: null, activeTurnMessageId: "turn-2" });
     for (let seed = 1; seed <= 50; seed += 1) {
       expect(recordAfter(shuffled(twice, seed)), `order ${seed}`).toMatchObject(inOrder);
     }
-    expect(inOrder).toMatchObject({ lastSequence: 8, activeOperationId: null, activeTurnMessageId: turnMessageId });
-  });
-
-  it("ends the same without lifecycle projections, and the event that settles brings only queue and execution", () => {
-    const plain = turnEvents.map(({ sessionProjection: _, ...rest }) => rest);
-    const record = recordAfter(plain.flatMap((each) => [each, each]));
-    expect(record).toMatchObject({ lastSequence: 8, activeOperationId: null, queue: { revision: 3 } });
-    expect(record.execution).toMatchObject({ operationId: null, activeSlot: false });
-    expect(record.events.map(({ sequence }) => sequence)).toEqual([1, 2, 3, 4, 5, 6, 7]);
   });
 });
 
@@ -99,27 +86,29 @@ describe("pushed events", () => {
 
   it("count when their lifecycle projection is stale, which then changes nothing", () => {
     const store = new SessionRuntimeProjectionStore();
-    store.applySessionProjection(lifecycleAt(5));
-    const late = event(9, { sessionProjection: lifecycleAt(4), turnMessageId: "message-2" });
+    store.applySessionProjection(lifecycleAt(6));
+    const late = event(9, { sessionProjection: lifecycleAt(5), turnMessageId: "message-2" });
     expect(store.applyEvent(late).accepted).toBe(true);
     expect(store.get(sessionId)).toMatchObject({
       lastSequence: 9,
       activeTurnMessageId: "message-2",
       pendingApproval: null,
-      lifecycleProjection: { revision: 5 },
+      lifecycleProjection: { revision: 6 },
     });
   });
 
-  it("of a finished operation are refused, and one that leaves the session busy only brings its queue", () => {
-    const store = storeAfter(
-      event(1, { operationId }),
-      event(2, { operationId, runtimeSummary: summary("completed") }),
-    );
+  it("of a finished operation are refused, but one that leaves the session idle brings its queue and execution", () => {
+    const store = storeAfter(event(1, { operationId, runtimeSummary: summary("completed") }));
     const idle = execution({ operationId: null, activeSlot: false, state: "completed" });
     const busyQueue = queue(4, submission({ status: "running" }));
-    expect(store.applyEvent(event(3, { operationId })).accepted).toBe(false);
-    expect(store.applyEvent(event(4, { operationId, queue: busyQueue, execution: idle })).accepted).toBe(false);
-    expect(store.get(sessionId)).toMatchObject({ lastSequence: 2, queue: busyQueue, execution: null });
+    expect(store.applyEvent(event(2, { operationId })).accepted).toBe(false);
+    expect(store.applyEvent(event(3, { operationId, queue: busyQueue, execution: idle })).accepted).toBe(false);
+    expect(store.get(sessionId)).toMatchObject({ lastSequence: 1, queue: busyQueue, execution: null });
+
+    const closing = event(4, { operationId, queue: queue(5), execution: idle, runtimeSummary: summary("planning") });
+    expect(store.applyEvent(closing).accepted).toBe(true);
+    expect(store.get(sessionId)).toMatchObject({ lastSequence: 4, queue: { revision: 5 }, execution: idle });
+    expect(store.get(sessionId)).toMatchObject({ runtimeSummary: { state: "completed" }, events: [{ sequence: 1 }] });
   });
 
   it("of another operation are refused, but a compaction may announce itself", () => {
@@ -142,15 +131,15 @@ describe("pushed events", () => {
   });
 
   it("can't bring back a resolved approval, but a lifecycle projection can", () => {
-    const decided = { approvalId: turnApproval.id, decision: "approved" };
+    const decided = { approvalId: approval.id, decision: "approved" };
     const actionResult = { approval: decided, taskId: null, turnMessageId: null } as RuntimeEvent["actionResult"];
-    const store = storeAfter(event(1, { approval: turnApproval }));
-    expect(store.get(sessionId)?.pendingApproval).toEqual(turnApproval);
+    const store = storeAfter(event(1, { approval }));
+    expect(store.get(sessionId)?.pendingApproval).toEqual(approval);
     store.apply(event(2, { actionResult }));
-    store.apply(event(3, { approval: turnApproval }));
+    store.apply(event(3, { approval }));
     expect(store.get(sessionId)?.pendingApproval).toBeNull();
-    store.applySessionProjection(lifecycleAt(4));
-    expect(store.get(sessionId)?.pendingApproval).toEqual(turnApproval);
+    store.applySessionProjection(lifecycleAt(5));
+    expect(store.get(sessionId)?.pendingApproval).toEqual(approval);
   });
 });
 
@@ -158,17 +147,17 @@ describe("other reports of the host", () => {
   it("takes a lifecycle projection by its revision alone, and as a copy", () => {
     const store = new SessionRuntimeProjectionStore();
     const newer = structuredClone({
-      ...lifecycleAt(5),
+      ...lifecycleAt(6),
       execution: execution({ queueRevision: 1, state: "verifying" }),
     });
-    store.applySessionProjection(lifecycleAt(4));
-    store.applySessionProjection({ ...lifecycleAt(4), runtimeSummary: summary("failed") });
+    store.applySessionProjection(lifecycleAt(5));
+    store.applySessionProjection({ ...lifecycleAt(5), runtimeSummary: summary("failed") });
     expect(store.get(sessionId)?.runtimeSummary?.state).toBe("awaiting_approval");
     store.applySessionProjection(newer);
     newer.runtimeSteps.length = 0;
     expect(store.get(sessionId)).toMatchObject({
       execution: { state: "verifying" },
-      runtimeSteps: lifecycleAt(5).runtimeSteps,
+      runtimeSteps: lifecycleAt(6).runtimeSteps,
     });
   });
 
@@ -200,7 +189,7 @@ describe("other reports of the host", () => {
     expect(settled.applyBootstrap(bootstrap)).toMatchObject({ activeOperationId: null, execution: null });
     expect(settled.applyEvent(event(2, { operationId })).accepted).toBe(false);
 
-    const projected = storeAfter(turnEvents[1]!);
+    const projected = storeAfter(recorded[1]!);
     expect(projected.applyBootstrap(bootstrap)).toMatchObject({
       activeOperationId: operationId,
       runtimeSummary: { state: "executing" },
@@ -209,7 +198,7 @@ describe("other reports of the host", () => {
   });
 
   it("forgets a deleted session with all that it knew to be over", () => {
-    const store = storeAfter(...turnEvents);
+    const store = storeAfter(...recorded);
     store.delete(sessionId);
     expect(store.get(sessionId)).toBeNull();
     expect(store.applyEvent(event(1, { operationId, queue: queue(1) })).projection.queue?.revision).toBe(1);
@@ -223,11 +212,11 @@ describe("isRunning", () => {
   it.each<[string, boolean | null, UnstampedRuntimeEvent[]]>([
     ["an unknown session", null, []],
     ["a paused session that compacts", false, [lifecycle({ userPaused: true })]],
-    ["a compaction beside a pending approval", true, [lifecycle({ pendingApproval: turnApproval })]],
+    ["a compaction beside a pending approval", true, [lifecycle({ pendingApproval: approval })]],
     ["a compaction that only waits", true, [event(1, { operationId, compaction: compaction("requested") })]],
-    ["a pending approval", false, turnEvents.slice(0, 4)],
-    ["an operation", true, turnEvents.slice(0, 5)],
-    ["a settled turn", false, [...turnEvents]],
+    ["a pending approval", false, recorded.slice(0, 5)],
+    ["an operation", true, recorded.slice(0, 6)],
+    ["a settled turn", false, [...recorded]],
     ["a plan without an operation", true, [event(1, { runtimeSummary: summary("planning") })]],
     ["a draft", false, [event(1, { runtimeSummary: summary("draft") })]],
   ])("answers for %s", (_, running, events) => {

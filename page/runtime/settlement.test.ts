@@ -2,6 +2,7 @@ import { describe, expect, it } from "vitest";
 import type { GalleryItem } from "../../shared/session/message-block.ts";
 import type { RuntimeEvent } from "../../shared/session/runtime-event.ts";
 import type { TaskRuntimeStep } from "../../shared/session/runtime-step.ts";
+import { event as runtimeEvent, summary } from "./session-records.fixture.ts";
 import {
   imageGalleryDeltaIsTerminal,
   rememberTerminalRuntimeIdentity,
@@ -12,7 +13,6 @@ import {
   shouldSettleOperationOnRuntimeEvent,
   terminalRuntimeEventIdentity,
 } from "./settlement.ts";
-import { summary, turnEvents } from "./turn-events.fixture.ts";
 
 const step = (status: TaskRuntimeStep["status"], title = "", turnMessageId = "turn-a"): TaskRuntimeStep => ({
   id: title,
@@ -45,12 +45,13 @@ describe("runtimeActivityKeepsTurnActive", () => {
 });
 
 describe("runtimeEventKeepsSessionRunning", () => {
-  const working = turnEvents[1]!;
+  const working = runtimeEvent(1);
+  const paused = { userPaused: true } as RuntimeEvent["sessionProjection"];
   const quiet: RuntimeEvent = { ...working, step: step("done"), runtimeSteps: [], runtimeSummary: summary("planning") };
 
   it.each<[string, boolean, RuntimeEvent]>([
     ["an active step", true, working],
-    ["the user's pause", false, { ...working, sessionProjection: { ...working.sessionProjection!, userPaused: true } }],
+    ["the user's pause", false, { ...working, sessionProjection: paused }],
     [
       "a request after the end",
       false,

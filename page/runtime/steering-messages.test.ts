@@ -1,8 +1,8 @@
 import { expect, it } from "vitest";
 import type { SessionSubmissionSnapshot } from "../../shared/session/submission.ts";
+import { moment, sessionId, submission } from "./session-records.fixture.ts";
 import { projectSteeringMessages, steeringMessagesForSession } from "./steering-messages.ts";
 import { messageTimeLabel } from "./time-labels.ts";
-import { moment, sessionId, submission } from "./turn-events.fixture.ts";
 
 const steer = (submissionId: string, afterSequence: number, second: number, changes = {}): SessionSubmissionSnapshot =>
   submission({

@@ -1,7 +1,7 @@
 import { beforeAll, expect, it } from "vitest";
 import { registerTexts, setLanguage } from "../shell/texts.ts";
+import { moment, submission } from "./session-records.fixture.ts";
 import { buildSubmissionQueueView, queueNoticeTexts } from "./submission-queue-view.ts";
-import { moment, submission } from "./turn-events.fixture.ts";
 
 beforeAll(() => registerTexts(queueNoticeTexts));
 

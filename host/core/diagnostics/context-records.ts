@@ -1,22 +1,15 @@
 import { randomUUID } from "node:crypto";
 import { isRecord } from "../../../shared/rules.ts";
-import type { Session } from "../../../shared/session/session.ts";
+import type { CorvantaBackendHost } from "../../corvanta-backend-host.ts";
 import { withContextInspection } from "../../providers/transport/fetch-inspection.ts";
 import { assembleProviderPrompt, type RequestPromptContext } from "../../providers/wire/assembly/request-assembly.ts";
 import { type ProviderItem, partsImages, partsText } from "../../providers/wire/provider-items.ts";
 import { nowIso } from "../clock.ts";
 import { isDiagnosticLogOn } from "./debug-records.ts";
-import type { DiagnosticsState } from "./diagnostics-state.ts";
-
-export interface ContextLogHost extends DiagnosticsState {
-  readonly sessions: ReadonlyMap<string, Session>;
-  readonly operationIdBySession: ReadonlyMap<string, string>;
-  readonly submissionIdBySession: ReadonlyMap<string, string>;
-}
 
 /** Records a stage on the way from a session's history to a request. */
 export function logContextPipelineEvent(
-  host: ContextLogHost,
+  host: CorvantaBackendHost,
   sessionId: string,
   type: string,
   payload: Record<string, unknown>,
@@ -26,7 +19,7 @@ export function logContextPipelineEvent(
 
 /** Runs a model call; while a log is on, also records what the call was made from and what went over the wire. */
 export async function inspectContextForSession<Result>(
-  host: ContextLogHost,
+  host: CorvantaBackendHost,
   sessionId: string,
   purpose: string,
   sources: unknown,
@@ -52,7 +45,7 @@ export async function inspectContextForSession<Result>(
 
 /** Whatever fails here must not reach the work that is looked at. */
 function appendContextRecord(
-  host: ContextLogHost,
+  host: CorvantaBackendHost,
   sessionId: string,
   type: string,
   payload: () => Record<string, unknown>,

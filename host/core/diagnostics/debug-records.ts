@@ -1,12 +1,7 @@
 import { isRecord } from "../../../shared/rules.ts";
-import type { Session } from "../../../shared/session/session.ts";
+import type { CorvantaBackendHost } from "../../corvanta-backend-host.ts";
 import { nowIso } from "../clock.ts";
-import type { DiagnosticsState } from "./diagnostics-state.ts";
-import { type DramaLogHost, logDramaMediaRecord } from "./drama-media-log.ts";
-
-export interface DebugLogHost extends DiagnosticsState, DramaLogHost {
-  readonly sessions: ReadonlyMap<string, Session>;
-}
+import { logDramaMediaRecord } from "./drama-media-log.ts";
 
 type Payload = Record<string, unknown>;
 
@@ -14,26 +9,26 @@ type Payload = Record<string, unknown>;
 const knowledgeBaseSession = "doz-ariz-diagnostics";
 
 /** Whether this run keeps any diagnostic record. */
-export function isDiagnosticLogOn({ sessionLog }: DiagnosticsState): boolean {
+export function isDiagnosticLogOn({ sessionLog }: CorvantaBackendHost): boolean {
   return sessionLog.enabled || sessionLog.mirrorEnabled;
 }
 
 /** Never fails, and costs nothing while both logs are off. */
-export function logDebugEvent(host: DebugLogHost, kind: string, sessionId: string, payload: Payload): void {
+export function logDebugEvent(host: CorvantaBackendHost, kind: string, sessionId: string, payload: Payload): void {
   if (logDramaMediaRecord(host, kind, sessionId, payload) || !isDiagnosticLogOn(host)) return;
   host.sessionLog.appendDebug({ ts: nowIso(), kind, sessionId, payload }, host.sessions.get(sessionId)?.title);
 }
 
 /** Takes a record of the page, which may also name a subject of its own in place of a session. */
 export function logRendererDebug(
-  host: DebugLogHost,
+  host: CorvantaBackendHost,
   { sessionId, payload }: { sessionId: string; payload: unknown },
 ): void {
   logDebugEvent(host, "renderer", sessionId, isRecord(payload) ? payload : { value: payload });
 }
 
 /** Kept only in the task log: an evaluation reads what a turn did, not how the knowledge base worked. */
-export function logLlmWikiDebug(host: DebugLogHost, operation: string, payload: Payload): void {
+export function logLlmWikiDebug(host: CorvantaBackendHost, operation: string, payload: Payload): void {
   if (!host.sessionLog.enabled) return;
   const { phase } = payload;
   logDebugEvent(host, "runtime_step", knowledgeBaseSession, {
@@ -46,10 +41,10 @@ export function logLlmWikiDebug(host: DebugLogHost, operation: string, payload: 
 }
 
 /** Records what happened in the thread of an image-to-UI task. */
-export function logImageToUiEvent(host: DebugLogHost, sessionId: string, payload: Payload): void {
+export function logImageToUiEvent(host: CorvantaBackendHost, sessionId: string, payload: Payload): void {
   logDebugEvent(host, "runtime_step", sessionId, { kind: "diagnostic", title: "Image to UI", ...payload });
 }
 
-export function logImageToUiDiagnostic(host: DebugLogHost, jobId: string, payload: Payload): void {
+export function logImageToUiDiagnostic(host: CorvantaBackendHost, jobId: string, payload: Payload): void {
   logImageToUiEvent(host, `ui-corvanta-${jobId}`, payload);
 }

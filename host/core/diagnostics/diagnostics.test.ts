@@ -1,35 +1,29 @@
-import { mkdtempSync, readdirSync, readFileSync, rmSync } from "node:fs";
-import { tmpdir } from "node:os";
+import { readdirSync, readFileSync } from "node:fs";
 import { join } from "node:path";
 import { afterEach, beforeEach, expect, test, vi } from "vitest";
-import type { Session } from "../../../shared/session/session.ts";
-import { inspectContextForSession } from "./context-records.ts";
-import { logDebugEvent, logLlmWikiDebug } from "./debug-records.ts";
-import { createDiagnosticsState, type DiagnosticsOptions } from "./diagnostics-state.ts";
-import { emitProviderTrace, type ProviderTrace } from "./provider-trace.ts";
-import { logWecomPolicyRejection } from "./wecom-rejection.ts";
+import { CorvantaBackendHost } from "../../corvanta-backend-host.ts";
+import type { HostOptions } from "../../host-options.ts";
+import { createFolder } from "../../sessions/admission/working-host.fixture.ts";
+import type { LaterSubjects } from "../projection/unbuilt-subjects.ts";
+import type { ProviderTrace } from "./provider-trace.ts";
 
 let folder: string;
 
 beforeEach(() => {
-  folder = mkdtempSync(join(tmpdir(), "diagnostics-"));
+  folder = createFolder();
 });
 afterEach(() => {
-  rmSync(folder, { recursive: true });
   vi.restoreAllMocks();
 });
 
-function createHost(logs: DiagnosticsOptions = {}) {
-  const { sessionLog } = createDiagnosticsState(join(folder, "state"), { debugLogRoot: join(folder, "logs"), ...logs });
-  const sessions = new Map([["s", { title: "A thread" } as Session]]);
-  const dramaLog = join(folder, "drama.jsonl");
-  return {
-    sessionLog,
-    sessions,
-    operationIdBySession: new Map<string, string>(),
-    submissionIdBySession: new Map<string, string>(),
-    getDramaGenerationLogPath: (id: string) => (id === "drama-1" ? dramaLog : undefined),
-  };
+function createHost(options: HostOptions = {}) {
+  const host: CorvantaBackendHost & LaterSubjects = new CorvantaBackendHost(join(folder, "state"), undefined, {
+    debugLogRoot: join(folder, "logs"),
+    ...options,
+  });
+  host.sessions.set("s", { ...host.buildWelcomeSession(), id: "s", title: "A thread" });
+  host.getDramaGenerationLogPath = (id) => (id === "drama-1" ? join(folder, "drama.jsonl") : undefined);
+  return host;
 }
 
 const records = (...path: string[]) =>
@@ -40,8 +34,8 @@ const records = (...path: string[]) =>
 
 test("nothing is written while both logs are off, but for a drama's paid generations", () => {
   const host = createHost();
-  logDebugEvent(host, "runtime_step", "s", { title: "Step" });
-  logDebugEvent(host, "prompt_corvanta_video", "s", { jobId: "job-1" });
+  host.logDebugEvent("runtime_step", "s", { title: "Step" });
+  host.logDebugEvent("prompt_corvanta_video", "s", { jobId: "job-1" });
   const generation = {
     jobId: "job-1",
     status: "succeeded",
@@ -49,8 +43,8 @@ test("nothing is written while both logs are off, but for a drama's paid generat
     prompt: "a secret plan",
     outputMimeType: "video/mp4",
   };
-  logDebugEvent(host, "prompt_corvanta_video", "drama-1", generation);
-  expect(readdirSync(folder)).toEqual(["drama.jsonl"]);
+  host.logDebugEvent("prompt_corvanta_video", "drama-1", generation);
+  expect(readdirSync(folder)).toEqual(["drama.jsonl", "state"]);
   expect(records("drama.jsonl")).toMatchObject([
     { sessionId: "drama-1", payload: { jobId: "job-1", status: "succeeded", outputMimeType: "video/mp4" } },
   ]);
@@ -59,8 +53,8 @@ test("nothing is written while both logs are off, but for a drama's paid generat
 
 test("the evaluation log takes whole records, but none of the knowledge base", () => {
   const host = createHost({ evaluationLogEnabled: true });
-  logLlmWikiDebug(host, "search", { phase: "done" });
-  logDebugEvent(host, "tool_args_delta", "s", { totalArgsLength: 3 });
+  host.logLlmWikiDebug("search", { phase: "done" });
+  host.logDebugEvent("tool_args_delta", "s", { totalArgsLength: 3 });
   expect(readdirSync(join(folder, "logs"))).toEqual(["evaluation"]);
   expect(records("logs", "evaluation", "session-s-A-thread.jsonl")).toMatchObject([
     { type: "debug.tool_args_delta", payload: { totalArgsLength: 3 } },
@@ -68,7 +62,7 @@ test("the evaluation log takes whole records, but none of the knowledge base", (
 });
 
 test("the task log names what the knowledge base did, and whether it failed", () => {
-  logLlmWikiDebug(createHost({ debugLogEnabled: true }), "embedding", { phase: "failed", inputCount: 2 });
+  createHost({ debugLogEnabled: true }).logLlmWikiDebug("embedding", { phase: "failed", inputCount: 2 });
   expect(records("logs", "session-doz-ariz-diagnostics.jsonl")).toMatchObject([
     { payload: { level: "warn", title: "DOZ Ariz embedding diagnostics", status: "failed", inputCount: 2 } },
   ]);
@@ -78,7 +72,7 @@ test("a look at the context never changes the model call", async () => {
   const host = createHost({ evaluationLogEnabled: true });
   const warn = vi.spyOn(console, "warn").mockImplementation(() => {});
   const item = { type: "message", role: "user", content: [{ type: "text", text: "Hello" }] };
-  const inspect = (context: unknown) => inspectContextForSession(host, "s", "turn", { context }, async () => "answer");
+  const inspect = (context: unknown) => host.inspectContextForSession("s", "turn", { context }, async () => "answer");
 
   expect(await inspect({ items: [item, item], instructionFacts: [] })).toBe("answer");
   expect(await inspect([item])).toBe("answer");
@@ -95,18 +89,14 @@ test("a look at the context never changes the model call", async () => {
 
 test("a trace tells of commands by their kind only, and its observer may fail", async () => {
   const traces: ProviderTrace[] = [];
-  const appended: string[] = [];
-  const host = {
-    options: {
-      async providerTraceObserver(trace: ProviderTrace) {
-        traces.push(trace);
-        throw new Error("observer");
-      },
+  const host = createHost({
+    async providerTraceObserver(trace) {
+      traces.push(trace);
+      throw new Error("observer");
     },
-    appendSessionEvent: (_sessionId: string, type: string) => appended.push(type),
-  };
+  });
   const run = (operation: string) => ({ id: operation, name: "run_command", input: { operation, command: "rm" } });
-  emitProviderTrace(host, "s", "first", {
+  host.emitProviderTrace("s", "first", {
     mode: "tool_use",
     routeKind: "reasoning",
     healthy: true,
@@ -114,27 +104,20 @@ test("a trace tells of commands by their kind only, and its observer may fail", 
     toolCalls: [run("copy_file"), run("rename_file"), { id: "1", name: "read_file", input: { operation: "command" } }],
   });
   await Promise.resolve();
-  expect(appended).toEqual(["provider.trace"]);
   expect(traces[0]?.toolCalls.map(({ operation }) => operation)).toEqual(["copy_file", null, null]);
+  expect(host.getSessionEventLog("s").readAll()).toMatchObject([{ type: "provider.trace", source: "model" }]);
 });
 
 test.each([
   [true, "WECOM_POLICY_REJECTED"],
   [false, "WECOM_INVALID_INPUT"],
 ])("a refused WeCom call with valid input %s is logged as %s", (isValid, errorCode) => {
-  const logDebug = vi.fn();
-  const description = {
-    toolCorrelation: "c",
-    operation: "send",
-    inputShape: { fields: {}, missingRequired: [] },
-    isValid,
-  };
-  const host = { describeWecomCall: () => description, logDebugEvent: logDebug };
-  logWecomPolicyRejection(
-    host,
-    "s",
-    { id: "1", name: "wecom_write", input: { text: "private" } },
-    "WECOM_INVALID_INPUT",
-  );
-  expect(logDebug).toHaveBeenCalledWith("runtime_step", "s", expect.objectContaining({ effect: "write", errorCode }));
+  const host = createHost({ evaluationLogEnabled: true });
+  const inputShape = { fields: { text: "string" }, missingRequired: [] };
+  host.describeWecomCall = () => ({ toolCorrelation: "call", operation: "send", inputShape, isValid });
+  const call = { id: "1", name: "wecom_write", input: { text: "private" } };
+  host.logWecomPolicyRejection("s", call, "WECOM_INVALID_INPUT");
+  expect(records("logs", "evaluation", "session-s-A-thread.jsonl")).toMatchObject([
+    { type: "debug.runtime_step", payload: { effect: "write", operation: "send", errorCode, inputShape } },
+  ]);
 });

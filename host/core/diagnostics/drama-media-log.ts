@@ -1,10 +1,8 @@
 import { safeSupportId } from "../../../shared/account/support-id.ts";
+import type { CorvantaBackendHost } from "../../corvanta-backend-host.ts";
 import { nowIso } from "../clock.ts";
 import type { LaterSubjects } from "../projection/unbuilt-subjects.ts";
 import { createBoundedJsonlLog } from "../storage/bounded-jsonl-log.ts";
-import type { DiagnosticsState } from "./diagnostics-state.ts";
-
-export interface DramaLogHost extends DiagnosticsState, Pick<LaterSubjects, "getDramaGenerationLogPath"> {}
 
 const identifierMembers = [
   ...["phase", "providerId", "jobId", "batchId", "taskId", "model", "requestedModel", "deliveredModel", "mode"],
@@ -21,7 +19,7 @@ const numberMembers = [
  * request is answered from. Answers whether the record was one.
  */
 export function logDramaMediaRecord(
-  host: DramaLogHost,
+  host: CorvantaBackendHost & LaterSubjects,
   kind: string,
   sessionId: string,
   payload: Record<string, unknown>,

@@ -1,5 +1,6 @@
 import { randomUUID } from "node:crypto";
 import type { ToolCallUse } from "../../../shared/agent/tool-records.ts";
+import type { CorvantaBackendHost } from "../../corvanta-backend-host.ts";
 
 /** What a model call came to, without a word of what was said. */
 export interface ProviderTrace {
@@ -18,16 +19,11 @@ export interface TracedCompletion extends Pick<ProviderTrace, "mode" | "routeKin
   toolCalls?: readonly ToolCallUse[];
 }
 
-export interface TracingHost {
-  readonly options: { providerTraceObserver?: (trace: ProviderTrace) => unknown };
-  appendSessionEvent(sessionId: string, type: string, mutationId: string, payload: Record<string, unknown>): unknown;
-}
-
 const tracedOperations = ["command", "copy_file", "move_file", "copy_directory", "move_directory"];
 
 /** Tells the observer, where there is one, how a model call went. */
 export function emitProviderTrace(
-  host: TracingHost,
+  host: CorvantaBackendHost,
   sessionId: string,
   phase: string,
   { mode, routeKind, healthy, reason, toolCalls = [] }: TracedCompletion,

@@ -1,5 +1,6 @@
 import { randomUUID } from "node:crypto";
 import type { ToolCallUse } from "../../../shared/agent/tool-records.ts";
+import type { CorvantaBackendHost } from "../../corvanta-backend-host.ts";
 import type { LaterSubjects } from "../projection/unbuilt-subjects.ts";
 
 /** What may be told of a call to the WeCom connector: names and types, never a value. */
@@ -12,10 +13,6 @@ export interface WecomCallDescription {
   isValid: boolean;
 }
 
-export interface WecomLogHost extends Pick<LaterSubjects, "describeWecomCall"> {
-  logDebugEvent(kind: string, sessionId: string, payload: Record<string, unknown>): void;
-}
-
 const undescribed: WecomCallDescription = {
   toolCorrelation: null,
   operation: "unknown",
@@ -25,7 +22,7 @@ const undescribed: WecomCallDescription = {
 
 /** Records a call that was refused before anything was sent. */
 export function logWecomPolicyRejection(
-  host: WecomLogHost,
+  host: CorvantaBackendHost & LaterSubjects,
   sessionId: string,
   call: ToolCallUse,
   errorCode: string,

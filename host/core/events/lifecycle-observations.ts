@@ -1,11 +1,9 @@
 // Generators that finish outside a running turn show what they made; the host turns it into a step of the session.
 import type { ApprovalRequest } from "../../../shared/approvals/approval-request.ts";
-import type { UnstampedRuntimeEvent } from "../../../shared/session/runtime-event.ts";
 import type { TaskRuntimeStep } from "../../../shared/session/runtime-step.ts";
 import type { RuntimeSummary } from "../../../shared/session/runtime-summary.ts";
 import type { Session } from "../../../shared/session/session.ts";
-import type { DurableSessionInbox } from "../../sessions/queue/session-inbox.ts";
-import type { SessionExecutionRuntimeRegistry } from "../../sessions/runtime/runtime-registry.ts";
+import type { CorvantaBackendHost } from "../../corvanta-backend-host.ts";
 import type { SessionExecutionRuntime } from "../../sessions/runtime/session-runtime.ts";
 import {
   adaptSpecialRouteLifecycle,
@@ -16,23 +14,9 @@ import {
 import type { SpecialRouteEvent } from "../../sessions/special-routes/lifecycle-event.ts";
 import { nowIso } from "../clock.ts";
 
-export interface ObservingHost {
-  readonly sessions: ReadonlyMap<string, Session>;
-  readonly sessionRuntimeRegistry: Pick<SessionExecutionRuntimeRegistry, "require">;
-  readonly cancelledSessions: ReadonlySet<string>;
-  readonly pendingApprovalBySession: ReadonlyMap<string, ApprovalRequest>;
-  readonly operationIdBySession: ReadonlyMap<string, string>;
-  readonly submissionIdBySession: ReadonlyMap<string, string>;
-  getSessionInbox(sessionId: string): Pick<DurableSessionInbox, "get">;
-  syncSessionRuntimeDraft(sessionId: string, runtime: SessionExecutionRuntime): void;
-  upsertRecentSession(session: Session, updatedAt: string): void;
-  persist(): void;
-  pushRuntimeEvent(event: UnstampedRuntimeEvent): void;
-}
-
 /** Shows what a passive route did in a session that is idle; answers whether the session took it. */
 export function observeSpecialRouteLifecycle<Route extends SpecialRouteId>(
-  host: ObservingHost,
+  host: CorvantaBackendHost,
   sessionId: string,
   routeId: Route,
   observation: SpecialRouteObservations[Route],
@@ -52,7 +36,7 @@ export function observeSpecialRouteLifecycle<Route extends SpecialRouteId>(
 
 /** Shows how far an image-to-UI task is in the thread that it has. */
 export function emitImageToUiTaskEvent(
-  host: ObservingHost,
+  host: CorvantaBackendHost,
   sessionId: string,
   runtimeSummary: RuntimeSummary,
   title: string,
@@ -64,7 +48,11 @@ export function emitImageToUiTaskEvent(
 }
 
 /** Shows an approved image generation in the session whose turn still waits for it. */
-export function observeImageGenLifecycle(host: ObservingHost, approval: ApprovalRequest, result: Session): boolean {
+export function observeImageGenLifecycle(
+  host: CorvantaBackendHost,
+  approval: ApprovalRequest,
+  result: Session,
+): boolean {
   const { sessionId } = approval;
   return applyObservation(host, sessionId, "Image Gen status", (_, runtime) => {
     const { operationId, pendingApproval } = runtime.snapshot();
@@ -80,14 +68,17 @@ export function observeImageGenLifecycle(host: ObservingHost, approval: Approval
   });
 }
 
-function isPausedFor(host: ObservingHost, { sessionId, submissionId, operationId, turnMessageId }: ApprovalRequest) {
+function isPausedFor(
+  host: CorvantaBackendHost,
+  { sessionId, submissionId, operationId, turnMessageId }: ApprovalRequest,
+) {
   const item = host.getSessionInbox(sessionId).get(submissionId!);
   return item?.status === "paused" && item.operationId === operationId && item.turnMessageId === turnMessageId;
 }
 
 /** The generator has done its work by now, so nothing that fails here may reach it. */
 function applyObservation(
-  host: ObservingHost,
+  host: CorvantaBackendHost,
   sessionId: string,
   subject: string,
   observe: (session: Session, runtime: SessionExecutionRuntime) => SpecialRouteEvent | null,

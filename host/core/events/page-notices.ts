@@ -1,20 +1,17 @@
 // Events that change nothing in the host: the page alone acts on them.
-import type { ImageGalleryDelta, UnstampedRuntimeEvent } from "../../../shared/session/runtime-event.ts";
+import type { ImageGalleryDelta } from "../../../shared/session/runtime-event.ts";
+import type { CorvantaBackendHost } from "../../corvanta-backend-host.ts";
 import { nowIso } from "../clock.ts";
-import type { EventState } from "./event-state.ts";
-import { runtimeSummaryForSession, type SummaryHost } from "./session-summary.ts";
+import { runtimeSummaryForSession } from "./session-summary.ts";
 import { createRuntimeStep } from "./steps/runtime-step.ts";
 import { forgetToolArgsProgress } from "./streams/tool-args-delta.ts";
 
-export interface NoticeHost
-  extends SummaryHost,
-    Pick<EventState, "toolArgsLastDeltaAtByStream" | "toolArgsDebugBucketByStream"> {
-  logDebugEvent(kind: string, sessionId: string, payload: Record<string, unknown>): void;
-  pushRuntimeEvent(event: UnstampedRuntimeEvent): void;
-}
-
 /** Shows how far a gallery is; to be called after its every change. */
-export function emitImageGalleryDelta(host: NoticeHost, sessionId: string, imageGallery: ImageGalleryDelta): void {
+export function emitImageGalleryDelta(
+  host: CorvantaBackendHost,
+  sessionId: string,
+  imageGallery: ImageGalleryDelta,
+): void {
   if (!sessionId) return;
   const { turnMessageId, galleryId, content, items } = imageGallery;
   const step = createRuntimeStep("command", "Image gallery updated", content, "active", turnMessageId);
@@ -34,7 +31,7 @@ export function emitImageGalleryDelta(host: NoticeHost, sessionId: string, image
 }
 
 /** Tells that the user cancelled the running turn. */
-export function emitInterruption(host: NoticeHost, sessionId: string, turnMessageId: string): void {
+export function emitInterruption(host: CorvantaBackendHost, sessionId: string, turnMessageId: string): void {
   const runtimeSummary = runtimeSummaryForSession(host, sessionId);
   if (!runtimeSummary) return;
   forgetToolArgsProgress(host, sessionId);

@@ -1,21 +1,12 @@
 import { randomUUID } from "node:crypto";
-import type { SessionLifecycleProjection } from "../../../shared/session/lifecycle-projection.ts";
 import type { UnstampedRuntimeEvent } from "../../../shared/session/runtime-event.ts";
-import type { EventState } from "./event-state.ts";
-
-export interface StampingHost extends Pick<EventState, "onRuntimeEvent" | "runtimeEventSequenceBySession"> {
-  buildSessionLifecycleProjection(
-    sessionId: string,
-    source: UnstampedRuntimeEvent,
-    revision: number,
-  ): SessionLifecycleProjection | null | undefined;
-}
+import type { CorvantaBackendHost } from "../../corvanta-backend-host.ts";
 
 /**
  * The one way to the page. An event that mirrors a record of the session's log keeps its identity, but its number only
  * where that still rises: the page drops whatever does not come after the last event it took.
  */
-export function pushRuntimeEvent(host: StampingHost, event: UnstampedRuntimeEvent): void {
+export function pushRuntimeEvent(host: CorvantaBackendHost, event: UnstampedRuntimeEvent): void {
   const { sessionId } = event;
   const next = (host.runtimeEventSequenceBySession.get(sessionId) ?? 0) + 1;
   const sequence = Math.max(next, event.sequence ?? next);

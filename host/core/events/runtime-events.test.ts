@@ -2,10 +2,11 @@ import { afterEach, expect, test, vi } from "vitest";
 import type { ToolActionResult } from "../../../shared/agent/tool-action-result.ts";
 import type { ApprovalRequest } from "../../../shared/approvals/approval-request.ts";
 import type { SessionMessage } from "../../../shared/session/session.ts";
+import type { SessionSubmissionSnapshot } from "../../../shared/session/submission.ts";
 import type { TaskChain } from "../../../shared/session/task-chain.ts";
 import { createRuntimeSummary } from "../records/runtime-summary.ts";
 import { createMessage } from "../records/session-message.ts";
-import { startTurn } from "./event-host.fixture.ts";
+import { startTurn } from "./running-turn.fixture.ts";
 import { createRuntimeStep } from "./steps/runtime-step.ts";
 
 afterEach(() => {
@@ -150,10 +151,12 @@ test.each([
   ["turn", true],
   ["another turn", false],
 ])("an approved image for a prompt paused in %s is taken: %s", (turnMessageId, isTaken) => {
-  const { host, session } = startTurn();
+  const { host, session, sent } = startTurn();
   session.messages.push(finishedImage());
   const owner = { submissionId: "submission", operationId: "operation", turnMessageId: "turn" };
   const approval = { id: "approval", kind: "image_gen", sessionId: "s", ...owner } as ApprovalRequest;
-  Object.assign(host, { getSessionInbox: () => ({ get: () => ({ ...owner, turnMessageId, status: "paused" }) }) });
+  const paused = { ...owner, turnMessageId, status: "paused" } as SessionSubmissionSnapshot;
+  vi.spyOn(host.getSessionInbox("s"), "get").mockReturnValue(paused);
   expect(host.observeImageGenLifecycle(approval, session)).toBe(isTaken);
+  expect(sent).toHaveLength(isTaken ? 1 : 0);
 });

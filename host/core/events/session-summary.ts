@@ -1,16 +1,8 @@
 import type { RuntimeSummary } from "../../../shared/session/runtime-summary.ts";
-import type { Session } from "../../../shared/session/session.ts";
-import type { SessionExecutionRuntimeRegistry } from "../../sessions/runtime/runtime-registry.ts";
-
-export interface SummaryHost {
-  readonly sessions: ReadonlyMap<string, Session>;
-  readonly sessionRuntimeRegistry: Pick<SessionExecutionRuntimeRegistry, "get">;
-  /** What a session shows while the user pauses it. */
-  userPauseSummary(sessionId: string): RuntimeSummary | null | undefined;
-}
+import type { CorvantaBackendHost } from "../../corvanta-backend-host.ts";
 
 /** What the session shows of its work now; nothing for a session that the host doesn't hold. */
-export function runtimeSummaryForSession(host: SummaryHost, sessionId: string): RuntimeSummary | undefined {
+export function runtimeSummaryForSession(host: CorvantaBackendHost, sessionId: string): RuntimeSummary | undefined {
   const session = host.sessions.get(sessionId);
   if (!session) return undefined;
   return (

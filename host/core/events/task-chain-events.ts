@@ -1,18 +1,10 @@
-import type { UnstampedRuntimeEvent } from "../../../shared/session/runtime-event.ts";
+import type { CorvantaBackendHost } from "../../corvanta-backend-host.ts";
 import type { LaterSubjects } from "../projection/unbuilt-subjects.ts";
-import { runtimeSummaryForSession, type SummaryHost } from "./session-summary.ts";
+import { runtimeSummaryForSession } from "./session-summary.ts";
 import { createRuntimeStep } from "./steps/runtime-step.ts";
 
-export interface TaskChainHost
-  extends SummaryHost,
-    Pick<LaterSubjects, "taskChains" | "permissionAccess" | "settleSkillTask"> {
-  readonly cancelledSessions: ReadonlySet<string>;
-  logDebugEvent(kind: string, sessionId: string, payload: Record<string, unknown>): void;
-  pushRuntimeEvent(event: UnstampedRuntimeEvent): void;
-}
-
 /** Tells the page where the session's task chain is; one that has ended takes its permissions and its skill task along. */
-export function emitChainEvent(host: TaskChainHost, sessionId: string): void {
+export function emitChainEvent(host: CorvantaBackendHost & LaterSubjects, sessionId: string): void {
   const chain = host.taskChains?.getChain(sessionId);
   const name = host.taskChains?.lastEventName(sessionId);
   if (!chain || !name) return;

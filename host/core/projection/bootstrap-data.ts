@@ -1,4 +1,3 @@
-import { displayNameForPath } from "../../../shared/paths.ts";
 import type { BootstrapData } from "../../../shared/session/bootstrap-data.ts";
 import type { CompactionSnapshot } from "../../../shared/session/compaction-snapshot.ts";
 import type { Session } from "../../../shared/session/session.ts";
@@ -7,8 +6,6 @@ import type { LocalCompactionSnapshot } from "../records/compaction-state.ts";
 import { createRuntimeSummary } from "../records/runtime-summary.ts";
 import type { ProjectionHost } from "./projection-host.ts";
 import { noPermissionAccess } from "./unbuilt-subjects.ts";
-
-const defaultWorkspaceName = "corvanta_workspace";
 
 const capabilityChecklist = [
   "Workspace picker and recent projects",
@@ -30,7 +27,7 @@ export function getBootstrapData(host: ProjectionHost, viewedSessionId = ""): Bo
 }
 
 function buildBootstrapPayload(host: ProjectionHost, session: Session | null): BootstrapData {
-  host.providerSettings = host.providerService?.getSettings() ?? host.providerSettings;
+  host.providerSettings = host.providerService.getSettings();
   host.refreshRoutePolicy?.();
   host.refreshSkillRegistry?.();
   const { activeProject } = host;
@@ -39,7 +36,7 @@ function buildBootstrapPayload(host: ProjectionHost, session: Session | null): B
       host.workspaceCommandPermissionsProjection?.(session?.workspacePath || activeProject.path) ?? null,
     expertCatalog: host.getExpertCatalog?.() ?? null,
     activeProject,
-    defaultWorkspacePath: defaultWorkspacePath(host),
+    defaultWorkspacePath: host.buildWelcomeSession().workspacePath,
     activeSessionId: session?.id ?? null,
     workspaceContext: host.workspaceContext,
     executionOutline: host.executionOutline,
@@ -102,11 +99,6 @@ function membersOfSession(host: ProjectionHost, session: Session | null) {
     queue: host.sessionInboxSnapshots.get(id) ?? host.getSessionInbox(id).snapshot(),
     permissionAccess: permissionAccess(workspacePath ? { sessionId: id, workspacePath } : null),
   };
-}
-
-function defaultWorkspacePath({ defaultAccountWorkspacePath, activeProject }: ProjectionHost): string {
-  if (defaultAccountWorkspacePath) return defaultAccountWorkspacePath;
-  return displayNameForPath(activeProject.path) === defaultWorkspaceName ? activeProject.path : "";
 }
 
 /** A compaction as the page and the logs see it: without the context that it works on. */

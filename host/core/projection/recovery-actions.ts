@@ -63,15 +63,11 @@ async function resetThread(host: ProjectionHost): Promise<string> {
 }
 
 function resetProviderRoute(host: ProjectionHost): string {
-  if (!host.providerService) throw new Error("The provider service is not built yet.");
-  host.providerSettings = host.providerService.updateSettings(withoutRoutes(host.providerSettings));
+  const { providerService } = host;
+  host.providerSettings = providerService.updateSettings(withoutRoutes(providerService.getSettings()));
   host.providerRuntimeStatus = {
-    routeLabel: "Local runbook",
-    reasoningRouteLabel: "Local runbook",
-    visionRouteLabel: "Local runbook",
-    mode: "fallback",
+    ...providerService.testActiveRoute(),
     summary: "Provider routes were disabled. The shell is back on local fallback.",
-    healthy: true,
     reason: "disabled",
     lastCheckedAt: nowIso(),
   };

@@ -1,6 +1,5 @@
 // What the workbench shows of subjects that the host doesn't have yet. Each member is the subject's own operation or
 // store: once the host has it, its answer takes the place of the default here.
-import type { VelmoraCatalog } from "../../../shared/account/model-catalog.ts";
 import type { ToolCallUse } from "../../../shared/agent/tool-records.ts";
 import type {
   PermissionAccessSnapshot,
@@ -8,7 +7,6 @@ import type {
 } from "../../../shared/approvals/permission-access.ts";
 import type { ContextItem } from "../../../shared/context/context-item.ts";
 import type { FrozenProviderRoute } from "../../../shared/providers/frozen-provider-route.ts";
-import type { ProviderSettings } from "../../../shared/providers/provider-settings.ts";
 import type { TaskChain, TaskChainEventName } from "../../../shared/session/task-chain.ts";
 import type { AutomationTask } from "../../../shared/session/workbench-records.ts";
 import type { WecomCallDescription } from "../diagnostics/wecom-rejection.ts";
@@ -32,7 +30,6 @@ export interface LaterSubjects {
   /** The route of the last usage that a provider reported. */
   readonly providerUsageRouteBySession?: ReadonlyMap<string, FrozenProviderRoute>;
   readonly providerRequestEstimateBySession?: ReadonlyMap<string, RequestEstimate>;
-  readonly accountModelCatalog?: VelmoraCatalog | null;
 
   readonly permissionAccess?: {
     snapshot(owner: { sessionId: string; workspacePath: string } | null): PermissionAccessSnapshot;
@@ -43,17 +40,13 @@ export interface LaterSubjects {
   getExpertCatalog?(): unknown;
   readonly skillRegistry?: unknown;
   refreshSkillRegistry?(): void;
+  /** As the page may see them: both hold keys. */
   readonly cloudflareDeliveryConfig?: unknown;
   readonly chinaChannelConfig?: unknown;
 
   /** The file of a drama project's generation log; nothing when no project has a log of this id. */
   getDramaGenerationLogPath?(logId: string): string | undefined;
   describeWecomCall?(call: ToolCallUse, effect: "read" | "write"): WecomCallDescription;
-
-  readonly providerService?: {
-    getSettings(): ProviderSettings;
-    updateSettings(settings: ProviderSettings): ProviderSettings;
-  };
 
   readonly backgroundAutomationBusy?: boolean;
   refreshRoutePolicy?(): void;

@@ -4,18 +4,8 @@ import { lifecycleFromRuntime } from "../../core/records/runtime-summary.ts";
 import type { SessionExecutionRuntime } from "../runtime/session-runtime.ts";
 import type { SessionHost } from "./session-host.ts";
 
-type AttachingHost = Pick<
-  SessionHost,
-  | "sessions"
-  | "sessionRuntimeRegistry"
-  | "taskTimelineBySession"
-  | "isUserPauseConfirmed"
-  | "userPauseSummary"
-  | "expertPreparationRetry"
->;
-
 /** The page's copy of a session: the given record, with what its runtime and the stored record know better. */
-export function attachRuntime(host: AttachingHost, session: Session): Session {
+export function attachRuntime(host: SessionHost, session: Session): Session {
   const { id } = session;
   const runtime = host.sessionRuntimeRegistry.require(id);
   const stored = host.sessions.get(id);

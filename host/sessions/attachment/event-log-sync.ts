@@ -28,7 +28,7 @@ export function syncSessionEventLog(host: SyncHost, sessionId: string, session =
   // A thread in which nothing has happened leaves no log.
   if (!hasContent(host, session) && !existsSync(log.path)) return;
   const at = nowIso();
-  const events = news.map((record) => recordEvent(sessionId, record)).filter((event) => !log.holdsNewest(event));
+  const events = news.map((record) => recordEvent(host, sessionId, record)).filter((event) => !log.holdsNewest(event));
   log.appendBatch(
     events.map(({ type, payload }) => ({
       eventId: `event-${randomUUID()}`,
@@ -44,11 +44,11 @@ export function syncSessionEventLog(host: SyncHost, sessionId: string, session =
 }
 
 /**
- * To be called for a session as it was stored: a save writes the logs before the document, so all that the document
- * holds is logged, and the first save after a start need not read the logs to find that out.
+ * To be called for a session as it was stored, before anything changes it: a save writes the logs first, so all that the
+ * document holds of a session with a cursor is logged, and no log need be read to find that out.
  */
 export function trustSessionEventLog(host: SyncHost, session: Session): void {
-  host.loggedRecords.set(session.id, recordsOf(host, session));
+  if (host.sessionEventCursors.has(session.id)) host.loggedRecords.set(session.id, recordsOf(host, session));
 }
 
 /** The messages stand first, so that a new record moves few others from their places. */
@@ -62,5 +62,5 @@ function hasContent(host: SyncHost, session: Session): boolean {
 }
 
 function receiptsOf({ workspaceMemory }: SyncHost, { id, workspacePath }: Session): StructuredMemoryReceipt[] {
-  return workspaceMemory?.list(workspacePath).filter(({ sessionId }) => sessionId === id) ?? [];
+  return workspaceMemory.list(workspacePath).filter(({ sessionId }) => sessionId === id);
 }

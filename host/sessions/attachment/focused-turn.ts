@@ -15,17 +15,17 @@ export function focusedTurn(host: Pick<SessionState, "sessionRuntimeRegistry" | 
     return runtimeForTurnContext(host)?.getTurnContext() ?? (isAmbient ? host.ambientTurn : null);
   };
 
-  const change = (change: { turnMessageId?: string | null; toolGroupId?: string | null }) => {
+  const change = (ids: { turnMessageId?: string | null; toolGroupId?: string | null }) => {
     const runtime = runtimeForTurnContext(host);
     if (runtime) {
-      runtime.setTurnContext({ ...runtime.getTurnContext(), ...change });
+      runtime.setTurnContext({ ...runtime.getTurnContext(), ...ids });
       return;
     }
     const { sessionId, owner } = host.ambientTurn;
     const isForeign = sessionId !== null && owner !== null && owner !== runningWork();
-    const isClearing = Object.values(change).every((id) => id === null);
+    const isClearing = Object.values(ids).every((id) => id === null);
     if (sessionScopedStateId(host) !== null || (isForeign && !isClearing)) return;
-    host.ambientTurn = { ...host.ambientTurn, ...change };
+    host.ambientTurn = { ...host.ambientTurn, ...ids };
   };
 
   return {

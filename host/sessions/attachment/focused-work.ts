@@ -40,8 +40,8 @@ export function focusedWork(host: FocusedHost): FocusedWork {
     },
 
     get workspaceContext() {
-      const ambient = hasAmbientFolder() ? host.ambientWorkspaceContext : createEmptyWorkspaceContext();
-      return runtime()?.getWorkspaceContext() ?? ambient;
+      const own = runtime()?.getWorkspaceContext();
+      return own ?? (hasAmbientFolder() ? host.ambientWorkspaceContext : createEmptyWorkspaceContext());
     },
     set workspaceContext(context) {
       if (isAmbient()) host.ambientWorkspaceContext = context;
@@ -49,10 +49,10 @@ export function focusedWork(host: FocusedHost): FocusedWork {
     },
 
     get executionOutline() {
-      const ambient = hasAmbientFolder()
-        ? host.ambientExecutionOutline
-        : deriveExecutionOutline(host.activeProject, host.workspaceContext, "");
-      return runtime()?.getExecutionOutline() ?? ambient;
+      const own = runtime()?.getExecutionOutline();
+      if (own) return own;
+      if (hasAmbientFolder()) return host.ambientExecutionOutline;
+      return deriveExecutionOutline(host.activeProject, host.workspaceContext, "");
     },
     set executionOutline(outline) {
       if (isAmbient()) host.ambientExecutionOutline = outline;

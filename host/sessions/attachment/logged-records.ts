@@ -8,9 +8,13 @@ import type { SessionEvent } from "../../core/session-log/session-event.ts";
 /** The runtime steps are logged as one list. */
 export type LoggedRecord = SessionMessage | ExecutionRecord | StructuredMemoryReceipt | readonly TaskRuntimeStep[];
 
-export function recordEvent(sessionId: string, record: LoggedRecord): Pick<SessionEvent, "type" | "payload"> {
+export function recordEvent(
+  host: object,
+  sessionId: string,
+  record: LoggedRecord,
+): Pick<SessionEvent, "type" | "payload"> {
   if ("role" in record) {
-    return { type: `message.${record.role}`, payload: sessionEventMessagePayload({}, sessionId, record) };
+    return { type: `message.${record.role}`, payload: sessionEventMessagePayload(host, sessionId, record) };
   }
   if ("executionId" in record) return { type: "execution.completed", payload: { record } };
   if ("receiptId" in record) return { type: "receipt.upsert", payload: { receipt: record } };

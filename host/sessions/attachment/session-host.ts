@@ -1,9 +1,7 @@
 import type { Session } from "../../../shared/session/session.ts";
 import type { SessionResponse } from "../../../shared/session/session-response.ts";
 import type { TaskChain } from "../../../shared/session/task-chain.ts";
-import type { DiagnosticsState } from "../../core/diagnostics/diagnostics-state.ts";
 import type { CorvantaBackendHost } from "../../corvanta-backend-host.ts";
-import type { FocusedState } from "./focused-state.ts";
 
 /** What belongs to subjects still to come; a host without them has nothing of theirs to show, to stop or to forget. */
 interface LaterSubjects {
@@ -36,4 +34,4 @@ interface LaterSubjects {
 }
 
 /** The host as the sessions' records, runtimes and logs need it. */
-export type SessionHost = CorvantaBackendHost & FocusedState & DiagnosticsState & LaterSubjects;
+export type SessionHost = CorvantaBackendHost & LaterSubjects;

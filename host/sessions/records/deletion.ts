@@ -5,7 +5,7 @@ import { forgetSession } from "./forget-session.ts";
 
 const reason = "session-deleted";
 
-/** Deletes the thread with all that runs and is written in its name; its id is never used again. */
+/** Deletes the thread with all that runs and is written in its name. */
 export function deleteSession(host: SessionHost, { sessionId }: { sessionId: string }): DeleteSessionResult {
   host.workspaceCommandPermissions?.revokeSession(sessionId);
   host.permissionAccess?.closeSession(sessionId);
@@ -21,7 +21,7 @@ export function deleteSession(host: SessionHost, { sessionId }: { sessionId: str
   forgetSession(host, sessionId);
   host.clearSessionEventLog(sessionId);
   if (exists) {
-    removeFromLists(host, sessionId);
+    removeFromWorkbench(host, sessionId);
     if (host.activeSessionId === sessionId) {
       host.activeSessionId = host.recentSessions.find(({ id }) => host.sessions.has(id))?.id ?? null;
     }
@@ -51,7 +51,7 @@ function stopWork(host: SessionHost, sessionId: string): void {
   host.sessionRuntimeRegistry.get(sessionId)?.getAbortController()?.abort(reason);
 }
 
-function removeFromLists(host: SessionHost, sessionId: string): void {
+function removeFromWorkbench(host: SessionHost, sessionId: string): void {
   const row = host.recentSessions.find(({ id }) => id === sessionId);
   host.recentSessions = host.recentSessions.filter(({ id }) => id !== sessionId);
   const isLastOfFolder =

@@ -8,6 +8,7 @@ import { buildProjectSummary } from "../../core/records/project-summary.ts";
 import { buildRecentSessionSummary, latestSessionPrompt } from "../../core/records/recent-session.ts";
 import { lifecycleFromRuntime } from "../../core/records/runtime-summary.ts";
 import type { SessionHost } from "../attachment/session-host.ts";
+import { pendingApprovalOf } from "../settlement/pending-approval.ts";
 import { hasLiveTaskChain, isSessionRunning } from "./running-sessions.ts";
 
 /** Brings the session's row in the thread list up to date. Only a new row goes to the front. */
@@ -58,7 +59,7 @@ export function projectRecentSessions(host: SessionHost): RecentSessionSummary[]
 function shownLifecycle(host: SessionHost, session: Session, isRunning: boolean): SessionLifecycleState {
   const { id } = session;
   if (host.userPausedSessions.has(id)) return "paused";
-  const approval = host.pendingApprovalBySession.get(id);
+  const approval = pendingApprovalOf(host, id);
   if (approval) return approval.kind === "wecom_authorization" ? "awaiting_authorization" : "awaiting_approval";
   if (hasLiveTaskChain(host, id)) {
     return host.taskChains?.getChain(id)?.state === "awaiting_approval" ? "awaiting_approval" : "active";
@@ -85,16 +86,12 @@ function isDismissedRevisionDraft(host: SessionHost, session: Session): boolean 
     targets.every(({ target, draftId }) => draftId === id && isDismissed(target, id)) &&
     [messages, executionHistory, skillInvocations, checkpoints].every((list) => !list?.length) &&
     !pendingIntent &&
-    !host.pendingApprovalBySession.has(id) &&
+    !pendingApprovalOf(host, id) &&
     !queue?.items.some(({ status }) => activeStatuses.includes(status))
   );
 }
 
 function isDismissed(target: unknown, sessionId: string): boolean {
-  const isTarget = isRecord(target) && isRecord(target.context);
-  return (
-    isTarget &&
-    typeof target.dismissedAtMs === "number" &&
-    (target.context as { sessionId?: unknown }).sessionId === sessionId
-  );
+  if (!isRecord(target) || !isRecord(target.context)) return false;
+  return typeof target.dismissedAtMs === "number" && target.context.sessionId === sessionId;
 }

@@ -1,12 +1,13 @@
 import type { Session } from "../../../shared/session/session.ts";
 import type { SessionHost } from "../attachment/session-host.ts";
+import { pendingApprovalOf } from "../settlement/pending-approval.ts";
 
 const settledStates: readonly string[] = ["completed", "failed", "cancelled"];
 
 /** Whether the thread list shows the session at work. One that waits for the user is not. */
 export function isSessionRunning(host: SessionHost, session: Session): boolean {
   const { id, runtimeSummary } = session;
-  if (host.isUserPauseConfirmed(id) || host.pendingApprovalBySession.has(id)) return false;
+  if (host.isUserPauseConfirmed(id) || pendingApprovalOf(host, id)) return false;
   if (hasOwner(host, id)) return true;
   const state = host.sessionRuntimeRegistry.get(id)?.getState() ?? runtimeSummary.state;
   if (settledStates.includes(state)) return false;

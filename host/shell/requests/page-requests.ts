@@ -6,8 +6,11 @@ import type { DesktopRuntime } from "../../../desktop/desktop-runtime.ts";
 import type { CorvantaBackendHost } from "../../corvanta-backend-host.ts";
 import type { ShellDiagnostics } from "../diagnostics/shell-diagnostics.ts";
 import type { MainWindow } from "../window/main-window.ts";
+import { answerAccountRequests } from "./account-requests.ts";
 import { answerDesktopRequests } from "./desktop-requests.ts";
 import type { RequestDoor } from "./register.ts";
+import { answerSessionRequests } from "./session-requests.ts";
+import { answerWorkspaceRequests } from "./workspace-requests.ts";
 
 export interface PageRequestServices {
   desktop: DesktopRuntime;
@@ -20,6 +23,9 @@ export interface PageRequestServices {
 /** Gives every member of the page's bridge its handler. */
 export function answerPageRequests(door: RequestDoor, services: PageRequestServices): void {
   answerDesktopRequests(door, services);
+  answerSessionRequests(door, services);
+  answerAccountRequests(door, services);
+  answerWorkspaceRequests(door, services);
   for (const table of Object.values(planned)) door.decline(table);
   for (const table of [vidoraAccountMembers, imageToUiMembers, phoneAgentMembers, phoneAgentCloudMembers]) {
     door.decline(table);

@@ -15,11 +15,11 @@ export function resolveDesktopExitSettlementReason(intent: DesktopExitIntent): D
 /** Ends live task chains with the reason of the exit, once. */
 export function settleDesktopExit(
   exit: DesktopExit,
-  host: { settleLiveChainsOnShutdown(reason: DesktopExitReason): unknown } | undefined,
+  host: { settleLiveChainsOnShutdown?(reason: DesktopExitReason): unknown } | undefined,
 ): void {
   if (exit.settled) return;
   exit.settled = true;
-  host?.settleLiveChainsOnShutdown(resolveDesktopExitSettlementReason(exit.intent));
+  host?.settleLiveChainsOnShutdown?.(resolveDesktopExitSettlementReason(exit.intent));
 }
 
 export function shouldQuitAfterAllWindowsClosed(platform: NodeJS.Platform): boolean {

@@ -1,36 +1,16 @@
 import { MAX_TOOL_ACTION_RESULTS, type ToolActionResult } from "../../../../shared/agent/tool-action-result.ts";
-import type {
-  RuntimeEventName,
-  RuntimeEventType,
-  UnstampedRuntimeEvent,
-} from "../../../../shared/session/runtime-event.ts";
+import type { RuntimeEventName, RuntimeEventType } from "../../../../shared/session/runtime-event.ts";
 import type { AgentRole, TaskRuntimeStep } from "../../../../shared/session/runtime-step.ts";
 import type { RuntimeSummary } from "../../../../shared/session/runtime-summary.ts";
 import type { Session } from "../../../../shared/session/session.ts";
-import type { TaskTimelineEntry, TimelineToolReference } from "../../../../shared/session/task-timeline.ts";
+import type { TimelineToolReference } from "../../../../shared/session/task-timeline.ts";
+import type { CorvantaBackendHost } from "../../../corvanta-backend-host.ts";
 import type { SessionExecutionRuntime } from "../../../sessions/runtime/session-runtime.ts";
 import { sessionContext } from "../../call-contexts.ts";
 import { lifecycleFromRuntime } from "../../records/runtime-summary.ts";
-import { runtimeSummaryForSession, type SummaryHost } from "../session-summary.ts";
+import { runtimeSummaryForSession } from "../session-summary.ts";
 import { createRuntimeStep, withRuntimeStep } from "./runtime-step.ts";
 import { runtimeStepKindForToolAction, runtimeStepStatusForToolAction } from "./tool-action-step.ts";
-
-export interface StepHost extends SummaryHost {
-  readonly activeSessionId: string | null;
-  readonly operationIdBySession: ReadonlyMap<string, string>;
-  readonly submissionIdBySession: ReadonlyMap<string, string>;
-  ambientRuntimeSteps: TaskRuntimeStep[];
-  timelineForRuntimeStep(
-    sessionId: string,
-    step: TaskRuntimeStep,
-    eventName?: RuntimeEventName | null,
-    actionResult?: ToolActionResult | null,
-    toolRef?: TimelineToolReference | null,
-  ): { entry?: TaskTimelineEntry; changed: boolean };
-  logDebugEvent(kind: string, sessionId: string, payload: Record<string, unknown>): void;
-  pushRuntimeEvent(event: UnstampedRuntimeEvent): void;
-  schedulePersist(): void;
-}
 
 export interface RuntimeStepReport extends Pick<TaskRuntimeStep, "kind" | "title" | "detail" | "status"> {
   type?: Extract<RuntimeEventType, "runtime_step" | "tool_action">;
@@ -44,7 +24,7 @@ export interface RuntimeStepReport extends Pick<TaskRuntimeStep, "kind" | "title
 }
 
 /** Records what the session of the running call does, and tells the page. Outside a session's context nothing happens. */
-export function recordRuntimeStep(host: StepHost, report: RuntimeStepReport): void {
+export function recordRuntimeStep(host: CorvantaBackendHost, report: RuntimeStepReport): void {
   const sessionId = sessionContext.getStore();
   const runtime = sessionId === undefined ? undefined : host.sessionRuntimeRegistry.get(sessionId);
   if (sessionId === undefined || !runtime) return;
@@ -88,7 +68,7 @@ export function recordRuntimeStep(host: StepHost, report: RuntimeStepReport): vo
 }
 
 export function pushRuntimeStep(
-  host: StepHost,
+  host: CorvantaBackendHost,
   kind: TaskRuntimeStep["kind"],
   title: string,
   detail: string,
@@ -99,7 +79,7 @@ export function pushRuntimeStep(
 }
 
 export function pushRuntimeStepWithId(
-  host: StepHost,
+  host: CorvantaBackendHost,
   id: string,
   kind: TaskRuntimeStep["kind"],
   title: string,
@@ -111,7 +91,7 @@ export function pushRuntimeStepWithId(
 }
 
 export function pushToolActionStep(
-  host: StepHost,
+  host: CorvantaBackendHost,
   eventName: RuntimeEventName,
   actionResult: ToolActionResult,
   title: string,

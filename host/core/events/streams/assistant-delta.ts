@@ -1,32 +1,20 @@
-import type { AssistantDelta, UnstampedRuntimeEvent } from "../../../../shared/session/runtime-event.ts";
+import type { AssistantDelta } from "../../../../shared/session/runtime-event.ts";
 import type { AgentRole } from "../../../../shared/session/runtime-step.ts";
 import type { TaskTimelineEntry } from "../../../../shared/session/task-timeline.ts";
+import type { CorvantaBackendHost } from "../../../corvanta-backend-host.ts";
 import {
   appendAssistantTimelineDelta,
   stableEntryId,
   type TaskTimelineStore,
   upsertTaskTimelineEntry,
 } from "../../../sessions/timeline/timeline-store.ts";
-import { runtimeSummaryForSession, type SummaryHost } from "../session-summary.ts";
+import { runtimeSummaryForSession } from "../session-summary.ts";
 import { streamStep } from "../steps/runtime-step.ts";
-import { holdStreamDelta, type StreamHold } from "./pause-buffer.ts";
-
-export interface StreamHost extends SummaryHost {
-  readonly userPausedSessions: ReadonlyMap<string, StreamHold>;
-  pushRuntimeEvent(event: UnstampedRuntimeEvent): void;
-}
-
-export interface AnswerHost extends StreamHost {
-  readonly operationIdBySession: ReadonlyMap<string, string>;
-  readonly submissionIdBySession: ReadonlyMap<string, string>;
-  taskTimelineStoreForSession(sessionId: string): TaskTimelineStore;
-  saveTaskTimelineStore(sessionId: string, store: TaskTimelineStore): void;
-  schedulePersist(): void;
-}
+import { holdStreamDelta } from "./pause-buffer.ts";
 
 /** Sends a piece of the model's text to the page; answer text also enters the session's timeline. */
 export function emitAssistantDelta(
-  host: AnswerHost,
+  host: CorvantaBackendHost,
   sessionId: string,
   delta: AssistantDelta,
   agentRole?: AgentRole,
@@ -57,7 +45,11 @@ export function emitAssistantDelta(
   });
 }
 
-function applyToTimeline(host: AnswerHost, sessionId: string, delta: AssistantDelta): TaskTimelineEntry | undefined {
+function applyToTimeline(
+  host: CorvantaBackendHost,
+  sessionId: string,
+  delta: AssistantDelta,
+): TaskTimelineEntry | undefined {
   const store = host.taskTimelineStoreForSession(sessionId);
   const id = stableEntryId({ id: `assistant:${delta.streamId}` });
   const segmentOf = ({ entries }: TaskTimelineStore) => entries.find((entry) => entry.id === id);

@@ -1,20 +1,12 @@
 // Ties the final message of a turn to the answer that the page saw arriving.
-import type { Session, SessionMessage } from "../../../../shared/session/session.ts";
+import type { SessionMessage } from "../../../../shared/session/session.ts";
 import { MAX_TEXT_LENGTH, ordinaryAnswerSegments } from "../../../../shared/session/task-timeline.ts";
+import type { CorvantaBackendHost } from "../../../corvanta-backend-host.ts";
 import { type TaskTimelineStore, upsertTaskTimelineEntry } from "../../../sessions/timeline/timeline-store.ts";
 import { nowIso } from "../../clock.ts";
 import { getLatestUserTurnMessageId } from "../../records/session-message.ts";
-import type { EventState } from "../event-state.ts";
-import { type AnswerHost, emitAssistantDelta } from "./assistant-delta.ts";
+import { emitAssistantDelta } from "./assistant-delta.ts";
 import { forgetToolArgsProgress } from "./tool-args-delta.ts";
-
-export interface FinalMessageHost
-  extends AnswerHost,
-    Pick<EventState, "lastAssistantStreamBySession" | "toolArgsLastDeltaAtByStream" | "toolArgsDebugBucketByStream"> {
-  readonly sessions: ReadonlyMap<string, Session>;
-  logDebugEvent(kind: string, sessionId: string, payload: Record<string, unknown>): void;
-  persist(): void;
-}
 
 export interface AnswerOrigin {
   providerMode?: string | null;
@@ -23,7 +15,7 @@ export interface AnswerOrigin {
 
 /** To be called with the messages that were just added to a session, at the end of a turn or of an approval. */
 export function logAssistantMessages(
-  host: FinalMessageHost,
+  host: CorvantaBackendHost,
   sessionId: string,
   messages: readonly SessionMessage[],
   { providerMode = null, providerLabel = null }: AnswerOrigin = {},
@@ -45,7 +37,7 @@ export function logAssistantMessages(
 
 /** Closes the turn's live stream with the message that it became, or records a segment where nothing was streamed. */
 export function associateAssistantStreamMessage(
-  host: FinalMessageHost,
+  host: CorvantaBackendHost,
   sessionId: string,
   turnMessageId: string | null,
   messageId: string,
@@ -84,7 +76,7 @@ export function associateAssistantStreamMessage(
  * event that closed the stream went out before.
  */
 export function replaceOrdinaryAssistantTimelineFinal(
-  host: FinalMessageHost,
+  host: CorvantaBackendHost,
   sessionId: string,
   turnMessageId: string,
   messageId: string,

@@ -1,7 +1,7 @@
 import { expect, test } from "vitest";
 import type { AssistantDelta, ToolArgsDelta } from "../../../../shared/session/runtime-event.ts";
 import { createMessage } from "../../records/session-message.ts";
-import { startTurn } from "../event-host.fixture.ts";
+import { startTurn } from "../running-turn.fixture.ts";
 
 const answer = (textDelta: string, more: Partial<AssistantDelta> = {}): AssistantDelta => ({
   streamId: "stream",

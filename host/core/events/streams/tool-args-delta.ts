@@ -1,24 +1,17 @@
 import type { ToolArgsDelta } from "../../../../shared/session/runtime-event.ts";
 import type { AgentRole } from "../../../../shared/session/runtime-step.ts";
-import type { EventState } from "../event-state.ts";
+import type { CorvantaBackendHost } from "../../../corvanta-backend-host.ts";
 import { runtimeSummaryForSession } from "../session-summary.ts";
 import { streamStep } from "../steps/runtime-step.ts";
-import type { StreamHost } from "./assistant-delta.ts";
 import { holdStreamDelta } from "./pause-buffer.ts";
 
 /** A silence that counts as a stall of the provider, in milliseconds. */
 export const toolArgsStallThresholdMs = 15_000;
 const loggedStretch = 1024;
 
-type ProgressState = Pick<EventState, "toolArgsLastDeltaAtByStream" | "toolArgsDebugBucketByStream">;
-
-export interface ToolArgsHost extends StreamHost, ProgressState {
-  logDebugEvent(kind: string, sessionId: string, payload: Record<string, unknown>): void;
-}
-
 /** Sends a piece of a tool call's arguments to the page, and logs how they come in. */
 export function emitToolArgsDelta(
-  host: ToolArgsHost,
+  host: CorvantaBackendHost,
   sessionId: string,
   delta: ToolArgsDelta,
   agentRole?: AgentRole,
@@ -48,14 +41,14 @@ export function emitToolArgsDelta(
 }
 
 /** To be called when a turn has ended: nothing more comes of its tool calls. */
-export function forgetToolArgsProgress(host: ProgressState, sessionId: string): void {
+export function forgetToolArgsProgress(host: CorvantaBackendHost, sessionId: string): void {
   for (const known of [host.toolArgsLastDeltaAtByStream, host.toolArgsDebugBucketByStream]) {
     for (const key of known.keys()) if (key.startsWith(`${sessionId}::`)) known.delete(key);
   }
 }
 
 /** A stretch of arguments is logged once, and every piece in which a file's path or content begins. */
-function logProgress(host: ToolArgsHost, sessionId: string, delta: ToolArgsDelta, agentRole?: AgentRole): void {
+function logProgress(host: CorvantaBackendHost, sessionId: string, delta: ToolArgsDelta, agentRole?: AgentRole): void {
   const { streamId, toolCallIndex, toolName, turnMessageId, argsDelta, totalArgsLength } = delta;
   const call = { streamId, toolCallIndex, toolName, turnMessageId };
   const key = [sessionId, streamId, toolCallIndex].join("::");

@@ -1,8 +1,11 @@
 import { expect, test } from "vitest";
 import type { ContextItem } from "../../../../shared/context/context-item.ts";
+import { createDefaultDesktopPreferences } from "../../../../shared/preferences/desktop-preferences.ts";
+import type { ModelContextLimit } from "../../../../shared/preferences/model-context-limits.ts";
 import type { FrozenProviderRoute } from "../../../../shared/providers/frozen-provider-route.ts";
+import { openHost } from "../../../sessions/admission/working-host.fixture.ts";
+import type { ProjectionHost } from "../projection-host.ts";
 import { buildContextBudgetSnapshot, type ContextBudgetInput } from "./budget-snapshot.ts";
-import { type BudgetHost, getSessionContextBudget } from "./context-budget.ts";
 
 const fingerprint = (digit: string) => `v1:${digit.repeat(64)}`;
 const route: FrozenProviderRoute = {
@@ -21,23 +24,19 @@ const messages = (count: number, role: "user" | "assistant" = "user"): ContextIt
     content: [{ type: "text", text: "x".repeat(384) }],
   }));
 
-function budget(items: ContextItem[], host: Partial<BudgetHost> = {}) {
-  return getSessionContextBudget(
-    {
-      preferences: {},
-      contextManager: { has: () => true, normalizedItems: () => items },
-      frozenRouteBySession: new Map([["s", route]]),
-      providerUsageTokensBySession: new Map(),
-      contextSurfaces: new Map(),
-      compactionPausedSessions: new Set(),
-      pendingCompactionsBySession: new Map(),
-      sessionRuntimeRegistry: { get: () => undefined },
-      resolveFrozenProviderRoute: () => null,
-      ...host,
-    },
-    { id: "s" },
+function budget(items: ContextItem[], members: Partial<ProjectionHost> = {}) {
+  const contextManager = { has: () => true, normalizedItems: () => items };
+  const host = Object.assign(
+    openHost().host,
+    { contextManager, frozenRouteBySession: new Map([["s", route]]) },
+    members,
   );
+  return host.getSessionContextBudget({ id: "s" });
 }
+
+const userLimit = (large: ModelContextLimit) => ({
+  preferences: { ...createDefaultDesktopPreferences(), modelContextLimits: { large } },
+});
 
 test.each<[input: ContextBudgetInput, status: string, source: string, used: number | null, shouldCompact: boolean]>([
   [{ contextWindow: 100_000, providerUsageTokens: 80_000 }, "near_limit", "provider_usage", 80, false],
@@ -80,7 +79,7 @@ test.each([
 ])("the estimate of the last request %s", (_, items, shouldCompact) => {
   const last = { tokens: 9_000, itemCount: 40, route };
   // The ten later items lift the estimate to the limit.
-  const host = { preferences: { modelContextLimits: { large: { contextWindow: 11_000 } } } };
+  const host = userLimit({ contextWindow: 11_000 });
   expect(
     budget(messages(items), { ...host, providerRequestEstimateBySession: new Map([["s", last]]) }).shouldCompact,
   ).toBe(shouldCompact);
@@ -88,9 +87,8 @@ test.each([
 
 test("the user's own limit wins over the route's window", () => {
   const withWindow = new Map([["s", { ...route, contextWindow: 2_000 }]]);
-  const modelContextLimits = { large: { contextWindow: 10_000, autoCompactPercent: 50 } };
+  const limit = userLimit({ contextWindow: 10_000, autoCompactPercent: 50 });
   expect(budget(messages(18), { frozenRouteBySession: withWindow }).shouldCompact).toBe(true);
-  const limited = (count: number) =>
-    budget(messages(count), { frozenRouteBySession: withWindow, preferences: { modelContextLimits } });
+  const limited = (count: number) => budget(messages(count), { frozenRouteBySession: withWindow, ...limit });
   expect([limited(49).shouldCompact, limited(50).shouldCompact]).toEqual([false, true]);
 });

@@ -1,0 +1,106 @@
+import { expect, test } from "vitest";
+import type { ApprovalRequest } from "../../../shared/approvals/approval-request.ts";
+import { executionOwnerContext, sessionContext } from "../../core/call-contexts.ts";
+import { createRuntimeSummary } from "../../core/records/runtime-summary.ts";
+import { buildEmptyInitialSession } from "../../core/records/session-builders.ts";
+import { type FocusedHost, type FocusedState, installFocusedState } from "./focused-state.ts";
+import { setRuntimeSummary } from "./runtime-summary.ts";
+import { createSessionState } from "./session-state.ts";
+import { createEmptyWorkspaceContext, deriveExecutionOutline } from "./workspace-planning.ts";
+
+/** Threads "a" and "b" in folders of their own. */
+function hostWithTwoSessions(): FocusedHost {
+  const host = Object.assign(createSessionState(), { cancelledSessions: new Set<string>() });
+  installFocusedState(host);
+  for (const id of ["a", "b"]) {
+    const workspacePath = `/${id}`;
+    const runtimeSummary = createRuntimeSummary("draft");
+    host.sessions.set(id, buildEmptyInitialSession({ id, projectName: id, workspacePath, runtimeSummary }));
+    const project = { name: id, path: workspacePath };
+    host.sessionRuntimeRegistry.open({ sessionId: id, workspacePath, projectPath: workspacePath, project });
+  }
+  return host as typeof host & FocusedState;
+}
+
+const approval = (sessionId: string) =>
+  ({ id: `approval-${sessionId}`, sessionId, kind: "command" }) as ApprovalRequest;
+
+const step = { id: "step", title: "", detail: "", timestampLabel: "", kind: "runtime", status: "done" } as const;
+
+const values: Partial<FocusedState> = {
+  activeProject: { name: "other", path: "/other" },
+  workspaceContext: { ...createEmptyWorkspaceContext(), fileCount: 7 },
+  executionOutline: deriveExecutionOutline({ name: "", path: "" }, createEmptyWorkspaceContext(), "a's own"),
+  executionHistory: [{ executionId: "run" } as FocusedState["executionHistory"][number]],
+  runtimeSteps: [step],
+  pendingApproval: approval("a"),
+  signals: [{ title: "Checkpoints", value: "1 saved" }],
+  activeRuntimeTurnMessageId: "turn",
+  activeToolGroupId: "group",
+};
+
+test.each(Object.entries(values))("%s belongs to the session in whose context it is set", (name, value) => {
+  const host = hostWithTwoSessions();
+  const read = () => Reflect.get(host, name);
+  const before = { b: sessionContext.run("b", read), ambient: read() };
+
+  sessionContext.run("a", () => Reflect.set(host, name, value));
+
+  expect(sessionContext.run("a", read)).toEqual(value);
+  expect(sessionContext.run("b", read)).toEqual(before.b);
+  expect(read()).toEqual(before.ambient);
+});
+
+test.each(Object.entries(values))("%s of a deleted session is lost", (name, value) => {
+  const host = hostWithTwoSessions();
+  host.sessions.delete("a");
+  host.sessionRuntimeRegistry.delete("a");
+  const before = Reflect.get(host, name);
+  sessionContext.run("a", () => Reflect.set(host, name, value));
+  expect(Reflect.get(host, name)).toEqual(before);
+  expect(host.pendingApprovalBySession.size).toBe(0);
+});
+
+test("what was found in the ambient folder is not shown for a session of another one", () => {
+  const host = hostWithTwoSessions();
+  host.activeProject = { name: "a", path: "/a" };
+  host.workspaceContext = { ...createEmptyWorkspaceContext(), fileCount: 7 };
+  expect(sessionContext.run("a", () => host.workspaceContext.fileCount)).toBe(7);
+  expect(sessionContext.run("b", () => host.workspaceContext.fileCount)).toBe(0);
+});
+
+test("a summary waits behind a pending approval and reaches the record, and the workbench of the active session", () => {
+  const host = hostWithTwoSessions();
+  host.activeSessionId = "a";
+  sessionContext.run("a", () => {
+    host.pendingApproval = approval("a");
+    expect(setRuntimeSummary(host, "completed").state).toBe("awaiting_approval");
+  });
+  expect(host.sessions.get("a")?.lifecycleState).toBe("awaiting_approval");
+  expect(host.runtimeSummary.state).toBe("awaiting_approval");
+
+  sessionContext.run("b", () => setRuntimeSummary(host, "executing"));
+  expect(host.sessions.get("b")?.lifecycleState).toBe("active");
+  expect(host.runtimeSummary.state).toBe("awaiting_approval");
+});
+
+test("outside any session's context a turn is written only by the work that owns it", () => {
+  const host = hostWithTwoSessions();
+  const turnOfA = () => host.sessionRuntimeRegistry.require("a").getTurnContext().turnMessageId;
+  const owner = {};
+  executionOwnerContext.run(owner, () => {
+    host.activeRuntimeSessionId = "a";
+    host.activeRuntimeTurnMessageId = "turn";
+  });
+  expect(turnOfA()).toBe("turn");
+
+  executionOwnerContext.run({}, () => {
+    host.activeRuntimeTurnMessageId = "foreign";
+    expect(host.activeRuntimeTurnMessageId).toBeNull();
+  });
+  expect(turnOfA()).toBe("turn");
+  executionOwnerContext.run(owner, () => {
+    host.activeRuntimeTurnMessageId = null;
+  });
+  expect(turnOfA()).toBeNull();
+});

@@ -1,0 +1,38 @@
+import { type PageBootstrapData, queueMembers, sessionMembers } from "../../../bridge/channels/session.ts";
+import type { CorvantaBackendHost } from "../../corvanta-backend-host.ts";
+import type { RequestDoor } from "./register.ts";
+
+/** The workbench as the page starts from it: the host's data for the session that it views, and the account. */
+export async function buildBootstrapData(
+  host: CorvantaBackendHost,
+  viewingSessionId?: string,
+): Promise<PageBootstrapData> {
+  const [workbench, account] = await Promise.all([host.getBootstrapData(viewingSessionId), host.getAccountBootstrap()]);
+  return { ...workbench, account };
+}
+
+export function answerSessionRequests(door: RequestDoor, { host }: { host: CorvantaBackendHost }): void {
+  const read = (sessionId: string) => {
+    const session = host.sessions.get(sessionId);
+    return session && host.attachRuntime(session);
+  };
+  door.answer(sessionMembers, {
+    getBootstrapData: (viewingSessionId) => buildBootstrapData(host, viewingSessionId),
+    getSession: read,
+    readSessions: (sessionIds) => sessionIds.flatMap((sessionId) => read(sessionId) ?? []),
+    createSessionDraft: (workspacePath) => host.createSessionDraft(workspacePath),
+    renameSession: (change) => host.renameSession(change),
+    deleteSession: (target) => host.deleteSession(target),
+    enqueuePrompt: (prompt) => host.enqueuePrompt(prompt),
+    createSessionAndEnqueuePrompt: (prompt) => host.createSessionAndEnqueuePrompt(prompt),
+    restoreCheckpoint: (target) => host.restoreCheckpoint(target),
+  });
+  door.answer(queueMembers, {
+    reorderQueuedSubmissions: (change) => host.reorderQueuedSubmissions(change),
+    editQueuedSubmission: (change) => host.editQueuedSubmission(change),
+    cancelQueuedSubmission: (change) => host.cancelQueuedSubmission(change),
+    restoreQueuedSubmission: (change) => host.restoreQueuedSubmission(change),
+    steerQueuedSubmission: (change) => host.steerQueuedSubmission(change),
+    unsteerQueuedSubmission: (change) => host.unsteerQueuedSubmission(change),
+  });
+}

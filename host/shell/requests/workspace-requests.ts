@@ -1,0 +1,34 @@
+import { stat } from "node:fs/promises";
+import { basename, extname } from "node:path";
+import { workspaceMembers } from "../../../bridge/channels/workspace.ts";
+import type { DesktopRuntime } from "../../../desktop/desktop-runtime.ts";
+import type { CorvantaBackendHost } from "../../corvanta-backend-host.ts";
+import type { MainWindow } from "../window/main-window.ts";
+import type { RequestDoor } from "./register.ts";
+
+interface WorkspaceRequestServices {
+  desktop: DesktopRuntime;
+  host: CorvantaBackendHost;
+  mainWindow: MainWindow;
+}
+
+export function answerWorkspaceRequests(door: RequestDoor, { desktop, host, mainWindow }: WorkspaceRequestServices) {
+  door.answer(workspaceMembers, {
+    async openWorkspacePicker({ register = true } = {}) {
+      const [path] = await desktop.dialogs.open({ title: "Select workspace", select: "folder" }, mainWindow.window);
+      if (!path) return { cancelled: true };
+      if (!register) return { cancelled: false, project: { name: basename(path), path } };
+      return host.selectWorkspace(path);
+    },
+    selectRecentProject: (workspacePath) => host.selectWorkspace(workspacePath),
+    revealWorkspaceInExplorer: (path) => revealInFileManager(desktop.system, path),
+  });
+}
+
+/** Opens a folder and only selects anything else: to open a file or a bundle would be to run it. */
+async function revealInFileManager(system: DesktopRuntime["system"], path: string): Promise<boolean> {
+  const entry = await stat(path).catch(() => undefined);
+  if (!entry) return false;
+  const isPlainFolder = entry.isDirectory() && extname(path).toLowerCase() !== ".app";
+  return isPlainFolder ? (await system.openPath(path)) === "" : system.revealPath(path);
+}
