@@ -16,7 +16,7 @@ import type { SavingState } from "./core/workbench/saving/saving-state.ts";
 import type { WorkbenchState } from "./core/workbench/workbench-state.ts";
 import type { HostOptions } from "./host-options.ts";
 import type { AdmissionState } from "./sessions/admission/admission-state.ts";
-import * as allAdmission from "./sessions/admission/operations.ts";
+import * as admission from "./sessions/admission/operations.ts";
 import type { FocusedState } from "./sessions/attachment/focused-state.ts";
 import * as attachment from "./sessions/attachment/operations.ts";
 import type { SessionState } from "./sessions/attachment/session-state.ts";
@@ -26,8 +26,6 @@ import * as subagents from "./sessions/subagents/operations.ts";
 import * as timeline from "./sessions/timeline/operations.ts";
 import type { AccountState } from "./velmora/account-state.ts";
 import * as account from "./velmora/operations.ts";
-
-const { assertVelmoraLlmRoute: _, resolveFrozenProviderRoute: __, ...admission } = allAdmission;
 
 const subjects = {
   ...{ preferences, records, workbench, events, projection, diagnostics },

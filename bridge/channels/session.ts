@@ -6,6 +6,7 @@ import type {
   DeleteSessionResult,
   EditQueuedSubmissionRequest,
   EnqueuePromptRequest,
+  FirstPromptRequest,
   InferenceAcceptance,
   QueuedSubmissionRequest,
   ReorderQueuedSubmissionsRequest,
@@ -28,7 +29,7 @@ export const sessionMembers = {
   deleteSession: request<[target: { sessionId: string }], DeleteSessionResult>("session:delete-session"),
   enqueuePrompt: request<[prompt: EnqueuePromptRequest], InferenceAcceptance>("session:enqueue-prompt"),
   createSessionAndEnqueuePrompt: request<
-    [prompt: Omit<EnqueuePromptRequest, "sessionId"> & { workspacePath?: string; modelPreference?: unknown }],
+    [prompt: FirstPromptRequest],
     { session?: Session; acceptance: InferenceAcceptance }
   >("session:create-session-and-enqueue-prompt"),
   restoreCheckpoint: request<[target: { sessionId: string; checkpointId: string }], SessionResponse>(

@@ -101,26 +101,31 @@ function elapsed(run: () => void): number {
 
 /** The longest time in which nothing else could run, without the pauses of the memory collector, which are told apart. */
 async function longestTurn(work: () => Promise<void>): Promise<{ longest: number; collecting: number }> {
-  const pauses: PerformanceEntry[] = [];
-  const observer = new PerformanceObserver((list) => pauses.push(...list.getEntries()));
+  let pauses: PerformanceEntry[] = [];
+  const observer = new PerformanceObserver((list) => {
+    pauses = [...pauses, ...list.getEntries()];
+  });
   observer.observe({ entryTypes: ["gc"] });
-  const turns = [performance.now()];
+  const held: { start: number; end: number }[] = [];
+  let start = performance.now();
   let isWorking = true;
   const watch = () => {
-    turns.push(performance.now());
+    const end = performance.now();
+    if (end - start > 1) held.push({ start, end });
+    start = end;
     if (isWorking) setImmediate(watch);
   };
   setImmediate(watch);
   await work();
   isWorking = false;
+  // The collector reports late.
   await setTimeout(100);
   observer.disconnect();
-  const held = turns.slice(1).map((end, index) => {
-    const start = turns[index]!;
+  const ownTimes = held.map(({ start, end }) => {
     const within = pauses.filter(({ startTime }) => startTime >= start && startTime < end);
     return end - start - within.reduce((sum, { duration }) => sum + duration, 0);
   });
-  return { longest: Math.max(...held), collecting: Math.max(0, ...pauses.map(({ duration }) => duration)) };
+  return { longest: Math.max(...ownTimes), collecting: Math.max(0, ...pauses.map(({ duration }) => duration)) };
 }
 
 function appendTo(path: string, length: number): () => void {

@@ -1,5 +1,6 @@
 // What the page asks of a session, and what the queue answers.
 import { z } from "zod";
+import { ModelPreference } from "../account/model-catalog.ts";
 import { nonEmptyText, timestamp } from "../rules.ts";
 import type { BootstrapData } from "./bootstrap-data.ts";
 import { SessionExecutionSnapshot } from "./execution.ts";
@@ -48,6 +49,13 @@ export const EnqueuePromptRequest = z.object({
   contentReview: ContentReviewAnswer.optional(),
 });
 export type EnqueuePromptRequest = z.infer<typeof EnqueuePromptRequest>;
+
+/** A prompt that opens its thread. */
+export const FirstPromptRequest = EnqueuePromptRequest.omit({ sessionId: true }).extend({
+  workspacePath: z.string().optional(),
+  modelPreference: ModelPreference.optional(),
+});
+export type FirstPromptRequest = z.infer<typeof FirstPromptRequest>;
 
 export interface QueuedSubmissionRequest {
   sessionId: string;

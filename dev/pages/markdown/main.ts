@@ -15,6 +15,7 @@ const chunk = 40;
 
 let answer = newAnswer();
 let received = 0;
+let outcome = "";
 let arriving: ReturnType<typeof setInterval> | undefined;
 const stream = createSmoothTextStream((_key, visible, complete) => show(visible, !complete));
 draw();
@@ -33,6 +34,8 @@ function type(): void {
   stream.discard("answer");
   answer = newAnswer();
   received = 0;
+  outcome = "";
+  draw();
   arriving = setInterval(() => {
     received += Math.ceil(Math.random() * chunk);
     const isDone = received >= sample.length;
@@ -56,7 +59,7 @@ function compare(): void {
   const withoutIds = (element: Element) => element.innerHTML.replace(/md-local-file-tooltip-\d+/g, "");
   const settled = answer.cloneNode(true) as Element;
   for (const wrapper of settled.querySelectorAll("[data-stream-reveal]")) wrapper.replaceWith(...wrapper.childNodes);
-  root.dataset.outcome = withoutIds(settled) === withoutIds(whole) ? "same" : "different";
+  outcome = withoutIds(settled) === withoutIds(whole) ? "与一次渲染的结果相同" : "与一次渲染的结果不同";
   draw();
 }
 
@@ -77,7 +80,7 @@ function draw(): void {
         },
       })}
       <button class="button" @click=${type}>重新输入</button>
-      <span class="hint">${root.dataset.outcome ?? ""}</span>
+      <span class="hint">${outcome}</span>
     `,
     document.querySelector("header") as HTMLElement,
   );

@@ -13,7 +13,7 @@ export function isDiagnosticLogOn({ sessionLog }: CorvantaBackendHost): boolean 
   return sessionLog.enabled || sessionLog.mirrorEnabled;
 }
 
-/** Never fails, and costs nothing while both logs are off. */
+/** Never fails; whoever reports what it does needn't ask whether a log is on. */
 export function logDebugEvent(host: CorvantaBackendHost, kind: string, sessionId: string, payload: Payload): void {
   if (logDramaMediaRecord(host, kind, sessionId, payload) || !isDiagnosticLogOn(host)) return;
   host.sessionLog.appendDebug({ ts: nowIso(), kind, sessionId, payload }, host.sessions.get(sessionId)?.title);

@@ -5,6 +5,7 @@ import type { RuntimeSummary } from "../../../shared/session/runtime-summary.ts"
 import type { Session } from "../../../shared/session/session.ts";
 import type { CorvantaBackendHost } from "../../corvanta-backend-host.ts";
 import type { SessionExecutionRuntime } from "../../sessions/runtime/session-runtime.ts";
+import { executionOf } from "../../sessions/settlement/session-execution.ts";
 import {
   adaptSpecialRouteLifecycle,
   type SpecialRouteId,
@@ -97,7 +98,7 @@ function applyObservation(
     host.upsertRecentSession(session, nowIso());
     isApplied = true;
     host.persist();
-    host.pushRuntimeEvent({ ...event, execution: runtime.snapshot() });
+    host.pushRuntimeEvent({ ...event, execution: executionOf(host, runtime.snapshot()) });
   } catch (error) {
     const name = error instanceof Error ? error.name : "UnknownError";
     console.warn(`[plugin-lifecycle] ${subject} observation failed for session ${sessionId}.`, name);

@@ -10,7 +10,6 @@ import { createMessage } from "../records/session-message.ts";
 export function startTurn() {
   const { host: opened, events: sent } = openHost();
   const host: typeof opened & LaterSubjects = opened;
-  Object.assign(host, { taskChains: { getChain: () => null, lastEventName: () => null } });
   const runtimeSummary = createRuntimeSummary("executing");
   const session: Session = {
     ...buildEmptyInitialSession({ id: "s", projectName: "", workspacePath: "/work", runtimeSummary }),

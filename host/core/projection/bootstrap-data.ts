@@ -1,8 +1,9 @@
+import { isText } from "../../../shared/rules.ts";
 import type { BootstrapData } from "../../../shared/session/bootstrap-data.ts";
 import type { CompactionSnapshot } from "../../../shared/session/compaction-snapshot.ts";
 import type { Session } from "../../../shared/session/session.ts";
+import type { LocalCompactionSnapshot } from "../../context/compaction/compaction-state.ts";
 import { sessionContext } from "../call-contexts.ts";
-import type { LocalCompactionSnapshot } from "../records/compaction-state.ts";
 import { createRuntimeSummary } from "../records/runtime-summary.ts";
 import type { ProjectionHost } from "./projection-host.ts";
 import { noPermissionAccess } from "./unbuilt-subjects.ts";
@@ -18,8 +19,8 @@ const capabilityChecklist = [
 ];
 
 /** The whole workbench, seen from the session that the page shows; without one from the session that worked last. */
-export function getBootstrapData(host: ProjectionHost, viewedSessionId = ""): BootstrapData {
-  const viewedId = viewedSessionId.trim();
+export function getBootstrapData(host: ProjectionHost, viewedSessionId?: string): BootstrapData {
+  const viewedId = isText(viewedSessionId) ? viewedSessionId.trim() : "";
   if (viewedId && !host.sessions.has(viewedId)) throw new Error(`Session ${viewedId} is not owned by this host.`);
   const session = host.sessions.get(viewedId || (host.activeSessionId ?? ""));
   if (!session) return sessionContext.exit(() => buildBootstrapPayload(host, null));

@@ -1,5 +1,5 @@
 import { describe, expect, it } from "vitest";
-import { isDurableCompactionState } from "./compaction-state.ts";
+import { isDurableCompactionState } from "../../context/compaction/compaction-state.ts";
 import { isVelmoraMediaDraftOwners } from "./media-draft-owners.ts";
 import {
   isDurableSideEffectLedgerEntry,

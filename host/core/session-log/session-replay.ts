@@ -10,7 +10,7 @@ import { isMessageBlock } from "../../../shared/session/message-block.ts";
 import { isTaskRuntimeStep, type TaskRuntimeStep } from "../../../shared/session/runtime-step.ts";
 import type { MessageRole, SessionMessage } from "../../../shared/session/session.ts";
 import { isExpertSelection, type SessionQueueSnapshot } from "../../../shared/session/submission.ts";
-import { type DurableCompactionState, isDurableCompactionState } from "../records/compaction-state.ts";
+import { type DurableCompactionState, isDurableCompactionState } from "../../context/compaction/compaction-state.ts";
 import { copyPlainData } from "../storage/plain-copy.ts";
 import { eventsOfSession, type SessionEvent } from "./session-event.ts";
 import { replayToolLoopCheckpoint } from "./tool-loop-replay.ts";

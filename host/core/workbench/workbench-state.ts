@@ -12,8 +12,12 @@ import type {
   ProviderUsageRecord,
   RoutePolicy,
 } from "../../../shared/session/workbench-records.ts";
+import type {
+  ContextSurface,
+  DurableCompactionState,
+  LocalCompactionSnapshot,
+} from "../../context/compaction/compaction-state.ts";
 import type { SubagentExecutionGraph } from "../../sessions/subagents/execution-graph.ts";
-import type { ContextSurface, DurableCompactionState, LocalCompactionSnapshot } from "../records/compaction-state.ts";
 import type { VelmoraMediaDraftOwners } from "../records/media-draft-owners.ts";
 import type { VelmoraMediaReceiptState } from "../records/media-receipt-state.ts";
 import type { DurableSideEffectLedgerEntry } from "../records/persisted-records.ts";

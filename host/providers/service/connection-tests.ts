@@ -1,5 +1,6 @@
 // Lets a person try a provider or the relay before relying on it. Nothing of the answers is kept.
-import type { ProviderConfig, WebToolSettings } from "../../../shared/providers/provider-settings.ts";
+import type { ProviderConfig } from "../../../shared/providers/provider-settings.ts";
+import { type Relay, relayHealthCheck } from "../relay/relay-request.ts";
 import { applyAnthropicAuthHeaders, structuredHeaders } from "../settings/provider-headers.ts";
 import { normalizeProviderConfig } from "../settings/provider-settings.ts";
 import { failureMessage } from "../transport/http-failure.ts";
@@ -74,15 +75,8 @@ export async function runConnectionProbe(
   }
 }
 
-/** Asks the relay for its health. That needs no token, so none is sent to an address that may be mistyped. */
-export async function testWebRelay(
-  service: ProviderService,
-  { relayBaseUrl }: Pick<WebToolSettings, "relayBaseUrl">,
-): Promise<ConnectionTestResult> {
-  const base = relayBaseUrl.trim().replace(/\/+$/, "");
-  if (!base) return { ok: false, latencyMs: 0, error: "network" };
-  const result = await service.runConnectionProbe(`${base}/health`, {}, "");
-  return result.error && result.error !== "timeout" ? { ...result, error: "network" } : result;
+export function testWebRelay(service: ProviderService, relay: Relay): Promise<ConnectionTestResult> {
+  return relayHealthCheck(relay, { fetchImpl: service.testFetchImpl });
 }
 
 export function classifyConnectionTestError(error: unknown, apiKey: string): string {

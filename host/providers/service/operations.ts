@@ -1,3 +1,6 @@
+export { editImage, generateImage } from "../web-routes/image-requests.ts";
+export { fetchWeb } from "../web-routes/web-fetch.ts";
+export { searchWeb } from "../web-routes/web-search.ts";
 export { runChatCompletionProbe, runConnectionProbe, testConnection, testWebRelay } from "./connection-tests.ts";
 export { completePrompt } from "./prompt-completion.ts";
 export { captureVisionRoute, testActiveRoute } from "./route-status.ts";

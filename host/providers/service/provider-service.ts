@@ -3,6 +3,8 @@ import { installOperations, type Operations } from "../../core/operations.ts";
 import type { ProviderStore } from "../settings/provider-store.ts";
 import type { StructuredRequestOptions } from "../structured/structured-options.ts";
 import type { VisionAttachment } from "../structured/vision-images.ts";
+import { nativeSearchPages } from "../web/native/native-search.ts";
+import type { WebPolicy } from "../web/native/web-target-policy.ts";
 import type { ToolDefinition } from "../wire/provider-items.ts";
 import * as operations from "./operations.ts";
 import type { StructuredCompletion } from "./structured-completion.ts";
@@ -37,7 +39,9 @@ export class ProviderService {
   /** The tools of a model call that names none. */
   readonly toolCatalogue: () => readonly ToolDefinition[];
   /** The network rules of the Security Center as they are now; they come before those of a single request. */
-  webSecurityPolicy?: () => { blockAll: boolean; allow: readonly string[]; deny: readonly string[] };
+  webSecurityPolicy?: WebPolicy;
+  /** The result pages of search engines, asked in this order when no relay searches. */
+  webSearchPages: readonly string[] = nativeSearchPages;
   relayFetchImpl?: typeof fetch;
   testFetchImpl?: typeof fetch;
 

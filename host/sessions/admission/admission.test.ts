@@ -116,17 +116,20 @@ test.each(["killed", "quit"])(
   "what was accepted outlives a host that is %s, and nothing runs twice",
   async (ending) => {
     const last = openHost();
-    const { id } = last.host.createSessionDraft();
-    await last.ask(id, "interrupted");
-    await last.ask(id, "waiting");
-    await vi.waitFor(() => expect(last.turns).toHaveLength(1));
+    const [first, second] = [last.host.createSessionDraft().id, last.host.createSessionDraft().id];
+    await last.ask(first, "long");
+    await last.ask(first, "waiting");
+    // The last to be written is that this one has begun.
+    await last.ask(second, "begun");
+    await vi.waitFor(() => expect(last.begun()).toEqual(["long", "begun"]));
     if (ending === "quit") {
       last.host.dispose();
-      last.turns[0]!.fail(new Error("aborted"));
+      for (const { fail } of last.turns) fail(new Error("aborted"));
       await new Promise(setImmediate);
     }
     const next = openHost(last.folder);
     await vi.waitFor(() => expect(next.begun()).toEqual(["waiting"]));
-    expect(next.statuses(id)).toEqual({ interrupted: "paused", waiting: "running" });
+    expect(next.statuses(first)).toEqual({ long: "paused", waiting: "running" });
+    expect(next.statuses(second)).toEqual({ begun: "paused" });
   },
 );

@@ -54,8 +54,6 @@ export function submissionPriority(item: SessionSubmissionSnapshot): {
   priority: JobPriority;
   prioritySequence: number;
 } {
-  // Until it has run, the session's other jobs would come in vain.
-  
   if (typeof item.queueOrder === "number") return { priority: "steer", prioritySequence: item.queueOrder };
   return item.deliveryMode === "steer"
     ? { priority: "steer", prioritySequence: item.steerSequence ?? Number.MAX_SAFE_INTEGER }

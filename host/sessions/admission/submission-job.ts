@@ -22,11 +22,14 @@ export const submissionJobId = (submissionId: string) => `inference-${submission
 /** What the scheduler starts: the prompt's turn, from the moment it leaves the queue until it is settled. */
 export async function runSubmissionJob(host: AdmissionHost, job: SubmissionJob, signal: AbortSignal): Promise<void> {
   const { sessionId, submissionId } = job;
+  // A prompt that can't begin must not be dispatched again at once, or that would go on for ever. It can't while another
+  // one of the session is in work, whose end resumes the queue.
+  let resumesQueue = false;
   try {
     await runInterruptibleSessionTask(host, sessionId, (taskSignal) =>
       runtimeOfSession(host, sessionId).runExclusive(async () => {
-        taskSignal.throwIfAborted();
-        const submission = takeUp(host, job);
+        const submission = taskSignal.aborted ? null : takeUp(host, job);
+        resumesQueue = taskSignal.aborted || submission !== null;
         if (!submission) return;
         const status = await runTurnOf(host, job, submission, signal);
         // A disposed host leaves the prompt as it is, so that the next start finds an interrupted turn.
@@ -35,7 +38,7 @@ export async function runSubmissionJob(host: AdmissionHost, job: SubmissionJob, 
     );
   } finally {
     host.registeredSubmissionJobs.delete(submissionJobId(submissionId));
-    host.resumePausedSessionQueue(sessionId);
+    if (resumesQueue) host.resumePausedSessionQueue(sessionId);
   }
 }
 

@@ -27,7 +27,7 @@ export function resumePausedSessionQueue(host: AdmissionHost, sessionId: string)
   host.resumeDeferredCompaction?.(sessionId);
   if (host.isSubmissionDispatchPaused(sessionId)) return;
   const inbox = host.getSessionInbox(sessionId);
-  for (const item of inbox.snapshot().items.toSorted(compareForDispatch)) {
+  for (const item of inbox.snapshot().items.toSorted(compareSubmissionPriority)) {
     const { submissionId, status } = item;
     // A prompt that was taken up again while the queue was held has no job yet either.
     const resumedOperationId = status === "claimed" ? item.operationId : null;
@@ -42,13 +42,6 @@ export function resumePausedSessionQueue(host: AdmissionHost, sessionId: string)
     });
   }
   host.sessionInboxSnapshots.set(sessionId, inbox.snapshot());
-}
-
-/** A prompt that was taken up already comes first: nothing else of the session can start before it. */
-function compareForDispatch(left: SessionSubmissionSnapshot, right: SessionSubmissionSnapshot): number {
-  return (
-    Number(right.status === "claimed") - Number(left.status === "claimed") || compareSubmissionPriority(left, right)
-  );
 }
 
 /** The route of a waiting prompt, which from then on is the session's. */

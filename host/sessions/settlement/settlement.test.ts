@@ -68,11 +68,15 @@ test.each([
 });
 
 test("a pause first stops, then holds the thread; text streamed meanwhile comes when it ends", async () => {
-  const { host, events, id, turnMessageId } = await threadAtWork();
+  const { host, events, id, turns, turnMessageId, statuses } = await threadAtWork();
   const pause = createUserPause({ submissionId: null, operationId: null }, new Promise(() => {}));
   host.userPausedSessions.set(id, pause);
   const projected = () => host.buildSessionLifecycleProjection(id);
   expect(projected()).toMatchObject({ userPaused: false, lifecycleState: "active", execution: { activeSlot: true } });
+  turns[0]!.end();
+  await host.inferenceScheduler.waitForIdle();
+  // It is the pause that says what becomes of the prompt.
+  expect(statuses(id)).toEqual({ work: "running" });
   pause.confirmed = true;
   expect(projected()).toMatchObject({ userPaused: true, lifecycleState: "paused", execution: { state: "paused" } });
 

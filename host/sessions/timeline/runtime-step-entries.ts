@@ -14,7 +14,7 @@ import { actionResultTimelineRef } from "./tool-references.ts";
 export interface StepTimelineHost extends TimelineHost {
   /** The pending approval in view. */
   readonly pendingApproval: { id: string; turnMessageId?: string | null } | null;
-  readonly taskChains: { getChain(sessionId: string): TaskChain | null };
+  readonly taskChains?: { getChain(sessionId: string): TaskChain | null };
 }
 
 /** Tells the timeline of a step that is an approval or reports a tool's work; other steps have no entry. */
@@ -89,7 +89,7 @@ function approvalKind(result?: ToolActionResult | null): string {
 }
 
 function isTurnOfPptChain(host: StepTimelineHost, sessionId: string, turnMessageId: string): boolean {
-  const chain = host.taskChains.getChain(sessionId);
+  const chain = host.taskChains?.getChain(sessionId);
   if (chain?.kind !== "ppt-corvanta") return false;
   return chain.rootTurnMessageId === turnMessageId || chain.turnMessageIds.includes(turnMessageId);
 }

@@ -1,4 +1,5 @@
 import { type PageBootstrapData, queueMembers, sessionMembers } from "../../../bridge/channels/session.ts";
+import { EnqueuePromptRequest, FirstPromptRequest } from "../../../shared/session/session-requests.ts";
 import type { CorvantaBackendHost } from "../../corvanta-backend-host.ts";
 import type { RequestDoor } from "./register.ts";
 
@@ -16,6 +17,7 @@ export function answerSessionRequests(door: RequestDoor, { host }: { host: Corva
     const session = host.sessions.get(sessionId);
     return session && host.attachRuntime(session);
   };
+  // What the page sends is parsed: the host's own callers may give a prompt more than a page may.
   door.answer(sessionMembers, {
     getBootstrapData: (viewingSessionId) => buildBootstrapData(host, viewingSessionId),
     getSession: read,
@@ -23,8 +25,8 @@ export function answerSessionRequests(door: RequestDoor, { host }: { host: Corva
     createSessionDraft: (workspacePath) => host.createSessionDraft(workspacePath),
     renameSession: (change) => host.renameSession(change),
     deleteSession: (target) => host.deleteSession(target),
-    enqueuePrompt: (prompt) => host.enqueuePrompt(prompt),
-    createSessionAndEnqueuePrompt: (prompt) => host.createSessionAndEnqueuePrompt(prompt),
+    enqueuePrompt: (prompt) => host.enqueuePrompt(EnqueuePromptRequest.parse(prompt)),
+    createSessionAndEnqueuePrompt: (prompt) => host.createSessionAndEnqueuePrompt(FirstPromptRequest.parse(prompt)),
     restoreCheckpoint: (target) => host.restoreCheckpoint(target),
   });
   door.answer(queueMembers, {

@@ -1,12 +1,31 @@
 // What the conversation shows of one turn, put together from the session's records.
 import type { ArtifactKind, ExecutionArtifact, ExecutionRecord } from "../../../shared/agent/execution-record.ts";
 import type { TaskResultSummary } from "../../../shared/agent/task-result-summary.ts";
-import type { ToolActionKind } from "../../../shared/agent/tool-action-result.ts";
-import type { ApprovalDecision } from "../../../shared/approvals/approval-request.ts";
+import type { ToolActionKind, ToolActionResult } from "../../../shared/agent/tool-action-result.ts";
+import type { ApprovalDecision, ApprovalRequest } from "../../../shared/approvals/approval-request.ts";
 import type { TurnInterruption } from "../../../shared/session/runtime-event.ts";
 import type { TaskRuntimeStep } from "../../../shared/session/runtime-step.ts";
+import type { SessionMessage } from "../../../shared/session/session.ts";
 
 export type { TurnInterruption };
+
+/** The viewed session's records, of all its turns, and what the page knows of the one turn. */
+export interface TurnRecords {
+  turnMessageId: string;
+  messages: readonly SessionMessage[];
+  /** Runs, steps and actions come newest first. */
+  history: readonly ExecutionRecord[];
+  runtimeSteps: readonly TaskRuntimeStep[];
+  toolActions: readonly ToolActionResult[];
+  interruptions: readonly TurnInterruption[];
+  pendingApproval: ApprovalRequest | null;
+  /** How long the turn took as far as the caller knows, 0 for not at all. */
+  elapsedMs: number;
+  /** True while the session's running operation belongs to the turn. */
+  isActiveTurn: boolean;
+  /** True when the session's task chain failed and took the turn with it. */
+  terminalFailure: boolean;
+}
 
 export interface TurnPresentation {
   /** Null while there is nothing to report. */

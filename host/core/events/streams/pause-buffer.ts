@@ -24,7 +24,8 @@ export function holdStreamDelta({ streams }: StreamHold, next: HeldStreamDelta):
 function joinDeltas(last: HeldStreamDelta, next: HeldStreamDelta): HeldStreamDelta | undefined {
   if (last.delta.streamId !== next.delta.streamId) return undefined;
   if (last.kind === "assistant" && next.kind === "assistant") {
-    return { ...next, delta: { ...next.delta, textDelta: last.delta.textDelta + next.delta.textDelta } };
+    const { textDelta, textOffset } = last.delta;
+    return { ...next, delta: { ...next.delta, textDelta: textDelta + next.delta.textDelta, textOffset } };
   }
   if (last.kind === "tool" && next.kind === "tool" && last.delta.toolCallIndex === next.delta.toolCallIndex) {
     return { ...next, delta: { ...next.delta, argsDelta: last.delta.argsDelta + next.delta.argsDelta } };

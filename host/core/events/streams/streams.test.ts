@@ -25,14 +25,16 @@ test("what streams while the user pauses waits, joined by stream", () => {
   const { host, session, sent } = startTurn();
   const pause = { flushing: false, streams: [] };
   Object.assign(host, { userPausedSessions: new Map([["s", pause]]) });
-  for (const text of ["Once ", "upon ", "a time"]) host.emitAssistantDelta("s", answer(text));
+  host.emitAssistantDelta("s", answer("Once ", { textOffset: 0 }));
+  host.emitAssistantDelta("s", answer("upon ", { textOffset: 5 }));
+  host.emitAssistantDelta("s", answer("a time", { textOffset: 10 }));
   host.emitAssistantDelta("s", answer("Think", { streamId: "stream-reasoning", phase: "reasoning" }));
   host.emitAssistantDelta("s", answer(", there"));
   host.emitToolArgsDelta("s", toolArgs('{"pa', 4));
   host.emitToolArgsDelta("s", toolArgs('th":', 8));
   expect([sent, session.taskTimeline]).toEqual([[], undefined]);
   expect(pause.streams).toMatchObject([
-    { delta: { textDelta: "Once upon a time" } },
+    { delta: { textDelta: "Once upon a time", textOffset: 0 } },
     { delta: { textDelta: "Think" } },
     { delta: { textDelta: ", there" } },
     { delta: { argsDelta: '{"path":', totalArgsLength: 8 } },

@@ -25,6 +25,7 @@ export function applyState(
 ): void {
   const records = new StoredRecords(document);
   const initial = createInitialState();
+  host.workspaceMemory.replace(records.list("workspaceMemoryReceipts", when(isPersistedMemoryReceipt)));
   restoreSessions(host, records);
   const focus = overUsual(initial.focus, document);
   restoreFocus(host, document, shouldResetLegacySeedState(focus) ? initial.focus : focus);
@@ -40,7 +41,6 @@ export function applyState(
     ),
     laterMembers: readLaterMembers(document),
   });
-  host.workspaceMemory.replace(records.list("workspaceMemoryReceipts", when(isPersistedMemoryReceipt)));
   for (const [id, entry] of records.entries("sideEffectActionLedger", when(isDurableSideEffectLedgerEntry))) {
     host.sideEffectActionLedger.set(id, entry);
   }

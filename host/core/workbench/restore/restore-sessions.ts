@@ -1,11 +1,17 @@
+import { existsSync } from "node:fs";
 import type { ApprovalRequest } from "../../../../shared/approvals/approval-request.ts";
 import { isCount, isNonBlank, isRecord } from "../../../../shared/rules.ts";
 import type { Session } from "../../../../shared/session/session.ts";
+import type { InferenceAcceptance } from "../../../../shared/session/session-requests.ts";
 import { activeStatuses, sanitizeSessionQueueSnapshot } from "../../../../shared/session/submission.ts";
+import {
+  ContextSurface,
+  isDurableCompactionState,
+  isLocalCompactionSnapshot,
+} from "../../../context/compaction/compaction-state.ts";
 import type { CorvantaBackendHost } from "../../../corvanta-backend-host.ts";
 import type { InboxMutationResult } from "../../../sessions/queue/mutation-results.ts";
 import { isApprovalRequest } from "../../records/approval-request.ts";
-import { ContextSurface, isDurableCompactionState, isLocalCompactionSnapshot } from "../../records/compaction-state.ts";
 import { isRuntimeSnapshot, sanitizeInferenceAcceptance } from "../../records/persisted-records.ts";
 import { createRuntimeSummary, lifecycleFromRuntime } from "../../records/runtime-summary.ts";
 import { buildEmptyInitialSession, isLegacyPlaceholderSession } from "../../records/session-builders.ts";
@@ -20,33 +26,19 @@ export function restoreSessions(host: CorvantaBackendHost, records: StoredRecord
     if (hasWork || !isLegacyPlaceholderSession(session)) host.sessions.set(session.id, session);
   }
 
-  const takeUp = <Value>(
-    target: Map<string, Value>,
-    member: string,
-    read: (stored: unknown, sessionId: string) => Value | null,
-  ) => {
-    for (const [sessionId, value] of records.entries(member, read)) {
-      if (host.sessions.has(sessionId)) target.set(sessionId, value);
-    }
+  const takeUp = <Value>(target: Map<string, Value>, entries: Iterable<[sessionId: string, value: Value]>) => {
+    for (const [sessionId, value] of entries) if (host.sessions.has(sessionId)) target.set(sessionId, value);
   };
-  for (const [sessionId, queue] of queues)
-    if (host.sessions.has(sessionId)) host.sessionInboxSnapshots.set(sessionId, queue);
-  // Judged with the queue that they belong to, once that is in use.
-  takeUp(host.sessionInboxMutationResults, "sessionInboxMutationResults", when(isResultTable));
-  takeUp(host.inferenceAcceptances, "inferenceAcceptances", (stored, sessionId) => {
-    if (!isRecord(stored)) return null;
-    const acceptances = Object.entries(stored).flatMap(([mutationId, acceptance]) => {
-      const clean = sanitizeInferenceAcceptance(acceptance, sessionId);
-      return clean ? [[mutationId, clean] as const] : [];
-    });
-    return new Map(acceptances);
-  });
-  takeUp(host.contextSurfaces, "contextSurfaces", when(isContextSurface));
-  takeUp(host.compactionSnapshots, "compactionSnapshots", when(isLocalCompactionSnapshot));
-  takeUp(host.compactionStates, "compactionStates", when(isDurableCompactionState));
-  takeUp(host.providerUsageTokensBySession, "providerUsageTokensBySession", when(isCount));
-  takeUp(host.sessionEventCursors, "sessionEventCursors", when(isCount));
-  takeUp(host.pendingApprovalBySession, "pendingApprovalsBySession", when(isOwnApproval));
+  takeUp(host.sessionInboxSnapshots, queues);
+  // Each is judged with the queue that it belongs to, once that is in use.
+  takeUp(host.sessionInboxMutationResults, records.entries("sessionInboxMutationResults", when(isResultTable)));
+  takeUp(host.inferenceAcceptances, records.entries("inferenceAcceptances", readAcceptances));
+  takeUp(host.contextSurfaces, records.entries("contextSurfaces", when(isContextSurface)));
+  takeUp(host.compactionSnapshots, records.entries("compactionSnapshots", when(isLocalCompactionSnapshot)));
+  takeUp(host.compactionStates, records.entries("compactionStates", when(isDurableCompactionState)));
+  takeUp(host.providerUsageTokensBySession, records.entries("providerUsageTokensBySession", when(isCount)));
+  takeUp(host.sessionEventCursors, records.entries("sessionEventCursors", when(isCount)));
+  takeUp(host.pendingApprovalBySession, records.entries("pendingApprovalsBySession", when(isOwnApproval)));
   openRuntimes(host, records);
 }
 
@@ -61,9 +53,21 @@ function readSession(stored: unknown): Session | null {
   return { ...stored, ...overUsual(usual, stored) };
 }
 
+function readAcceptances(stored: unknown, sessionId: string): Map<string, InferenceAcceptance> | null {
+  if (!isRecord(stored)) return null;
+  const acceptances = Object.entries(stored).flatMap(([mutationId, acceptance]) => {
+    const clean = sanitizeInferenceAcceptance(acceptance, sessionId);
+    return clean ? [[mutationId, clean] as const] : [];
+  });
+  return new Map(acceptances);
+}
+
 function openRuntimes(host: CorvantaBackendHost, records: StoredRecords): void {
   const snapshots = new Map(records.entries("sessionRuntimeSnapshots", when(isRuntimeSnapshot)));
   for (const session of host.sessions.values()) {
+    // An older release logged its sessions in another folder.
+    if (!existsSync(host.getSessionEventLog(session.id).path)) host.sessionEventCursors.delete(session.id);
+    host.trustSessionEventLog(session);
     const runtime = host.openSessionRuntime(session);
     const snapshot = snapshots.get(session.id);
     if (snapshot) runtime.restore(snapshot);
@@ -73,9 +77,11 @@ function openRuntimes(host: CorvantaBackendHost, records: StoredRecords): void {
     }
     const approval = host.pendingApprovalBySession.get(session.id);
     if (approval && !runtime.getPendingApprovalKind()) runtime.setPendingApproval(approval);
-    // What was under way when the last run ended is so no more, and the list of threads must not say that it is.
-    session.runtimeSummary = runtime.getRuntimeSummary();
-    session.lifecycleState = lifecycleFromRuntime(session.runtimeSummary.state);
+    if (snapshot && runtime.getState() !== snapshot.state) {
+      // What was under way when the last run ended is so no more, and the list of threads must not say that it is.
+      session.runtimeSummary = runtime.getRuntimeSummary();
+      session.lifecycleState = lifecycleFromRuntime(session.runtimeSummary.state);
+    }
   }
 }
 

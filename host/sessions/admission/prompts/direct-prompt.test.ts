@@ -50,14 +50,17 @@ test("a thread whose work was called off takes prompts again when that work has 
   expect(await host.submitPrompt(prompt(id, "too early"))).toMatchObject(refusal);
   turns[0]!.fail(new Error("update-restart"));
   await host.inferenceScheduler.waitForIdle();
-  expect(await ask(id, "again")).toMatchObject({ status: "running" });
+  expect(host.cancelledSessions.size).toBe(0);
 
+  // Also where what was called off was no turn, so that no end of one takes the mark away.
+  host.cancelledSessions.add(id);
+  await ask(id, "again");
   await vi.waitFor(() => expect(turns).toHaveLength(2));
+  expect(host.cancelledSessions.size).toBe(0);
   host.deleteSession({ sessionId: id });
   turns[1]!.end();
   await host.inferenceScheduler.waitForIdle();
   expect(await host.submitPrompt(prompt(id, "too late"))).toMatchObject(refusal);
-  expect([host.sessionInboxes, host.sessionInboxSnapshots, host.inferenceAcceptances].map((map) => map.size)).toEqual([
-    0, 0, 0,
-  ]);
+  const kept = [host.sessionInboxes, host.sessionInboxSnapshots, host.inferenceAcceptances, host.frozenRouteBySession];
+  expect(kept.map((map) => map.has(id))).toEqual([false, false, false, false]);
 });

@@ -44,10 +44,11 @@ test("a steered prompt runs next, and in its old place when that is taken back",
 });
 
 test("a cancelled prompt never runs, a restored one does, even when the cancellation is repeated late", async () => {
-  const { host, sessionId, change, runAll } = await threadWithQueue();
+  const { host, sessionId, ids, change, runAll } = await threadWithQueue();
   for (const prompt of ["a", "b"]) host.cancelQueuedSubmission(change(prompt, `cancel ${prompt}`));
   host.restoreQueuedSubmission(change("b", "restore b"));
   host.cancelQueuedSubmission(change("b", "cancel b"));
+  expect(host.inferenceScheduler.snapshot().queuedJobIds).toEqual([`inference-${ids.b}`, `inference-${ids.c}`]);
   expect(await runAll()).toEqual(["first", "b", "c"]);
   const states = [...host.inferenceAcceptances.get(sessionId)!.values()].map(({ execution }) => execution.state);
   expect(states).toEqual(["completed", "cancelled", "completed", "completed"]);

@@ -48,12 +48,12 @@ function readTexts(container: Element, kept: number): Map<Text, string> {
   return new Map(blocks.flatMap(textNodesOf).map((node) => [node, node.data]));
 }
 
-/** A text node that has grown shows its new part; one that changed otherwise is left alone. */
+/** What text nodes have gained at their end; text that changed otherwise just shows. */
 function growthSince(before: ReadonlyMap<Text, string>, container: Element, kept: number): TextAddition[] {
   const nodes = [...container.children].slice(kept).flatMap(textNodesOf);
   return nodes.flatMap((node) => {
-    const { length } = before.get(node) ?? "";
-    const hasGrown = node.length > length && node.data.startsWith(before.get(node) ?? "") && !isProtected(node);
-    return hasGrown ? [{ node, start: length, graphemes: [...graphemesOf(node.data.slice(length))] }] : [];
+    const shown = before.get(node) ?? "";
+    const hasGrown = node.length > shown.length && node.data.startsWith(shown) && !isProtected(node);
+    return hasGrown ? [{ node, start: shown.length, pieces: [...graphemesOf(node.data.slice(shown.length))] }] : [];
   });
 }

@@ -3,8 +3,11 @@ import type { TaskTimelineEntry } from "../../../../shared/session/task-timeline
 import { graphemesOf } from "./graphemes.ts";
 import { motionReduced } from "./reduced-motion.ts";
 
-/** `batch` characters appear every 300 ms / `speed` and fade in over a part of `duration` / `speed`. */
-export const STREAM_TEXT_MOTION = { speed: 10, batch: 12, duration: 2400 };
+/**
+ * Up to `batch` characters appear every 300 ms / `speed`, one after the other within 0.72 × `duration` / `speed`. Those
+ * two times are alike, so that the last of a batch comes just before the first of the next.
+ */
+export const STREAM_TEXT_MOTION = { speed: 4, batch: 30, duration: 416 };
 
 const interval = 300 / STREAM_TEXT_MOTION.speed;
 const firstPaintDelay = 280;

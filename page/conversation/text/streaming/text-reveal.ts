@@ -4,46 +4,49 @@ import { motionReduced } from "./reduced-motion.ts";
 import { STREAM_TEXT_MOTION } from "./smooth-text.ts";
 import { textNodesOf } from "./text-nodes.ts";
 
-/** New text within a text node, from an offset on. */
+/** New text within a text node, from an offset on, in the pieces that fade in one by one. */
 export interface TextAddition {
   node: Text;
   start: number;
-  graphemes: readonly string[];
+  pieces: readonly string[];
 }
 
 // A tag of its own keeps reconciling from turning a running wrapper into some other element.
 const wrapperTag = "stream-reveal";
 const wrappers = "[data-stream-reveal]";
-const isWrapper = (node: Node | null): node is Element => 
+const isWrapper = (node: Node | null): node is Element =>
   node instanceof Element && node.hasAttribute("data-stream-reveal");
 const time = STREAM_TEXT_MOTION.duration / STREAM_TEXT_MOTION.speed;
+/** Each piece has an animation of its own, so a long text at once would hold up the page; it shows without. */
+const mostPieces = 2 * STREAM_TEXT_MOTION.batch;
 const fadeIn = [
   { opacity: 0, filter: "blur(2px)" },
   { opacity: 1, filter: "blur(0)" },
 ];
 
-/** Fades in the additions, one character after the other or all at once. */
+/** Fades in the additions, one piece after the other or all at once. */
 export function revealConversationText(additions: readonly TextAddition[], sequential = true): void {
-  const total = additions.reduce((sum, { graphemes }) => sum + graphemes.length, 0);
+  const total = additions.reduce((sum, { pieces }) => sum + pieces.length, 0);
+  if (total > mostPieces) return;
   let index = 0;
-  for (const { node, start, graphemes } of additions) {
+  for (const { node, start, pieces } of additions) {
     const added = start > 0 ? node.splitText(start) : node;
-    const length = graphemes.join("").length;
+    const length = pieces.join("").length;
     if (length < added.length) added.splitText(length);
     const replacement = document.createDocumentFragment();
-    for (const grapheme of graphemes) {
+    for (const piece of pieces) {
       const delay = sequential ? (index / total) * time * 0.72 : 0;
-      replacement.append(/[\r\n]/.test(grapheme) ? grapheme : createWrapper(grapheme, delay));
+      replacement.append(piece === "\n" ? piece : createWrapper(piece, delay));
       index++;
     }
     added.replaceWith(replacement);
   }
 }
 
-function createWrapper(grapheme: string, delay: number): HTMLElement {
+function createWrapper(text: string, delay: number): HTMLElement {
   const wrapper = document.createElement(wrapperTag);
   wrapper.dataset.streamReveal = "";
-  wrapper.textContent = grapheme;
+  wrapper.textContent = text;
   const timing = { duration: time * 0.64, delay, easing: "cubic-bezier(0.2, 0.6, 0.3, 1)", fill: "both" } as const;
   wrapper.animate(fadeIn, timing).onfinish = () => unwrap(wrapper);
   return wrapper;
@@ -84,7 +87,8 @@ export function revealConversationRevision(container: Element, previous: string)
     const from = Math.max(start - offset, 0);
     const to = Math.min(end - offset, node.length);
     if (from < to && !isProtected(node)) {
-      additions.push({ node, start: from, graphemes: [...graphemesOf(node.data.slice(from, to))] });
+      // What fades in at the same time needs no wrapper for each character.
+      additions.push({ node, start: from, pieces: node.data.slice(from, to).split(/(\n)/).filter(Boolean) });
     }
     offset += node.length;
   }

@@ -2,7 +2,7 @@ import {
   codeFontSizeRange,
   type DesktopPreferences,
   uiFontSizeRange,
-} from "../../shared/preferences/desktop-preferences.ts";
+} from "../../../shared/preferences/desktop-preferences.ts";
 
 export interface Appearance {
   theme: "light" | "dark";

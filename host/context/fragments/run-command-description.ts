@@ -1,0 +1,36 @@
+const ordinaryCommands = "Set operation to command for ordinary commands.";
+const transfers =
+  "For file or folder copy/move, set operation to copy_file, move_file, copy_directory, or move_directory and provide complete source_path and destination_path.";
+const references =
+  "For referential requests such as “move it back”, infer the exact paths from Recent execution facts when one prior transfer is unambiguous; ask only when multiple candidates remain.";
+const lastSentences = [
+  "After approval the Host itself carries out the verified transfer with its own file system operations.",
+  "Use read_file before run_command when reading PDF, DOCX, XLSX, CSV, Markdown, or text files.",
+  "read_file uses built-in DocumentEvidence; do not install a third-party parser package for the initial read.",
+];
+
+const zshSentences = [
+  "Run a local command or script through /bin/zsh -lc.",
+  ordinaryCommands,
+  "Use POSIX/zsh syntax and do not emit Windows shell forms such as cd /d or if exist.",
+  "Multiline heredoc syntax is unsupported by the Host; use python -c for a brief inspection or write a script file and execute it.",
+  transfers,
+  references,
+  ...lastSentences,
+];
+
+const powershellSentences = [
+  "Run a local command or script in Windows PowerShell 5.1.",
+  ordinaryCommands,
+  "Never emit bare cmd.exe syntax such as cd /d, &&, or if exist; use PowerShell syntax or explicitly wrap the command with cmd.exe /d /c.",
+  "Never use Bash heredoc syntax such as <<TAG; use python -c for a brief check or write a script file and execute it.",
+  transfers,
+  "Translate any Windows drive reference such as “E盘” to E:\\ and an explicitly named folder such as “E盘test文件夹” to E:\\test, but never invent a child name or different folder.",
+  references,
+  ...lastSentences,
+];
+
+/** What the model reads about `run_command`. */
+export function runCommandToolDescription(platform: NodeJS.Platform): string {
+  return (platform === "darwin" ? zshSentences : powershellSentences).join(" ");
+}

@@ -1,0 +1,16 @@
+// Cuts count UTF-16 units and never leave half a character: strict readers refuse every request that holds one.
+
+/** The first units of a text. */
+export function textStart(text: string, length: number): string {
+  return text.slice(0, splitsCharacter(text, length) ? length - 1 : length);
+}
+
+/** The last units of a text. */
+export function textEnd(text: string, length: number): string {
+  const start = text.length - length;
+  return text.slice(splitsCharacter(text, start) ? start + 1 : start);
+}
+
+function splitsCharacter(text: string, position: number): boolean {
+  return (text.codePointAt(position - 1) ?? 0) > 0xffff;
+}

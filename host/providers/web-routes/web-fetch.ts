@@ -1,0 +1,104 @@
+import { RelayUnavailableError } from "../relay/relay-errors.ts";
+import { relayFetch } from "../relay/relay-web.ts";
+import type { ProviderService } from "../service/provider-service.ts";
+import { resolveRoute } from "../service/route-resolution.ts";
+import type { GroundedFetchBundle } from "../web/grounded/grounded-bundle.ts";
+import { fetchWebNative } from "../web/native/native-fetch.ts";
+import { assertWebTargetAllowed, networkRestrictionsActive, type WebPolicy } from "../web/native/web-target-policy.ts";
+import { extractReaderEnvelope, type ReaderEnvelope, requestOfficialWebToolPayload } from "../web/provider-reader.ts";
+import { cachedWebFetch, cacheWebFetch, webFetchCacheKey } from "./fetch-cache.ts";
+import { buildWebFetchResultFromEnvelope } from "./fetch-result.ts";
+import {
+  type LabelledResult,
+  RELAY_PROVIDER_LABEL,
+  retryWebRequest,
+  usableRelay,
+  type WebRequestOptions,
+  webPolicy,
+} from "./web-request.ts";
+
+const WEB_FETCH_TIMEOUT_MS = 20_000;
+
+/** A page as one of the routes read it. */
+interface ReadPage {
+  providerLabel: string;
+  envelope: ReaderEnvelope;
+  warnings?: readonly string[];
+}
+
+export async function fetchWeb(
+  service: ProviderService,
+  address: string,
+  allowedDomains: readonly string[] = [],
+  blockedDomains: readonly string[] = [],
+  options: WebRequestOptions = {},
+): Promise<LabelledResult<GroundedFetchBundle>> {
+  const policy = webPolicy(service, options);
+  assertWebTargetAllowed(address, policy?.());
+  const scope = { allowedDomains, blockedDomains };
+  const cacheKey = webFetchCacheKey(address, scope);
+  const cached = networkRestrictionsActive(policy?.()) ? undefined : cachedWebFetch(cacheKey);
+  if (cached) {
+    assertWebTargetAllowed(cached.finalUrl, policy?.());
+    return { providerLabel: "Web cache", result: cached };
+  }
+  const { providerLabel, envelope, warnings } =
+    (await readThroughRelay(service, address, options, policy)) ??
+    (await readThroughProvider(service, address, options, policy)) ??
+    (await readNatively("Native web fetch", address, options, policy));
+  const result = buildWebFetchResultFromEnvelope(envelope, address, scope, warnings);
+  cacheWebFetch(cacheKey, result);
+  return { providerLabel, result };
+}
+
+async function readThroughRelay(
+  service: ProviderService,
+  address: string,
+  { timeoutMs }: WebRequestOptions,
+  policy?: WebPolicy,
+): Promise<ReadPage | undefined> {
+  const relay = usableRelay(service, policy);
+  if (!relay) return undefined;
+  try {
+    const page = await relayFetch(relay, address, { timeoutMs, fetchImpl: service.relayFetchImpl });
+    const answer = { markdown: page.markdown, title: page.title, url: page.finalUrl };
+    return { providerLabel: RELAY_PROVIDER_LABEL, envelope: extractReaderEnvelope(answer, address) };
+  } catch (error) {
+    if (!(error instanceof RelayUnavailableError)) throw error;
+    console.warn(`The relay's page fetch is unavailable, so the page is fetched directly: ${error.message}`);
+    return undefined;
+  }
+}
+
+/** Some providers read pages too; where theirs fails, the page is fetched directly. */
+async function readThroughProvider(
+  service: ProviderService,
+  address: string,
+  options: WebRequestOptions,
+  policy?: WebPolicy,
+): Promise<ReadPage | undefined> {
+  const { provider, providerLabel, missing } = resolveRoute(service.getSettings(), "reasoning");
+  const hasReader = provider?.enabled && provider.kind === "glm" && missing.length === 0;
+  if (!hasReader || networkRestrictionsActive(policy?.())) return undefined;
+  const { timeoutMs = WEB_FETCH_TIMEOUT_MS, retryDelaysMs } = options;
+  try {
+    const materialized = await service.materializeProvider(provider);
+    const answer = await retryWebRequest(
+      () => requestOfficialWebToolPayload(materialized, "/reader", { url: address }, timeoutMs),
+      retryDelaysMs,
+    );
+    return { providerLabel, envelope: extractReaderEnvelope(answer, address) };
+  } catch {
+    return readNatively(`${providerLabel} fallback to native web fetch`, address, options, policy);
+  }
+}
+
+async function readNatively(
+  providerLabel: string,
+  address: string,
+  { timeoutMs = WEB_FETCH_TIMEOUT_MS }: WebRequestOptions,
+  policy?: WebPolicy,
+): Promise<ReadPage> {
+  const { warnings, ...page } = await fetchWebNative(address, timeoutMs, policy);
+  return { providerLabel, envelope: { ...page, canonicalUrl: "", publishedAt: null }, warnings };
+}

@@ -1,0 +1,75 @@
+// Searches the web through the result pages that search engines show to people.
+import type { WebSearchHit } from "../grounded/grounded-source.ts";
+import { readPageText, requestPage } from "./page-request.ts";
+import {
+  extractBingSearchHits,
+  extractDuckDuckGoSearchHits,
+  extractGenericLinkSearchHits,
+} from "./search-page-parsers.ts";
+import type { WebPolicy } from "./web-target-policy.ts";
+
+/** The result pages that are asked, in this order. */
+export const nativeSearchPages: readonly string[] = [
+  "https://html.duckduckgo.com/html/",
+  "https://www.bing.com/search",
+];
+
+export interface NativeSearchPage {
+  html: string;
+  finalUrl: string;
+  providerLabel: string;
+}
+
+/** Takes the words away that a person says to an assistant, not to a search engine; nothing may be left. */
+export function normalizeSearchQueryForTransport(query: string): string {
+  return query
+    .replace(/\s+/g, " ")
+    .replace(/^(?:请帮我|请|帮我|麻烦|劳烦) ?/, "")
+    .replace(/^(?:(?:联网搜索|搜索|查找|找到|检索)更多|搜索一下|联网搜索|搜索|查找|找到|检索) ?/, "")
+    .replace(/(?:的?官方更新|的信息|更多信息) ?$/, "")
+    .trim();
+}
+
+/** The page of the first engine that answers. */
+export async function requestNativeWebSearchHtml(
+  query: string,
+  timeoutMs: number,
+  policy?: WebPolicy,
+  searchPages = nativeSearchPages,
+): Promise<NativeSearchPage> {
+  let failure: unknown = new Error("Native web search failed");
+  for (const searchPage of searchPages) {
+    try {
+      const address = buildNativeWebSearchUrl(searchPage, query);
+      const response = await requestPage(address, timeoutMs, policy);
+      if (!response.ok) {
+        await response.body?.cancel();
+        throw new Error(`Native web search failed: ${response.status} ${response.statusText}`);
+      }
+      const { text: html } = await readPageText(response);
+      const finalUrl = response.url || address;
+      // The query itself can name the engine.
+      const isBing = [searchPage, finalUrl].some((page) => /^[^?]*bing\.com/i.test(page));
+      return { html, finalUrl, providerLabel: `Native web search${isBing ? " (Bing)" : ""}` };
+    } catch (error) {
+      failure = error;
+    }
+  }
+  throw failure;
+}
+
+/** The hits of whatever engine made the page. */
+export function extractSearchHits(html: string): WebSearchHit[] {
+  const parsers = [extractDuckDuckGoSearchHits, extractBingSearchHits, extractGenericLinkSearchHits];
+  for (const parse of parsers) {
+    const hits = parse(html);
+    if (hits.length > 0) return hits;
+  }
+  return [];
+}
+
+function buildNativeWebSearchUrl(searchPage: string, query: string): string {
+  const url = new URL(searchPage);
+  url.searchParams.set("q", query);
+  return url.href;
+}

@@ -1,0 +1,43 @@
+import { readBody } from "../../transport/streams/answer-body.ts";
+import { fetchWithWebPolicy, type WebPolicy } from "./web-target-policy.ts";
+
+export const WEB_FETCH_MAX_BYTES = 2 * 1024 * 1024;
+
+const NATIVE_WEB_SEARCH_USER_AGENT = "Mozilla/5.0 (compatible; Corvanta)";
+
+/** Asks for a page as a browser would; the time limit holds for all redirects and the reading of the page together. */
+export function requestPage(address: string, timeoutMs: number, policy?: WebPolicy): Promise<Response> {
+  const headers = {
+    accept: "text/html,application/xhtml+xml,application/xml;q=0.9,*/*;q=0.8",
+    "user-agent": NATIVE_WEB_SEARCH_USER_AGENT,
+  };
+  return fetchWithWebPolicy(address, { headers, signal: AbortSignal.timeout(timeoutMs) }, policy);
+}
+
+/** The text of a page, or its first characters: what lies beyond the limit is never loaded. */
+export async function readPageText({ body, headers }: Response): Promise<{ text: string; truncated: boolean }> {
+  let text = "";
+  let decoder: TextDecoder | undefined;
+  if (body) {
+    for await (const chunk of readBody(body)) {
+      decoder ??= decoderFor(headers.get("content-type"), chunk);
+      text += decoder.decode(chunk, { stream: true });
+      if (text.length > WEB_FETCH_MAX_BYTES) {
+        return { text: text.slice(0, WEB_FETCH_MAX_BYTES).toWellFormed(), truncated: true };
+      }
+    }
+  }
+  return { text: text + (decoder?.decode() ?? ""), truncated: false };
+}
+
+/** Many Chinese pages are written in GBK, which their header or their beginning tells. */
+function decoderFor(contentType: string | null, beginning: Uint8Array): TextDecoder {
+  const start = new TextDecoder("latin1").decode(beginning.subarray(0, 1024));
+  const declared =
+    /charset\s*=\s*["']?([\w-]+)/i.exec(contentType ?? "") ?? /<meta\b[^<>]*charset\s*=\s*["']?([\w-]+)/i.exec(start);
+  try {
+    return new TextDecoder(declared?.[1]);
+  } catch {
+    return new TextDecoder();
+  }
+}

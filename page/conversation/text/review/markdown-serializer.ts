@@ -1,0 +1,102 @@
+// Turns an edited element tree back into the Markdown that it shows. Text is written as it stands, without escapes.
+import { itemIndent, itemNumbers } from "../markdown/markdown-list.ts";
+
+type List = HTMLUListElement | HTMLOListElement;
+
+const isBlock = (node: Node): node is HTMLElement =>
+  node instanceof HTMLElement && node.matches("div, p, h1, h2, h3, h4, h5, h6, ul, ol, blockquote, pre, table, hr");
+const isList = (node: Node): node is List => node instanceof HTMLUListElement || node instanceof HTMLOListElement;
+
+/** The Markdown of everything inside an element. */
+export function blocks(parent: Element): string {
+  const written: { text: string; list: string }[] = [];
+  for (const part of partsOf(parent)) {
+    const text = Array.isArray(part)
+      ? part
+          .map(inline)
+          .join("")
+          .replace(/^\n+|\n+$/g, "")
+      : block(part);
+    if (text.trim() !== "") written.push({ text, list: !Array.isArray(part) && isList(part) ? part.tagName : "" });
+  }
+  return written.reduce((markdown, { text, list }, index) => {
+    const before = written[index - 1];
+    if (!before) return text;
+    // Bullets below a numbered item are a list of their own, which stands right under it.
+    const isMixedList = list !== "" && before.list !== "" && list !== before.list;
+    return `${markdown}${isMixedList ? "\n" : "\n\n"}${text}`;
+  }, "");
+}
+
+/** The blocks of an element; inline nodes between them, such as text typed into an empty editor, make a paragraph. */
+function partsOf(parent: Element): (HTMLElement | Node[])[] {
+  const parts: (HTMLElement | Node[])[] = [];
+  for (const node of parent.childNodes) {
+    const run = parts.at(-1);
+    if (isBlock(node)) parts.push(node);
+    else if (Array.isArray(run)) run.push(node);
+    else parts.push([node]);
+  }
+  return parts;
+}
+
+export function block(element: HTMLElement, depth = 0): string {
+  if (isList(element)) return list(element, depth);
+  if (element instanceof HTMLHeadingElement) return `${"#".repeat(Number(element.tagName[1]))} ${inlineLine(element)}`;
+  if (element instanceof HTMLPreElement) return fencedCode(element);
+  if (element instanceof HTMLTableElement) return table(element);
+  if (element instanceof HTMLHRElement) return "---";
+  const inner = blocks(element);
+  return element.matches("blockquote") ? inner.replace(/^/gm, "> ") : inner;
+}
+
+function list(element: List, depth: number): string {
+  const numbers = element instanceof HTMLOListElement ? itemNumbers(element) : undefined;
+  const lines = [...element.children].flatMap((item, index) => {
+    // Browsers put a list that was set in beside its item, not into it.
+    if (isList(item)) return list(item, depth + 1);
+    const nested = [...item.children].filter(isList);
+    const text = oneLine([...item.childNodes].filter((node) => !isList(node)));
+    const indent = "  ".repeat(depth) + " ".repeat(itemIndent(item));
+    return [
+      `${indent}${numbers ? `${numbers[index]}.` : "-"} ${text}`,
+      ...nested.map((inner) => list(inner, depth + 1)),
+    ];
+  });
+  return lines.join("\n");
+}
+
+function fencedCode(element: HTMLPreElement): string {
+  const code = element.querySelector("code") ?? element;
+  const text = inlineContent(code);
+  const language = [...code.classList].find((name) => name.startsWith("language-"))?.slice("language-".length) ?? "";
+  const longestRun = Math.max(0, ...(text.match(/`+/g) ?? []).map((run) => run.length));
+  const fence = "`".repeat(Math.max(3, longestRun + 1));
+  return `${fence}${language.replaceAll("\u00a0", " ")}\n${text}\n${fence}`;
+}
+
+function table(element: HTMLTableElement): string {
+  const rows = [...element.rows].map((row) => [...row.cells].map((cell) => inlineLine(cell).replaceAll("|", "\\|")));
+  rows.splice(1, 0, rows[0]?.map(() => "---") ?? []);
+  return rows.map((cells) => `| ${cells.join(" | ")} |`).join("\n");
+}
+
+const marks: Readonly<Record<string, string>> = { STRONG: "**", B: "**", EM: "*", I: "*", CODE: "`" };
+
+export function inline(node: Node): string {
+  if (node instanceof Text) return node.data;
+  if (!(node instanceof Element)) return "";
+  if (node instanceof HTMLBRElement) return "\n";
+  const text = inlineContent(node);
+  if (node instanceof HTMLAnchorElement) {
+    return `[${text}](${node.dataset.markdownHref ?? node.getAttribute("href") ?? ""})`;
+  }
+  const mark = marks[node.tagName] ?? "";
+  return mark + text + mark;
+}
+
+const inlineContent = (element: Element) => [...element.childNodes].map(inline).join("");
+
+/** For places that end with their line: a heading, an item, a cell. */
+const inlineLine = (element: Element) => oneLine([...element.childNodes]);
+const oneLine = (nodes: readonly Node[]) => nodes.map(inline).join("").trim().replace(/\n+/g, " ");

@@ -1,0 +1,67 @@
+import type { ToolActionKind, ToolActionResult } from "../../../../shared/agent/tool-action-result.ts";
+import type { Language } from "../../../../shared/preferences/desktop-preferences.ts";
+import type { TaskTimelineEntry } from "../../../../shared/session/task-timeline.ts";
+import { actionLabels } from "./texts.ts";
+
+/** The result to which an entry refers, where there is one. */
+export type EntryResult = ToolActionResult | null | undefined;
+
+const iconClasses: Readonly<Record<ToolActionKind, string>> = {
+  shell: "ri-terminal-box-line",
+  read: "ri-file-search-line",
+  write: "ri-file-add-line",
+  edit: "ri-file-edit-line",
+  search: "ri-search-eye-line",
+  fetch: "ri-global-line",
+  attachment: "ri-attachment-2",
+  approval: "ri-shield-check-line",
+  dependency: "ri-box-3-line",
+  download: "ri-download-cloud-2-line",
+  artifact: "ri-folder-open-line",
+  provider: "ri-robot-2-line",
+  verification: "ri-test-tube-line",
+  task: "ri-list-unordered",
+};
+
+// Older entries name only the model's tool.
+const kindByTool: ReadonlyMap<string, ToolActionKind> = new Map([
+  ["read_file", "read"],
+  ["view_image", "read"],
+  ["skills_read", "read"],
+  ["prepare_skill", "dependency"],
+  ["write_file", "write"],
+  ["feishu_doc_create", "write"],
+  ["wecom_write", "write"],
+  ["kb_propose_write", "write"],
+  ["edit_file", "edit"],
+  ["run_command", "shell"],
+  ["grep_search", "search"],
+  ["glob_search", "search"],
+  ["search_web", "search"],
+  ["kb_search", "search"],
+  ["fetch_url", "fetch"],
+  ["feishu_source", "fetch"],
+  ["wecom_read", "fetch"],
+  ["image_gen", "artifact"],
+]);
+
+export function toolTimelineKind({ toolRef }: TaskTimelineEntry, result?: EntryResult): string {
+  return result?.actionKind ?? toolRef?.actionKind ?? kindByTool.get(toolRef?.name ?? "") ?? "task";
+}
+
+/** A kind that this version doesn't know is shown as a task. */
+export function knownActionKind(actionKind: string): ToolActionKind {
+  return Object.hasOwn(iconClasses, actionKind) ? (actionKind as ToolActionKind) : "task";
+}
+
+export function taskTimelineActionKindLabel(actionKind: string, language: Language): string {
+  return actionLabels[language][knownActionKind(actionKind)].plain;
+}
+
+export function taskTimelineCompletedActionKindLabel(actionKind: string, language: Language): string {
+  return actionLabels[language][knownActionKind(actionKind)].completed;
+}
+
+export function taskTimelineActionIconClass(actionKind: string): string {
+  return iconClasses[knownActionKind(actionKind)];
+}

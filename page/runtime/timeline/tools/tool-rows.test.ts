@@ -1,0 +1,77 @@
+import { expect, test } from "vitest";
+import type { TaskTimelineEntry } from "../../../../shared/session/task-timeline.ts";
+import { actionResult, toolEntry } from "../timeline-records.fixture.ts";
+import { toolTimelineKind } from "./action-kinds.ts";
+import { isToolTimelineActivity } from "./tool-activity.ts";
+import { groupToolTimelineEntries, toolTimelineGroupTitle } from "./tool-groups.ts";
+import { toolTimelineSource } from "./tool-source.ts";
+import { toolTimelineTitle } from "./tool-titles.ts";
+
+const noResult = () => null;
+
+test.each([
+  ["Read invoice.csv", true],
+  ["Thread created", false],
+  ["submission settled", false],
+  ["Threaded comments read", true],
+  ["Turn the page", true],
+  ["思考记录", false],
+  ["思考记录 2", true],
+  ["完成网页取证", false],
+])("a tool event titled %s is activity: %s", (title, isActivity) => {
+  expect(isToolTimelineActivity(toolEntry({ title }))).toBe(isActivity);
+});
+
+test.each([
+  ["its title", { title: " Sum up ", toolRef: { operation: "sum" } }, "Sum up"],
+  ["its operation", { toolRef: { operation: "sum" } }, "sum"],
+  ["its tool", { toolRef: { name: "propose_memory" } }, "propose_memory"],
+  ["its own words", { toolRef: { name: "edit_file" }, detail: "Line 4\nLine 5" }, "Line 4"],
+  ["the kind of its work", { toolRef: { actionKind: "download" } }, "Downloaded resources"],
+  ["a task when the kind is new", { toolRef: { actionKind: "teleport" } }, "Processed task"],
+] satisfies [string, Partial<TaskTimelineEntry>, string][])("a row without a target shows %s", (_, changes, title) => {
+  expect(toolTimelineTitle(toolEntry(changes), null, "en-US")).toBe(title);
+});
+
+test("a result tells what its entry leaves out", () => {
+  const result = actionResult({
+    actionKind: "write",
+    metadata: { actionPlan: { destinationPath: "/work/out/report.md" }, wecomDownload: true },
+  });
+  const entry = toolEntry({ toolRef: { actionKind: "task" } });
+  expect(toolTimelineKind(entry, result)).toBe("write");
+  expect(toolTimelineTitle(entry, result, "en-US")).toBe("Wrote report.md");
+  expect(toolTimelineSource(entry, result)).toEqual({ id: "wecom", label: "企业微信" });
+});
+
+const wecom = (status: TaskTimelineEntry["status"], changes: Partial<TaskTimelineEntry> = {}) =>
+  toolEntry({ status, toolRef: { source: "wecom", operation: "send", target: "Finance" }, ...changes });
+const authorization = {
+  kind: "approval",
+  approvalRef: { approvalId: "approval-1", approvalKind: "wecom_authorization" },
+} as const;
+
+test.each([
+  [[wecom("failed"), wecom("pending")], "企业微信 · 等待确认", "企业微信 · Waiting"],
+  [[wecom("pending", authorization), wecom("running")], "企业微信 · 等待授权", "企业微信 · Waiting"],
+  [[wecom("failed"), wecom("running")], "正在操作企业微信", "Working with 企业微信"],
+  [[wecom("completed"), wecom("failed")], "企业微信操作失败", "企业微信 operation failed"],
+  [[wecom("rejected", authorization)], "企业微信操作已取消", "企业微信 operation cancelled"],
+  [
+    [wecom("rejected", authorization), wecom("approved", authorization)],
+    "已完成企业微信操作",
+    "企业微信 operations completed",
+  ],
+])("a service's group tells how it stands (%#)", (group, chinese, english) => {
+  expect(toolTimelineGroupTitle(group, noResult, "zh-CN")).toBe(chinese);
+  expect(toolTimelineGroupTitle(group, noResult, "en-US")).toBe(english);
+});
+
+test("only neighbours form a group", () => {
+  const grouped = (sequence: number, groupId?: string) =>
+    toolEntry({ sequence, toolRef: { groupId, actionKind: sequence % 2 ? "read" : "search" } });
+  const entries = [wecom("completed"), grouped(1, "a"), grouped(2, "a"), grouped(3), grouped(4), wecom("completed")];
+  const groups = groupToolTimelineEntries(entries, noResult);
+  expect(groups.map(({ length }) => length)).toEqual([1, 2, 1, 1, 1]);
+  expect(toolTimelineGroupTitle(groups[1]!, noResult, "zh-CN")).toBe("已读取文件、已检索资料");
+});

@@ -1,0 +1,60 @@
+import { displayNameForPath } from "../../../../shared/paths.ts";
+import type { Language } from "../../../../shared/preferences/desktop-preferences.ts";
+import { isNonBlank, isRecord } from "../../../../shared/rules.ts";
+import type { TaskTimelineEntry } from "../../../../shared/session/task-timeline.ts";
+import { isActiveEntry, isDoneEntry } from "../task-timeline.ts";
+import {
+  type EntryResult,
+  knownActionKind,
+  taskTimelineActionKindLabel,
+  taskTimelineCompletedActionKindLabel,
+  toolTimelineKind,
+} from "./action-kinds.ts";
+import { actionVerbs, labelPrefixes } from "./texts.ts";
+
+const fileKinds: readonly string[] = ["read", "write", "edit", "artifact", "attachment"];
+
+/** What a row says: the action, and what it acts on. */
+export function toolTimelineTitle(entry: TaskTimelineEntry, result: EntryResult, language: Language): string {
+  const { toolRef } = entry;
+  const kind = toolTimelineKind(entry, result);
+  const target = shownTarget(entry, result, kind);
+  const progress = isActiveEntry(entry) ? 0 : isDoneEntry(entry) ? 1 : 2;
+  const label = toolRef?.label?.trim();
+  if (label) return labelPrefixes[language][progress] + (target ? `${label} ${target}` : label);
+  if (target) {
+    const suffix = language === "zh-CN" && kind === "shell" ? " 命令" : "";
+    return `${actionVerbs[language][knownActionKind(kind)][progress]} ${target}${suffix}`;
+  }
+  return (
+    entry.title?.trim() ||
+    toolRef?.operation ||
+    (kind === "task" && toolRef?.name) ||
+    (!result && !toolRef?.actionKind && taskTimelineEntryLabel(entry)) ||
+    toolTimelineKindTitle(entry, result, language)
+  );
+}
+
+/** The kind of an entry's work as a title of its own. */
+export function toolTimelineKindTitle(entry: TaskTimelineEntry, result: EntryResult, language: Language): string {
+  const label = isDoneEntry(entry) ? taskTimelineCompletedActionKindLabel : taskTimelineActionKindLabel;
+  return label(toolTimelineKind(entry, result), language);
+}
+
+/** The first line with which an entry speaks for itself; empty when it says nothing. */
+export function taskTimelineEntryLabel({ title, toolRef, text, detail }: TaskTimelineEntry): string {
+  const own = [title, toolRef?.label, text, detail].find(isNonBlank) ?? "";
+  return own.trim().split("\n", 1)[0]!.trimEnd();
+}
+
+function shownTarget({ toolRef }: TaskTimelineEntry, result: EntryResult, kind: string): string {
+  const plan = result?.metadata.actionPlan;
+  const candidates = [
+    toolRef?.target,
+    kind === "shell" ? result?.command?.command : undefined,
+    isRecord(plan) ? plan.destinationPath : undefined,
+    result?.artifacts[0]?.path,
+  ];
+  const target = candidates.find(isNonBlank)?.trim() ?? "";
+  return (fileKinds.includes(kind) ? displayNameForPath(target) : target).replace(/\s+/g, " ");
+}

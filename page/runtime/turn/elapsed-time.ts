@@ -1,0 +1,47 @@
+import type { ExecutionRecord } from "../../../shared/agent/execution-record.ts";
+import type { ToolActionResult } from "../../../shared/agent/tool-action-result.ts";
+import { isActiveRuntimeStatus } from "../settlement.ts";
+import { labelTime, recordTime } from "../time-labels.ts";
+import { actionStepStatus, recordStepStatus } from "./step-status.ts";
+import { ofTurn, pendingTurnApproval, workTime } from "./turn-records.ts";
+import type { TurnPresentation, TurnProcessStep, TurnRecords } from "./types.ts";
+
+/** Never less than the caller knows. The time of a live turn runs on with the clock. */
+export function projectedTurnElapsedMs(
+  input: TurnRecords,
+  records: readonly ExecutionRecord[],
+  actions: readonly ToolActionResult[],
+  steps: readonly TurnProcessStep[],
+  finalMessage: TurnPresentation["evidence"]["finalMessage"],
+): number {
+  const { messages, turnMessageId, elapsedMs } = input;
+  const start = messages.findIndex(({ id }) => id === turnMessageId);
+  const startedAt = messages[start] ? recordTime(messages[start]) : 0;
+  if (startedAt <= 0) return elapsedMs;
+
+  const work = [
+    ...records.map((record) => ({ time: workTime(record), status: recordStepStatus[record.status] })),
+    ...actions.map((action) => ({ time: workTime(action), status: actionStepStatus[action.status] })),
+    ...ofTurn(input.runtimeSteps, turnMessageId).map((step) => ({ time: recordTime(step), status: step.status })),
+  ];
+  const interruptions = ofTurn(input.interruptions, turnMessageId);
+  const answer = messages.find(({ id }) => id === finalMessage?.id);
+  const answeredAt = answer ? recordTime(answer) : 0;
+
+  // The host leaves steps live when their turn ends, so they count only until something else ended it.
+  const lastLiveAt = Math.max(0, ...work.filter(isActiveRuntimeStatus).map(({ time }) => time));
+  const hasEnded =
+    interruptions.length > 0 ||
+    messages.some(({ role }, index) => index > start && role === "user") ||
+    // The label of a message drops the fraction of its second.
+    (answer !== undefined && lastLiveAt < answeredAt + 1_000);
+  const isLive =
+    input.isActiveTurn || pendingTurnApproval(input) !== null || (!hasEnded && steps.some(isActiveRuntimeStatus));
+
+  const ends = [
+    ...work.filter((item) => !isActiveRuntimeStatus(item)).map(({ time }) => time),
+    ...interruptions.map(({ at }) => labelTime(at)),
+    answeredAt,
+  ];
+  return Math.max(elapsedMs, (isLive ? Date.now() : Math.max(...ends)) - startedAt);
+}

@@ -1,0 +1,88 @@
+/**
+ * The elements of the page's markup that the shell writes to, each with its tag. An element's id is its key in
+ * kebab-case. What a region draws inside its element stays that region's own.
+ */
+export const elementTags = {
+  windowBar: "header",
+  appMenuBar: "div",
+  appChromeSidebarToggle: "button",
+  shell: "div",
+
+  sidebar: "aside",
+  sidebarNewThreadButton: "button",
+  sidebarSkillsAppsButton: "button",
+  threadSearchButton: "button",
+  threadSearchWrap: "div",
+  threadSearchInput: "input",
+  threadClearSearch: "button",
+  workspaceThreadTree: "nav",
+  accountMenuButton: "button",
+  sidebarResizer: "hr",
+
+  layout: "div",
+  titleLine: "div",
+  viewTitle: "h1",
+  viewSubtitle: "button",
+  topbarMenuButton: "button",
+  statusChip: "span",
+  workspaceSignal: "span",
+  topbarTerminalToggle: "button",
+  topbarFileTreeToggle: "button",
+  topbarSidebarToggle: "button",
+  errorNotice: "div",
+  viewWorkbench: "section",
+  viewRepository: "section",
+  viewEditor: "section",
+  conversationBody: "div",
+  welcomeSurface: "div",
+  messageStream: "div",
+  taskTodoDock: "div",
+  threadControls: "div",
+  composerPlace: "div",
+  terminalPanel: "section",
+  commandOutput: "pre",
+
+  harnessRail: "aside",
+  agentOfficeHost: "div",
+  fileTreePanel: "div",
+
+  secondaryBackdrop: "div",
+  settingsSurface: "section",
+  skillsSurface: "section",
+  automationSurface: "section",
+  helpSurface: "section",
+
+  appChromeMenu: "div",
+  accountMenu: "div",
+  topbarMenu: "div",
+  threadContextMenu: "div",
+  projectContextMenu: "div",
+  fileTreeContextMenu: "div",
+  threadHoverDetail: "div",
+  projectHoverDetail: "div",
+
+  threadRenameModal: "dialog",
+  threadDeleteModal: "dialog",
+  projectRemoveModal: "dialog",
+  commandPalette: "dialog",
+
+  accountLoadingOverlay: "div",
+  velmoraLoginGate: "div",
+} as const satisfies Record<string, keyof HTMLElementTagNameMap>;
+
+export type ElementKey = keyof typeof elementTags;
+export type Elements = { readonly [Key in ElementKey]: HTMLElementTagNameMap[(typeof elementTags)[Key]] };
+
+export const elementId = (key: string): string => key.replace(/[A-Z]/g, (letter) => `-${letter.toLowerCase()}`);
+
+/** Looks an element up whenever it is asked for, so that one that was replaced is found too. */
+export const el = Object.defineProperties(
+  {},
+  Object.fromEntries(Object.keys(elementTags).map((key) => [key, { enumerable: true, get: () => find(key) }])),
+) as Elements;
+
+function find(key: string): HTMLElement {
+  const element = document.getElementById(elementId(key));
+  if (!element) throw new Error(`The page has no element ${elementId(key)}`);
+  return element;
+}

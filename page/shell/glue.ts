@@ -1,0 +1,44 @@
+import { render as draw, html } from "lit-html";
+import { conversationTextTexts } from "../conversation/text/texts.ts";
+import { queueNoticeTexts } from "../runtime/submission-queue-view.ts";
+import { drawAppearanceSettings } from "./appearance/appearance-settings.ts";
+import { applyPreferences, startPreferences } from "./appearance/preferences.ts";
+import { el } from "./elements.ts";
+import { drawErrorNotice, setStatusChip } from "./notices.ts";
+import { drawThreadMenus } from "./places/thread-menu.ts";
+import { drawThreadMessages } from "./places/thread-messages.ts";
+import { drawUnbuiltPlaces } from "./places/unbuilt-places.ts";
+import { drawWelcomeSurface } from "./places/welcome-surface.ts";
+import { joinRender } from "./render.ts";
+import { state } from "./state.ts";
+import { frameTexts } from "./texts/frame-texts.ts";
+import { applyStaticI18n } from "./texts/static-texts.ts";
+import { workbenchTexts } from "./texts/workbench-texts.ts";
+import { registerTexts, t } from "./texts.ts";
+import { isCurrentSessionOperationActive } from "./threads/turn-state.ts";
+
+export function startShell(): void {
+  for (const texts of [frameTexts, workbenchTexts, conversationTextTexts, queueNoticeTexts]) registerTexts(texts);
+  startPreferences();
+  joinRender("staticTexts", () => {
+    applyPreferences();
+    applyStaticI18n();
+  });
+  joinRender("errorNotice", drawErrorNotice);
+  joinRender("conversation", () => {
+    drawWelcomeSurface();
+    drawThreadMessages();
+  });
+  joinRender("composer", () => draw(html`<p>${t("composer.notBuilt")}</p>`, el.composerPlace));
+  joinRender("settings", drawAppearanceSettings);
+  joinRender("capabilityHub", drawUnbuiltPlaces);
+  joinRender("threadMenus", drawThreadMenus);
+  joinRender("statusChip", drawStatusChip);
+}
+
+function drawStatusChip(): void {
+  const isActive = isCurrentSessionOperationActive();
+  if (isActive && state.submitting) setStatusChip("Thinking");
+  else if (isActive && (state.runningCommandId || state.approvalResolution)) setStatusChip("Running command");
+  else setStatusChip("Ready");
+}

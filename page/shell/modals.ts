@@ -1,0 +1,37 @@
+// Dialogs that stand in the page's markup. The browser keeps the focus inside them and takes it back afterwards.
+
+/** Opens or closes a dialog as its flag in the state says; calling it again changes nothing. */
+export function showModalWhile(dialog: HTMLDialogElement, open: boolean): void {
+  if (open) showModal(dialog);
+  else hideModal(dialog);
+}
+
+export function showModal(dialog: HTMLDialogElement): void {
+  if (!dialog.open) dialog.showModal();
+}
+
+export function hideModal(dialog: HTMLDialogElement): void {
+  if (dialog.open) dialog.close();
+}
+
+/** Escape, a press beside the dialog and its buttons marked `data-dismiss` ask for its end, which `dismiss` decides. */
+export function bindModalDismiss(dialog: HTMLDialogElement, dismiss: () => void): void {
+  // The state alone decides whether a dialog is open.
+  dialog.addEventListener("cancel", (event) => event.preventDefault());
+  dialog.addEventListener("keydown", (event) => {
+    if (event.key !== "Escape" || event.isComposing) return;
+    event.preventDefault();
+    dismiss();
+  });
+  dialog.addEventListener("pointerdown", (event) => {
+    if (event.target === dialog && !isInside(dialog, event)) dismiss();
+  });
+  dialog.addEventListener("click", (event) => {
+    if (event.target instanceof Element && event.target.closest("[data-dismiss]")) dismiss();
+  });
+}
+
+function isInside(dialog: HTMLElement, { clientX, clientY }: PointerEvent): boolean {
+  const { left, right, top, bottom } = dialog.getBoundingClientRect();
+  return clientX >= left && clientX <= right && clientY >= top && clientY <= bottom;
+}

@@ -1,0 +1,24 @@
+// Moments at which other subjects act on what the shell has done; they join from their `glue.ts`.
+import type { ApprovalRequest } from "../../shared/approvals/approval-request.ts";
+import type { SessionResponse } from "../../shared/session/session-response.ts";
+import { createSignal } from "../../shared/signal.ts";
+
+export interface AppliedResponse {
+  response: SessionResponse;
+  /** The approval that was pending before. */
+  previousApproval: ApprovalRequest | null;
+  /** The caller tells the task attention of the pending approval itself. */
+  deferApprovalAttentionSync: boolean;
+}
+
+/** The user leaves the viewed thread for another one or for the welcome surface: what waited for it gives up. */
+export const threadLeft = createSignal();
+
+/** A response has arrived, of whatever session. */
+export const responseReceived = createSignal<SessionResponse>();
+
+/** The viewed thread now shows a response. */
+export const responseApplied = createSignal<AppliedResponse>();
+
+/** The files of the viewed thread's workspace have to be listed anew. */
+export const workspaceTreeOutdated = createSignal();

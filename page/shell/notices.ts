@@ -1,0 +1,52 @@
+import { render as draw, html } from "lit-html";
+import { el } from "./elements.ts";
+import { state } from "./state.ts";
+import { t } from "./texts.ts";
+
+export { showToast } from "../controls/toasts.ts";
+
+/** Shows what failed above the conversation; `lead` says what was tried. The caller renders. */
+export function setRuntimeError(lead: string, error: unknown): void {
+  console.error(`${lead}:`, error);
+  state.lastError = { lead, reason: errorReason(error) };
+}
+
+export function clearRuntimeError(): void {
+  state.lastError = null;
+}
+
+/** The words of a failure, without the envelope in which a failure of the host arrives. */
+export function errorReason(error: unknown): string {
+  const message = error instanceof Error ? error.message : String(error);
+  return message.replace(/^Error invoking remote method '[^']*': (?:\w*Error: )?/, "");
+}
+
+export function drawErrorNotice(): void {
+  const error = state.lastError;
+  el.errorNotice.hidden = !error;
+  const dismiss = () => {
+    clearRuntimeError();
+    drawErrorNotice();
+  };
+  draw(
+    error &&
+      html`<i class="ri-error-warning-line" aria-hidden="true"></i>
+        <p><strong>${error.lead}</strong> <span>${error.reason}</span></p>
+        <button
+          type="button"
+          class="icon-button small"
+          aria-label=${t("dismiss")}
+          data-tooltip=${t("dismiss")}
+          @click=${dismiss}
+        >
+          <i class="ri-close-line" aria-hidden="true"></i>
+        </button>`,
+    el.errorNotice,
+  );
+}
+
+/** The chip beside the title; "Ready" needs no words. */
+export function setStatusChip(text: string): void {
+  el.statusChip.textContent = text;
+  el.statusChip.hidden = text === "Ready";
+}

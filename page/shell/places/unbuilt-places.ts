@@ -1,0 +1,38 @@
+import { render as draw } from "lit-html";
+import { emptyState } from "../../controls/empty-state.ts";
+import { setSecondarySurface } from "../chrome/surfaces.ts";
+import { setActiveView } from "../chrome/views.ts";
+import { type ElementKey, el } from "../elements.ts";
+import { render } from "../render.ts";
+import { t } from "../texts.ts";
+
+interface UnbuiltPlace {
+  key: ElementKey;
+  icon: string;
+  /** Covers the conversation, so that it needs a way back. */
+  coversWorkbench?: true;
+}
+
+const places: readonly UnbuiltPlace[] = [
+  { key: "viewRepository", icon: "ti ti-git-branch", coversWorkbench: true },
+  { key: "viewEditor", icon: "ti ti-file-code", coversWorkbench: true },
+  { key: "skillsSurface", icon: "ti ti-apps", coversWorkbench: true },
+  { key: "automationSurface", icon: "ti ti-clock-play", coversWorkbench: true },
+  { key: "helpSurface", icon: "ti ti-lifebuoy", coversWorkbench: true },
+  { key: "agentOfficeHost", icon: "ti ti-users" },
+  { key: "fileTreePanel", icon: "ti ti-folders" },
+];
+
+/** Says in each place that still waits for its feature what will stand there; with the feature its row goes. */
+export function drawUnbuiltPlaces(): void {
+  const back = { label: t("backToChat"), run: returnToWorkbench };
+  for (const { key, icon, coversWorkbench } of places) {
+    draw(emptyState(icon, t(`notBuilt.${key}`), coversWorkbench && back), el[key]);
+  }
+}
+
+function returnToWorkbench(): void {
+  setSecondarySurface("none");
+  setActiveView("workbench");
+  render();
+}

@@ -1,0 +1,38 @@
+import { render as draw, html } from "lit-html";
+import { displayNameForPath } from "../../../shared/paths.ts";
+import { el } from "../elements.ts";
+import { activeWorkspacePath } from "../selectors.ts";
+import { state } from "../state.ts";
+import { t } from "../texts.ts";
+import { handleOpenWorkspace } from "../threads/workspaces.ts";
+import { brandMark } from "./brand-mark.ts";
+import { hasReadableMessages } from "./thread-messages.ts";
+
+/** Where a thread starts: names the folder in which it will work and, until it exists, offers another one. */
+export function drawWelcomeSurface(): void {
+  el.welcomeSurface.hidden = hasReadableMessages();
+  if (el.welcomeSurface.hidden) return;
+  const path = state.welcomeThreadPending ? chosenWorkspacePath() : activeWorkspacePath();
+  draw(
+    html`${brandMark()}
+      <h2>${t("welcome.question")}</h2>
+      <p>${path ? t("welcome.workspace") : t("workspaceGuidance")}</p>
+      ${
+        path &&
+        html`<div class="welcome-workspace" data-tooltip=${path}>
+          <i class="ti ti-folder" aria-hidden="true"></i><span>${displayNameForPath(path)}</span>
+        </div>`
+      }
+      ${
+        state.welcomeThreadPending
+          ? html`<button type="button" class="button ${path ? "" : "primary"}" @click=${handleOpenWorkspace}>
+          ${path ? t("welcome.otherFolder") : t("openWorkspace")}
+        </button>`
+          : null
+      }`,
+    el.welcomeSurface,
+  );
+}
+
+const chosenWorkspacePath = (): string =>
+  state.welcomeProjectSelectionPath || (state.bootstrap?.defaultWorkspacePath ?? "");

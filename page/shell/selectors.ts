@@ -1,0 +1,37 @@
+// What follows from the state.
+import type { RecentSessionSummary } from "../../shared/session/recent-session.ts";
+import type { SessionLifecycleState } from "../../shared/session/runtime-summary.ts";
+import { sidebarThreadIndicator } from "../runtime/sidebar-indicator.ts";
+import { state } from "./state.ts";
+import { sessionRuntimeProjectionStore } from "./stores.ts";
+
+export function findSessionSummary(sessionId: string | null | undefined): RecentSessionSummary | undefined {
+  return state.bootstrap?.recentSessions.find(({ id }) => id === sessionId);
+}
+
+/** The recent threads with what the page has heard of them since. */
+export function projectedRecentSessions(sessions = state.bootstrap?.recentSessions ?? []): RecentSessionSummary[] {
+  return sessions.map((summary) => {
+    const lifecycleState = sessionRuntimeProjectionStore.get(summary.id)?.lifecycleProjection?.lifecycleState;
+    if (!lifecycleState) return summary;
+    return { ...summary, lifecycleState, isRunning: sessionSidebarShowsRunning(lifecycleState) };
+  });
+}
+
+export const sessionSidebarShowsRunning = (lifecycleState: SessionLifecycleState): boolean =>
+  sidebarThreadIndicator(lifecycleState, false) === "running";
+
+export function latestUserMessageId(messages = state.session?.messages ?? []): string | null {
+  return messages.findLast(({ role }) => role === "user")?.id ?? null;
+}
+
+/** Empty when the viewed thread works in no folder. */
+export const activeWorkspacePath = (): string => state.session?.workspacePath ?? "";
+
+export function currentSessionUserPaused(): boolean {
+  if (!state.session) return false;
+  return sessionRuntimeProjectionStore.get(state.session.id)?.lifecycleProjection?.userPaused === true;
+}
+
+export const currentSessionRuntimeActive = (): boolean =>
+  state.session !== null && sessionRuntimeProjectionStore.isRunning(state.session.id) === true;

@@ -1,0 +1,77 @@
+import type { VelmoraUsageSnapshot } from "../../../shared/account/usage.ts";
+import { generations } from "../guards.ts";
+import { render } from "../render.ts";
+import { state } from "../state.ts";
+
+const hour = 3_600_000;
+const shownHours = 24;
+
+/** Never rejects; an answer for an account that the user has left is dropped. */
+export async function refreshAccountUsage(): Promise<void> {
+  if (!state.account) return;
+  const generation = generations.accountConnectionGeneration;
+  const site = accountSite();
+  const usage = await corvantaApi.getAccountUsage().catch(() => unavailableAccountUsageSnapshot());
+  if (!state.account || generation !== generations.accountConnectionGeneration || site !== accountSite()) return;
+  state.account = { ...state.account, usage };
+}
+
+/** The account screen's refresh, which says what it came to. */
+export async function handleRefreshAccountUsage(): Promise<void> {
+  if (state.accountUsageRefreshPending || !state.account) return;
+  const generation = generations.accountConnectionGeneration;
+  state.accountUsageRefreshPending = true;
+  state.accountSettingsMessage = "";
+  render();
+  await refreshAccountUsage();
+  // Whoever changed the connection has taken care of the message and the flag.
+  if (generation !== generations.accountConnectionGeneration) return;
+  const isAvailable = state.account.usage.status === "available";
+  state.accountSettingsMessage = isAvailable ? "用量已刷新。" : "暂时无法同步用量。";
+  state.accountUsageRefreshPending = false;
+  render();
+}
+
+const accountSite = () => state.account?.connection.siteId ?? "production";
+
+/** Stands in the page wherever there is no usage to show: a day of empty hours that ends with the current one. */
+export function unavailableAccountUsageSnapshot(
+  message = "Velmora usage data is not available yet.",
+): VelmoraUsageSnapshot {
+  const lastHour = Math.floor(Date.now() / hour) * hour;
+  const hourlyBuckets = Array.from({ length: shownHours }, (_, index) => ({
+    startedAt: new Date(lastHour - (shownHours - 1 - index) * hour).toISOString(),
+    amount: null,
+    quota: 0,
+    tokens: 0,
+    requests: 0,
+    successfulRequests: 0,
+    models: [],
+  }));
+  return {
+    status: "unavailable",
+    source: "none",
+    message,
+    refreshedAt: null,
+    displayRemainingQuota: null,
+    displaySource: null,
+    tokenRemainingQuota: null,
+    tokenUnlimited: null,
+    accountRemainingQuota: null,
+    currency: null,
+    displayRemainingAmount: null,
+    accountRemainingAmount: null,
+    totalUsedAmount: null,
+    totalUsedQuota: null,
+    totalUsedTokens: null,
+    requestCount: 0,
+    successfulRequestCount: 0,
+    consumedAmount: null,
+    consumedQuota: 0,
+    consumedTokens: 0,
+    windowStartedAt: hourlyBuckets[0]!.startedAt,
+    windowEndedAt: new Date(lastHour).toISOString(),
+    coverage: "unavailable",
+    hourlyBuckets,
+  };
+}

@@ -1,0 +1,40 @@
+export type MainView = "workbench" | "repository" | "editor";
+export type SecondarySurface = "none" | "settings" | "skills" | "automation" | "help";
+export type AppMenu = "file" | "edit" | "view" | "window" | "help";
+
+/** Views, surfaces, menus and dialogs: each is open as long as its flag says so. */
+export const chromeState = () => ({
+  activeView: "workbench" as MainView,
+  activeSecondarySurface: "none" as SecondarySurface,
+  sidebarCollapsed: false,
+  /** The right rail. */
+  harnessCollapsed: true,
+  rightRailMode: "agent-office" as "agent-office" | "file-tree",
+  terminalVisible: false,
+  railSectionExpanded: { execution: false, output: false, details: true },
+  settingsSection: "general",
+  settingsSaveStatus: "",
+  /** While a log's switch is being saved. */
+  taskLogRecordingPending: false,
+  evaluationLogRecordingPending: false,
+  skillsSurfaceTab: "plugins",
+  selectedPluginId: null as string | null,
+  skillDetailOpen: false,
+  skillDetailMenuOpen: false,
+  skillManagementOpen: false,
+
+  accountMenuOpen: false,
+  topbarMenuOpen: false,
+  appChromeMenu: { open: false, kind: null as AppMenu | null, x: 0, y: 0 },
+  threadContextMenu: { open: false, sessionId: null as string | null, x: 0, y: 0 },
+  projectContextMenu: { open: false, path: "", name: "", x: 0, y: 0 },
+  fileTreeContextMenu: { open: false, path: "", kind: "file" as "file" | "directory", x: 0, y: 0 },
+
+  threadRenameTargetId: null as string | null,
+  threadDeleteTargetId: null as string | null,
+  projectRemoveTargetPath: null as string | null,
+  threadWorkspaceModalOpen: false,
+  commandPaletteOpen: false,
+  commandPaletteQuery: "",
+  commandPaletteSelection: 0,
+});

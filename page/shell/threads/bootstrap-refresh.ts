@@ -1,0 +1,68 @@
+import type { BootstrapData } from "../../../shared/session/bootstrap-data.ts";
+import { generations } from "../guards.ts";
+import { workspaceTreeOutdated } from "../moments.ts";
+import { state } from "../state.ts";
+import { sessionRuntimeProjectionStore } from "../stores.ts";
+import { enterWelcomeSurface, isWelcomeSession } from "./new-thread.ts";
+import { projectBootstrapLifecycle, takeRegistries } from "./responses.ts";
+import { applySessionView } from "./session-view.ts";
+import { hydrateTaskTimeline, sanitizeWorkbenchSession } from "./turn-state.ts";
+
+/**
+ * Reads the workbench again. With `keepViewedSession` the page stays where it is; otherwise it goes to the thread in which
+ * the host worked last. Answers false when a later refresh or a navigation has overtaken it, and rejects when the host
+ * fails. The caller renders.
+ */
+export async function refreshBootstrap(keepViewedSession: boolean, reloadWorkspaceTree = true): Promise<boolean> {
+  const generation = ++generations.bootstrapRefreshGeneration;
+  const viewed = keepViewedSession ? state.session : null;
+  // The host knows nothing of a thread that is only being started.
+  const viewedId = viewed && !isWelcomeSession(viewed) ? viewed.id : undefined;
+  const bootstrap = await corvantaApi.getBootstrapData(viewedId);
+  if (generation !== generations.bootstrapRefreshGeneration) return false;
+  if (viewed && viewed.id !== state.session?.id) return false;
+
+  applyBootstrap(bootstrap);
+  if (!viewed) showStarterSession(bootstrap);
+  if (!viewed || viewedId) takeViewedSession();
+  if (reloadWorkspaceTree) workspaceTreeOutdated.emit();
+  return true;
+}
+
+/** What the host tells of the workbench as a whole. */
+function applyBootstrap(bootstrap: BootstrapData): void {
+  sessionRuntimeProjectionStore.applyBootstrap(bootstrap);
+  state.bootstrap = projectBootstrapLifecycle(bootstrap);
+  state.preferences = bootstrap.preferences;
+  state.workspaceContext = bootstrap.workspaceContext;
+  state.permissionPolicy = bootstrap.permissionPolicy;
+  state.developerSettings = bootstrap.developerSettings;
+  state.providerSettings = bootstrap.providerSettings;
+  state.accountAuth = bootstrap.accountAuth;
+  state.commitHelper = bootstrap.commitHelper;
+  state.signals = bootstrap.signals;
+  takeRegistries(bootstrap);
+}
+
+function showStarterSession({ starterSession }: BootstrapData): void {
+  if (starterSession) applySessionView(starterSession);
+  else enterWelcomeSurface();
+}
+
+/** What the host tells of the thread for which it built the data; the welcome surface keeps its own. */
+function takeViewedSession(): void {
+  const { bootstrap } = state;
+  if (!bootstrap?.starterSession) return;
+  state.session = sanitizeWorkbenchSession(bootstrap.starterSession);
+  state.activeSessionId = bootstrap.starterSession.id;
+  hydrateTaskTimeline(bootstrap.starterSession);
+  state.executionOutline = bootstrap.executionOutline;
+  state.executionHistory = bootstrap.executionHistory;
+  state.runtimeSummary = bootstrap.runtimeSummary;
+  state.runtimeSteps = bootstrap.runtimeSteps;
+  state.pendingApproval = bootstrap.pendingApproval;
+  state.approvalHistory = bootstrap.approvalHistory;
+  state.contextBudget = bootstrap.contextBudget ?? null;
+  state.planPhases = bootstrap.planPhases;
+  state.activity = bootstrap.activity;
+}

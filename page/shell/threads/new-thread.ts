@@ -1,0 +1,80 @@
+import { isDefaultWorkspacePath } from "../../../shared/paths.ts";
+import type { Session } from "../../../shared/session/session.ts";
+import { setSecondarySurface } from "../chrome/surfaces.ts";
+import { setActiveView } from "../chrome/views.ts";
+import { generations, sessionOpenGuard } from "../guards.ts";
+import { threadLeft } from "../moments.ts";
+import { clearRuntimeError } from "../notices.ts";
+import { render } from "../render.ts";
+import { state } from "../state.ts";
+import { hydrateTaskTimeline, resetTurnRuntimeProjection, resetWelcomeRuntimeProjection } from "./turn-state.ts";
+
+/** Stands for a thread that the host doesn't know yet: it creates one with the first prompt. */
+export function createWelcomeSession(workspacePath: string): Session {
+  const now = new Date().toISOString();
+  return {
+    id: `welcome-${now}-${crypto.randomUUID()}`,
+    title: "",
+    summary: "",
+    workspacePath,
+    messages: [],
+    attachmentMemory: [],
+    executionHistory: [],
+    runtimeSteps: [],
+    toolActionResults: [],
+    checkpoints: [],
+    turnElapsedMs: {},
+    lifecycleState: "draft",
+    rewindCount: 0,
+    lastVerificationSummary: null,
+    pendingIntent: null,
+    runtimeSummary: {
+      state: "draft",
+      currentPhase: "Ready",
+      nextStep: "Describe the first task.",
+      blockingReason: null,
+      verificationStatus: "idle",
+      updatedAt: now,
+    },
+  };
+}
+
+export const isWelcomeSession = ({ id }: Session): boolean => id.startsWith("welcome-");
+
+/** Shows the place where a thread starts, for a workspace or for the default one. The caller renders. */
+export function enterWelcomeSurface(workspacePath = ""): void {
+  generations.mediaContinuationNavigationRevision++;
+  generations.bootstrapRefreshGeneration++;
+  sessionOpenGuard.invalidate();
+  threadLeft.emit();
+  const isDefault = isDefaultWorkspacePath(workspacePath, state.bootstrap?.defaultWorkspacePath ?? "");
+  state.activeComposerExpert = null;
+  state.activeSessionId = null;
+  state.pendingSessionNavigation = null;
+  state.pendingUserMessage = null;
+  state.approvalModalOpen = false;
+  state.welcomeThreadPending = true;
+  state.welcomeProjectSelectionPath = isDefault ? "" : workspacePath;
+  state.welcomeProjectPickerOpen = false;
+  state.welcomeProjectPickerQuery = "";
+  state.welcomeProjectPickerPendingResponse = true;
+  state.session = createWelcomeSession(workspacePath);
+  hydrateTaskTimeline(state.session);
+  resetTurnRuntimeProjection();
+  resetWelcomeRuntimeProjection();
+}
+
+export function openNewThreadModal(workspacePath = ""): void {
+  state.accountMenuOpen = false;
+  state.topbarMenuOpen = false;
+  state.appChromeMenu = { ...state.appChromeMenu, open: false };
+  state.projectContextMenu = { ...state.projectContextMenu, open: false };
+  state.threadContextMenu = { ...state.threadContextMenu, open: false };
+  state.threadWorkspaceModalOpen = false;
+  setSecondarySurface("none");
+  enterWelcomeSurface(workspacePath.trim());
+  state.composerAttachments = [];
+  setActiveView("workbench");
+  clearRuntimeError();
+  render();
+}

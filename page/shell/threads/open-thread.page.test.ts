@@ -1,0 +1,79 @@
+import { beforeEach, expect, test, vi } from "vitest";
+import type { Session } from "../../../shared/session/session.ts";
+import { bootstrapData, openPage, storedSession } from "../fake-bridge.fixture.ts";
+import { sessionDetailCache } from "../guards.ts";
+import { state } from "../state.ts";
+import { refreshBootstrap } from "./bootstrap-refresh.ts";
+import { enterWelcomeSurface } from "./new-thread.ts";
+import { handleOpenSession } from "./open-thread.ts";
+
+const reads = new Map<string, PromiseWithResolvers<Session | undefined>>();
+const getBootstrapData = vi.fn(async (sessionId?: string) =>
+  bootstrapData({ starterSession: storedSession(sessionId ?? "host-active") }),
+);
+
+beforeEach(() => {
+  reads.clear();
+  sessionDetailCache.clear();
+  getBootstrapData.mockClear();
+  openPage({
+    getBootstrapData,
+    getSession(sessionId) {
+      reads.set(sessionId, Promise.withResolvers());
+      return reads.get(sessionId)!.promise;
+    },
+  });
+});
+
+test("opening one thread and quickly another ends in the second, whatever becomes of the first", async () => {
+  for (const settleFirst of [
+    () => reads.get("a")!.resolve(storedSession("a")),
+    () => reads.get("a")!.reject(new Error("gone")),
+  ]) {
+    const first = handleOpenSession("a");
+    const second = handleOpenSession("b");
+    reads.get("b")!.resolve(storedSession("b"));
+    await expect(second).resolves.toBe(true);
+    settleFirst();
+    await expect(first).resolves.toBe(false);
+    expect(state).toMatchObject({
+      activeSessionId: "b",
+      session: { id: "b" },
+      pendingSessionNavigation: null,
+      lastError: null,
+    });
+  }
+});
+
+test("a refresh for the thread that the user has left doesn't bring it back", async () => {
+  state.session = storedSession("a");
+  sessionDetailCache.set("b", storedSession("b"));
+  const refresh = refreshBootstrap(true);
+  void handleOpenSession("b");
+  await expect(refresh).resolves.toBe(false);
+  expect(state.session?.id).toBe("b");
+});
+
+test("a thread opened before is shown before the host answers", async () => {
+  sessionDetailCache.set("a", storedSession("a", { title: "As remembered" }));
+  const opening = handleOpenSession("a");
+  expect(state.session?.title).toBe("As remembered");
+  reads.get("a")!.resolve(storedSession("a", { title: "As it is" }));
+  await opening;
+  expect(sessionDetailCache.get("a")?.title).toBe("As it is");
+});
+
+test("a thread that the host no longer has leaves the page where it is, without an error", async () => {
+  const opening = handleOpenSession("a");
+  reads.get("a")!.resolve(undefined);
+  await expect(opening).resolves.toBe(false);
+  expect(state).toMatchObject({ pendingSessionNavigation: null, lastError: null });
+});
+
+test("the welcome surface stays through a refresh, and the host is never asked for its session", async () => {
+  enterWelcomeSurface("/work/project");
+  const welcome = state.session;
+  await expect(refreshBootstrap(true)).resolves.toBe(true);
+  expect(getBootstrapData).toHaveBeenCalledWith(undefined);
+  expect(state).toMatchObject({ session: welcome, activeSessionId: null, welcomeThreadPending: true });
+});

@@ -1,0 +1,46 @@
+import { sameWorkspacePath } from "../../../shared/paths.ts";
+import { setSecondarySurface } from "../chrome/surfaces.ts";
+import { generations, sessionDetailCache, sessionOpenGuard } from "../guards.ts";
+import { threadLeft } from "../moments.ts";
+import { clearRuntimeError, setRuntimeError } from "../notices.ts";
+import { render } from "../render.ts";
+import { activeWorkspacePath } from "../selectors.ts";
+import { state } from "../state.ts";
+import { refreshBootstrap } from "./bootstrap-refresh.ts";
+import { applySessionView, leaveWelcomeSurface } from "./session-view.ts";
+
+/**
+ * Opens a thread: its title at once, then what the page remembers of it, then the host's record. Answers false when the
+ * host has no such thread, when it failed, or when the user has gone elsewhere meanwhile.
+ */
+export async function handleOpenSession(sessionId: string): Promise<boolean> {
+  generations.mediaContinuationNavigationRevision++;
+  setSecondarySurface("none");
+  state.activeComposerExpert = null;
+  leaveWelcomeSurface();
+  threadLeft.emit();
+  const navigation = { sessionId };
+  state.pendingSessionNavigation = navigation;
+  const isLatest = sessionOpenGuard.begin();
+  const workspacePath = activeWorkspacePath();
+  const remembered = sessionDetailCache.get(sessionId);
+  if (remembered) applySessionView(remembered, navigation);
+  render();
+
+  try {
+    const session = await corvantaApi.getSession(sessionId);
+    if (!isLatest() || !session) return false;
+    applySessionView(session, navigation);
+    render();
+    await refreshBootstrap(true, !sameWorkspacePath(session.workspacePath, workspacePath));
+    if (!isLatest()) return false;
+    clearRuntimeError();
+    return true;
+  } catch (error) {
+    if (isLatest()) setRuntimeError("Failed to open the selected thread", error);
+    return false;
+  } finally {
+    if (state.pendingSessionNavigation === navigation) state.pendingSessionNavigation = null;
+    if (isLatest()) render();
+  }
+}

@@ -1,0 +1,40 @@
+import { expect, test } from "vitest";
+import { summary } from "../../runtime/session-records.fixture.ts";
+import {
+  bootstrapData,
+  lifecycle,
+  openPage,
+  recentSession,
+  sessionResponse,
+  storedSession,
+} from "../fake-bridge.fixture.ts";
+import { state } from "../state.ts";
+import { applyResponse } from "./responses.ts";
+
+test("a response of another thread reaches the sidebar and leaves the view alone", () => {
+  openPage({});
+  const viewed = storedSession("viewed");
+  state.session = viewed;
+  state.bootstrap = bootstrapData({ recentSessions: [recentSession("other")] });
+  const response = sessionResponse(storedSession("other"), { sessionLifecycleProjection: lifecycle("other", 1) });
+
+  expect(applyResponse(response)).toBe(false);
+  expect(state.session).toBe(viewed);
+  expect(state.bootstrap.recentSessions).toMatchObject([{ lifecycleState: "active", isRunning: true }]);
+  expect(applyResponse(response, { allowSessionChange: true })).toBe(true);
+  expect(state.session.id).toBe("other");
+});
+
+test("what the page has heard since wins over a response that was on its way", () => {
+  openPage({});
+  const session = storedSession("late");
+  applyResponse(sessionResponse(session, { sessionLifecycleProjection: lifecycle("late", 5) }));
+  applyResponse(
+    sessionResponse(session, {
+      runtimeSummary: summary("completed"),
+      sessionLifecycleProjection: lifecycle("late", 4),
+    }),
+  );
+  expect(state.runtimeSummary?.state).toBe("executing");
+  expect(state.operationSessionId).toBe("late");
+});

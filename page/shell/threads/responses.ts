@@ -1,0 +1,145 @@
+import type { BootstrapData } from "../../../shared/session/bootstrap-data.ts";
+import type { SessionResponse } from "../../../shared/session/session-response.ts";
+import type { TaskChain } from "../../../shared/session/task-chain.ts";
+import { resolveOperationTurnAfterResponse } from "../../runtime/settlement.ts";
+import {
+  chainKeepsOperationAlive,
+  mergeTaskChainForSession,
+  resolveChainLiveTailAnchor,
+} from "../../runtime/task-chain.ts";
+import { responseApplied, responseReceived } from "../moments.ts";
+import { renderPlace } from "../render.ts";
+import { latestUserMessageId, projectedRecentSessions } from "../selectors.ts";
+import { debugRendererState, logSettlementDecision } from "../start/diagnostics.ts";
+import { state } from "../state.ts";
+import { pendingSubmissions, sessionRuntimeProjectionStore } from "../stores.ts";
+import { hydrateTaskTimeline, sanitizeWorkbenchSession } from "./turn-state.ts";
+
+export interface ResponseOptions {
+  /** Shows the response even when another thread is viewed. */
+  allowSessionChange?: boolean;
+  deferApprovalAttentionSync?: boolean;
+}
+
+/**
+ * The one way by which a response of the host enters the state. Answers false for a response of another thread than the
+ * viewed one, which leaves the view as it is. The caller renders.
+ */
+export function applyResponse(response: SessionResponse, options: ResponseOptions = {}): boolean {
+  const session = sanitizeWorkbenchSession(response.session);
+  pendingSubmissions.deleteByMessageIds(new Set(session.messages.map(({ id }) => id)));
+  if (response.sessionLifecycleProjection) {
+    sessionRuntimeProjectionStore.applySessionProjection(response.sessionLifecycleProjection);
+    if (state.bootstrap) state.bootstrap = projectBootstrapLifecycle(state.bootstrap);
+  }
+  responseReceived.emit(response);
+  if (state.session && state.session.id !== session.id && !options.allowSessionChange) {
+    renderPlace("sidebar");
+    return false;
+  }
+
+  const previousApproval = state.pendingApproval;
+  const staysInSession = state.session?.id === session.id;
+  const chain = mergeTaskChainForSession(state.taskChainBySession, session.id, response.taskChain);
+  // Once the store has heard of the session's life, it knows more than a response that was on its way.
+  const projection = sessionRuntimeProjectionStore.get(session.id);
+  const newest = projection?.lifecycleProjection ? projection : null;
+
+  state.pendingUserMessage = null;
+  state.session = session;
+  state.activeSessionId = session.id;
+  hydrateTaskTimeline(session);
+  state.workspaceContext = response.workspaceContext;
+  state.executionOutline = response.executionOutline;
+  state.executionHistory = response.executionHistory;
+  state.runtimeSummary = newest?.runtimeSummary ?? response.runtimeSummary;
+  state.runtimeSteps = newest?.runtimeSteps ?? session.runtimeSteps ?? response.runtimeSteps;
+  state.toolActionResults = session.toolActionResults ?? (staysInSession ? state.toolActionResults : []);
+  state.pendingApproval = newest ? newest.pendingApproval : response.pendingApproval;
+  state.approvalHistory = response.approvalHistory;
+  state.permissionPolicy = response.permissionPolicy;
+  state.commitHelper = response.commitHelper;
+  state.developerSettings = response.developerSettings;
+  state.providerSettings = response.providerSettings;
+  state.accountAuth = response.accountAuth;
+  state.contextBudget = response.contextBudget ?? null;
+  state.planPhases = response.planPhases;
+  state.activity = response.activity;
+  state.signals = response.signals;
+  if (state.bootstrap) takeRegistries(state.bootstrap);
+
+  followOperation(response);
+  if (state.operationStartedAt !== null) anchorOperation(response, chain);
+  if (response.pendingApproval) {
+    const { id, title, turnMessageId } = response.pendingApproval;
+    debugRendererState("response-pending-approval", { id, title, turnMessageId });
+  }
+  const { deferApprovalAttentionSync = false } = options;
+  responseApplied.emit({ response, previousApproval, deferApprovalAttentionSync });
+  return true;
+}
+
+export function takeRegistries(bootstrap: BootstrapData): void {
+  state.mcpRegistry = bootstrap.mcpRegistry;
+  state.pluginRegistry = bootstrap.pluginRegistry;
+  state.skillRegistry = bootstrap.skillRegistry;
+  state.providerUsage = bootstrap.providerUsage;
+  state.routePolicy = bootstrap.routePolicy;
+  state.automationQueue = bootstrap.automationQueue;
+}
+
+/** The bootstrap data with what the page has heard of the sessions since. */
+export function projectBootstrapLifecycle(bootstrap: BootstrapData): BootstrapData {
+  const recentSessions = projectedRecentSessions(bootstrap.recentSessions);
+  const { activeSessionId, starterSession } = bootstrap;
+  const projection = activeSessionId ? sessionRuntimeProjectionStore.get(activeSessionId) : null;
+  if (!projection?.lifecycleProjection) return { ...bootstrap, recentSessions };
+
+  const { runtimeSteps, pendingApproval, lifecycleProjection } = projection;
+  const runtimeSummary = projection.runtimeSummary ?? bootstrap.runtimeSummary;
+  const { lifecycleState } = lifecycleProjection;
+  return {
+    ...bootstrap,
+    recentSessions,
+    runtimeSummary,
+    runtimeSteps,
+    pendingApproval,
+    queue: projection.queue ?? bootstrap.queue,
+    starterSession:
+      starterSession?.id === activeSessionId
+        ? { ...starterSession, lifecycleState, runtimeSummary, runtimeSteps }
+        : starterSession,
+  };
+}
+
+function followOperation({ session, pendingApproval }: SessionResponse): void {
+  const goesOn = ["executing", "verifying", "awaiting_approval"].includes(state.runtimeSummary?.state ?? "");
+  if (goesOn || pendingApproval) state.operationSessionId = session.id;
+  else if (state.operationSessionId === session.id) state.operationSessionId = null;
+}
+
+/** The host may have moved on to another turn than the one for which the page's clock was started. */
+function anchorOperation(response: SessionResponse, chain: TaskChain | null): void {
+  const { pendingApproval, session, runtimeSummary, runtimeSteps } = response;
+  const before = state.operationTurnMessageId;
+  const pendingApprovalTurnMessageId = pendingApproval?.turnMessageId ?? null;
+  const lastUserMessageId = latestUserMessageId(session.messages);
+  const after = chainKeepsOperationAlive(chain)
+    ? resolveChainLiveTailAnchor(chain, before)
+    : resolveOperationTurnAfterResponse({
+        pendingApprovalTurnMessageId,
+        latestUserMessageId: lastUserMessageId,
+        currentTurnMessageId: before,
+        summary: runtimeSummary,
+        steps: runtimeSteps,
+      });
+  if (after === before) return;
+  state.operationTurnMessageId = after;
+  logSettlementDecision("apply-response-turn", {
+    before,
+    after,
+    pendingApprovalTurnMessageId,
+    lastUserMessageId,
+    chain: chain && { id: chain.chainId, state: chain.state, version: chain.version },
+  });
+}

@@ -1,0 +1,49 @@
+import type { Session } from "../../../shared/session/session.ts";
+import { setActiveView } from "../chrome/views.ts";
+import { sessionDetailCache } from "../guards.ts";
+import { threadLeft } from "../moments.ts";
+import { threadMeta, updateThreadMeta } from "../sidebar/marks-store.ts";
+import type { SessionNavigation } from "../state/session-view.ts";
+import { state } from "../state.ts";
+import { sessionRuntimeProjectionStore } from "../stores.ts";
+import {
+  hydrateTaskTimeline,
+  resetTurnRuntimeProjection,
+  sanitizeWorkbenchSession,
+  syncViewingSessionOperation,
+} from "./turn-state.ts";
+
+/** Makes a session of the host the viewed thread. The caller renders. */
+export function applySessionView(session: Session, navigation?: SessionNavigation): void {
+  if (state.session?.id !== session.id) {
+    state.activeComposerExpert = null;
+    state.composerAttachments = [];
+    threadLeft.emit();
+  }
+  resetTurnRuntimeProjection();
+  leaveWelcomeSurface();
+  if (navigation && state.pendingSessionNavigation === navigation) state.pendingSessionNavigation = null;
+
+  const projection = sessionRuntimeProjectionStore.get(session.id);
+  state.pendingUserMessage = null;
+  state.session = sanitizeWorkbenchSession(session);
+  state.activeSessionId = session.id;
+  hydrateTaskTimeline(session);
+  state.runtimeSummary = session.runtimeSummary;
+  state.runtimeSteps = session.runtimeSteps ?? [];
+  state.executionHistory = session.executionHistory;
+  state.toolActionResults = session.toolActionResults ?? [];
+  state.submissionQueue = projection?.queue ?? null;
+  state.pendingApproval = projection?.pendingApproval ?? null;
+  syncViewingSessionOperation();
+  if (threadMeta(session.id).unread) updateThreadMeta(session.id, { unread: false });
+  setActiveView("workbench");
+  sessionDetailCache.set(session.id, session);
+}
+
+export function leaveWelcomeSurface(): void {
+  state.welcomeThreadPending = false;
+  state.welcomeProjectPickerPendingResponse = false;
+  state.welcomeProjectPickerOpen = false;
+  state.welcomeProjectPickerQuery = "";
+}

@@ -1,0 +1,89 @@
+// What the page keeps of the viewed thread's turns beside the thread's own record.
+
+import { isMessageBlock } from "../../../shared/session/message-block.ts";
+import type { Session } from "../../../shared/session/session.ts";
+import { runtimeActivityKeepsTurnActive, runtimeSummaryKeepsTurnActive } from "../../runtime/settlement.ts";
+import { chainKeepsOperationAlive } from "../../runtime/task-chain.ts";
+import { currentSessionRuntimeActive, currentSessionUserPaused, latestUserMessageId } from "../selectors.ts";
+import { liveTailState } from "../state/conversation.ts";
+import { state } from "../state.ts";
+import { pendingSubmissions, sessionRuntimeProjectionStore } from "../stores.ts";
+
+/** The form in which a session of the host enters the state: without blocks that nothing can show. */
+export function sanitizeWorkbenchSession(session: Session): Session {
+  const messages = session.messages.map((message) =>
+    message.blocks ? { ...message, blocks: message.blocks.filter(isMessageBlock) } : message,
+  );
+  return { ...session, messages };
+}
+
+export function hydrateTaskTimeline(session: Session): void {
+  const entries = session.taskTimeline ?? session.timeline?.entries ?? [];
+  state.taskTimeline = entries.filter(({ visibility }) => visibility === "user");
+}
+
+/** Forgets the turns of the thread that was viewed so far. */
+export function resetTurnRuntimeProjection(): void {
+  Object.assign(state, {
+    submitting: false,
+    runningCommandId: null,
+    operationSessionId: null,
+    operationTurnMessageId: null,
+    operationStartedAt: null,
+    runtimeSteps: [],
+    toolActionResults: [],
+    interruptions: [],
+    planPhases: [],
+    activity: [],
+    expandedThreadTurnId: null,
+    expandedThreadCommandId: null,
+    taskDockCollapsed: false,
+    approvalResolution: null,
+    approvalResolutionAttempt: null,
+    ...liveTailState(),
+  } satisfies Partial<typeof state>);
+}
+
+export function resetWelcomeRuntimeProjection(): void {
+  const { session } = state;
+  Object.assign(state, {
+    runtimeSummary: session?.runtimeSummary ?? null,
+    executionHistory: session?.executionHistory ?? [],
+    runtimeSteps: session?.runtimeSteps ?? [],
+    toolActionResults: session?.toolActionResults ?? [],
+    pendingApproval: null,
+    planPhases: [],
+    activity: [],
+    submissionQueue: null,
+    contextBudget: null,
+  } satisfies Partial<typeof state>);
+}
+
+/** Starts, keeps or ends the page's operation as the viewed thread's work stands. */
+export function syncViewingSessionOperation(): void {
+  const { session } = state;
+  if (!session) return;
+  state.submitting = pendingSubmissions.forSession(session.id).length > 0;
+  const projection = sessionRuntimeProjectionStore.get(session.id);
+  if (projection?.activeOperationId || currentSessionRuntimeActive()) {
+    state.operationSessionId = session.id;
+    state.operationTurnMessageId = projection?.activeTurnMessageId ?? latestUserMessageId();
+    state.operationStartedAt ??= Date.now();
+    return;
+  }
+  const inFlight = state.submitting || state.runningCommandId !== null || state.approvalResolution !== null;
+  if (inFlight || chainKeepsOperationAlive(state.taskChainBySession[session.id])) return;
+  state.operationSessionId = null;
+  state.operationTurnMessageId = null;
+  state.operationStartedAt = null;
+}
+
+/** Whether the page's operation is the viewed thread's and still at work. */
+export function isCurrentSessionOperationActive(): boolean {
+  const { session, operationSessionId, operationTurnMessageId } = state;
+  if (!session || currentSessionUserPaused()) return false;
+  if (operationSessionId !== null && operationSessionId !== session.id) return false;
+  if (state.submitting || state.runningCommandId !== null || state.approvalResolution !== null) return true;
+  if (runtimeActivityKeepsTurnActive(state.runtimeSteps, operationTurnMessageId)) return true;
+  return session.id.startsWith("ui-corvanta-") && runtimeSummaryKeepsTurnActive(state.runtimeSummary);
+}

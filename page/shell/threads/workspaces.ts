@@ -1,0 +1,93 @@
+import { sameWorkspacePath } from "../../../shared/paths.ts";
+import { isReusableWorkspaceDraft } from "../../../shared/session/untouched-draft.ts";
+import { generations, sessionOpenGuard } from "../guards.ts";
+import { clearRuntimeError, setRuntimeError } from "../notices.ts";
+import { render } from "../render.ts";
+import { activeWorkspacePath } from "../selectors.ts";
+import { updateProjectMeta } from "../sidebar/marks-store.ts";
+import { state } from "../state.ts";
+import { sessionRuntimeProjectionStore } from "../stores.ts";
+import { t } from "../texts.ts";
+import { refreshBootstrap } from "./bootstrap-refresh.ts";
+import { handleOpenSession } from "./open-thread.ts";
+import { projectBootstrapLifecycle } from "./responses.ts";
+import { loadSessionsForEnumeration } from "./session-reads.ts";
+
+/** Lets the user pick a folder: on the welcome surface for the new thread, elsewhere as the active project. */
+export async function handleOpenWorkspace(): Promise<void> {
+  generations.mediaContinuationNavigationRevision++;
+  if (state.welcomeThreadPending && state.activeView === "workbench") return handleWelcomeProjectBrowse();
+  sessionOpenGuard.invalidate();
+  try {
+    const choice = await corvantaApi.openWorkspacePicker();
+    if (choice.cancelled) return;
+    leaveWorkspaceFor(choice.project.path);
+    updateProjectMeta(choice.project.path, { removed: false });
+    await refreshBootstrap(true);
+    clearRuntimeError();
+  } catch (error) {
+    setRuntimeError(t("failedOpenWorkspace"), error);
+  }
+  render();
+}
+
+async function handleWelcomeProjectBrowse(): Promise<void> {
+  state.welcomeProjectPickerOpen = false;
+  try {
+    const choice = await corvantaApi.openWorkspacePicker({ register: false });
+    if (choice.cancelled) return;
+    chooseWelcomeProject(choice.project.path);
+  } catch (error) {
+    setRuntimeError("Failed to select a project for the new session", error);
+  }
+  render();
+}
+
+function chooseWelcomeProject(path: string): void {
+  const chosen = path.trim();
+  if (!sameWorkspacePath(chosen, state.welcomeProjectSelectionPath ?? "")) state.activeComposerExpert = null;
+  state.welcomeProjectSelectionPath = chosen;
+  state.welcomeProjectPickerOpen = false;
+  state.welcomeProjectPickerQuery = "";
+}
+
+/** Goes on in a project: in a thread of it that nobody has used yet, else in a new one. */
+export async function handleSelectRecentProject(workspacePath: string): Promise<void> {
+  generations.mediaContinuationNavigationRevision++;
+  leaveWorkspaceFor(workspacePath);
+  const isLatest = sessionOpenGuard.begin();
+  updateProjectMeta(workspacePath, { removed: false });
+  try {
+    await corvantaApi.selectRecentProject(workspacePath);
+    const bootstrap = await corvantaApi.getBootstrapData();
+    if (!isLatest()) return;
+    sessionRuntimeProjectionStore.applyBootstrap(bootstrap);
+    state.bootstrap = projectBootstrapLifecycle(bootstrap);
+    const draft = state.composerAttachments.length === 0 ? await findUntouchedDraft(workspacePath) : undefined;
+    if (!isLatest()) return;
+    if (draft) await handleOpenSession(draft);
+    else await handleCreateTask(workspacePath);
+  } catch (error) {
+    setRuntimeError("Failed to switch workspace", error);
+  }
+  render();
+}
+
+/** Creates a thread in a workspace and opens it. */
+export async function handleCreateTask(workspacePath: string): Promise<void> {
+  const { id } = await corvantaApi.createSessionDraft(workspacePath);
+  await handleOpenSession(id);
+}
+
+async function findUntouchedDraft(workspacePath: string): Promise<string | undefined> {
+  const threads = state.bootstrap?.recentSessions.filter((thread) =>
+    sameWorkspacePath(thread.workspacePath, workspacePath),
+  );
+  const sessions = await loadSessionsForEnumeration(threads?.map(({ id }) => id) ?? []);
+  return Object.keys(sessions).find((id) => sessions[id] && isReusableWorkspaceDraft(sessions[id]));
+}
+
+/** An expert is chosen for the folder in which the thread works. */
+function leaveWorkspaceFor(path: string): void {
+  if (!sameWorkspacePath(path, activeWorkspacePath())) state.activeComposerExpert = null;
+}
