@@ -9,6 +9,13 @@ export default defineConfig({
     projects: [
       { test: { name: "node", include: ["**/*.test.ts"], exclude: [...exclude, "**/*.page.test.ts", "tests/**"] } },
       {
+        // Found one by one while tests run, they would be bundled apart and not fit together.
+        optimizeDeps: {
+          include: [
+            "lit-html",
+            ...["class-map", "live", "ref", "repeat"].map((name) => `lit-html/directives/${name}.js`),
+          ],
+        },
         test: {
           name: "page",
           include: ["**/*.page.test.ts"],

@@ -1,6 +1,7 @@
 import type { RuntimeEvent } from "../shared/session/runtime-event.ts";
 import * as checkpoints from "./agent/checkpoints/operations.ts";
 import * as sideEffects from "./agent/side-effects/operations.ts";
+import type { ContextState } from "./context/context-state.ts";
 import type { DiagnosticsState } from "./core/diagnostics/diagnostics-state.ts";
 import * as diagnostics from "./core/diagnostics/operations.ts";
 import type { EventState } from "./core/events/event-state.ts";
@@ -38,6 +39,7 @@ type States = SavingState &
   SessionState &
   FocusedState &
   AdmissionState &
+  ContextState &
   EventState &
   DiagnosticsState &
   ProviderState &

@@ -34,7 +34,6 @@ export async function benchMarkdown(): Promise<string[]> {
 function report({ whole, reference, pieces: times }: MarkdownCost): string[] {
   const sorted = times.toSorted((a, b) => a - b);
   const median = sorted[Math.floor(sorted.length / 2)]!;
-  console.log(times.map((t,i)=>[t,i]).sort((a,b)=>b[0]-a[0]).slice(0,12));
   return [
     `a Markdown answer of 100 KB at once: ${ms(whole)}; markdown-it: ${ms(reference)} (goal: no slower)`,
     `the same in ${pieces} pieces: ${ms(median)} a piece, ${ms(sorted.at(-1)!)} at most (goal: 8 ms)`,

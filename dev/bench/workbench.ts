@@ -68,7 +68,7 @@ function opening(folder: string): string {
     run: () => new CorvantaBackendHost(folder).dispose(),
     against: "reading their files",
     floor() {
-      JSON.parse(readFileSync(stateFile, "utf8"));
+      JSON.parse(readFileSync(stateFile).toString());
       for (const name of readdirSync(logs)) readFileSync(join(logs, name));
     },
     times: 7,
@@ -167,6 +167,20 @@ export function addThread(host: CorvantaBackendHost, thread: number): void {
     notice: null,
   });
   host.upsertRecentSession(session, at);
+  for (const item of host.sessionInboxSnapshots.get(id)!.items) {
+    host.registerMainAgentOfTurn(session, item.operationId!);
+    host.inferenceAcceptances.set(
+      id,
+      (host.inferenceAcceptances.get(id) ?? new Map()).set(`mutation-${item.submissionId}`, {
+        status: "running",
+        reason: null,
+        submission: item,
+        queue: { ...host.sessionInboxSnapshots.get(id)!, items: [item] },
+        execution: { sessionId: id, operationId: null, state: "completed", turnMessageId: null, providerId: null, model: null, contextSurfaceRevision: 0, queueRevision: 1, activeSlot: false, pendingApprovalId: null, updatedAt: at },
+        acceptedAt: at,
+      }),
+    );
+  }
 }
 
 function messagesOfTurn(thread: number, turn: number): SessionMessage[] {

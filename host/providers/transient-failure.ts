@@ -36,7 +36,7 @@ export function looksLikeTransientGatewayError(failure: unknown): boolean {
 
 /** The HTTP status that the message of a failed request names. */
 export function failedRequestStatus(failure: unknown): number | undefined {
-  const status = failure instanceof Error && /request failed: (\d{3})\b/.exec(failure.message)?.[1];
+  const status = failure instanceof Error && /\bfailed: (\d{3})\b/.exec(failure.message)?.[1];
   return status ? Number(status) : undefined;
 }
 

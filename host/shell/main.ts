@@ -64,7 +64,8 @@ export async function startShell(desktop: DesktopRuntime, options: ShellOptions)
   );
   application.allWindowsClosed.on(() => {
     if (!shouldQuitAfterAllWindowsClosed(process.platform) || exit.intent === "update-install") return;
-    settleDesktopExit(exit, host);
+    // Task chains, which want to hear the reason, are still to come.
+    settleDesktopExit(exit, () => undefined);
     application.quit();
   });
   desktop.schemes.register(pageScheme, createPageFiles(join(options.builtFolder, "page")));

@@ -16,7 +16,8 @@
  *
  * - `selectors.ts`: what follows from `state`, such as `findSessionSummary`;
  * - `threads/`: `handleOpenSession`, `openNewThreadModal`, `enterWelcomeSurface`, `handleOpenWorkspace`,
- *   `handleSelectRecentProject`, `refreshBootstrap`, `applyResponse`;
+ *   `handleSelectRecentProject`, `refreshBootstrap`, and for an answer that brings its own bootstrap data `showWorkbench`
+ *   or, where the view stays, `takeWorkbench`;
  * - `start/`: `refreshDiagnostics`, `refreshAccountUsage`;
  * - `places/thread-menu.ts`: fills a thread's two menus; the sidebar answers their `data-thread-action`;
  * - `notices.ts`, `modals.ts`, `texts.ts`, `dom.ts`.

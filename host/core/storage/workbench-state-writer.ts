@@ -55,7 +55,7 @@ export class WorkbenchStateWriter {
     const finished = document instanceof Promise ? await document : document;
     if (!finished) return;
     validatePersistedWorkbenchState(finished);
-    const pieces = inSlices(jsonParts(copyPlainData(finished), 2));
+    const pieces = inSlices(jsonParts(copyPlainData(finished), 3));
     await writeFileBeside(storageFile, pieces, async (temporary) => {
       // A large file takes long to free. Under a second name the old one outlives its replacement, to be freed elsewhere
       // than on the event loop; the first write has none, and some disks know no second names.

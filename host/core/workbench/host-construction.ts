@@ -1,4 +1,5 @@
 import type { RuntimeEvent } from "../../../shared/session/runtime-event.ts";
+import { createContextState } from "../../context/context-state.ts";
 import type { CorvantaBackendHost } from "../../corvanta-backend-host.ts";
 import { ProviderService } from "../../providers/service/provider-service.ts";
 import { ProviderStore } from "../../providers/settings/provider-store.ts";
@@ -28,6 +29,7 @@ export function createHostState(host: CorvantaBackendHost, onRuntimeEvent: (even
     createWorkbenchState(),
     createSessionState(),
     createAdmissionState(),
+    createContextState(host),
     createEventState(onRuntimeEvent),
     createDiagnosticsState(host.storageRoot, host.options),
     account,

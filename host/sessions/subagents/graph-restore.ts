@@ -1,4 +1,5 @@
 import { isRecord } from "../../../shared/rules.ts";
+import { copyPlainData } from "../../core/storage/plain-copy.ts";
 import {
   admittedMainAgent,
   admittedResource,
@@ -46,7 +47,7 @@ export function restoredState(snapshot: SubagentGraphSnapshot | null | undefined
 }
 
 export function restoredMainAgent(stored: MainAgentRegistration, live: LiveSessions): MainAgentRegistration | null {
-  return orNull(() => admittedMainAgent(structuredClone(stored), live));
+  return orNull(() => admittedMainAgent(copyPlainData(stored), live));
 }
 
 export function restoredNode(

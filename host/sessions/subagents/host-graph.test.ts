@@ -22,6 +22,7 @@ function hostWithLogs() {
   const host = {
     sessions: new Map([thread("main"), thread("helper"), thread("loose", "")].map((session) => [session.id, session])),
     subagentExecutionGraph: undefined as unknown as SubagentExecutionGraph,
+    sessionEventCursors: new Map<string, number>(),
     getSessionEventLog(sessionId: string) {
       const log = logs.get(sessionId) ?? createSessionEventLog(path.join(folder, `${sessionId}.jsonl`));
       logs.set(sessionId, log);
@@ -40,6 +41,7 @@ test("a main agent sees its own sub-agents, also after a restart that lost the l
   const { host, folder } = hostWithLogs();
   for (const session of host.sessions.values()) registerMainAgentOfTurn(host, session, `turn-${session.id}`);
   const stored = host.subagentExecutionGraph.snapshot();
+  for (const id of host.sessions.keys()) host.sessionEventCursors.set(id, host.getSessionEventLog(id).lastSequence());
   expect(stored.mains.map(({ identity }) => identity.agentId)).toEqual(["main-agent:main", "main-agent:helper"]);
 
   const { executionId } = host.subagentExecutionGraph.registerSubagent({

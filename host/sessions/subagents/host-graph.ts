@@ -9,7 +9,9 @@ import type { SubagentGraphSnapshot, SubagentStatus } from "./graph-records.ts";
 export interface SubagentHost {
   readonly sessions: ReadonlyMap<string, Session>;
   readonly subagentExecutionGraph: SubagentExecutionGraph;
-  getSessionEventLog(sessionId: string): Pick<SessionEventLog, "readTypes">;
+  /** The last event of each log that the stored state knew of. */
+  readonly sessionEventCursors: ReadonlyMap<string, number>;
+  getSessionEventLog(sessionId: string): Pick<SessionEventLog, "readTypes" | "readAfter">;
   appendSessionEvent(sessionId: string, type: string, mutationId: string, payload: Record<string, unknown>): unknown;
 }
 
@@ -31,17 +33,20 @@ export function createSubagentGraph(host: SubagentHost): SubagentExecutionGraph 
   return new SubagentExecutionGraph(graphOptions(host));
 }
 
-/** The graph after a restart: the stored snapshot, brought up to date from the logs of the sessions that are left. */
+/**
+ * The graph after a restart: the stored snapshot with what the logs of the sessions that are left hold beyond it. They can
+ * be very long, and are read whole only where there is no snapshot.
+ */
 export function restoreSubagentGraph(
   host: SubagentHost,
   stored?: SubagentGraphSnapshot | null,
 ): SubagentExecutionGraph {
-  const events = [...host.sessions.keys()].flatMap((sessionId) =>
-    host
-      .getSessionEventLog(sessionId)
-      .readTypes("subagent.")
-      .filter((event) => event.sessionId === sessionId),
-  );
+  const events = [...host.sessions.keys()].flatMap((sessionId) => {
+    const log = host.getSessionEventLog(sessionId);
+    const known = stored ? host.sessionEventCursors.get(sessionId) : undefined;
+    const candidates = known === undefined ? log.readTypes("subagent.") : log.readAfter(known);
+    return candidates.filter((event) => event.sessionId === sessionId && event.type.startsWith("subagent."));
+  });
   return SubagentExecutionGraph.replayEvents(events, graphOptions(host), stored);
 }
 

@@ -12,14 +12,11 @@ export function resolveDesktopExitSettlementReason(intent: DesktopExitIntent): D
   return intent === "update-install" ? "update_install" : "application_quit";
 }
 
-/** Ends live task chains with the reason of the exit, once. */
-export function settleDesktopExit(
-  exit: DesktopExit,
-  host: { settleLiveChainsOnShutdown?(reason: DesktopExitReason): unknown } | undefined,
-): void {
+/** Lets running work end with the reason of the exit, once. */
+export function settleDesktopExit(exit: DesktopExit, settleWork: (reason: DesktopExitReason) => unknown): void {
   if (exit.settled) return;
   exit.settled = true;
-  host?.settleLiveChainsOnShutdown?.(resolveDesktopExitSettlementReason(exit.intent));
+  settleWork(resolveDesktopExitSettlementReason(exit.intent));
 }
 
 export function shouldQuitAfterAllWindowsClosed(platform: NodeJS.Platform): boolean {

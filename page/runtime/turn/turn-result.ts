@@ -57,8 +57,9 @@ export function legacyResult(
   };
 
   const run = newestFinished(records);
-  if (run)
+  if (run) {
     return { ...outcome, status: exitedWell(run) ? "succeeded" : "failed", title: run.label, detail: run.summary };
+  }
 
   const action = newestFirst(actions, workTime).find(({ status }) => status === "succeeded");
   if (!action && !finalMessage) return null;
@@ -73,8 +74,9 @@ export function legacyResult(
 export function progressFor(metrics: TaskResultSummary["metrics"]): TurnTaskResult["progress"] {
   const numberOf = (wanted: string) => Number(metrics.find(({ key }) => key === wanted)?.value ?? Number.NaN);
   const total = numberOf("total");
-  const completed = Math.min(numberOf("completed"), total);
-  if (!Number.isFinite(completed) || !Number.isFinite(total) || completed < 0 || total <= 0) return null;
+  const counted = numberOf("completed");
+  if (!Number.isFinite(counted) || !Number.isFinite(total) || counted < 0 || total <= 0) return null;
+  const completed = Math.min(counted, total);
   return { completed, total, percent: Math.round((completed / total) * 100) };
 }
 
@@ -100,7 +102,7 @@ function newestFinished(records: readonly ExecutionRecord[]): ExecutionRecord | 
   return newestFirst(records, workTime).find(({ status }) => status !== "running");
 }
 
-/** Actions of the host's own end without an exit code. */
+/** The host's own actions end without an exit code. */
 function exitedWell({ status, exitCode }: ExecutionRecord): boolean {
   return status === "completed" && (exitCode ?? 0) === 0;
 }

@@ -1,8 +1,104 @@
-import { joinRender } from "../render.ts";
+import { el } from "../elements.ts";
+import { showToast } from "../notices.ts";
+import { joinRender, render } from "../render.ts";
 import { state } from "../state.ts";
+import { registerTexts, t } from "../texts.ts";
+import { walkMenu } from "./floating.ts";
+import { handlePageClick } from "./keys/page-clicks.ts";
+import { handlePageKey } from "./keys/page-keys.ts";
+import {
+  handleAppChromeAction,
+  handleMenuAction,
+  toggleAgentOffice,
+  toggleCommandOutput,
+  toggleFileTree,
+  toggleSidebar,
+} from "./menus/app-actions.ts";
+import type { AppMenuAction } from "./menus/app-menu.ts";
+import { listenToMenuButtons } from "./menus/button-menus.ts";
+import { listenToMenuBar } from "./menus/menu-bar.ts";
+import { viewedWorkspacePath } from "./names.ts";
+import { openSecondarySurface } from "./navigation.ts";
+import { listenToCommandPalette, renderCommandPalette } from "./palette/command-palette.ts";
+import { commandTexts } from "./palette/command-texts.ts";
+import { renderPrimaryState } from "./primary-state.ts";
+import { renderTaskTodoDock } from "./rail/task-dock.ts";
+import { syncShellChrome } from "./shell-chrome.ts";
+import { mountRightRailResize } from "./sizing/rail-resize.ts";
+import { initializeSidebarWidth } from "./sizing/sidebar-width.ts";
+import { setSecondarySurface } from "./surfaces.ts";
+import { chromeTexts } from "./texts.ts";
 import { setActiveView } from "./views.ts";
+
+const minimumWorkbenchWidth = 640;
 
 /** Window bar, views, surfaces, menus, right rail and command palette: joins the page once, when it loads. */
 export function startChrome(): void {
+  registerTexts(chromeTexts);
+  registerTexts(commandTexts);
+  el.harnessRail.prepend(el.threadControls);
+  const railResize = mountRightRailResize(el.harnessRail);
+  const sidebarWidth = initializeSidebarWidth(
+    el.sidebarResizer,
+    () => state.sidebarCollapsed,
+    () => minimumWorkbenchWidth,
+  );
   joinRender("views", () => setActiveView(state.activeView));
+  joinRender("chrome", () => {
+    syncShellChrome();
+    sidebarWidth.sync();
+    railResize.sync(state.harnessCollapsed);
+  });
+  joinRender("primaryState", renderPrimaryState);
+  joinRender("taskDock", renderTaskTodoDock);
+  joinRender("commandPalette", renderCommandPalette);
+
+  document.addEventListener("click", handlePageClick);
+  document.addEventListener("keydown", handlePageKey);
+  listenToMenus();
+  listenToButtons();
+  listenToCommandPalette();
+  // A page that is opened outside the application has no bridge, or a part of one.
+  globalThis.corvantaApi?.onMenuAction?.(handleMenuAction);
+}
+
+function listenToMenus(): void {
+  listenToMenuBar();
+  listenToMenuButtons();
+  const { appChromeMenu, accountMenu, topbarMenu, threadContextMenu, projectContextMenu, fileTreeContextMenu } = el;
+  for (const menu of [appChromeMenu, accountMenu]) {
+    menu.addEventListener("click", ({ target }) => {
+      const item = (target as Element).closest<HTMLElement>("[data-app-chrome-action]");
+      if (item) handleAppChromeAction(item.dataset.appChromeAction as AppMenuAction);
+    });
+  }
+  for (const menu of [
+    ...[appChromeMenu, accountMenu, topbarMenu],
+    ...[threadContextMenu, projectContextMenu, fileTreeContextMenu],
+  ]) {
+    menu.addEventListener("keydown", walkMenu);
+  }
+}
+
+function listenToButtons(): void {
+  const buttons: [HTMLElement, () => unknown][] = [
+    [el.appChromeSidebarToggle, toggleSidebar],
+    [el.topbarTerminalToggle, toggleCommandOutput],
+    [el.topbarFileTreeToggle, toggleFileTree],
+    [el.topbarSidebarToggle, toggleAgentOffice],
+    [el.sidebarSkillsAppsButton, () => openSecondarySurface("skills")],
+    [el.secondaryBackdrop, () => setSecondarySurface("none")],
+    [el.viewSubtitle, revealWorkspace],
+  ];
+  for (const [button, act] of buttons) {
+    button.addEventListener("click", () => {
+      act();
+      render();
+    });
+  }
+}
+
+async function revealWorkspace(): Promise<void> {
+  const isShown = await corvantaApi.revealWorkspaceInExplorer(viewedWorkspacePath()).catch(() => false);
+  if (!isShown) showToast(t("failedRevealWorkspace"), "danger");
 }

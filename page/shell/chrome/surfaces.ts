@@ -2,19 +2,40 @@ import { el } from "../elements.ts";
 import { generations } from "../guards.ts";
 import type { SecondarySurface } from "../state/chrome.ts";
 import { state } from "../state.ts";
+import { showWhile } from "./floating.ts";
+import { placeLeft, surfaceShown } from "./moments.ts";
 
+/** Shows one surface over the main view, or none. */
 export function setSecondarySurface(surface: SecondarySurface): void {
-  if (surface !== state.activeSecondarySurface) generations.mediaContinuationNavigationRevision++;
+  const previous = state.activeSecondarySurface;
+  if (surface !== previous) {
+    generations.mediaContinuationNavigationRevision++;
+    placeLeft.emit();
+  }
   state.activeSecondarySurface = surface;
-  el.secondaryBackdrop.classList.toggle("hidden", surface === "none" || surface === "skills");
+  if (surface !== "skills") {
+    state.skillDetailOpen = false;
+    state.skillDetailMenuOpen = false;
+    state.skillManagementOpen = false;
+  }
+  showSurface(surface);
+  surfaceShown.emit({ surface, previous });
+}
+
+function showSurface(surface: SecondarySurface): void {
   const surfaces = {
     settings: el.settingsSurface,
     skills: el.skillsSurface,
     automation: el.automationSurface,
     help: el.helpSurface,
   };
-  for (const [name, element] of Object.entries(surfaces)) {
-    element.classList.toggle("hidden", name !== surface);
-    element.ariaHidden = String(name !== surface);
-  }
+  const isDialog = surface !== "none" && surface !== "skills";
+  el.secondaryBackdrop.classList.toggle("hidden", !isDialog);
+  // What lies beneath takes no focus, but has to be able to before it gets it back.
+  el.sidebar.inert = false;
+  el.layout.inert = false;
+  for (const [name, element] of Object.entries(surfaces)) if (name !== surface) showWhile(element, false);
+  if (surface !== "none") showWhile(surfaces[surface], true);
+  el.sidebar.inert = isDialog;
+  el.layout.inert = surface !== "none";
 }

@@ -1,2 +1,44 @@
+import { el } from "../elements.ts";
+import { joinRender, render, renderPlace } from "../render.ts";
+import { state } from "../state.ts";
+import { registerTexts } from "../texts.ts";
+import { openNewThreadModal } from "../threads/new-thread.ts";
+import { sidebarSections } from "./arrange/sections.ts";
+import { startHoverCards } from "./cards/sidebar-cards.ts";
+import { listenToThreadTree } from "./list/clicks.ts";
+import { listenToDragging } from "./list/drag-order.ts";
+import { drawThreadSearch, listenToThreadSearch } from "./list/search-field.ts";
+import { renderCollections } from "./list/thread-list.ts";
+import { loadMarks } from "./marks-store.ts";
+import { drawProjectMenu, listenToContextMenus } from "./menus/context-menus.ts";
+import { drawSidebarDialogs, listenToSidebarDialogs } from "./menus/dialogs.ts";
+import { sidebarTexts } from "./texts.ts";
+
+const minute = 60_000;
+
 /** The thread list with its menus, dialogs and hover cards: joins the page once, when it loads. */
-export function startSidebar(): void {}
+export function startSidebar(): void {
+  registerTexts(sidebarTexts);
+  loadMarks();
+  const updateHoverCards = startHoverCards(el.workspaceThreadTree);
+  listenToThreadTree(el.workspaceThreadTree);
+  listenToDragging(el.workspaceThreadTree);
+  listenToThreadSearch();
+  listenToContextMenus();
+  listenToSidebarDialogs();
+  el.sidebarNewThreadButton.addEventListener("click", () => openNewThreadModal());
+  el.threadClearSearch.addEventListener("click", () => {
+    state.threadDeleteTargetId = state.activeSessionId;
+    render();
+  });
+  joinRender("sidebar", () => {
+    const sections = sidebarSections();
+    renderCollections(sections);
+    drawThreadSearch(sections);
+    drawProjectMenu();
+    drawSidebarDialogs();
+    updateHoverCards();
+  });
+  // The times of the threads are told from now.
+  setInterval(() => state.bootstrap && renderPlace("sidebar"), minute);
+}

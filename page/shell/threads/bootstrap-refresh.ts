@@ -22,15 +22,26 @@ export async function refreshBootstrap(keepViewedSession: boolean, reloadWorkspa
   if (generation !== generations.bootstrapRefreshGeneration) return false;
   if (viewed && viewed.id !== state.session?.id) return false;
 
-  applyBootstrap(bootstrap);
-  if (!viewed) showStarterSession(bootstrap);
-  if (!viewed || viewedId) takeViewedSession();
+  if (viewed) takeWorkbench(bootstrap);
+  else showWorkbench(bootstrap);
+  if (viewedId) takeViewedSession();
   if (reloadWorkspaceTree) workspaceTreeOutdated.emit();
   return true;
 }
 
-/** What the host tells of the workbench as a whole. */
-function applyBootstrap(bootstrap: BootstrapData): void {
+/** Takes bootstrap data over and goes to the thread in which the host worked last, or to the welcome surface. */
+export function showWorkbench(bootstrap: BootstrapData): void {
+  takeWorkbench(bootstrap);
+  if (bootstrap.starterSession) {
+    applySessionView(bootstrap.starterSession);
+    takeViewedSession();
+  } else {
+    enterWelcomeSurface();
+  }
+}
+
+/** Takes over what the host tells of the workbench as a whole; the view stays. */
+export function takeWorkbench(bootstrap: BootstrapData): void {
   sessionRuntimeProjectionStore.applyBootstrap(bootstrap);
   state.bootstrap = projectBootstrapLifecycle(bootstrap);
   state.preferences = bootstrap.preferences;
@@ -42,11 +53,6 @@ function applyBootstrap(bootstrap: BootstrapData): void {
   state.commitHelper = bootstrap.commitHelper;
   state.signals = bootstrap.signals;
   takeRegistries(bootstrap);
-}
-
-function showStarterSession({ starterSession }: BootstrapData): void {
-  if (starterSession) applySessionView(starterSession);
-  else enterWelcomeSurface();
 }
 
 /** What the host tells of the thread for which it built the data; the welcome surface keeps its own. */

@@ -69,7 +69,8 @@ export function buildPersistedState(
     sideEffectActionLedger: Object.fromEntries(host.sideEffectActionLedger),
     sessionEventCursors: bySession("sessionEventCursors"),
     sessionRuntimeSnapshots: bySession("sessionRuntimeSnapshots"),
-    subagentExecutionGraph: host.subagentExecutionGraph.snapshot(),
+    // Frozen, as it is a copy already: every turn adds to it.
+    subagentExecutionGraph: Object.freeze(host.subagentExecutionGraph.snapshot()),
     pendingApprovalsBySession: bySession("pendingApprovalsBySession"),
     promptCorvantaAssets: later.promptCorvantaAssets,
     promptCorvantaDramaProjects: later.promptCorvantaDramaProjects,

@@ -10,9 +10,11 @@ export function hydrate(host: CorvantaBackendHost): void {
   const source = [host.storageFile, host.legacyStorageFile].find((file) => file !== null && existsSync(file));
   const stored = source ? readStoredRecord(source) : undefined;
   const document = stored && withSoundMediaRecords(stored);
-  if (source && document !== stored) copyFileSync(source, `${host.storageFile}.before-repair-${uniqueMoment()}`);
-  // A failure must end the start here: the next save would replace what may still be saved by hand.
-  if (source === host.storageFile && !document) renameSync(source, `${source}.corrupt-${uniqueMoment()}`);
+  if (source === host.storageFile) {
+    // The next save replaces the file. What can't be taken over must be safe from it first, or the start has to fail.
+    if (!document) renameSync(source, `${source}.corrupt-${uniqueMoment()}`);
+    else if (document !== stored) copyFileSync(source, `${source}.before-repair-${uniqueMoment()}`);
+  }
 
   if (document) host.applyState(document, { existingPersistedUser: true });
   else host.applyState({ velmoraMediaReceiptsBlocked: source !== undefined });
@@ -26,8 +28,8 @@ export function hydrate(host: CorvantaBackendHost): void {
 function isUpToDate(host: CorvantaBackendHost, document: StoredWorkbenchState): boolean {
   const { welcomeStateVersion, preferences, recentSessions, recentProjects } = document;
   const tour = isRecord(preferences) ? preferences.newUserTour : undefined;
-  const isKept = (row: unknown) =>
-    isRecord(row) && host.recentSessions.some(({ id, updatedAt }) => id === row.id && updatedAt === row.updatedAt);
+  const restoredTimes = new Map<unknown, string>(host.recentSessions.map(({ id, updatedAt }) => [id, updatedAt]));
+  const isKept = (row: unknown) => isRecord(row) && restoredTimes.get(row.id) === row.updatedAt;
   const tellsUse = (project: unknown) => isRecord(project) && project.hasSession !== undefined;
   return (
     welcomeStateVersion === 1 &&

@@ -27,7 +27,8 @@ export function restoreFocus(host: CorvantaBackendHost, document: StoredWorkbenc
   host.ambientRuntimeSteps = focus.runtimeSteps;
   host.ambientPanels = { ...host.ambientPanels, commitHelper, planPhases, signals, activity };
   const owner = isRecord(pendingApproval) ? String(pendingApproval.sessionId) : "";
-  host.ambientPendingApproval = isApprovalRequest(pendingApproval, owner) ? pendingApproval : null;
+  const isPending = host.sessions.has(owner) && isApprovalRequest(pendingApproval, owner);
+  host.ambientPendingApproval = isPending ? pendingApproval : null;
 }
 
 function withIsoTime(host: CorvantaBackendHost, row: RecentSessionSummary): RecentSessionSummary {

@@ -7,9 +7,12 @@ const isBlock = (node: Node): node is HTMLElement =>
   node instanceof HTMLElement && node.matches("div, p, h1, h2, h3, h4, h5, h6, ul, ol, blockquote, pre, table, hr");
 const isList = (node: Node): node is List => node instanceof HTMLUListElement || node instanceof HTMLOListElement;
 
+type Part = HTMLElement | Node[];
+
 /** The Markdown of everything inside an element. */
 export function blocks(parent: Element): string {
-  const written: { text: string; list: string }[] = [];
+  let markdown = "";
+  let previous: Part = [];
   for (const part of partsOf(parent)) {
     const text = Array.isArray(part)
       ? part
@@ -17,20 +20,24 @@ export function blocks(parent: Element): string {
           .join("")
           .replace(/^\n+|\n+$/g, "")
       : block(part);
-    if (text.trim() !== "") written.push({ text, list: !Array.isArray(part) && isList(part) ? part.tagName : "" });
+    if (text.trim() === "") continue;
+    if (markdown !== "") markdown += isListBelowOther(previous, part) ? "\n" : "\n\n";
+    markdown += text;
+    previous = part;
   }
-  return written.reduce((markdown, { text, list }, index) => {
-    const before = written[index - 1];
-    if (!before) return text;
-    // Bullets below a numbered item are a list of their own, which stands right under it.
-    const isMixedList = list !== "" && before.list !== "" && list !== before.list;
-    return `${markdown}${isMixedList ? "\n" : "\n\n"}${text}`;
-  }, "");
+  return markdown;
+}
+
+/** Bullets below a numbered item are a list of their own, which stands right under it. */
+function isListBelowOther(above: Part, part: Part): boolean {
+  return (
+    above instanceof Node && part instanceof Node && isList(above) && isList(part) && above.tagName !== part.tagName
+  );
 }
 
 /** The blocks of an element; inline nodes between them, such as text typed into an empty editor, make a paragraph. */
-function partsOf(parent: Element): (HTMLElement | Node[])[] {
-  const parts: (HTMLElement | Node[])[] = [];
+function partsOf(parent: Element): Part[] {
+  const parts: Part[] = [];
   for (const node of parent.childNodes) {
     const run = parts.at(-1);
     if (isBlock(node)) parts.push(node);

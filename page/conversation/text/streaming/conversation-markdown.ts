@@ -30,7 +30,6 @@ export function renderConversationMarkdownInto(
   const incoming = document.createElement("div");
   incoming.append(...blocks.map(createBlock));
   highlightConversationSkills(incoming, skills);
-  incoming.normalize();
 
   const textBefore = animated ? readTexts(container, kept) : undefined;
   container.classList.add("rich");

@@ -8,6 +8,9 @@ export interface SkillRecord {
   commandHint?: string | null;
 }
 
+/** Stands for a skill wherever one is named. */
+export const skillIconClass = "ri-magic-line";
+
 const skipped = "pre, code, a, button, .message-skill-token";
 
 /** Turns the names and command words of skills into chips. */
@@ -34,16 +37,14 @@ export function highlightConversationSkills(container: Element, skills: readonly
 
 function aliasesOf({ id, name, commandHint }: SkillRecord): string[] {
   const command = commandHint?.replace(/^[$/]/, "") || id;
-  return [name, command && `/${command}`, command && `$${command}`]
-    .filter((alias) => alias !== "")
-    .map((alias) => alias.toLowerCase());
+  return [name, `/${command}`, `$${command}`].filter((alias) => alias !== "").map((alias) => alias.toLowerCase());
 }
 
 const escapeForPattern = (text: string) => text.replace(/[\\^$.*+?()[\]{}|/-]/g, "\\$&");
 
 function createSkillChip({ id, name }: SkillRecord): HTMLElement {
   const icon = document.createElement("i");
-  icon.className = "ri-magic-line";
+  icon.className = skillIconClass;
   icon.ariaHidden = "true";
   const chip = document.createElement("span");
   chip.className = "message-skill-token conversation-skill-chip";

@@ -43,7 +43,7 @@ export function streamingLine(line: string, next: string | undefined, open: Open
 
 // The same shape as a finished link, but the text ends before it is closed.
 const unfinishedLink = /!?\[((?:[^[\]]|\[[^[\]]*(?:\]|$))*)(?:\]\((?:[^()]|\([^()]*(?:\)|$))*)?$/;
-const codeOrMarker = /`[^`]*`|\*\*|__|\*|_/g;
+const codeTargetOrMarker = /`[^`]*`|\]\([^)]*\)|\*\*|__|\*|_/g;
 const wordCharacter = /[\p{L}\p{N}]/u;
 
 /** Closes or removes the inline markup that the line leaves unfinished. */
@@ -64,11 +64,11 @@ function closeCode(line: string): string {
 
 const opensCode = (line: string) => line.split("`").length % 2 === 0;
 
-/** Markers count across code spans, as they do in the finished text; those inside code are text. */
+/** Markers count across code spans, as they do in the finished text; those in code and link targets are text. */
 function closeEmphasis(line: string): string {
   const open: { marker: string; end: number }[] = [];
-  for (const { 0: marker, index } of line.matchAll(codeOrMarker)) {
-    if (marker.startsWith("`")) continue;
+  for (const { 0: marker, index } of line.matchAll(codeTargetOrMarker)) {
+    if (marker.startsWith("`") || marker.startsWith("]")) continue;
     const end = index + marker.length;
     const before = line[index - 1] ?? " ";
     const after = line[end];

@@ -7,23 +7,24 @@ import { strongKeys } from "./keys.ts";
 export function groupedCandidates(candidates: readonly OperationCandidate[]): OperationCandidate[][] {
   const entries = candidates.map((candidate, group) => ({ candidate, keys: strongKeys(candidate), group }));
 
-  const groupByKey = new Map<string, (typeof entries)[number]>();
+  const owners = new Map<string, (typeof entries)[number]>();
   for (const entry of entries) {
     for (const key of entry.keys) {
-      const owner = groupByKey.get(key);
-      if (!owner) groupByKey.set(key, entry);
+      const owner = owners.get(key);
+      if (!owner) owners.set(key, entry);
       else moveGroup(entry.group, owner.group);
     }
   }
 
   // An action that names no operation belongs to the run that left the same file, if there is only one.
+  const runs = entries
+    .filter(({ candidate }) => candidate.type === "record")
+    .map(({ candidate, group }) => ({ paths: new Set(artifactPathsFor(candidate)), group }));
   for (const entry of entries) {
     if (entry.candidate.type !== "action" || entry.keys.length > 0) continue;
-    const paths = new Set(artifactPathsFor(entry.candidate));
-    const runs = entries.filter(
-      ({ candidate }) => candidate.type === "record" && artifactPathsFor(candidate).some((path) => paths.has(path)),
-    );
-    const [group, ...others] = new Set(runs.map((run) => run.group));
+    const paths = artifactPathsFor(entry.candidate);
+    const sharing = runs.filter((run) => paths.some((path) => run.paths.has(path)));
+    const [group, ...others] = new Set(sharing.map((run) => run.group));
     if (group !== undefined && others.length === 0) entry.group = group;
   }
 

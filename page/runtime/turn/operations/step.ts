@@ -30,7 +30,7 @@ export function stepFor(members: readonly OperationCandidate[]): TurnProcessStep
   const evidence = withSettledApprovals(evidenceFor(members), status);
   return {
     id: `operation:${namingPrefixes.map(keyUnder).find(Boolean) ?? members[0]?.id}`,
-    kind: (interruption && "interruption") ?? (action && "action") ?? (record && "command") ?? "runtime",
+    kind: interruption ? "interruption" : action ? "action" : record ? "command" : "runtime",
     status,
     // An empty label is the host's choice too.
     title:

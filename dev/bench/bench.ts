@@ -1,0 +1,19 @@
+// Prints how the application does against the floor of what it has to do, each measured in the same run.
+import { buildPage } from "../build/build-page.ts";
+
+const benches = [
+  ["The workbench on disk", async () => (await import("./workbench.ts")).benchWorkbench()],
+  ["An answer in Markdown", async () => (await import("./markdown.ts")).benchMarkdown()],
+  ["The window", async () => (await import("./render.ts")).benchRender()],
+  ["From start to a usable workbench", async () => (await import("./start.ts")).benchStart()],
+] as const;
+
+const wanted = process.argv.slice(2).join(" ").toLowerCase();
+
+await buildPage();
+for (const [title, measure] of benches) {
+  if (!title.toLowerCase().includes(wanted)) continue;
+  console.log(`\n${title}`);
+  for (const line of await measure()) console.log(`  ${line}`);
+}
+process.exit();

@@ -1,0 +1,83 @@
+import { expect, test } from "vitest";
+import { renderMarkdownInto } from "./render-markdown.ts";
+
+function rendered(markdown: string): HTMLElement {
+  const container = document.createElement("div");
+  container.append("before");
+  renderMarkdownInto(container, markdown);
+  return container;
+}
+
+test.each([
+  ["blank lines are nothing", " \n\n", ""],
+  [
+    "headings need a blank after one to six marks",
+    "## A **b**\n#c\n####### d",
+    "<h2>A <strong>b</strong></h2><p>#c<br>####### d</p>",
+  ],
+  ["quote lines make one paragraph", " > a\n>b\nc", "<blockquote><p>a<br>b</p></blockquote><p>c</p>"],
+  ["markup in text stays text", "<img onerror=x> &amp;", "<p>&lt;img onerror=x&gt; &amp;amp;</p>"],
+  [
+    "a kind of marker makes a list",
+    "1. a\n- b\n+ c\n2. d",
+    '<ol><li>a</li></ol><ul><li>b</li><li>c</li></ul><ol start="2"><li>d</li></ol>',
+  ],
+  ["numbers go on after a blank line", "3. a\n\n4. b", '<ol start="3"><li>a</li></ol><ol start="4"><li>b</li></ol>'],
+  ["hyphens alone are text", "a | b\n---", "<p>a | b<br>---</p>"],
+  ["a row below a paragraph belongs to it", "a\n| b |\n|--|", "<p>a<br>| b |</p><p>|--|</p>"],
+  [
+    "emphasis holds plain text",
+    "*a* __b `c`__ ***d***",
+    "<p><em>a</em> <strong>b `c`</strong> <strong>*d*</strong></p>",
+  ],
+  ["stray marks are text", "2 * 3 * 4, snake_case_name, ** a **, `", "<p>2 * 3 * 4, snake_case_name, ** a **, `</p>"],
+  ["refused links are text", "[**a**](../b) [](https://a.b)", "<p>[**a**](../b) [](https://a.b)</p>"],
+])("%s", (_, markdown, html) => {
+  expect(rendered(markdown).innerHTML).toBe(html);
+});
+
+test("a table keeps its header's width and alignment", () => {
+  const { rows } = rendered("a \\| b | c\n:-|-:\n1\n`x` | 2 | 3\n| 4 |\n-|-").querySelector("table")!;
+  expect([...rows].map((row) => [...row.cells].map((cell) => cell.textContent))).toEqual([["a | b", "c"]]);
+  expect([...rows[0]!.cells].map((cell) => cell.style.textAlign)).toEqual(["left", "right"]);
+
+  const body = rendered("| a | b |\n|---|---|\n| 1 |\n`x` | 2 | 3\n|-|-|").querySelector("table")!;
+  expect([...body.rows].map((row) => [...row.cells].map((cell) => cell.textContent))).toEqual([
+    ["a", "b"],
+    ["1", ""],
+    ["x", "2"],
+  ]);
+});
+
+test("set-in items stay in one list and count by level", () => {
+  const items = rendered("1. a\n   1. b\n   1. c\n2. d").querySelectorAll("li");
+  expect([...items].map((item) => [item.value, item.dataset.indent])).toEqual([
+    [1, undefined],
+    [1, "3"],
+    [2, "3"],
+    [2, undefined],
+  ]);
+});
+
+test("a fence holds code up to the next one of its length", () => {
+  const cards = rendered("````md hidden\n```js\na\n```\n```` end\n```\n<b>").querySelectorAll(".copyable-block");
+  expect([...cards].map((card) => card.querySelector("code")!.textContent)).toEqual(["```js\na\n```", "<b>"]);
+  expect([...cards].map((card) => card.querySelector(".md-code-lang")!.textContent)).toEqual(["md hidden", "text"]);
+  expect(cards[0]!.querySelector("code")!.classList).toHaveLength(1);
+});
+
+test("links to files name the file and tell its path", () => {
+  const container = rendered("[看这里](C:\\My Files\\plan (1).pdf) [b](/tmp/[id]/a.ts) [c](https://example.com)");
+  const [first, second] = container.querySelectorAll<HTMLButtonElement>("button");
+  expect(first!.textContent).toBe("plan (1).pdf");
+  expect(first!.dataset.messagePath).toBe("C:\\My Files\\plan (1).pdf");
+  const tooltips = [first, second].map((button) =>
+    container.querySelector(`#${button!.getAttribute("aria-describedby")}`),
+  );
+  expect(tooltips.map((tooltip) => tooltip!.textContent)).toEqual(["C:\\My Files\\plan (1).pdf", "/tmp/[id]/a.ts"]);
+  expect(container.querySelector("a")).toMatchObject({
+    href: "https://example.com/",
+    target: "_blank",
+    rel: "noopener noreferrer",
+  });
+});

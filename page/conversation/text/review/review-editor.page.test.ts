@@ -1,0 +1,85 @@
+import { afterEach, expect, test, vi } from "vitest";
+import { userEvent } from "vitest/browser";
+import { mountMarkdownReviewEditor } from "./review-editor.ts";
+
+afterEach(() => document.body.replaceChildren());
+
+function mount(markdown: string) {
+  const editor = document.body.appendChild(document.createElement("div"));
+  const onChange = vi.fn<(markdown: string) => void>();
+  mountMarkdownReviewEditor(editor, markdown, onChange);
+  return { editor, written: () => onChange.mock.lastCall?.[0] };
+}
+
+function placeCaretAfter(node: Node): void {
+  getSelection()!.selectAllChildren(node);
+  getSelection()!.collapseToEnd();
+}
+
+test("a document comes back as it was", () => {
+  const markdown = `# Title
+
+Two lines with **bold**, *soft*, \`code\`
+and a [link](https://example.com/) and [a.md](/tmp/a.md).
+
+1. one
+   - inner
+2. two
+   1. deep
+   2. deeper
+3. three
+
+7. seven
+
+> quoted
+> twice
+
+| a | b \\| c |
+| --- | --- |
+| 1 | 2 |
+
+\`\`\`\`md
+\`\`\`js
+let a;
+\`\`\`
+\`\`\`\``;
+  const { editor, written } = mount(markdown);
+  editor.dispatchEvent(new InputEvent("input"));
+  expect(written()).toBe(markdown);
+});
+
+test("typed lines stay apart and keep their place", async () => {
+  const { editor, written } = mount("");
+  editor.focus();
+  await userEvent.keyboard("first{Enter}second");
+  expect(written()).toBe("first\n\nsecond");
+});
+
+test("a new item counts on, new code lines stay in the code", async () => {
+  const { editor, written } = mount("1. a\n   1. b\n   2. c\n2. d\n\n```\nx\n```");
+  placeCaretAfter(editor.querySelectorAll("li")[1]!);
+  await userEvent.keyboard("{Enter}new");
+  placeCaretAfter(editor.querySelector("code")!);
+  await userEvent.keyboard("{Enter}y");
+  expect(written()).toBe("1. a\n   1. b\n   2. new\n   3. c\n2. d\n\n```\nx\ny\n```");
+  expect([...editor.querySelectorAll("li")].map((item) => item.value)).toEqual([1, 1, 2, 3, 2]);
+});
+
+test("only plain text is pasted", () => {
+  const { editor, written } = mount("a");
+  placeCaretAfter(editor.querySelector("p")!);
+  const clipboardData = new DataTransfer();
+  clipboardData.setData("text/plain", " b");
+  clipboardData.setData("text/html", "<b>b</b>");
+  editor
+    .querySelector("p")!
+    .dispatchEvent(new ClipboardEvent("paste", { clipboardData, bubbles: true, cancelable: true }));
+  expect(written()).toBe("a b");
+});
+
+test("links in the document lead nowhere", () => {
+  const { editor } = mount("[a](https://example.com)");
+  expect(editor.querySelector("a")!.dispatchEvent(new MouseEvent("click", { bubbles: true, cancelable: true }))).toBe(
+    false,
+  );
+});

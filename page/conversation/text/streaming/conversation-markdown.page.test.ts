@@ -1,0 +1,126 @@
+import { afterEach, beforeEach, expect, test, vi } from "vitest";
+import { renderConversationMarkdownInto } from "./conversation-markdown.ts";
+import { reconcileContent } from "./reconcile-content.ts";
+
+const root = document.documentElement;
+let container: HTMLElement;
+
+beforeEach(() => {
+  container = document.body.appendChild(document.createElement("div"));
+});
+afterEach(() => {
+  document.body.replaceChildren();
+  root.removeAttribute("data-reduce-motion");
+});
+
+const reveals = () => [...container.querySelectorAll("[data-stream-reveal]")].map((wrapper) => wrapper.textContent);
+const html = (element: Element) => element.innerHTML.replace(/md-local-file-tooltip-\d+/g, "");
+function fresh(markdown: string, streaming: boolean): string {
+  const element = document.createElement("div");
+  renderConversationMarkdownInto(element, markdown, skills, streaming);
+  return html(element);
+}
+
+const skills = [{ id: "pdf", name: "PDF tools", commandHint: "$pdf" }];
+const answer = `# Title *a
+
+Text with **bold**, \`code\` and [a file](/tmp/a.md).
+| not | a table |
+| a | b |
+| --- | --- |
+| 1 | *2* |
+
+| a row
+
+| another
+
+| a third
+
+- one
+  - two *.ts
+1. first
+2. second /pdf
+| x |
+|---|
+para | graph
+--- | ---
+\`\`\`ts
+const a = 'b';
+
+| c |
+\`\`\`
+> quote
+last`;
+
+test.each([1, 5])("text typed in pieces of %d shows at each step what a new rendering shows", (size) => {
+  root.setAttribute("data-reduce-motion", "");
+  for (let first = 1; first <= size; first++) {
+    const typed = document.createElement("div");
+    for (let end = first; end < answer.length; end += size) {
+      renderConversationMarkdownInto(typed, answer.slice(0, end), skills, true);
+      expect(html(typed), answer.slice(0, end)).toBe(fresh(answer.slice(0, end), true));
+    }
+    renderConversationMarkdownInto(typed, answer, skills);
+    expect(html(typed)).toBe(fresh(answer, false));
+  }
+});
+
+test("what is written stays in place, with the selection in it", async () => {
+  renderConversationMarkdownInto(container, "one two\n\nthree", [], true);
+  await vi.waitFor(() => expect(reveals()).toEqual([]));
+  const [first, second] = container.children;
+  getSelection()!.setBaseAndExtent(first!.firstChild!, 4, second!.firstChild!, 5);
+  renderConversationMarkdownInto(container, "one two\n\nthree four", [], true);
+  renderConversationMarkdownInto(container, "one two\n\nthree **four**\n\nfive", [], false);
+  expect(container.children[0]).toBe(first);
+  expect(container.children[1]).toBe(second);
+  expect(getSelection()!.toString()).toBe("two\n\nthree");
+});
+
+test("new characters fade in, go on through another rendering and leave plain text behind", async () => {
+  renderConversationMarkdownInto(container, "one", [], true);
+  await vi.waitFor(() => expect(reveals()).toEqual([]));
+  renderConversationMarkdownInto(container, "one 👩‍🚀 x", [], true);
+  const wrapper = container.querySelector("[data-stream-reveal]");
+  expect(reveals()).toEqual([" ", "👩‍🚀", " ", "x"]);
+
+  const incoming = document.createElement("div");
+  renderConversationMarkdownInto(incoming, "one 👩‍🚀 xy", [], true);
+  reconcileContent(container, incoming);
+  expect(container.querySelector("[data-stream-reveal]")).toBe(wrapper);
+  renderConversationMarkdownInto(container, "one 👩‍🚀 xyz", [], false);
+  expect(reveals()).toEqual([" ", "👩‍🚀", " ", "x", "z"]);
+  await vi.waitFor(() => expect(reveals()).toEqual([]));
+  container.normalize();
+  expect(container.querySelector("p")!.childNodes).toHaveLength(1);
+});
+
+test("a text that comes at once shows without an animation for each of its characters", () => {
+  renderConversationMarkdownInto(container, "word ".repeat(1_000), [], true);
+  expect(reveals()).toEqual([]);
+});
+
+test.each([
+  ["one three", "one big three", ["big "]],
+  ["one big three", "one three", []],
+])("a revision of %s points out what is new", (before, after, changed) => {
+  renderConversationMarkdownInto(container, before);
+  renderConversationMarkdownInto(container, after, [], false, true);
+  expect(reveals()).toEqual(changed);
+});
+
+test("names and command words of skills become chips, but not inside words, code or links", () => {
+  const text = "Use pdf TOOLS, $PDF or /pdf; not a/pdf, $pdf-x, `$pdf` or [$pdf](https://a.b).";
+  renderConversationMarkdownInto(container, text, skills);
+  const chips = [...container.querySelectorAll<HTMLElement>(".message-skill-token")];
+  expect(chips.map((chip) => [chip.dataset.skillId, chip.textContent])).toEqual(Array(3).fill(["pdf", "PDF tools"]));
+});
+
+test("an action bar is replaced and never merged", () => {
+  container.innerHTML = '<div class="message-actions"><button>a</button></div>';
+  const incoming = document.createElement("div");
+  incoming.innerHTML = '<div class="message-actions"><button>b</button></div>';
+  const bar = incoming.firstChild;
+  reconcileContent(container, incoming);
+  expect(container.firstChild).toBe(bar);
+});

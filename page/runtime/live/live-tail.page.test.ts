@@ -1,0 +1,130 @@
+import { beforeEach, expect, test } from "vitest";
+import type { TaskRuntimeStep } from "../../../shared/session/runtime-step.ts";
+import type { TaskChain } from "../../../shared/session/task-chain.ts";
+import { websitePhases } from "../../../shared/website-phases.ts";
+import { createThreadLiveTail, type LiveTailPage } from "./live-tail.ts";
+import { liveTailRecords } from "./live-tail-records.ts";
+import { argumentStream } from "./source/argument-stream.fixture.ts";
+import { SessionProcessVisualizationStore } from "./source/tool-argument-store.ts";
+
+const sessionId = "session";
+let state: LiveTailPage["state"];
+let argumentStreams: SessionProcessVisualizationStore;
+let activeTurns: string[];
+let approvalTurn: string | null;
+let seconds: number;
+let build: ReturnType<typeof createThreadLiveTail>;
+
+beforeEach(() => {
+  const empty = { session: { id: sessionId }, runtimeSummary: null, runtimeSteps: [], taskChainBySession: {} };
+  state = { ...liveTailRecords(), ...empty, streamingAnswers: {} };
+  argumentStreams = new SessionProcessVisualizationStore();
+  activeTurns = ["turn"];
+  approvalTurn = null;
+  seconds = 0;
+  build = createThreadLiveTail({
+    state,
+    argumentStreams,
+    language: () => "en-US",
+    operationBelongsToTurn: (turn) => activeTurns.includes(turn),
+    unresolvedApprovalForTurn: (turn) => turn === approvalTurn,
+    now: () => 1_767_225_600_000 + seconds * 1000,
+  });
+});
+
+const shown = (turn: string | null = "turn") => {
+  const text = (part: string) => tail?.querySelector(`.thread-live-${part}`)?.textContent;
+  const tail = build(turn);
+  return tail && { title: text("title"), percent: text("percent"), count: text("count"), source: text("source-code") };
+};
+const step = (title: string, changes: Partial<TaskRuntimeStep> = {}): TaskRuntimeStep => ({
+  id: title,
+  title,
+  detail: "",
+  timestampLabel: "08:00",
+  kind: "provider",
+  status: "active",
+  turnMessageId: "turn",
+  ...changes,
+});
+const setPhase = (currentPhase: string) => {
+  state.runtimeSummary = {
+    state: "executing",
+    currentPhase,
+    nextStep: "",
+    blockingReason: null,
+    verificationStatus: "pending",
+    updatedAt: "2026-01-01T00:00:00.000Z",
+  };
+};
+const cloneChain: TaskChain = {
+  chainId: "chain-1",
+  kind: "website-cloner",
+  rootTurnMessageId: "turn",
+  turnMessageIds: ["turn", "later"],
+  phase: "build",
+  progress: { percent: 88 },
+  state: "active",
+  version: 1,
+  updatedAt: "2026-01-01T00:00:00.000Z",
+};
+
+test("a tail lasts as long as its turn, and on until its end is forgotten", () => {
+  expect(shown()).toMatchObject({ title: "Processing task", percent: "8%" });
+  seconds = 20;
+  expect(shown()?.percent).toBe("16%");
+  activeTurns = [];
+  expect(shown()).toBeNull();
+  state.liveTailCompletedAtByTurn.turn = 1;
+  expect(shown()).toMatchObject({ title: "Completed", percent: "100%" });
+
+  activeTurns = ["turn"];
+  expect(shown()?.percent).toBe("24%");
+  expect(state.liveTailCompletedAtByTurn).toEqual({});
+  expect(shown(null)).toBeNull();
+});
+
+test("the files of a project that is no website clone are named for what they are", () => {
+  setPhase(websitePhases.filesWritten);
+  const written = step("Game Live Demo 本地文件已写入（构建未验证）", {
+    status: "done",
+    detail: "项目尚不可视为可发布。",
+  });
+  state.runtimeSteps = [written];
+  expect(shown()?.title).toBe("Generating project code");
+  state.taskChainBySession = { [sessionId]: cloneChain };
+  expect(shown()?.title).toBe("Generating Website Cloner project");
+});
+
+test("a chain shows the work, the files and the approvals of all its turns", () => {
+  state.taskChainBySession = { [sessionId]: { ...cloneChain, phase: "repair-2" } };
+  for (const delta of argumentStream("write_file", { path: "a.ts", content: "let a;" }, { turnMessageId: "later" })) {
+    argumentStreams.ingest(sessionId, delta);
+  }
+  expect(shown()).toEqual({ title: "Writing code files", percent: "94%", count: "", source: "let a;" });
+  approvalTurn = "later";
+  expect(shown()).toMatchObject({ title: "Awaiting approval", source: undefined });
+});
+
+test("a count stays in sight until everything is done", () => {
+  state.runtimeSteps = [step("Asking the model"), step("Sprite 3/8", { status: "done" })];
+  expect(shown()).toMatchObject({ title: "Generating image", count: "Files 3/8" });
+  state.runtimeSteps = [
+    step("Asking the model"),
+    step("Sprite 8/8", { status: "done" }),
+    step("Sprite 3/8", { status: "done" }),
+  ];
+  expect(shown()).toMatchObject({ title: "Processing task", count: "" });
+});
+
+test("the wait for the model is explained until its first words, once for each turn", () => {
+  const detail = () => build("turn")?.querySelector(".thread-live-detail")?.textContent;
+  const usual = detail();
+  seconds = 8;
+  expect(detail()).not.toBe(usual);
+  state.streamingAnswers = { stream: { turnMessageId: "turn" } };
+  expect(detail()).toBe(usual);
+  state.streamingAnswers = {};
+  seconds = 60;
+  expect(detail()).toBe(usual);
+});

@@ -1,0 +1,113 @@
+import { velmoraSite } from "../../../shared/account/sites.ts";
+import { el } from "../../shell/elements.ts";
+import { clearRuntimeError, setRuntimeError } from "../../shell/notices.ts";
+import { joinRender, render } from "../../shell/render.ts";
+import { refreshAccountUsage } from "../../shell/start/account-usage.ts";
+import type { AccountStart } from "../../shell/start/start.ts";
+import { state } from "../../shell/state.ts";
+import { registerTexts, t } from "../../shell/texts.ts";
+import { refreshBootstrap } from "../../shell/threads/bootstrap-refresh.ts";
+import { silentlyRefreshLoginModels } from "./account/background-refresh.ts";
+import { changeSite } from "./account/change-site.ts";
+import type { MediaStudio } from "./account/login-state.ts";
+import { restoreStartupAccount } from "./account/startup-restore.ts";
+import { type LoginPage, submitLogin } from "./account/submit-login.ts";
+import { createLoginGate } from "./gate/login-gate.ts";
+import { accountConnectionAllowsWorkbench, buildVelmoraLoginView } from "./gate/login-view.ts";
+import { createAccountLoading } from "./loading/loading-overlay.ts";
+import { hasCustomRoute, velmoraLlmUnavailableReason } from "./models/language-model-reason.ts";
+import { openVelmoraMediaOnlyWorkspace } from "./models/media-only-workspace.ts";
+import { loginTexts } from "./texts.ts";
+
+/** The way into the workbench: joins the page once, when it loads, and answers the account's part of the start. */
+export function startLogin(studio?: MediaStudio): AccountStart {
+  registerTexts(loginTexts);
+  const loading = createAccountLoading(el.accountLoadingOverlay, state);
+  const refreshModels = () => void silentlyRefreshLoginModels(state, render);
+  const page: LoginPage = {
+    state,
+    loading,
+    studio,
+    render,
+    refreshWorkbench,
+    refreshUsage: refreshAccountUsage,
+    refreshModels,
+  };
+
+  const gate = createLoginGate(el.velmoraLoginGate, {
+    chooseScreen(screen) {
+      state.velmoraLoginScreen = screen;
+      render();
+    },
+    submit: (siteId) => void submitLogin(page, { siteId, takeKey: gate.takeKey }),
+    changeSite(siteId) {
+      changeSite(state, siteId);
+      gate.takeKey();
+      studio?.forgetAccount();
+      render();
+      gate.say(t("login.site.changed", { site: t(`login.site.${siteId}`) }), "neutral");
+    },
+    async openWebsite() {
+      if (!(await openVelmoraWebsite())) gate.say(t("login.website.failed"), "error");
+    },
+  });
+
+  let wasCovered = false;
+  function drawLoginGate(): void {
+    const { status, error, siteId } = state.account?.connection ?? { status: "unconfigured", error: null };
+    const isOpen = accountConnectionAllowsWorkbench(status);
+    const isLoading = state.accountBootstrapPending || state.accountConnectPending;
+    const view = buildVelmoraLoginView(state.accountConnectPending && !isOpen ? "validating" : status, error);
+    const isCovered = view.visible || isLoading;
+    document.body.classList.toggle("velmora-login-active", view.visible);
+    for (const region of [el.windowBar, el.shell]) {
+      region.inert = isCovered;
+      region.ariaHidden = isCovered ? "true" : null;
+    }
+    if (!isLoading && isOpen) gate.setSite(siteId);
+    const isKeyInvalid = error?.code === "invalid_api_key";
+    gate.render({ view, screen: state.velmoraLoginScreen, isLoading, isKeyInvalid });
+    const isEntered = wasCovered && !isCovered;
+    wasCovered = isCovered;
+    if (isEntered) enterWorkbench(studio);
+  }
+
+  joinRender("loadingOverlay", loading.renderAccountLoadingOverlay);
+  joinRender("loginGate", drawLoginGate);
+  return { ...loading, restoreStartupAccount, silentlyRefreshLoginModels: refreshModels };
+}
+
+function enterWorkbench(studio: MediaStudio | undefined): void {
+  if (openVelmoraMediaOnlyWorkspace(state.account?.connection.capabilities, studio)) return;
+  queueMicrotask(() => document.getElementById("composer")?.focus());
+}
+
+/** The account is connected whatever becomes of this, so that a failure is the workbench's and not the login's. */
+async function refreshWorkbench(): Promise<void> {
+  try {
+    await refreshBootstrap(false);
+    clearRuntimeError();
+  } catch (error) {
+    setRuntimeError("Failed to load the workbench", error);
+  }
+}
+
+/** Shows the website of the account's site in the person's browser; answers whether it opened. */
+export async function openVelmoraWebsite(): Promise<boolean> {
+  try {
+    const isOpened = await corvantaApi.openExternalUrl(velmoraSite(state.account?.connection.siteId).origin);
+    if (!isOpened) throw new Error("The system didn't open the address.");
+    return true;
+  } catch (error) {
+    state.accountSettingsMessage = t("login.website.failed");
+    setRuntimeError("Failed to open Velmora", error);
+    return false;
+  } finally {
+    render();
+  }
+}
+
+/** Why the person can't chat with the models of the account, or null when they can. */
+export function currentVelmoraLlmUnavailableReason(): string | null {
+  return velmoraLlmUnavailableReason(state.account?.connection.capabilities, hasCustomRoute(state.providerSettings));
+}

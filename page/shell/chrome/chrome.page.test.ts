@@ -1,0 +1,125 @@
+import { beforeAll, beforeEach, expect, test, vi } from "vitest";
+import { userEvent } from "vitest/browser";
+import type { MenuAction } from "../../../shared/menu-action.ts";
+import { el } from "../elements.ts";
+import { bootstrapData, openPage, recentSession, storedSession } from "../fake-bridge.fixture.ts";
+import { startShell } from "../glue.ts";
+import { render } from "../render.ts";
+import { createState, state } from "../state.ts";
+import { startChrome } from "./glue.ts";
+import { openSecondarySurface } from "./navigation.ts";
+
+const getSession = vi.fn(async (id: string) => storedSession(id));
+let sendMenuAction: (action: MenuAction) => void;
+
+beforeAll(() => {
+  openPage({
+    getSession,
+    onMenuAction(listener) {
+      sendMenuAction = listener;
+      return () => {};
+    },
+  });
+  startShell();
+  startChrome();
+});
+
+beforeEach(() => {
+  const recentSessions = [recentSession("a", { title: "回测报告" }), recentSession("b", { title: "Landing page" })];
+  Object.assign(state, createState(), { bootstrap: bootstrapData({ recentSessions }) });
+  state.preferences = { ...state.preferences, language: "en-US" };
+  render();
+});
+
+const shownResults = () => [...el.commandPalette.querySelectorAll("strong")].map(({ textContent }) => textContent);
+
+test("the palette finds commands by their group or Chinese name, and opens a thread by name", async () => {
+  await userEvent.keyboard("{Control>}k{/Control}");
+  expect(shownResults()).toHaveLength(10);
+  await userEvent.keyboard("desk");
+  expect(shownResults()[0]).toBe("New session (/new)");
+  await userEvent.keyboard("{Control>}a{/Control}打开设置");
+  expect(shownResults()).toEqual(["Open settings (/settings)"]);
+  await userEvent.keyboard("{Control>}a{/Control}回测{Enter}");
+  expect(el.commandPalette.open).toBe(false);
+  expect(getSession).toHaveBeenCalledWith("a");
+});
+
+test("the palette's selection stays on what is shown; without a match Enter does nothing", async () => {
+  await userEvent.keyboard(`{Control>}k{/Control}${"{ArrowDown}".repeat(12)}`);
+  const selected = () => el.commandPalette.querySelector("[aria-selected=true] strong")?.textContent;
+  expect(selected()).toBe("Command help (/help)");
+  await userEvent.keyboard("thread status");
+  expect(selected()).toBe("Thread status (/status)");
+  await userEvent.keyboard("?{Enter}");
+  expect(el.commandPalette.open).toBe(true);
+  await userEvent.keyboard("{Control>}k{/Control}");
+  expect(el.commandPalette.open).toBe(false);
+});
+
+test("Escape closes one thing at a time, from the top down", async () => {
+  openSecondarySurface("settings");
+  state.skillDetailOpen = true;
+  state.skillDetailMenuOpen = true;
+  state.commandPaletteOpen = true;
+  render();
+  const open = () =>
+    [
+      el.commandPalette.open && "palette",
+      state.skillDetailMenuOpen && "menu",
+      state.skillDetailOpen && "detail",
+      state.activeSecondarySurface !== "none" && "settings",
+    ].filter(Boolean);
+  const seen = [open()];
+  for (let press = 0; press < 4; press++) {
+    await userEvent.keyboard("{Escape}");
+    seen.push(open());
+  }
+  expect(seen).toEqual([
+    ["palette", "menu", "detail", "settings"],
+    ["menu", "detail", "settings"],
+    ["detail", "settings"],
+    ["settings"],
+    [],
+  ]);
+});
+
+test("the Escape that ends a word of an input method closes nothing", () => {
+  openSecondarySurface("help");
+  document.body.dispatchEvent(new KeyboardEvent("keydown", { key: "Escape", isComposing: true, bubbles: true }));
+  expect(state.activeSecondarySurface).toBe("help");
+});
+
+test("the application menu's actions reach the window", () => {
+  const shows = (action: MenuAction) => {
+    sendMenuAction(action);
+    return state.activeSecondarySurface;
+  };
+  expect(shows("open-recovery")).toBe("settings");
+  expect(shows("open-about")).toBe("help");
+  expect(shows("new-thread")).toBe("none");
+  expect(state.welcomeThreadPending).toBe(true);
+  sendMenuAction("toggle-harness-rail");
+  sendMenuAction("toggle-left-rail");
+  expect(el.shell.className).toBe("sidebar-collapsed");
+});
+
+test("a menu of the window bar is walked by keyboard and acts on the field that it came from", async () => {
+  const field = el.composerPlace.appendChild(document.createElement("input"));
+  field.value = "draft";
+  field.focus();
+  await userEvent.click(el.appMenuBar.querySelector("[data-app-menu=file]")!);
+  await userEvent.keyboard("{ArrowRight}{End}{Enter}");
+  expect(state.appChromeMenu.open).toBe(false);
+  expect(document.activeElement).toBe(field);
+  expect([field.selectionStart, field.selectionEnd]).toEqual([0, 5]);
+  field.remove();
+});
+
+test("a press beside a menu closes it, one on it doesn't", () => {
+  el.accountMenuButton.click();
+  el.accountMenu.click();
+  expect(el.accountMenu.classList).not.toContain("hidden");
+  el.viewWorkbench.click();
+  expect(el.accountMenu.classList).toContain("hidden");
+});

@@ -1,0 +1,45 @@
+import { state } from "../../state.ts";
+import { closeMenusAndSurfaces } from "../navigation.ts";
+import { railContentReview } from "../rail/right-rail.ts";
+
+/** What lies over the window, from the topmost down, by the field that holds it open. */
+const layers = [
+  "skillManagementOpen",
+  "skillDetailMenuOpen",
+  "skillDetailOpen",
+  "threadContextMenu",
+  "projectContextMenu",
+  "appChromeMenu",
+  "fileTreeContextMenu",
+  "threadDeleteTargetId",
+  "projectRemoveTargetPath",
+  "threadRenameTargetId",
+  "threadWorkspaceModalOpen",
+  "welcomeProjectPickerOpen",
+] as const;
+
+/** Closes the first thing that is open, and only that; with nothing in particular open, all surfaces. */
+export function closeTopmost(): void {
+  if (state.imageLightbox) {
+    state.imageLightbox = null;
+    return;
+  }
+  const showsReview = !state.harnessCollapsed && state.rightRailMode === "agent-office" && railContentReview() !== null;
+  if (state.approvalModalOpen || showsReview) {
+    state.approvalModalOpen = false;
+    state.harnessCollapsed ||= showsReview;
+    return;
+  }
+  for (const name of layers) {
+    const value = state[name];
+    if (value === null || value === false) continue;
+    if (typeof value === "object") {
+      if (!value.open) continue;
+      Object.assign(state, { [name]: { ...value, open: false } });
+    } else {
+      Object.assign(state, { [name]: value === true ? false : null });
+    }
+    return;
+  }
+  closeMenusAndSurfaces();
+}

@@ -1,0 +1,57 @@
+import { el } from "../../elements.ts";
+import { render } from "../../render.ts";
+import type { ImageLightbox } from "../../state/conversation.ts";
+import { state } from "../../state.ts";
+import { neighbours } from "../neighbours.ts";
+import { closeCommandPalette, openCommandPalette } from "../palette/command-palette.ts";
+import { closeTopmost } from "./escape.ts";
+import { reloadWorkbenchPreservingComposerDraft } from "./reload.ts";
+
+/** Keys that nobody nearer to the focus has taken. */
+export function handlePageKey(event: KeyboardEvent): void {
+  // The login gate makes the workbench inert.
+  if (event.defaultPrevented || event.isComposing || el.shell.inert) return;
+  const act = actionFor(event);
+  if (!act) return;
+  event.preventDefault();
+  act();
+  render();
+}
+
+function actionFor(event: KeyboardEvent): (() => void) | undefined {
+  const { target, ctrlKey, metaKey, altKey, shiftKey } = event;
+  const key = event.key.toLowerCase();
+  if (key === "escape") return closesByItself(target) ? undefined : closeTopmost;
+
+  const isInComposer = target instanceof Node && el.composerPlace.contains(target);
+  if (isInComposer && key === "r" && ctrlKey && !altKey && !metaKey) return reloadWorkbenchPreservingComposerDraft;
+  const viewerAction = state.imageLightbox && imageViewerAction(event.key, state.imageLightbox);
+  if (viewerAction) return viewerAction;
+  if (!ctrlKey && !metaKey) return;
+  if (key === "k") return state.commandPaletteOpen ? closeCommandPalette : openCommandPalette;
+  if (key === "f" && shiftKey) return openThreadSearch;
+}
+
+/** Such dialogs and menus go with the key's own effect, which must stay. */
+function closesByItself(target: EventTarget | null): boolean {
+  return target instanceof Element && target.closest("dialog, [popover]") !== null;
+}
+
+function imageViewerAction(key: string, viewer: ImageLightbox): (() => void) | undefined {
+  const step = { ArrowLeft: -1, ArrowRight: 1 }[key];
+  if (step) {
+    const last = neighbours.imageLightboxCompletedItems(viewer).length - 1;
+    const index = Math.max(0, Math.min(last, viewer.index + step));
+    return () => {
+      state.imageLightbox = { ...viewer, index };
+    };
+  }
+  const zoomStep = { "+": 0.12, "=": 0.12, "-": -0.12 }[key];
+  const zoom = viewer.zoom === "fit" ? 1 : viewer.zoom;
+  return zoomStep ? () => neighbours.updateImageLightboxZoom(zoom + zoomStep) : undefined;
+}
+
+/** The sidebar draws its field. */
+export function openThreadSearch(): void {
+  state.threadSearchVisible = true;
+}

@@ -1,0 +1,81 @@
+// What the window's own menus and the system's application menu do.
+import type { MenuAction } from "../../../../shared/menu-action.ts";
+import { workspaceTreeOutdated } from "../../moments.ts";
+import { render } from "../../render.ts";
+import { state } from "../../state.ts";
+import { openNewThreadModal } from "../../threads/new-thread.ts";
+import { handleOpenWorkspace } from "../../threads/workspaces.ts";
+import { openPage } from "../documentation.ts";
+import { reloadWorkbenchPreservingComposerDraft } from "../keys/reload.ts";
+import { openSecondarySurface, showComingSoon } from "../navigation.ts";
+import { nextAgentOfficeRailState, toggledRail } from "../rail/right-rail.ts";
+import { syncShellChrome } from "../shell-chrome.ts";
+import type { AppMenuAction } from "./app-menu.ts";
+import { runEditingCommand } from "./editing-commands.ts";
+import { closeSmallMenus } from "./small-menus.ts";
+
+const openSettings = () => openSecondarySurface("settings");
+const openHelp = () => openSecondarySurface("help");
+
+const menuActions: Record<MenuAction, () => unknown> = {
+  "new-thread": () => openNewThreadModal(),
+  "open-folder": () => handleOpenWorkspace(),
+  "open-settings": openSettings,
+  "open-recovery": openSettings,
+  "open-help": openHelp,
+  "open-about": openHelp,
+  "show-shortcuts": openHelp,
+  "open-logs": openHelp,
+  "toggle-left-rail": toggleSidebar,
+  "toggle-harness-rail": toggleAgentOffice,
+};
+
+const appActions: Record<AppMenuAction, () => unknown> = {
+  ...menuActions,
+  "toggle-file-tree": toggleFileTree,
+  "toggle-output": toggleCommandOutput,
+  reload: () => reloadWorkbenchPreservingComposerDraft(),
+  undo: () => runEditingCommand("undo"),
+  redo: () => runEditingCommand("redo"),
+  cut: () => runEditingCommand("cut"),
+  copy: () => runEditingCommand("copy"),
+  paste: () => runEditingCommand("paste"),
+  "select-all": () => runEditingCommand("selectAll"),
+  "window-minimize": showComingSoon,
+  "window-maximize": showComingSoon,
+  "window-close": showComingSoon,
+  "open-documentation-faq": () => openPage("faq", document.body),
+};
+
+/** Runs an action of the system's application menu. */
+export function handleMenuAction(action: MenuAction): void {
+  menuActions[action]?.();
+  render();
+}
+
+/** Runs an item of the window's own menus, once they are gone and the focus is back where it was. */
+export function handleAppChromeAction(action: AppMenuAction): void {
+  closeSmallMenus();
+  syncShellChrome();
+  appActions[action]?.();
+  render();
+}
+
+// The callers of these render.
+
+export function toggleSidebar(): void {
+  state.sidebarCollapsed = !state.sidebarCollapsed;
+}
+
+export function toggleAgentOffice(): void {
+  Object.assign(state, nextAgentOfficeRailState(state));
+}
+
+export function toggleFileTree(): void {
+  Object.assign(state, toggledRail("file-tree", state));
+  if (!state.harnessCollapsed) workspaceTreeOutdated.emit();
+}
+
+export function toggleCommandOutput(): void {
+  state.terminalVisible = !state.terminalVisible;
+}

@@ -1,0 +1,37 @@
+// What the window calls the thread, its folder and the user's default one.
+import { displayNameForPath } from "../../../shared/paths.ts";
+import type { BootstrapData } from "../../../shared/session/bootstrap-data.ts";
+import { activeWorkspacePath, findSessionSummary } from "../selectors.ts";
+import { state } from "../state.ts";
+import { t } from "../texts.ts";
+
+/** The folder of the thread that is being opened, else of the viewed one. */
+export function viewedWorkspacePath(): string {
+  return findSessionSummary(state.pendingSessionNavigation?.sessionId)?.workspacePath.trim() || activeWorkspacePath();
+}
+
+export function workspaceDisplayName(): string {
+  return displayNameForPath(viewedWorkspacePath()) || t("noWorkspace");
+}
+
+/** A thread that is being opened has its title before its messages are there. */
+export function activeThreadDisplayName(): string {
+  const opening = findSessionSummary(state.pendingSessionNavigation?.sessionId)?.title;
+  const titles = [opening, state.session?.title, findSessionSummary(state.activeSessionId)?.title];
+  return titles.find((title) => title?.trim()) ?? t("contextThread");
+}
+
+const defaultWorkspaceName = "corvanta_workspace";
+
+/** The account's own folder; hosts that don't name it yet give it away by what they list. */
+export function defaultWorkspacePathForBootstrap(bootstrap: Partial<BootstrapData> | null): string {
+  if (bootstrap?.defaultWorkspacePath !== undefined) return bootstrap.defaultWorkspacePath;
+  const { recentSessions = [], recentProjects = [], activeProject } = bootstrap ?? {};
+  const candidates = [
+    ...recentSessions.filter(({ id }) => id.startsWith("account-initial-")).map(({ workspacePath }) => workspacePath),
+    ...[...recentProjects, ...(activeProject ? [activeProject] : [])]
+      .filter(({ name }) => name === defaultWorkspaceName)
+      .map(({ path }) => path),
+  ];
+  return candidates.map((path) => path.trim()).find((path) => path !== "") ?? "";
+}

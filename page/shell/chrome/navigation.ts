@@ -1,0 +1,34 @@
+import { el } from "../elements.ts";
+import { showToast } from "../notices.ts";
+import type { SecondarySurface } from "../state/chrome.ts";
+import { state } from "../state.ts";
+import { t } from "../texts.ts";
+import { closeAccountMenu, closeSmallMenus, closeThreadContextMenu, closeTopbarMenu } from "./menus/small-menus.ts";
+import { syncShellChrome } from "./shell-chrome.ts";
+import { setSecondarySurface } from "./surfaces.ts";
+
+/** Opens a surface out of a menu or a command. The caller renders. */
+export function openSecondarySurface(surface: SecondarySurface): void {
+  const entersSettings = surface === "settings" && state.activeSecondarySurface !== "settings";
+  closeAccountMenu();
+  closeTopbarMenu();
+  closeThreadContextMenu();
+  setSecondarySurface(surface);
+  if (entersSettings) el.settingsSurface.scrollTop = 0;
+  syncShellChrome();
+}
+
+/** What Escape comes to when nothing in particular is open. The caller renders. */
+export function closeMenusAndSurfaces(): void {
+  closeSmallMenus();
+  state.approvalModalOpen = false;
+  state.threadWorkspaceModalOpen = false;
+  state.threadDeleteTargetId = null;
+  state.projectRemoveTargetPath = null;
+  state.threadRenameTargetId = null;
+  state.commandPaletteOpen = false;
+  setSecondarySurface("none");
+  syncShellChrome();
+}
+
+export const showComingSoon = (): void => showToast(t("comingSoon"));

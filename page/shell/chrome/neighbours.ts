@@ -1,0 +1,50 @@
+/**
+ * What the window's frame asks of subjects that import the shell themselves. Each replaces its own members from its
+ * `glue.ts`; until then they answer as if there were nothing to draw, and say so where the user asked for something.
+ */
+import type { ApprovalRequest } from "../../../shared/approvals/approval-request.ts";
+import type { GalleryItem } from "../../../shared/session/message-block.ts";
+import type { PluginEntry } from "../../../shared/session/workbench-records.ts";
+import { showToast } from "../notices.ts";
+import type { ImageLightbox } from "../state/conversation.ts";
+import { t } from "../texts.ts";
+
+export interface Neighbours {
+  /** The conversation: true for a press that one of its own controls took. */
+  handleFeedInteraction(target: Element): boolean;
+  imageLightboxCompletedItems(lightbox: ImageLightbox): GalleryItem[];
+  updateImageLightboxZoom(zoom: number): void;
+
+  /** The approvals: the card of a review in the right rail; null hides it. */
+  renderContentReview(review: ApprovalRequest | null, executing: boolean): void;
+  renderApprovalPromptVisibility(): void;
+  /** Rejects when the host refuses. */
+  handleResolveApproval(decision: "approve" | "reject"): Promise<void>;
+
+  /** The running turns: a slash command for the viewed thread, and its pause. */
+  submitControlCommand(command: string): Promise<void>;
+  handleSessionExecutionControl(action: "pause" | "resume"): Promise<void>;
+
+  openDocumentationPage(page: string, opener: HTMLElement): void;
+  /** The capability hub: the plugins as it lists them. */
+  socialSourcePluginCatalog(plugins: PluginEntry[]): PluginEntry[];
+}
+
+export const neighbours: Neighbours = {
+  handleFeedInteraction: () => false,
+  imageLightboxCompletedItems: () => [],
+  updateImageLightboxZoom() {},
+  renderContentReview() {},
+  renderApprovalPromptVisibility() {},
+  handleResolveApproval: () => Promise.reject(new Error(t("notBuilt.approvals"))),
+  async submitControlCommand(command) {
+    showToast(t("notBuilt.controlCommand", { command }));
+  },
+  handleSessionExecutionControl: (action) => neighbours.submitControlCommand(`/${action}`),
+  openDocumentationPage: () => showToast(t("notBuilt.documentation")),
+  socialSourcePluginCatalog: (plugins) => plugins,
+};
+
+export function joinChrome(members: Partial<Neighbours>): void {
+  Object.assign(neighbours, members);
+}

@@ -1,0 +1,76 @@
+import type { RecentSessionSummary } from "../../../../shared/session/recent-session.ts";
+import type { PluginEntry } from "../../../../shared/session/workbench-records.ts";
+import { render } from "../../render.ts";
+import { projectedRecentSessions } from "../../selectors.ts";
+import { formatSessionTime, lifecycleLabel } from "../../sidebar/arrange/thread-labels.ts";
+import { state } from "../../state.ts";
+import { t } from "../../texts.ts";
+import { handleOpenSession } from "../../threads/open-thread.ts";
+import { openSecondarySurface } from "../navigation.ts";
+import { neighbours } from "../neighbours.ts";
+import { commandTexts } from "./command-texts.ts";
+import { COMMAND_SURFACE_ACTIONS, type CommandSurfaceAction, runCommandSurfaceAction } from "./slash-commands.ts";
+
+export interface PaletteEntry {
+  key: string;
+  title: string;
+  detail: string;
+  group: "Commands" | "Desktop" | "Threads" | "Plugins";
+  run(): unknown;
+}
+
+/** All that the command palette offers: commands, then threads, then plugins. */
+export function commandPaletteEntries(): PaletteEntry[] {
+  return [
+    ...COMMAND_SURFACE_ACTIONS.map(commandEntry),
+    ...projectedRecentSessions().map(threadEntry),
+    ...neighbours.socialSourcePluginCatalog(state.pluginRegistry?.plugins ?? []).map(pluginEntry),
+  ];
+}
+
+const commandEntry = (action: CommandSurfaceAction): PaletteEntry => ({
+  key: action.key,
+  title: `${action.title} (${action.command})`,
+  detail: action.detail,
+  group: action.kind === "backend" ? "Commands" : "Desktop",
+  run: () => runCommandSurfaceAction(action),
+});
+
+const threadEntry = ({ id, title, ...thread }: RecentSessionSummary): PaletteEntry => ({
+  key: `session-${id}`,
+  title: title || t("contextThread"),
+  detail: [
+    thread.workspaceName || t("palette.workspace"),
+    formatSessionTime(thread.updatedAt),
+    lifecycleLabel(thread.lifecycleState),
+  ].join(" | "),
+  group: "Threads",
+  run: () => handleOpenSession(id),
+});
+
+const pluginEntry = ({ id, name, status, capabilities, source }: PluginEntry): PaletteEntry => ({
+  key: `plugin-${id}`,
+  title: name,
+  detail: [t(`palette.plugin.${status}`), t("palette.capabilities", { count: capabilities.length }), source].join(
+    " | ",
+  ),
+  group: "Plugins",
+  run() {
+    state.selectedPluginId = id;
+    openSecondarySurface("skills");
+    render();
+  },
+});
+
+/** The entries in which the query stands, in whichever language the user knows a command by. */
+export function matchingPaletteEntries(): PaletteEntry[] {
+  const query = state.commandPaletteQuery.trim().toLowerCase();
+  if (!query) return commandPaletteEntries();
+  return commandPaletteEntries().filter(({ key, title, detail, group }) =>
+    [title, detail, group, t(`palette.${group}`), ...otherNames(key)].join(" ").toLowerCase().includes(query),
+  );
+}
+
+function otherNames(key: string): string[] {
+  return key in commandTexts ? Object.values(commandTexts[key as keyof typeof commandTexts]) : [];
+}

@@ -1,0 +1,18 @@
+import { el } from "../elements.ts";
+import { state } from "../state.ts";
+import { t } from "../texts.ts";
+import { activeThreadDisplayName, viewedWorkspacePath, workspaceDisplayName } from "./names.ts";
+import { drawThreadState } from "./rail/thread-state.ts";
+
+/** The title line with the thread and its folder, and the thread's state. */
+export function renderPrimaryState(): void {
+  el.titleLine.classList.toggle("hidden", state.welcomeThreadPending && state.activeView === "workbench");
+  const hasWorkspace = viewedWorkspacePath() !== "";
+  el.viewTitle.textContent = activeThreadDisplayName();
+  el.viewSubtitle.textContent = workspaceDisplayName();
+  el.viewSubtitle.classList.toggle("workspace-link", hasWorkspace);
+  el.viewSubtitle.disabled = !hasWorkspace;
+  if (hasWorkspace) el.viewSubtitle.dataset.tooltip = t("revealWorkspace");
+  else delete el.viewSubtitle.dataset.tooltip;
+  drawThreadState();
+}

@@ -1,0 +1,18 @@
+import type { ExecutionRecord } from "../../../../shared/agent/execution-record.ts";
+import { state } from "../../state.ts";
+import { t } from "../../texts.ts";
+
+/** What the newest command wrote, as the panel below the conversation shows it. */
+export function latestCommandOutput([latest]: readonly ExecutionRecord[] = state.executionHistory): string {
+  if (!latest) return t("commandOutput.empty");
+  const { command, summary, stdout, stderr } = latest;
+  const errors = stderr.trim() ? ["", "STDERR", stderr] : [];
+  return [command, summary, "", "STDOUT", stdout.trim() ? stdout : t("commandOutput.silent"), ...errors].join("\n");
+}
+
+/** The files that the thread's work made or changed, the latest first. */
+export function recentArtifactPaths(): string[] {
+  const artifacts = [...state.executionHistory, ...state.toolActionResults].flatMap(({ artifacts }) => artifacts);
+  const paths = artifacts.filter(({ kind }) => kind !== "read").map(({ path }) => path);
+  return [...new Set(paths.filter((path) => path.trim() !== ""))];
+}

@@ -1,0 +1,40 @@
+import type { SessionLifecycleState } from "../../../../shared/session/runtime-summary.ts";
+import { state } from "../../state.ts";
+import { t } from "../../texts.ts";
+import { isCurrentSessionOperationActive } from "../../threads/turn-state.ts";
+
+export function isThreadControlInFlight(): boolean {
+  return state.cancelingSessionId !== null && state.cancelingSessionId === state.session?.id;
+}
+
+const summaries: Partial<Record<SessionLifecycleState, string>> = {
+  paused: "pausedThreadSummary",
+  verifying: "verifyingThreadSummary",
+  completed: "completedThreadSummary",
+  failed: "failedThreadSummary",
+  awaiting_authorization: "awaitingAuthorizationSummary",
+  awaiting_approval: "awaitingApprovalSummary",
+};
+
+/** Where the viewed thread stands and how it goes on, in one line. */
+export function threadControlsSummary(): string {
+  if (isThreadControlInFlight() && state.executionControlAction === "pause") return t("stoppingThreadSummary");
+  const summary = summaries[state.session?.lifecycleState ?? "draft"];
+  return t(summary ?? (state.pendingApproval ? "awaitingApprovalSummary" : "defaultThreadSummary"));
+}
+
+/** Whether models answer, as the host last found it. */
+export function providerConnectivityLabel(): string {
+  const provider = state.diagnostics?.provider;
+  if (!provider?.healthy) return t("signal.offline");
+  return t(provider.mode === "fallback" ? "signal.fallback" : "signal.connected");
+}
+
+export function systemRuntimeLabel(): string {
+  const lifecycle = state.session?.lifecycleState;
+  if (state.pendingApproval) return t("signal.awaitingApproval");
+  if (state.runningCommandId !== null && isCurrentSessionOperationActive()) return t("signal.running");
+  if (state.lastError || lifecycle === "failed") return t("signal.failed");
+  const isNamed = lifecycle === "completed" || lifecycle === "paused" || lifecycle === "verifying";
+  return t(isNamed ? `signal.${lifecycle}` : "signal.ready");
+}

@@ -1,0 +1,47 @@
+import { render as draw } from "lit-html";
+import { el } from "../elements.ts";
+import { hideModal } from "../modals.ts";
+import { state } from "../state.ts";
+import { showWhile } from "./floating.ts";
+import { renderAppChromeMenu } from "./menus/app-menu.ts";
+import { neighbours } from "./neighbours.ts";
+import { latestCommandOutput } from "./rail/command-output.ts";
+import { markSwitch, syncRightRail } from "./rail/right-rail.ts";
+
+/** Brings panes, switches and menus up to date with their flags. Builds no lists, so that every render can afford it. */
+export function syncShellChrome(): void {
+  const { sidebarCollapsed, terminalVisible, activeSecondarySurface } = state;
+  syncRightRail();
+
+  el.sidebar.classList.toggle("collapsed", sidebarCollapsed);
+  el.shell.classList.toggle("sidebar-collapsed", sidebarCollapsed);
+  el.shell.classList.toggle("terminal-open", terminalVisible);
+  el.shell.classList.toggle("skills-surface-open", activeSecondarySurface === "skills");
+  el.shell.classList.toggle("settings-surface-open", activeSecondarySurface === "settings");
+  el.sidebarSkillsAppsButton.classList.toggle("active", activeSecondarySurface === "skills");
+  el.sidebarNewThreadButton.classList.toggle("active", activeSecondarySurface === "none" && state.welcomeThreadPending);
+  el.appChromeSidebarToggle.classList.toggle("active", !sidebarCollapsed);
+  el.appChromeSidebarToggle.ariaPressed = String(!sidebarCollapsed);
+  markSwitch(el.topbarTerminalToggle, terminalVisible);
+  el.terminalPanel.classList.toggle("hidden", !terminalVisible);
+  if (terminalVisible) draw(latestCommandOutput(), el.commandOutput);
+
+  renderAppChromeMenu();
+  showMenu(el.accountMenu, state.accountMenuOpen, el.accountMenuButton);
+  showMenu(el.topbarMenu, state.topbarMenuOpen, el.topbarMenuButton);
+  showMenuAt(el.threadContextMenu, state.threadContextMenu);
+  showMenuAt(el.projectContextMenu, state.projectContextMenu);
+  showMenuAt(el.fileTreeContextMenu, state.fileTreeContextMenu);
+  if (!state.commandPaletteOpen) hideModal(el.commandPalette);
+  neighbours.renderApprovalPromptVisibility();
+}
+
+function showMenu(menu: HTMLElement, open: boolean, opener: HTMLElement): void {
+  opener.ariaExpanded = String(open);
+  showWhile(menu, open);
+}
+
+function showMenuAt(menu: HTMLElement, { open, x, y }: { open: boolean; x: number; y: number }): void {
+  if (open) Object.assign(menu.style, { left: `${x}px`, top: `${y}px` });
+  showWhile(menu, open);
+}

@@ -1,0 +1,77 @@
+import { beforeEach, expect, test } from "vitest";
+import { bootstrapData, openPage, recentSession } from "../../fake-bridge.fixture.ts";
+import { state } from "../../state.ts";
+import { loadMarks, projectMeta, threadMeta, updateProjectMeta, updateThreadMeta } from "../marks-store.ts";
+import { sidebarProjects } from "./projects.ts";
+import { promoteSidebarSessionToWorkspaceTop, sortedThreadSessions, threadsInDropOrder } from "./thread-order.ts";
+
+beforeEach(() => {
+  localStorage.clear();
+  openPage({});
+});
+
+const paths = (includeUnstarted?: boolean) => sidebarProjects(includeUnstarted).map(({ path }) => path);
+
+test("the projects are the host's and those of the threads, each once", () => {
+  state.bootstrap = bootstrapData({
+    recentProjects: [
+      { name: "new", path: "/work/new", hasSession: false },
+      { name: "begun", path: "/work/begun", hasSession: false },
+      { name: "site", path: "/work/site" },
+      { name: "removed", path: "/work/removed" },
+      { name: "corvanta_workspace", path: "/work/corvanta_workspace" },
+    ],
+    recentSessions: [
+      recentSession("a", { workspacePath: "/work/begun/" }),
+      recentSession("b", { workspacePath: "/work/unlisted", workspaceName: "" }),
+      recentSession("c", { workspacePath: " " }),
+    ],
+  });
+  updateProjectMeta("/work/removed", { removed: true });
+  expect(paths(true)).toEqual(["/work/new", "/work/begun", "/work/site", "/work/unlisted"]);
+  expect(state.projectMeta["/work/new"]).toBeUndefined();
+  expect(sidebarProjects()).toMatchObject([{ path: "/work/begun" }, { path: "/work/site" }, { name: "unlisted" }]);
+});
+
+test("a project that is new comes first, and then keeps its place", () => {
+  const site = { name: "site", path: "/site" };
+  const shop = { name: "shop", path: "/shop" };
+  updateProjectMeta("/site", { order: 3 });
+  updateProjectMeta("/old", { order: 7 });
+  state.bootstrap = bootstrapData({ recentProjects: [site, shop] });
+  expect(paths()).toEqual(["/shop", "/site"]);
+  expect(projectMeta("/shop").order).toBe(-1);
+
+  state.bootstrap = bootstrapData({ recentProjects: [site, { name: "app", path: "/app" }, shop] });
+  expect(paths()).toEqual(["/app", "/shop", "/site"]);
+  updateProjectMeta("/site", { pinned: true });
+  expect(paths()).toEqual(["/site", "/app", "/shop"]);
+});
+
+test("threads stand by their marks, then by the order that the user gave them", () => {
+  const threads = ["new", "second", "first", "archived", "pinned"].map((id) => recentSession(id));
+  state.bootstrap = bootstrapData({ recentSessions: threads });
+  updateThreadMeta("pinned", { pinned: true });
+  updateThreadMeta("archived", { archived: true });
+  updateThreadMeta("first", { order: 0 });
+  updateThreadMeta("second", { order: 1 });
+  const shown = () => sortedThreadSessions(threads).map(({ id }) => id);
+  expect(shown()).toEqual(["pinned", "new", "first", "second", "archived"]);
+  expect(threadsInDropOrder("/work/project")).toEqual(["first", "second", "new", "archived", "pinned"]);
+
+  promoteSidebarSessionToWorkspaceTop("/work/project/", "second");
+  expect(shown()).toEqual(["pinned", "second", "new", "first", "archived"]);
+});
+
+test("marks outlive the page, and unreadable ones don't keep it from starting", () => {
+  updateThreadMeta("a", { pinned: true });
+  updateProjectMeta("/site", { order: 2 });
+  state.threadMeta = {};
+  state.projectMeta = {};
+  loadMarks();
+  expect([threadMeta("a"), projectMeta("/site")]).toEqual([{ pinned: true }, { order: 2 }]);
+
+  localStorage.setItem("corvanta.thread-meta", "{");
+  loadMarks();
+  expect(threadMeta("a")).toEqual({});
+});

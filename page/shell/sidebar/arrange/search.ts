@@ -1,0 +1,33 @@
+import type { RecentSessionSummary } from "../../../../shared/session/recent-session.ts";
+import type { SessionLifecycleState } from "../../../../shared/session/runtime-summary.ts";
+import { state } from "../../state.ts";
+import { lifecycleLabel } from "./thread-labels.ts";
+
+/** What the list and the full record of a thread have in common, and what only one of them knows. */
+export interface SearchableThread {
+  title: string;
+  summary?: string;
+  workspaceName?: string;
+  workspacePath: string;
+  updatedAt?: string;
+  lifecycleState: SessionLifecycleState;
+}
+
+/** While the user searches, every workspace is unfolded and lists all the threads that match. */
+export const isSearching = (): boolean => state.threadSearchQuery.trim() !== "";
+
+export function buildThreadSearchHaystack(thread: SearchableThread): string {
+  const { title, summary = "", workspaceName = "", workspacePath, updatedAt = "", lifecycleState } = thread;
+  return [title, summary, workspaceName, workspacePath, updatedAt, lifecycleLabel(lifecycleState)]
+    .join(" ")
+    .toLowerCase();
+}
+
+/** The threads in which every word of the query stands. */
+export function threadsThatMatch(threads: readonly RecentSessionSummary[]): RecentSessionSummary[] {
+  const words = state.threadSearchQuery.toLowerCase().split(/\s+/);
+  return threads.filter((thread) => {
+    const haystack = buildThreadSearchHaystack(thread);
+    return words.every((word) => haystack.includes(word));
+  });
+}

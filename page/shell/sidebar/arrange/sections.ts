@@ -1,0 +1,50 @@
+import { workspaceKey } from "../../../../shared/paths.ts";
+import type { RecentSessionSummary } from "../../../../shared/session/recent-session.ts";
+import type { ProjectSummary } from "../../../../shared/session/workspace-context.ts";
+import { state } from "../../state.ts";
+import { projectMeta } from "../marks-store.ts";
+import { sidebarProjects } from "./projects.ts";
+import { isSearching, threadsThatMatch } from "./search.ts";
+import { sortedThreadSessions } from "./thread-order.ts";
+
+export interface WorkspaceGroup {
+  project: ProjectSummary;
+  /** In the order in which they are shown. */
+  sessions: RecentSessionSummary[];
+  /** The threads that belong to no project: those of the default workspace. */
+  isRecent: boolean;
+}
+
+/** What the thread list shows, from top to bottom. */
+export interface SidebarSections {
+  pinned: WorkspaceGroup[];
+  projects: WorkspaceGroup[];
+  recent: WorkspaceGroup;
+}
+
+export function sidebarSections(): SidebarSections {
+  const { recentSessions = [], defaultWorkspacePath = "" } = state.bootstrap ?? {};
+  const defaultKey = workspaceKey(defaultWorkspacePath);
+  const threads = isSearching() ? threadsThatMatch(recentSessions) : recentSessions;
+  const byWorkspace = Map.groupBy(threads, ({ workspacePath }) => workspaceKey(workspacePath) || defaultKey);
+  const group = (project: ProjectSummary, isRecent = false): WorkspaceGroup => ({
+    project,
+    sessions: sortedThreadSessions(byWorkspace.get(workspaceKey(project.path)) ?? []),
+    isRecent,
+  });
+
+  const workspaces = sidebarProjects().map((project) => group(project));
+  const isPinned = ({ project }: WorkspaceGroup) => projectMeta(project.path).pinned === true;
+  return {
+    pinned: workspaces.filter(isPinned),
+    projects: workspaces.filter((candidate) => !isPinned(candidate)),
+    recent: group({ name: "", path: defaultWorkspacePath }, true),
+  };
+}
+
+/** In the order in which the list shows them. */
+export const matchingThreadSessions = ({ pinned, projects, recent } = sidebarSections()): RecentSessionSummary[] =>
+  [...pinned, ...projects, recent].flatMap(({ sessions }) => sessions);
+
+/** The key by which the recent threads are unfolded. */
+export const recentSectionKey = (): string => state.bootstrap?.defaultWorkspacePath || "__recent__";

@@ -1,0 +1,41 @@
+import { expect, test } from "vitest";
+import { workbenchTexts } from "../../texts/workbench-texts.ts";
+import { registerTexts, setLanguage } from "../../texts.ts";
+import { sidebarTexts } from "../texts.ts";
+import { compactThreadTitle, formatFullSessionTime, formatSessionTime } from "./thread-labels.ts";
+
+registerTexts(workbenchTexts);
+registerTexts(sidebarTexts);
+
+test.each([
+  ["请帮我整理会议纪要，然后  发给团队", "整理会议纪要， 发给团队"],
+  ['@"C:\\Users\\me\\Report.docx 翻译', "本地文档任务.docx 翻译"],
+  ["C:\\short.txt", "C:\\short.txt"],
+  ["Plan...", "Plan"],
+  ["请帮我", "新对话"],
+])("%s is shown as %s", (title, shown) => {
+  expect(compactThreadTitle(title)).toBe(shown);
+});
+
+test("a title without words is a new chat in the language of the page", () => {
+  setLanguage("en-US");
+  expect(compactThreadTitle("...")).toBe("New chat");
+  setLanguage("zh-CN");
+});
+
+test("times are relative up to a day", () => {
+  const now = new Date(2026, 2, 7, 12).getTime();
+  const label = (...date: [number, number, number, number?, number?]) =>
+    formatSessionTime(new Date(...date).toISOString(), now);
+  expect([label(2026, 2, 7, 11, 59), label(2026, 2, 7, 11, 15), label(2026, 2, 6, 13)]).toEqual([
+    "1分钟",
+    "45分钟",
+    "23小时",
+  ]);
+  expect([label(2026, 2, 5), label(2025, 2, 5), formatSessionTime("soon", now)]).toEqual(["3月5日", "2025/3/5", ""]);
+});
+
+test("the full time is local, and a text that names no time stays as it is", () => {
+  expect(formatFullSessionTime(new Date(2026, 2, 7, 9, 5, 5).toISOString())).toBe("2026-03-07 09:05:05");
+  expect(formatFullSessionTime("yesterday")).toBe("yesterday");
+});

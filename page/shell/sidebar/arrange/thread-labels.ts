@@ -1,0 +1,61 @@
+import type { SessionLifecycleState } from "../../../../shared/session/runtime-summary.ts";
+import { messageTimeLabel } from "../../../runtime/time-labels.ts";
+import { currentLanguage, t } from "../../texts.ts";
+
+const lifecycleLabels: Partial<Record<SessionLifecycleState, string>> = {
+  awaiting_authorization: "等待用户授权",
+  awaiting_approval: "Approval",
+  verifying: "Verifying",
+  completed: "Done",
+  failed: "Failed",
+  paused: "Paused",
+  active: "Active",
+};
+
+export const lifecycleLabel = (state: SessionLifecycleState): string => lifecycleLabels[state] ?? "Draft";
+
+/** The title without the phrases of courtesy and the long path with which a first prompt often begins. */
+export function compactThreadTitle(title: string): string {
+  const compact = title
+    .replace(/^@?"?[a-z]:\\[^，。,.]{8,}/i, t("sidebar.localDocument"))
+    .replace(/请帮我|请|帮我|然后|并且/g, "")
+    .replace(/\s+/g, " ")
+    .trim()
+    .replace(/\.{3}$/, "")
+    .trim();
+  return compact || t("contextThread");
+}
+
+const minute = 60_000;
+const hour = 60 * minute;
+const day = 24 * hour;
+
+/** How long ago, up to a day; then the date. */
+export function formatSessionTime(updatedAt: string, now = Date.now()): string {
+  const time = Date.parse(updatedAt);
+  if (Number.isNaN(time)) return "";
+  const age = now - time;
+  if (age < minute) return t("sidebar.now");
+  if (age < hour) return t("sidebar.minutes", { count: Math.floor(age / minute) });
+  if (age < day) return t("sidebar.hours", { count: Math.floor(age / hour) });
+  return dateFormat(new Date(time).getFullYear() === new Date(now).getFullYear()).format(time);
+}
+
+/** Made once, since making one takes longer than drawing the whole list. */
+const dateFormats = new Map<string, Intl.DateTimeFormat>();
+
+function dateFormat(isThisYear: boolean): Intl.DateTimeFormat {
+  const language = currentLanguage();
+  const key = `${language} ${isThisYear}`;
+  const format =
+    dateFormats.get(key) ??
+    new Intl.DateTimeFormat(
+      language,
+      isThisYear ? { month: "short", day: "numeric" } : { year: "numeric", month: "numeric", day: "numeric" },
+    );
+  dateFormats.set(key, format);
+  return format;
+}
+
+export const formatFullSessionTime = (updatedAt: string): string =>
+  Number.isNaN(Date.parse(updatedAt)) ? updatedAt : messageTimeLabel(updatedAt);

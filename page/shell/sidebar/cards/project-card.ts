@@ -1,0 +1,42 @@
+import { html, type TemplateResult } from "lit-html";
+import { displayNameForPath, sameWorkspacePath } from "../../../../shared/paths.ts";
+import { render } from "../../render.ts";
+import { state } from "../../state.ts";
+import { t } from "../../texts.ts";
+import { projectSummaryForPath } from "../arrange/projects.ts";
+import { projectMeta } from "../marks-store.ts";
+import { toggleProjectPin } from "../menus/context-menus.ts";
+
+export function projectCard(row: HTMLElement): TemplateResult | null {
+  const path = row.dataset.projectPath;
+  if (!path) return null;
+  const isPinned = projectMeta(path).pinned === true;
+  const pinLabel = isPinned ? t("project.card.unpin") : t("project.card.pin");
+  const threads = state.bootstrap?.recentSessions ?? [];
+  const count = threads.filter(({ workspacePath }) => sameWorkspacePath(workspacePath, path)).length;
+  const togglePin = () => {
+    toggleProjectPin(path);
+    render();
+  };
+  return html`<header>
+      <h3>${projectSummaryForPath(path)?.name ?? displayNameForPath(path)}</h3>
+      <button
+        type="button"
+        class="icon-button small"
+        aria-pressed=${isPinned}
+        aria-label=${pinLabel}
+        data-tooltip=${pinLabel}
+        @click=${togglePin}
+      >
+        <i class=${isPinned ? "ri-pushpin-fill" : "ri-pushpin-line"} aria-hidden="true"></i>
+      </button>
+    </header>
+    <p class="fact">
+      <i class="ti ti-messages" aria-hidden="true"></i>
+      ${count === 1 ? t("project.oneTask") : t("project.taskCount", { count })}
+    </p>
+    <p class="fact" data-tooltip=${path}><i class="ti ti-folder" aria-hidden="true"></i><span>${path}</span></p>
+    <button type="button" class="fact" disabled>
+      <i class="ti ti-pencil" aria-hidden="true"></i><span>${t("project.edit")}</span>
+    </button>`;
+}

@@ -1,0 +1,29 @@
+import { html, type TemplateResult } from "lit-html";
+import { displayNameForPath } from "../../../../shared/paths.ts";
+import { findSessionSummary } from "../../selectors.ts";
+import { t } from "../../texts.ts";
+import { compactThreadTitle, formatFullSessionTime, formatSessionTime } from "../arrange/thread-labels.ts";
+
+export function threadCard(row: HTMLElement): TemplateResult | null {
+  const thread = findSessionSummary(row.dataset.threadId);
+  if (!thread) return null;
+  const { title, workspacePath, updatedAt } = thread;
+  const prompt = thread.lastPrompt.trim();
+  const isWhole = !isClipped(row.querySelector(".row-title")) && compactThreadTitle(title) === title;
+  return html`${isWhole || prompt.startsWith(title) ? null : html`<h3>${title}</h3>`}
+    <p class="prompt">${prompt || t("sidebar.noPrompt")}</p>
+    <footer>
+      <button
+        type="button"
+        class="fact"
+        data-tooltip=${t("sidebar.locate")}
+        data-workspace-path=${workspacePath}
+      >
+        <i class="ti ti-folder" aria-hidden="true"></i>
+        <span>${thread.workspaceName.trim() || displayNameForPath(workspacePath)}</span>
+      </button>
+      <time datetime=${updatedAt} data-tooltip=${formatFullSessionTime(updatedAt)}>${formatSessionTime(updatedAt)}</time>
+    </footer>`;
+}
+
+const isClipped = (title: Element | null): boolean => title !== null && title.scrollWidth > title.clientWidth;

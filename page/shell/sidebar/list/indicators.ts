@@ -1,0 +1,32 @@
+import { html, type TemplateResult } from "lit-html";
+import { type SidebarIndicator, sidebarThreadIndicator } from "../../../runtime/sidebar-indicator.ts";
+import { t } from "../../texts.ts";
+import type { WorkspaceGroup } from "../arrange/sections.ts";
+import { threadMeta } from "../marks-store.ts";
+
+const looks: Record<SidebarIndicator, string> = {
+  approval: "pill",
+  authorization: "pill",
+  warning: "ti ti-alert-circle",
+  unread: "dot",
+  running: "spinner",
+};
+
+export function indicatorMark(indicator: SidebarIndicator): TemplateResult {
+  const text = t(`sidebar.${indicator}`);
+  if (looks[indicator] === "pill") return html`<span class="indicator pill">${text}</span>`;
+  return html`<i class="indicator ${looks[indicator]}" role="img" aria-label=${text} data-tooltip=${text}></i>`;
+}
+
+/** What waits for the user comes before what he should know, and that before what goes on by itself. */
+const urgency: readonly SidebarIndicator[] = ["approval", "authorization", "warning", "unread", "running"];
+
+/** The one mark that a folded workspace shows for all its threads. */
+export function prioritizeSidebarIndicators(indicators: readonly (SidebarIndicator | null)[]): SidebarIndicator | null {
+  return urgency.find((indicator) => indicators.includes(indicator)) ?? null;
+}
+
+export const groupIndicator = ({ sessions }: WorkspaceGroup): SidebarIndicator | null =>
+  prioritizeSidebarIndicators(
+    sessions.map(({ id, lifecycleState }) => sidebarThreadIndicator(lifecycleState, threadMeta(id).unread === true)),
+  );

@@ -1,0 +1,30 @@
+import { renderPlace } from "../../render.ts";
+import { state } from "../../state.ts";
+import { handleOpenSession } from "../../threads/open-thread.ts";
+
+const delay = 180;
+
+let pendingSidebarThreadOpen: { sessionId: string; timer: ReturnType<typeof setTimeout> } | undefined;
+
+/** Opens a thread a moment later, so that a double click can still rename it instead. */
+export function openThreadSoon(sessionId: string): void {
+  cancelThreadOpening();
+  const timer = setTimeout(() => openThreadNow(sessionId), delay);
+  pendingSidebarThreadOpen = { sessionId, timer };
+  renderPlace("sidebar");
+}
+
+export function openThreadNow(sessionId: string): void {
+  cancelThreadOpening();
+  void handleOpenSession(sessionId);
+}
+
+/** The caller draws. */
+export function cancelThreadOpening(): void {
+  clearTimeout(pendingSidebarThreadOpen?.timer);
+  pendingSidebarThreadOpen = undefined;
+}
+
+/** The thread whose row is marked: the one that was clicked, also before it has opened. */
+export const markedThreadId = (): string | null =>
+  pendingSidebarThreadOpen?.sessionId ?? state.pendingSessionNavigation?.sessionId ?? state.activeSessionId;

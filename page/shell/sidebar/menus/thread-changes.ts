@@ -1,0 +1,86 @@
+import { setActiveView } from "../../chrome/views.ts";
+import { sessionDetailCache } from "../../guards.ts";
+import { clearRuntimeError, setRuntimeError } from "../../notices.ts";
+import { render } from "../../render.ts";
+import { state } from "../../state.ts";
+import { sessionRuntimeProjectionStore } from "../../stores.ts";
+import { refreshBootstrap } from "../../threads/bootstrap-refresh.ts";
+import { enterWelcomeSurface } from "../../threads/new-thread.ts";
+import { projectBootstrapLifecycle } from "../../threads/responses.ts";
+import { applySessionView } from "../../threads/session-view.ts";
+import { hydrateTaskTimeline, sanitizeWorkbenchSession } from "../../threads/turn-state.ts";
+import { removeThreadMeta, updateProjectMeta } from "../marks-store.ts";
+
+/** The dialog stays open when the thread is gone or the host fails. */
+export async function handleRenameThread(sessionId: string, title: string): Promise<void> {
+  try {
+    const session = await corvantaApi.renameSession({ sessionId, title });
+    if (!session) return;
+    if (session.id === state.session?.id) {
+      state.session = sanitizeWorkbenchSession(session);
+      hydrateTaskTimeline(session);
+    }
+    state.threadRenameTargetId = null;
+    await refreshBootstrap(true);
+    clearRuntimeError();
+  } catch (error) {
+    setRuntimeError("Failed to rename the selected thread", error);
+  } finally {
+    render();
+  }
+}
+
+/** The view changes only when it showed the deleted thread. */
+export async function handleDeleteThread(sessionId: string): Promise<void> {
+  try {
+    const { bootstrap, starterSession } = await corvantaApi.deleteSession({ sessionId });
+    forgetThread(sessionId);
+    sessionRuntimeProjectionStore.applyBootstrap(bootstrap);
+    state.bootstrap = projectBootstrapLifecycle(bootstrap);
+    if (state.session?.id === sessionId) {
+      if (starterSession) applySessionView(starterSession);
+      else {
+        enterWelcomeSurface();
+        setActiveView("workbench");
+      }
+    }
+    state.threadDeleteTargetId = null;
+    await refreshBootstrap(true);
+    clearRuntimeError();
+  } catch (error) {
+    setRuntimeError("Failed to delete the selected thread", error);
+  }
+  render();
+}
+
+/** Deletes the threads of a project and hides it, until the user opens its folder again. */
+export async function handleRemoveProject(path: string): Promise<void> {
+  const deleted = new Set<string>();
+  for (const { id } of projectThreads(path)) {
+    try {
+      await corvantaApi.deleteSession({ sessionId: id });
+      forgetThread(id);
+      deleted.add(id);
+    } catch (error) {
+      // The project is hidden all the same; the thread comes back with it.
+      console.error(`The thread ${id} could not be deleted:`, error);
+    }
+  }
+  updateProjectMeta(path, { removed: true, pinned: false });
+  state.projectRemoveTargetPath = null;
+  try {
+    await refreshBootstrap(!deleted.has(state.session?.id ?? ""));
+  } catch (error) {
+    setRuntimeError("Failed to refresh the thread list", error);
+  }
+  render();
+}
+
+export const projectThreads = (path: string) =>
+  state.bootstrap?.recentSessions.filter(({ workspacePath }) => workspacePath === path) ?? [];
+
+function forgetThread(sessionId: string): void {
+  sessionDetailCache.delete(sessionId);
+  sessionRuntimeProjectionStore.delete(sessionId);
+  removeThreadMeta(sessionId);
+}

@@ -1,0 +1,231 @@
+import { beforeAll, beforeEach, expect, test, vi } from "vitest";
+import { userEvent } from "vitest/browser";
+import type { CorvantaApi } from "../../../bridge/bridge-api.ts";
+import type { RecentSessionSummary } from "../../../shared/session/recent-session.ts";
+import { el } from "../elements.ts";
+import { bootstrapData, openPage, recentSession, storedSession } from "../fake-bridge.fixture.ts";
+import { render } from "../render.ts";
+import { createState, state } from "../state.ts";
+import { frameTexts } from "../texts/frame-texts.ts";
+import { workbenchTexts } from "../texts/workbench-texts.ts";
+import { registerTexts } from "../texts.ts";
+import { startSidebar } from "./glue.ts";
+import { projectMeta, threadMeta, updateProjectMeta, updateThreadMeta } from "./marks-store.ts";
+
+let threads: RecentSessionSummary[];
+
+const host = {
+  getBootstrapData: vi.fn(async (viewed?: string) =>
+    bootstrapData({ recentSessions: threads, starterSession: viewed ? storedSession(viewed) : null }),
+  ),
+  getSession: vi.fn(async (id: string) => storedSession(id)),
+  renameSession: vi.fn<CorvantaApi["renameSession"]>(),
+  deleteSession: vi.fn<CorvantaApi["deleteSession"]>(async ({ sessionId }) => {
+    threads = threads.filter(({ id }) => id !== sessionId);
+    // The host answers with the thread in which it worked last, wherever the user is.
+    const starterSession = storedSession("worked-last");
+    const bootstrap = bootstrapData({ recentSessions: threads, starterSession });
+    return { deleted: true, activeSessionId: starterSession.id, starterSession, bootstrap };
+  }),
+} satisfies Partial<CorvantaApi>;
+
+beforeAll(() => {
+  openPage(host);
+  registerTexts(frameTexts);
+  registerTexts(workbenchTexts);
+  startSidebar();
+});
+
+beforeEach(() => {
+  vi.clearAllMocks();
+  localStorage.clear();
+  Object.assign(state, createState());
+  show(["a", "b", "c", "d", "e", "f"].map((id) => recentSession(id)));
+});
+
+function show(recentSessions: RecentSessionSummary[]): void {
+  threads = recentSessions;
+  state.bootstrap = bootstrapData({ recentSessions });
+  render();
+}
+
+const rows = () => [...document.querySelectorAll<HTMLElement>(".thread-row")].map(({ dataset }) => dataset.threadId);
+const row = (id: string) => document.querySelector<HTMLElement>(`[data-thread-id="${id}"] > .row-main`)!;
+const control = (name: string) => document.querySelector<HTMLElement>(`[data-control="${name}"]`)!;
+
+test("a workspace lists its first threads, all of them on demand, and the first ones again once it was folded", () => {
+  expect(rows()).toHaveLength(5);
+  control("show-more").click();
+  expect(rows()).toHaveLength(6);
+  expect(control("show-more")).toBeNull();
+  control("fold-workspace").click();
+  expect(rows()).toHaveLength(0);
+  control("fold-workspace").click();
+  expect(rows()).toHaveLength(5);
+});
+
+test("a search unfolds what it finds and leaves the folds as they were", async () => {
+  control("fold-workspace").click();
+  el.threadSearchButton.click();
+  expect(document.activeElement).toBe(el.threadSearchInput);
+  await userEvent.keyboard("thread PROJECT");
+  expect(rows()).toHaveLength(6);
+  await userEvent.keyboard("{Escape}");
+  expect(state).toMatchObject({ threadSearchQuery: "", threadSearchVisible: false });
+  expect(rows()).toHaveLength(0);
+});
+
+test("Enter opens the first match, but not while a word is being composed", async () => {
+  show([recentSession("a"), recentSession("b", { title: "整理会议纪要" })]);
+  el.threadSearchButton.click();
+  el.threadSearchInput.value = "会议";
+  el.threadSearchInput.dispatchEvent(new InputEvent("input", { isComposing: true }));
+  press("Enter", true);
+  render();
+  expect([el.threadSearchInput.value, rows()]).toEqual(["会议", ["a", "b"]]);
+
+  el.threadSearchInput.dispatchEvent(new CompositionEvent("compositionend"));
+  expect(rows()).toEqual(["b"]);
+  press("Enter");
+  await vi.waitFor(() => expect(state.activeSessionId).toBe("b"));
+});
+
+function press(key: string, isComposing = false): void {
+  el.threadSearchInput.dispatchEvent(new KeyboardEvent("keydown", { key, isComposing, cancelable: true }));
+}
+
+test("a click marks a thread at once and opens it a moment later; a double click renames it instead", async () => {
+  await userEvent.click(row("b"));
+  expect(row("b").ariaCurrent).toBe("true");
+  await vi.waitFor(() => expect(state.activeSessionId).toBe("b"));
+
+  host.getSession.mockClear();
+  host.renameSession.mockResolvedValueOnce(undefined);
+  await userEvent.dblClick(row("c"));
+  expect(el.threadRenameModal.open).toBe(true);
+  await vi.waitFor(() => expect(getSelection()?.toString()).toBe("Thread c"));
+  await userEvent.keyboard("更好的名字{Enter}");
+  expect(host.renameSession).toHaveBeenCalledWith({ sessionId: "c", title: "更好的名字" });
+  // The host no longer knows the thread.
+  expect(el.threadRenameModal.open).toBe(true);
+
+  host.renameSession.mockResolvedValueOnce(storedSession("c"));
+  await userEvent.keyboard("{Enter}");
+  await vi.waitFor(() => expect(el.threadRenameModal.open).toBe(false));
+  expect(host.getSession).not.toHaveBeenCalled();
+});
+
+test("deleting a thread changes the view only when it was the viewed one", async () => {
+  state.session = storedSession("a");
+  state.activeSessionId = "a";
+  updateThreadMeta("b", { pinned: true });
+  await confirm("b");
+  expect([state.activeSessionId, rows().includes("b"), threadMeta("b")]).toEqual(["a", false, {}]);
+  await confirm("a");
+  expect(state.activeSessionId).toBe("worked-last");
+
+  host.deleteSession.mockRejectedValueOnce(new Error("busy"));
+  await confirm("c");
+  expect([el.threadDeleteModal.open, state.lastError?.lead]).toEqual([true, "Failed to delete the selected thread"]);
+});
+
+async function confirm(threadId: string): Promise<void> {
+  state.threadDeleteTargetId = threadId;
+  render();
+  const button = el.threadDeleteModal.querySelector<HTMLElement>(".danger")!;
+  button.click();
+  await vi.waitFor(() => expect(button.ariaBusy).toBeNull());
+}
+
+test("removing a project deletes its threads and hides it, also when the host keeps one", async () => {
+  show([...threads, recentSession("other", { workspacePath: "/work/other" })]);
+  state.session = storedSession("other");
+  state.projectRemoveTargetPath = "/work/project";
+  render();
+  host.deleteSession.mockRejectedValueOnce(new Error("busy"));
+  el.projectRemoveModal.querySelector<HTMLElement>(".danger")!.click();
+  await vi.waitFor(() => expect(el.projectRemoveModal.open).toBe(false));
+  await vi.waitFor(() => expect(rows()).toEqual(["other"]));
+  expect([threads.length, state.session.id]).toEqual([2, "other"]);
+  expect(projectMeta("/work/project")).toMatchObject({ removed: true, pinned: false });
+});
+
+test("workspaces and the threads of one workspace are put into another order by dragging", () => {
+  show([
+    recentSession("a"),
+    recentSession("b"),
+    recentSession("c"),
+    recentSession("other", { workspacePath: "/work/other" }),
+  ]);
+  expect(drag("c", "a")).toBe(true);
+  expect(rows()).toEqual(["other", "c", "a", "b"]);
+  expect(drag("c", "other")).toBe(false);
+
+  const [first, second] = document.querySelectorAll<HTMLElement>(".workspace-row");
+  expect(dragElement(first!, second!)).toBe(true);
+  expect(rows()).toEqual(["c", "a", "b", "other"]);
+  expect(document.querySelector(".dragging, [data-drop]")).toBeNull();
+});
+
+const drag = (dragged: string, target: string) => dragElement(row(dragged).parentElement!, row(target).parentElement!);
+
+/** Answers whether the target takes what is dragged. */
+function dragElement(dragged: HTMLElement, target: HTMLElement): boolean {
+  const send = (element: HTMLElement, type: string) =>
+    element.dispatchEvent(new DragEvent(type, { bubbles: true, cancelable: true, dataTransfer: new DataTransfer() }));
+  send(dragged, "dragstart");
+  const taken = !send(target, "dragover");
+  if (taken) send(target, "drop");
+  send(dragged, "dragend");
+  return taken;
+}
+
+test("a card tells of the thread on which the pointer rests, and stays while the pointer is on it", async () => {
+  vi.useFakeTimers();
+  const point = (at: Element, from: Element) =>
+    at.dispatchEvent(new PointerEvent("pointerover", { bubbles: true, relatedTarget: from }));
+  const isShown = () => !el.threadHoverDetail.classList.contains("hidden");
+  point(row("a"), document.body);
+  vi.advanceTimersByTime(340);
+  expect(isShown()).toBe(false);
+  vi.advanceTimersByTime(20);
+  expect(isShown()).toBe(true);
+
+  el.workspaceThreadTree.dispatchEvent(new PointerEvent("pointerleave"));
+  vi.advanceTimersByTime(200);
+  el.threadHoverDetail.dispatchEvent(new PointerEvent("pointerenter"));
+  vi.advanceTimersByTime(1_000);
+  expect(isShown()).toBe(true);
+  el.threadHoverDetail.dispatchEvent(new PointerEvent("pointerleave"));
+  render();
+  vi.advanceTimersByTime(300);
+  expect(isShown()).toBe(false);
+  vi.useRealTimers();
+});
+
+test("a workspace is located wherever it is folded away, unless it was removed", async () => {
+  const { locateSidebarWorkspace } = await import("./list/locate.ts");
+  Object.assign(state, { workspaceGroupExpanded: false, recentGroupExpanded: false, threadSearchQuery: "nothing" });
+  state.collapsedWorkspacePaths.add("/work/project");
+  locateSidebarWorkspace("/work/project/");
+  expect(document.querySelector(".workspace-row")?.getAnimations()).toHaveLength(1);
+  expect(rows()).toHaveLength(5);
+  locateSidebarWorkspace("/work/corvanta_workspace");
+  expect(state.recentGroupExpanded).toBe(true);
+
+  updateProjectMeta("/work/project", { removed: true });
+  locateSidebarWorkspace("/work/project");
+  expect(document.querySelector(".toast")?.textContent).toContain("该项目已移除，无法定位");
+});
+
+test("a menu that is opened near the window's corner stays inside", () => {
+  const at = { clientX: innerWidth - 10, clientY: innerHeight - 10 };
+  row("a").dispatchEvent(new MouseEvent("contextmenu", { ...at, bubbles: true, cancelable: true }));
+  const { open, sessionId, x, y } = state.threadContextMenu;
+  expect({ open, sessionId, right: innerWidth - x, bottom: innerHeight - y }).toEqual({
+    open: true,
+    sessionId: "a",
+    right: 196 + 16,
+    bottom: 260 + 16,
+  });
+});
