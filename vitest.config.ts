@@ -13,6 +13,8 @@ export default defineConfig({
         optimizeDeps: {
           include: [
             "lit-html",
+            "zod",
+            "entities",
             ...["class-map", "live", "ref", "repeat"].map((name) => `lit-html/directives/${name}.js`),
           ],
         },

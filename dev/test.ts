@@ -11,6 +11,8 @@ await buildPage();
 run("vitest", ["run", ...words]);
 
 function run(program: string, args: string[]): void {
-  const { status } = spawnSync(program, args, { stdio: "inherit", shell: process.platform === "win32" });
+  // Building the page has set this to "production", in which tests would load other packages than they expect.
+  const env = { ...process.env, NODE_ENV: undefined };
+  const { status } = spawnSync(program, args, { stdio: "inherit", env, shell: process.platform === "win32" });
   if (status !== 0) process.exit(status ?? 1);
 }

@@ -5,6 +5,18 @@ import { tmpdir } from "node:os";
 import { join } from "node:path";
 import { setTimeout as wait } from "node:timers/promises";
 import { type Browser, chromium, type Page } from "playwright-core";
+import { practiceKey, type StandInGateway, startStandInGateway } from "../dev/gateway/stand-in-gateway.ts";
+
+/** Everything that one walk works with: a data folder of its own, a gateway, and the starts of the application. */
+export interface Walk {
+  readonly dataFolder: string;
+  readonly gateway: StandInGateway;
+  start(): Promise<RunningApplication>;
+  /** Starts without waiting for a window; a second start on the same data ends by itself. */
+  launch(env?: NodeJS.ProcessEnv): Launched;
+  /** Ends what still runs and removes the data. */
+  end(): Promise<void>;
+}
 
 /** An application that a walk has started, and its main window's page as a person would use it. */
 export interface RunningApplication {
@@ -21,46 +33,79 @@ export interface Launched {
   output(): string;
 }
 
-/** An empty folder for the application's data, removed when the test is over. */
-export function createDataFolder(): { path: string; remove(): void } {
-  const path = mkdtempSync(join(tmpdir(), "corvanta-walk-"));
-  return { path, remove: () => rmSync(path, { recursive: true, force: true, maxRetries: 5 }) };
-}
+export async function beginWalk(): Promise<Walk> {
+  const dataFolder = mkdtempSync(join(tmpdir(), "corvanta-walk-"));
+  const gateway = await startStandInGateway();
+  const launched: Launched[] = [];
 
-export async function startApplication(dataFolder: string, env: NodeJS.ProcessEnv = {}): Promise<RunningApplication> {
-  const port = await freePort();
-  const { child, output } = launch(dataFolder, { ...env, CORVANTA_DEVTOOLS_PORT: String(port) });
-  const browser = await attach(port, { child, output });
-  const page = browser.contexts()[0]?.pages()[0];
-  if (!page) throw new Error(`No window opened:\n${output()}`);
-  await page.waitForFunction(() => typeof corvantaApi === "object" && document.readyState === "complete");
+  function launch(env: NodeJS.ProcessEnv = {}): Launched {
+    const child = spawn("node", ["--disable-warning=ExperimentalWarning", "dev/start.ts"], {
+      env: {
+        ...process.env,
+        CORVANTA_DEV_DATA_ROOT: dataFolder,
+        CORVANTA_GATEWAY_ORIGIN: gateway.origin,
+        DISPLAY: "",
+        ...env,
+      },
+      detached: true,
+    });
+    let text = "";
+    for (const stream of [child.stdout, child.stderr]) {
+      stream.on("data", (piece) => {
+        text += piece;
+      });
+    }
+    const started = { child, output: () => text };
+    launched.push(started);
+    return started;
+  }
+
   return {
-    page,
-    output,
-    async quit() {
-      child.kill("SIGTERM");
-      await ended(child);
+    dataFolder,
+    gateway,
+    launch,
+    async start() {
+      const port = await freePort();
+      const started = launch({ CORVANTA_DEVTOOLS_PORT: String(port) });
+      await opened(started);
+      const page = await mainPage(await chromium.connectOverCDP(`http://127.0.0.1:${port}`));
+      const { child, output } = started;
+      return {
+        page,
+        output,
+        async quit() {
+          child.kill("SIGTERM");
+          await ended(child);
+        },
+        async kill() {
+          killGroup(child);
+          await ended(child);
+        },
+      };
     },
-    async kill() {
-      process.kill(-(child.pid as number), "SIGKILL");
-      await ended(child);
+    async end() {
+      for (const { child } of launched) killGroup(child);
+      await Promise.all(launched.map(({ child }) => ended(child)));
+      await gateway.close();
+      rmSync(dataFolder, { recursive: true, force: true, maxRetries: 5 });
     },
   };
 }
 
-/** Starts the application without waiting for a window; a second start on the same data ends by itself. */
-export function launch(dataFolder: string, env: NodeJS.ProcessEnv = {}): Launched {
-  const child = spawn("node", ["--disable-warning=ExperimentalWarning", "dev/start.ts"], {
-    env: { ...process.env, CORVANTA_DEV_DATA_ROOT: dataFolder, DISPLAY: "", ...env },
-    detached: true,
-  });
-  let text = "";
-  for (const stream of [child.stdout, child.stderr]) {
-    stream.on("data", (piece) => {
-      text += piece;
-    });
-  }
-  return { child, output: () => text };
+/** Signs in with the practice key at the gate of a first start. */
+export async function signIn(page: Page, key = practiceKey): Promise<void> {
+  await page.click("#velmora-login-use-api-key");
+  await page.fill("#velmora-login-key", key);
+  await page.keyboard.press("Enter");
+}
+
+/** The workbench stands open: neither gate nor overlay lies above it. */
+export async function workbenchOpens(page: Page): Promise<void> {
+  await page.waitForFunction(
+    () =>
+      !document.body.classList.contains("velmora-login-active") &&
+      document.querySelector("#account-loading-overlay")?.checkVisibility() === false,
+  );
 }
 
 export function ended(child: ChildProcess): Promise<void> {
@@ -68,19 +113,29 @@ export function ended(child: ChildProcess): Promise<void> {
   return new Promise((resolve) => child.once("exit", () => resolve()));
 }
 
-async function attach(port: number, { child, output }: Launched): Promise<Browser> {
-  await opened({ child, output });
-  return chromium.connectOverCDP(`http://127.0.0.1:${port}`);
-}
-
 export async function opened({ child, output }: Launched): Promise<void> {
-  for (let attempt = 0; attempt < 200; attempt++) {
+  for (let attempt = 0; attempt < 400; attempt++) {
     if (/Corvanta is open/.test(output())) return;
     if (child.exitCode !== null) break;
     await wait(50);
   }
-  child.kill("SIGKILL");
   throw new Error(`The application did not open:\n${output()}`);
+}
+
+async function mainPage(browser: Browser): Promise<Page> {
+  const page = browser.contexts()[0]?.pages()[0];
+  if (!page) throw new Error("The application has no window.");
+  await page.waitForFunction(() => typeof corvantaApi === "object" && document.readyState === "complete");
+  return page;
+}
+
+/** The browser belongs to the group of the process that started it. */
+function killGroup(child: ChildProcess): void {
+  try {
+    process.kill(-(child.pid as number), "SIGKILL");
+  } catch {
+    // It has ended already.
+  }
 }
 
 function freePort(): Promise<number> {

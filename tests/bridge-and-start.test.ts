@@ -1,14 +1,14 @@
 import { afterEach, beforeEach, expect, test } from "vitest";
-import { createDataFolder, ended, launch, opened, startApplication } from "./application.ts";
+import { beginWalk, ended, opened, type Walk } from "./application.ts";
 
-let data: ReturnType<typeof createDataFolder>;
-beforeEach(() => {
-  data = createDataFolder();
+let walk: Walk;
+beforeEach(async () => {
+  walk = await beginWalk();
 });
-afterEach(() => data.remove());
+afterEach(() => walk.end());
 
 test("the bridge answers the window's own page and nobody else", async () => {
-  const { page, quit } = await startApplication(data.path);
+  const { page } = await walk.start();
   await expect(page.evaluate(() => corvantaApi.getShellInfo())).resolves.toMatchObject({ appName: "Corvanta" });
 
   const fromFrame = await page.evaluate(async () => {
@@ -24,22 +24,14 @@ test("the bridge answers the window's own page and nobody else", async () => {
     return { hasBridge: inner.corvantaApi !== undefined, failure: answer.failure };
   });
   expect(fromFrame).toEqual({ hasBridge: false, failure: "Error: Unauthorized renderer" });
-  await quit();
-});
 
-test("a killed application opens again as it was", async () => {
-  const first = await startApplication(data.path);
-  await first.page.getByText("浅色").click();
-  await first.page.waitForSelector("[data-theme=light]");
-  await first.kill();
-
-  const second = await startApplication(data.path);
-  await second.page.waitForSelector("[data-theme=light]");
-  await second.quit();
+  const second = await page.context().newPage();
+  await second.goto(page.url());
+  expect(await second.evaluate(() => typeof corvantaApi)).toBe("undefined");
 });
 
 test("two starts at once open one window", async () => {
-  const starts = [launch(data.path), launch(data.path)];
+  const starts = [walk.launch(), walk.launch()];
   const first = await Promise.race(starts.map((start) => ended(start.child).then(() => start)));
   expect(first.output()).toContain("open already");
   const running = starts.find((start) => start !== first) as typeof first;

@@ -1,5 +1,6 @@
 // Measures saving and opening a large workbench against what its files alone cost.
-import { mkdtempSync, readdirSync, readFileSync, rmSync, writeFileSync } from "node:fs";
+import { execFileSync } from "node:child_process";
+import { mkdtempSync, rmSync, writeFileSync } from "node:fs";
 import { tmpdir } from "node:os";
 import { join } from "node:path";
 import { PerformanceObserver } from "node:perf_hooks";
@@ -8,8 +9,10 @@ import { createRuntimeSummary } from "../../host/core/records/runtime-summary.ts
 import { buildEmptyInitialSession } from "../../host/core/records/session-builders.ts";
 import { createSessionEventLog } from "../../host/core/session-log/session-event-log.ts";
 import { CorvantaBackendHost } from "../../host/corvanta-backend-host.ts";
+import { SessionExecutionSnapshot } from "../../shared/session/execution.ts";
 import type { Session, SessionMessage } from "../../shared/session/session.ts";
-import type { SessionSubmissionSnapshot } from "../../shared/session/submission.ts";
+import type { InferenceAcceptance } from "../../shared/session/session-requests.ts";
+import type { SessionQueueSnapshot, SessionSubmissionSnapshot } from "../../shared/session/submission.ts";
 
 const threads = 300;
 const turnsPerThread = 150;
@@ -33,9 +36,9 @@ function saving(host: CorvantaBackendHost, folder: string): string {
   const copy = join(folder, "copy.json");
   return compare({
     what: `saving ${threads} threads with ${turnsPerThread * 2} messages each`,
-    run: () => host.persist(),
+    run: timed(() => host.persist()),
     against: "writing the same JSON",
-    floor: () => writeFileSync(copy, JSON.stringify(document, null, 2), { flush: true }),
+    floor: timed(() => writeFileSync(copy, JSON.stringify(document, null, 2), { flush: true })),
     times: 7,
     goal: 1.3,
   });
@@ -52,25 +55,22 @@ function appending(folder: string): string {
   const [toLong, toShort] = [100_000, 10].map((length) => appendTo(join(folder, `${length}.jsonl`), length));
   return compare({
     what: "an append to a log of 100,000 events",
-    run: toLong!,
+    run: timed(toLong!),
     against: "one to a log of 10",
-    floor: toShort!,
+    floor: timed(toShort!),
     times: 2_000,
     goal: 1,
   });
 }
 
 function opening(folder: string): string {
-  const logs = join(folder, "session-events");
-  const stateFile = join(folder, "workbench-state.json");
+  const script = join(import.meta.dirname, "open-workbench.ts");
+  const timeOf = (what: string) => () => Number(execFileSync(process.execPath, [script, what, folder]).toString());
   return compare({
     what: `opening ${threads} threads`,
-    run: () => new CorvantaBackendHost(folder).dispose(),
+    run: timeOf("open"),
     against: "reading their files",
-    floor() {
-      JSON.parse(readFileSync(stateFile).toString());
-      for (const name of readdirSync(logs)) readFileSync(join(logs, name));
-    },
+    floor: timeOf("read"),
     times: 7,
     goal: 2,
   });
@@ -78,25 +78,28 @@ function opening(folder: string): string {
 
 interface Comparison {
   what: string;
-  run(): void;
+  /** Both answer how many milliseconds they took. */
+  run(): number;
   against: string;
-  floor(): void;
+  floor(): number;
   times: number;
   goal: number;
 }
 
 /** Both run in turns, and the fastest runs count, which the rest of the machine has disturbed least. */
 function compare({ what, run, against, floor, times, goal }: Comparison): string {
-  const taken = Array.from({ length: times }, () => [elapsed(run), elapsed(floor)] as const);
+  const taken = Array.from({ length: times }, () => [run(), floor()] as const);
   const ours = Math.min(...taken.map(([time]) => time));
   const least = Math.min(...taken.map(([, time]) => time));
   return `${what} takes ${ours.toFixed(2)} ms, ${(ours / least).toFixed(2)} times ${against} (goal: ${goal})`;
 }
 
-function elapsed(run: () => void): number {
-  const start = performance.now();
-  run();
-  return performance.now() - start;
+function timed(work: () => void): () => number {
+  return () => {
+    const start = performance.now();
+    work();
+    return performance.now() - start;
+  };
 }
 
 /** The longest time in which nothing else could run, without the pauses of the memory collector, which are told apart. */
@@ -145,7 +148,7 @@ function appendTo(path: string, length: number): () => void {
   };
 }
 
-export function addThread(host: CorvantaBackendHost, thread: number): void {
+function addThread(host: CorvantaBackendHost, thread: number): void {
   const id = `session-${thread}`;
   const session: Session = {
     ...buildEmptyInitialSession({
@@ -158,29 +161,30 @@ export function addThread(host: CorvantaBackendHost, thread: number): void {
   };
   host.sessions.set(id, session);
   host.openSessionRuntime(session).setRuntimeSummary(session.runtimeSummary);
-  host.sessionInboxSnapshots.set(id, {
+  const queue: SessionQueueSnapshot = {
     sessionId: id,
     revision: turnsPerThread * 4,
     items: Array.from({ length: turnsPerThread }, (_, turn) => submissionOfTurn(id, thread, turn)),
     activeSubmissionId: null,
     queuedCount: 0,
     notice: null,
-  });
+  };
+  host.sessionInboxSnapshots.set(id, queue);
   host.upsertRecentSession(session, at);
-  for (const item of host.sessionInboxSnapshots.get(id)!.items) {
-    host.registerMainAgentOfTurn(session, item.operationId!);
-    host.inferenceAcceptances.set(
-      id,
-      (host.inferenceAcceptances.get(id) ?? new Map()).set(`mutation-${item.submissionId}`, {
-        status: "running",
-        reason: null,
-        submission: item,
-        queue: { ...host.sessionInboxSnapshots.get(id)!, items: [item] },
-        execution: { sessionId: id, operationId: null, state: "completed", turnMessageId: null, providerId: null, model: null, contextSurfaceRevision: 0, queueRevision: 1, activeSlot: false, pendingApprovalId: null, updatedAt: at },
-        acceptedAt: at,
-      }),
-    );
-  }
+  for (const { operationId } of queue.items) host.registerMainAgentOfTurn(session, operationId!);
+  const runtime = host.sessionRuntimeRegistry.require(id).snapshot();
+  const answers = queue.items.map((submission): [string, InferenceAcceptance] => [
+    `mutation-${submission.submissionId}`,
+    {
+      status: "running",
+      reason: null,
+      submission,
+      queue: { ...queue, items: [submission] },
+      execution: SessionExecutionSnapshot.parse(runtime),
+      acceptedAt: at,
+    },
+  ]);
+  host.inferenceAcceptances.set(id, new Map(answers));
 }
 
 function messagesOfTurn(thread: number, turn: number): SessionMessage[] {

@@ -1,10 +1,10 @@
 import { render as draw, html } from "lit-html";
 import { conversationTextTexts } from "../conversation/text/texts.ts";
 import { queueNoticeTexts } from "../runtime/submission-queue-view.ts";
-import { drawAppearanceSettings } from "./appearance/appearance-settings.ts";
 import { applyPreferences, startPreferences } from "./appearance/preferences.ts";
 import { el } from "./elements.ts";
 import { drawErrorNotice, setStatusChip } from "./notices.ts";
+import { drawSettingsSurface } from "./places/settings-surface.ts";
 import { drawThreadMenus } from "./places/thread-menu.ts";
 import { drawThreadMessages } from "./places/thread-messages.ts";
 import { drawUnbuiltPlaces } from "./places/unbuilt-places.ts";
@@ -30,7 +30,7 @@ export function startShell(): void {
     drawThreadMessages();
   });
   joinRender("composer", () => draw(html`<p>${t("composer.notBuilt")}</p>`, el.composerPlace));
-  joinRender("settings", drawAppearanceSettings);
+  joinRender("settings", drawSettingsSurface);
   joinRender("capabilityHub", drawUnbuiltPlaces);
   joinRender("threadMenus", drawThreadMenus);
   joinRender("statusChip", drawStatusChip);

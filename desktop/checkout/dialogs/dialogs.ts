@@ -107,8 +107,8 @@ export function createDialogs(currentPage: () => Page | undefined) {
 
   async function respond(request: Request): Promise<Response> {
     const address = new URL(request.url);
-    const [, word = "", action = ""] = address.pathname.split("/");
-    const dialog = open.get(word);
+    const action = address.pathname.slice(1);
+    const dialog = open.get(address.hostname);
     if (!dialog) return new Response("", { status: 404 });
     if (action === "question") return Response.json(dialog.question);
     if (action === "folder") {
@@ -153,12 +153,17 @@ function showFrame(address: string): void {
   const theme = getComputedStyle(document.documentElement).colorScheme.includes("dark") ? "dark" : "light";
   frame.src = `${address}#theme=${document.documentElement.dataset.theme ?? theme}&lang=${document.documentElement.lang}`;
   frame.style.cssText = "border:0;width:100%;height:100%;display:block";
+  // Empty, the frame would flash white.
+  dialog.style.visibility = "hidden";
+  frame.addEventListener("load", () => {
+    dialog.style.visibility = "";
+    frame.focus();
+  });
   dialog.append(frame);
   // Escape is answered by the dialog's own page.
   dialog.addEventListener("cancel", (event) => event.preventDefault());
   document.documentElement.append(dialog);
   dialog.showModal();
-  frame.focus();
 }
 
 function removeFrame(): void {

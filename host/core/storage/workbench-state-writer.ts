@@ -87,22 +87,28 @@ export class JsonText {
 function* jsonParts(value: unknown, depth: number): Generator<string> {
   if (value instanceof JsonText) {
     yield value.text;
-    return;
-  }
-  if (depth === 0 || typeof value !== "object" || value === null) {
+  } else if (depth === 0 || typeof value !== "object" || value === null) {
     yield JSON.stringify(value) ?? "null";
-    return;
+  } else if (Array.isArray(value)) {
+    let separator = "";
+    yield "[";
+    for (const element of value) {
+      yield separator;
+      yield* jsonParts(element, depth - 1);
+      separator = ",";
+    }
+    yield "]";
+  } else {
+    let separator = "";
+    yield "{";
+    for (const [name, member] of Object.entries(value)) {
+      if (member === undefined) continue;
+      yield `${separator}${JSON.stringify(name)}:`;
+      yield* jsonParts(member, depth - 1);
+      separator = ",";
+    }
+    yield "}";
   }
-  const isList = Array.isArray(value);
-  let separator = "";
-  yield isList ? "[" : "{";
-  for (const [name, member] of Object.entries(value)) {
-    if (member === undefined && !isList) continue;
-    yield isList ? separator : `${separator}${JSON.stringify(name)}:`;
-    yield* jsonParts(member, depth - 1);
-    separator = ",";
-  }
-  yield isList ? "]" : "}";
 }
 
 /** Joins the parts to pieces that each take a few milliseconds to make and to encode. */

@@ -36,6 +36,7 @@ const minimumWorkbenchWidth = 640;
 export function startChrome(): void {
   registerTexts(chromeTexts);
   registerTexts(commandTexts);
+  // What the thread is doing stands above the agents that do it.
   el.harnessRail.prepend(el.threadControls);
   const railResize = mountRightRailResize(el.harnessRail);
   const sidebarWidth = initializeSidebarWidth(

@@ -3,8 +3,9 @@ import { state } from "../state.ts";
 import { t } from "../texts.ts";
 import { activeThreadDisplayName, viewedWorkspacePath, workspaceDisplayName } from "./names.ts";
 import { drawThreadState } from "./rail/thread-state.ts";
+import { viewMeta } from "./views.ts";
 
-/** The title line with the thread and its folder, and the thread's state. */
+/** The title line with the thread and its folder, the name of the view, and the thread's state. */
 export function renderPrimaryState(): void {
   el.titleLine.classList.toggle("hidden", state.welcomeThreadPending && state.activeView === "workbench");
   const hasWorkspace = viewedWorkspacePath() !== "";
@@ -14,5 +15,6 @@ export function renderPrimaryState(): void {
   el.viewSubtitle.disabled = !hasWorkspace;
   if (hasWorkspace) el.viewSubtitle.dataset.tooltip = t("revealWorkspace");
   else delete el.viewSubtitle.dataset.tooltip;
+  document.querySelector(".view.active")!.ariaLabel = viewMeta(state.activeView).title;
   drawThreadState();
 }

@@ -4,7 +4,7 @@ import { el } from "../elements.ts";
 import { activeWorkspacePath } from "../selectors.ts";
 import { state } from "../state.ts";
 import { t } from "../texts.ts";
-import { handleOpenWorkspace } from "../threads/workspaces.ts";
+import { handleOpenWorkspace, handleSelectRecentProject } from "../threads/workspaces.ts";
 import { brandMark } from "./brand-mark.ts";
 import { hasReadableMessages } from "./thread-messages.ts";
 
@@ -25,9 +25,17 @@ export function drawWelcomeSurface(): void {
       }
       ${
         state.welcomeThreadPending
-          ? html`<button type="button" class="button ${path ? "" : "primary"}" @click=${handleOpenWorkspace}>
-          ${path ? t("welcome.otherFolder") : t("openWorkspace")}
-        </button>`
+          ? html`<div class="welcome-actions">
+              ${
+                path &&
+                html`<button type="button" class="button primary" @click=${() => handleSelectRecentProject(path)}>
+                  ${t("welcome.start")}
+                </button>`
+              }
+              <button type="button" class="button ${path ? "" : "primary"}" @click=${handleOpenWorkspace}>
+                ${path ? t("welcome.otherFolder") : t("openWorkspace")}
+              </button>
+            </div>`
           : null
       }`,
     el.welcomeSurface,

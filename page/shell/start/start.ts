@@ -1,4 +1,5 @@
 import type { AccountBootstrap } from "../../../shared/account/account-records.ts";
+import { accountConnectionAllowsWorkbench } from "../../settings/login/gate/login-view.ts";
 import { el } from "../elements.ts";
 import { generations } from "../guards.ts";
 import { workspaceTreeOutdated } from "../moments.ts";
@@ -61,14 +62,10 @@ export async function loadBootstrap(accountStart: AccountStart): Promise<void> {
   } catch (error) {
     setRuntimeError("Failed to boot the desktop workbench", error);
   }
-  await accountStart.finishAccountLoading(accountConnectionAllowsWorkbench(state.account));
+  await accountStart.finishAccountLoading(accountConnectionAllowsWorkbench(state.account?.connection.status));
   state.accountBootstrapPending = false;
   state.accountUsageRefreshPending = false;
   render();
-}
-
-export function accountConnectionAllowsWorkbench(account: AccountBootstrap | null): boolean {
-  return account?.connection.status === "connected" || account?.connection.status === "offline_cached";
 }
 
 /** A window without its pictures is better than none. */

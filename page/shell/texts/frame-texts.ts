@@ -49,6 +49,7 @@ export const frameTexts = {
 
   "welcome.question": { "zh-CN": "今天从哪里开始？", "en-US": "Where shall we start?" },
   "welcome.workspace": { "zh-CN": "新对话会在这个文件夹中工作", "en-US": "A new chat will work in this folder" },
+  "welcome.start": { "zh-CN": "在这里开始", "en-US": "Start here" },
   "welcome.otherFolder": { "zh-CN": "选择其他文件夹", "en-US": "Choose another folder" },
   "composer.notBuilt": {
     "zh-CN": "发送和回答还没有建成，现在可以浏览和整理对话。",

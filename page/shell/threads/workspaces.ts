@@ -9,6 +9,7 @@ import { state } from "../state.ts";
 import { sessionRuntimeProjectionStore } from "../stores.ts";
 import { t } from "../texts.ts";
 import { refreshBootstrap } from "./bootstrap-refresh.ts";
+import { enterWelcomeSurface } from "./new-thread.ts";
 import { handleOpenSession } from "./open-thread.ts";
 import { projectBootstrapLifecycle } from "./responses.ts";
 import { loadSessionsForEnumeration } from "./session-reads.ts";
@@ -25,6 +26,8 @@ export async function handleOpenWorkspace(): Promise<void> {
     updateProjectMeta(choice.project.path, { removed: false });
     await refreshBootstrap(true);
     clearRuntimeError();
+    // The sidebar lists a folder with its first thread: until then, show where that one starts.
+    if (!hasThreadIn(choice.project.path)) enterWelcomeSurface(choice.project.path);
   } catch (error) {
     setRuntimeError(t("failedOpenWorkspace"), error);
   }
@@ -77,6 +80,12 @@ export async function handleSelectRecentProject(workspacePath: string): Promise<
 export async function handleCreateTask(workspacePath: string): Promise<void> {
   const { id } = await corvantaApi.createSessionDraft(workspacePath);
   await handleOpenSession(id);
+}
+
+function hasThreadIn(workspacePath: string): boolean {
+  return (state.bootstrap?.recentSessions ?? []).some((thread) =>
+    sameWorkspacePath(thread.workspacePath, workspacePath),
+  );
 }
 
 async function findUntouchedDraft(workspacePath: string): Promise<string | undefined> {

@@ -2,7 +2,6 @@ import { existsSync } from "node:fs";
 import type { ApprovalRequest } from "../../../../shared/approvals/approval-request.ts";
 import { isCount, isNonBlank, isRecord } from "../../../../shared/rules.ts";
 import type { Session } from "../../../../shared/session/session.ts";
-import type { InferenceAcceptance } from "../../../../shared/session/session-requests.ts";
 import { activeStatuses, sanitizeSessionQueueSnapshot } from "../../../../shared/session/submission.ts";
 import {
   ContextSurface,
@@ -12,9 +11,10 @@ import {
 import type { CorvantaBackendHost } from "../../../corvanta-backend-host.ts";
 import type { InboxMutationResult } from "../../../sessions/queue/mutation-results.ts";
 import { isApprovalRequest } from "../../records/approval-request.ts";
-import { isRuntimeSnapshot, sanitizeInferenceAcceptance } from "../../records/persisted-records.ts";
+import { isRuntimeSnapshot } from "../../records/persisted-records.ts";
 import { createRuntimeSummary, lifecycleFromRuntime } from "../../records/runtime-summary.ts";
 import { buildEmptyInitialSession, isLegacyPlaceholderSession } from "../../records/session-builders.ts";
+import { readAcceptances } from "./restore-acceptances.ts";
 import { overUsual, type StoredRecords, when } from "./stored-records.ts";
 
 /** Takes up the sessions of a document and everything that it keeps about each of them. */
@@ -32,7 +32,10 @@ export function restoreSessions(host: CorvantaBackendHost, records: StoredRecord
   takeUp(host.sessionInboxSnapshots, queues);
   // Each is judged with the queue that it belongs to, once that is in use.
   takeUp(host.sessionInboxMutationResults, records.entries("sessionInboxMutationResults", when(isResultTable)));
-  takeUp(host.inferenceAcceptances, records.entries("inferenceAcceptances", readAcceptances));
+  takeUp(
+    host.inferenceAcceptances,
+    records.entries("inferenceAcceptances", (stored, id) => readAcceptances(stored, id, queues.get(id))),
+  );
   takeUp(host.contextSurfaces, records.entries("contextSurfaces", when(isContextSurface)));
   takeUp(host.compactionSnapshots, records.entries("compactionSnapshots", when(isLocalCompactionSnapshot)));
   takeUp(host.compactionStates, records.entries("compactionStates", when(isDurableCompactionState)));
@@ -51,15 +54,6 @@ function readSession(stored: unknown): Session | null {
     runtimeSummary: createRuntimeSummary("draft"),
   });
   return { ...stored, ...overUsual(usual, stored) };
-}
-
-function readAcceptances(stored: unknown, sessionId: string): Map<string, InferenceAcceptance> | null {
-  if (!isRecord(stored)) return null;
-  const acceptances = Object.entries(stored).flatMap(([mutationId, acceptance]) => {
-    const clean = sanitizeInferenceAcceptance(acceptance, sessionId);
-    return clean ? [[mutationId, clean] as const] : [];
-  });
-  return new Map(acceptances);
 }
 
 function openRuntimes(host: CorvantaBackendHost, records: StoredRecords): void {

@@ -32,13 +32,10 @@ export function closeTopmost(): void {
   }
   for (const name of layers) {
     const value = state[name];
-    if (value === null || value === false) continue;
-    if (typeof value === "object") {
-      if (!value.open) continue;
-      Object.assign(state, { [name]: { ...value, open: false } });
-    } else {
-      Object.assign(state, { [name]: value === true ? false : null });
-    }
+    const menu = typeof value === "object" ? value : null;
+    if (!(menu ? menu.open : value)) continue;
+    const closed = menu ? { ...menu, open: false } : value === true ? false : null;
+    Object.assign(state, { [name]: closed });
     return;
   }
   closeMenusAndSurfaces();

@@ -62,6 +62,7 @@ export function renderCommandPalette(): void {
     el.commandPalette,
   );
   if (el.commandPalette.open) return;
+  el.commandPalette.ariaLabel = t("palette.search");
   showModal(el.commandPalette);
   el.commandPalette.querySelector("input")?.focus();
 }

@@ -2,13 +2,13 @@ import { render as draw, html, nothing } from "lit-html";
 import { el } from "../../elements.ts";
 import { state } from "../../state.ts";
 import { t } from "../../texts.ts";
-import { neighbours } from "../neighbours.ts";
 import {
   isThreadControlInFlight,
   providerConnectivityLabel,
   systemRuntimeLabel,
   threadControlsSummary,
-} from "./thread-labels.ts";
+} from "../labels/thread-labels.ts";
+import { neighbours } from "../neighbours.ts";
 
 /** Tells in the rail what the viewed thread is doing, what holds it up, and what the user can do about it. */
 export function drawThreadState(): void {

@@ -2,15 +2,16 @@ import { render as draw, html, type TemplateResult } from "lit-html";
 import { live } from "lit-html/directives/live.js";
 import { codeFontSizeRange, uiFontSizeRange } from "../../../shared/preferences/desktop-preferences.ts";
 import { segmentedChoice, switchControl } from "../../controls/choice.ts";
+import { changePreferences } from "../appearance/preferences.ts";
+import { diagnosticsSettings } from "../chrome/diagnostics/diagnostics-settings.ts";
 import { setSecondarySurface } from "../chrome/surfaces.ts";
 import { el } from "../elements.ts";
 import { render } from "../render.ts";
 import { state } from "../state.ts";
 import { t } from "../texts.ts";
-import { changePreferences } from "./preferences.ts";
 
-/** The settings surface as far as it goes: how the window looks. */
-export function drawAppearanceSettings(): void {
+/** The settings surface as far as it goes: how the window looks, and the diagnostics. */
+export function drawSettingsSurface(): void {
   if (state.activeSecondarySurface !== "settings") return;
   const { theme, language, uiFontSize, codeFontSize, reduceMotion } = state.preferences;
   draw(
@@ -56,7 +57,8 @@ export function drawAppearanceSettings(): void {
           t("reduceMotion"),
           switchControl(t("reduceMotion"), reduceMotion, (on) => changePreferences({ reduceMotion: on })),
         )}
-      </div>`,
+      </div>
+      ${diagnosticsSettings()}`,
     el.settingsSurface,
   );
 }
