@@ -95,6 +95,10 @@ export async function beginWalk(): Promise<Walk> {
 /** Signs in with the practice key at the gate of a first start. */
 export async function signIn(page: Page, key = practiceKey): Promise<void> {
   await page.click("#velmora-login-use-api-key");
+  await enterKey(page, key);
+}
+
+export async function enterKey(page: Page, key = practiceKey): Promise<void> {
   await page.fill("#velmora-login-key", key);
   await page.keyboard.press("Enter");
 }
@@ -125,6 +129,7 @@ export async function opened({ child, output }: Launched): Promise<void> {
 async function mainPage(browser: Browser): Promise<Page> {
   const page = browser.contexts()[0]?.pages()[0];
   if (!page) throw new Error("The application has no window.");
+  page.setDefaultTimeout(15_000);
   await page.waitForFunction(() => typeof corvantaApi === "object" && document.readyState === "complete");
   return page;
 }

@@ -148,7 +148,7 @@ function appendTo(path: string, length: number): () => void {
   };
 }
 
-function addThread(host: CorvantaBackendHost, thread: number): void {
+export function addThread(host: CorvantaBackendHost, thread: number): void {
   const id = `session-${thread}`;
   const session: Session = {
     ...buildEmptyInitialSession({

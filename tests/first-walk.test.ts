@@ -1,0 +1,126 @@
+import { existsSync, mkdirSync, readdirSync, readFileSync, writeFileSync } from "node:fs";
+import { join } from "node:path";
+import type { Page } from "playwright-core";
+import { afterEach, beforeEach, expect, test } from "vitest";
+import { beginWalk, enterKey, type RunningApplication, signIn, type Walk, workbenchOpens } from "./application.ts";
+
+let walk: Walk;
+beforeEach(async () => {
+  walk = await beginWalk();
+});
+afterEach(() => walk.end());
+
+const threads = (page: Page) => page.locator("#workspace-thread-tree");
+
+async function openFolder(page: Page, path: string): Promise<void> {
+  mkdirSync(path, { recursive: true });
+  await page.getByRole("button", { name: "打开文件夹" }).click();
+  const dialog = page.frameLocator(".desktop-dialog iframe");
+  await dialog.getByLabel("位置").fill(path);
+  await dialog.getByLabel("位置").press("Enter");
+  await dialog.getByRole("button", { name: "打开" }).click();
+}
+
+async function rename(page: Page, title: string, newTitle: string): Promise<void> {
+  await threads(page).getByText(title).dblclick();
+  await page.locator("#thread-rename-modal input").fill(newTitle);
+  await page.keyboard.press("Enter");
+  await threads(page).getByText(newTitle).waitFor();
+}
+
+/** The folder that holds the workbench document. */
+function stateFolder(application: RunningApplication): string {
+  const [, dataFolder] = /data lies in (.*)/.exec(application.output()) ?? [];
+  return join(dataFolder as string, "state");
+}
+
+async function signedIn(): Promise<RunningApplication> {
+  const application = await walk.start();
+  await signIn(application.page);
+  await workbenchOpens(application.page);
+  return application;
+}
+
+test("from the gate to threads that are there after a restart", async () => {
+  const first = await walk.start();
+  const { page } = first;
+  await signIn(page, "sk-somebody-elses-key");
+  await page.getByText("这个 API Key 无效").waitFor();
+  await enterKey(page);
+  await workbenchOpens(page);
+
+  await page.locator("#welcome-surface").getByText("corvanta_workspace").waitFor();
+  await page.getByRole("button", { name: "在这里开始" }).click();
+  await rename(page, "New task for corvanta_workspace", "Weekly notes");
+  await openFolder(page, join(walk.dataFolder, "季度报告"));
+  await page.getByRole("button", { name: "在这里开始" }).click();
+  await rename(page, "New task for 季度报告", "第四季度总结");
+  await threads(page).getByText("第四季度总结").click({ button: "right" });
+  await page.getByRole("menuitem", { name: "置顶聊天" }).click();
+
+  await page.keyboard.press("Control+K");
+  await page.keyboard.type("weekly");
+  await page.keyboard.press("Enter");
+  await page.locator("#view-title", { hasText: "Weekly notes" }).waitFor();
+
+  await page.click("#account-menu-button");
+  await page.getByRole("menuitem", { name: "设置" }).click();
+  await page.getByText("浅色").click();
+  await page.getByText("English").click();
+  await page.locator("#settings-surface").getByText("Theme").waitFor();
+  const listed = await threads(page).innerText();
+  await first.quit();
+
+  const second = await walk.start();
+  await workbenchOpens(second.page);
+  await second.page.locator("html[data-theme=light][lang=en-US]").waitFor();
+  expect(await threads(second.page).innerText()).toBe(listed);
+});
+
+test("nothing is lost or doubled when the application dies while it saves", async () => {
+  const first = await signedIn();
+  const state = stateFolder(first);
+  const made = await first.page.evaluate(async () => {
+    const ids: string[] = [];
+    for (let number = 0; number < 20; number++) {
+      const { id } = await corvantaApi.createSessionDraft();
+      await corvantaApi.renameSession({ sessionId: id, title: `线程 ${number}` });
+      await corvantaApi.enqueuePrompt({
+        sessionId: id,
+        mutationId: `first-${number}`,
+        prompt: "你好",
+        attachments: [],
+      });
+      ids.push(id);
+    }
+    void corvantaApi.updateDesktopPreferences({ uiFontSize: 15 });
+    return ids;
+  });
+  await first.kill();
+
+  const second = await walk.start();
+  await workbenchOpens(second.page);
+  const kept = await second.page.evaluate((ids) => corvantaApi.readSessions(ids), made);
+  expect(kept.map((session) => session.title)).toEqual(made.map((_, number) => `线程 ${number}`));
+  const prompts = kept.map((session) => session.messages.filter((message) => message.role === "user").length);
+  expect(Math.max(...prompts)).toBeLessThanOrEqual(1);
+  expect(readdirSync(state).filter((name) => name.endsWith(".tmp"))).toEqual([]);
+});
+
+test("the workbench opens without the gateway, and a damaged state is set aside", async () => {
+  const first = await signedIn();
+  const state = stateFolder(first);
+  await first.quit();
+  await walk.gateway.close();
+
+  const offline = await walk.start();
+  await workbenchOpens(offline.page);
+  await offline.quit();
+
+  const document = join(state, "workbench-state.json");
+  writeFileSync(document, readFileSync(document).subarray(0, 200));
+  const mended = await walk.start();
+  await workbenchOpens(mended.page);
+  const aside = readdirSync(state).find((name) => name.startsWith("workbench-state.json.corrupt-"));
+  expect(aside && existsSync(join(state, aside))).toBe(true);
+});
