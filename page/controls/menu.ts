@@ -17,7 +17,7 @@ export function openMenu(at: Element | { x: number; y: number }, entries: readon
   const anchor = at instanceof Element ? at : undefined;
   anchor?.setAttribute("aria-expanded", "true");
   menu.addEventListener("click", () => menu.hidePopover());
-  menu.addEventListener("keydown", (event) => moveFocus(menu, event));
+  menu.addEventListener("keydown", walkMenu);
   menu.addEventListener("toggle", (event) => {
     if ((event as ToggleEvent).newState !== "closed") return;
     anchor?.setAttribute("aria-expanded", "false");
@@ -49,13 +49,14 @@ function items(menu: Element): HTMLElement[] {
   return [...menu.querySelectorAll<HTMLElement>("[role^=menuitem]:not(:disabled)")];
 }
 
-function moveFocus(menu: Element, event: KeyboardEvent): void {
-  const all = items(menu);
+/** Arrows, Home and End walk through the entries of the menu that listens. */
+export function walkMenu(event: KeyboardEvent): void {
+  const all = items(event.currentTarget as Element);
   const current = all.indexOf(document.activeElement as HTMLElement);
-  const target = { ArrowDown: current + 1, ArrowUp: current - 1, Home: 0, End: all.length - 1 }[event.key];
-  if (target === undefined || all.length === 0) return;
+  const target = { ArrowDown: current + 1, ArrowUp: Math.max(current, 0) - 1, Home: 0, End: -1 }[event.key];
+  if (target === undefined || event.isComposing) return;
   event.preventDefault();
-  all[(target + all.length) % all.length]?.focus();
+  all.at(target % all.length)?.focus();
 }
 
 /** Puts a floating element where it was asked for, moved as far as it takes to stay inside the window. */

@@ -1,5 +1,5 @@
 import { expect, it } from "vitest";
-import { labelTime, messageTimeLabel, recordTime } from "./time-labels.ts";
+import { formatElapsedMs, labelTime, messageTimeLabel, recordTime } from "./time-labels.ts";
 
 const moment = new Date(2026, 0, 5, 9, 3, 4);
 
@@ -16,4 +16,9 @@ it.each([
   ["a text with a number", "step", "Step 5", 0],
 ])("reads %s", (_, id, timestampLabel, time) => {
   expect(recordTime({ id, timestampLabel })).toBe(time);
+});
+
+it("shows the two largest units of a duration, in whole seconds", () => {
+  const labels = [-1, 59_999, 61_000, 3_600_000].map(formatElapsedMs);
+  expect(labels).toEqual(["0s", "59s", "1m 1s", "1h 0m"]);
 });

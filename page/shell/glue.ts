@@ -5,7 +5,6 @@ import { applyPreferences, startPreferences } from "./appearance/preferences.ts"
 import { el } from "./elements.ts";
 import { drawErrorNotice, setStatusChip } from "./notices.ts";
 import { drawSettingsSurface } from "./places/settings-surface.ts";
-import { drawThreadMenus } from "./places/thread-menu.ts";
 import { drawThreadMessages } from "./places/thread-messages.ts";
 import { drawUnbuiltPlaces } from "./places/unbuilt-places.ts";
 import { drawWelcomeSurface } from "./places/welcome-surface.ts";
@@ -32,7 +31,6 @@ export function startShell(): void {
   joinRender("composer", () => draw(html`<p>${t("composer.notBuilt")}</p>`, el.composerPlace));
   joinRender("settings", drawSettingsSurface);
   joinRender("capabilityHub", drawUnbuiltPlaces);
-  joinRender("threadMenus", drawThreadMenus);
   joinRender("statusChip", drawStatusChip);
 }
 

@@ -2,6 +2,7 @@
 import type { ApprovalRequest } from "../../shared/approvals/approval-request.ts";
 import type { SessionResponse } from "../../shared/session/session-response.ts";
 import { createSignal } from "../../shared/signal.ts";
+import type { SecondarySurface } from "./state/chrome.ts";
 
 export interface AppliedResponse {
   response: SessionResponse;
@@ -22,3 +23,11 @@ export const responseApplied = createSignal<AppliedResponse>();
 
 /** The files of the viewed thread's workspace have to be listed anew. */
 export const workspaceTreeOutdated = createSignal();
+
+/** The user has gone to another view or surface: what waited for an account or a set-up gives up. */
+export const placeLeft = createSignal();
+
+export const surfaceShown = createSignal<{ surface: SecondarySurface; previous: SecondarySurface }>();
+
+/** All plugin panels but the given one close: their gates, timers and playback end. */
+export const pluginPanelsHidden = createSignal<HTMLElement | undefined>();

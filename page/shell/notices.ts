@@ -1,6 +1,7 @@
 import { render as draw, html } from "lit-html";
 import { el } from "./elements.ts";
 import { state } from "./state.ts";
+import { translated } from "./texts/fixed-texts.ts";
 import { t } from "./texts.ts";
 
 export { showToast } from "../controls/toasts.ts";
@@ -31,7 +32,7 @@ export function drawErrorNotice(): void {
   draw(
     error &&
       html`<i class="ri-error-warning-line" aria-hidden="true"></i>
-        <p><strong>${error.lead}</strong> <span>${error.reason}</span></p>
+        <p><strong>${translated(error.lead)}</strong> <span>${error.reason}</span></p>
         <button
           type="button"
           class="icon-button small"
@@ -47,6 +48,6 @@ export function drawErrorNotice(): void {
 
 /** The chip beside the title; "Ready" needs no words. */
 export function setStatusChip(text: string): void {
-  el.statusChip.textContent = text;
+  el.statusChip.textContent = translated(text);
   el.statusChip.hidden = text === "Ready";
 }

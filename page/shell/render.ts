@@ -19,8 +19,7 @@
  *   `handleSelectRecentProject`, `refreshBootstrap`, and for an answer that brings its own bootstrap data `showWorkbench`
  *   or, where the view stays, `takeWorkbench`;
  * - `start/`: `refreshDiagnostics`, `refreshAccountUsage`;
- * - `places/thread-menu.ts`: fills a thread's two menus; the sidebar answers their `data-thread-action`;
- * - `notices.ts`, `modals.ts`, `texts.ts`, `dom.ts`.
+ * - `notices.ts`, `modals.ts`, `system.ts`, `texts.ts`.
  *
  * These use `chrome/views.ts`, `chrome/surfaces.ts` and `sidebar/marks-store.ts`, which therefore import none of them.
  */
@@ -48,7 +47,7 @@ const drawnWithBootstrap = [
   "contextBudget",
   "commandPalette",
   "imageLightbox",
-  "threadMenus",
+  "contextMenus",
   "dialogs",
   "sendButton",
   "statusChip",

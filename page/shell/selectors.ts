@@ -1,4 +1,6 @@
 // What follows from the state.
+
+import type { SessionLifecycleProjection } from "../../shared/session/lifecycle-projection.ts";
 import type { RecentSessionSummary } from "../../shared/session/recent-session.ts";
 import type { SessionLifecycleState } from "../../shared/session/runtime-summary.ts";
 import { sidebarThreadIndicator } from "../runtime/sidebar-indicator.ts";
@@ -12,10 +14,17 @@ export function findSessionSummary(sessionId: string | null | undefined): Recent
 /** The recent threads with what the page has heard of them since. */
 export function projectedRecentSessions(sessions = state.bootstrap?.recentSessions ?? []): RecentSessionSummary[] {
   return sessions.map((summary) => {
-    const lifecycleState = sessionRuntimeProjectionStore.get(summary.id)?.lifecycleProjection?.lifecycleState;
-    if (!lifecycleState) return summary;
+    const projection = sessionRuntimeProjectionStore.get(summary.id)?.lifecycleProjection;
+    if (!projection) return summary;
+    const lifecycleState = shownLifecycle(projection);
     return { ...summary, lifecycleState, isRunning: sessionSidebarShowsRunning(lifecycleState) };
   });
+}
+
+/** The host's runtime rests as "paused" also before anything ran. */
+export function shownLifecycle(projection: SessionLifecycleProjection): SessionLifecycleState {
+  const { lifecycleState, runtimeSummary, userPaused } = projection;
+  return lifecycleState === "paused" && runtimeSummary.state === "draft" && !userPaused ? "draft" : lifecycleState;
 }
 
 export const sessionSidebarShowsRunning = (lifecycleState: SessionLifecycleState): boolean =>

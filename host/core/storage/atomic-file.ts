@@ -55,7 +55,8 @@ export function writeFileAtomicSync(path: string, content: string | Uint8Array, 
   try {
     const file = openSync(temporary, "wx", options.mode);
     try {
-      writeFileSync(file, content);
+      if (typeof content === "string") writeTextInPieces(file, content);
+      else writeFileSync(file, content);
       fsyncSync(file);
     } finally {
       closeSync(file);
@@ -63,6 +64,18 @@ export function writeFileAtomicSync(path: string, content: string | Uint8Array, 
     renameSync(temporary, path);
   } finally {
     rmSync(temporary, { force: true });
+  }
+}
+
+const pieceLength = 4 * 1024 * 1024;
+
+/** Encoding a large text as a whole takes as much memory again, and longer than writing it. */
+function writeTextInPieces(file: number, text: string): void {
+  for (let start = 0, end = 0; start < text.length; start = end) {
+    end = start + pieceLength;
+    // A character of two code units stays whole.
+    if (/[\uD800-\uDBFF]/.test(text.charAt(end - 1))) end += 1;
+    writeFileSync(file, text.slice(start, end));
   }
 }
 

@@ -45,6 +45,12 @@ test("a write in the background holds the document as it was when it began", asy
   expect(readFileSync(path, "utf8")).toBe(expected);
 });
 
+test("a text that is written in pieces keeps every character", () => {
+  const title = `${"x".repeat(4 * 1024 * 1024 - '{\n  "title": "'.length - 1)}😀 and on`;
+  new WorkbenchStateWriter(path).write({ title });
+  expect(stored().title === title).toBe(true);
+});
+
 test("a document that may not be stored leaves the file as it was", async () => {
   const writer = new WorkbenchStateWriter(path);
   writer.write({ sessions: [] });

@@ -12,6 +12,7 @@ const steps: readonly Step[] = [
   (host) => {
     host.disposed = true;
   },
+  (host) => host.velmoraMediaController.abort(reason),
   (host) => {
     for (const sessionId of [...host.userPausedSessions.keys()]) host.releaseUserPause(sessionId, false);
   },

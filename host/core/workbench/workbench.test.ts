@@ -95,24 +95,36 @@ test("after its end the host begins nothing more, and the next one finds the run
   expect(openHost(folder).statuses(id)).toMatchObject({ running: "paused" });
 });
 
-test("provider keys are sealed in the document, and opened by the next start", () => {
+test("provider keys are sealed in the document, and outlive a start that can't open them", () => {
   const folder = createFolder();
   const encrypt = vi.fn((text: string) => Buffer.from(text).reverse());
-  const decrypt = (bytes: Uint8Array) => Buffer.from(bytes).reverse().toString();
-  const options = { secretBox: createSecretBox({ available: true, encrypt, decrypt }) };
-  const host = new CorvantaBackendHost(folder, undefined, options);
-  const [provider, ...others] = host.providerSettings.providers;
-  const settings = { ...host.providerSettings, providers: [{ ...provider!, apiKey: "secret key" }, ...others] };
-  host.providerSettings = host.providerService.updateSettings(settings);
+  const decrypt = vi.fn((bytes: Uint8Array) => Buffer.from(bytes).reverse().toString());
+  const start = () =>
+    new CorvantaBackendHost(folder, undefined, { secretBox: createSecretBox({ available: true, encrypt, decrypt }) });
+  const host = start();
+  const [anthropic, ...others] = host.providerSettings.providers;
+  host.providerSettings = host.providerService.updateSettings({
+    ...host.providerSettings,
+    activeProviderId: anthropic!.id,
+    providers: [{ ...anthropic!, enabled: true, apiKey: "secret key" }, ...others],
+  });
   host.persist();
   host.persist();
   expect(encrypt).toHaveBeenCalledTimes(2);
   expect(readFileSync(stateFile(folder), "utf8")).not.toContain("secret key");
 
+  decrypt.mockImplementation(() => {
+    throw new Error("The person refused.");
+  });
+  const refused = start();
+  expect(refused.providerSettings).toMatchObject({ activeProviderId: anthropic!.id, providers: { 0: { apiKey: "" } } });
+  refused.persist();
+
+  decrypt.mockImplementation((bytes) => Buffer.from(bytes).reverse().toString());
   // The document alone brings the key back when the providers' own file is lost.
   writeFileSync(join(folder, "provider-settings.json"), "lost");
   vi.spyOn(console, "warn").mockImplementationOnce(() => {});
-  const next = new CorvantaBackendHost(folder, undefined, options);
+  const next = start();
   expect(next.providerSettings.providers[0]).toMatchObject({ apiKey: "secret key" });
   expect(next.providerService.getSettings().providers[0]).toMatchObject({ apiKey: "secret key" });
 });

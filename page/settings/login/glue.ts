@@ -1,4 +1,6 @@
 import { velmoraSite } from "../../../shared/account/sites.ts";
+import { askInDialog } from "../../controls/dialog.ts";
+import { joinChrome } from "../../shell/chrome/neighbours.ts";
 import { el } from "../../shell/elements.ts";
 import { clearRuntimeError, setRuntimeError } from "../../shell/notices.ts";
 import { joinRender, render } from "../../shell/render.ts";
@@ -10,6 +12,7 @@ import { refreshBootstrap } from "../../shell/threads/bootstrap-refresh.ts";
 import { silentlyRefreshLoginModels } from "./account/background-refresh.ts";
 import { changeSite } from "./account/change-site.ts";
 import type { MediaStudio } from "./account/login-state.ts";
+import { signOut } from "./account/sign-out.ts";
 import { restoreStartupAccount } from "./account/startup-restore.ts";
 import { type LoginPage, submitLogin } from "./account/submit-login.ts";
 import { createLoginGate } from "./gate/login-gate.ts";
@@ -72,9 +75,32 @@ export function startLogin(studio?: MediaStudio): AccountStart {
     if (isEntered) enterWorkbench(studio);
   }
 
+  joinChrome({
+    async signOut() {
+      if (!(await isSignOutConfirmed())) return;
+      try {
+        await signOut(page);
+      } catch (error) {
+        setRuntimeError("Failed to disconnect Velmora", error);
+        render();
+      }
+    },
+  });
   joinRender("loadingOverlay", loading.renderAccountLoadingOverlay);
   joinRender("loginGate", drawLoginGate);
   return { ...loading, restoreStartupAccount, silentlyRefreshLoginModels: refreshModels };
+}
+
+async function isSignOutConfirmed(): Promise<boolean> {
+  const answer = await askInDialog({
+    title: t("signOut.title"),
+    text: t("signOut.text"),
+    actions: [
+      { answer: "cancel", label: t("cancel") },
+      { answer: "sign-out", label: t("signOut.title") },
+    ],
+  });
+  return answer === "sign-out";
 }
 
 function enterWorkbench(studio: MediaStudio | undefined): void {

@@ -85,6 +85,12 @@ export const loginTexts = {
     "en-US": "Velmora couldn't be opened. Try again later.",
   },
 
+  "signOut.title": { "zh-CN": "退出登录", "en-US": "Sign out" },
+  "signOut.text": {
+    "zh-CN": "这台电脑会清除 Velmora 的 API Key。对话和文件会保留，再次登录后可以继续。",
+    "en-US": "This computer forgets the Velmora API key. Your chats and files stay, and go on once you sign in again.",
+  },
+
   "login.entering": { "zh-CN": "正在进入 Corvanta", "en-US": "Opening Corvanta" },
 
   "velmora.models.image": { "zh-CN": "图片", "en-US": "Images" },

@@ -17,14 +17,3 @@ export function showWhile(floating: HTMLElement, open: boolean): void {
     (cameFrom.get(floating) as HTMLElement | null)?.focus({ preventScroll: true });
   }
 }
-
-/** Arrows, Home and End walk through a menu's entries. */
-export function walkMenu(event: KeyboardEvent): void {
-  const menu = event.currentTarget as HTMLElement;
-  const entries = [...menu.querySelectorAll<HTMLElement>("[role^=menuitem]:not(:disabled)")];
-  const current = entries.indexOf(document.activeElement as HTMLElement);
-  const target = { ArrowDown: current + 1, ArrowUp: Math.max(current, 0) - 1, Home: 0, End: -1 }[event.key];
-  if (target === undefined || event.isComposing) return;
-  event.preventDefault();
-  entries.at(target % entries.length)?.focus();
-}

@@ -1,9 +1,9 @@
+import { walkMenu } from "../../controls/menu.ts";
 import { el } from "../elements.ts";
-import { showToast } from "../notices.ts";
 import { joinRender, render } from "../render.ts";
 import { state } from "../state.ts";
-import { registerTexts, t } from "../texts.ts";
-import { walkMenu } from "./floating.ts";
+import { revealFolder } from "../system.ts";
+import { registerTexts } from "../texts.ts";
 import { handlePageClick } from "./keys/page-clicks.ts";
 import { handlePageKey } from "./keys/page-keys.ts";
 import {
@@ -89,7 +89,7 @@ function listenToButtons(): void {
     [el.topbarSidebarToggle, toggleAgentOffice],
     [el.sidebarSkillsAppsButton, () => openSecondarySurface("skills")],
     [el.secondaryBackdrop, () => setSecondarySurface("none")],
-    [el.viewSubtitle, revealWorkspace],
+    [el.viewSubtitle, () => revealFolder(viewedWorkspacePath())],
   ];
   for (const [button, act] of buttons) {
     button.addEventListener("click", () => {
@@ -97,9 +97,4 @@ function listenToButtons(): void {
       render();
     });
   }
-}
-
-async function revealWorkspace(): Promise<void> {
-  const isShown = await corvantaApi.revealWorkspaceInExplorer(viewedWorkspacePath()).catch(() => false);
-  if (!isShown) showToast(t("failedRevealWorkspace"), "danger");
 }

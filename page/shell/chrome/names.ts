@@ -2,6 +2,7 @@
 import { displayNameForPath } from "../../../shared/paths.ts";
 import type { BootstrapData } from "../../../shared/session/bootstrap-data.ts";
 import { activeWorkspacePath, findSessionSummary } from "../selectors.ts";
+import { threadTitle } from "../sidebar/arrange/thread-labels.ts";
 import { state } from "../state.ts";
 import { t } from "../texts.ts";
 
@@ -16,9 +17,10 @@ export function workspaceDisplayName(): string {
 
 /** A thread that is being opened has its title before its messages are there. */
 export function activeThreadDisplayName(): string {
-  const opening = findSessionSummary(state.pendingSessionNavigation?.sessionId)?.title;
-  const titles = [opening, state.session?.title, findSessionSummary(state.activeSessionId)?.title];
-  return titles.find((title) => title?.trim()) ?? t("contextThread");
+  const { pendingSessionNavigation: opening, session, activeSessionId } = state;
+  const threads = [findSessionSummary(opening?.sessionId), session, findSessionSummary(activeSessionId)];
+  const named = threads.find((thread) => thread?.title.trim());
+  return named ? threadTitle(named) : t("contextThread");
 }
 
 const defaultWorkspaceName = "corvanta_workspace";

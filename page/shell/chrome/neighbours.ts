@@ -25,6 +25,9 @@ export interface Neighbours {
   submitControlCommand(command: string): Promise<void>;
   handleSessionExecutionControl(action: "pause" | "resume"): Promise<void>;
 
+  /** The account: asks first. */
+  signOut(): Promise<void>;
+
   openDocumentationPage(page: string, opener: HTMLElement): void;
   /** The capability hub: the plugins as it lists them. */
   socialSourcePluginCatalog(plugins: PluginEntry[]): PluginEntry[];
@@ -41,6 +44,7 @@ export const neighbours: Neighbours = {
     showToast(t("notBuilt.controlCommand", { command }));
   },
   handleSessionExecutionControl: (action) => neighbours.submitControlCommand(`/${action}`),
+  async signOut() {},
   openDocumentationPage: () => showToast(t("notBuilt.documentation")),
   socialSourcePluginCatalog: (plugins) => plugins,
 };

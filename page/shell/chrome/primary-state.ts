@@ -8,6 +8,7 @@ import { viewMeta } from "./views.ts";
 /** The title line with the thread and its folder, the name of the view, and the thread's state. */
 export function renderPrimaryState(): void {
   el.titleLine.classList.toggle("hidden", state.welcomeThreadPending && state.activeView === "workbench");
+  el.topbarMenuButton.hidden = state.activeSessionId === null;
   const hasWorkspace = viewedWorkspacePath() !== "";
   el.viewTitle.textContent = activeThreadDisplayName();
   el.viewSubtitle.textContent = workspaceDisplayName();

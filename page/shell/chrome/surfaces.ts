@@ -1,9 +1,9 @@
 import { el } from "../elements.ts";
 import { generations } from "../guards.ts";
+import { placeLeft, surfaceShown } from "../moments.ts";
 import type { SecondarySurface } from "../state/chrome.ts";
 import { state } from "../state.ts";
 import { showWhile } from "./floating.ts";
-import { placeLeft, surfaceShown } from "./moments.ts";
 
 /** Shows one surface over the main view, or none. */
 export function setSecondarySurface(surface: SecondarySurface): void {

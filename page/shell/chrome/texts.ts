@@ -22,6 +22,8 @@ export const chromeTexts = {
   "menu.open-help": { "zh-CN": "使用帮助", "en-US": "Help" },
   "menu.show-shortcuts": { "zh-CN": "快捷键", "en-US": "Keyboard shortcuts" },
   "menu.open-logs": { "zh-CN": "日志与恢复", "en-US": "Logs and recovery" },
+  "menu.sign-out": { "zh-CN": "退出登录", "en-US": "Sign out" },
+  "menu.sign-out.detail": { "zh-CN": "清除 Velmora 凭据", "en-US": "Clears the Velmora key" },
   comingSoon: { "zh-CN": "即将推出", "en-US": "Coming soon" },
 
   "palette.search": { "zh-CN": "搜索命令、对话和应用", "en-US": "Search commands, chats and apps" },
@@ -40,7 +42,6 @@ export const chromeTexts = {
   closeRightRail: { "zh-CN": "收起侧栏", "en-US": "Close side panel" },
   resizeRightRail: { "zh-CN": "调整侧栏宽度", "en-US": "Resize side panel" },
   revealWorkspace: { "zh-CN": "点击在资源管理器中打开工作区", "en-US": "Click to open workspace in Explorer" },
-  failedRevealWorkspace: { "zh-CN": "无法打开工作区文件夹", "en-US": "The workspace folder could not be opened" },
   "commandOutput.empty": {
     "zh-CN": "尚未运行命令。命令输出会显示在这里。",
     "en-US": "No command has run yet. Command output will appear here.",

@@ -5,6 +5,7 @@ import type { Session, SessionMessage } from "../../../shared/session/session.ts
 import { renderMarkdownInto } from "../../conversation/text/markdown/render-markdown.ts";
 import { el } from "../elements.ts";
 import { state } from "../state.ts";
+import { copyWithNotice } from "../system.ts";
 
 let shown: Session | null = null;
 
@@ -33,6 +34,12 @@ function message({ role, content, timestampLabel }: SessionMessage) {
   if (role === "user") return html`<article class="message user" data-tooltip=${timestampLabel}>${content}</article>`;
   return html`<article
     class="message rich"
+    @click=${copyCode}
     ${ref((element) => element && renderMarkdownInto(element, content))}
   ></article>`;
+}
+
+function copyCode({ target }: MouseEvent): void {
+  const card = (target as Element).closest("[data-copy-block]")?.closest(".md-code-block");
+  if (card) void copyWithNotice(card.querySelector("code")?.textContent ?? "");
 }

@@ -1,5 +1,6 @@
 import { el } from "../elements.ts";
 import { joinRender, render, renderPlace } from "../render.ts";
+import { findSessionSummary } from "../selectors.ts";
 import { state } from "../state.ts";
 import { registerTexts } from "../texts.ts";
 import { openNewThreadModal } from "../threads/new-thread.ts";
@@ -10,8 +11,9 @@ import { listenToDragging } from "./list/drag-order.ts";
 import { drawThreadSearch, listenToThreadSearch } from "./list/search-field.ts";
 import { renderCollections } from "./list/thread-list.ts";
 import { loadMarks } from "./marks-store.ts";
-import { drawProjectMenu, listenToContextMenus } from "./menus/context-menus.ts";
+import { listenToContextMenus } from "./menus/context-menus.ts";
 import { drawSidebarDialogs, listenToSidebarDialogs } from "./menus/dialogs.ts";
+import { drawContextMenus } from "./menus/menu-entries.ts";
 import { sidebarTexts } from "./texts.ts";
 
 const minute = 60_000;
@@ -35,10 +37,11 @@ export function startSidebar(): void {
     const sections = sidebarSections();
     renderCollections(sections);
     drawThreadSearch(sections);
-    drawProjectMenu();
     drawSidebarDialogs();
     updateHoverCards();
+    el.threadClearSearch.disabled = !findSessionSummary(state.activeSessionId);
   });
+  joinRender("contextMenus", drawContextMenus);
   // The times of the threads are told from now.
   setInterval(() => state.bootstrap && renderPlace("sidebar"), minute);
 }

@@ -13,7 +13,6 @@ export const sidebarTexts = {
   "sidebar.showMore": { "zh-CN": "展开显示", "en-US": "Show more" },
   "sidebar.noChats": { "zh-CN": "暂无聊天", "en-US": "No chats yet" },
   "sidebar.noMatches": { "zh-CN": "没有匹配的对话", "en-US": "No chat matches" },
-  "sidebar.newThread": { "zh-CN": "新对话", "en-US": "New session" },
   "sidebar.newThreadIn": { "zh-CN": "在 {name} 中开始新对话", "en-US": "New chat in {name}" },
   "sidebar.moreActions": { "zh-CN": "更多操作", "en-US": "More actions" },
   "sidebar.underDevelopment": { "zh-CN": "正在开发", "en-US": "Under development" },
@@ -27,12 +26,9 @@ export const sidebarTexts = {
   "sidebar.authorization": { "zh-CN": "等待用户授权", "en-US": "Authorization" },
 
   "sidebar.localDocument": { "zh-CN": "本地文档任务", "en-US": "Local document" },
-  "sidebar.now": { "zh-CN": "刚刚", "en-US": "now" },
-  "sidebar.minutes": { "zh-CN": "{count}分钟", "en-US": "{count}m" },
-  "sidebar.hours": { "zh-CN": "{count}小时", "en-US": "{count}h" },
 
   "project.pin": { "zh-CN": "固定项目", "en-US": "Pin project" },
-  "project.unpin": { "zh-CN": "取消固定项目", "en-US": "Unpin project" },
+  "project.pin.undo": { "zh-CN": "取消固定项目", "en-US": "Unpin project" },
   "project.reveal": { "zh-CN": "在资源管理器中打开", "en-US": "Reveal in Explorer" },
   "project.archive": { "zh-CN": "归档项目", "en-US": "Archive project" },
   "project.remove": { "zh-CN": "移除项目", "en-US": "Remove project" },
@@ -52,9 +48,6 @@ export const sidebarTexts = {
     "zh-CN": "侧边栏中找不到该项目",
     "en-US": "This project is not available in the sidebar",
   },
-
-  "thread.copied": { "zh-CN": "已复制", "en-US": "Copied" },
-  "thread.copyFailed": { "zh-CN": "无法复制到剪贴板", "en-US": "Could not copy to the clipboard" },
 
   "dialog.rename": { "zh-CN": "重命名", "en-US": "Rename" },
   "dialog.delete": { "zh-CN": "删除", "en-US": "Delete" },

@@ -24,9 +24,14 @@ test("a page without a bridge says so", async () => {
 
 test("a start that fails says why and ends the loading", async () => {
   const fail = () => Promise.reject(new Error("Error invoking remote method 'account:get': Error: The disk is full"));
-  openPage({ notifyRendererReady() {}, getAccountBootstrap: fail, getBrandAssets: fail });
+  openPage({
+    notifyRendererReady() {},
+    onRuntimeEvent: () => () => {},
+    getAccountBootstrap: fail,
+    getBrandAssets: fail,
+  });
   await loadBootstrap(accountStart);
   const texts = [...el.errorNotice.querySelectorAll("strong, span")].map(({ textContent }) => textContent);
-  expect(texts).toEqual(["Failed to boot the desktop workbench", "The disk is full"]);
+  expect(texts).toEqual(["无法启动工作台", "The disk is full"]);
   expect(finishAccountLoading).toHaveBeenCalledWith(false);
 });

@@ -8,6 +8,7 @@ import { render } from "../render.ts";
 import { state } from "../state.ts";
 import { t } from "../texts.ts";
 import { refreshBootstrap } from "../threads/bootstrap-refresh.ts";
+import { handleRuntimeEvent } from "../threads/runtime-events.ts";
 import { refreshAccountUsage } from "./account-usage.ts";
 import { refreshDiagnostics } from "./diagnostics.ts";
 
@@ -42,6 +43,7 @@ export async function loadBootstrap(accountStart: AccountStart): Promise<void> {
   render();
   try {
     corvantaApi.notifyRendererReady();
+    corvantaApi.onRuntimeEvent(handleRuntimeEvent);
     const restored = accountStart.restoreStartupAccount({
       readAccount: () => corvantaApi.getAccountBootstrap(),
       applyAccount(account) {

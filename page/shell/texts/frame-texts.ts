@@ -17,9 +17,7 @@ export const frameTexts = {
   resizeSidebar: { "zh-CN": "调整左侧栏宽度", "en-US": "Resize sidebar" },
 
   more: { "zh-CN": "更多", "en-US": "More" },
-  toggleTerminal: { "zh-CN": "命令输出", "en-US": "Command output" },
   toggleFileTree: { "zh-CN": "文件树", "en-US": "File tree" },
-  toggleRightRail: { "zh-CN": "展开侧栏", "en-US": "Open side panel" },
   commandOutput: { "zh-CN": "命令输出", "en-US": "Command output" },
 
   "thread.rename": { "zh-CN": "重命名聊天", "en-US": "Rename chat" },
@@ -89,4 +87,8 @@ export const frameTexts = {
   cancel: { "zh-CN": "取消", "en-US": "Cancel" },
   close: { "zh-CN": "关闭", "en-US": "Close" },
   dismiss: { "zh-CN": "知道了", "en-US": "Dismiss" },
+
+  copied: { "zh-CN": "已复制", "en-US": "Copied" },
+  copyFailed: { "zh-CN": "无法复制到剪贴板", "en-US": "Could not copy to the clipboard" },
+  revealFailed: { "zh-CN": "无法打开工作区文件夹", "en-US": "The workspace folder could not be opened" },
 } satisfies TextCatalogue;

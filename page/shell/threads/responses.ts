@@ -9,7 +9,7 @@ import {
 } from "../../runtime/task-chain.ts";
 import { responseApplied, responseReceived } from "../moments.ts";
 import { renderPlace } from "../render.ts";
-import { latestUserMessageId, projectedRecentSessions } from "../selectors.ts";
+import { latestUserMessageId, projectedRecentSessions, shownLifecycle } from "../selectors.ts";
 import { debugRendererState, logSettlementDecision } from "../start/diagnostics.ts";
 import { state } from "../state.ts";
 import { pendingSubmissions, sessionRuntimeProjectionStore } from "../stores.ts";
@@ -97,7 +97,7 @@ export function projectBootstrapLifecycle(bootstrap: BootstrapData): BootstrapDa
 
   const { runtimeSteps, pendingApproval, lifecycleProjection } = projection;
   const runtimeSummary = projection.runtimeSummary ?? bootstrap.runtimeSummary;
-  const { lifecycleState } = lifecycleProjection;
+  const lifecycleState = shownLifecycle(lifecycleProjection);
   return {
     ...bootstrap,
     recentSessions,

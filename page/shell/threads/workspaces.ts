@@ -6,12 +6,10 @@ import { render } from "../render.ts";
 import { activeWorkspacePath } from "../selectors.ts";
 import { updateProjectMeta } from "../sidebar/marks-store.ts";
 import { state } from "../state.ts";
-import { sessionRuntimeProjectionStore } from "../stores.ts";
 import { t } from "../texts.ts";
-import { refreshBootstrap } from "./bootstrap-refresh.ts";
+import { refreshBootstrap, takeWorkbench } from "./bootstrap-refresh.ts";
 import { enterWelcomeSurface } from "./new-thread.ts";
 import { handleOpenSession } from "./open-thread.ts";
-import { projectBootstrapLifecycle } from "./responses.ts";
 import { loadSessionsForEnumeration } from "./session-reads.ts";
 
 /** Lets the user pick a folder: on the welcome surface for the new thread, elsewhere as the active project. */
@@ -64,8 +62,7 @@ export async function handleSelectRecentProject(workspacePath: string): Promise<
     await corvantaApi.selectRecentProject(workspacePath);
     const bootstrap = await corvantaApi.getBootstrapData();
     if (!isLatest()) return;
-    sessionRuntimeProjectionStore.applyBootstrap(bootstrap);
-    state.bootstrap = projectBootstrapLifecycle(bootstrap);
+    takeWorkbench(bootstrap);
     const draft = state.composerAttachments.length === 0 ? await findUntouchedDraft(workspacePath) : undefined;
     if (!isLatest()) return;
     if (draft) await handleOpenSession(draft);

@@ -25,8 +25,8 @@ test("a checkpoint previews the last three messages by their beginnings", () => 
   const session = createStarterSession();
   session.messages.push({ ...session.messages[0]!, role: "user", content: "x".repeat(200) });
   session.messages.unshift({ ...session.messages[0]!, content: "too old" });
-  const { outline } = { outline: createInitialState().focus.executionOutline };
-  const checkpoint = createSessionCheckpoint("Before", session, createRuntimeSummary("completed"), outline);
+  const { executionOutline } = createInitialState().focus;
+  const checkpoint = createSessionCheckpoint("Before", session, createRuntimeSummary("completed"), executionOutline);
   expect(checkpoint.diffPreview).toHaveLength(3);
   expect(checkpoint.diffPreview[2]).toBe(`user: ${"x".repeat(96)}`);
   expect(checkpoint.verificationStatus).toBe("passed");

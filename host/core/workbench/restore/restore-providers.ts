@@ -14,8 +14,9 @@ export function restoreProviderSettings(host: CorvantaBackendHost, stored: unkno
   host.sealedProviderRecord = sealed && { settings: null, sealed };
   if (!sealed) host.providerSettings = host.providerService.getSettings();
   else {
-    const opened = openProviderSecrets(sealed, host.secretBox);
-    const settings = isPristineAnthropicDefault(opened) ? createDefaultProviderSettings() : opened;
+    // Asked of the sealed form: a key that can't be opened just now is one all the same.
+    const isUntouched = isPristineAnthropicDefault(sealed);
+    const settings = isUntouched ? createDefaultProviderSettings() : openProviderSecrets(sealed, host.secretBox);
     host.providerSettings = host.providerService.updateSettings(settings);
   }
 }

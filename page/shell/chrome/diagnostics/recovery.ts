@@ -1,6 +1,7 @@
 import { clearRuntimeError, errorReason, setRuntimeError } from "../../notices.ts";
 import { render } from "../../render.ts";
 import { state } from "../../state.ts";
+import { translated } from "../../texts/fixed-texts.ts";
 import { t } from "../../texts.ts";
 import { refreshBootstrap } from "../../threads/bootstrap-refresh.ts";
 
@@ -22,11 +23,11 @@ export async function handleRecoveryAction(action: string): Promise<void> {
     state.diagnostics = diagnostics;
     // Only a fresh thread takes the place of the one that the user reads.
     await refreshBootstrap(action !== "reset-thread");
-    status = () => message;
+    status = () => translated(message);
     state.recentLogs = await corvantaApi.getRecentLogs();
     clearRuntimeError();
   } catch (error) {
-    status = () => `${failure}: ${errorReason(error)}`;
+    status = () => `${translated(failure)}: ${errorReason(error)}`;
     setRuntimeError(failure, error);
   }
   render();

@@ -7,6 +7,7 @@ import { openNewThreadModal } from "../../threads/new-thread.ts";
 import { handleOpenWorkspace } from "../../threads/workspaces.ts";
 import { reloadWorkbenchPreservingComposerDraft } from "../keys/reload.ts";
 import { openSecondarySurface, showComingSoon } from "../navigation.ts";
+import { neighbours } from "../neighbours.ts";
 import { openPage } from "../panels/documentation.ts";
 import { nextAgentOfficeRailState, toggledRail } from "../rail/right-rail.ts";
 import { syncShellChrome } from "../shell-chrome.ts";
@@ -45,6 +46,7 @@ const appActions: Record<AppMenuAction, () => unknown> = {
   "window-maximize": showComingSoon,
   "window-close": showComingSoon,
   "open-documentation-faq": () => openPage("faq", document.body),
+  "sign-out": () => neighbours.signOut(),
 };
 
 /** Runs an action of the system's application menu. */

@@ -21,12 +21,15 @@ export type AppMenuAction =
   | "window-minimize"
   | "window-maximize"
   | "window-close"
-  | "open-documentation-faq";
+  | "open-documentation-faq"
+  | "sign-out";
 
 export interface AppMenuItem {
   action: AppMenuAction;
   /** The key that does the same together with Control or Command. */
   key?: string;
+  /** What the action comes to, in a word or two. */
+  detail?: string;
   danger?: true;
 }
 
@@ -96,14 +99,14 @@ export function renderAppChromeMenu(): void {
 }
 
 /** Also for other menus whose presses run `handleAppChromeAction`. */
-export function menuItem({ action, key, danger }: AppMenuItem) {
+export function menuItem({ action, key, detail, danger }: AppMenuItem) {
   return html`<button
     type="button"
     role="menuitem"
     class="app-chrome-menu-item ${danger ? "danger" : ""}"
     data-app-chrome-action=${action}
   >
-    ${t(`menu.${action}`)}${key ? html`<kbd>${shortcutLabel(key)}</kbd>` : null}
+    ${t(`menu.${action}`)}${key ? html`<kbd>${shortcutLabel(key)}</kbd>` : null}${detail ? html`<small>${detail}</small>` : null}
   </button>`;
 }
 

@@ -4,6 +4,7 @@ import { place } from "../../../controls/menu.ts";
 import { el } from "../../elements.ts";
 import { render } from "../../render.ts";
 import { state } from "../../state.ts";
+import { t } from "../../texts.ts";
 import { menuItem } from "./app-menu.ts";
 import { closeSmallMenus } from "./small-menus.ts";
 
@@ -27,7 +28,9 @@ function drawAccountMenu(): void {
   draw(
     html`${menuItem({ action: "open-settings", key: "," })}
       <div role="separator"></div>
-      ${menuItem({ action: "open-help" })} ${menuItem({ action: "show-shortcuts" })} ${menuItem({ action: "open-logs" })}`,
+      ${menuItem({ action: "open-help" })} ${menuItem({ action: "show-shortcuts" })} ${menuItem({ action: "open-logs" })}
+      <div role="separator"></div>
+      ${menuItem({ action: "sign-out", detail: t("menu.sign-out.detail") })}`,
     el.accountMenu,
   );
 }

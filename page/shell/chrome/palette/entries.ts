@@ -2,7 +2,7 @@ import type { RecentSessionSummary } from "../../../../shared/session/recent-ses
 import type { PluginEntry } from "../../../../shared/session/workbench-records.ts";
 import { render } from "../../render.ts";
 import { projectedRecentSessions } from "../../selectors.ts";
-import { formatSessionTime, lifecycleLabel } from "../../sidebar/arrange/thread-labels.ts";
+import { formatSessionTime, lifecycleLabel, threadTitle } from "../../sidebar/arrange/thread-labels.ts";
 import { state } from "../../state.ts";
 import { t } from "../../texts.ts";
 import { handleOpenSession } from "../../threads/open-thread.ts";
@@ -36,24 +36,22 @@ const commandEntry = (action: CommandSurfaceAction): PaletteEntry => ({
   run: () => runCommandSurfaceAction(action),
 });
 
-const threadEntry = ({ id, title, ...thread }: RecentSessionSummary): PaletteEntry => ({
-  key: `session-${id}`,
-  title: title || t("contextThread"),
-  detail: [
+const threadEntry = (thread: RecentSessionSummary): PaletteEntry => ({
+  key: `session-${thread.id}`,
+  title: threadTitle(thread) || t("contextThread"),
+  detail: detailOf(
     thread.workspaceName || t("palette.workspace"),
     formatSessionTime(thread.updatedAt),
     lifecycleLabel(thread.lifecycleState),
-  ].join(" | "),
+  ),
   group: "Threads",
-  run: () => handleOpenSession(id),
+  run: () => handleOpenSession(thread.id),
 });
 
 const pluginEntry = ({ id, name, status, capabilities, source }: PluginEntry): PaletteEntry => ({
   key: `plugin-${id}`,
   title: name,
-  detail: [t(`palette.plugin.${status}`), t("palette.capabilities", { count: capabilities.length }), source].join(
-    " | ",
-  ),
+  detail: detailOf(t(`palette.plugin.${status}`), t("palette.capabilities", { count: capabilities.length }), source),
   group: "Plugins",
   run() {
     state.selectedPluginId = id;
@@ -61,6 +59,9 @@ const pluginEntry = ({ id, name, status, capabilities, source }: PluginEntry): P
     render();
   },
 });
+
+/** A thread in which nothing was asked yet has no time. */
+const detailOf = (...parts: string[]): string => parts.filter(Boolean).join(" | ");
 
 /** The entries in which the query stands, in whichever language the user knows a command by. */
 export function matchingPaletteEntries(): PaletteEntry[] {

@@ -1,14 +1,15 @@
 import { render as draw, html, nothing } from "lit-html";
 import { el } from "../../elements.ts";
 import { state } from "../../state.ts";
+import { translated } from "../../texts/fixed-texts.ts";
 import { t } from "../../texts.ts";
+import { neighbours } from "../neighbours.ts";
 import {
   isThreadControlInFlight,
   providerConnectivityLabel,
   systemRuntimeLabel,
   threadControlsSummary,
-} from "../labels/thread-labels.ts";
-import { neighbours } from "../neighbours.ts";
+} from "./state-labels.ts";
 
 /** Tells in the rail what the viewed thread is doing, what holds it up, and what the user can do about it. */
 export function drawThreadState(): void {
@@ -18,10 +19,10 @@ export function drawThreadState(): void {
   const { currentPhase, nextStep, blockingReason } = state.runtimeSummary ?? {};
   draw(
     html`<h2 role="status">${threadControlsSummary()}</h2>
-      <p>${currentPhase || t("draft")} · ${nextStep || t("conversationBootingCopy")}</p>
+      <p>${translated(currentPhase || "Draft")} · ${translated(nextStep || "Describe the first task.")}</p>
       ${
         blockingReason
-          ? html`<p class="blocking"><i class="ti ti-alert-triangle" aria-hidden="true"></i> ${blockingReason}</p>`
+          ? html`<p class="blocking"><i class="ti ti-alert-triangle" aria-hidden="true"></i> ${translated(blockingReason)}</p>`
           : nothing
       }
       <footer>
@@ -31,7 +32,7 @@ export function drawThreadState(): void {
           <dt>${t("signal.system")}</dt>
           <dd>${systemRuntimeLabel()}</dd>
         </dl>
-        ${threadControls().map(controlButton)}
+        <div>${threadControls().map(controlButton)}</div>
       </footer>`,
     el.threadControls,
   );

@@ -1,7 +1,7 @@
 import type { RecentSessionSummary } from "../../../../shared/session/recent-session.ts";
 import type { SessionLifecycleState } from "../../../../shared/session/runtime-summary.ts";
 import { state } from "../../state.ts";
-import { lifecycleLabel } from "./thread-labels.ts";
+import { lifecycleLabel, threadTitle } from "./thread-labels.ts";
 
 /** What the list and the full record of a thread have in common, and what only one of them knows. */
 export interface SearchableThread {
@@ -17,8 +17,8 @@ export interface SearchableThread {
 export const isSearching = (): boolean => state.threadSearchQuery.trim() !== "";
 
 export function buildThreadSearchHaystack(thread: SearchableThread): string {
-  const { title, summary = "", workspaceName = "", workspacePath, updatedAt = "", lifecycleState } = thread;
-  return [title, summary, workspaceName, workspacePath, updatedAt, lifecycleLabel(lifecycleState)]
+  const { summary = "", workspaceName = "", workspacePath, updatedAt = "", lifecycleState } = thread;
+  return [threadTitle(thread), summary, workspaceName, workspacePath, updatedAt, lifecycleLabel(lifecycleState)]
     .join(" ")
     .toLowerCase();
 }

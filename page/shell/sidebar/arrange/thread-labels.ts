@@ -1,18 +1,13 @@
+import { displayNameForPath } from "../../../../shared/paths.ts";
 import type { SessionLifecycleState } from "../../../../shared/session/runtime-summary.ts";
 import { messageTimeLabel } from "../../../runtime/time-labels.ts";
 import { currentLanguage, t } from "../../texts.ts";
 
-const lifecycleLabels: Partial<Record<SessionLifecycleState, string>> = {
-  awaiting_authorization: "等待用户授权",
-  awaiting_approval: "Approval",
-  verifying: "Verifying",
-  completed: "Done",
-  failed: "Failed",
-  paused: "Paused",
-  active: "Active",
-};
+export const lifecycleLabel = (state: SessionLifecycleState): string => t(`lifecycle.${state}`);
 
-export const lifecycleLabel = (state: SessionLifecycleState): string => lifecycleLabels[state] ?? "Draft";
+/** The host names a thread by its folder until somebody finds a better title. */
+export const threadTitle = ({ title, workspacePath }: { title: string; workspacePath: string }): string =>
+  title === `New task for ${displayNameForPath(workspacePath)}` ? t("contextThread") : title;
 
 /** The title without the phrases of courtesy and the long path with which a first prompt often begins. */
 export function compactThreadTitle(title: string): string {
@@ -35,9 +30,9 @@ export function formatSessionTime(updatedAt: string, now = Date.now()): string {
   const time = Date.parse(updatedAt);
   if (Number.isNaN(time)) return "";
   const age = now - time;
-  if (age < minute) return t("sidebar.now");
-  if (age < hour) return t("sidebar.minutes", { count: Math.floor(age / minute) });
-  if (age < day) return t("sidebar.hours", { count: Math.floor(age / hour) });
+  if (age < minute) return t("time.now");
+  if (age < hour) return t("time.minutes", { count: Math.floor(age / minute) });
+  if (age < day) return t("time.hours", { count: Math.floor(age / hour) });
   return dateFormat(new Date(time).getFullYear() === new Date(now).getFullYear()).format(time);
 }
 

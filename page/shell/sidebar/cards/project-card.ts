@@ -35,7 +35,7 @@ export function projectCard(row: HTMLElement): TemplateResult | null {
       <i class="ti ti-messages" aria-hidden="true"></i>
       ${count === 1 ? t("project.oneTask") : t("project.taskCount", { count })}
     </p>
-    <p class="fact" data-tooltip=${path}><i class="ti ti-folder" aria-hidden="true"></i><span>${path}</span></p>
+    <p class="fact" data-tooltip=${path}><i class="ti ti-folder" aria-hidden="true"></i><span class="path"><bdi>${path}</bdi></span></p>
     <button type="button" class="fact" disabled>
       <i class="ti ti-pencil" aria-hidden="true"></i><span>${t("project.edit")}</span>
     </button>`;

@@ -2,12 +2,13 @@ import { html, type TemplateResult } from "lit-html";
 import { displayNameForPath } from "../../../../shared/paths.ts";
 import { findSessionSummary } from "../../selectors.ts";
 import { t } from "../../texts.ts";
-import { compactThreadTitle, formatFullSessionTime, formatSessionTime } from "../arrange/thread-labels.ts";
+import { compactThreadTitle, formatFullSessionTime, formatSessionTime, threadTitle } from "../arrange/thread-labels.ts";
 
 export function threadCard(row: HTMLElement): TemplateResult | null {
   const thread = findSessionSummary(row.dataset.threadId);
   if (!thread) return null;
-  const { title, workspacePath, updatedAt } = thread;
+  const { workspacePath, updatedAt } = thread;
+  const title = threadTitle(thread);
   const prompt = thread.lastPrompt.trim();
   const isWhole = !isClipped(row.querySelector(".row-title")) && compactThreadTitle(title) === title;
   return html`${isWhole || prompt.startsWith(title) ? null : html`<h3>${title}</h3>`}

@@ -110,8 +110,8 @@ const projectTools = () => html`
     type="button"
     class="row-tool"
     data-control="new-thread"
-    aria-label=${t("sidebar.newThread")}
-    data-tooltip=${t("sidebar.newThread")}
+    aria-label=${t("newThread")}
+    data-tooltip=${t("newThread")}
   >
     <i class="ti ti-plus" aria-hidden="true"></i>
   </button>

@@ -1,18 +1,13 @@
-import { render as draw, html } from "lit-html";
 import { closeSmallMenus } from "../../chrome/menus/small-menus.ts";
 import { showComingSoon } from "../../chrome/navigation.ts";
-import { copyToClipboard } from "../../dom.ts";
 import { el } from "../../elements.ts";
-import { showToast } from "../../notices.ts";
-import type { ThreadAction } from "../../places/thread-menu.ts";
 import { render } from "../../render.ts";
 import { findSessionSummary } from "../../selectors.ts";
 import { state } from "../../state.ts";
-import { t } from "../../texts.ts";
+import { copyWithNotice, revealFolder } from "../../system.ts";
 import { projectMeta, threadMeta, updateProjectMeta, updateThreadMeta } from "../marks-store.ts";
 import { openRenameDialog } from "./dialogs.ts";
-
-export type ProjectAction = "pin" | "reveal" | "archive" | "remove";
+import type { ProjectAction, ThreadAction } from "./menu-entries.ts";
 
 /** The room that a menu needs inside the window. */
 const threadMenu = { width: 196, height: 260 };
@@ -27,14 +22,14 @@ const threadActions: Record<ThreadAction, (sessionId: string) => unknown> = {
   delete(id) {
     state.threadDeleteTargetId = id;
   },
-  reveal: (id) => reveal(threadFolder(id)),
-  "copy-workdir": (id) => copy(threadFolder(id)),
-  "copy-session-id": copy,
+  reveal: (id) => revealFolder(threadFolder(id)),
+  "copy-workdir": (id) => copyWithNotice(threadFolder(id)),
+  "copy-session-id": copyWithNotice,
 };
 
 const projectActions: Record<ProjectAction, (path: string) => unknown> = {
   pin: toggleProjectPin,
-  reveal,
+  reveal: revealFolder,
   archive: showComingSoon,
   remove(path) {
     state.projectRemoveTargetPath = path;
@@ -73,60 +68,25 @@ export function toggleProjectPin(path: string): void {
   updateProjectMeta(path, { pinned: !projectMeta(path).pinned, removed: false });
 }
 
-/** A thread has the same menu in the sidebar and in the title bar. */
 export function listenToContextMenus(): void {
-  listen(el.threadContextMenu, ({ threadAction }) => {
+  listen(el.threadContextMenu, (action) => {
     const { sessionId } = state.threadContextMenu;
-    if (threadAction && sessionId) handleThreadMenuAction(threadAction as ThreadAction, sessionId);
+    if (sessionId) handleThreadMenuAction(action as ThreadAction, sessionId);
   });
-  listen(el.topbarMenu, ({ threadAction }) => {
+  listen(el.topbarMenu, (action) => {
     const { activeSessionId } = state;
-    if (threadAction && activeSessionId) handleThreadMenuAction(threadAction as ThreadAction, activeSessionId);
+    if (activeSessionId) handleThreadMenuAction(action as ThreadAction, activeSessionId);
   });
-  listen(el.projectContextMenu, ({ projectAction }) => {
-    if (projectAction) handleProjectMenuAction(projectAction as ProjectAction, state.projectContextMenu.path);
+  listen(el.projectContextMenu, (action) => {
+    handleProjectMenuAction(action as ProjectAction, state.projectContextMenu.path);
   });
 }
 
-function listen(menu: HTMLElement, choose: (item: DOMStringMap) => void): void {
+function listen(menu: HTMLElement, choose: (action: string) => void): void {
   menu.addEventListener("click", ({ target }) => {
-    const item = target instanceof Element ? target.closest<HTMLElement>("[role=menuitem]") : null;
-    if (item) choose(item.dataset);
+    const entry = target instanceof Element ? target.closest<HTMLElement>("[data-action]") : null;
+    if (entry) choose(entry.dataset.action!);
   });
 }
-
-export function drawProjectMenu(): void {
-  const { open, path } = state.projectContextMenu;
-  if (!open) return;
-  const isPinned = projectMeta(path).pinned;
-  draw(
-    html`${entry("pin", isPinned ? "ti-pinned-off" : "ti-pin", isPinned ? "project.unpin" : "project.pin")}
-      ${entry("reveal", "ti-folder-open")} ${entry("archive", "ti-archive")}
-      <div role="separator"></div>
-      ${entry("remove", "ti-trash")}`,
-    el.projectContextMenu,
-  );
-}
-
-const entry = (action: ProjectAction, icon: string, text = `project.${action}`) =>
-  html`<button
-    type="button"
-    role="menuitem"
-    class=${action === "remove" ? "danger" : ""}
-    data-project-action=${action}
-  >
-    <i class="ti ${icon}" aria-hidden="true"></i>${t(text)}
-  </button>`;
 
 const threadFolder = (sessionId: string): string => findSessionSummary(sessionId)?.workspacePath ?? "";
-
-async function reveal(path: string): Promise<void> {
-  if (path === "") return;
-  const isShown = await corvantaApi.revealWorkspaceInExplorer(path).catch(() => false);
-  if (!isShown) showToast(t("failedRevealWorkspace"), "danger");
-}
-
-async function copy(text: string): Promise<void> {
-  if (await copyToClipboard(text)) showToast(t("thread.copied"), "positive");
-  else showToast(t("thread.copyFailed"), "danger");
-}

@@ -7,6 +7,7 @@ import { render } from "../../render.ts";
 import { findSessionSummary } from "../../selectors.ts";
 import { state } from "../../state.ts";
 import { t } from "../../texts.ts";
+import { threadTitle } from "../arrange/thread-labels.ts";
 import { handleDeleteThread, handleRemoveProject, handleRenameThread, projectThreads } from "./thread-changes.ts";
 
 /** The caller renders. */
@@ -50,7 +51,7 @@ function renameDialog(sessionId: string): TemplateResult {
         name="title"
         aria-label=${t("dialog.threadTitle")}
         autocomplete="off"
-        value=${findSessionSummary(sessionId)?.title ?? ""}
+        value=${titleOf(sessionId) ?? ""}
         ${ref(selectOnceShown)}
       />
     </form>
@@ -61,10 +62,15 @@ function renameDialog(sessionId: string): TemplateResult {
 }
 
 function deleteDialog(sessionId: string): TemplateResult {
-  const title = findSessionSummary(sessionId)?.title;
+  const title = titleOf(sessionId);
   return html`<h2>${t("thread.delete")}</h2>
     <p>${title === undefined ? t("dialog.deleteThread") : t("dialog.deleteNamedThread", { title })}</p>
     ${dangerousActions(t("dialog.delete"), () => handleDeleteThread(sessionId))}`;
+}
+
+function titleOf(sessionId: string): string | undefined {
+  const thread = findSessionSummary(sessionId);
+  return thread && threadTitle(thread);
 }
 
 function removeDialog(path: string): TemplateResult {

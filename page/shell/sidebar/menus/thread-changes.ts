@@ -4,9 +4,8 @@ import { clearRuntimeError, setRuntimeError } from "../../notices.ts";
 import { render } from "../../render.ts";
 import { state } from "../../state.ts";
 import { sessionRuntimeProjectionStore } from "../../stores.ts";
-import { refreshBootstrap } from "../../threads/bootstrap-refresh.ts";
+import { refreshBootstrap, takeWorkbench } from "../../threads/bootstrap-refresh.ts";
 import { enterWelcomeSurface } from "../../threads/new-thread.ts";
-import { projectBootstrapLifecycle } from "../../threads/responses.ts";
 import { applySessionView } from "../../threads/session-view.ts";
 import { hydrateTaskTimeline, sanitizeWorkbenchSession } from "../../threads/turn-state.ts";
 import { removeThreadMeta, updateProjectMeta } from "../marks-store.ts";
@@ -35,8 +34,7 @@ export async function handleDeleteThread(sessionId: string): Promise<void> {
   try {
     const { bootstrap, starterSession } = await corvantaApi.deleteSession({ sessionId });
     forgetThread(sessionId);
-    sessionRuntimeProjectionStore.applyBootstrap(bootstrap);
-    state.bootstrap = projectBootstrapLifecycle(bootstrap);
+    takeWorkbench(bootstrap);
     if (state.session?.id === sessionId) {
       if (starterSession) applySessionView(starterSession);
       else {
