@@ -2,20 +2,14 @@
 import { readFileSync } from "node:fs";
 import { join } from "node:path";
 import { createCheckoutRuntime } from "../desktop/checkout/checkout-runtime.ts";
-import { startShell } from "../host/shell/main.ts";
 import { pageScheme } from "../host/shell/window/page-files.ts";
 import { velmoraSite } from "../shared/account/sites.ts";
 import { buildPage, builtFolder, checkout } from "./build/build-page.ts";
 import { developmentData } from "./development-data.ts";
-import { startPracticeGateway } from "./gateway/practice-gateway.ts";
 
 const { version } = JSON.parse(readFileSync(join(checkout, "package.json"), "utf8")) as { version: string };
 const data = developmentData(checkout);
 const hidden = process.platform === "linux" && !process.env.DISPLAY && !process.env.WAYLAND_DISPLAY;
-
-const gatewayIsNamed = Boolean(process.env.CORVANTA_GATEWAY_ORIGIN || velmoraSite().origin);
-if (!gatewayIsNamed) process.env.CORVANTA_GATEWAY_ORIGIN = await startPracticeGateway(checkout);
-await buildPage();
 const desktop = createCheckoutRuntime({
   profile: data.userData,
   applicationFolder: checkout,
@@ -24,11 +18,20 @@ const desktop = createCheckoutRuntime({
   hidden,
   devtoolsPort: Number(process.env.CORVANTA_DEVTOOLS_PORT) || undefined,
 });
-if (await startShell(desktop, { localAppRoot: data.localAppRoot, builtFolder })) {
-  console.log(
-    `Corvanta is open${hidden ? ", hidden, since there is no display" : ""}. Its data lies in ${data.localAppRoot}`,
-  );
-} else {
+
+if (!(await desktop.application.claimSingleInstance())) {
   console.log("Corvanta is open already; its window has come to the front.");
   process.exit();
 }
+// The browser takes a while to come up; everything else is loaded and built meanwhile.
+void desktop.application.whenReady();
+const gatewayIsNamed = Boolean(process.env.CORVANTA_GATEWAY_ORIGIN || velmoraSite().origin);
+if (!gatewayIsNamed) {
+  const { startPracticeGateway } = await import("./gateway/practice-gateway.ts");
+  process.env.CORVANTA_GATEWAY_ORIGIN = await startPracticeGateway(checkout);
+}
+const [{ startShell }] = await Promise.all([import("../host/shell/main.ts"), buildPage()]);
+await startShell(desktop, { localAppRoot: data.localAppRoot, builtFolder });
+console.log(
+  `Corvanta is open${hidden ? ", hidden, since there is no display" : ""}. Its data lies in ${data.localAppRoot}`,
+);

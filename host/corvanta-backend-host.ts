@@ -25,6 +25,7 @@ import * as sessionRecords from "./sessions/records/operations.ts";
 import * as settlement from "./sessions/settlement/operations.ts";
 import * as subagents from "./sessions/subagents/operations.ts";
 import * as timeline from "./sessions/timeline/operations.ts";
+import type { UnbuiltSubjects } from "./unbuilt-subjects.ts";
 import type { AccountState } from "./velmora/account-state.ts";
 import * as account from "./velmora/operations.ts";
 
@@ -43,7 +44,8 @@ type States = SavingState &
   EventState &
   DiagnosticsState &
   ProviderState &
-  AccountState;
+  AccountState &
+  UnbuiltSubjects;
 
 export interface CorvantaBackendHost
   extends States,

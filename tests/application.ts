@@ -21,6 +21,7 @@ export interface Walk {
 /** An application that a walk has started, and its main window's page as a person would use it. */
 export interface RunningApplication {
   page: Page;
+  processId: number;
   output(): string;
   /** Ends in order, as when the person closes the window. */
   quit(): Promise<void>;
@@ -72,6 +73,7 @@ export async function beginWalk(): Promise<Walk> {
       const { child, output } = started;
       return {
         page,
+        processId: child.pid as number,
         output,
         async quit() {
           child.kill("SIGTERM");

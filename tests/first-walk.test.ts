@@ -1,4 +1,4 @@
-import { existsSync, mkdirSync, readdirSync, readFileSync, writeFileSync } from "node:fs";
+import { mkdirSync, readdirSync, readFileSync, writeFileSync } from "node:fs";
 import { join } from "node:path";
 import type { Page } from "playwright-core";
 import { afterEach, beforeEach, expect, test } from "vitest";
@@ -51,10 +51,10 @@ test("from the gate to threads that are there after a restart", async () => {
 
   await page.locator("#welcome-surface").getByText("corvanta_workspace").waitFor();
   await page.getByRole("button", { name: "在这里开始" }).click();
-  await rename(page, "New task for corvanta_workspace", "Weekly notes");
+  await rename(page, "新对话", "Weekly notes");
   await openFolder(page, join(walk.dataFolder, "季度报告"));
   await page.getByRole("button", { name: "在这里开始" }).click();
-  await rename(page, "New task for 季度报告", "第四季度总结");
+  await rename(page, "新对话", "第四季度总结");
   await threads(page).getByText("第四季度总结").click({ button: "right" });
   await page.getByRole("menuitem", { name: "置顶聊天" }).click();
 
@@ -121,6 +121,11 @@ test("the workbench opens without the gateway, and a damaged state is set aside"
   writeFileSync(document, readFileSync(document).subarray(0, 200));
   const mended = await walk.start();
   await workbenchOpens(mended.page);
-  const aside = readdirSync(state).find((name) => name.startsWith("workbench-state.json.corrupt-"));
-  expect(aside && existsSync(join(state, aside))).toBe(true);
+  expect(readdirSync(state).some((name) => name.startsWith("workbench-state.json.corrupt-"))).toBe(true);
+  // The notice opens while this test is still attaching, which a locator would wait on for ever.
+  const isAsked = () => document.querySelector(".desktop-dialog")?.checkVisibility({ visibilityProperty: true });
+  await mended.page.waitForFunction(isAsked);
+  await mended.page.waitForFunction(() => document.activeElement?.tagName === "IFRAME");
+  await mended.page.keyboard.press("Escape");
+  await mended.page.waitForFunction(() => !document.querySelector(".desktop-dialog"));
 });

@@ -1,11 +1,7 @@
+import type { ConnectionReport } from "../../shared/providers/connection-report.ts";
 import type { ProviderConfig, ProviderSettings } from "../../shared/providers/provider-settings.ts";
 import type { DeveloperSettings } from "../../shared/session/workbench-records.ts";
 import { request } from "../members.ts";
-
-export interface ConnectionReport {
-  ok: boolean;
-  [detail: string]: unknown;
-}
 
 export const settingsMembers = {
   updateProviderSettings: request<[settings: ProviderSettings], ProviderSettings>("settings:update-provider-settings"),

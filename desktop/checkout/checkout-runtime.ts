@@ -92,7 +92,7 @@ export function createCheckoutRuntime(options: CheckoutOptions): DesktopRuntime 
     beforeQuit,
     allWindowsClosed,
     async claimSingleInstance() {
-      instance = await claimSingleInstance(options.profile, process.argv.slice(2), secondStart.emit);
+      instance ??= await claimSingleInstance(options.profile, process.argv.slice(2), secondStart.emit);
       return instance !== undefined;
     },
     whenReady: async () => void (await readyBrowser()),
@@ -124,7 +124,6 @@ export function createCheckoutRuntime(options: CheckoutOptions): DesktopRuntime 
         receive(page, frame, message),
       ),
       context.route(isServedAddress, (route) => serve(route, schemes)),
-      ...cookieRules.map(({ pattern, rewrite }) => context.route(pattern, (route) => rewriteCookies(route, rewrite))),
       context.grantPermissions(["clipboard-read", "clipboard-write", "notifications", "microphone", "camera"], {
         origin: schemeOrigin(options.applicationScheme),
       }),
@@ -170,6 +169,9 @@ export function createCheckoutRuntime(options: CheckoutOptions): DesktopRuntime 
 
   async function openWindow(windowOptions: WindowOptions): Promise<DesktopWindow> {
     const context = await readyBrowser();
+    for (const { pattern, rewrite } of cookieRules.splice(0)) {
+      await context.route(pattern, (route) => rewriteCookies(route, rewrite));
+    }
     const page = context.pages().find((unused) => !windows.has(unused)) ?? (await context.newPage());
     const window = await BrowserWindow.open(page, windowOptions);
     windows.set(page, { window, options: windowOptions });

@@ -9,7 +9,7 @@ export async function serve(route: Route, schemes: ReadonlyMap<string, Respond>)
   const address = ownAddress(asked.url());
   const respond = schemes.get(address.slice(0, address.indexOf(":")));
   if (!respond) return route.abort();
-  const headers = Object.entries(await asked.allHeaders()).filter(([name]) => !name.startsWith(":"));
+  const headers = Object.entries(asked.headers()).filter(([name]) => !name.startsWith(":"));
   const body = asked.postDataBuffer() as Uint8Array<ArrayBuffer> | null;
   const response = await answerOrFailure(respond, new Request(address, { method: asked.method(), headers, body }));
   await route.fulfill({

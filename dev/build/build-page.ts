@@ -1,7 +1,7 @@
 import { existsSync, readdirSync, statSync } from "node:fs";
 import { writeFile } from "node:fs/promises";
 import { join } from "node:path";
-import { build, type InlineConfig } from "vite";
+import type { InlineConfig } from "vite";
 
 export const checkout = join(import.meta.dirname, "..", "..");
 export const builtFolder = join(checkout, "dist");
@@ -14,6 +14,7 @@ export async function buildPage(): Promise<void> {
   const stamp = join(builtFolder, "built");
   const newest = Math.max(...sources.map((path) => newestChange(join(checkout, path))));
   if (existsSync(stamp) && statSync(stamp).mtimeMs > newest) return;
+  const { build } = await import("vite");
   await Promise.all([
     build({
       ...common,

@@ -16,7 +16,12 @@ const binaries = join(checkout, "node_modules", ".bin");
 const child = spawn(join(binaries, "node"), ["--disable-warning=ExperimentalWarning", script, ...rest], {
   cwd: checkout,
   stdio: "inherit",
-  env: { ...process.env, PATH: `${binaries}${delimiter}${process.env.PATH}` },
+  env: {
+    ...process.env,
+    PATH: `${binaries}${delimiter}${process.env.PATH}`,
+    // Keeps what Node has made of the sources, which saves a start some hundred milliseconds.
+    NODE_COMPILE_CACHE: join(checkout, "node_modules", ".cache", "node"),
+  },
   shell: process.platform === "win32",
 });
 // The terminal sends its signals to the whole group; the script ends in its own order, and this process with it.

@@ -15,17 +15,3 @@ export function uniqueMoment(): number {
 export function timedId(kind: string): string {
   return `${kind}-${uniqueMoment()}`;
 }
-
-/** Local "YYYY-MM-DD HH:mm:ss", the label of a message. */
-export function messageTimeLabel(at = new Date()): string {
-  return `${at.getFullYear()}-${two(at.getMonth() + 1)}-${two(at.getDate())} ${stepTimeLabel(at)}:${two(at.getSeconds())}`;
-}
-
-/** Local "HH:mm", the label of a runtime step. */
-export function stepTimeLabel(at = new Date()): string {
-  return `${two(at.getHours())}:${two(at.getMinutes())}`;
-}
-
-function two(part: number): string {
-  return String(part).padStart(2, "0");
-}

@@ -15,6 +15,7 @@ import { createRequestDoor } from "./requests/register.ts";
 import { ensureDefaultCorvantaWorkspace } from "./start/default-workspace.ts";
 import { type DesktopExit, settleDesktopExit, shouldQuitAfterAllWindowsClosed } from "./start/exit-intent.ts";
 import { releaseAtQuit } from "./start/shutdown.ts";
+import { tellOfUnreadableWorkbench } from "./start/unreadable-workbench.ts";
 import { buildAppMenuTemplate } from "./window/app-menu.ts";
 import { registerExternalBrowserPluginCookieCompat } from "./window/frame-cookies.ts";
 import { createMacosInputSourceController, createSystemMacosInputSourceRunner } from "./window/input-source.ts";
@@ -123,5 +124,6 @@ export async function startShell(desktop: DesktopRuntime, options: ShellOptions)
   });
   await application.whenReady();
   await mainWindow.createWindow();
+  void tellOfUnreadableWorkbench(desktop, host);
   return true;
 }

@@ -1,4 +1,5 @@
 import { html, type TemplateResult } from "lit-html";
+import { live } from "lit-html/directives/live.js";
 
 export interface SegmentedChoice<Value extends string> {
   /** For assistive technology. */
@@ -26,13 +27,20 @@ export function segmentedChoice<Value extends string>(choice: SegmentedChoice<Va
   </div>`;
 }
 
-export function switchControl(label: string, on: boolean, change: (on: boolean) => void): TemplateResult {
+/** Shows what is stored: a change that isn't kept is taken back by the next drawing. */
+export function switchControl(
+  label: string,
+  on: boolean,
+  change: (on: boolean) => void,
+  disabled = false,
+): TemplateResult {
   return html`<input
     type="checkbox"
     role="switch"
     class="switch"
     aria-label=${label}
-    .checked=${on}
+    .checked=${live(on)}
+    ?disabled=${disabled}
     @change=${(event: Event) => change((event.target as HTMLInputElement).checked)}
   />`;
 }

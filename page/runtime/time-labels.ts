@@ -1,3 +1,5 @@
+export { messageTimeLabel } from "../../shared/time-labels.ts";
+
 /**
  * Milliseconds since the epoch of a message or a runtime step; 0 when its time can't be told.
  *
@@ -12,12 +14,6 @@ export function recordTime({ id, timestampLabel }: { id: string; timestampLabel:
 export function labelTime(label: string | null | undefined): number {
   // The parser also finds a date in texts such as "Step 5", but never a year of four digits.
   return (label && /\d{4}/.test(label) && Date.parse(label)) || 0;
-}
-
-/** Local "YYYY-MM-DD HH:mm:ss", as the host labels messages. */
-export function messageTimeLabel(time: string | number | Date): string {
-  // Swedish writes date and time in this form.
-  return new Date(time).toLocaleString("sv-SE");
 }
 
 /** "59s", "1m 1s" or "1h 0m": the two largest units of a duration. */

@@ -1,3 +1,4 @@
+import type { TaskRuntimeStep } from "../session/runtime-step.ts";
 import type { ExecutionArtifact } from "./execution-record.ts";
 import type { TaskResultSummary } from "./task-result-summary.ts";
 
@@ -58,3 +59,14 @@ export interface ToolActionResult {
 
 /** A session keeps its newest results, newest first and one for each action. */
 export const MAX_TOOL_ACTION_RESULTS = 80;
+
+/** The state of an action as the state of its step. */
+export const actionStepStatus: Readonly<Record<ToolActionStatus, TaskRuntimeStep["status"]>> = {
+  queued: "pending",
+  awaiting_approval: "pending",
+  running: "active",
+  succeeded: "done",
+  degraded: "done",
+  failed: "failed",
+  cancelled: "failed",
+};

@@ -1,62 +1,39 @@
-import type { ActivityEntry, CommitHelperState, ExecutionOutline, PlanPhase } from "../agent/execution-outline.ts";
-import type { ExecutionRecord } from "../agent/execution-record.ts";
-import type { ApprovalHistoryEntry, ApprovalRequest } from "../approvals/approval-request.ts";
 import type { PermissionAccessSnapshot, WorkspaceCommandPermissionPolicy } from "../approvals/permission-access.ts";
 import type { DesktopPreferences } from "../preferences/desktop-preferences.ts";
-import type { ProviderSettings } from "../providers/provider-settings.ts";
 import type { CompactionSnapshot } from "./compaction-snapshot.ts";
 import type { ContextBudgetSnapshot } from "./context-budget.ts";
 import type { SessionLifecycleProjection } from "./lifecycle-projection.ts";
 import type { StructuredMemoryReceipt } from "./memory-receipt.ts";
 import type { RecentSessionSummary } from "./recent-session.ts";
-import type { TaskRuntimeStep } from "./runtime-step.ts";
-import type { RuntimeSummary } from "./runtime-summary.ts";
 import type { Session } from "./session.ts";
+import type { WorkbenchView } from "./session-response.ts";
 import type { SessionQueueSnapshot } from "./submission.ts";
 import type { TaskChain } from "./task-chain.ts";
 import type {
-  AccountAuthState,
   AutomationTask,
-  DeveloperSettings,
   McpRegistry,
-  PermissionPolicySummary,
   PluginRegistry,
   ProviderRuntimeStatus,
   ProviderUsageRecord,
   RoutePolicy,
-  WorkbenchSignal,
 } from "./workbench-records.ts";
-import type { ProjectSummary, RecentProject, WorkspaceContext } from "./workspace-context.ts";
+import type { ProjectSummary, RecentProject } from "./workspace-context.ts";
 
 /** The whole workbench for the session that the page shows. Holds keys, so it is never logged. */
-export interface BootstrapData {
+export interface BootstrapData extends WorkbenchView {
   workspaceCommandPermissions: WorkspaceCommandPermissionPolicy | null;
   expertCatalog: unknown;
   activeProject: ProjectSummary;
   /** Empty while the account has none. */
   defaultWorkspacePath: string;
   activeSessionId: string | null;
-  workspaceContext: WorkspaceContext;
-  executionOutline: ExecutionOutline;
-  executionHistory: ExecutionRecord[];
-  runtimeSummary: RuntimeSummary;
-  runtimeSteps: TaskRuntimeStep[];
-  pendingApproval: ApprovalRequest | null;
-  approvalHistory: ApprovalHistoryEntry[];
-  permissionPolicy: PermissionPolicySummary;
-  developerSettings: DeveloperSettings;
-  providerSettings: ProviderSettings;
-  commitHelper: CommitHelperState;
   recentProjects: RecentProject[];
   recentSessions: RecentSessionSummary[];
   /** One for each session of the host. */
   sessionLifecycleProjections: SessionLifecycleProjection[];
   capabilityChecklist: string[];
-  planPhases: PlanPhase[];
-  signals: WorkbenchSignal[];
   /** The session that the data was built for. */
   starterSession: Session | null;
-  activity: ActivityEntry[];
   automationQueue: AutomationTask[];
   mcpRegistry: McpRegistry;
   pluginRegistry: PluginRegistry;
@@ -65,7 +42,6 @@ export interface BootstrapData {
   skillRegistry: unknown;
   providerUsage: ProviderUsageRecord[];
   routePolicy: RoutePolicy;
-  accountAuth: AccountAuthState;
   preferences: DesktopPreferences;
   /** Absent without a session. */
   contextBudget?: ContextBudgetSnapshot;

@@ -17,20 +17,14 @@ import type {
 } from "./workbench-records.ts";
 import type { WorkspaceContext } from "./workspace-context.ts";
 
-/**
- * What the workbench shows of a session: every operation on one answers with it. Holds keys, so it is never logged.
- *
- * The last four members are absent when the session can't go on: the page then keeps, for one, the task chain it has.
- */
-export interface SessionResponse {
-  session: Session;
+/** What every answer of the host shows of the workbench, seen from one session. */
+export interface WorkbenchView {
   workspaceContext: WorkspaceContext;
   executionOutline: ExecutionOutline;
   executionHistory: ExecutionRecord[];
   runtimeSummary: RuntimeSummary;
   runtimeSteps: TaskRuntimeStep[];
   pendingApproval: ApprovalRequest | null;
-  /** Only the entries of the session. */
   approvalHistory: ApprovalHistoryEntry[];
   permissionPolicy: PermissionPolicySummary;
   developerSettings: DeveloperSettings;
@@ -40,6 +34,15 @@ export interface SessionResponse {
   activity: ActivityEntry[];
   signals: WorkbenchSignal[];
   accountAuth: AccountAuthState;
+}
+
+/**
+ * The answer of every operation on a session, whose own approvals alone it holds. It also holds keys, so it is never logged.
+ *
+ * The last four members are absent when the session can't go on: the page then keeps, for one, the task chain it has.
+ */
+export interface SessionResponse extends WorkbenchView {
+  session: Session;
   permissionAccess?: PermissionAccessSnapshot;
   sessionLifecycleProjection?: SessionLifecycleProjection;
   taskChain?: TaskChain | null;

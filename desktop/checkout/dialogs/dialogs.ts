@@ -47,7 +47,8 @@ export function createDialogs(currentPage: () => Page | undefined) {
       page.once("close", () => resolve(undefined));
     });
     try {
-      await page.evaluate(showFrame, `${origin}/${word}/`);
+      const size = question.kind === "ask" ? "width:480px;height:240px" : "width:680px;height:460px";
+      await page.evaluate(showFrame, { address: `${origin}/${word}/`, size });
       return ((await answered) as Answer | null | undefined) ?? cancelled;
     } finally {
       open.delete(word);
@@ -144,11 +145,10 @@ function isWanted(name: string, extensions: Set<string>): boolean {
   return extensions.size === 0 || extensions.has("*") || extensions.has(extname(name).slice(1).toLowerCase());
 }
 
-function showFrame(address: string): void {
+function showFrame({ address, size }: { address: string; size: string }): void {
   const dialog = document.createElement("dialog");
   dialog.className = "desktop-dialog";
-  dialog.style.cssText =
-    "padding:0;border:0;border-radius:14px;overflow:hidden;background:transparent;width:680px;height:460px;max-width:92vw;max-height:90vh;box-shadow:0 24px 64px rgb(0 0 0/.35)";
+  dialog.style.cssText = `${size};max-width:92vw;max-height:90vh;padding:0;border:0;border-radius:14px;overflow:hidden;background:transparent;box-shadow:0 24px 64px rgb(0 0 0/.35)`;
   const frame = document.createElement("iframe");
   const theme = getComputedStyle(document.documentElement).colorScheme.includes("dark") ? "dark" : "light";
   frame.src = `${address}#theme=${document.documentElement.dataset.theme ?? theme}&lang=${document.documentElement.lang}`;

@@ -5,7 +5,7 @@ import {
 } from "../../../shared/agent/tool-records.ts";
 import type { SessionQueueSnapshot } from "../../../shared/session/submission.ts";
 import { copyPlainData } from "../../core/storage/plain-copy.ts";
-import { queueAround } from "../../sessions/queue/mutation-results.ts";
+import { queueAround } from "../../sessions/queue/shorter-queues.ts";
 import { storedCheckpoint } from "./continuation-checkpoint.ts";
 
 export const checkpointEventType = "tool_loop.checkpoint";

@@ -1,18 +1,14 @@
 import type { ToolCallResult, ToolCallUse } from "../../../shared/agent/tool-records.ts";
+import { trimOutput } from "../../core/cut-text.ts";
 import { trimCommandOutput } from "./trim-command-output.ts";
 
 /** The text of a command-backed result; a failed run is told by the result's `is_error`, not here. */
 export function buildToolCallResultContent(label: string, stdout: string, stderr = "", terminalOutput = false): string {
-  const trim = terminalOutput ? trimCommandOutput : cutText;
+  const trim = terminalOutput ? trimCommandOutput : trimOutput;
   const lines = [`${label} completed.`];
   if (stdout.trim()) lines.push("", "Output:", trim(stdout, 24_000));
   if (stderr.trim()) lines.push("", "Stderr:", trim(stderr, 4_000));
   return lines.join("\n");
-}
-
-function cutText(text: string, limit: number): string {
-  // A cut inside a character leaves half of it, which no model request may carry.
-  return text.length > limit ? `${text.slice(0, limit).toWellFormed()}\n...[truncated]` : text;
 }
 
 const webSummaryBudgetExhausted =

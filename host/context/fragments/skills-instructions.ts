@@ -1,4 +1,4 @@
-import { textStart } from "../history/cut-text.ts";
+import { shorten } from "../../core/cut-text.ts";
 import { estimateTokenCount } from "../history/token-estimates.ts";
 
 /** A skill that the model may read with `skills_read`, which takes its id. */
@@ -22,12 +22,7 @@ export function fitCatalog(catalog: readonly SkillCatalogEntry[]): string[] {
   const entries = catalog.map(catalogEntry);
   if (estimateTokenCount(entries.join("\n")) <= CATALOG_BUDGET_TOKENS) return entries;
   const length = Math.max(leastDescriptionLength, Math.floor((2 * CATALOG_BUDGET_TOKENS) / catalog.length));
-  return catalog.map((skill) => {
-    const { description } = skill;
-    return description.length > length
-      ? catalogEntry({ ...skill, description: `${textStart(description, length)}…` })
-      : catalogEntry(skill);
-  });
+  return catalog.map((skill) => catalogEntry({ ...skill, description: shorten(skill.description, length) }));
 }
 
 function catalogEntry({ id, name, description }: SkillCatalogEntry): string {

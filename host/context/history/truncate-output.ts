@@ -1,4 +1,4 @@
-import { textEnd, textStart } from "./cut-text.ts";
+import { textEnd, textStart } from "../../core/cut-text.ts";
 import { estimateTokenCount } from "./token-estimates.ts";
 
 export const TOOL_OUTPUT_TOKEN_LIMIT = 10_000;

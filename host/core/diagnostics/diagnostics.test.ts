@@ -4,7 +4,6 @@ import { afterEach, beforeEach, expect, test, vi } from "vitest";
 import { CorvantaBackendHost } from "../../corvanta-backend-host.ts";
 import type { HostOptions } from "../../host-options.ts";
 import { createFolder } from "../../sessions/admission/working-host.fixture.ts";
-import type { LaterSubjects } from "../projection/unbuilt-subjects.ts";
 import type { ProviderTrace } from "./provider-trace.ts";
 
 let folder: string;
@@ -17,7 +16,7 @@ afterEach(() => {
 });
 
 function createHost(options: HostOptions = {}) {
-  const host: CorvantaBackendHost & LaterSubjects = new CorvantaBackendHost(join(folder, "state"), undefined, {
+  const host = new CorvantaBackendHost(join(folder, "state"), undefined, {
     debugLogRoot: join(folder, "logs"),
     ...options,
   });

@@ -1,7 +1,6 @@
 import { safeSupportId } from "../../../shared/account/support-id.ts";
 import type { CorvantaBackendHost } from "../../corvanta-backend-host.ts";
 import { nowIso } from "../clock.ts";
-import type { LaterSubjects } from "../projection/unbuilt-subjects.ts";
 import { createBoundedJsonlLog } from "../storage/bounded-jsonl-log.ts";
 
 const identifierMembers = [
@@ -19,7 +18,7 @@ const numberMembers = [
  * request is answered from. Answers whether the record was one.
  */
 export function logDramaMediaRecord(
-  host: CorvantaBackendHost & LaterSubjects,
+  host: CorvantaBackendHost,
   kind: string,
   sessionId: string,
   payload: Record<string, unknown>,

@@ -1,7 +1,6 @@
 import { randomUUID } from "node:crypto";
 import type { ToolCallUse } from "../../../shared/agent/tool-records.ts";
 import type { CorvantaBackendHost } from "../../corvanta-backend-host.ts";
-import type { LaterSubjects } from "../projection/unbuilt-subjects.ts";
 
 /** What may be told of a call to the WeCom connector: names and types, never a value. */
 export interface WecomCallDescription {
@@ -22,7 +21,7 @@ const undescribed: WecomCallDescription = {
 
 /** Records a call that was refused before anything was sent. */
 export function logWecomPolicyRejection(
-  host: CorvantaBackendHost & LaterSubjects,
+  host: CorvantaBackendHost,
   sessionId: string,
   call: ToolCallUse,
   errorCode: string,

@@ -1,15 +1,13 @@
 import type { Session } from "../../../shared/session/session.ts";
 import { openHost } from "../../sessions/admission/working-host.fixture.ts";
 import { sessionContext } from "../call-contexts.ts";
-import type { LaterSubjects } from "../projection/unbuilt-subjects.ts";
 import { createRuntimeSummary } from "../records/runtime-summary.ts";
 import { buildEmptyInitialSession } from "../records/session-builders.ts";
 import { createMessage } from "../records/session-message.ts";
 
 /** A host with one session in its first turn, and what it sends, logs and saves from then on. */
 export function startTurn() {
-  const { host: opened, events: sent } = openHost();
-  const host: typeof opened & LaterSubjects = opened;
+  const { host, events: sent } = openHost();
   const runtimeSummary = createRuntimeSummary("executing");
   const session: Session = {
     ...buildEmptyInitialSession({ id: "s", projectName: "", workspacePath: "/work", runtimeSummary }),

@@ -1,10 +1,9 @@
 import type { CorvantaBackendHost } from "../../corvanta-backend-host.ts";
-import type { LaterSubjects } from "../projection/unbuilt-subjects.ts";
 import { runtimeSummaryForSession } from "./session-summary.ts";
 import { createRuntimeStep } from "./steps/runtime-step.ts";
 
 /** Tells the page where the session's task chain is; one that has ended takes its permissions and its skill task along. */
-export function emitChainEvent(host: CorvantaBackendHost & LaterSubjects, sessionId: string): void {
+export function emitChainEvent(host: CorvantaBackendHost, sessionId: string): void {
   const chain = host.taskChains?.getChain(sessionId);
   const name = host.taskChains?.lastEventName(sessionId);
   if (!chain || !name) return;

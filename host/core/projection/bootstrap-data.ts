@@ -3,10 +3,10 @@ import type { BootstrapData } from "../../../shared/session/bootstrap-data.ts";
 import type { CompactionSnapshot } from "../../../shared/session/compaction-snapshot.ts";
 import type { Session } from "../../../shared/session/session.ts";
 import type { LocalCompactionSnapshot } from "../../context/compaction/compaction-state.ts";
+import type { CorvantaBackendHost } from "../../corvanta-backend-host.ts";
 import { sessionContext } from "../call-contexts.ts";
 import { createRuntimeSummary } from "../records/runtime-summary.ts";
-import type { ProjectionHost } from "./projection-host.ts";
-import { noPermissionAccess } from "./unbuilt-subjects.ts";
+import { permissionAccessOf } from "./permission-access.ts";
 
 const capabilityChecklist = [
   "Workspace picker and recent projects",
@@ -19,7 +19,7 @@ const capabilityChecklist = [
 ];
 
 /** The whole workbench, seen from the session that the page shows; without one from the session that worked last. */
-export function getBootstrapData(host: ProjectionHost, viewedSessionId?: string): BootstrapData {
+export function getBootstrapData(host: CorvantaBackendHost, viewedSessionId?: string): BootstrapData {
   const viewedId = isText(viewedSessionId) ? viewedSessionId.trim() : "";
   if (viewedId && !host.sessions.has(viewedId)) throw new Error(`Session ${viewedId} is not owned by this host.`);
   const session = host.sessions.get(viewedId || (host.activeSessionId ?? ""));
@@ -27,7 +27,7 @@ export function getBootstrapData(host: ProjectionHost, viewedSessionId?: string)
   return sessionContext.run(session.id, () => buildBootstrapPayload(host, host.attachRuntime(session)));
 }
 
-function buildBootstrapPayload(host: ProjectionHost, session: Session | null): BootstrapData {
+function buildBootstrapPayload(host: CorvantaBackendHost, session: Session | null): BootstrapData {
   host.providerSettings = host.providerService.getSettings();
   host.refreshRoutePolicy?.();
   host.refreshSkillRegistry?.();
@@ -76,16 +76,14 @@ function buildBootstrapPayload(host: ProjectionHost, session: Session | null): B
   };
 }
 
-function membersOfSession(host: ProjectionHost, session: Session | null) {
-  const permissionAccess = (owner: { sessionId: string; workspacePath: string } | null) =>
-    host.permissionAccess?.snapshot(owner) ?? noPermissionAccess;
+function membersOfSession(host: CorvantaBackendHost, session: Session | null) {
   if (!session) {
     return {
       semanticMemoryCandidates: [],
       compaction: null,
       taskChain: null,
       queue: null,
-      permissionAccess: permissionAccess(null),
+      permissionAccess: permissionAccessOf(host, null),
     };
   }
   const { id, workspacePath } = session;
@@ -98,7 +96,7 @@ function membersOfSession(host: ProjectionHost, session: Session | null) {
     compaction: compaction ? sharedCompactionSnapshot(compaction) : null,
     taskChain: host.taskChains?.getChain(id) ?? null,
     queue: host.sessionInboxSnapshots.get(id) ?? host.getSessionInbox(id).snapshot(),
-    permissionAccess: permissionAccess(workspacePath ? { sessionId: id, workspacePath } : null),
+    permissionAccess: permissionAccessOf(host, workspacePath ? { sessionId: id, workspacePath } : null),
   };
 }
 

@@ -1,9 +1,9 @@
 import type { DiagnosticsSnapshot } from "../../../shared/session/bootstrap-data.ts";
+import type { CorvantaBackendHost } from "../../corvanta-backend-host.ts";
 import { shellLogPath } from "../diagnostics/diagnostics-state.ts";
-import type { ProjectionHost } from "./projection-host.ts";
 
 /** Where the workbench's state and logs lie, and which of the logs this run writes. */
-export function getDiagnosticsSnapshot(host: ProjectionHost): DiagnosticsSnapshot {
+export function getDiagnosticsSnapshot(host: CorvantaBackendHost): DiagnosticsSnapshot {
   const { sessionLog } = host;
   const logPath = shellLogPath(host.storageRoot);
   const evaluationRoot = sessionLog.getEvaluationLogRoot();

@@ -6,12 +6,8 @@ import { createFolder, openHost } from "../../sessions/admission/working-host.fi
 import { sessionContext } from "../call-contexts.ts";
 import { createRuntimeSummary } from "../records/runtime-summary.ts";
 import { createAutomationTask } from "../workbench/defaults/automation-task.ts";
-import type { LaterSubjects } from "./unbuilt-subjects.ts";
 
-function open() {
-  const { host } = openHost();
-  return host as typeof host & LaterSubjects;
-}
+const open = () => openHost().host;
 
 test("a workbench without a session starts ready for the first task", () => {
   const bootstrap = open().getBootstrapData(" ");

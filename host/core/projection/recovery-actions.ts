@@ -1,6 +1,7 @@
 import type { ProviderSettings } from "../../../shared/providers/provider-settings.ts";
 import type { RecoveryResult } from "../../../shared/session/bootstrap-data.ts";
 import type { AutomationTask } from "../../../shared/session/workbench-records.ts";
+import type { CorvantaBackendHost } from "../../corvanta-backend-host.ts";
 import {
   buildCommitSuggestion,
   collectWorkspaceContext,
@@ -9,13 +10,12 @@ import {
 } from "../../sessions/attachment/workspace-planning.ts";
 import { nowIso } from "../clock.ts";
 import { createDefaultAccountAuthState } from "../workbench/defaults/workbench-policies.ts";
-import type { ProjectionHost } from "./projection-host.ts";
 
 const noWorkspace = "No workspace is currently selected.";
 const mostTasksAtOnce = 8;
 
 /** Each answers the line that the page shows. */
-const recoveryActions: Record<string, (host: ProjectionHost) => string | Promise<string>> = {
+const recoveryActions: Record<string, (host: CorvantaBackendHost) => string | Promise<string>> = {
   "refresh-workspace": refreshWorkspace,
   "reset-thread": resetThread,
   "reset-provider-route": resetProviderRoute,
@@ -28,7 +28,7 @@ const recoveryActions: Record<string, (host: ProjectionHost) => string | Promise
   "account-sync": syncAccountUsage,
 };
 
-export async function runRecoveryAction(host: ProjectionHost, action: string): Promise<RecoveryResult> {
+export async function runRecoveryAction(host: CorvantaBackendHost, action: string): Promise<RecoveryResult> {
   if (!Object.hasOwn(recoveryActions, action)) throw new Error(`Unknown recovery action: ${action}`);
   const message = await recoveryActions[action]!(host);
   host.refreshRoutePolicy?.();
@@ -44,7 +44,7 @@ export async function runRecoveryAction(host: ProjectionHost, action: string): P
   };
 }
 
-function refreshWorkspace(host: ProjectionHost): string {
+function refreshWorkspace(host: CorvantaBackendHost): string {
   const { activeProject } = host;
   const blockingReason = activeProject.path ? null : noWorkspace;
   const prompt = host.getLatestPromptSummary();
@@ -57,12 +57,12 @@ function refreshWorkspace(host: ProjectionHost): string {
   return blockingReason ?? "Workspace context was refreshed from disk.";
 }
 
-async function resetThread(host: ProjectionHost): Promise<string> {
+async function resetThread(host: CorvantaBackendHost): Promise<string> {
   await host.createSessionDraft();
   return "A fresh thread was created and set as active.";
 }
 
-function resetProviderRoute(host: ProjectionHost): string {
+function resetProviderRoute(host: CorvantaBackendHost): string {
   const { providerService } = host;
   host.providerSettings = providerService.updateSettings(withoutRoutes(providerService.getSettings()));
   host.providerRuntimeStatus = {
@@ -87,14 +87,14 @@ function withoutRoutes(settings: ProviderSettings): ProviderSettings {
   };
 }
 
-function clearCommandHistory(host: ProjectionHost): string {
+function clearCommandHistory(host: CorvantaBackendHost): string {
   host.executionHistory = [];
   planOn(host, "Continue the task after clearing command history.");
   return "Command history was cleared for this local shell.";
 }
 
 /** One after the other: each may change what the next one finds, and the background cycle may take one meanwhile. */
-async function runQueuedTasks(host: ProjectionHost, most: number): Promise<string> {
+async function runQueuedTasks(host: CorvantaBackendHost, most: number): Promise<string> {
   const isQueued = ({ status }: AutomationTask) => status === "queued";
   const results: string[] = [];
   for (const { id } of host.automationQueue.filter(isQueued).slice(0, most)) {
@@ -107,7 +107,7 @@ async function runQueuedTasks(host: ProjectionHost, most: number): Promise<strin
   return results.join(" ");
 }
 
-function retryFailedTasks(host: ProjectionHost): string {
+function retryFailedTasks(host: CorvantaBackendHost): string {
   const failed = host.automationQueue.filter(
     ({ status, retryable, attempts, maxAttempts }) => status === "failed" && retryable && attempts < maxAttempts,
   );
@@ -121,25 +121,25 @@ function retryFailedTasks(host: ProjectionHost): string {
   return detail;
 }
 
-function clearCompletedTasks(host: ProjectionHost): string {
+function clearCompletedTasks(host: CorvantaBackendHost): string {
   const kept = host.automationQueue.filter(({ status }) => status !== "done");
   const removed = host.automationQueue.length - kept.length;
   host.automationQueue = kept;
   return removed > 0 ? `Removed ${removed} completed automation task(s).` : "No completed automation task to clear.";
 }
 
-function syncAccountUsage(host: ProjectionHost): string {
+function syncAccountUsage(host: CorvantaBackendHost): string {
   if (!host.syncAccountUsage) throw new Error("Synchronising the account usage is not built yet.");
   return host.syncAccountUsage();
 }
 
-function changeTask(host: ProjectionHost, task: AutomationTask, change: Partial<AutomationTask>): AutomationTask {
+function changeTask(host: CorvantaBackendHost, task: AutomationTask, change: Partial<AutomationTask>): AutomationTask {
   const changed = { ...task, ...change, updatedAt: nowIso() };
   host.automationQueue = host.automationQueue.map((other) => (other.id === task.id ? changed : other));
   return changed;
 }
 
-function planOn(host: ProjectionHost, nextStep: string, blockingReason: string | null = null): void {
+function planOn(host: CorvantaBackendHost, nextStep: string, blockingReason: string | null = null): void {
   host.setRuntimeSummary("planning", {
     currentPhase: "Planning",
     nextStep: host.nextStepFromOutline(nextStep),

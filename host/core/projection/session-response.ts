@@ -2,19 +2,19 @@ import { randomUUID } from "node:crypto";
 import type { RuntimeSnapshot } from "../../../shared/session/execution.ts";
 import type { Session } from "../../../shared/session/session.ts";
 import type { SessionResponse } from "../../../shared/session/session-response.ts";
+import type { CorvantaBackendHost } from "../../corvanta-backend-host.ts";
 import type { SessionExecutionRuntime } from "../../sessions/runtime/session-runtime.ts";
 import { sessionContext } from "../call-contexts.ts";
 import { buildProjectSummary } from "../records/project-summary.ts";
 import { lifecycleFromRuntime } from "../records/runtime-summary.ts";
 import { buildDraftSession } from "../records/session-builders.ts";
 import { createMessage } from "../records/session-message.ts";
-import type { ProjectionHost } from "./projection-host.ts";
-import { noPermissionAccess } from "./unbuilt-subjects.ts";
+import { permissionAccessOf } from "./permission-access.ts";
 
 const unavailableTitle = "Session unavailable";
 
 /** The answer of every operation on a session. It is composed in the session's own context, as others may be at work. */
-export function composeResponse(host: ProjectionHost, session: Session): SessionResponse {
+export function composeResponse(host: CorvantaBackendHost, session: Session): SessionResponse {
   if (sessionContext.getStore() !== session.id) {
     return sessionContext.run(session.id, () => composeResponse(host, session));
   }
@@ -25,7 +25,7 @@ export function composeResponse(host: ProjectionHost, session: Session): Session
   const shown = runtime.snapshot();
   const projection = host.buildSessionLifecycleProjection(session.id, undefined, undefined, shown) ?? undefined;
   return {
-    permissionAccess: host.permissionAccess?.snapshot(null) ?? noPermissionAccess,
+    permissionAccess: permissionAccessOf(host, null),
     session: attached,
     workspaceContext: shown.workspaceContext ?? host.workspaceContext,
     executionOutline: shown.executionOutline ?? host.executionOutline,
@@ -42,7 +42,7 @@ export function composeResponse(host: ProjectionHost, session: Session): Session
 
 /** The answer where a session, or the owner of the work that the page refers to, is gone; the reason is shown in it. */
 export function composeUnavailableResponse(
-  host: ProjectionHost,
+  host: CorvantaBackendHost,
   sessionId: string | null,
   reason: string,
 ): SessionResponse {
@@ -68,7 +68,7 @@ export function composeUnavailableResponse(
  * and one that was opened without anything to show takes over what the record shows.
  */
 export function getLiveContinuationOwner(
-  host: Pick<ProjectionHost, "sessions" | "sessionRuntimeRegistry">,
+  host: Pick<CorvantaBackendHost, "sessions" | "sessionRuntimeRegistry">,
   sessionId: string,
 ): { session: Session; runtime: SessionExecutionRuntime } | null {
   const session = host.sessions.get(sessionId);
@@ -83,7 +83,7 @@ export function getLiveContinuationOwner(
   return { session, runtime };
 }
 
-function workbenchMembers(host: ProjectionHost, sessionId: string) {
+function workbenchMembers(host: CorvantaBackendHost, sessionId: string) {
   return {
     approvalHistory: host.approvalHistory.filter((entry) => entry.sessionId === sessionId),
     permissionPolicy: host.permissionPolicy,
@@ -97,7 +97,7 @@ function workbenchMembers(host: ProjectionHost, sessionId: string) {
   };
 }
 
-function unavailableSession(host: ProjectionHost, sessionId: string | null, reason: string): Session {
+function unavailableSession(host: CorvantaBackendHost, sessionId: string | null, reason: string): Session {
   const { name, path } = host.ambientActiveProject;
   const draft = buildDraftSession({
     id: sessionId || `session-unavailable-${randomUUID()}`,

@@ -1,9 +1,9 @@
 import type { WorkbenchSignal } from "../../../shared/session/workbench-records.ts";
+import type { CorvantaBackendHost } from "../../corvanta-backend-host.ts";
 import { describeProviderRoute } from "../../providers/settings/route-description.ts";
-import type { ProjectionHost } from "./projection-host.ts";
 
 /** The status lines of the workbench, after the given prompt. The caller stores them as `signals`. */
-export function buildSignals(host: ProjectionHost, prompt: string): WorkbenchSignal[] {
+export function buildSignals(host: CorvantaBackendHost, prompt: string): WorkbenchSignal[] {
   host.refreshPermissionPolicy?.();
   const session = host.sessions.get(host.sessionScopedStateId() ?? "");
   const { runtimeSummary, permissionPolicy, routePolicy, accountAuth } = host;
@@ -41,13 +41,13 @@ export function buildSignals(host: ProjectionHost, prompt: string): WorkbenchSig
   return Object.entries(values).map(([title, value]) => ({ title, value }));
 }
 
-function providerRoute({ providerRuntimeStatus, providerSettings }: ProjectionHost): string {
+function providerRoute({ providerRuntimeStatus, providerSettings }: CorvantaBackendHost): string {
   if (providerRuntimeStatus.routeLabel) return providerRuntimeStatus.routeLabel;
   const { configured, label, detail } = describeProviderRoute(providerSettings);
   return configured ? `${label} / ${detail}` : "Local runbook fallback";
 }
 
-function providerStatus({ providerRuntimeStatus: { healthy, mode } }: ProjectionHost): string {
+function providerStatus({ providerRuntimeStatus: { healthy, mode } }: CorvantaBackendHost): string {
   if (!healthy) return "Attention required";
   return mode === "provider" ? "Live route healthy" : "Fallback ready";
 }

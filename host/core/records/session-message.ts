@@ -1,7 +1,9 @@
 import type { MessageBlock } from "../../../shared/session/message-block.ts";
 import type { MessageRole, Session, SessionMessage } from "../../../shared/session/session.ts";
+import { messageTimeLabel } from "../../../shared/time-labels.ts";
 import { sessionContext } from "../call-contexts.ts";
-import { messageTimeLabel, timedId } from "../clock.ts";
+import { timedId } from "../clock.ts";
+import { textStart } from "../cut-text.ts";
 
 const MAX_TITLE_LENGTH = 120;
 
@@ -37,9 +39,7 @@ export function getLatestPromptSummary(host: {
 export function deriveSessionTitle(prompt: string, fallback: string): string {
   const line = prompt.trim().split(/[\r\n]/, 1)[0] ?? "";
   const title = line.replace(/\s+/g, " ").trim();
-  if (title.length <= MAX_TITLE_LENGTH) return title || fallback;
-  // Cut before a character that takes two code units, never through it.
-  return title.slice(0, MAX_TITLE_LENGTH).replace(/[\uD800-\uDBFF]$/, "");
+  return textStart(title, MAX_TITLE_LENGTH) || fallback;
 }
 
 /** The title that a session takes from its first prompt; a name that the user gave stays. */

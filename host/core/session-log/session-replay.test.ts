@@ -1,4 +1,5 @@
 import { expect, test } from "vitest";
+import { createProviderContinuationCheckpoint } from "../../agent/checkpoints/continuation-checkpoint.ts";
 import { replayContextItems } from "./context-replay.ts";
 import type { SessionEvent } from "./session-event.ts";
 import { replaySessionEvents } from "./session-replay.ts";
@@ -104,6 +105,11 @@ test.each([
   expect(replayed.compactionState).toEqual(taken ? compactionState : null);
 });
 
+const continuation = {
+  previousAssistantContent: "",
+  previousToolCalls: [{ id: "c1", name: "read_file", input: {} }],
+  toolResults: [{ tool_use_id: "c1", content: "first" }],
+};
 const checkpoint = {
   schemaVersion: 1,
   sessionId: "a",
@@ -113,9 +119,7 @@ const checkpoint = {
   prompt: "",
   workspacePath: "/work/Site/",
   frozenRoute: null,
-  previousAssistantContent: "",
-  previousToolCalls: [{ id: "c1", name: "read_file", input: {} }],
-  toolResults: [{ tool_use_id: "c1", content: "first" }],
+  ...continuation,
   completedToolCallIds: ["c1"],
   toolLoopCount: 1,
   createdAt: at,
@@ -138,48 +142,12 @@ test("the newest checkpoint of a turn is the one to resume from until it is cons
   expect(replay(newest, checkpointEvent({ operationId: "o2" })).state.toolLoopCheckpoint?.operationId).toBe("o2");
 });
 
-const resumeState = {
-  frame: {
-    displayPrompt: "",
-    promptWithAttachments: "",
-    providerPromptWithStagePreflight: "",
-    internalTurn: null,
-    promptAttachments: [],
-    imageAttachmentIntent: "none",
-    isWebsiteClonerTurn: false,
-    isGameLiveDemoTurn: false,
-    suppressNetworkSearch: false,
-    providerGenerationAgentRole: null,
-  },
-  submitStartedAt: 0,
-  promiseContinuationInjected: false,
-  toolLoopTerminalFallbackAttempted: false,
-  noProgressBudgetExhausted: false,
-  videoCorvantaVerifiedMp4: false,
-  videoCorvantaRenderMissing: false,
-  sideEffectCorrectionAttempted: false,
-  promptCorvantaToolCorrectionAttempted: false,
-  llmWikiToolCorrectionAttempted: false,
-  feishuDocToolCorrectionAttempted: false,
-  consecutiveNoProgressToolRounds: 0,
-  lastEditFileFailureUserMessage: null,
-  toolCallFailureMemo: [],
-  searchWebTopicAttempts: [],
-  toolCallSuccessCalls: [],
-  toolCallSuccessCache: [],
-  noProgressExecutedToolCalls: [],
-  noProgressExecutedToolResults: [],
-  lastExecutedToolCalls: [],
-  lastExecutedToolResults: [],
-  infoToolLoopStepId: null,
-  fetchUrl403Domains: [],
-  evidenceSnapshot: null,
-  nextRequest: {
-    prompt: "",
-    position: "loop",
-    continuation: { previousAssistantContent: "", previousToolCalls: [], toolResults: [] },
-  },
-};
+const { resumeState } = createProviderContinuationCheckpoint({
+  ...checkpoint,
+  requestPrompt: "",
+  continuation,
+  attachments: [],
+});
 
 test.each([
   ["fits", {}, true],

@@ -1,9 +1,10 @@
-import { readdirSync, readFileSync, writeFileSync } from "node:fs";
+import { mkdirSync, readdirSync, readFileSync, rmdirSync, writeFileSync } from "node:fs";
 import { join } from "node:path";
 import { setImmediate, setTimeout } from "node:timers/promises";
 import { expect, test, vi } from "vitest";
 import { CorvantaBackendHost } from "../../corvanta-backend-host.ts";
 import { createFolder, openHost } from "../../sessions/admission/working-host.fixture.ts";
+import { sessionContext } from "../call-contexts.ts";
 import { createSecretBox } from "../storage/secret-box.ts";
 
 const stateFile = (folder: string) => join(folder, "workbench-state.json");
@@ -80,6 +81,27 @@ test("a save outranks one in the background that is still collecting the session
   host.persist();
   await outdated;
   expect(storedState(folder).sessions[0].summary).toBe("changed meanwhile");
+});
+
+test("a save tells of the workbench, whichever thread asks for it, and outlives a log that can't be written", () => {
+  const { host, folder } = openHost();
+  const [mine, other] = [`${folder}/mine`, `${folder}/other`];
+  const thread = host.createSessionDraft(other);
+  host.selectWorkspace(mine);
+  sessionContext.run(thread.id, () => host.persist());
+  expect(storedState(folder).activeProject.path).toBe(mine);
+
+  const warn = vi.spyOn(console, "warn").mockReturnValue();
+  thread.messages.push({ id: "question", role: "user", title: "You", content: "Hello", timestampLabel: "" });
+  const { path } = host.getSessionEventLog(thread.id);
+  mkdirSync(path, { recursive: true });
+  host.persist();
+  host.persist();
+  expect(storedState(folder).sessions[0].messages.at(-1).content).toBe("Hello");
+  expect(warn).toHaveBeenCalledOnce();
+  rmdirSync(path);
+  new CorvantaBackendHost(folder).persist();
+  expect(readFileSync(path, "utf8")).toContain("Hello");
 });
 
 test("after its end the host begins nothing more, and the next one finds the running prompt interrupted", async () => {

@@ -1,4 +1,5 @@
 import { isNonBlank, isRecord, isText } from "../../../shared/rules.ts";
+import { textStart } from "../../core/cut-text.ts";
 import { type ProviderRequestRecord, parseProviderRequests } from "../../velmora/media/provider-diagnostics.ts";
 
 /** What the relay said of a failure. */
@@ -44,7 +45,7 @@ export async function readRelayFailure(response: Response): Promise<RelayFailure
   return {
     statusCode: response.status,
     ...(isText(code) && { relayCode: code }),
-    ...(isNonBlank(message) && { relayMessage: message.trim().slice(0, 500).toWellFormed() }),
+    ...(isNonBlank(message) && { relayMessage: textStart(message.trim(), 500) }),
     ...(Object.keys(details).length > 0 && { details }),
     ...(isFiniteNumber(upstreamStatus) && { upstreamStatus }),
     ...(isText(failureKind) && failureKind && { failureKind }),

@@ -1,8 +1,8 @@
 // How requests travel to the operator relay and how its answers are read.
+import type { ConnectionReport } from "../../../shared/providers/connection-report.ts";
 import type { WebToolSettings } from "../../../shared/providers/provider-settings.ts";
 import { isRecord } from "../../../shared/rules.ts";
 import type { WalletCredentials } from "../../velmora/stores/wallet-store.ts";
-import type { ConnectionTestResult } from "../service/connection-tests.ts";
 import {
   type RelayFailureReport,
   RelayUnavailableError,
@@ -110,7 +110,7 @@ export function unavailable(label: string, reason: string, report?: RelayFailure
 export async function relayHealthCheck(
   relay: Relay,
   { timeoutMs = 10_000, fetchImpl = fetch }: RelayOptions = {},
-): Promise<ConnectionTestResult> {
+): Promise<ConnectionReport> {
   const base = relayBase(relay);
   if (!base) return { ok: false, latencyMs: 0, error: "network" };
   const startedAt = performance.now();

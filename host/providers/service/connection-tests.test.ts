@@ -1,6 +1,7 @@
 import { afterEach, beforeEach, expect, test } from "vitest";
-import { practiceKey, type StandInGateway, startStandInGateway } from "../../../dev/gateway/stand-in-gateway.ts";
+import { type StandInGateway, startStandInGateway } from "../../../dev/gateway/stand-in-gateway.ts";
 import type { ProviderConfig } from "../../../shared/providers/provider-settings.ts";
+import { ownProvider } from "../own-provider.fixture.ts";
 import { createDefaultProviderSettings, normalizeProviderSettings } from "../settings/provider-settings.ts";
 import { classifyConnectionTestError } from "./connection-tests.ts";
 import { ProviderService } from "./provider-service.ts";
@@ -9,15 +10,7 @@ let gateway: StandInGateway;
 let provider: ProviderConfig;
 beforeEach(async () => {
   gateway = await startStandInGateway();
-  provider = {
-    id: "own",
-    kind: "openai-compatible",
-    name: "",
-    baseUrl: `${gateway.origin}/v1/`,
-    apiKey: practiceKey,
-    model: "gpt-6.1-sol",
-    enabled: false,
-  };
+  provider = { ...ownProvider(gateway), baseUrl: `${gateway.origin}/v1/`, enabled: false };
 });
 afterEach(() => gateway.close());
 

@@ -1,5 +1,8 @@
 // Lets a person try a provider or the relay before relying on it. Nothing of the answers is kept.
+
+import type { ConnectionReport } from "../../../shared/providers/connection-report.ts";
 import type { ProviderConfig } from "../../../shared/providers/provider-settings.ts";
+import { textStart } from "../../core/cut-text.ts";
 import { type Relay, relayHealthCheck } from "../relay/relay-request.ts";
 import { applyAnthropicAuthHeaders, structuredHeaders } from "../settings/provider-headers.ts";
 import { normalizeProviderConfig } from "../settings/provider-settings.ts";
@@ -11,21 +14,12 @@ import { hasOpenAIStyle } from "./route-resolution.ts";
 const CONNECTION_TEST_TIMEOUT_MS = 10_000;
 const longestError = 200;
 
-export interface ConnectionTestResult {
-  ok: boolean;
-  /** Present when a response arrived, whatever it said. */
-  statusCode?: number;
-  latencyMs: number;
-  /** "timeout", "network" or what the failure says; present when no response arrived. */
-  error?: string;
-}
-
 /** Tests a provider as it stands in the form. Some have no list of models, so a chat of one token decides there. */
 export async function testConnection(
   service: ProviderService,
   edited: ProviderConfig,
   { forceChatProbe = false }: { forceChatProbe?: boolean } = {},
-): Promise<ConnectionTestResult> {
+): Promise<ConnectionReport> {
   const provider = await service.materializeProvider(normalizeProviderConfig(edited));
   const isAnthropic = !hasOpenAIStyle(provider);
   if (!forceChatProbe) {
@@ -43,7 +37,7 @@ export function runChatCompletionProbe(
   service: ProviderService,
   provider: ProviderConfig,
   isAnthropic: boolean,
-): Promise<ConnectionTestResult> {
+): Promise<ConnectionReport> {
   const { baseUrl, model, apiKey } = provider;
   const request = {
     method: "POST",
@@ -61,7 +55,7 @@ export async function runConnectionProbe(
   address: string,
   request: RequestInit,
   apiKey: string,
-): Promise<ConnectionTestResult> {
+): Promise<ConnectionReport> {
   const startedAt = performance.now();
   const latencyMs = () => Math.round(performance.now() - startedAt);
   try {
@@ -75,12 +69,12 @@ export async function runConnectionProbe(
   }
 }
 
-export function testWebRelay(service: ProviderService, relay: Relay): Promise<ConnectionTestResult> {
+export function testWebRelay(service: ProviderService, relay: Relay): Promise<ConnectionReport> {
   return relayHealthCheck(relay, { fetchImpl: service.testFetchImpl });
 }
 
 export function classifyConnectionTestError(error: unknown, apiKey: string): string {
   if (!(error instanceof Error)) return "network";
   if (error.name === "AbortError" || /timeout/i.test(`${error.name} ${error.message}`)) return "timeout";
-  return failureMessage(error, apiKey).trim().slice(0, longestError).toWellFormed() || "network";
+  return textStart(failureMessage(error, apiKey).trim(), longestError) || "network";
 }

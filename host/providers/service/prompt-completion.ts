@@ -42,9 +42,11 @@ export async function completePrompt(
 
   const { compatibleStyle } = getProviderDefinition(provider.kind);
   const protocol = frozenRoute?.requestProtocol ?? options.requestProtocol ?? compatibleStyle;
+  let { apiKey } = provider;
   try {
     validateProviderRequestOptions(options);
     const routed = { ...(await service.materializeProvider(provider)), model };
+    apiKey = routed.apiKey;
     const assembly = buildRequestAssembly(prompt, workspacePath, context, options);
     const toolDefinitions = options.toolDefinitions ?? service.toolCatalogue();
     const answer =
@@ -58,7 +60,7 @@ export async function completePrompt(
       routeKind: "reasoning",
       providerLabel,
       content: buildFallbackContent(error),
-      errorDetail: failureMessage(error, provider.apiKey),
+      errorDetail: failureMessage(error, apiKey),
       healthy: false,
       reason: "provider_request_failed",
     };

@@ -1,10 +1,11 @@
 import { mkdtemp, rm, writeFile } from "node:fs/promises";
 import { tmpdir } from "node:os";
 import { join } from "node:path";
-import { afterEach, beforeEach, expect, test } from "vitest";
+import { afterEach, beforeEach, expect, test, vi } from "vitest";
 import { practiceKey, type StandInGateway, startStandInGateway } from "../../../dev/gateway/stand-in-gateway.ts";
 import type { FrozenProviderRoute } from "../../../shared/providers/frozen-provider-route.ts";
 import type { ProviderConfig, ProviderSettings } from "../../../shared/providers/provider-settings.ts";
+import { ownProvider } from "../own-provider.fixture.ts";
 import { normalizeProviderSettings } from "../settings/provider-settings.ts";
 import { buildProviderRouteFingerprint } from "../settings/route-fingerprint.ts";
 import type { PromptRequestOptions } from "./prompt-completion.ts";
@@ -17,15 +18,7 @@ let service: ProviderService;
 let credential: string;
 beforeEach(async () => {
   gateway = await startStandInGateway();
-  provider = {
-    id: "own",
-    kind: "openai-compatible",
-    name: "Own",
-    baseUrl: gateway.origin,
-    apiKey: practiceKey,
-    model: "gpt-6.1-sol",
-    enabled: true,
-  };
+  provider = ownProvider(gateway);
   const unbound = { providerId: null, model: "" };
   settings = normalizeProviderSettings({
     activeProviderId: "own",
@@ -150,6 +143,29 @@ test("a referenced key is looked up for the request", async () => {
   credential = ` ${practiceKey} `;
   expect(await complete()).toMatchObject({ reason: "live" });
   expect(provider.apiKey).toBe("");
+});
+
+test("no failure holds the key, whichever server repeats it", async () => {
+  Object.assign(provider, { apiKey: "", credentialRef: "velmora-primary", model: "gpt-6.1-sol" });
+  settings.modelBindings.embedding = { providerId: "own", model: "text-embedding-3-small" };
+  credential = practiceKey;
+  const refusal = { status: 401, body: `{"error":{"message":"Incorrect key: ${practiceKey}"}}` };
+  gateway.scriptReplies(refusal, refusal);
+  for (const path of ["/v1/embeddings", "/v1/images/generations"]) gateway.scriptAnswers(path, refusal);
+  vi.spyOn(console, "error").mockReturnValue();
+  const messageOf = (request: Promise<unknown>) => request.then(String, ({ message }: Error) => message);
+  const failures = [
+    (await complete()).errorDetail,
+    await messageOf(service.completeStructuredPrompt("", "", { validate: String })),
+    await messageOf(service.embedTexts(["a"])),
+    await messageOf(service.generateImage("a cat")),
+  ];
+  credential = `${practiceKey.slice(0, 9)}\nbroken`;
+  failures.push(await messageOf(service.embedTexts(["a"])), await messageOf(service.generateImage("a cat")));
+  for (const failure of failures) {
+    expect(failure).toContain("[redacted]");
+    expect(failure).not.toContain(practiceKey.slice(0, 9));
+  }
 });
 
 test("a structured answer may be repaired once", async () => {

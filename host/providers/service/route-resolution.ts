@@ -8,11 +8,8 @@ import {
   type ProviderSettings,
 } from "../../../shared/providers/provider-settings.ts";
 import { StructuredProviderError } from "../provider-errors.ts";
+import { type ReadinessGap, validateProviderReadiness } from "../settings/provider-readiness.ts";
 import { buildProviderRouteFingerprint } from "../settings/route-fingerprint.ts";
-
-/** What a route lacks; people read these words. */
-export type ReadinessGap =
-  "API key" | "Base URL" | "Model" | "Provider configuration" | "OpenAI-compatible vision protocol" | "Provider";
 
 export interface ResolvedProviderRoute {
   routeKind: ModelRouteKind;
@@ -70,15 +67,6 @@ export function resolveVisionRoute(
     route.missing.push("OpenAI-compatible vision protocol");
   }
   return route;
-}
-
-export function validateProviderReadiness(provider: ProviderConfig, model = provider.model): ReadinessGap[] {
-  const needsKey = getProviderDefinition(provider.kind).requiresApiKey && !provider.credentialRef;
-  const gaps: ReadinessGap[] = [];
-  if (needsKey && !provider.apiKey.trim()) gaps.push("API key");
-  if (!provider.baseUrl.trim()) gaps.push("Base URL");
-  if (!model.trim()) gaps.push("Model");
-  return gaps;
 }
 
 export function hasOpenAIStyle(provider: ProviderConfig): boolean {

@@ -3,7 +3,7 @@ import { join } from "node:path";
 import type { ProviderSettings } from "../../../shared/providers/provider-settings.ts";
 import { uniqueMoment } from "../../core/clock.ts";
 import { writeFileAtomicSync } from "../../core/storage/atomic-file.ts";
-import type { SecretBox } from "../../core/storage/secret-box.ts";
+import { noSecureStorage, type SecretBox } from "../../core/storage/secret-box.ts";
 import {
   mapProviderSecrets,
   openProviderSecrets,
@@ -14,7 +14,6 @@ import {
 import { createDefaultProviderSettings, normalizeProviderSettings } from "./provider-settings.ts";
 
 const fileName = "provider-settings.json";
-const noSecureStorage: SecretBox = { available: false, seal: () => "", open: () => "" };
 
 interface StoredSettings {
   /** The file's content as it stands. */
@@ -24,11 +23,16 @@ interface StoredSettings {
   isLegacy: boolean;
 }
 
-/** The provider settings in their file. Nothing is cached: whoever reads sees what was written last. */
+/** The provider settings in their file, which is read anew each time. */
 export class ProviderStore {
   readonly #file: string;
   readonly #legacyFile: string | undefined;
   readonly #box: SecretBox;
+  /**
+   * Stands in for the file while that can't be read: the workbench keeps what it is told here, and the next start would
+   * write it over a file that is whole.
+   */
+  #latest: ProviderSettings | undefined;
   /** Keys that could not be sealed and so are in no file, by their owners. */
   #unsealed = new Map<string, string>();
   readonly #warnings = new Set<string>();
@@ -39,23 +43,27 @@ export class ProviderStore {
     this.#box = box;
   }
 
-  /** Never fails: the defaults stand in for settings that cannot be read. */
+  /** Never fails: the latest settings stand in for those that cannot be read, and at first the defaults. */
   read(): ProviderSettings {
+    const known = this.#latest ?? createDefaultProviderSettings();
     try {
       const stored = this.#load();
-      if (stored) return this.#open(stored);
-      const defaults = createDefaultProviderSettings();
-      this.write(defaults);
-      return defaults;
+      if (!stored) {
+        this.write(known);
+        return known;
+      }
+      this.#latest = this.#open(stored);
+      return this.#latest;
     } catch (error) {
       // What keeps the file from being read may pass, so nothing is written over it.
-      this.#warn("The provider settings could not be read or created; the defaults are used for now.", error);
-      return createDefaultProviderSettings();
+      this.#warn("The provider settings could not be read or created; the latest ones are used for now.", error);
+      return known;
     }
   }
 
   write(settings: ProviderSettings): ProviderSettings {
     const normalized = stripReferencedProviderSecrets(normalizeProviderSettings(settings));
+    this.#latest = normalized;
     const sealed = sealProviderSecrets(normalized, this.#load()?.sealed, this.#box);
     this.#save(sealed);
     this.#unsealed = leftOut(normalized, sealed);

@@ -1,10 +1,10 @@
-import { getProviderDefinition } from "../../../shared/providers/provider-definitions.ts";
 import {
   getActiveProvider,
   type ModelRouteKind,
   type ProviderConfig,
   type ProviderSettings,
 } from "../../../shared/providers/provider-settings.ts";
+import { validateProviderReadiness } from "./provider-readiness.ts";
 
 export interface ProviderRouteDescription {
   label: string;
@@ -32,15 +32,6 @@ export function describeProviderRoute(settings: ProviderSettings): ProviderRoute
       `Vision ${routeLabel("vision", vision)}`,
       embedding ? `Embedding ${routeLabel("embedding", embedding)}` : "Embedding pending",
     ].join(" | "),
-    configured: isConfigured(active),
+    configured: validateProviderReadiness(active).length === 0,
   };
-}
-
-function isConfigured(provider: ProviderConfig): boolean {
-  const hasKey = provider.apiKey.trim() !== "" || Boolean(provider.credentialRef);
-  return (
-    provider.baseUrl.trim() !== "" &&
-    provider.model.trim() !== "" &&
-    (hasKey || !getProviderDefinition(provider.kind).requiresApiKey)
-  );
 }

@@ -1,6 +1,7 @@
 import { afterEach, beforeEach, expect, test } from "vitest";
-import { practiceKey, type StandInGateway, startStandInGateway } from "../../../dev/gateway/stand-in-gateway.ts";
+import { type StandInGateway, startStandInGateway } from "../../../dev/gateway/stand-in-gateway.ts";
 import type { ProviderConfig } from "../../../shared/providers/provider-settings.ts";
+import { ownProvider } from "../own-provider.fixture.ts";
 import type { TokenUsage } from "../transport/token-usage.ts";
 import { type StructuredRequestOptions, validateStructuredOptions } from "./structured-options.ts";
 import { requestStructuredProviderWithRetries } from "./structured-request.ts";
@@ -9,15 +10,7 @@ let gateway: StandInGateway;
 let provider: ProviderConfig;
 beforeEach(async () => {
   gateway = await startStandInGateway();
-  provider = {
-    id: "provider-own",
-    kind: "openai-compatible",
-    name: "Own",
-    baseUrl: gateway.origin,
-    apiKey: practiceKey,
-    model: "gpt-6.1-sol",
-    enabled: true,
-  };
+  provider = ownProvider(gateway);
 });
 afterEach(() => gateway.close());
 

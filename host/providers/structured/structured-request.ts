@@ -99,7 +99,7 @@ async function exchange(
   const reading = readBoundedResponse(response, maxResponseBytes, signal);
   const body = await settle(reading, "Structured provider response body failed");
   if (response.ok) return body;
-  const message = httpFailureMessage("Structured provider request failed", response, body.text);
+  const message = httpFailureMessage("Structured provider request failed", response, body.text, provider.apiKey);
   throw requestFailed(message, response.status);
 }
 

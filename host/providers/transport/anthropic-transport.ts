@@ -56,7 +56,7 @@ async function postUntilRouted(provider: ProviderConfig, body: string, options: 
     const response = await inspectProviderFetch("anthropic", address, request);
     streamObserver?.onResponseProgress?.({ phase: "headers", format: "json", status: response.status });
     if (response.ok) return response;
-    const failure = await requestFailure("Anthropic request failed", response);
+    const failure = await requestFailure("Anthropic request failed", response, provider.apiKey);
     const delay = retryDelaysMs[attempt];
     const isRouteMismatch =
       provider.id === "account-velmora" && response.status === 400 && failure.message.includes("not_claude_code_shape");

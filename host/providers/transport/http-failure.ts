@@ -1,16 +1,26 @@
 // What a refused request reports. Others read the status after the words "request failed:", so the form is fixed.
+
 import { isNonBlank, isRecord } from "../../../shared/rules.ts";
+import { textStart } from "../../core/cut-text.ts";
 import { parseRecord } from "./parse-record.ts";
 
 const longestDetail = 1_000;
 
-export async function requestFailure(lead: string, response: Response): Promise<Error> {
-  return new Error(httpFailureMessage(lead, response, await response.text()));
+export async function requestFailure(lead: string, response: Response, apiKey: string): Promise<Error> {
+  return new Error(httpFailureMessage(lead, response, await response.text(), apiKey));
 }
 
-/** Such as "Provider request failed: 401 Unauthorized | invalid_api_key: This key is not known." */
-export function httpFailureMessage(lead: string, { status, statusText }: Response, body: string): string {
-  const detail = httpErrorDetail(body);
+/**
+ * Such as "Provider request failed: 401 Unauthorized | invalid_api_key: This key is not known." Some servers repeat the
+ * key that they refuse.
+ */
+export function httpFailureMessage(
+  lead: string,
+  { status, statusText }: Response,
+  body: string,
+  apiKey: string,
+): string {
+  const detail = httpErrorDetail(withoutKey(body, apiKey));
   return `${lead}: ${status} ${statusText}${detail && ` | ${detail}`}`;
 }
 
@@ -20,11 +30,20 @@ export function httpErrorDetail(body: string): string {
   const { code, type, message, error } = isRecord(answer.error) ? answer.error : answer;
   const said = new Set([code, type, message, error].filter(isNonBlank));
   const detail = said.size > 0 ? [...said].join(": ") : body;
-  return detail.replace(/\s+/g, " ").trim().slice(0, longestDetail).toWellFormed();
+  return textStart(detail.replace(/\s+/g, " ").trim(), longestDetail);
 }
 
 /** The message of a failure, without the key: a key that fits in no header is quoted in the complaint about it. */
 export function failureMessage(failure: unknown, apiKey: string): string {
-  const message = failure instanceof Error ? failure.message : String(failure);
-  return apiKey ? message.replaceAll(apiKey, "[redacted]") : message;
+  return withoutKey(failure instanceof Error ? failure.message : String(failure), apiKey);
+}
+
+/** The failure to be passed on: itself, unless its message holds the key. */
+export function failureWithoutKey(failure: unknown, apiKey: string): unknown {
+  const message = failureMessage(failure, apiKey);
+  return failure instanceof Error && failure.message === message ? failure : new Error(message);
+}
+
+function withoutKey(text: string, apiKey: string): string {
+  return apiKey ? text.replaceAll(apiKey, "[redacted]") : text;
 }

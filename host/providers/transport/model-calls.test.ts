@@ -1,6 +1,7 @@
 import { afterEach, beforeEach, expect, test } from "vitest";
-import { practiceKey, type StandInGateway, startStandInGateway } from "../../../dev/gateway/stand-in-gateway.ts";
+import { type StandInGateway, startStandInGateway } from "../../../dev/gateway/stand-in-gateway.ts";
 import type { ProviderConfig } from "../../../shared/providers/provider-settings.ts";
+import { ownProvider } from "../own-provider.fixture.ts";
 import { userTextItem } from "../wire/provider-items.ts";
 import { requestAnthropic } from "./anthropic-transport.ts";
 import type { ModelCallOptions } from "./call-options.ts";
@@ -11,15 +12,7 @@ let gateway: StandInGateway;
 let provider: ProviderConfig;
 beforeEach(async () => {
   gateway = await startStandInGateway();
-  provider = {
-    id: "provider-own",
-    kind: "openai-compatible",
-    name: "Own",
-    baseUrl: gateway.origin,
-    apiKey: practiceKey,
-    model: "gpt-6.1-sol",
-    enabled: true,
-  };
+  provider = ownProvider(gateway);
 });
 afterEach(() => gateway.close());
 
@@ -130,7 +123,7 @@ test.each([
 
 test.each([
   ["account-velmora", 3],
-  ["provider-own", 1],
+  ["own", 1],
 ])("a route mismatch is retried for the account's gateway alone: %s", async (id, attempts) => {
   provider.id = id;
   const refusal = { status: 400, body: { error: { type: "not_claude_code_shape", message: "No." } } };

@@ -4,7 +4,7 @@ import type { ToolCallUse } from "../../../shared/agent/tool-records.ts";
 import type { ProviderConfig } from "../../../shared/providers/provider-settings.ts";
 import { isNonBlank, isRecord, isText } from "../../../shared/rules.ts";
 import { isTransientModelFailure } from "../transient-failure.ts";
-import { extractOpenAICompatibleText, extractProviderToolErrors } from "../wire/chat-answer.ts";
+import { extractOpenAICompatibleText, extractProviderToolErrors, firstChoice } from "../wire/chat-answer.ts";
 import { buildChatRequestBody } from "../wire/formats/chat-format.ts";
 import { formatProviderRequest } from "../wire/formats/format-request.ts";
 import { shouldUseResponsesApi } from "../wire/provider-address.ts";
@@ -15,7 +15,6 @@ import { requestOpenAICompatiblePayload } from "./chat-transport.ts";
 import { parseRecord } from "./parse-record.ts";
 import { ROUTE_RETRY_DELAYS_MS } from "./request-time.ts";
 import { requestOpenAIResponsesPayload } from "./responses-transport.ts";
-import { firstChoice } from "./streams/chat-stream.ts";
 import type { ProviderStreamObserver } from "./streams/stream-observer.ts";
 import type { ChatPayload } from "./streams/streamed-answer.ts";
 

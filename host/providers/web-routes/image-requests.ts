@@ -6,7 +6,7 @@ import { imageProviderRequest, type ProviderRequestRecord } from "../../velmora/
 import type { ProviderService } from "../service/provider-service.ts";
 import { resolveRoute } from "../service/route-resolution.ts";
 import { applyBearerHeader } from "../settings/provider-headers.ts";
-import { failureMessage, httpFailureMessage } from "../transport/http-failure.ts";
+import { failureMessage, failureWithoutKey, httpFailureMessage } from "../transport/http-failure.ts";
 import { providerAddress } from "../wire/provider-address.ts";
 
 const imageModel = "gpt-image-2";
@@ -127,7 +127,7 @@ async function requestImage(
     const err = `${error instanceof Error ? `${error.name}: ` : ""}${failureMessage(error, provider.apiKey)}`;
     log(`FETCH-THREW after ${elapsedMs}ms url=${url} err=${err}`);
     report({ phase: "threw", kind, url, elapsedMs, err });
-    throw error;
+    throw failureWithoutKey(error, provider.apiKey);
   }
   const { status } = response;
   const elapsedMs = elapsed();
@@ -140,7 +140,7 @@ async function requestImage(
     const providerRequests = [imageProviderRequest(provider.id, response, answer)];
     report({ phase: "provider_response", kind, providerRequests });
   }
-  if (!response.ok) throw new Error(httpFailureMessage(`${name} failed`, response, answer));
+  if (!response.ok) throw new Error(httpFailureMessage(`${name} failed`, response, answer, provider.apiKey));
   return { providerLabel, ...readImage(answer, name, path) };
 }
 

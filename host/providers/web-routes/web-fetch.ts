@@ -1,4 +1,3 @@
-import { RelayUnavailableError } from "../relay/relay-errors.ts";
 import { relayFetch } from "../relay/relay-web.ts";
 import type { ProviderService } from "../service/provider-service.ts";
 import { resolveRoute } from "../service/route-resolution.ts";
@@ -9,10 +8,10 @@ import { extractReaderEnvelope, type ReaderEnvelope, requestOfficialWebToolPaylo
 import { cachedWebFetch, cacheWebFetch, webFetchCacheKey } from "./fetch-cache.ts";
 import { buildWebFetchResultFromEnvelope } from "./fetch-result.ts";
 import {
+  askRelay,
   type LabelledResult,
   RELAY_PROVIDER_LABEL,
   retryWebRequest,
-  usableRelay,
   type WebRequestOptions,
   webPolicy,
 } from "./web-request.ts";
@@ -51,23 +50,17 @@ export async function fetchWeb(
   return { providerLabel, result };
 }
 
-async function readThroughRelay(
+function readThroughRelay(
   service: ProviderService,
   address: string,
   { timeoutMs }: WebRequestOptions,
   policy?: WebPolicy,
 ): Promise<ReadPage | undefined> {
-  const relay = usableRelay(service, policy);
-  if (!relay) return undefined;
-  try {
+  return askRelay(service, policy, async (relay) => {
     const page = await relayFetch(relay, address, { timeoutMs, fetchImpl: service.relayFetchImpl });
     const answer = { markdown: page.markdown, title: page.title, url: page.finalUrl };
     return { providerLabel: RELAY_PROVIDER_LABEL, envelope: extractReaderEnvelope(answer, address) };
-  } catch (error) {
-    if (!(error instanceof RelayUnavailableError)) throw error;
-    console.warn(`The relay's page fetch is unavailable, so the page is fetched directly: ${error.message}`);
-    return undefined;
-  }
+  });
 }
 
 /** Some providers read pages too; where theirs fails, the page is fetched directly. */

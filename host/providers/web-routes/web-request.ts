@@ -1,5 +1,6 @@
 // What web searches and page fetches have in common.
 import type { WebToolSettings } from "../../../shared/providers/provider-settings.ts";
+import { RelayUnavailableError } from "../relay/relay-errors.ts";
 import type { ProviderService } from "../service/provider-service.ts";
 import { isTransientWebFailure } from "../transient-failure.ts";
 import { abortableDelay, ROUTE_RETRY_DELAYS_MS } from "../transport/request-time.ts";
@@ -26,11 +27,24 @@ export function webPolicy(service: ProviderService, options: WebRequestOptions):
   return service.webSecurityPolicy ?? options.securityPolicy;
 }
 
-/** The relay when it is to be asked. It follows redirects by itself, so no rule of the person would hold there. */
-export function usableRelay(service: ProviderService, policy: WebPolicy | undefined): WebToolSettings | undefined {
+/**
+ * Asks the relay where there is one; the answer is nothing when it can't serve. It follows redirects by itself, so it is
+ * left out where rules of the person hold.
+ */
+export async function askRelay<Answer>(
+  service: ProviderService,
+  policy: WebPolicy | undefined,
+  request: (relay: WebToolSettings) => Promise<Answer>,
+): Promise<Answer | undefined> {
   const { webTools } = service.getSettings();
-  const isUsable = webTools.enabled && webTools.relayBaseUrl !== "" && !networkRestrictionsActive(policy?.());
-  return isUsable ? webTools : undefined;
+  if (!webTools.enabled || !webTools.relayBaseUrl || networkRestrictionsActive(policy?.())) return undefined;
+  try {
+    return await request(webTools);
+  } catch (error) {
+    if (!(error instanceof RelayUnavailableError)) throw error;
+    console.warn(`The relay is unavailable, so the web is asked directly: ${error.message}`);
+    return undefined;
+  }
 }
 
 export async function retryWebRequest<Answer>(

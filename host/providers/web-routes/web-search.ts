@@ -1,4 +1,3 @@
-import { RelayUnavailableError } from "../relay/relay-errors.ts";
 import { relaySearch } from "../relay/relay-web.ts";
 import type { ProviderService } from "../service/provider-service.ts";
 import { distinctBy } from "../web/distinct.ts";
@@ -12,10 +11,10 @@ import {
 } from "../web/native/native-search.ts";
 import type { WebPolicy } from "../web/native/web-target-policy.ts";
 import {
+  askRelay,
   type LabelledResult,
   RELAY_PROVIDER_LABEL,
   retryWebRequest,
-  usableRelay,
   type WebRequestOptions,
   webPolicy,
 } from "./web-request.ts";
@@ -53,24 +52,18 @@ interface Hits {
   hits: WebSearchHit[];
 }
 
-async function searchThroughRelay(
+function searchThroughRelay(
   service: ProviderService,
   query: string,
   { timeoutMs }: WebRequestOptions,
   policy?: WebPolicy,
 ): Promise<Hits | undefined> {
-  const relay = usableRelay(service, policy);
-  if (!relay) return undefined;
-  try {
+  return askRelay(service, policy, async (relay) => {
     const options = { numResults: mostHits, timeoutMs, fetchImpl: service.relayFetchImpl };
     const sources = await relaySearch(relay, query, options);
     const hits = sources.map(({ publishedAt, ...source }) => ({ ...source, ...(publishedAt && { publishedAt }) }));
     return { providerLabel: RELAY_PROVIDER_LABEL, hits };
-  } catch (error) {
-    if (!(error instanceof RelayUnavailableError)) throw error;
-    console.warn(`The relay's search is unavailable, so search engines are asked directly: ${error.message}`);
-    return undefined;
-  }
+  });
 }
 
 async function searchNatively(

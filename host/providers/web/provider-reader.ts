@@ -32,7 +32,7 @@ export async function requestOfficialWebToolPayload(
     signal: AbortSignal.timeout(timeoutMs),
   });
   const text = await response.text();
-  if (!response.ok) throw new Error(httpFailureMessage("Provider request failed", response, text));
+  if (!response.ok) throw new Error(httpFailureMessage("Provider request failed", response, text, provider.apiKey));
   try {
     return JSON.parse(text);
   } catch {

@@ -47,7 +47,8 @@ function message(answer: unknown): Record<string, unknown> {
   return isRecord(message) ? message : {};
 }
 
-function firstChoice(answer: unknown): Record<string, unknown> {
+/** The choice that counts, of a whole answer or of one piece of a stream. */
+export function firstChoice(answer: unknown): Record<string, unknown> {
   const choice = isRecord(answer) && Array.isArray(answer.choices) ? answer.choices[0] : undefined;
   return isRecord(choice) ? choice : {};
 }

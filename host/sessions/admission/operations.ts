@@ -14,7 +14,6 @@ export {
 export {
   getSessionInbox,
   recordSessionQueueSnapshot,
-  snapshotSessionInboxMutationResults,
 } from "./queue/session-queues.ts";
 export { registerSubmissionJob } from "./register-submission-job.ts";
 export { runInterruptibleSessionTask } from "./session-tasks.ts";

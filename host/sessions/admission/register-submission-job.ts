@@ -2,9 +2,9 @@ import { AsyncLocalStorage } from "node:async_hooks";
 import { getActiveProvider } from "../../../shared/providers/provider-settings.ts";
 import type { SessionSubmissionSnapshot } from "../../../shared/session/submission.ts";
 import { executionAbortContext, executionOwnerContext } from "../../core/call-contexts.ts";
+import type { CorvantaBackendHost } from "../../corvanta-backend-host.ts";
 import type { JobAdmission, JobPriority } from "../scheduler/inference-job.ts";
 import { resourceLeaseForProviderCall } from "../scheduler/resource-leases.ts";
-import type { AdmissionHost } from "./admission-host.ts";
 import { keepsSlot, runSubmissionJob, type SubmissionJob, submissionJobId } from "./submission-job.ts";
 
 /**
@@ -14,7 +14,7 @@ import { keepsSlot, runSubmissionJob, type SubmissionJob, submissionJobId } from
 const outsideOtherWork = AsyncLocalStorage.snapshot();
 
 /** Lets the prompt wait for its turn, unless something holds the session's queue back. */
-export function registerSubmissionJob(host: AdmissionHost, job: SubmissionJob): JobAdmission {
+export function registerSubmissionJob(host: CorvantaBackendHost, job: SubmissionJob): JobAdmission {
   const { sessionId, submissionId, operationId, frozenRoute } = job;
   const session = host.sessions.get(sessionId);
   if (!session) return answer("rejected", "queue_full");
@@ -60,7 +60,7 @@ export function submissionPriority(item: SessionSubmissionSnapshot): {
     : { priority: "submission", prioritySequence: item.enqueueSequence };
 }
 
-function usualProviderId({ providerSettings }: AdmissionHost): string {
+function usualProviderId({ providerSettings }: CorvantaBackendHost): string {
   const provider = getActiveProvider(providerSettings) ?? providerSettings.providers.find(({ enabled }) => enabled);
   return provider?.id ?? "default";
 }

@@ -1,10 +1,9 @@
-import { AsyncLocalStorage } from "node:async_hooks";
 import type { FrozenProviderRoute } from "../../../shared/providers/frozen-provider-route.ts";
 import type { Session } from "../../../shared/session/session.ts";
 import type { SessionResponse } from "../../../shared/session/session-response.ts";
-import { sessionContext } from "../../core/call-contexts.ts";
+import { frozenRouteContext, sessionContext } from "../../core/call-contexts.ts";
+import type { CorvantaBackendHost } from "../../corvanta-backend-host.ts";
 import type { SessionExecutionRuntime } from "../runtime/session-runtime.ts";
-import type { AdmissionHost } from "./admission-host.ts";
 
 export interface SessionOperation {
   sessionId: string;
@@ -13,23 +12,20 @@ export interface SessionOperation {
   frozenRoute: FrozenProviderRoute | null;
 }
 
-/** The route that all model calls of the running turn take. */
-export const frozenRouteContext = new AsyncLocalStorage<FrozenProviderRoute | null>();
-
-export function requireSession({ sessions }: Pick<AdmissionHost, "sessions">, sessionId: string): Session {
+export function requireSession({ sessions }: Pick<CorvantaBackendHost, "sessions">, sessionId: string): Session {
   const session = sessions.get(sessionId);
   if (!session) throw new Error(`Session ${sessionId} is not owned by this host.`);
   return session;
 }
 
 /** The runtime of a session that the host holds, also while earlier work in it is being called off. */
-export function runtimeOfSession(host: AdmissionHost, sessionId: string): SessionExecutionRuntime {
+export function runtimeOfSession(host: CorvantaBackendHost, sessionId: string): SessionExecutionRuntime {
   return host.openSessionRuntime(requireSession(host, sessionId));
 }
 
 /** Does the work in the name of the operation, which owns the session meanwhile. */
 export async function runSessionOperation(
-  host: AdmissionHost,
+  host: CorvantaBackendHost,
   { sessionId, submissionId, operationId, frozenRoute }: SessionOperation,
   work: () => Promise<SessionResponse>,
 ): Promise<SessionResponse> {

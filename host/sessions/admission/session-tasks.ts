@@ -1,12 +1,12 @@
 import { executionAbortContext } from "../../core/call-contexts.ts";
-import type { AdmissionHost } from "./admission-host.ts";
+import type { CorvantaBackendHost } from "../../corvanta-backend-host.ts";
 
 /**
  * Does work of the session that can be told to stop. Whoever stops it, through the task's controller, may wait until it
  * has; the work must therefore end all its waiting when its signal fires.
  */
 export async function runInterruptibleSessionTask<Result>(
-  host: Pick<AdmissionHost, "interruptibleSessionTasks">,
+  host: Pick<CorvantaBackendHost, "interruptibleSessionTasks">,
   sessionId: string,
   work: (signal: AbortSignal) => Promise<Result>,
 ): Promise<Result> {

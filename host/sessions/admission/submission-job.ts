@@ -1,9 +1,9 @@
 import { randomUUID } from "node:crypto";
 import type { FrozenProviderRoute } from "../../../shared/providers/frozen-provider-route.ts";
 import type { SessionSubmissionSnapshot } from "../../../shared/session/submission.ts";
+import type { CorvantaBackendHost } from "../../corvanta-backend-host.ts";
 import type { SettleStatus } from "../queue/session-inbox.ts";
 import { pendingApprovalOf } from "../settlement/pending-approval.ts";
-import type { AdmissionHost } from "./admission-host.ts";
 import { newTurnId } from "./agent-turn.ts";
 import { runSessionOperation, runtimeOfSession } from "./session-operation.ts";
 import { runInterruptibleSessionTask } from "./session-tasks.ts";
@@ -20,7 +20,11 @@ export interface SubmissionJob {
 export const submissionJobId = (submissionId: string) => `inference-${submissionId}`;
 
 /** What the scheduler starts: the prompt's turn, from the moment it leaves the queue until it is settled. */
-export async function runSubmissionJob(host: AdmissionHost, job: SubmissionJob, signal: AbortSignal): Promise<void> {
+export async function runSubmissionJob(
+  host: CorvantaBackendHost,
+  job: SubmissionJob,
+  signal: AbortSignal,
+): Promise<void> {
   const { sessionId, submissionId } = job;
   // A prompt that can't begin must not be dispatched again at once, or that would go on for ever. It can't while another
   // one of the session is in work, whose end resumes the queue.
@@ -43,7 +47,7 @@ export async function runSubmissionJob(host: AdmissionHost, job: SubmissionJob, 
 }
 
 /** Brings the prompt to "running"; null when it isn't there for the job any more. */
-function takeUp(host: AdmissionHost, { sessionId, submissionId, operationId, mutationIdPrefix }: SubmissionJob) {
+function takeUp(host: CorvantaBackendHost, { sessionId, submissionId, operationId, mutationIdPrefix }: SubmissionJob) {
   const inbox = host.getSessionInbox(sessionId);
   // A fresh id for each step: the queue answers a known id with what it did the first time.
   const mutationId = (step: string) => `${mutationIdPrefix}:${step}:${randomUUID()}`;
@@ -57,7 +61,7 @@ function takeUp(host: AdmissionHost, { sessionId, submissionId, operationId, mut
 
 /** Runs the prompt's turn and answers how it ended. */
 async function runTurnOf(
-  host: AdmissionHost,
+  host: CorvantaBackendHost,
   job: SubmissionJob,
   submission: SessionSubmissionSnapshot,
   signal: AbortSignal,
@@ -88,7 +92,7 @@ async function runTurnOf(
 
 /** Where the turn was interrupted, when it is resumed. */
 function checkpointOf(
-  host: AdmissionHost,
+  host: CorvantaBackendHost,
   { sessionId, submissionId, operationId, turnMessageId }: SessionSubmissionSnapshot,
 ) {
   const checkpoint = host.toolLoopCheckpoints.get(sessionId);
@@ -100,7 +104,7 @@ function checkpointOf(
   return isOwn ? checkpoint : undefined;
 }
 
-function settle(host: AdmissionHost, job: SubmissionJob, status: SettleStatus): void {
+function settle(host: CorvantaBackendHost, job: SubmissionJob, status: SettleStatus): void {
   const { sessionId, submissionId, operationId, mutationIdPrefix } = job;
   // A user's pause, or the prompt that replaces a paused one, settles it in its own way.
   if (host.userPausedSessions.has(sessionId) || host.supersededPausedSubmissions.has(submissionId)) return;
@@ -108,13 +112,13 @@ function settle(host: AdmissionHost, job: SubmissionJob, status: SettleStatus): 
   host.settleSubmission(sessionId, { submissionId, status, mutationId, expectedOperationId: operationId });
 }
 
-function awaitsApproval(host: AdmissionHost, { sessionId, submissionId, operationId }: SubmissionJob): boolean {
+function awaitsApproval(host: CorvantaBackendHost, { sessionId, submissionId, operationId }: SubmissionJob): boolean {
   const approval = pendingApprovalOf(host, sessionId);
   return approval?.submissionId === submissionId && approval.operationId === operationId;
 }
 
 /** True while the prompt's turn waits for an approval: it goes on in the slot that it had. */
-export function keepsSlot(host: AdmissionHost, job: SubmissionJob): boolean {
+export function keepsSlot(host: CorvantaBackendHost, job: SubmissionJob): boolean {
   const item = host.sessionInboxes.get(job.sessionId)?.get(job.submissionId);
   return item?.status === "paused" && item.operationId === job.operationId && awaitsApproval(host, job);
 }

@@ -1,6 +1,6 @@
 import type { SessionResponse } from "../../../shared/session/session-response.ts";
 import { createMessage } from "../../core/records/session-message.ts";
-import type { AdmissionHost } from "./admission-host.ts";
+import type { CorvantaBackendHost } from "../../corvanta-backend-host.ts";
 import type { PromptSubmission, TurnOptions } from "./agent-turn.ts";
 import { requireSession } from "./session-operation.ts";
 
@@ -11,7 +11,7 @@ const texts = {
 
 /** Stands for the agent's turn until there is one: says in the thread that nothing will answer, and fails. */
 export async function runTurn(
-  host: AdmissionHost,
+  host: CorvantaBackendHost,
   submission: PromptSubmission,
   { turnMessageId }: TurnOptions,
 ): Promise<SessionResponse> {

@@ -1,11 +1,11 @@
 import type { ToolActionResult } from "../../../shared/agent/tool-action-result.ts";
 import type { Session } from "../../../shared/session/session.ts";
 import { lifecycleFromRuntime } from "../../core/records/runtime-summary.ts";
+import type { CorvantaBackendHost } from "../../corvanta-backend-host.ts";
 import type { SessionExecutionRuntime } from "../runtime/session-runtime.ts";
-import type { SessionHost } from "./session-host.ts";
 
 /** The page's copy of a session: the given record, with what its runtime and the stored record know better. */
-export function attachRuntime(host: SessionHost, session: Session): Session {
+export function attachRuntime(host: CorvantaBackendHost, session: Session): Session {
   const { id } = session;
   const runtime = host.sessionRuntimeRegistry.require(id);
   const stored = host.sessions.get(id);

@@ -4,12 +4,12 @@ import type { StructuredMemoryReceipt } from "../../../shared/session/memory-rec
 import type { Session } from "../../../shared/session/session.ts";
 import { nowIso } from "../../core/clock.ts";
 import { recordKey } from "../../core/session-log/durable-session-log.ts";
+import type { CorvantaBackendHost } from "../../corvanta-backend-host.ts";
 import { type LoggedRecord, recordEvent } from "./logged-records.ts";
 import { getSessionEventLog, raiseCursor } from "./session-events.ts";
-import type { SessionHost } from "./session-host.ts";
 
 type SyncHost = Pick<
-  SessionHost,
+  CorvantaBackendHost,
   "storageRoot" | "sessions" | "sessionEventLogs" | "sessionEventCursors" | "loggedRecords" | "workspaceMemory"
 >;
 

@@ -1,13 +1,16 @@
-import type { SessionHost } from "./session-host.ts";
+import type { CorvantaBackendHost } from "../../corvanta-backend-host.ts";
 
 /** Makes it the session that continuing work and the page follow. */
-export function setContinuationFocus(host: Pick<SessionHost, "sessions" | "activeSessionId">, sessionId: string): void {
+export function setContinuationFocus(
+  host: Pick<CorvantaBackendHost, "sessions" | "activeSessionId">,
+  sessionId: string,
+): void {
   if (host.sessions.has(sessionId)) host.activeSessionId = sessionId;
 }
 
 /** A plugin puts its result into a thread of its own; afterwards the user is back where they were. */
 export function restorePluginFocus(
-  host: Pick<SessionHost, "sessions" | "activeSessionId" | "persist">,
+  host: Pick<CorvantaBackendHost, "sessions" | "activeSessionId" | "persist">,
   priorSessionId: string | null,
   pluginSessionId?: string,
 ): void {
@@ -20,7 +23,7 @@ export function restorePluginFocus(
 }
 
 export function nextStepFromOutline(
-  { executionOutline }: Pick<SessionHost, "executionOutline">,
+  { executionOutline }: Pick<CorvantaBackendHost, "executionOutline">,
   fallback: string,
 ): string {
   return executionOutline.suggestedCommands[0]?.label ?? executionOutline.checkpoints[0]?.title ?? fallback;

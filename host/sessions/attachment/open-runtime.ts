@@ -1,10 +1,13 @@
 import { isNonBlank } from "../../../shared/rules.ts";
 import type { Session } from "../../../shared/session/session.ts";
 import { buildProjectSummary } from "../../core/records/project-summary.ts";
+import type { CorvantaBackendHost } from "../../corvanta-backend-host.ts";
 import type { RuntimeOwner, SessionExecutionRuntime } from "../runtime/session-runtime.ts";
-import type { SessionHost } from "./session-host.ts";
 
-type RuntimeHost = Pick<SessionHost, "sessions" | "sessionRuntimeRegistry" | "cancelledSessions" | "sessionLog">;
+type RuntimeHost = Pick<
+  CorvantaBackendHost,
+  "sessions" | "sessionRuntimeRegistry" | "cancelledSessions" | "sessionLog"
+>;
 
 /** The session's runtime, which from now on works in the session's present folder. */
 export function openSessionRuntime(

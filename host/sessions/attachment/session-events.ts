@@ -5,10 +5,10 @@ import { nowIso } from "../../core/clock.ts";
 import { openDurableSessionLog } from "../../core/session-log/durable-session-log.ts";
 import type { SessionEvent, SessionEventInput, SessionEventSource } from "../../core/session-log/session-event.ts";
 import type { SessionEventLog } from "../../core/session-log/session-event-log.ts";
-import type { SessionHost } from "./session-host.ts";
+import type { CorvantaBackendHost } from "../../corvanta-backend-host.ts";
 
 type EventLogHost = Pick<
-  SessionHost,
+  CorvantaBackendHost,
   "storageRoot" | "sessions" | "cancelledSessions" | "sessionEventLogs" | "sessionEventCursors" | "sessionLog"
 >;
 

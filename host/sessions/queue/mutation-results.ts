@@ -1,5 +1,5 @@
 import { z } from "zod";
-import { activeStatuses, SessionQueueSnapshot, SessionSubmissionSnapshot } from "../../../shared/session/submission.ts";
+import { SessionQueueSnapshot, SessionSubmissionSnapshot } from "../../../shared/session/submission.ts";
 
 export const inboxMutationFailureReasons = ["empty", "not_found", "not_mutable", "undo_expired", "queue_full"] as const;
 export type InboxMutationFailureReason = (typeof inboxMutationFailureReasons)[number];
@@ -27,15 +27,4 @@ export function sanitizeInboxMutationResult(
   if (!items.every(({ submissionId }) => lists(currentItems, submissionId))) return null;
   if (parsed.data.ok && !lists(items, parsed.data.submission.submissionId)) return null;
   return parsed.data;
-}
-
-/**
- * The queue without its ended prompts, but for the one concerned: what acceptances and log events keep, so that they
- * don't grow with the thread.
- */
-export function queueAround(queue: SessionQueueSnapshot, submissionId: string | null): SessionQueueSnapshot {
-  const items = queue.items.filter(
-    (item) => activeStatuses.includes(item.status) || item.submissionId === submissionId,
-  );
-  return { ...queue, items };
 }

@@ -1,6 +1,5 @@
 import { expect, test } from "vitest";
-import { type PromptAttachmentSnapshot, sanitizeSessionQueueSnapshot } from "../../../shared/session/submission.ts";
-import { queueAround } from "./mutation-results.ts";
+import type { PromptAttachmentSnapshot } from "../../../shared/session/submission.ts";
 import { DurableSessionInbox, type SessionInboxOptions } from "./session-inbox.ts";
 
 const attachment: PromptAttachmentSnapshot = {
@@ -199,11 +198,6 @@ test("what is stored of the changes doesn't grow with the thread", () => {
   for (let prompt = 100; prompt < 200; prompt++) complete(`${prompt}`);
   expect(size()).toBeLessThan(early * 1.1);
   expect(inbox.snapshot().items[0]).toBe(before.items[0]);
-
-  const waiting = add("waiting");
-  const around = queueAround(inbox.snapshot(), before.items[0]?.submissionId ?? null);
-  expect(around.items.map(({ submissionId }) => submissionId)).toEqual([before.items[0]?.submissionId, waiting]);
-  expect(sanitizeSessionQueueSnapshot(around, "thread")).toEqual(around);
 });
 
 test("no caller can change a prompt behind the inbox's back", () => {

@@ -1,9 +1,10 @@
 import type { Session, SessionCheckpoint } from "../../../shared/session/session.ts";
 import type { SessionResponse } from "../../../shared/session/session-response.ts";
+import { messageTimeLabel } from "../../../shared/time-labels.ts";
 import { sessionContext } from "../../core/call-contexts.ts";
-import { messageTimeLabel, nowIso } from "../../core/clock.ts";
+import { nowIso } from "../../core/clock.ts";
 import { createMessage, getLatestUserPrompt } from "../../core/records/session-message.ts";
-import type { SessionHost } from "../attachment/session-host.ts";
+import type { CorvantaBackendHost } from "../../corvanta-backend-host.ts";
 
 export interface CheckpointRequest {
   sessionId: string;
@@ -11,7 +12,10 @@ export interface CheckpointRequest {
 }
 
 /** Takes the thread's state back to a checkpoint; its messages and files stay. */
-export async function restoreCheckpoint(host: SessionHost, request: CheckpointRequest): Promise<SessionResponse> {
+export async function restoreCheckpoint(
+  host: CorvantaBackendHost,
+  request: CheckpointRequest,
+): Promise<SessionResponse> {
   const { sessionId, checkpointId } = request;
   const session = host.sessions.get(sessionId);
   if (!session || host.cancelledSessions.has(sessionId)) {
@@ -34,9 +38,9 @@ export async function restoreCheckpoint(host: SessionHost, request: CheckpointRe
   return host.composeResponse(session);
 }
 
-function applyCheckpoint(host: SessionHost, session: Session, checkpoint: SessionCheckpoint): void {
+function applyCheckpoint(host: CorvantaBackendHost, session: Session, checkpoint: SessionCheckpoint): void {
   const { label, summary, verificationStatus, diffPreview } = checkpoint;
-  const savedAt = messageTimeLabel(new Date(checkpoint.createdAt));
+  const savedAt = messageTimeLabel(checkpoint.createdAt);
   host.runtimeSummary = checkpoint.runtimeSummary;
   host.executionOutline = checkpoint.executionOutline;
   const detail = `Restored checkpoint "${label}" saved at ${savedAt}.`;
@@ -55,7 +59,7 @@ function applyCheckpoint(host: SessionHost, session: Session, checkpoint: Sessio
   session.messages = [...session.messages, createMessage("system", "Checkpoint restored", report.join("\n"))];
 }
 
-async function refuse(host: SessionHost, session: Session): Promise<SessionResponse> {
+async function refuse(host: CorvantaBackendHost, session: Session): Promise<SessionResponse> {
   const reason = "The requested checkpoint is no longer available.";
   const refusal = host.finalizeCommandFailure?.(
     session,

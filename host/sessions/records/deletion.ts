@@ -1,12 +1,12 @@
 import type { DeleteSessionResult } from "../../../shared/session/session-requests.ts";
+import type { CorvantaBackendHost } from "../../corvanta-backend-host.ts";
 import { submissionJobId } from "../admission/submission-job.ts";
-import type { SessionHost } from "../attachment/session-host.ts";
 import { forgetSession } from "./forget-session.ts";
 
 const reason = "session-deleted";
 
 /** Deletes the thread with all that runs and is written in its name. */
-export function deleteSession(host: SessionHost, { sessionId }: { sessionId: string }): DeleteSessionResult {
+export function deleteSession(host: CorvantaBackendHost, { sessionId }: { sessionId: string }): DeleteSessionResult {
   host.workspaceCommandPermissions?.revokeSession(sessionId);
   host.permissionAccess?.closeSession(sessionId);
   host.subagentExecutionGraph.removeSession(sessionId);
@@ -33,7 +33,7 @@ export function deleteSession(host: SessionHost, { sessionId }: { sessionId: str
   return { deleted: exists, activeSessionId, starterSession: bootstrap.starterSession, bootstrap };
 }
 
-function stopWork(host: SessionHost, sessionId: string): void {
+function stopWork(host: CorvantaBackendHost, sessionId: string): void {
   for (const controller of host.providerCompletionOwnersBySession.get(sessionId) ?? []) controller.abort(reason);
   for (const task of host.interruptibleSessionTasks.get(sessionId) ?? []) task.controller.abort(reason);
   host.providerRequestAbortBySession.get(sessionId)?.abort(reason);
@@ -51,7 +51,7 @@ function stopWork(host: SessionHost, sessionId: string): void {
   host.sessionRuntimeRegistry.get(sessionId)?.getAbortController()?.abort(reason);
 }
 
-function removeFromWorkbench(host: SessionHost, sessionId: string): void {
+function removeFromWorkbench(host: CorvantaBackendHost, sessionId: string): void {
   const row = host.recentSessions.find(({ id }) => id === sessionId);
   host.recentSessions = host.recentSessions.filter(({ id }) => id !== sessionId);
   const isLastOfFolder =

@@ -7,7 +7,7 @@ import { sessionContext } from "../../core/call-contexts.ts";
 import { nowIso, timedId } from "../../core/clock.ts";
 import { buildDraftSession } from "../../core/records/session-builders.ts";
 import { createMessage } from "../../core/records/session-message.ts";
-import type { SessionHost } from "../attachment/session-host.ts";
+import type { CorvantaBackendHost } from "../../corvanta-backend-host.ts";
 import { buildCommitSuggestion, deriveExecutionOutline } from "../attachment/workspace-planning.ts";
 import { chosenFolder } from "./workspace-selection.ts";
 
@@ -15,7 +15,7 @@ import { chosenFolder } from "./workspace-selection.ts";
 const justNow = "Just now";
 
 /** Opens a new thread. In a folder that is given, a thread in which nothing has happened yet is taken over. */
-export function createSessionDraft(host: SessionHost, workspacePath?: string): Session {
+export function createSessionDraft(host: CorvantaBackendHost, workspacePath?: string): Session {
   const givenPath = chosenFolder(workspacePath ?? "");
   const reusable = givenPath && findReusableDraft(host, givenPath);
   if (reusable) {
@@ -50,13 +50,13 @@ export function createSessionDraft(host: SessionHost, workspacePath?: string): S
   return draft;
 }
 
-function findReusableDraft(host: SessionHost, path: string): Session | undefined {
+function findReusableDraft(host: CorvantaBackendHost, path: string): Session | undefined {
   return [...host.sessions.values()].find(
     (session) => sameWorkspacePath(session.workspacePath, path) && isReusableWorkspaceDraft(session),
   );
 }
 
-function buildDraft(host: SessionHost, workspacePath: string, projectName: string): Session {
+function buildDraft(host: CorvantaBackendHost, workspacePath: string, projectName: string): Session {
   const runtimeSummary: RuntimeSummary = {
     ...host.runtimeSummary,
     state: "draft",
@@ -83,7 +83,10 @@ function buildDraft(host: SessionHost, workspacePath: string, projectName: strin
 }
 
 /** A blank title changes nothing. */
-export function renameSession(host: SessionHost, request: { sessionId: string; title: string }): Session | undefined {
+export function renameSession(
+  host: CorvantaBackendHost,
+  request: { sessionId: string; title: string },
+): Session | undefined {
   const session = host.sessions.get(request.sessionId);
   const title = request.title.trim();
   if (!session || !title) return session;

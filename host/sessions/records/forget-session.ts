@@ -1,4 +1,4 @@
-import type { SessionHost } from "../attachment/session-host.ts";
+import type { CorvantaBackendHost } from "../../corvanta-backend-host.ts";
 
 /** Where the host keeps something for each session beside its record; all of it goes with the session. */
 const keptBySession = [
@@ -37,12 +37,12 @@ const keptBySession = [
   "activeCommandChildBySession",
   "activeCommandContextBySession",
   "managedPythonWaitCancelBySession",
-] as const satisfies readonly (keyof SessionHost)[];
+] as const satisfies readonly (keyof CorvantaBackendHost)[];
 
-export function forgetSession(host: SessionHost, sessionId: string): void {
+export function forgetSession(host: CorvantaBackendHost, sessionId: string): void {
   host.sessions.delete(sessionId);
   host.sessionRuntimeRegistry.delete(sessionId);
-  host.contextManager?.forget(sessionId);
+  host.contextManager.forget(sessionId);
   for (const name of keptBySession) host[name]?.delete(sessionId);
   for (const [approvalId, continuation] of host.buildVerificationContinuations ?? []) {
     if (continuation.sessionId === sessionId) host.buildVerificationContinuations?.delete(approvalId);
@@ -50,10 +50,10 @@ export function forgetSession(host: SessionHost, sessionId: string): void {
 }
 
 /** Empties the workbench; the logs of its sessions stay on disk. */
-export function forgetAllSessions(host: SessionHost): void {
+export function forgetAllSessions(host: CorvantaBackendHost): void {
   for (const sessionId of host.sessions.keys()) host.sessionRuntimeRegistry.delete(sessionId);
   host.sessions.clear();
-  host.contextManager?.clear();
+  host.contextManager.clear();
   for (const name of keptBySession) host[name]?.clear();
   host.buildVerificationContinuations?.clear();
   host.recentSessions = [];

@@ -7,12 +7,12 @@ import { activeStatuses } from "../../../shared/session/submission.ts";
 import { buildProjectSummary } from "../../core/records/project-summary.ts";
 import { buildRecentSessionSummary, latestSessionPrompt } from "../../core/records/recent-session.ts";
 import { lifecycleFromRuntime } from "../../core/records/runtime-summary.ts";
-import type { SessionHost } from "../attachment/session-host.ts";
+import type { CorvantaBackendHost } from "../../corvanta-backend-host.ts";
 import { pendingApprovalOf } from "../settlement/pending-approval.ts";
 import { hasLiveTaskChain, isSessionRunning } from "./running-sessions.ts";
 
 /** Brings the session's row in the thread list up to date. Only a new row goes to the front. */
-export function upsertRecentSession(host: SessionHost, session: Session, updatedAt: string): void {
+export function upsertRecentSession(host: CorvantaBackendHost, session: Session, updatedAt: string): void {
   const queue = host.sessionInboxSnapshots.get(session.id);
   const hasContent =
     session.messages.some(({ role }) => role === "user") ||
@@ -33,19 +33,19 @@ export function upsertRecentSession(host: SessionHost, session: Session, updated
   host.recentSessions = position < 0 ? [row, ...host.recentSessions] : host.recentSessions.with(position, row);
 }
 
-function markProjectUsed(host: SessionHost, workspacePath: string): void {
+function markProjectUsed(host: CorvantaBackendHost, workspacePath: string): void {
   const position = host.recentProjects.findIndex(({ path }) => sameWorkspacePath(path, workspacePath));
   const project = host.recentProjects[position] ?? buildProjectSummary(workspacePath);
   const used = { ...project, hasSession: true };
   host.recentProjects = position < 0 ? [used, ...host.recentProjects] : host.recentProjects.with(position, used);
 }
 
-export function markRecentSessionRunning(host: SessionHost, sessionId: string, isRunning: boolean): void {
+export function markRecentSessionRunning(host: CorvantaBackendHost, sessionId: string, isRunning: boolean): void {
   host.recentSessions = host.recentSessions.map((row) => (row.id === sessionId ? { ...row, isRunning } : row));
 }
 
 /** The thread list as the page shows it now. */
-export function projectRecentSessions(host: SessionHost): RecentSessionSummary[] {
+export function projectRecentSessions(host: CorvantaBackendHost): RecentSessionSummary[] {
   return host.recentSessions.flatMap((row) => {
     const session = host.sessions.get(row.id);
     if (!session) return [row];
@@ -56,7 +56,7 @@ export function projectRecentSessions(host: SessionHost): RecentSessionSummary[]
   });
 }
 
-function shownLifecycle(host: SessionHost, session: Session, isRunning: boolean): SessionLifecycleState {
+function shownLifecycle(host: CorvantaBackendHost, session: Session, isRunning: boolean): SessionLifecycleState {
   const { id } = session;
   if (host.userPausedSessions.has(id)) return "paused";
   const approval = pendingApprovalOf(host, id);
@@ -70,7 +70,7 @@ function shownLifecycle(host: SessionHost, session: Session, isRunning: boolean)
 }
 
 /** A thread that only held the revision of generated pictures and videos, all of which the user has dismissed. */
-function isDismissedRevisionDraft(host: SessionHost, session: Session): boolean {
+function isDismissedRevisionDraft(host: CorvantaBackendHost, session: Session): boolean {
   const { id, messages, executionHistory, pendingIntent, skillInvocations, checkpoints } = session;
   const { imageTasks = {}, videoJobs = {} } = session.promptCorvantaRevisionContext ?? {};
   const targets = [

@@ -147,6 +147,7 @@ test("the thread list says what each thread does", () => {
     const { lifecycleState, isRunning } = host.projectRecentSessions()[0]!;
     return [lifecycleState, isRunning];
   };
+  host.selectWorkspace(workspace("other"));
   expect(shown()).toEqual(["draft", false]);
   sessionContext.run(id, () => host.setRuntimeSummary("completed"));
   expect(shown()).toEqual(["completed", false]);

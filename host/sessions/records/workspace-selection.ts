@@ -3,7 +3,7 @@ import { sameWorkspacePath } from "../../../shared/paths.ts";
 import type { ProjectSummary } from "../../../shared/session/workspace-context.ts";
 import { buildProjectSummary } from "../../core/records/project-summary.ts";
 import { createRuntimeSummary, type RuntimeSummaryOverrides } from "../../core/records/runtime-summary.ts";
-import type { SessionHost } from "../attachment/session-host.ts";
+import type { CorvantaBackendHost } from "../../corvanta-backend-host.ts";
 import { createEmptyAmbientTurn, createEmptyPanels } from "../attachment/session-state.ts";
 import {
   buildCommitSuggestion,
@@ -37,7 +37,7 @@ export function chosenFolder(workspacePath: string): string {
   }
 }
 
-export function selectWorkspace(host: SessionHost, workspacePath: string): WorkspaceSelection {
+export function selectWorkspace(host: CorvantaBackendHost, workspacePath: string): WorkspaceSelection {
   const project = buildProjectSummary(chosenFolder(workspacePath));
   const isSelected = ({ path }: ProjectSummary) => sameWorkspacePath(path, project.path);
   const hasSession = host.recentProjects.find(isSelected)?.hasSession ?? false;
@@ -62,7 +62,7 @@ export function selectWorkspace(host: SessionHost, workspacePath: string): Works
 }
 
 /** Takes over the account's folder. A workbench that the user has not used yet starts afresh in it. */
-export function initializeAccountWorkspace(host: SessionHost, workspacePath: string): WorkspaceSelection {
+export function initializeAccountWorkspace(host: CorvantaBackendHost, workspacePath: string): WorkspaceSelection {
   const accountPath = chosenFolder(workspacePath);
   if (accountPath) host.defaultAccountWorkspacePath = accountPath;
   const { activeProject } = host;
@@ -86,7 +86,7 @@ export function initializeAccountWorkspace(host: SessionHost, workspacePath: str
 }
 
 /** The workbench goes back to the default folder when the last thread of the folder that it shows is deleted. */
-export function resetToDefaultWorkspaceAfterDeletion(host: SessionHost): void {
+export function resetToDefaultWorkspaceAfterDeletion(host: CorvantaBackendHost): void {
   const path =
     host.defaultAccountWorkspacePath ||
     host.recentSessions.find(({ id, workspacePath }) => id.startsWith("account-initial-") && workspacePath)

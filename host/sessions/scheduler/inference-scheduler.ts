@@ -1,5 +1,6 @@
 import { AsyncLocalStorage } from "node:async_hooks";
 import { defaultMaxActiveSlots } from "../../../shared/session/execution.ts";
+import { HeldLeases } from "./held-leases.ts";
 import {
   type InferenceJob,
   type JobAdmission,
@@ -8,7 +9,7 @@ import {
   type SchedulerSnapshot,
   type WaitReason,
 } from "./inference-job.ts";
-import { canonicalPath, conflicts, type ResourceLease, type ResourceLeaseRequest } from "./resource-leases.ts";
+import type { ResourceLease, ResourceLeaseRequest } from "./resource-leases.ts";
 
 export interface InferenceSchedulerOptions {
   maxActiveSlots?: number;
@@ -30,12 +31,6 @@ interface Entry {
   cancelled?: boolean;
 }
 
-interface LeaseWaiter {
-  readonly request: ResourceLeaseRequest;
-  readonly jobId: string;
-  readonly granted: PromiseWithResolvers<ResourceLease>;
-}
-
 /**
  * Decides which model work runs: one job for each session, a limited number over all, and nothing beside work that
  * touches the same files.
@@ -50,11 +45,9 @@ export class InferenceScheduler {
   readonly #active = new Set<Entry>();
   /** Jobs that have ended but keep their slot. */
   readonly #retained = new Set<Entry>();
-  readonly #leases = new Set<ResourceLease>();
-  readonly #leaseWaiters = new Set<LeaseWaiter>();
+  readonly #leases = new HeldLeases();
   readonly #startedJobIds = new Set<string>();
   readonly #idleWaiters: (() => void)[] = [];
-  #releaseCount = 0;
   #disposed = false;
 
   constructor(options: InferenceSchedulerOptions = {}) {
@@ -127,12 +120,14 @@ export class InferenceScheduler {
     jobId = "resource-lease",
   ): Promise<Result> {
     if (this.#disposed) throw new Error("scheduler disposed");
-    const lease = this.#isFree(request) ? this.#hold(request, jobId) : await this.#waitForLease(request, jobId);
+    const lease = this.#leases.isFree(request)
+      ? this.#leases.take(request, jobId)
+      : await this.#leases.waitFor(request, jobId);
     this.#report();
     try {
       return await work(lease);
     } finally {
-      this.#giveBack(lease);
+      this.#leases.giveBack(lease);
       this.#advance();
     }
   }
@@ -155,7 +150,7 @@ export class InferenceScheduler {
       ),
       queuedJobIds: queue.map(({ job }) => job.id),
       queuedReasons: Object.fromEntries(queue.map(({ job }) => [job.id, this.#reasonFor(job) ?? "queue_full"])),
-      releaseCount: this.#releaseCount,
+      releaseCount: this.#leases.releaseCount,
     };
   }
 
@@ -188,8 +183,7 @@ export class InferenceScheduler {
   dispose(): void {
     if (this.#disposed) return;
     this.#disposed = true;
-    for (const { granted } of this.#leaseWaiters) granted.reject(new Error("scheduler disposed"));
-    this.#leaseWaiters.clear();
+    this.#leases.refuseWaiters("scheduler disposed");
     for (const entry of [...this.#queue, ...this.#occupants()]) {
       entry.controller.abort();
       this.#release(entry);
@@ -199,7 +193,7 @@ export class InferenceScheduler {
   }
 
   #start(entry: Entry): void {
-    entry.lease = this.#hold(entry.job.resource, entry.job.id);
+    entry.lease = this.#leases.take(entry.job.resource, entry.job.id);
     this.#active.add(entry);
     this.#startedJobIds.add(entry.job.id);
     this.#report();
@@ -220,7 +214,7 @@ export class InferenceScheduler {
   }
 
   #release(entry: Entry): void {
-    if (entry.lease) this.#giveBack(entry.lease);
+    if (entry.lease) this.#leases.giveBack(entry.lease);
     for (const entries of [this.#queue, this.#active, this.#retained]) entries.delete(entry);
     entry.settled.resolve();
   }
@@ -233,12 +227,7 @@ export class InferenceScheduler {
         this.#queue.delete(next);
         this.#start(next);
       }
-      const waiter = [...this.#leaseWaiters].find(({ request }) => this.#isFree(request));
-      if (waiter) {
-        this.#leaseWaiters.delete(waiter);
-        waiter.granted.resolve(this.#hold(waiter.request, waiter.jobId));
-      }
-      if (!next && !waiter) break;
+      if (!this.#leases.grantNext() && !next) break;
     }
     this.#report();
     this.#tellIdle();
@@ -248,7 +237,7 @@ export class InferenceScheduler {
   #reasonFor({ sessionId, providerId, resource }: InferenceJob): WaitReason | null {
     const occupants = this.#occupants();
     if (occupants.some(({ job }) => job.sessionId === sessionId)) return "session_busy";
-    if (!this.#isFree(resource)) return "resource_conflict";
+    if (!this.#leases.isFree(resource)) return "resource_conflict";
     const cap = this.#providerCaps.get(providerId) ?? Number.POSITIVE_INFINITY;
     if (countOf(this.#active, providerId) >= cap) return "provider_limit";
     return this.#startPaused || occupants.length >= this.#maxActiveSlots ? "global_limit" : null;
@@ -263,33 +252,8 @@ export class InferenceScheduler {
     return [...this.#active, ...this.#retained];
   }
 
-  #isFree(request: ResourceLeaseRequest): boolean {
-    return ![...this.#leases].some((lease) => conflicts(lease, request));
-  }
-
-  #hold({ workspacePath, ownedPaths, access }: ResourceLeaseRequest, jobId: string): ResourceLease {
-    const lease = {
-      jobId,
-      workspacePath: canonicalPath(workspacePath, "."),
-      ownedPaths: ownedPaths.map((path) => canonicalPath(workspacePath, path)),
-      access,
-    };
-    this.#leases.add(lease);
-    return lease;
-  }
-
-  #waitForLease(request: ResourceLeaseRequest, jobId: string): Promise<ResourceLease> {
-    const granted = Promise.withResolvers<ResourceLease>();
-    this.#leaseWaiters.add({ request, jobId, granted });
-    return granted.promise;
-  }
-
-  #giveBack(lease: ResourceLease): void {
-    if (this.#leases.delete(lease)) this.#releaseCount++;
-  }
-
   #tellIdle(): void {
-    if (this.#active.size + this.#queue.size + this.#leaseWaiters.size > 0) return;
+    if (this.#active.size + this.#queue.size > 0 || this.#leases.isAwaited) return;
     for (const tell of this.#idleWaiters.splice(0)) tell();
   }
 

@@ -1,6 +1,6 @@
 import type { FrozenProviderRoute } from "../../../shared/providers/frozen-provider-route.ts";
 import { compareSubmissionPriority, type SessionSubmissionSnapshot } from "../../../shared/session/submission.ts";
-import type { AdmissionHost } from "../admission/admission-host.ts";
+import type { CorvantaBackendHost } from "../../corvanta-backend-host.ts";
 import { newOperationId } from "../admission/agent-turn.ts";
 import { submissionJobId } from "../admission/submission-job.ts";
 import { pendingApprovalOf } from "./pending-approval.ts";
@@ -9,7 +9,7 @@ import { pendingApprovalOf } from "./pending-approval.ts";
 const preparingStates = ["awaiting_approval", "installing", "ready"];
 
 /** True while something has to end before the session's next prompt may begin. */
-export function isSubmissionDispatchPaused(host: AdmissionHost, sessionId: string): boolean {
+export function isSubmissionDispatchPaused(host: CorvantaBackendHost, sessionId: string): boolean {
   return (
     host.userPausedSessions.has(sessionId) ||
     host.compactionPausedSessions.has(sessionId) ||
@@ -22,7 +22,7 @@ export function isSubmissionDispatchPaused(host: AdmissionHost, sessionId: strin
 }
 
 /** To be called whenever something ends that held the session's queue back. */
-export function resumePausedSessionQueue(host: AdmissionHost, sessionId: string): void {
+export function resumePausedSessionQueue(host: CorvantaBackendHost, sessionId: string): void {
   if (!host.sessions.has(sessionId)) return;
   host.resumeDeferredCompaction?.(sessionId);
   if (host.isSubmissionDispatchPaused(sessionId)) return;
@@ -46,7 +46,7 @@ export function resumePausedSessionQueue(host: AdmissionHost, sessionId: string)
 
 /** The route of a waiting prompt, which from then on is the session's. */
 export function fixRoute(
-  host: AdmissionHost,
+  host: CorvantaBackendHost,
   { sessionId, frozenRoute }: Pick<SessionSubmissionSnapshot, "sessionId" | "frozenRoute">,
 ): FrozenProviderRoute | null {
   const route = frozenRoute ?? host.frozenRouteBySession.get(sessionId) ?? host.resolveFrozenProviderRoute(sessionId);

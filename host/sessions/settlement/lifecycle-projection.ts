@@ -4,14 +4,15 @@ import type { SessionLifecycleProjection } from "../../../shared/session/lifecyc
 import type { UnstampedRuntimeEvent } from "../../../shared/session/runtime-event.ts";
 import type { Session } from "../../../shared/session/session.ts";
 import type { SessionQueueSnapshot } from "../../../shared/session/submission.ts";
-import type { AdmissionHost } from "../admission/admission-host.ts";
+import type { CorvantaBackendHost } from "../../corvanta-backend-host.ts";
+import { queueForPage } from "../queue/shorter-queues.ts";
 import { isOver, lifecycleStateOf } from "./lifecycle-state.ts";
 import { executionOf } from "./session-execution.ts";
 import { userPauseSummary } from "./user-pause.ts";
 
 /** All that the page needs to know about the session's life; null for a session that the host doesn't hold. */
 export function buildSessionLifecycleProjection(
-  host: AdmissionHost,
+  host: CorvantaBackendHost,
   sessionId: string,
   /** The event that the projection goes with. */
   source: Partial<UnstampedRuntimeEvent> = {},
@@ -43,18 +44,20 @@ export function buildSessionLifecycleProjection(
   const hasEnded = source.sessionProjection?.terminal || (!pendingApproval && isOver(execution, queue));
   const terminal = !pause && hasEnded;
 
+  const submissionId =
+    source.submissionId ?? host.submissionIdBySession.get(sessionId) ?? pendingApproval?.submissionId ?? null;
+
   return {
     sessionId,
     userPaused: pause?.confirmed === true,
-    submissionId:
-      source.submissionId ?? host.submissionIdBySession.get(sessionId) ?? pendingApproval?.submissionId ?? null,
+    submissionId,
     operationId: execution.operationId,
     revision,
     lifecycleState: lifecycleStateOf({ pause, pendingApproval, execution, queue, terminal, summary }),
     runtimeSummary: userPauseSummary(host, sessionId) ?? summary,
     runtimeSteps: newer.runtimeSteps ?? shown.runtimeSteps ?? [],
     execution: pause?.confirmed ? { ...execution, state: "paused" } : execution,
-    queue,
+    queue: queueForPage(queue, submissionId),
     pendingApproval,
     taskChain: source.chainEvent?.chain ?? host.taskChains?.getChain(sessionId) ?? null,
     terminal,
@@ -70,7 +73,7 @@ interface PresentWork {
 
 /** What the session does by the host's own records. */
 function currentExecution(
-  host: AdmissionHost,
+  host: CorvantaBackendHost,
   session: Session,
   { runtime, pendingApproval, queue, source }: PresentWork,
 ): SessionExecutionSnapshot {

@@ -1,11 +1,12 @@
 import type { ApprovalRequest } from "../../../shared/approvals/approval-request.ts";
-import type { InferenceState, SessionExecutionSnapshot } from "../../../shared/session/execution.ts";
+import type { SessionExecutionSnapshot } from "../../../shared/session/execution.ts";
 import type { RuntimeSummary, SessionLifecycleState } from "../../../shared/session/runtime-summary.ts";
 import type { SessionQueueSnapshot } from "../../../shared/session/submission.ts";
 import { lifecycleFromRuntime } from "../../core/records/runtime-summary.ts";
 import type { UserPauseRecord } from "./user-pause.ts";
 
-const endStates: readonly InferenceState[] = ["completed", "failed", "cancelled"];
+/** Where work stands when nothing more comes of it. */
+export const endStates: readonly string[] = ["completed", "failed", "cancelled"];
 
 /** True when nothing of the session's work goes on. */
 export function isOver(execution: SessionExecutionSnapshot, queue: SessionQueueSnapshot): boolean {

@@ -1,12 +1,12 @@
 import { createRuntimeStep } from "../../core/events/steps/runtime-step.ts";
-import type { AdmissionHost } from "../admission/admission-host.ts";
+import type { CorvantaBackendHost } from "../../corvanta-backend-host.ts";
 import { pendingApprovalOf } from "./pending-approval.ts";
 import { executionOf } from "./session-execution.ts";
 import { isUserPauseConfirmed, userPauseSummary } from "./user-pause.ts";
 
 /** Tells the page who owns the session now, after an approval or a pause has come or gone. */
 export function publishSessionLifecycleProjection(
-  host: AdmissionHost,
+  host: CorvantaBackendHost,
   sessionId: string,
   detail: string,
   title?: string,

@@ -2,7 +2,7 @@ import type { RuntimeSummary } from "../../../shared/session/runtime-summary.ts"
 import type { SessionQueueSnapshot, SessionSubmissionSnapshot } from "../../../shared/session/submission.ts";
 import { createRuntimeStep } from "../../core/events/steps/runtime-step.ts";
 import { createRuntimeSummary, type RuntimeSummaryOverrides } from "../../core/records/runtime-summary.ts";
-import type { AdmissionHost } from "../admission/admission-host.ts";
+import type { CorvantaBackendHost } from "../../corvanta-backend-host.ts";
 import type { SettleStatus } from "../queue/session-inbox.ts";
 import { executionOf } from "./session-execution.ts";
 
@@ -33,28 +33,35 @@ const endings: Record<EndStatus, RuntimeSummaryOverrides & { state: "completed" 
   },
 };
 
-/** Ends the work on a prompt, or pauses it, for everything that shows it: the change is on disk before the page hears. */
-export function settleSubmission(host: AdmissionHost, sessionId: string, settlement: Settlement): void {
+/**
+ * Ends the work on a prompt, or pauses it, for everything that shows it. The change is on disk before the page hears of
+ * it, or follows as soon as the disk takes it: work that is over must not look as if it went on.
+ */
+export function settleSubmission(host: CorvantaBackendHost, sessionId: string, settlement: Settlement): void {
   const publish = settle(host, sessionId, settlement);
   if (!publish) return;
-  host.persist();
+  try {
+    host.persist();
+  } catch {
+    host.schedulePersist();
+  }
   publish();
 }
 
 /** The same without holding up the host while the change is written. */
 export async function settleSubmissionAsync(
-  host: AdmissionHost,
+  host: CorvantaBackendHost,
   sessionId: string,
   settlement: Settlement,
 ): Promise<void> {
   const publish = settle(host, sessionId, settlement);
   if (!publish) return;
-  await host.persistAsync();
+  await host.persistAsync().catch(() => host.schedulePersist());
   publish();
 }
 
 /** Answers how to tell the page; null when there was nothing to settle. */
-function settle(host: AdmissionHost, sessionId: string, settlement: Settlement): (() => void) | null {
+function settle(host: CorvantaBackendHost, sessionId: string, settlement: Settlement): (() => void) | null {
   const settled = host.sessions.has(sessionId) && settleInQueue(host, sessionId, settlement);
   if (!settled) return null;
   const { submission, queue } = settled;
@@ -100,7 +107,7 @@ function settle(host: AdmissionHost, sessionId: string, settlement: Settlement):
 }
 
 function settleInQueue(
-  host: AdmissionHost,
+  host: CorvantaBackendHost,
   sessionId: string,
   { submissionId, status, mutationId, expectedOperationId }: Settlement,
 ): { submission: SessionSubmissionSnapshot; queue: SessionQueueSnapshot } | null {
@@ -126,7 +133,7 @@ function endSummary(own: RuntimeSummary, status: EndStatus): RuntimeSummary {
   return createRuntimeSummary(state, words);
 }
 
-function hasLiveChain(host: AdmissionHost, sessionId: string): boolean {
+function hasLiveChain(host: CorvantaBackendHost, sessionId: string): boolean {
   const state = host.taskChains?.getChain(sessionId)?.state;
   return state === "active" || state === "awaiting_approval";
 }

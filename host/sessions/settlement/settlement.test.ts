@@ -43,6 +43,19 @@ test.each([
   expect(sessionProjection?.terminal).toBe(status !== "paused");
 });
 
+test("the page hears of the end of a turn also when it can't be saved at once", async () => {
+  const { host, turns, lastEvent, statuses, id } = await threadAtWork();
+  const schedulePersist = vi.spyOn(host, "schedulePersist");
+  vi.spyOn(host, "persist").mockImplementationOnce(() => {
+    throw new Error("The disk is full.");
+  });
+  turns[0]!.end();
+  await host.inferenceScheduler.waitForIdle();
+  expect(statuses(id)).toEqual({ work: "completed" });
+  expect(lastEvent()).toMatchObject({ step: { title: "Submission settled" }, sessionProjection: { terminal: true } });
+  expect(schedulePersist).toHaveBeenCalled();
+});
+
 test("settling a prompt leaves alone what another operation shows by now", async () => {
   const { host, id, operationId, settle } = await threadAtWork();
   const runtime = host.sessionRuntimeRegistry.require(id);

@@ -2,7 +2,7 @@ import type { RuntimeSummary } from "../../../shared/session/runtime-summary.ts"
 import { executionAbortContext } from "../../core/call-contexts.ts";
 import type { StreamHold } from "../../core/events/streams/pause-buffer.ts";
 import { createRuntimeSummary } from "../../core/records/runtime-summary.ts";
-import type { AdmissionHost } from "../admission/admission-host.ts";
+import type { CorvantaBackendHost } from "../../corvanta-backend-host.ts";
 
 /** The user has stopped the session: from the request on until the session goes on. */
 export interface UserPauseRecord extends StreamHold {
@@ -32,13 +32,16 @@ export function createUserPause({ submissionId, operationId }: PausedWork, stopp
   };
 }
 
-export function isUserPauseConfirmed(host: Pick<AdmissionHost, "userPausedSessions">, sessionId: string): boolean {
+export function isUserPauseConfirmed(
+  host: Pick<CorvantaBackendHost, "userPausedSessions">,
+  sessionId: string,
+): boolean {
   return host.userPausedSessions.get(sessionId)?.confirmed === true;
 }
 
 /** What a session shows instead of its own summary while the user pauses it. */
 export function userPauseSummary(
-  host: Pick<AdmissionHost, "userPausedSessions">,
+  host: Pick<CorvantaBackendHost, "userPausedSessions">,
   sessionId: string,
 ): RuntimeSummary | null {
   const pause = host.userPausedSessions.get(sessionId);
@@ -56,7 +59,7 @@ export function userPauseSummary(
 }
 
 /** Sends what was streamed since the pause began. */
-export function flushUserPauseStreams(host: AdmissionHost, sessionId: string): void {
+export function flushUserPauseStreams(host: CorvantaBackendHost, sessionId: string): void {
   const pause = host.userPausedSessions.get(sessionId);
   if (!pause) return;
   pause.flushing = true;
@@ -71,7 +74,7 @@ export function flushUserPauseStreams(host: AdmissionHost, sessionId: string): v
 }
 
 /** Ends the session's pause, if there is one. A session that doesn't go on is one that ends itself: nothing of it resumes. */
-export function releaseUserPause(host: AdmissionHost, sessionId: string, goesOn: boolean): boolean {
+export function releaseUserPause(host: CorvantaBackendHost, sessionId: string, goesOn: boolean): boolean {
   const pause = host.userPausedSessions.get(sessionId);
   if (!pause) return false;
   if (goesOn) flushUserPauseStreams(host, sessionId);
@@ -82,7 +85,7 @@ export function releaseUserPause(host: AdmissionHost, sessionId: string, goesOn:
 
 /** To be awaited before a turn starts anything new; fails when the turn or the session is to end instead. */
 export async function waitForSessionResume(
-  host: Pick<AdmissionHost, "userPausedSessions">,
+  host: Pick<CorvantaBackendHost, "userPausedSessions">,
   sessionId: string,
 ): Promise<void> {
   const signal = executionAbortContext.getStore();
@@ -105,7 +108,7 @@ export async function waitForSessionResume(
  * Takes up the pauses of the last run. To be called before any prompt is dispatched, else the prompts behind a turn that
  * the user had stopped would run by themselves.
  */
-export function restoreUserPauses(host: AdmissionHost): void {
+export function restoreUserPauses(host: CorvantaBackendHost): void {
   for (const sessionId of host.sessions.keys()) {
     const runtime = host.sessionRuntimeRegistry.get(sessionId)?.snapshot();
     if (runtime?.pauseReason !== "user_pause") continue;

@@ -3,7 +3,7 @@ import type { UnstampedRuntimeEvent } from "../../../shared/session/runtime-even
 import { MAX_RUNTIME_STEPS, type TaskRuntimeStep } from "../../../shared/session/runtime-step.ts";
 import type { RuntimeState, RuntimeSummary } from "../../../shared/session/runtime-summary.ts";
 import type { Session } from "../../../shared/session/session.ts";
-import { stepTimeLabel } from "../../core/clock.ts";
+import { stepTimeLabel } from "../../../shared/time-labels.ts";
 
 /** The step by which a route tells that its work started, went on or ended. */
 export interface SpecialRouteEvent extends UnstampedRuntimeEvent {

@@ -6,12 +6,7 @@ import type { Session } from "../../../shared/session/session.ts";
 import { nowIso } from "../../core/clock.ts";
 import { createSessionEventLog, type SessionEventLog } from "../../core/session-log/session-event-log.ts";
 import type { SubagentExecutionGraph } from "./execution-graph.ts";
-import {
-  createSubagentGraph,
-  listSubagentStatuses,
-  registerMainAgentOfTurn,
-  restoreSubagentGraph,
-} from "./host-graph.ts";
+import { listSubagentStatuses, registerMainAgentOfTurn, restoreSubagentGraph } from "./host-graph.ts";
 
 /** Three threads with real logs; the last has no workspace. */
 function hostWithLogs() {
@@ -33,7 +28,7 @@ function hostWithLogs() {
       return host.getSessionEventLog(sessionId).append(event);
     },
   };
-  host.subagentExecutionGraph = createSubagentGraph(host);
+  host.subagentExecutionGraph = restoreSubagentGraph(host);
   return { host, folder };
 }
 

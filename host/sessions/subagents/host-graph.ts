@@ -29,10 +29,6 @@ export interface SubagentStatusRow {
   terminalReceiptId: string | null;
 }
 
-export function createSubagentGraph(host: SubagentHost): SubagentExecutionGraph {
-  return new SubagentExecutionGraph(graphOptions(host));
-}
-
 /**
  * The graph after a restart: the stored snapshot with what the logs of the sessions that are left hold beyond it. They can
  * be very long, and are read whole only where there is no snapshot.

@@ -1,5 +1,4 @@
 export {
-  createSubagentGraph,
   getRetainedToolResult,
   listSubagentStatuses,
   ownsMainAgentInspection,

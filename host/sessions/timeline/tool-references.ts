@@ -1,22 +1,16 @@
 // What a tool event of the timeline says about the action behind it.
+import { actionKindByTool } from "../../../shared/agent/tool-action-kinds.ts";
 import type { ToolActionResult } from "../../../shared/agent/tool-action-result.ts";
 import type { ToolCallUse } from "../../../shared/agent/tool-records.ts";
 import { isNonBlank, isRecord, isText } from "../../../shared/rules.ts";
 import { MAX_ID_LENGTH, MAX_LABEL_LENGTH, type TimelineToolReference } from "../../../shared/session/task-timeline.ts";
 
-const actionKindByTool = new Map(
-  Object.entries({
-    read: ["read_file", "view_image", "skills_read"],
-    dependency: ["prepare_skill"],
-    write: ["write_file", "feishu_doc_create", "wecom_write", "kb_propose_write", "propose_memory"],
-    edit: ["edit_file"],
-    shell: ["run_command"],
-    search: ["grep_search", "glob_search", "search_web", "kb_search"],
-    fetch: ["fetch_url", "feishu_source", "wecom_read"],
-    artifact: ["image_gen", "video_corvanta_render"],
-    approval: ["content_review"],
-  }).flatMap(([kind, tools]) => tools.map((tool) => [tool, kind] as const)),
-);
+const kindByTool = new Map<string, string>([
+  ...actionKindByTool,
+  ["propose_memory", "write"],
+  ["video_corvanta_render", "artifact"],
+  ["content_review", "approval"],
+]);
 
 const labelByOperation = new Map([
   ["copy_file", "复制文件"],
@@ -50,7 +44,7 @@ export function providerToolTimelineRef(
   const isWecom = name.startsWith("wecom_");
   const isFeishu = name.startsWith("feishu_");
   const source = isWecom ? "wecom" : isFeishu ? "feishu" : name === "video_corvanta_render" ? "video" : undefined;
-  const actionKind = isFeishu && operation === "search" ? "search" : actionKindByTool.get(name);
+  const actionKind = isFeishu && operation === "search" ? "search" : kindByTool.get(name);
   const label =
     isWecom && operation
       ? wecomOperationLabel(operation)

@@ -1,5 +1,5 @@
-import { readFile } from "node:fs/promises";
 import { extname, join } from "node:path";
+import { respondWithFile } from "./file-response.ts";
 
 export const pageScheme = "corvanta-app";
 export const mainPageAddress = `${pageScheme}://page/index.html`;
@@ -33,9 +33,9 @@ export function createPageFiles(folder: string) {
     const path = decodeURIComponent(new URL(request.url).pathname);
     if (path.split(/[\\/]/).includes("..")) return new Response("", { status: 400 });
     try {
-      const content = await readFile(join(folder, path));
       const type = types[extname(path)] ?? "application/octet-stream";
-      return new Response(content, { headers: { "content-type": type, "content-security-policy": contentPolicy } });
+      const headers = { "content-type": type, "content-security-policy": contentPolicy };
+      return await respondWithFile(join(folder, path), request, headers);
     } catch (error) {
       if ((error as NodeJS.ErrnoException).code !== "ENOENT") throw error;
       return new Response("", { status: 404 });

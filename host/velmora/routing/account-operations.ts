@@ -4,12 +4,12 @@ import type { VelmoraCatalog } from "../../../shared/account/model-catalog.ts";
 import type { VelmoraUsageSnapshot } from "../../../shared/account/usage.ts";
 import type { AccountAuthState } from "../../../shared/session/workbench-records.ts";
 import { createDefaultAccountAuthState } from "../../core/workbench/defaults/workbench-policies.ts";
+import type { CorvantaBackendHost } from "../../corvanta-backend-host.ts";
 import { accountProviderId } from "../account/account-records.ts";
 import { offeredModelIds, type StoredModels } from "../account/model-selection.ts";
-import type { AccountHost } from "./account-host.ts";
 
 /** All that the page shows of the account, restored from its files where the gateway wasn't asked yet. */
-export async function getAccountBootstrap(host: AccountHost): Promise<AccountBootstrap> {
+export async function getAccountBootstrap(host: CorvantaBackendHost): Promise<AccountBootstrap> {
   const connection = await host.velmoraAccountCoordinator.bootstrap();
   // An account that can't be read shows as none; the connection tells what is wrong.
   const stored = await host.velmoraAccountStore.read().catch(() => null);
@@ -25,7 +25,10 @@ export async function getAccountBootstrap(host: AccountHost): Promise<AccountBoo
   };
 }
 
-export async function connectAccount(host: AccountHost, request: AccountCredential): Promise<AccountConnectionResult> {
+export async function connectAccount(
+  host: CorvantaBackendHost,
+  request: AccountCredential,
+): Promise<AccountConnectionResult> {
   const result = await host.velmoraAccountCoordinator.connect(request);
   takeModels(host, result);
   const session = host.sessions.get(host.activeSessionId ?? "");
@@ -37,7 +40,7 @@ export async function connectAccount(host: AccountHost, request: AccountCredenti
 }
 
 export async function replaceAccountCredential(
-  host: AccountHost,
+  host: CorvantaBackendHost,
   request: AccountCredential,
 ): Promise<AccountConnectionResult> {
   const result = await host.velmoraAccountCoordinator.replaceCredential(request);
@@ -49,14 +52,14 @@ export async function replaceAccountCredential(
   return result;
 }
 
-export async function refreshAccountModels(host: AccountHost): Promise<VelmoraCatalog> {
+export async function refreshAccountModels(host: CorvantaBackendHost): Promise<VelmoraCatalog> {
   const catalog = await host.velmoraAccountCoordinator.refreshModels();
   takeModels(host, await host.velmoraAccountStore.read());
   host.persist();
   return catalog;
 }
 
-export async function disconnectAccount(host: AccountHost): Promise<VelmoraAccountSnapshot> {
+export async function disconnectAccount(host: CorvantaBackendHost): Promise<VelmoraAccountSnapshot> {
   const account = await host.velmoraAccountCoordinator.disconnect();
   endMediaWork(host, "account_disconnected");
   takeModels(host, null);
@@ -70,7 +73,7 @@ export async function disconnectAccount(host: AccountHost): Promise<VelmoraAccou
 }
 
 export async function setAccountModelSelection(
-  host: AccountHost,
+  host: CorvantaBackendHost,
   { modelIds }: { modelIds: string[] },
 ): Promise<string[]> {
   const selectedModelIds = await host.velmoraAccountCoordinator.setModelSelection(modelIds);
@@ -78,12 +81,12 @@ export async function setAccountModelSelection(
   return selectedModelIds;
 }
 
-export function getAccountUsage(host: AccountHost): Promise<VelmoraUsageSnapshot> {
+export function getAccountUsage(host: CorvantaBackendHost): Promise<VelmoraUsageSnapshot> {
   return host.velmoraAccountCoordinator.refreshUsage();
 }
 
 /** From now on routes are made from these models. */
-function takeModels(host: AccountHost, models: StoredModels | null): void {
+function takeModels(host: CorvantaBackendHost, models: StoredModels | null): void {
   host.accountModelCatalog = models && structuredClone(models.catalog);
   host.accountDefaultModelPreference = models?.defaults ? { ...models.defaults } : null;
   host.accountSelectedModelIds = models ? [...offeredModelIds(models)] : [];
@@ -107,7 +110,7 @@ function signedInState({ lastValidatedAt, keyHint }: VelmoraAccountSnapshot): Ac
   };
 }
 
-function endMediaWork(host: AccountHost, reason: string): void {
+function endMediaWork(host: CorvantaBackendHost, reason: string): void {
   host.velmoraMediaController.abort(reason);
   host.velmoraMediaController = new AbortController();
 }

@@ -2,14 +2,14 @@ import type { FrozenProviderRoute } from "../../../shared/providers/frozen-provi
 import { getProviderDefinition } from "../../../shared/providers/provider-definitions.ts";
 import type { ProviderConfig } from "../../../shared/providers/provider-settings.ts";
 import { isNonBlank } from "../../../shared/rules.ts";
+import type { CorvantaBackendHost } from "../../corvanta-backend-host.ts";
 import { buildProviderRouteFingerprint } from "../../providers/settings/route-fingerprint.ts";
 import { accountProviderId } from "../account/account-records.ts";
-import type { AccountHost } from "./account-host.ts";
 import { hasLanguageModel, reasoningProvider } from "./language-models.ts";
 import { resolveSessionAccountModelOptions } from "./model-options.ts";
 
 /** The route on which the session's next turn runs; null while no model can answer. */
-export function resolveFrozenProviderRoute(host: AccountHost, sessionId?: string): FrozenProviderRoute | null {
+export function resolveFrozenProviderRoute(host: CorvantaBackendHost, sessionId?: string): FrozenProviderRoute | null {
   const settings = host.providerService.getSettings();
   const provider = hasLanguageModel(host, settings) ? reasoningProvider(settings) : undefined;
   if (!provider) return null;

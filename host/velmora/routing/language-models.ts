@@ -3,23 +3,23 @@ import {
   type ProviderConfig,
   type ProviderSettings,
 } from "../../../shared/providers/provider-settings.ts";
-import type { AccountHost } from "./account-host.ts";
+import type { CorvantaBackendHost } from "../../corvanta-backend-host.ts";
 
 /** False while the account has no language model and the person has named no provider in its place. */
-export function hasLanguageModel(host: AccountHost, settings: ProviderSettings): boolean {
+export function hasLanguageModel(host: CorvantaBackendHost, settings: ProviderSettings): boolean {
   const isMediaOnly = host.accountModelCatalog !== null && host.accountDefaultModelPreference === null;
   if (!host.velmoraAccountProjectionUnavailable && !isMediaOnly) return true;
   return Boolean(settings.modelBindings.reasoning.providerId || settings.activeProviderId);
 }
 
 /** The provider settings as they are now; fails while they lead to no language model. */
-export function readRoutableSettings(host: AccountHost): ProviderSettings {
+export function readRoutableSettings(host: CorvantaBackendHost): ProviderSettings {
   const settings = host.providerService.getSettings();
   if (!hasLanguageModel(host, settings)) throw new Error("velmora_llm_unavailable");
   return settings;
 }
 
-export function assertVelmoraLlmRoute(host: AccountHost): void {
+export function assertVelmoraLlmRoute(host: CorvantaBackendHost): void {
   readRoutableSettings(host);
 }
 

@@ -3,13 +3,13 @@ import type { FrozenProviderRoute } from "../../../shared/providers/frozen-provi
 import type { ProviderStyle } from "../../../shared/providers/provider-definitions.ts";
 import type { Session } from "../../../shared/session/session.ts";
 import { nowIso } from "../../core/clock.ts";
+import type { CorvantaBackendHost } from "../../corvanta-backend-host.ts";
 import { accountProviderId } from "../account/account-records.ts";
 import {
   resolveReasoningPolicy,
   resolveVelmoraModelRequestProtocol,
   selectableCatalogEntries,
 } from "../catalog/model-policy.ts";
-import type { AccountHost } from "./account-host.ts";
 import { readRoutableSettings, reasoningProvider } from "./language-models.ts";
 
 /** How a request asks for a model of the account. */
@@ -24,7 +24,10 @@ export interface AccountModelOptions {
  * What the account adds to a model request of the session; nothing while it has no model to offer. A session without a
  * usable preference of its own gets the account's default for good.
  */
-export function resolveSessionAccountModelOptions(host: AccountHost, sessionId?: string): Partial<AccountModelOptions> {
+export function resolveSessionAccountModelOptions(
+  host: CorvantaBackendHost,
+  sessionId?: string,
+): Partial<AccountModelOptions> {
   const settings = readRoutableSettings(host);
   const { accountModelCatalog, accountDefaultModelPreference, accountSelectedModelIds } = host;
   if (host.velmoraAccountProjectionUnavailable || !accountModelCatalog || !accountDefaultModelPreference) return {};
@@ -50,7 +53,7 @@ export function resolveSessionAccountModelOptions(host: AccountHost, sessionId?:
   };
 }
 
-function keepPreference(host: AccountHost, session: Session, preference: ModelPreference): void {
+function keepPreference(host: CorvantaBackendHost, session: Session, preference: ModelPreference): void {
   const { modelId, reasoningEffort } = session.modelPreference ?? {};
   if (modelId === preference.modelId && reasoningEffort === preference.reasoningEffort) return;
   session.modelPreference = preference;
@@ -60,7 +63,7 @@ function keepPreference(host: AccountHost, session: Session, preference: ModelPr
 
 /** The OpenAI protocol on which the account serves the route's model: "responses", or nothing for chat completions. */
 export function accountOpenAIWire(
-  host: Pick<AccountHost, "accountModelCatalog">,
+  host: Pick<CorvantaBackendHost, "accountModelCatalog">,
   route: Pick<FrozenProviderRoute, "providerId" | "model"> | null | undefined,
   modelId?: string,
 ): "responses" | undefined {

@@ -1,11 +1,11 @@
 import type { ModelBinding, ProviderConfig, ProviderSettings } from "../../../shared/providers/provider-settings.ts";
+import type { CorvantaBackendHost } from "../../corvanta-backend-host.ts";
 import { accountProviderId, type VelmoraProviderProjection } from "../account/account-records.ts";
 import { velmoraSecretRef } from "../stores/velmora-credential.ts";
-import type { AccountHost } from "./account-host.ts";
 
 /** Makes the account the provider of the person's prompts, or takes it out of the provider settings. */
 export async function projectVelmoraProvider(
-  host: AccountHost,
+  host: CorvantaBackendHost,
   projection: VelmoraProviderProjection | null,
 ): Promise<void> {
   const settings = host.providerService.getSettings();

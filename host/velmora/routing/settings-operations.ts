@@ -2,9 +2,9 @@ import type { ProviderSettings } from "../../../shared/providers/provider-settin
 import type { DeveloperSettings } from "../../../shared/session/workbench-records.ts";
 import { nowIso } from "../../core/clock.ts";
 import { normalizeDeveloperSettings } from "../../core/workbench/defaults/developer-settings.ts";
-import type { AccountHost } from "./account-host.ts";
+import type { CorvantaBackendHost } from "../../corvanta-backend-host.ts";
 
-export function updateDeveloperSettings(host: AccountHost, settings: DeveloperSettings): DeveloperSettings {
+export function updateDeveloperSettings(host: CorvantaBackendHost, settings: DeveloperSettings): DeveloperSettings {
   const wasOpen = opensProviders(host.developerSettings);
   host.developerSettings = normalizeDeveloperSettings(settings);
   const { accountAuth } = host;
@@ -20,7 +20,7 @@ export function updateDeveloperSettings(host: AccountHost, settings: DeveloperSe
   return host.developerSettings;
 }
 
-export function updateProviderSettings(host: AccountHost, settings: ProviderSettings): ProviderSettings {
+export function updateProviderSettings(host: CorvantaBackendHost, settings: ProviderSettings): ProviderSettings {
   host.providerSettings = host.providerService.updateSettings(settings);
   const status = host.providerService.testActiveRoute(host.developerSettings);
   host.providerRuntimeStatus = { ...status, lastCheckedAt: nowIso() };
@@ -31,7 +31,7 @@ export function updateProviderSettings(host: AccountHost, settings: ProviderSett
 /** Whether the person may route prompts through providers of their own. */
 const opensProviders = ({ enabled, allowList }: DeveloperSettings) => enabled && allowList.providerSettings === true;
 
-function renewRoutes(host: AccountHost, reason: string): void {
+function renewRoutes(host: CorvantaBackendHost, reason: string): void {
   host.refreshRoutePolicy?.();
   host.enqueueAutomationTask?.("provider-health", "Provider health refresh", reason, "queued");
   host.signals = host.buildSignals(host.getLatestPromptSummary());

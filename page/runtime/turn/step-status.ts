@@ -1,7 +1,8 @@
 // How the state of a command run or a tool action reads as the state of a step.
 import type { ExecutionRecord } from "../../../shared/agent/execution-record.ts";
-import type { ToolActionStatus } from "../../../shared/agent/tool-action-result.ts";
 import type { TaskRuntimeStep } from "../../../shared/session/runtime-step.ts";
+
+export { actionStepStatus } from "../../../shared/agent/tool-action-result.ts";
 
 type StepStatus = TaskRuntimeStep["status"];
 
@@ -10,14 +11,4 @@ export const recordStepStatus: Readonly<Record<ExecutionRecord["status"], StepSt
   completed: "done",
   failed: "failed",
   timeout: "failed",
-};
-
-export const actionStepStatus: Readonly<Record<ToolActionStatus, StepStatus>> = {
-  queued: "pending",
-  awaiting_approval: "pending",
-  running: "active",
-  succeeded: "done",
-  degraded: "done",
-  failed: "failed",
-  cancelled: "failed",
 };

@@ -1,11 +1,13 @@
 import { beforeAll, beforeEach, expect, test, vi } from "vitest";
 import { userEvent } from "vitest/browser";
 import type { MenuAction } from "../../../shared/menu-action.ts";
+import { summary } from "../../runtime/session-records.fixture.ts";
 import { el } from "../elements.ts";
-import { bootstrapData, openPage, recentSession, storedSession } from "../fake-bridge.fixture.ts";
+import { bootstrapData, lifecycle, openPage, recentSession, storedSession } from "../fake-bridge.fixture.ts";
 import { startShell } from "../glue.ts";
 import { render } from "../render.ts";
 import { createState, state } from "../state.ts";
+import { sessionRuntimeProjectionStore } from "../stores.ts";
 import { startChrome } from "./glue.ts";
 import { openSecondarySurface } from "./navigation.ts";
 
@@ -55,6 +57,18 @@ test("the palette's selection stays on what is shown; without a match Enter does
   expect(el.commandPalette.open).toBe(true);
   await userEvent.keyboard("{Control>}k{/Control}");
   expect(el.commandPalette.open).toBe(false);
+});
+
+test("a thread in which nothing was asked yet is a new chat and a draft", async () => {
+  const fresh = recentSession("fresh", { title: "New task for project", updatedAt: "Just now" });
+  sessionRuntimeProjectionStore.applySessionProjection(
+    lifecycle("fresh", 1, { lifecycleState: "paused", runtimeSummary: summary("draft") }),
+  );
+  state.bootstrap = bootstrapData({ recentSessions: [fresh] });
+  await userEvent.keyboard("{Control>}k{/Control}project");
+  const [result] = el.commandPalette.querySelectorAll("#command-palette-results li");
+  expect(result?.querySelector("strong")?.textContent).toBe("New chat");
+  expect(result?.querySelector(".detail")?.textContent).toBe("project | Draft");
 });
 
 test("Escape closes one thing at a time, from the top down", async () => {

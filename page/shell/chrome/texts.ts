@@ -61,16 +61,6 @@ export const chromeTexts = {
   "threadControl.fail": { "zh-CN": "标记为失败", "en-US": "Fail" },
   "signal.model": { "zh-CN": "模型", "en-US": "LLM" },
   "signal.system": { "zh-CN": "系统", "en-US": "System" },
-  "signal.connected": { "zh-CN": "已连接", "en-US": "Connected" },
-  "signal.fallback": { "zh-CN": "本地备用", "en-US": "Fallback" },
-  "signal.offline": { "zh-CN": "离线", "en-US": "Offline" },
-  "signal.awaitingApproval": { "zh-CN": "等待批准", "en-US": "Awaiting approval" },
-  "signal.running": { "zh-CN": "运行中", "en-US": "Running" },
-  "signal.failed": { "zh-CN": "失败", "en-US": "Failed" },
-  "signal.completed": { "zh-CN": "已完成", "en-US": "Completed" },
-  "signal.paused": { "zh-CN": "已暂停", "en-US": "Paused" },
-  "signal.verifying": { "zh-CN": "验证中", "en-US": "Verifying" },
-  "signal.ready": { "zh-CN": "就绪", "en-US": "Ready" },
 
   "review.outdated.confirm": {
     "zh-CN": "侧栏版本已更新，请检查最新内容后再确认。",

@@ -15,6 +15,10 @@ const translations: Readonly<Record<Language, Readonly<Record<string, string>>>>
     Cancelled: "已取消",
     Paused: "已暂停",
     Stopping: "正在停止",
+    Running: "运行中",
+    Connected: "已连接",
+    Fallback: "本地备用",
+    Offline: "离线",
 
     "Describe the first task.": "描述第一个任务。",
     "Select a project or describe the first task.": "选择一个项目，或描述第一个任务。",
@@ -60,6 +64,7 @@ const translations: Readonly<Record<Language, Readonly<Record<string, string>>>>
     "Failed to switch workspace": "无法切换工作区",
     "Recovery action failed": "恢复操作失败",
 
+    "built-in": "内置",
     Thinking: "正在思考",
     "Running command": "正在运行命令",
   },

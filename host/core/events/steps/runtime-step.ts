@@ -1,5 +1,6 @@
 import { type AgentRole, MAX_RUNTIME_STEPS, type TaskRuntimeStep } from "../../../../shared/session/runtime-step.ts";
-import { stepTimeLabel, timedId } from "../../clock.ts";
+import { stepTimeLabel } from "../../../../shared/time-labels.ts";
+import { timedId } from "../../clock.ts";
 import { mergeRuntimeStepForEvent } from "../../records/runtime-step-merge.ts";
 
 export function createRuntimeStep(

@@ -1,5 +1,9 @@
 // How the report of a tool action reads as a step.
-import type { ToolActionKind, ToolActionStatus } from "../../../../shared/agent/tool-action-result.ts";
+import {
+  actionStepStatus,
+  type ToolActionKind,
+  type ToolActionStatus,
+} from "../../../../shared/agent/tool-action-result.ts";
 import type { TaskRuntimeStep } from "../../../../shared/session/runtime-step.ts";
 
 const kinds: Partial<Record<ToolActionKind, TaskRuntimeStep["kind"]>> = {
@@ -11,20 +15,10 @@ const kinds: Partial<Record<ToolActionKind, TaskRuntimeStep["kind"]>> = {
   artifact: "runtime",
 };
 
-const statuses: Record<ToolActionStatus, TaskRuntimeStep["status"]> = {
-  queued: "pending",
-  awaiting_approval: "pending",
-  running: "active",
-  succeeded: "done",
-  degraded: "done",
-  failed: "failed",
-  cancelled: "failed",
-};
-
 export function runtimeStepKindForToolAction(kind: ToolActionKind): TaskRuntimeStep["kind"] {
   return kinds[kind] ?? "command";
 }
 
 export function runtimeStepStatusForToolAction(status: ToolActionStatus): TaskRuntimeStep["status"] {
-  return statuses[status] ?? "active";
+  return actionStepStatus[status] ?? "active";
 }

@@ -19,11 +19,7 @@ export function emitAssistantDelta(
   delta: AssistantDelta,
   agentRole?: AgentRole,
 ): void {
-  const pause = host.userPausedSessions.get(sessionId);
-  if (pause && !pause.flushing) {
-    holdStreamDelta(pause, { kind: "assistant", delta, agentRole });
-    return;
-  }
+  if (holdStreamDelta(host.userPausedSessions.get(sessionId), { kind: "assistant", delta, agentRole })) return;
   const runtimeSummary = runtimeSummaryForSession(host, sessionId);
   if (!runtimeSummary) return;
 

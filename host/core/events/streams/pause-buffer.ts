@@ -13,12 +13,18 @@ export interface StreamHold {
   streams: HeldStreamDelta[];
 }
 
-/** Keeps a piece back; one that continues the last piece of its stream is joined to it. */
-export function holdStreamDelta({ streams }: StreamHold, next: HeldStreamDelta): void {
+/**
+ * Keeps a piece back while its session is being paused, and answers whether it did. One that continues the last piece of
+ * its stream is joined to it.
+ */
+export function holdStreamDelta(pause: StreamHold | undefined, next: HeldStreamDelta): boolean {
+  if (!pause || pause.flushing) return false;
+  const { streams } = pause;
   const last = streams.at(-1);
   const joined = last && last.agentRole === next.agentRole ? joinDeltas(last, next) : undefined;
   if (joined) streams[streams.length - 1] = joined;
   else streams.push({ ...next });
+  return true;
 }
 
 function joinDeltas(last: HeldStreamDelta, next: HeldStreamDelta): HeldStreamDelta | undefined {

@@ -16,11 +16,7 @@ export function emitToolArgsDelta(
   delta: ToolArgsDelta,
   agentRole?: AgentRole,
 ): void {
-  const pause = host.userPausedSessions.get(sessionId);
-  if (pause && !pause.flushing) {
-    holdStreamDelta(pause, { kind: "tool", delta, agentRole });
-    return;
-  }
+  if (holdStreamDelta(host.userPausedSessions.get(sessionId), { kind: "tool", delta, agentRole })) return;
 
   logProgress(host, sessionId, delta, agentRole);
   const runtimeSummary = runtimeSummaryForSession(host, sessionId);

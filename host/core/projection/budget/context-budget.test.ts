@@ -3,8 +3,8 @@ import type { ContextItem } from "../../../../shared/context/context-item.ts";
 import { createDefaultDesktopPreferences } from "../../../../shared/preferences/desktop-preferences.ts";
 import type { ModelContextLimit } from "../../../../shared/preferences/model-context-limits.ts";
 import type { FrozenProviderRoute } from "../../../../shared/providers/frozen-provider-route.ts";
+import type { CorvantaBackendHost } from "../../../corvanta-backend-host.ts";
 import { openHost } from "../../../sessions/admission/working-host.fixture.ts";
-import type { ProjectionHost } from "../projection-host.ts";
 import { buildContextBudgetSnapshot, type ContextBudgetInput } from "./budget-snapshot.ts";
 
 const fingerprint = (digit: string) => `v1:${digit.repeat(64)}`;
@@ -24,7 +24,7 @@ const messages = (count: number, role: "user" | "assistant" = "user"): ContextIt
     content: [{ type: "text", text: "x".repeat(384) }],
   }));
 
-function budget(items: ContextItem[], members: Partial<ProjectionHost> = {}) {
+function budget(items: ContextItem[], members: Partial<CorvantaBackendHost> = {}) {
   const contextManager = { has: () => true, normalizedItems: () => items };
   const host = Object.assign(
     openHost().host,

@@ -3,15 +3,15 @@ import type { FrozenProviderRoute } from "../../../../shared/providers/frozen-pr
 import type { ContextBudgetSnapshot } from "../../../../shared/session/context-budget.ts";
 import type { Session } from "../../../../shared/session/session.ts";
 import { estimateContextItemsTokens } from "../../../context/history/token-estimates.ts";
-import type { ProjectionHost } from "../projection-host.ts";
+import type { CorvantaBackendHost } from "../../../corvanta-backend-host.ts";
 import { buildContextBudgetSnapshot } from "./budget-snapshot.ts";
 import { autoCompactRatioForModel, contextWindowForRoute, declaredContextWindow } from "./context-window.ts";
 
 type Route = FrozenProviderRoute | null | undefined;
 
 /** How full the session's context is, for the page and for the decision to compact. */
-export function getSessionContextBudget(host: ProjectionHost, { id }: Pick<Session, "id">): ContextBudgetSnapshot {
-  const items = host.contextManager?.has(id) ? host.contextManager.normalizedItems(id) : [];
+export function getSessionContextBudget(host: CorvantaBackendHost, { id }: Pick<Session, "id">): ContextBudgetSnapshot {
+  const items = host.contextManager.has(id) ? host.contextManager.normalizedItems(id) : [];
   const route =
     host.frozenRouteBySession.get(id) ?? (host.accountModelCatalog ? host.resolveFrozenProviderRoute(id) : null);
   return buildContextBudgetSnapshot({
@@ -25,7 +25,7 @@ export function getSessionContextBudget(host: ProjectionHost, { id }: Pick<Sessi
 
 /** The provider's own count, brought up to date; it holds only on the very route that it came from. */
 export function reportedContextTokens(
-  host: ProjectionHost,
+  host: CorvantaBackendHost,
   sessionId: string,
   route: Route,
   items: readonly ContextItem[],
@@ -39,21 +39,26 @@ export function reportedContextTokens(
 }
 
 /** The estimate of the last request, which also counted instructions and tools, goes before that of the bare items. */
-function estimatedContextTokens(host: ProjectionHost, sessionId: string, route: Route, items: readonly ContextItem[]) {
+function estimatedContextTokens(
+  host: CorvantaBackendHost,
+  sessionId: string,
+  route: Route,
+  items: readonly ContextItem[],
+) {
   const request = host.providerRequestEstimateBySession?.get(sessionId);
   return request && request.itemCount <= items.length && leadsToSameModel(route, request.route)
     ? request.tokens + estimateContextItemsTokens(items.slice(request.itemCount))
     : estimateContextItemsTokens(items);
 }
 
-function windowOf(host: ProjectionHost, sessionId: string, route: Route): number | undefined {
+function windowOf(host: CorvantaBackendHost, sessionId: string, route: Route): number | undefined {
   const surface = host.contextSurfaces.get(sessionId);
   const isOfRoute = !route || (surface?.modelId === route.model && surface.providerId === route.providerId);
   const measured = isOfRoute ? (surface?.contextWindow ?? undefined) : undefined;
   return (route && declaredContextWindow(host, route)) ?? measured ?? contextWindowForRoute(host, route);
 }
 
-function compactionStateOf(host: ProjectionHost, sessionId: string): "paused" | "compacting" | undefined {
+function compactionStateOf(host: CorvantaBackendHost, sessionId: string): "paused" | "compacting" | undefined {
   if (host.compactionPausedSessions.has(sessionId)) return "paused";
   const isRunning = host.sessionRuntimeRegistry.get(sessionId)?.getState() === "compacting";
   return isRunning || host.pendingCompactionsBySession.has(sessionId) ? "compacting" : undefined;

@@ -1,7 +1,7 @@
 // What of a record enters the light task log, which people read and hand in when a task misbehaves.
 import { isRecord, isText } from "../../../../shared/rules.ts";
+import { shorten } from "../../cut-text.ts";
 import {
-  cutText,
   type Fields,
   fieldsOf,
   lengthOf,
@@ -173,7 +173,7 @@ function runtimeStep(payload: Fields): Fields | undefined {
   }
   const fields = {
     kind,
-    title: isText(title) ? cutText(title, STEP_TITLE_CAP) : undefined,
+    title: isText(title) ? shorten(title, STEP_TITLE_CAP) : undefined,
     agentRole: agentRole ?? undefined,
   };
   if (status === "failed") return diagnostic("warn", "step failed", fields);
@@ -224,7 +224,7 @@ function message(payload: Fields): Fields {
   const { content, blocks } = payload;
   return {
     ...pick(payload, "messageId", "role", "title", "timestampLabel"),
-    content: isText(content) ? cutText(content, MESSAGE_CAP) : undefined,
+    content: isText(content) ? shorten(content, MESSAGE_CAP) : undefined,
     blockCount: lengthOf(blocks),
   };
 }

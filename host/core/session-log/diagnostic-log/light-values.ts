@@ -2,16 +2,13 @@
 
 import { type ContextItem, type ContextPart, isContextItem } from "../../../../shared/context/context-item.ts";
 import { isRecord, isText } from "../../../../shared/rules.ts";
+import { shorten } from "../../cut-text.ts";
 
 export const LIGHT_TEXT_CAP = 500;
 const listCap = 20;
 const deepest = 5;
 
 export type Fields = Record<string, unknown>;
-
-export function cutText(text: string, cap = LIGHT_TEXT_CAP): string {
-  return text.length > cap ? `${text.slice(0, cap)}…` : text;
-}
 
 /** The length of a text or list; nothing for any other value. */
 export function lengthOf(value: unknown): number | undefined {
@@ -29,7 +26,7 @@ export function pick(fields: Fields, ...names: string[]): Fields {
 
 export function lightValue(value: unknown, depth = 0): unknown {
   if (depth >= deepest) return "[omitted]";
-  if (isText(value)) return cutText(value);
+  if (isText(value)) return shorten(value, LIGHT_TEXT_CAP);
   if (Array.isArray(value)) return value.slice(0, listCap).map((member) => lightValue(member, depth + 1));
   return isRecord(value) ? lightFields(value, depth) : value;
 }
@@ -39,7 +36,7 @@ export function lightFields(fields: Fields, depth = 0): Fields {
 }
 
 export function lightToolCall(call: unknown): Fields {
-  if (!isRecord(call)) return { value: cutText(String(call)) };
+  if (!isRecord(call)) return { value: shorten(String(call), LIGHT_TEXT_CAP) };
   return { id: call.id, name: call.name, input: isRecord(call.input) ? lightFields(call.input) : undefined };
 }
 

@@ -1,10 +1,8 @@
 import type { ExecutionOutline } from "../../../../shared/agent/execution-outline.ts";
-import type { ExecutionRecord } from "../../../../shared/agent/execution-record.ts";
 import { createDefaultDesktopPreferences } from "../../../../shared/preferences/desktop-preferences.ts";
 import type { RecentSessionSummary } from "../../../../shared/session/recent-session.ts";
-import type { TaskRuntimeStep } from "../../../../shared/session/runtime-step.ts";
-import type { RuntimeSummary } from "../../../../shared/session/runtime-summary.ts";
-import type { ProjectSummary, RecentProject, WorkspaceContext } from "../../../../shared/session/workspace-context.ts";
+import type { RecentProject } from "../../../../shared/session/workspace-context.ts";
+import type { FocusedWork } from "../../../sessions/attachment/focused-work.ts";
 import type { WorkbenchPanels } from "../../../sessions/attachment/session-state.ts";
 import { buildCommitSuggestion, createEmptyWorkspaceContext } from "../../../sessions/attachment/workspace-planning.ts";
 import { createRuntimeStep } from "../../events/steps/runtime-step.ts";
@@ -23,13 +21,9 @@ import {
 } from "./workbench-policies.ts";
 
 /** What the person sees of the workbench before any thread is open. */
-export interface InitialFocus extends Pick<WorkbenchPanels, "commitHelper" | "planPhases" | "signals" | "activity"> {
-  activeProject: ProjectSummary;
-  workspaceContext: WorkspaceContext;
-  executionOutline: ExecutionOutline;
-  executionHistory: ExecutionRecord[];
-  runtimeSummary: RuntimeSummary;
-  runtimeSteps: TaskRuntimeStep[];
+export interface InitialFocus
+  extends Omit<FocusedWork, "pendingApproval">,
+    Pick<WorkbenchPanels, "commitHelper" | "planPhases" | "signals" | "activity"> {
   recentProjects: RecentProject[];
   recentSessions: RecentSessionSummary[];
 }

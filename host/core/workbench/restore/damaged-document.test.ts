@@ -1,4 +1,4 @@
-import { readdirSync, readFileSync, writeFileSync } from "node:fs";
+import { mkdirSync, readdirSync, readFileSync, renameSync, rmdirSync, rmSync, writeFileSync } from "node:fs";
 import { join } from "node:path";
 import { beforeEach, expect, test, vi } from "vitest";
 import { CorvantaBackendHost } from "../../../corvanta-backend-host.ts";
@@ -78,4 +78,33 @@ test("a broken record costs itself alone, and one of another kind than expected 
   expect(warn).toHaveBeenCalledExactlyOnceWith(
     expect.stringContaining("2 of sessions, 1 of sessionRuntimeSnapshots, 1 of sideEffectActionLedger"),
   );
+});
+
+test("a file beside the document that can't be read keeps the workbench neither from opening nor from being saved", () => {
+  storeDocument(() => ({}));
+  new CorvantaBackendHost(folder).persist();
+  const [log] = readdirSync(join(folder, "session-events"));
+  for (const file of [join("session-events", log!), "provider-settings.json"]) {
+    rmSync(join(folder, file));
+    mkdirSync(join(folder, file));
+  }
+  const host = new CorvantaBackendHost(folder);
+  expect(host.sessions.size).toBe(1);
+  host.updateDesktopPreferences({ theme: "light" });
+  expect(storedState().preferences.theme).toBe("light");
+  expect(readFileSync(join(folder, "session-events", log!), "utf8")).toContain("Hello");
+});
+
+test("provider settings that can't be read for a moment are not lost with the next start", () => {
+  const host = new CorvantaBackendHost(folder);
+  const [first, ...others] = host.providerSettings.providers;
+  host.updateProviderSettings({ ...host.providerSettings, providers: [{ ...first!, name: "Mine" }, ...others] });
+  const file = join(folder, "provider-settings.json");
+  renameSync(file, `${file}.meanwhile`);
+  mkdirSync(file);
+  expect(host.getBootstrapData().providerSettings.providers[0]).toMatchObject({ name: "Mine" });
+  host.persist();
+  rmdirSync(file);
+  renameSync(`${file}.meanwhile`, file);
+  expect(new CorvantaBackendHost(folder).providerService.getSettings().providers[0]).toMatchObject({ name: "Mine" });
 });

@@ -12,8 +12,10 @@ export function hydrate(host: CorvantaBackendHost): void {
   const document = stored && withSoundMediaRecords(stored);
   if (source === host.storageFile) {
     // The next save replaces the file. What can't be taken over must be safe from it first, or the start has to fail.
-    if (!document) renameSync(source, `${source}.corrupt-${uniqueMoment()}`);
-    else if (document !== stored) copyFileSync(source, `${source}.before-repair-${uniqueMoment()}`);
+    if (!document) {
+      host.unreadableFile = `${source}.corrupt-${uniqueMoment()}`;
+      renameSync(source, host.unreadableFile);
+    } else if (document !== stored) copyFileSync(source, `${source}.before-repair-${uniqueMoment()}`);
   }
 
   if (document) host.applyState(document, { existingPersistedUser: true });

@@ -1,7 +1,7 @@
 import { isRecord } from "../../../../shared/rules.ts";
 import { InferenceAcceptance } from "../../../../shared/session/session-requests.ts";
 import type { SessionQueueSnapshot, SessionSubmissionSnapshot } from "../../../../shared/session/submission.ts";
-import { queueAround } from "../../../sessions/queue/mutation-results.ts";
+import { queueAround } from "../../../sessions/queue/shorter-queues.ts";
 import { sanitizeInferenceAcceptance } from "../../records/persisted-records.ts";
 
 const AcceptanceAlone = InferenceAcceptance.omit({ submission: true, queue: true });

@@ -12,13 +12,18 @@ import { isPristineAnthropicDefault } from "../defaults/legacy-seed.ts";
 export function restoreProviderSettings(host: CorvantaBackendHost, stored: unknown): void {
   const sealed = validSettings(stored);
   host.sealedProviderRecord = sealed && { settings: null, sealed };
-  if (!sealed) host.providerSettings = host.providerService.getSettings();
-  else {
+  if (sealed) {
     // Asked of the sealed form: a key that can't be opened just now is one all the same.
     const isUntouched = isPristineAnthropicDefault(sealed);
     const settings = isUntouched ? createDefaultProviderSettings() : openProviderSecrets(sealed, host.secretBox);
-    host.providerSettings = host.providerService.updateSettings(settings);
+    try {
+      host.providerSettings = host.providerService.updateSettings(settings);
+      return;
+    } catch (error) {
+      console.warn("The providers' own file could not be brought up to date.", error);
+    }
   }
+  host.providerSettings = host.providerService.getSettings();
 }
 
 function validSettings(stored: unknown): ProviderSettings | null {

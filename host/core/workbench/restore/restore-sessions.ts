@@ -1,4 +1,3 @@
-import { existsSync } from "node:fs";
 import type { ApprovalRequest } from "../../../../shared/approvals/approval-request.ts";
 import { isCount, isNonBlank, isRecord } from "../../../../shared/rules.ts";
 import type { Session } from "../../../../shared/session/session.ts";
@@ -14,6 +13,7 @@ import { isApprovalRequest } from "../../records/approval-request.ts";
 import { isRuntimeSnapshot } from "../../records/persisted-records.ts";
 import { createRuntimeSummary, lifecycleFromRuntime } from "../../records/runtime-summary.ts";
 import { buildEmptyInitialSession, isLegacyPlaceholderSession } from "../../records/session-builders.ts";
+import { hasReadableLog } from "../../session-log/durable-session-log.ts";
 import { readAcceptances } from "./restore-acceptances.ts";
 import { overUsual, type StoredRecords, when } from "./stored-records.ts";
 
@@ -60,7 +60,7 @@ function openRuntimes(host: CorvantaBackendHost, records: StoredRecords): void {
   const snapshots = new Map(records.entries("sessionRuntimeSnapshots", when(isRuntimeSnapshot)));
   for (const session of host.sessions.values()) {
     // An older release logged its sessions in another folder.
-    if (!existsSync(host.getSessionEventLog(session.id).path)) host.sessionEventCursors.delete(session.id);
+    if (!hasReadableLog(host.getSessionEventLog(session.id).path)) host.sessionEventCursors.delete(session.id);
     host.trustSessionEventLog(session);
     const runtime = host.openSessionRuntime(session);
     const snapshot = snapshots.get(session.id);

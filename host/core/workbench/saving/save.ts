@@ -6,14 +6,18 @@ import { buildPersistedState, type PersistedWorkbenchState } from "../document/p
 import { type SessionEntry, sessionMembers } from "../document/session-members.ts";
 
 const sliceMilliseconds = 4;
+/** No number of an event, so it is not stored. */
+const unknownCursor = -1;
 
 /** The document tells of the workbench and not of the session in whose context somebody asks for a save. */
 const outsideAnySession = AsyncLocalStorage.snapshot();
 
 /** On return the workbench is in its file; whoever changed something that must not be lost undoes it when this fails. */
 export function persist(host: CorvantaBackendHost): void {
-  for (const sessionId of host.sessions.keys()) host.syncSessionEventLog(sessionId);
-  host.workbenchStateWriter.write(buildPersistedState(host));
+  outsideAnySession(() => {
+    for (const sessionId of host.sessions.keys()) syncLog(host, sessionId);
+    host.workbenchStateWriter.write(buildPersistedState(host));
+  });
 }
 
 /** Asks for a save soon: many small changes become one. */
@@ -37,7 +41,7 @@ async function captureInSlices(host: CorvantaBackendHost): Promise<PersistedWork
   const sessions: SessionEntry[] = [];
   let deadline = performance.now() + sliceMilliseconds;
   for (const sessionId of [...host.sessions.keys()]) {
-    host.syncSessionEventLog(sessionId);
+    syncLog(host, sessionId);
     const session = host.sessions.get(sessionId);
     if (session) sessions.push({ sessionId, members: asTexts(sessionMembers(host, session)) });
     if (performance.now() < deadline) continue;
@@ -46,6 +50,21 @@ async function captureInSlices(host: CorvantaBackendHost): Promise<PersistedWork
     deadline = performance.now() + sliceMilliseconds;
   }
   return buildPersistedState(host, sessions);
+}
+
+/**
+ * A log that can't be written must not keep all threads from being saved. Its cursor goes, by which the next start knows
+ * that the log may lack something.
+ */
+function syncLog(host: CorvantaBackendHost, sessionId: string): void {
+  try {
+    host.syncSessionEventLog(sessionId);
+  } catch (error) {
+    if (host.sessionEventCursors.get(sessionId) !== unknownCursor) {
+      console.warn(`The log of thread ${sessionId} could not be written and will be when it can.`, error);
+    }
+    host.sessionEventCursors.set(sessionId, unknownCursor);
+  }
 }
 
 /** A text needs no copy, and the many records of a session leave nothing behind for the collector. */

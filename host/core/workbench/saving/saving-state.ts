@@ -13,6 +13,8 @@ export interface SavingState {
   readonly storageFile: string;
   /** The file of an older release, which kept it in another folder. */
   readonly legacyStorageFile: string | null;
+  /** Where this start has put a workbench that could not be read. */
+  unreadableFile: string | null;
   readonly workbenchStateWriter: WorkbenchStateWriter;
   readonly persistenceScheduler: PersistScheduler;
   /** The saves in the background that have not ended. */
@@ -28,6 +30,7 @@ export function createSavingState(host: CorvantaBackendHost): SavingState {
   return {
     storageFile,
     legacyStorageFile: legacyRoot === storageRoot ? null : join(legacyRoot, fileName),
+    unreadableFile: null,
     workbenchStateWriter: new WorkbenchStateWriter(storageFile),
     persistenceScheduler: new PersistScheduler(
       () => host.persist(),

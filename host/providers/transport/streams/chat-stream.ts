@@ -1,5 +1,6 @@
 // The events of a streamed chat completion. Servers differ, so whatever is odd in them is passed over.
 import { isRecord, isText } from "../../../../shared/rules.ts";
+import { firstChoice } from "../../wire/chat-answer.ts";
 import { parseRecord } from "../parse-record.ts";
 import { chatUsageMembers, normalizeProviderUsage } from "../token-usage.ts";
 import { responsesFailureMessage } from "./responses-stream.ts";
@@ -78,9 +79,4 @@ function toolCallPieces(chunk: Chunk) {
 function delta(chunk: Chunk): Chunk {
   const { delta } = firstChoice(chunk);
   return isRecord(delta) ? delta : {};
-}
-
-export function firstChoice({ choices }: { choices?: unknown }): Chunk {
-  const choice = Array.isArray(choices) ? choices[0] : undefined;
-  return isRecord(choice) ? choice : {};
 }

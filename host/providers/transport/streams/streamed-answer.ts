@@ -58,7 +58,7 @@ export async function requestStream(
     body: JSON.stringify(body),
     signal,
   });
-  if (!response.ok) throw await requestFailure("Provider request failed", response);
+  if (!response.ok) throw await requestFailure("Provider request failed", response, provider.apiKey);
   return response;
 }
 

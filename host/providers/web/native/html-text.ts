@@ -1,6 +1,8 @@
 // Turns pages into text. Each step passes a page once from start to end, however broken its markup is: a model can name
 // any address.
+
 import { decodeHTML, decodeHTMLAttribute } from "entities";
+import { textStart } from "../../../core/cut-text.ts";
 
 export interface ReadableText {
   title: string;
@@ -12,7 +14,7 @@ export function extractReadableTextFromHtml(html: string, maxCharacters = 20_000
   const title = htmlToLine(elementContent(html, /<title(?:\s[^<>]*)?>/i, "</title"));
   const text = htmlToPlainText(html);
   if (text.length <= maxCharacters) return { title, text, truncated: false };
-  return { title, text: text.slice(0, maxCharacters).toWellFormed().trim(), truncated: true };
+  return { title, text: textStart(text, maxCharacters).trim(), truncated: true };
 }
 
 const inlineTags = new Set(

@@ -1,3 +1,4 @@
+import { textStart } from "../../../core/cut-text.ts";
 import { readBody } from "../../transport/streams/answer-body.ts";
 import { fetchWithWebPolicy, type WebPolicy } from "./web-target-policy.ts";
 
@@ -23,7 +24,7 @@ export async function readPageText({ body, headers }: Response): Promise<{ text:
       decoder ??= decoderFor(headers.get("content-type"), chunk);
       text += decoder.decode(chunk, { stream: true });
       if (text.length > WEB_FETCH_MAX_BYTES) {
-        return { text: text.slice(0, WEB_FETCH_MAX_BYTES).toWellFormed(), truncated: true };
+        return { text: textStart(text, WEB_FETCH_MAX_BYTES), truncated: true };
       }
     }
   }

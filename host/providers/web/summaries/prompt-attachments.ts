@@ -1,4 +1,5 @@
 import type { PromptAttachmentSnapshot } from "../../../../shared/session/submission.ts";
+import { textStart } from "../../../core/cut-text.ts";
 
 const longestPreview = 180;
 
@@ -28,5 +29,5 @@ export function summarizeAttachmentPreviewSafe(
   const text = attachment.previewText?.replace(/\s+/g, " ").trim();
   if (!text) return undefined;
   const isCut = text.length > longestPreview || attachment.previewTruncated;
-  return text.slice(0, longestPreview).toWellFormed() + (isCut ? "..." : "");
+  return textStart(text, longestPreview) + (isCut ? "..." : "");
 }

@@ -1,12 +1,12 @@
 // Asks a model to sum up what was really read, so that it neither browses again nor invents.
 import type { PromptAttachmentSnapshot } from "../../../../shared/session/submission.ts";
+import { trimOutput } from "../../../core/cut-text.ts";
 import {
   extractGroundedWebReadableText,
   extractGroundedWebSearchEvidenceData,
   type GroundedSearchEvidence,
 } from "./grounded-evidence.ts";
 import { compactGroundedWebReadableText, extractGroundedWebTitle } from "./page-lines.ts";
-import { trimOutput } from "./trim-output.ts";
 
 export function buildAttachmentSummaryPrompt(
   userRequest: string,

@@ -1,3 +1,4 @@
+import { textStart } from "../../../core/cut-text.ts";
 import type { ProviderMessage } from "../provider-items.ts";
 
 /** An image that a caller shows the model in one call, outside the history. */
@@ -23,7 +24,7 @@ export function imageInputsToItem(
     role: "user",
     content: images.flatMap(({ dataUrl, label = "Current observation" }) => [
       // A cut in the middle of a character would make the whole request unreadable for strict readers.
-      { type: "text", text: label.slice(0, longestLabel).toWellFormed() },
+      { type: "text", text: textStart(label, longestLabel) },
       { type: "image", dataUrl, width: 0, height: 0 },
     ]),
   };

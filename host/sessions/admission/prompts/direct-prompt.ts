@@ -3,10 +3,10 @@ import type { Session } from "../../../../shared/session/session.ts";
 import type { SessionResponse } from "../../../../shared/session/session-response.ts";
 import { executionAbortContext } from "../../../core/call-contexts.ts";
 import { buildProjectSummary } from "../../../core/records/project-summary.ts";
+import type { CorvantaBackendHost } from "../../../corvanta-backend-host.ts";
 import { collectWorkspaceContext, deriveExecutionOutline } from "../../attachment/workspace-planning.ts";
 import type { SessionExecutionRuntime } from "../../runtime/session-runtime.ts";
 import { pendingApprovalOf } from "../../settlement/pending-approval.ts";
-import type { AdmissionHost } from "../admission-host.ts";
 import { newOperationId, newTurnId, type PromptSubmission, type TurnOptions } from "../agent-turn.ts";
 import { runSessionOperation } from "../session-operation.ts";
 import { runInterruptibleSessionTask } from "../session-tasks.ts";
@@ -15,7 +15,7 @@ export type DirectPromptOptions = Partial<Omit<TurnOptions, "operationId">>;
 
 /** Runs a turn at once, beside the queue, and answers with the session as the turn leaves it. */
 export async function submitPrompt(
-  host: AdmissionHost,
+  host: CorvantaBackendHost,
   submission: PromptSubmission,
   options: DirectPromptOptions = {},
 ): Promise<SessionResponse> {
@@ -66,16 +66,16 @@ export async function submitPrompt(
 }
 
 /** The expert with whom the user began the turn that the host goes on with. */
-function expertOfTurn(host: AdmissionHost, { sessionId, internalTurn }: PromptSubmission) {
+function expertOfTurn(host: CorvantaBackendHost, { sessionId, internalTurn }: PromptSubmission) {
   const messages = internalTurn && host.sessions.get(sessionId.trim())?.messages;
   return messages?.find(({ id, role }) => id === internalTurn?.turnMessageId && role === "user")?.expertContext;
 }
 
-function availableSession(host: AdmissionHost, sessionId: string): Session | undefined {
+function availableSession(host: CorvantaBackendHost, sessionId: string): Session | undefined {
   return host.cancelledSessions.has(sessionId) ? undefined : host.sessions.get(sessionId);
 }
 
-function activeOrNewSession(host: AdmissionHost): Session | undefined {
+function activeOrNewSession(host: CorvantaBackendHost): Session | undefined {
   return host.sessions.get(host.activeSessionId ?? "") ?? host.createSessionDraft();
 }
 

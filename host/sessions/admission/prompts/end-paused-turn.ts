@@ -1,10 +1,10 @@
 import type { SessionSubmissionSnapshot } from "../../../../shared/session/submission.ts";
 import { sessionContext } from "../../../core/call-contexts.ts";
-import type { AdmissionHost } from "../admission-host.ts";
+import type { CorvantaBackendHost } from "../../../corvanta-backend-host.ts";
 import { submissionJobId } from "../submission-job.ts";
 
 /** Ends the turn that the user has paused, since a new prompt takes its place. False when there is no pause to end. */
-export async function endPausedTurnForNewPrompt(host: AdmissionHost, sessionId: string): Promise<boolean> {
+export async function endPausedTurnForNewPrompt(host: CorvantaBackendHost, sessionId: string): Promise<boolean> {
   const pause = host.userPausedSessions.get(sessionId);
   await pause?.stopped;
   // Meanwhile the user may have resumed or deleted the session.
@@ -24,7 +24,7 @@ export async function endPausedTurnForNewPrompt(host: AdmissionHost, sessionId: 
   return true;
 }
 
-function submissionInWork(host: AdmissionHost, sessionId: string): SessionSubmissionSnapshot | undefined {
+function submissionInWork(host: CorvantaBackendHost, sessionId: string): SessionSubmissionSnapshot | undefined {
   const inWork = host
     .getSessionInbox(sessionId)
     .snapshot()
@@ -33,7 +33,7 @@ function submissionInWork(host: AdmissionHost, sessionId: string): SessionSubmis
   return inWork.find(({ submissionId }) => submissionId === currentId) ?? inWork[0];
 }
 
-async function endSubmission(host: AdmissionHost, submission: SessionSubmissionSnapshot): Promise<void> {
+async function endSubmission(host: CorvantaBackendHost, submission: SessionSubmissionSnapshot): Promise<void> {
   const { sessionId, submissionId, operationId } = submission;
   const jobId = submissionJobId(submissionId);
   try {
@@ -51,7 +51,7 @@ async function endSubmission(host: AdmissionHost, submission: SessionSubmissionS
   }
 }
 
-function endActiveSteps(host: AdmissionHost, sessionId: string, turnMessageId: string): void {
+function endActiveSteps(host: CorvantaBackendHost, sessionId: string, turnMessageId: string): void {
   const steps = host.sessionRuntimeRegistry.get(sessionId)?.getRuntimeSteps() ?? [];
   sessionContext.run(sessionId, () => {
     for (const { id, kind, status, agentRole, ...step } of steps) {

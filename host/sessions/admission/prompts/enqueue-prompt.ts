@@ -1,8 +1,8 @@
 import type { FrozenProviderRoute } from "../../../../shared/providers/frozen-provider-route.ts";
 import type { EnqueuePromptRequest, InferenceAcceptance } from "../../../../shared/session/session-requests.ts";
 import type { ReviewContinuation } from "../../../../shared/session/submission.ts";
+import type { CorvantaBackendHost } from "../../../corvanta-backend-host.ts";
 import { isQueueSubmissionInput } from "../../queue/submission-input.ts";
-import type { AdmissionHost } from "../admission-host.ts";
 import { newOperationId } from "../agent-turn.ts";
 import { knownAcceptance } from "../queue/acceptances.ts";
 import { requireSession } from "../session-operation.ts";
@@ -18,7 +18,7 @@ export interface PromptRequest extends EnqueuePromptRequest {
  * nothing and gets the first answer.
  */
 export async function enqueuePrompt(
-  host: AdmissionHost,
+  host: CorvantaBackendHost,
   request: PromptRequest,
   reviewContinuation?: ReviewContinuation,
 ): Promise<InferenceAcceptance> {
@@ -41,7 +41,7 @@ export async function enqueuePrompt(
 }
 
 async function admit(
-  host: AdmissionHost,
+  host: CorvantaBackendHost,
   request: PromptRequest,
   continuation?: ReviewContinuation,
 ): Promise<InferenceAcceptance> {
@@ -75,7 +75,7 @@ async function admit(
 }
 
 function remember(
-  host: AdmissionHost,
+  host: CorvantaBackendHost,
   { sessionId, mutationId }: PromptRequest,
   acceptance: InferenceAcceptance,
 ): InferenceAcceptance {

@@ -1,7 +1,6 @@
-import type { ModelPreference } from "../../../../shared/account/model-catalog.ts";
 import { displayNameForPath, sameWorkspacePath } from "../../../../shared/paths.ts";
 import type { Session } from "../../../../shared/session/session.ts";
-import type { InferenceAcceptance } from "../../../../shared/session/session-requests.ts";
+import type { FirstPromptRequest, InferenceAcceptance } from "../../../../shared/session/session-requests.ts";
 import { hasPromptContent } from "../../../../shared/session/submission.ts";
 import { sha256 } from "../../../../shared/sha256.ts";
 import { nowIso } from "../../../core/clock.ts";
@@ -9,14 +8,9 @@ import { buildProjectSummary } from "../../../core/records/project-summary.ts";
 import { createRuntimeSummary } from "../../../core/records/runtime-summary.ts";
 import { buildEmptyInitialSession } from "../../../core/records/session-builders.ts";
 import { deriveSessionTitle } from "../../../core/records/session-message.ts";
+import type { CorvantaBackendHost } from "../../../corvanta-backend-host.ts";
 import { chosenFolder } from "../../records/workspace-selection.ts";
-import type { AdmissionHost } from "../admission-host.ts";
 import type { PromptRequest } from "./enqueue-prompt.ts";
-
-export interface FirstPromptRequest extends Omit<PromptRequest, "sessionId"> {
-  workspacePath?: string;
-  modelPreference?: ModelPreference;
-}
 
 export interface FirstPromptAnswer {
   /** Absent when the prompt was refused, and with it the thread. */
@@ -26,7 +20,7 @@ export interface FirstPromptAnswer {
 
 /** Opens a thread with its first prompt; a repeat of the request finds the thread that the first one opened. */
 export async function createSessionAndEnqueuePrompt(
-  host: AdmissionHost,
+  host: CorvantaBackendHost,
   { workspacePath, modelPreference, ...request }: FirstPromptRequest,
 ): Promise<FirstPromptAnswer> {
   host.validateExpertSelection(request.expertContext);
@@ -60,7 +54,7 @@ export async function createSessionAndEnqueuePrompt(
 }
 
 function buildFirstSession(
-  host: AdmissionHost,
+  host: CorvantaBackendHost,
   { sessionId, prompt, displayPrompt = prompt }: PromptRequest,
   requestedPath = "",
   modelPreference = host.accountDefaultModelPreference,
@@ -80,7 +74,7 @@ function buildFirstSession(
 }
 
 /** Makes the new thread, and the folder that it works in, what the workbench shows. */
-function showThread(host: AdmissionHost, session: Session): void {
+function showThread(host: CorvantaBackendHost, session: Session): void {
   const { id, workspacePath } = session;
   host.activeSessionId = id;
   host.upsertRecentSession(session, nowIso());
@@ -93,7 +87,7 @@ function showThread(host: AdmissionHost, session: Session): void {
   host.persist();
 }
 
-function answer(host: AdmissionHost, sessionId: string, acceptance: InferenceAcceptance): FirstPromptAnswer {
+function answer(host: CorvantaBackendHost, sessionId: string, acceptance: InferenceAcceptance): FirstPromptAnswer {
   const session = host.sessions.get(sessionId);
   return session ? { session: host.attachRuntime(session), acceptance } : { acceptance };
 }

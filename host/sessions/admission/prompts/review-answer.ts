@@ -1,12 +1,12 @@
 import type { ApprovalRequest } from "../../../../shared/approvals/approval-request.ts";
 import type { EnqueuePromptRequest } from "../../../../shared/session/session-requests.ts";
 import { ReviewContinuation } from "../../../../shared/session/submission.ts";
+import type { CorvantaBackendHost } from "../../../corvanta-backend-host.ts";
 import { pendingApprovalOf } from "../../settlement/pending-approval.ts";
-import type { AdmissionHost } from "../admission-host.ts";
 
 /** The review that the prompt answers, with the text as the person left it. An answer to an older version is refused. */
 export function reviewAnswerOf(
-  host: AdmissionHost,
+  host: CorvantaBackendHost,
   { sessionId, contentReview: answer }: Pick<EnqueuePromptRequest, "sessionId" | "contentReview">,
 ): ReviewContinuation | undefined {
   if (!answer) return undefined;

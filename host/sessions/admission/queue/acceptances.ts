@@ -2,9 +2,9 @@ import type { InferenceState, SessionExecutionSnapshot } from "../../../../share
 import type { InferenceAcceptance } from "../../../../shared/session/session-requests.ts";
 import type { SessionQueueSnapshot, SessionSubmissionSnapshot } from "../../../../shared/session/submission.ts";
 import { nowIso } from "../../../core/clock.ts";
-import { queueAround } from "../../queue/mutation-results.ts";
+import type { CorvantaBackendHost } from "../../../corvanta-backend-host.ts";
+import { queueAround } from "../../queue/shorter-queues.ts";
 import { executionOf } from "../../settlement/session-execution.ts";
-import type { AdmissionHost } from "../admission-host.ts";
 import { runtimeOfSession } from "../session-operation.ts";
 
 export interface AcceptedRequest extends Pick<InferenceAcceptance, "status" | "reason" | "submission" | "queue"> {
@@ -15,7 +15,7 @@ export interface AcceptedRequest extends Pick<InferenceAcceptance, "status" | "r
 }
 
 /** The answer to a request that concerns the session's queue. */
-export function queueAcceptance(host: AdmissionHost, request: AcceptedRequest): InferenceAcceptance {
+export function queueAcceptance(host: CorvantaBackendHost, request: AcceptedRequest): InferenceAcceptance {
   const { status, reason, submission, queue, operationId, providerId = null } = request;
   const { sessionId } = queue;
   const isActive = status === "running";
@@ -36,7 +36,7 @@ export function queueAcceptance(host: AdmissionHost, request: AcceptedRequest): 
 
 /** Keeps the answer for repeats of its request. */
 export function rememberInferenceAcceptance(
-  host: AdmissionHost,
+  host: CorvantaBackendHost,
   sessionId: string,
   mutationId: string,
   acceptance: InferenceAcceptance,
@@ -46,7 +46,7 @@ export function rememberInferenceAcceptance(
 
 /** The answer that a request got before, with the queue as it stands by now. */
 export function knownAcceptance(
-  host: AdmissionHost,
+  host: CorvantaBackendHost,
   sessionId: string,
   mutationId: string,
 ): InferenceAcceptance | null {
@@ -56,7 +56,7 @@ export function knownAcceptance(
 
 /** Brings the answers that admitted a prompt up to date with what became of it. */
 export function refreshSubmissionAcceptance(
-  host: AdmissionHost,
+  host: CorvantaBackendHost,
   sessionId: string,
   submissionId: string,
   state: InferenceState,
@@ -84,7 +84,7 @@ export function refreshSubmissionAcceptance(
 }
 
 function keep(
-  host: AdmissionHost,
+  host: CorvantaBackendHost,
   sessionId: string,
   mutationId: string,
   acceptance: InferenceAcceptance,

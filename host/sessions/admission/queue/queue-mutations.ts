@@ -4,17 +4,17 @@ import type {
   ReorderQueuedSubmissionsRequest,
 } from "../../../../shared/session/session-requests.ts";
 import type { SessionQueueSnapshot } from "../../../../shared/session/submission.ts";
+import type { CorvantaBackendHost } from "../../../corvanta-backend-host.ts";
 import type { InboxMutationResult } from "../../queue/mutation-results.ts";
 import type { DurableSessionInbox } from "../../queue/session-inbox.ts";
 import { fixRoute } from "../../settlement/dispatch.ts";
-import type { AdmissionHost } from "../admission-host.ts";
 import { newOperationId } from "../agent-turn.ts";
 import { submissionPriority } from "../register-submission-job.ts";
 import { requireSession } from "../session-operation.ts";
 import { submissionJobId } from "../submission-job.ts";
 
 export function reorderQueuedSubmissions(
-  host: AdmissionHost,
+  host: CorvantaBackendHost,
   { sessionId, orderedSubmissionIds }: ReorderQueuedSubmissionsRequest,
 ): SessionQueueSnapshot {
   if (!host.sessions.has(sessionId)) throw new Error("The requested session no longer exists.");
@@ -25,7 +25,7 @@ export function reorderQueuedSubmissions(
 }
 
 export function editQueuedSubmission(
-  host: AdmissionHost,
+  host: CorvantaBackendHost,
   { sessionId, submissionId, mutationId, prompt, displayPrompt, attachments }: EditQueuedSubmissionRequest,
 ): SessionQueueSnapshot {
   const inbox = requireQueueMutationInbox(host, sessionId, submissionId);
@@ -34,7 +34,10 @@ export function editQueuedSubmission(
 }
 
 /** For a few seconds the prompt can be restored. */
-export function cancelQueuedSubmission(host: AdmissionHost, request: QueuedSubmissionRequest): SessionQueueSnapshot {
+export function cancelQueuedSubmission(
+  host: CorvantaBackendHost,
+  request: QueuedSubmissionRequest,
+): SessionQueueSnapshot {
   const { sessionId, submissionId, mutationId } = request;
   const inbox = requireQueueMutationInbox(host, sessionId, submissionId);
   const queue = finishQueueMutation(host, sessionId, inbox.cancel(submissionId, mutationId));
@@ -50,7 +53,10 @@ export function cancelQueuedSubmission(host: AdmissionHost, request: QueuedSubmi
   return queue;
 }
 
-export function restoreQueuedSubmission(host: AdmissionHost, request: QueuedSubmissionRequest): SessionQueueSnapshot {
+export function restoreQueuedSubmission(
+  host: CorvantaBackendHost,
+  request: QueuedSubmissionRequest,
+): SessionQueueSnapshot {
   const { sessionId, submissionId, mutationId } = request;
   const inbox = requireQueueMutationInbox(host, sessionId, submissionId);
   const queue = finishQueueMutation(host, sessionId, inbox.restore(submissionId, mutationId));
@@ -59,13 +65,19 @@ export function restoreQueuedSubmission(host: AdmissionHost, request: QueuedSubm
 }
 
 /** Moves the prompt before all that follow up; it runs next, as a turn of its own. */
-export function steerQueuedSubmission(host: AdmissionHost, request: QueuedSubmissionRequest): SessionQueueSnapshot {
+export function steerQueuedSubmission(
+  host: CorvantaBackendHost,
+  request: QueuedSubmissionRequest,
+): SessionQueueSnapshot {
   const { sessionId, submissionId, mutationId } = request;
   const inbox = requireQueueMutationInbox(host, sessionId, submissionId);
   return finishQueueMutation(host, sessionId, inbox.steer(submissionId, mutationId));
 }
 
-export function unsteerQueuedSubmission(host: AdmissionHost, request: QueuedSubmissionRequest): SessionQueueSnapshot {
+export function unsteerQueuedSubmission(
+  host: CorvantaBackendHost,
+  request: QueuedSubmissionRequest,
+): SessionQueueSnapshot {
   const { sessionId, submissionId, mutationId } = request;
   const inbox = requireQueueMutationInbox(host, sessionId, submissionId);
   const queue = finishQueueMutation(host, sessionId, inbox.unsteer(submissionId, mutationId));
@@ -73,7 +85,11 @@ export function unsteerQueuedSubmission(host: AdmissionHost, request: QueuedSubm
   return queue;
 }
 
-function requireQueueMutationInbox(host: AdmissionHost, sessionId: string, submissionId: string): DurableSessionInbox {
+function requireQueueMutationInbox(
+  host: CorvantaBackendHost,
+  sessionId: string,
+  submissionId: string,
+): DurableSessionInbox {
   requireSession(host, sessionId);
   const inbox = host.getSessionInbox(sessionId);
   if (inbox.get(submissionId)) return inbox;
@@ -82,7 +98,7 @@ function requireQueueMutationInbox(host: AdmissionHost, sessionId: string, submi
 
 /** Brings jobs, log and stored state in line with the queue; a refused change fails only then. */
 function finishQueueMutation(
-  host: AdmissionHost,
+  host: CorvantaBackendHost,
   sessionId: string,
   result: InboxMutationResult,
 ): SessionQueueSnapshot {
@@ -94,7 +110,12 @@ function finishQueueMutation(
   return queue;
 }
 
-function recordChange(host: AdmissionHost, sessionId: string, queue: SessionQueueSnapshot, submissionId?: string) {
+function recordChange(
+  host: CorvantaBackendHost,
+  sessionId: string,
+  queue: SessionQueueSnapshot,
+  submissionId?: string,
+) {
   for (const item of queue.items) {
     if (item.status !== "queued" && item.status !== "steering") continue;
     const { priority, prioritySequence } = submissionPriority(item);
@@ -104,7 +125,12 @@ function recordChange(host: AdmissionHost, sessionId: string, queue: SessionQueu
 }
 
 /** Gives a prompt that waits again its job back. */
-function registerAgain(host: AdmissionHost, sessionId: string, submissionId: string, mutationIdPrefix: string): void {
+function registerAgain(
+  host: CorvantaBackendHost,
+  sessionId: string,
+  submissionId: string,
+  mutationIdPrefix: string,
+): void {
   const item = host.getSessionInbox(sessionId).get(submissionId);
   if (item?.status !== "queued" && item?.status !== "steering") return;
   const frozenRoute = fixRoute(host, item);

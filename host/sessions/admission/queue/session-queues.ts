@@ -1,12 +1,12 @@
 import { randomUUID } from "node:crypto";
 import type { SessionQueueSnapshot } from "../../../../shared/session/submission.ts";
 import { nowIso } from "../../../core/clock.ts";
-import { type InboxMutationResult, queueAround } from "../../queue/mutation-results.ts";
+import type { CorvantaBackendHost } from "../../../corvanta-backend-host.ts";
 import { DurableSessionInbox } from "../../queue/session-inbox.ts";
-import type { AdmissionHost } from "../admission-host.ts";
+import { queueAround } from "../../queue/shorter-queues.ts";
 
 /** The session's queue; one that isn't in use yet is made from what was stored. */
-export function getSessionInbox(host: AdmissionHost, sessionId: string): DurableSessionInbox {
+export function getSessionInbox(host: CorvantaBackendHost, sessionId: string): DurableSessionInbox {
   const known = host.sessionInboxes.get(sessionId);
   if (known) return known;
   const inbox = new DurableSessionInbox({
@@ -19,22 +19,9 @@ export function getSessionInbox(host: AdmissionHost, sessionId: string): Durable
   return inbox;
 }
 
-/** The answers to queue changes as they are stored, of the sessions that have any. */
-export function snapshotSessionInboxMutationResults(
-  host: AdmissionHost,
-): Record<string, Record<string, InboxMutationResult>> {
-  const results = [...host.sessions.keys()].map((sessionId) => {
-    const inbox = host.sessionInboxes.get(sessionId);
-    return [sessionId, inbox?.mutationResultsSnapshot() ?? host.sessionInboxMutationResults.get(sessionId)] as const;
-  });
-  return Object.fromEntries(
-    results.flatMap(([sessionId, stored]) => (stored && Object.keys(stored).length > 0 ? [[sessionId, stored]] : [])),
-  );
-}
-
 /** Keeps the queue as the session's present one and logs it, without the ended prompts but for the one concerned. */
 export function recordSessionQueueSnapshot(
-  host: AdmissionHost,
+  host: CorvantaBackendHost,
   sessionId: string,
   queue: SessionQueueSnapshot,
   submissionId: string | null = null,

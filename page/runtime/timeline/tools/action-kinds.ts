@@ -1,3 +1,4 @@
+import { actionKindByTool } from "../../../../shared/agent/tool-action-kinds.ts";
 import type { ToolActionKind, ToolActionResult } from "../../../../shared/agent/tool-action-result.ts";
 import type { Language } from "../../../../shared/preferences/desktop-preferences.ts";
 import type { TaskTimelineEntry } from "../../../../shared/session/task-timeline.ts";
@@ -23,30 +24,9 @@ const iconClasses: Readonly<Record<ToolActionKind, string>> = {
   task: "ri-list-unordered",
 };
 
-// Older entries name only the model's tool.
-const kindByTool: ReadonlyMap<string, ToolActionKind> = new Map([
-  ["read_file", "read"],
-  ["view_image", "read"],
-  ["skills_read", "read"],
-  ["prepare_skill", "dependency"],
-  ["write_file", "write"],
-  ["feishu_doc_create", "write"],
-  ["wecom_write", "write"],
-  ["kb_propose_write", "write"],
-  ["edit_file", "edit"],
-  ["run_command", "shell"],
-  ["grep_search", "search"],
-  ["glob_search", "search"],
-  ["search_web", "search"],
-  ["kb_search", "search"],
-  ["fetch_url", "fetch"],
-  ["feishu_source", "fetch"],
-  ["wecom_read", "fetch"],
-  ["image_gen", "artifact"],
-]);
-
+/** Older entries name only the model's tool. */
 export function toolTimelineKind({ toolRef }: TaskTimelineEntry, result?: EntryResult): string {
-  return result?.actionKind ?? toolRef?.actionKind ?? kindByTool.get(toolRef?.name ?? "") ?? "task";
+  return result?.actionKind ?? toolRef?.actionKind ?? actionKindByTool.get(toolRef?.name ?? "") ?? "task";
 }
 
 /** A kind that this version doesn't know is shown as a task. */

@@ -1,5 +1,5 @@
 import { html, nothing, type TemplateResult } from "lit-html";
-import { live } from "lit-html/directives/live.js";
+import { switchControl } from "../../../controls/choice.ts";
 import { t } from "../../texts.ts";
 import {
   handleEvaluationLogRecordingToggle,
@@ -45,19 +45,13 @@ function recordingSwitch(log: SwitchedLog, change: (on: boolean) => Promise<void
     <span>
       ${t(`log.${log}`)} ${hint ? html`<span class="hint" role="status">${hint}</span>` : nothing}
     </span>
-    <input
-      type="checkbox"
-      role="switch"
-      class="switch"
-      .checked=${live(on)}
-      ?disabled=${disabled}
-      @change=${({ target }: Event) => changeAndStay(target as HTMLInputElement, change)}
-    />
+    ${switchControl(t(`log.${log}`), on, (chosen) => void changeAndStay(() => change(chosen)), disabled)}
   </label>`;
 }
 
 /** The switch is disabled while its choice is being saved, which would cost it the focus. */
-async function changeAndStay(control: HTMLInputElement, change: (on: boolean) => Promise<void>): Promise<void> {
-  await change(control.checked);
+async function changeAndStay(change: () => Promise<void>): Promise<void> {
+  const control = document.activeElement as HTMLElement;
+  await change();
   if (document.activeElement === document.body) control.focus();
 }

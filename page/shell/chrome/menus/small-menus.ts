@@ -34,16 +34,14 @@ export function closeSmallMenus(): void {
   closeAppChromeMenu();
 }
 
-/** Opens the menu of an entry of the file tree beside the pointer, inside the window. */
-export function openFileTreeContextMenu(
-  path: string,
-  kind: "file" | "directory",
-  clientX: number,
-  clientY: number,
-): void {
+/** Opens the menu of an entry of the file tree beside the pointer. */
+export function openFileTreeContextMenu(path: string, kind: "file" | "directory", x: number, y: number): void {
   closeSmallMenus();
-  const [width, height, margin] = [228, 108, 16];
-  const x = Math.min(clientX, innerWidth - width - margin);
-  const y = Math.min(clientY, innerHeight - height - margin);
-  state.fileTreeContextMenu = { open: true, path, kind, x, y };
+  state.fileTreeContextMenu = { open: true, path, kind, ...insideWindow({ width: 228, height: 108 }, x, y) };
+}
+
+/** Where a menu of a size opens, so that it ends before the window does. */
+export function insideWindow({ width, height }: { width: number; height: number }, x: number, y: number) {
+  const margin = 16;
+  return { x: Math.min(x, innerWidth - width - margin), y: Math.min(y, innerHeight - height - margin) };
 }

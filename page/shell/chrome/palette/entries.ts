@@ -4,6 +4,7 @@ import { render } from "../../render.ts";
 import { projectedRecentSessions } from "../../selectors.ts";
 import { formatSessionTime, lifecycleLabel, threadTitle } from "../../sidebar/arrange/thread-labels.ts";
 import { state } from "../../state.ts";
+import { translated } from "../../texts/fixed-texts.ts";
 import { t } from "../../texts.ts";
 import { handleOpenSession } from "../../threads/open-thread.ts";
 import { openSecondarySurface } from "../navigation.ts";
@@ -51,7 +52,11 @@ const threadEntry = (thread: RecentSessionSummary): PaletteEntry => ({
 const pluginEntry = ({ id, name, status, capabilities, source }: PluginEntry): PaletteEntry => ({
   key: `plugin-${id}`,
   title: name,
-  detail: detailOf(t(`palette.plugin.${status}`), t("palette.capabilities", { count: capabilities.length }), source),
+  detail: detailOf(
+    t(`palette.plugin.${status}`),
+    t("palette.capabilities", { count: capabilities.length }),
+    translated(source),
+  ),
   group: "Plugins",
   run() {
     state.selectedPluginId = id;

@@ -1,5 +1,6 @@
 import type { SessionLifecycleState } from "../../../../shared/session/runtime-summary.ts";
 import { state } from "../../state.ts";
+import { translated } from "../../texts/fixed-texts.ts";
 import { t } from "../../texts.ts";
 import { isCurrentSessionOperationActive } from "../../threads/turn-state.ts";
 
@@ -26,15 +27,22 @@ export function threadControlsSummary(): string {
 /** Whether models answer, as the host last found it. */
 export function providerConnectivityLabel(): string {
   const provider = state.diagnostics?.provider;
-  if (!provider?.healthy) return t("signal.offline");
-  return t(provider.mode === "fallback" ? "signal.fallback" : "signal.connected");
+  if (!provider?.healthy) return translated("Offline");
+  return translated(provider.mode === "fallback" ? "Fallback" : "Connected");
 }
 
-export function systemRuntimeLabel(): string {
-  const lifecycle = state.session?.lifecycleState;
-  if (state.pendingApproval) return t("signal.awaitingApproval");
-  if (state.runningCommandId !== null && isCurrentSessionOperationActive()) return t("signal.running");
-  if (state.lastError || lifecycle === "failed") return t("signal.failed");
-  const isNamed = lifecycle === "completed" || lifecycle === "paused" || lifecycle === "verifying";
-  return t(isNamed ? `signal.${lifecycle}` : "signal.ready");
+export const systemRuntimeLabel = (): string => translated(systemRuntimeState());
+
+const resting: Partial<Record<SessionLifecycleState, string>> = {
+  completed: "Completed",
+  paused: "Paused",
+  verifying: "Verifying",
+};
+
+function systemRuntimeState(): string {
+  const lifecycle = state.session?.lifecycleState ?? "draft";
+  if (state.pendingApproval) return "Awaiting approval";
+  if (state.runningCommandId !== null && isCurrentSessionOperationActive()) return "Running";
+  if (state.lastError || lifecycle === "failed") return "Failed";
+  return resting[lifecycle] ?? "Ready";
 }

@@ -46,7 +46,7 @@ function checklist(phases: readonly PlanPhase[]) {
 }
 
 const icons = {
-  done: "circle-check-filled",
+  done: "circle-check",
   active: "circle-dot",
   next: "circle",
   planned: "circle",

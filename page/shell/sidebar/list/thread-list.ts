@@ -13,7 +13,7 @@ import {
   sidebarSections,
   type WorkspaceGroup,
 } from "../arrange/sections.ts";
-import { workspaceGroup } from "./workspace-group.ts";
+import { rowTool, workspaceGroup } from "./workspace-group.ts";
 
 const firstProjects = 8;
 const resultsAtOnce = 80;
@@ -96,23 +96,4 @@ function heading(control: string, title: string, expanded: boolean, tools: Templ
   </div>`;
 }
 
-const projectTools = () => html`
-  <button
-    type="button"
-    class="row-tool"
-    data-control="more"
-    aria-label=${t("more")}
-    data-tooltip=${t("more")}
-  >
-    <i class="ti ti-dots" aria-hidden="true"></i>
-  </button>
-  <button
-    type="button"
-    class="row-tool"
-    data-control="new-thread"
-    aria-label=${t("newThread")}
-    data-tooltip=${t("newThread")}
-  >
-    <i class="ti ti-plus" aria-hidden="true"></i>
-  </button>
-`;
+const projectTools = () => html`${rowTool("more", "dots", t("more"))} ${rowTool("new-thread", "plus", t("newThread"))}`;

@@ -32,7 +32,7 @@ export function createSidebarThreadButton(
       <span class="row-title">${compactThreadTitle(threadTitle(session))}</span>
       ${indicator && indicator !== "unread" ? indicatorMark(indicator) : null}
       ${unread && !warning ? indicatorMark("unread") : null}
-      <time datetime=${session.updatedAt}>${formatSessionTime(session.updatedAt)}</time>
+      <time class="aside" datetime=${session.updatedAt}>${formatSessionTime(session.updatedAt)}</time>
     </button>
     <button
       type="button"

@@ -34,7 +34,7 @@ function workspaceRow(group: WorkspaceGroup, folded: boolean): TemplateResult {
       <span class="row-title">${name}</span>
       ${groupSummary(group, folded)}
     </button>
-    ${newThreadTool("new-thread-in-workspace", t("sidebar.newThreadIn", { name }))}
+    ${rowTool("new-thread-in-workspace", "plus", t("sidebar.newThreadIn", { name }))}
   </div>`;
 }
 
@@ -53,19 +53,20 @@ function recentHeading(group: WorkspaceGroup, folded: boolean): TemplateResult {
       <i class="ti ti-chevron-right" aria-hidden="true"></i>
       ${folded ? groupSummary(group, folded) : null}
     </button>
-    ${newThreadTool("new-recent-thread", t("sidebar.newThreadIn", { name }))}
+    ${rowTool("new-recent-thread", "plus", t("sidebar.newThreadIn", { name }))}
   </div>`;
 }
 
 /** Folded away, the threads still say what waits for the user. */
 function groupSummary(group: WorkspaceGroup, folded: boolean): TemplateResult {
   const indicator = folded ? groupIndicator(group) : null;
-  return indicator ? indicatorMark(indicator) : html`<span class="count">${group.sessions.length}</span>`;
+  return indicator ? indicatorMark(indicator) : html`<span class="count aside">${group.sessions.length}</span>`;
 }
 
-const newThreadTool = (control: string, label: string): TemplateResult =>
+/** A small button at the end of a row. The click handler of the list finds it by its `data-control`. */
+export const rowTool = (control: string, icon: string, label: string): TemplateResult =>
   html`<button type="button" class="row-tool" data-control=${control} aria-label=${label} data-tooltip=${label}>
-    <i class="ti ti-plus" aria-hidden="true"></i>
+    <i class="ti ti-${icon}" aria-hidden="true"></i>
   </button>`;
 
 const expansionKey = ({ project, isRecent }: WorkspaceGroup): string => (isRecent ? recentSectionKey() : project.path);

@@ -1,4 +1,4 @@
-import { closeSmallMenus } from "../../chrome/menus/small-menus.ts";
+import { closeSmallMenus, insideWindow } from "../../chrome/menus/small-menus.ts";
 import { showComingSoon } from "../../chrome/navigation.ts";
 import { el } from "../../elements.ts";
 import { render } from "../../render.ts";
@@ -12,7 +12,6 @@ import type { ProjectAction, ThreadAction } from "./menu-entries.ts";
 /** The room that a menu needs inside the window. */
 const threadMenu = { width: 196, height: 260 };
 const projectMenu = { width: 238, height: 248 };
-const margin = 16;
 
 const threadActions: Record<ThreadAction, (sessionId: string) => unknown> = {
   pin: (id) => updateThreadMeta(id, { pinned: !threadMeta(id).pinned }),
@@ -45,10 +44,6 @@ export function openThreadContextMenu(sessionId: string, x: number, y: number): 
 export function openProjectContextMenu(path: string, name: string, x: number, y: number): void {
   closeSmallMenus();
   state.projectContextMenu = { open: true, path, name, ...insideWindow(projectMenu, x, y) };
-}
-
-function insideWindow({ width, height }: { width: number; height: number }, x: number, y: number) {
-  return { x: Math.min(x, innerWidth - width - margin), y: Math.min(y, innerHeight - height - margin) };
 }
 
 export function handleThreadMenuAction(action: ThreadAction, sessionId: string): void {

@@ -11,6 +11,16 @@ export function textEnd(text: string, length: number): string {
   return text.slice(splitsCharacter(text, start) ? start + 1 : start);
 }
 
+/** A text that fits, or its start with an ellipsis. */
+export function shorten(text: string, length: number): string {
+  return text.length > length ? `${textStart(text, length)}…` : text;
+}
+
+/** An output that fits, or its start with a mark that the model knows. */
+export function trimOutput(text: string, length: number): string {
+  return text.length > length ? `${textStart(text, length)}\n...[truncated]` : text;
+}
+
 function splitsCharacter(text: string, position: number): boolean {
   return (text.codePointAt(position - 1) ?? 0) > 0xffff;
 }

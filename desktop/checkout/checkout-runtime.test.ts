@@ -1,0 +1,23 @@
+import { execFileSync } from "node:child_process";
+import { mkdtempSync, rmSync } from "node:fs";
+import { tmpdir } from "node:os";
+import { join } from "node:path";
+import { expect, test } from "vitest";
+
+test("pages seek in media of a registered scheme and can't leave their address", { timeout: 30_000 }, () => {
+  const folder = mkdtempSync(join(tmpdir(), "desktop-"));
+  const clip = ["-f", "lavfi", "-i", "testsrc=duration=2:size=64x64:rate=10", "-g", "1", join(folder, "clip.webm")];
+  execFileSync("ffmpeg", ["-loglevel", "error", ...clip]);
+  const fixture = join(import.meta.dirname, "media-window.fixture.ts");
+  const printed = execFileSync("node", ["--disable-warning=ExperimentalWarning", fixture, folder], {
+    encoding: "utf8",
+  });
+  rmSync(folder, { recursive: true, force: true });
+  expect(JSON.parse(printed)).toEqual({
+    source: "clips://shelf/clip.webm",
+    time: 1.5,
+    status: 206,
+    address: "/page/index.html",
+    outside: ["https://example.org/a", "https://example.org/b"],
+  });
+});

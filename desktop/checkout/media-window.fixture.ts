@@ -1,0 +1,57 @@
+// A process that opens a window on a page of a registered scheme and prints what the page did with a video of another.
+import { join } from "node:path";
+import { respondWithFile } from "../../host/shell/window/file-response.ts";
+import { createCheckoutRuntime } from "./checkout-runtime.ts";
+
+const folder = process.argv[2] ?? "";
+const desktop = createCheckoutRuntime({
+  profile: join(folder, "profile"),
+  applicationFolder: folder,
+  version: "0",
+  applicationScheme: "pages",
+  hidden: true,
+});
+const policy = "default-src 'none'; media-src clips:; connect-src clips:";
+desktop.schemes.register(
+  "pages",
+  () => new Response("<video muted>", { headers: { "content-type": "text/html", "content-security-policy": policy } }),
+);
+desktop.schemes.register("clips", (request) =>
+  respondWithFile(join(folder, new URL(request.url).pathname), request, {
+    "content-type": "video/webm",
+    "access-control-allow-origin": "*",
+  }),
+);
+await desktop.application.whenReady();
+const outside: string[] = [];
+const window = await desktop.windows.open({
+  title: "Media",
+  width: 800,
+  height: 600,
+  minWidth: 1,
+  minHeight: 1,
+  backgroundColor: "#000000",
+  icon: "",
+  titleBar: { style: "inset", x: 0, y: 0 },
+  hideMenuBar: true,
+  bridgeScript: "",
+  mayNavigate: (address) => address.startsWith("pages://"),
+  onOutsideAddress: (address) => outside.push(address),
+});
+window.finishedLoading.on(async () => {
+  const seen = await window.runScript(`(async () => {
+    const video = document.querySelector("video");
+    video.src = "clips://shelf/clip.webm";
+    await new Promise((resolve, reject) => { video.onloadedmetadata = resolve; video.onerror = reject; });
+    video.currentTime = 1.5;
+    await new Promise((resolve) => { video.onseeked = resolve; });
+    const { status } = await fetch("clips://shelf/clip.webm", { headers: { range: "bytes=0-99" } });
+    window.open("https://example.org/a");
+    location.href = "https://example.org/b";
+    await new Promise((resolve) => setTimeout(resolve, 200));
+    return { source: video.getAttribute("src"), time: video.currentTime, status, address: location.pathname };
+  })()`);
+  console.log(JSON.stringify({ ...(seen as object), outside }));
+  desktop.application.quit();
+});
+await window.load("pages://page/index.html");

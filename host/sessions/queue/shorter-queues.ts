@@ -1,0 +1,39 @@
+// A queue holds every prompt that its thread ever had. Where it is repeated again and again, only some of them matter.
+import {
+  activeStatuses,
+  type SessionQueueSnapshot,
+  type SessionSubmissionSnapshot,
+} from "../../../shared/session/submission.ts";
+
+/**
+ * The queue without its ended prompts, but for the one concerned: what acceptances and log events keep, so that they
+ * don't grow with the thread.
+ */
+export function queueAround(queue: SessionQueueSnapshot, submissionId: string | null): SessionQueueSnapshot {
+  return withItems(queue, (item) => isActive(item) || item.submissionId === submissionId);
+}
+
+/** The page reads a thread again when a prompt of it has ended; until then it knows the prompt from the queue alone. */
+const endedLately = 3;
+
+/** The queue as every event carries it: of the ended prompts those that the page still shows something of. */
+export function queueForPage(queue: SessionQueueSnapshot, submissionId: string | null): SessionQueueSnapshot {
+  const latest = queue.items.filter((item) => !isActive(item)).slice(-endedLately);
+  return withItems(
+    queue,
+    (item) =>
+      isActive(item) ||
+      // It can be restored for a moment.
+      item.status === "cancelled" ||
+      // It keeps its place inside the turn that it steered.
+      item.steeringMessage !== undefined ||
+      item.submissionId === submissionId ||
+      latest.includes(item),
+  );
+}
+
+const isActive = ({ status }: SessionSubmissionSnapshot) => activeStatuses.includes(status);
+
+function withItems(queue: SessionQueueSnapshot, isKept: (item: SessionSubmissionSnapshot) => boolean) {
+  return { ...queue, items: queue.items.filter(isKept) };
+}

@@ -1,0 +1,109 @@
+import type { ToolCallUse } from "../shared/agent/tool-records.ts";
+import type {
+  PermissionAccessSnapshot,
+  WorkspaceCommandPermissionPolicy,
+} from "../shared/approvals/permission-access.ts";
+import type { FrozenProviderRoute } from "../shared/providers/frozen-provider-route.ts";
+import type { Session } from "../shared/session/session.ts";
+import type { SessionResponse } from "../shared/session/session-response.ts";
+import type { TaskChain, TaskChainEventName } from "../shared/session/task-chain.ts";
+import type { AutomationTask } from "../shared/session/workbench-records.ts";
+import type { WecomCallDescription } from "./core/diagnostics/wecom-rejection.ts";
+import type { PromptSubmission } from "./sessions/admission/agent-turn.ts";
+import type { JobAdmission } from "./sessions/scheduler/inference-job.ts";
+
+/**
+ * What the host's operations ask of subjects that it doesn't have yet: without them there is nothing of theirs to show, to
+ * stop or to forget. A subject that arrives takes its members out of this list.
+ */
+export interface UnbuiltSubjects {
+  // Task chains
+  readonly taskChains?: {
+    getChain(sessionId: string): TaskChain | null;
+    lastEventName(sessionId: string): TaskChainEventName | null;
+  };
+  readonly buildVerificationContinuations?: Map<string, { sessionId: string }>;
+
+  // Compaction
+  shouldAutomaticallyCompact?(sessionId: string): boolean;
+  /** Null when a compaction is pending already or was refused. */
+  enqueueAutomaticCompaction?(sessionId: string): JobAdmission | null;
+  resumeDeferredCompaction?(sessionId: string): void;
+  readonly contextMigrationPending?: Set<string>;
+  readonly contextCompactionCoordinators?: Map<string, unknown>;
+  /** The route of the last usage that a provider reported. */
+  readonly providerUsageRouteBySession?: Map<string, FrozenProviderRoute>;
+  readonly providerRequestEstimateBySession?: Map<string, RequestEstimate>;
+
+  // Permissions and approvals
+  readonly permissionAccess?: {
+    snapshot(owner: { sessionId: string; workspacePath: string } | null): PermissionAccessSnapshot;
+    completeTask(sessionId: string, taskId: string): void;
+    closeSession(sessionId: string): void;
+  };
+  readonly workspaceCommandPermissions?: { revokeSession(sessionId: string): void };
+  workspaceCommandPermissionsProjection?(workspacePath: string): WorkspaceCommandPermissionPolicy | null;
+  refreshPermissionPolicy?(): void;
+  clearPendingApproval?(sessionId: string): void;
+  isPendingApprovalReply?(session: Session, submission: PromptSubmission): boolean;
+  handlePendingIntentContinuation?(sessionId: string, reply: string): Promise<SessionResponse>;
+
+  // Commands
+  readonly activeCommandChildBySession?: Map<string, { kill(): void }>;
+  readonly activeCommandContextBySession?: Map<string, unknown>;
+  readonly managedPythonWaitCancelBySession?: Map<string, () => void>;
+  finalizeCommandFailure?(
+    session: Session,
+    commandId: string,
+    label: string,
+    command: string,
+    reason: string,
+  ): Promise<SessionResponse> | SessionResponse;
+
+  // Skills and experts
+  readonly skillRegistry?: unknown;
+  refreshSkillRegistry?(): void;
+  /** Ends the skill run of a turn; does nothing when there is none. */
+  settleSkillTask?(
+    sessionId: string,
+    turnMessageId: string,
+    state: "completed" | "failed",
+    forcedStatus?: "cancelled",
+  ): void;
+  getExpertCatalog?(): unknown;
+  readonly expertPreparations?: ReadonlyMap<string, { state: string }>;
+  expertPreparationRetry?(sessionId: string): Record<string, unknown> | null;
+
+  // Automation
+  readonly backgroundAutomationBusy?: boolean;
+  enqueueAutomationTask?(
+    kind: AutomationTask["kind"],
+    title: string,
+    detail: string,
+    status: AutomationTask["status"],
+  ): void;
+  executeAutomationTask?(task: AutomationTask): string | Promise<string>;
+  refreshRoutePolicy?(): void;
+  syncAccountUsage?(): string;
+
+  // Media
+  readonly imageToUiTaskCancels?: ReadonlyMap<string, unknown>;
+  recoverVelmoraMediaBilling?(): Promise<unknown>;
+  recoverPendingVelmoraImages?(): Promise<unknown>;
+  drainPromptCorvantaVideoQueue?(): Promise<unknown>;
+  /** The file of a drama project's generation log; nothing when no project has a log of this id. */
+  getDramaGenerationLogPath?(logId: string): string | undefined;
+
+  // Connectors and delivery
+  describeWecomCall?(call: ToolCallUse, effect: "read" | "write"): WecomCallDescription;
+  /** As the page may see them: both hold keys. */
+  readonly cloudflareDeliveryConfig?: unknown;
+  readonly chinaChannelConfig?: unknown;
+}
+
+/** What the last request to a provider was estimated at, over the first items of the history. */
+interface RequestEstimate {
+  tokens: number;
+  itemCount: number;
+  route: FrozenProviderRoute;
+}

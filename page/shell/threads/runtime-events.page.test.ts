@@ -1,0 +1,30 @@
+import { expect, test, vi } from "vitest";
+import { event, queue, submission, summary } from "../../runtime/session-records.fixture.ts";
+import { bootstrapData, lifecycle, openPage, recentSession, storedSession } from "../fake-bridge.fixture.ts";
+import { state } from "../state.ts";
+import { handleRuntimeEvent } from "./runtime-events.ts";
+
+test("the thread list follows the work in every thread, and the viewed one is read again once its work has ended", async () => {
+  const recentSessions = ["viewed", "other"].map((id) => recentSession(id, { lifecycleState: "draft" }));
+  const answered = storedSession("viewed", { title: "Answered" });
+  openPage({ getBootstrapData: async () => bootstrapData({ recentSessions, starterSession: answered }) });
+  state.bootstrap = bootstrapData({ recentSessions });
+  state.session = storedSession("viewed");
+  const states = () => state.bootstrap!.recentSessions.map(({ lifecycleState }) => lifecycleState);
+
+  handleRuntimeEvent(event(1, { sessionId: "other", sessionProjection: lifecycle("other", 1) }));
+  expect(states()).toEqual(["draft", "active"]);
+
+  const settled = { ...queue(2, submission({ status: "completed" })), sessionId: "viewed" };
+  const over = { lifecycleState: "completed", runtimeSummary: summary("completed"), terminal: true } as const;
+  handleRuntimeEvent(
+    event(1, {
+      sessionId: "viewed",
+      submissionId: "submission-1",
+      queue: settled,
+      sessionProjection: lifecycle("viewed", 1, over),
+    }),
+  );
+  expect(states()).toEqual(["completed", "active"]);
+  await vi.waitFor(() => expect(state.session?.title).toBe("Answered"));
+});

@@ -1,0 +1,9 @@
+/** What a test of a provider or of the web relay found. */
+export interface ConnectionReport {
+  ok: boolean;
+  /** Present when a response arrived, whatever it said. */
+  statusCode?: number;
+  latencyMs: number;
+  /** "timeout", "network" or what the failure says; present when no response arrived. */
+  error?: string;
+}
