@@ -117,8 +117,8 @@ test("the workbench opens without the gateway, and a damaged state is set aside"
   await workbenchOpens(offline.page);
   await offline.quit();
 
-  const document = join(state, "workbench-state.json");
-  writeFileSync(document, readFileSync(document).subarray(0, 200));
+  const stored = join(state, "workbench-state.json");
+  writeFileSync(stored, readFileSync(stored).subarray(0, 200));
   const mended = await walk.start();
   await workbenchOpens(mended.page);
   expect(readdirSync(state).some((name) => name.startsWith("workbench-state.json.corrupt-"))).toBe(true);

@@ -61,7 +61,11 @@ function receive(address: string, onSecondStart: (args: readonly string[]) => vo
       received += piece;
     });
     socket.on("end", () => {
-      onSecondStart(JSON.parse(received) as string[]);
+      try {
+        onSecondStart(JSON.parse(received) as string[]);
+      } catch {
+        console.error("A second start broke off before it had said what it wants.");
+      }
       socket.end();
     });
     socket.on("error", (error) => console.error("A second start broke off:", error.message));

@@ -124,6 +124,8 @@ export async function startShell(desktop: DesktopRuntime, options: ShellOptions)
   });
   await application.whenReady();
   await mainWindow.createWindow();
-  void tellOfUnreadableWorkbench(desktop, host);
+  tellOfUnreadableWorkbench(desktop, host).catch((error) =>
+    writeDebugLog(`The notice of an unreadable workbench failed: ${error}`),
+  );
   return true;
 }

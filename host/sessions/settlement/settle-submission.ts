@@ -4,6 +4,7 @@ import { createRuntimeStep } from "../../core/events/steps/runtime-step.ts";
 import { createRuntimeSummary, type RuntimeSummaryOverrides } from "../../core/records/runtime-summary.ts";
 import type { CorvantaBackendHost } from "../../corvanta-backend-host.ts";
 import type { SettleStatus } from "../queue/session-inbox.ts";
+import { hasLiveTaskChain } from "../records/running-sessions.ts";
 import { executionOf } from "./session-execution.ts";
 
 export interface Settlement {
@@ -75,7 +76,8 @@ function settle(host: CorvantaBackendHost, sessionId: string, settlement: Settle
   const isOwner = !snapshot.pendingApprovalId && (!snapshot.operationId || snapshot.operationId === operationId);
   const runtimeSummary = status === "paused" ? snapshot.runtimeSummary : endSummary(snapshot.runtimeSummary, status);
   if (status !== "paused" && isOwner) {
-    if (turnMessageId && !hasLiveChain(host, sessionId)) host.permissionAccess?.completeTask(sessionId, turnMessageId);
+    if (turnMessageId && !hasLiveTaskChain(host, sessionId))
+      host.permissionAccess?.completeTask(sessionId, turnMessageId);
     runtime.setPhase(status);
     runtime.setRuntimeSummary(runtimeSummary);
     host.syncSessionRuntimeDraft(sessionId, runtime);
@@ -131,9 +133,4 @@ function endSummary(own: RuntimeSummary, status: EndStatus): RuntimeSummary {
   if (hasOwnWords && status !== "cancelled") return own;
   const { state, ...words } = endings[status];
   return createRuntimeSummary(state, words);
-}
-
-function hasLiveChain(host: CorvantaBackendHost, sessionId: string): boolean {
-  const state = host.taskChains?.getChain(sessionId)?.state;
-  return state === "active" || state === "awaiting_approval";
 }
