@@ -6,7 +6,7 @@ import type { InlineConfig } from "vite";
 export const checkout = join(import.meta.dirname, "..", "..");
 export const builtFolder = join(checkout, "dist");
 
-const sources = ["page", "overlay", "bridge", "shared", "resources", "package-lock.json", "dev/build"];
+const sources = ["page", "bridge", "shared", "resources", "package-lock.json", "dev/build"];
 const common: InlineConfig = { configFile: false, logLevel: "warn", publicDir: false };
 
 /** Builds the page and the bridge script, unless what they are made of is older than the last build. */
