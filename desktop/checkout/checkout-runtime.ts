@@ -162,7 +162,8 @@ export function createCheckoutRuntime(options: CheckoutOptions): DesktopRuntime 
         dark = message.dark;
         darkChanged.emit(dark);
       }
-      await opened.window.readPlacement(message.focused);
+      // A hidden window stands nowhere that the person would want it back.
+      if (!options.hidden) await opened.window.readPlacement(message.focused);
     }
     return {};
   }
