@@ -21,7 +21,7 @@ const toolDefinitions = [
     input_schema: { type: "object", properties: { path: { type: "string" } }, required: ["path"] },
   },
 ];
-const assembly = buildRequestAssembly("What does README.md say?", "/work/notes", null, {
+const assembly = buildRequestAssembly("What does README.md say?", "/projects/notes", null, {
   toolContinuation: {
     previousAssistantContent: "I'll read it.",
     previousToolCalls: [{ id: "call-1", name: "read_file", input: { path: "README.md" } }],

@@ -4,7 +4,7 @@ import { displayNameForPath, isDefaultWorkspacePath, sameWorkspacePath } from ".
 describe("workspace paths", () => {
   it.each([
     ["/Users/ada/Project", "/users/ADA/project/", true],
-    ["C:\\Work\\Site", " c:/work/site\\ ", true],
+    ["C:\\Work\\Site", " c:/projects/site\\ ", true],
     ["/a//b", "/a/b", true],
     ["/", "/", true],
     ["/a/b", "/a/bc", false],

@@ -20,7 +20,7 @@ export function openPage(members: Partial<CorvantaApi>): void {
 }
 
 export const storedSession = (id: string, changes: Partial<Session> = {}): Session => ({
-  ...createWelcomeSession("/work/project"),
+  ...createWelcomeSession("/projects/project"),
   id,
   title: `Thread ${id}`,
   ...changes,
@@ -32,7 +32,7 @@ export const recentSession = (id: string, changes: Partial<RecentSessionSummary>
   lastPrompt: "",
   updatedAt: "2026-01-05T09:00:00.000Z",
   workspaceName: "project",
-  workspacePath: "/work/project",
+  workspacePath: "/projects/project",
   lifecycleState: "completed",
   isRunning: false,
   ...changes,
@@ -42,8 +42,8 @@ export const recentSession = (id: string, changes: Partial<RecentSessionSummary>
 export function bootstrapData(changes: Partial<PageBootstrapData> = {}): PageBootstrapData {
   const data: Partial<PageBootstrapData> = {
     activeSessionId: changes.starterSession?.id ?? null,
-    activeProject: { name: "project", path: "/work/project" },
-    defaultWorkspacePath: "/work/corvanta_workspace",
+    activeProject: { name: "project", path: "/projects/project" },
+    defaultWorkspacePath: "/projects/corvanta_workspace",
     starterSession: null,
     recentSessions: [],
     recentProjects: [],

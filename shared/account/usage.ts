@@ -52,3 +52,18 @@ export interface VelmoraUsageSnapshot extends UsageBalance, UsageWindow {
   message: string;
   refreshedAt: string | null;
 }
+
+/** What stands in place of a balance that the gateway has not told. */
+export const unknownBalance: UsageBalance = {
+  displayRemainingQuota: null,
+  displaySource: null,
+  tokenRemainingQuota: null,
+  tokenUnlimited: null,
+  accountRemainingQuota: null,
+  currency: null,
+  displayRemainingAmount: null,
+  accountRemainingAmount: null,
+  totalUsedAmount: null,
+  totalUsedQuota: null,
+  totalUsedTokens: null,
+};

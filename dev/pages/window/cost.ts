@@ -25,7 +25,7 @@ globalThis.measureRender = async (threads) => {
   state.bootstrap = bootstrapData({
     recentSessions: Array.from({ length: threads }, (_, index) => {
       const workspaceName = `project-${index % workspaces}`;
-      return recentSession(`thread-${index}`, { workspaceName, workspacePath: `/work/${workspaceName}` });
+      return recentSession(`thread-${index}`, { workspaceName, workspacePath: `/projects/${workspaceName}` });
     }),
   });
   for (const { workspacePath } of state.bootstrap.recentSessions)

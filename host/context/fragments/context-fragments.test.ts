@@ -14,14 +14,14 @@ test("the fragments of a folder", () => {
   vi.stubEnv("TZ", "Asia/Shanghai");
   const fragments = renderContextFragments(
     {
-      workspacePath: "/work/R&D",
+      workspacePath: "/projects/R&D",
       expertInstructions: ["You are a careful editor."],
       skillCatalog: [{ id: "minutes", name: "Minutes", description: "Turns notes into minutes." }],
       workspaceInstructions: [{ path: "AGENTS.md", content: "Write short sentences.\nNo jargon." }],
       memoryFacts: ["The team meets on Mondays."],
       memoryArtifacts: [{ path: "notes/monday.md", content: "# Monday" }],
       pendingIntentFact: "Save the minutes: waits for a file name.",
-      sessionArtifacts: ["/work/R&D/minutes.md"],
+      sessionArtifacts: ["/projects/R&D/minutes.md"],
     },
     "darwin",
     new Date("2026-03-31T16:30:00Z"),
@@ -29,7 +29,7 @@ test("the fragments of a folder", () => {
   vi.unstubAllEnvs();
   expect(`\n${fragments.map(({ text }) => text).join("\n")}\n`).toBe(`
 <environment_context>
-  <cwd>/work/R&amp;D</cwd>
+  <cwd>/projects/R&amp;D</cwd>
   <shell>zsh</shell>
   <current_date>2026-04-01</current_date>
   <timezone>Asia/Shanghai</timezone>
@@ -64,7 +64,7 @@ Pending continuation state:
 - Save the minutes: waits for a file name.
 
 Artifacts produced in this session:
-- /work/R&D/minutes.md
+- /projects/R&D/minutes.md
 </session_state>
 `);
 });

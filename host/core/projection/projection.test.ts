@@ -28,13 +28,13 @@ test("a workbench without a session starts ready for the first task", () => {
 
 test("the page sees the workbench from the session that it shows, whatever else is at work", () => {
   const host = open();
-  const shown = host.createSessionDraft("/work/shown");
-  const other = host.createSessionDraft("/work/other");
+  const shown = host.createSessionDraft("/projects/shown");
+  const other = host.createSessionDraft("/projects/other");
   const build = () => host.getBootstrapData(shown.id);
   const bootstrap = sessionContext.run(other.id, build);
   expect(bootstrap).toMatchObject({
     activeSessionId: shown.id,
-    activeProject: { path: "/work/shown" },
+    activeProject: { path: "/projects/shown" },
     starterSession: { id: shown.id },
     queue: { sessionId: shown.id },
     contextBudget: { status: "unknown" },
@@ -47,7 +47,7 @@ test("the page sees the workbench from the session that it shows, whatever else 
 
 test("a response is made of its own session's values", () => {
   const host = open();
-  const [first, second] = [host.createSessionDraft("/work/first"), host.createSessionDraft("/work/second")];
+  const [first, second] = [host.createSessionDraft("/projects/first"), host.createSessionDraft("/projects/second")];
   const plan = (id: string, nextStep: string) =>
     sessionContext.run(id, () => {
       host.setRuntimeSummary("planning", { nextStep });

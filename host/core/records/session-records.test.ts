@@ -153,7 +153,7 @@ describe("recent sessions", () => {
       buildRecentSessionSummary({ session: session({ workspacePath }), updatedAt: "", activeProject });
     const nowhere = { name: "", path: "" };
     expect(row("", nowhere)).toMatchObject({ workspaceName: "No workspace", workspacePath: "", isRunning: false });
-    expect(row("/work/site/", { name: "Other", path: "/other" })).toMatchObject({ workspaceName: "site" });
+    expect(row("/projects/site/", { name: "Other", path: "/other" })).toMatchObject({ workspaceName: "site" });
   });
 });
 

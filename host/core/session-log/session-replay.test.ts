@@ -117,7 +117,7 @@ const checkpoint = {
   operationId: "o",
   turnMessageId: "m1",
   prompt: "",
-  workspacePath: "/work/Site/",
+  workspacePath: "/projects/Site/",
   frozenRoute: null,
   ...continuation,
   completedToolCallIds: ["c1"],
@@ -199,8 +199,8 @@ test("a tool call's result is read from the newest checkpoint of its turn that h
     { ...checkpointEvent({}), sequence: 1 },
   ];
   const request = { sessionId: "a", submissionId: "s", operationId: "o", turnMessageId: "m1", toolUseId: "c1" };
-  expect(readRetainedToolResult(events, request, "/work/Site")).toEqual({ tool_use_id: "c1", content: "latest" });
-  expect(readRetainedToolResult(events, request, "/work/other")).toBeNull();
+  expect(readRetainedToolResult(events, request, "/projects/Site")).toEqual({ tool_use_id: "c1", content: "latest" });
+  expect(readRetainedToolResult(events, request, "/projects/other")).toBeNull();
   expect(readRetainedToolResult(events, { ...request, operationId: "" })).toBeNull();
   expect(readRetainedToolResult(events, { ...request, turnMessageId: "m2" })).toBeNull();
 });

@@ -14,7 +14,7 @@ interface LoggedEvent {
   sequence: number;
 }
 
-const workspace = path.resolve("/work/project");
+const workspace = path.resolve("/projects/project");
 
 const request = (members: Partial<SubagentRegistrationRequest> = {}): SubagentRegistrationRequest => ({
   mainAgentExecutionId: "turn-1",

@@ -1,5 +1,5 @@
 import { rootUrl, type VelmoraSiteId, velmoraSite } from "../../../shared/account/sites.ts";
-import type { UsageBalance, VelmoraUsageSnapshot } from "../../../shared/account/usage.ts";
+import { unknownBalance, type VelmoraUsageSnapshot } from "../../../shared/account/usage.ts";
 import { nowIso } from "../../core/clock.ts";
 import { boundedJson, type GatewayRequestOptions, openGatewayRequest, USAGE_BYTES } from "../access/gateway-request.ts";
 import { balanceData, parseBalance, parseUsageStatus } from "./balance.ts";
@@ -70,20 +70,6 @@ function withoutLogs(quotaPerUnit: number | null, now: string) {
   const empty = analyseLogs([], quotaPerUnit, now);
   return { ...empty, coverage: "unavailable" as const, consumedAmount: null, totalTokens: null };
 }
-
-const unknownBalance: UsageBalance = {
-  displayRemainingQuota: null,
-  displaySource: null,
-  tokenRemainingQuota: null,
-  tokenUnlimited: null,
-  accountRemainingQuota: null,
-  currency: null,
-  displayRemainingAmount: null,
-  accountRemainingAmount: null,
-  totalUsedAmount: null,
-  totalUsedQuota: null,
-  totalUsedTokens: null,
-};
 
 export function unavailable(
   message: string,

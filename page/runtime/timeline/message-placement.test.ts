@@ -2,7 +2,7 @@ import { expect, test } from "vitest";
 import { filterUnrepresentedAssistantMessages, mergeTaskTimelineWithAssistantMessages } from "./message-placement.ts";
 import { answer, message, toolEntry } from "./timeline-records.fixture.ts";
 
-const picture = { blocks: [{ kind: "image" as const, path: "/work/a.png" }] };
+const picture = { blocks: [{ kind: "image" as const, path: "/projects/a.png" }] };
 
 test("messages stand beside the represented ones around them", () => {
   const entries = [

@@ -138,16 +138,16 @@ async function confirm(threadId: string): Promise<void> {
 }
 
 test("removing a project deletes its threads and hides it, also when the host keeps one", async () => {
-  show([...threads, recentSession("other", { workspacePath: "/work/other" })]);
+  show([...threads, recentSession("other", { workspacePath: "/projects/other" })]);
   state.session = storedSession("other");
-  state.projectRemoveTargetPath = "/work/project";
+  state.projectRemoveTargetPath = "/projects/project";
   render();
   host.deleteSession.mockRejectedValueOnce(new Error("busy"));
   el.projectRemoveModal.querySelector<HTMLElement>(".danger")!.click();
   await vi.waitFor(() => expect(el.projectRemoveModal.open).toBe(false));
   await vi.waitFor(() => expect(rows()).toEqual(["other"]));
   expect([threads.length, state.session.id]).toEqual([2, "other"]);
-  expect(projectMeta("/work/project")).toMatchObject({ removed: true, pinned: false });
+  expect(projectMeta("/projects/project")).toMatchObject({ removed: true, pinned: false });
 });
 
 test("workspaces and the threads of one workspace are put into another order by dragging", () => {
@@ -155,7 +155,7 @@ test("workspaces and the threads of one workspace are put into another order by 
     recentSession("a"),
     recentSession("b"),
     recentSession("c"),
-    recentSession("other", { workspacePath: "/work/other" }),
+    recentSession("other", { workspacePath: "/projects/other" }),
   ]);
   expect(drag("c", "a")).toBe(true);
   expect(rows()).toEqual(["other", "c", "a", "b"]);
@@ -206,15 +206,15 @@ test("a card tells of the thread on which the pointer rests, and stays while the
 test("a workspace is located wherever it is folded away, unless it was removed", async () => {
   const { locateSidebarWorkspace } = await import("./list/locate.ts");
   Object.assign(state, { workspaceGroupExpanded: false, recentGroupExpanded: false, threadSearchQuery: "nothing" });
-  state.collapsedWorkspacePaths.add("/work/project");
-  locateSidebarWorkspace("/work/project/");
+  state.collapsedWorkspacePaths.add("/projects/project");
+  locateSidebarWorkspace("/projects/project/");
   expect(document.querySelector(".workspace-row")?.getAnimations()).toHaveLength(1);
   expect(rows()).toHaveLength(5);
-  locateSidebarWorkspace("/work/corvanta_workspace");
+  locateSidebarWorkspace("/projects/corvanta_workspace");
   expect(state.recentGroupExpanded).toBe(true);
 
-  updateProjectMeta("/work/project", { removed: true });
-  locateSidebarWorkspace("/work/project");
+  updateProjectMeta("/projects/project", { removed: true });
+  locateSidebarWorkspace("/projects/project");
   expect(document.querySelector(".toast")?.textContent).toContain("该项目已移除，无法定位");
 });
 

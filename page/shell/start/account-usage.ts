@@ -1,4 +1,4 @@
-import type { VelmoraUsageSnapshot } from "../../../shared/account/usage.ts";
+import { unknownBalance, type VelmoraUsageSnapshot } from "../../../shared/account/usage.ts";
 import { generations } from "../guards.ts";
 import { render } from "../render.ts";
 import { state } from "../state.ts";
@@ -53,17 +53,7 @@ export function unavailableAccountUsageSnapshot(
     source: "none",
     message,
     refreshedAt: null,
-    displayRemainingQuota: null,
-    displaySource: null,
-    tokenRemainingQuota: null,
-    tokenUnlimited: null,
-    accountRemainingQuota: null,
-    currency: null,
-    displayRemainingAmount: null,
-    accountRemainingAmount: null,
-    totalUsedAmount: null,
-    totalUsedQuota: null,
-    totalUsedTokens: null,
+    ...unknownBalance,
     requestCount: 0,
     successfulRequestCount: 0,
     consumedAmount: null,

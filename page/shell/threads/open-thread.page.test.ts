@@ -71,7 +71,7 @@ test("a thread that the host no longer has leaves the page where it is, without 
 });
 
 test("the welcome surface stays through a refresh, and the host is never asked for its session", async () => {
-  enterWelcomeSurface("/work/project");
+  enterWelcomeSurface("/projects/project");
   const welcome = state.session;
   await expect(refreshBootstrap(true)).resolves.toBe(true);
   expect(getBootstrapData).toHaveBeenCalledWith(undefined);

@@ -9,7 +9,7 @@ test.each([
   ["a.ts", "Wrote a.ts", false],
   ["npm run build", "正在执行 npm run build 命令", true],
   ['Search-Web "tea"', "Searched tea", true],
-  ["/work/invoices.csv", "Read invoices.csv", true],
+  ["/projects/invoices.csv", "Read invoices.csv", true],
   ["npm run build\n2 errors", "Ran npm run build", false],
   ["cat <<END\n  one\nEND", "Ran cat <<END one END", true],
   [`invoices.csv ${"holds many lines ".repeat(20)}`, "Read invoices.csv", false],
@@ -19,11 +19,11 @@ test.each([
 
 test("an open row shows each detail once", () => {
   const entry = toolEntry({
-    toolRef: { target: "/work/a.ts" },
+    toolRef: { target: "/projects/a.ts" },
     detail: "Two lines  changed",
     text: "two lines changed",
   });
-  expect(toolTimelineDetailText(entry, null, "Edited a.ts")).toEqual(["/work/a.ts", "Two lines  changed"]);
+  expect(toolTimelineDetailText(entry, null, "Edited a.ts")).toEqual(["/projects/a.ts", "Two lines  changed"]);
   const error = { kind: "timeout", message: "Took too long", retryable: true };
   const failed = actionResult({ actionKind: "shell", command: command("npm test"), error });
   expect(toolTimelineDetailText(entry, failed, "Run npm test")).toEqual(["Took too long"]);

@@ -36,7 +36,7 @@ test.each([
 test("a result tells what its entry leaves out", () => {
   const result = actionResult({
     actionKind: "write",
-    metadata: { actionPlan: { destinationPath: "/work/out/report.md" }, wecomDownload: true },
+    metadata: { actionPlan: { destinationPath: "/projects/out/report.md" }, wecomDownload: true },
   });
   const entry = toolEntry({ toolRef: { actionKind: "task" } });
   expect(toolTimelineKind(entry, result)).toBe("write");

@@ -15,22 +15,26 @@ const paths = (includeUnstarted?: boolean) => sidebarProjects(includeUnstarted).
 test("the projects are the host's and those of the threads, each once", () => {
   state.bootstrap = bootstrapData({
     recentProjects: [
-      { name: "new", path: "/work/new", hasSession: false },
-      { name: "begun", path: "/work/begun", hasSession: false },
-      { name: "site", path: "/work/site" },
-      { name: "removed", path: "/work/removed" },
-      { name: "corvanta_workspace", path: "/work/corvanta_workspace" },
+      { name: "new", path: "/projects/new", hasSession: false },
+      { name: "begun", path: "/projects/begun", hasSession: false },
+      { name: "site", path: "/projects/site" },
+      { name: "removed", path: "/projects/removed" },
+      { name: "corvanta_workspace", path: "/projects/corvanta_workspace" },
     ],
     recentSessions: [
-      recentSession("a", { workspacePath: "/work/begun/" }),
-      recentSession("b", { workspacePath: "/work/unlisted", workspaceName: "" }),
+      recentSession("a", { workspacePath: "/projects/begun/" }),
+      recentSession("b", { workspacePath: "/projects/unlisted", workspaceName: "" }),
       recentSession("c", { workspacePath: " " }),
     ],
   });
-  updateProjectMeta("/work/removed", { removed: true });
-  expect(paths(true)).toEqual(["/work/new", "/work/begun", "/work/site", "/work/unlisted"]);
-  expect(state.projectMeta["/work/new"]).toBeUndefined();
-  expect(sidebarProjects()).toMatchObject([{ path: "/work/begun" }, { path: "/work/site" }, { name: "unlisted" }]);
+  updateProjectMeta("/projects/removed", { removed: true });
+  expect(paths(true)).toEqual(["/projects/new", "/projects/begun", "/projects/site", "/projects/unlisted"]);
+  expect(state.projectMeta["/projects/new"]).toBeUndefined();
+  expect(sidebarProjects()).toMatchObject([
+    { path: "/projects/begun" },
+    { path: "/projects/site" },
+    { name: "unlisted" },
+  ]);
 });
 
 test("a project that is new comes first, and then keeps its place", () => {
@@ -57,9 +61,9 @@ test("threads stand by their marks, then by the order that the user gave them", 
   updateThreadMeta("second", { order: 1 });
   const shown = () => sortedThreadSessions(threads).map(({ id }) => id);
   expect(shown()).toEqual(["pinned", "new", "first", "second", "archived"]);
-  expect(threadsInDropOrder("/work/project")).toEqual(["first", "second", "new", "archived", "pinned"]);
+  expect(threadsInDropOrder("/projects/project")).toEqual(["first", "second", "new", "archived", "pinned"]);
 
-  promoteSidebarSessionToWorkspaceTop("/work/project/", "second");
+  promoteSidebarSessionToWorkspaceTop("/projects/project/", "second");
   expect(shown()).toEqual(["pinned", "second", "new", "first", "archived"]);
 });
 
