@@ -1,7 +1,8 @@
 import { accountMembers } from "./channels/account.ts";
 import { desktopMembers } from "./channels/desktop.ts";
 import type { imageToUiMembers } from "./channels/image-to-ui.ts";
-import { phoneAgentCloudMembers, phoneAgentMembers } from "./channels/phone-agent.ts";
+import { knowledgeSourceMembers } from "./channels/knowledge.ts";
+import { phoneAgentCloudMembers, phoneAgentMembers, phonePreviewMembers } from "./channels/phone-agent.ts";
 import * as planned from "./channels/planned.ts";
 import { queueMembers, sessionMembers } from "./channels/session.ts";
 import { settingsMembers } from "./channels/settings.ts";
@@ -21,9 +22,12 @@ export const DEFAULT_CHANNELS = {
   settings: settingsMembers,
   artifact: planned.artifactMembers,
   update: planned.updateMembers,
+  documentation: planned.documentationMembers,
   skill: planned.skillMembers,
+  skillManagement: planned.skillManagementMembers,
   taskAttention: planned.taskAttentionMembers,
   knowledge: planned.knowledgeMembers,
+  knowledgeSources: knowledgeSourceMembers,
   agenda: planned.agendaMembers,
   wecom: planned.wecomMembers,
   meeting: planned.meetingMembers,
@@ -36,6 +40,7 @@ export const DEFAULT_CHANNELS = {
   socialSource: planned.socialSourceMembers,
   phoneAgent: phoneAgentMembers,
   phoneAgentCloud: phoneAgentCloudMembers,
+  phonePreview: phonePreviewMembers,
 };
 
 type Tables = typeof DEFAULT_CHANNELS;

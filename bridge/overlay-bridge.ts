@@ -1,12 +1,14 @@
 // The bridge of the desktop overlay's window. The host knows the overlay by its page, so no member needs an argument.
 import { request } from "./members.ts";
 
+type TrashTargetAnswer =
+  | { ok: true; target: unknown }
+  | { ok: false; reason: "already-used" | "wrong-sender" | "not-authorized" | "trash-failed" };
+
 export const monsterOverlayMembers = {
   getSession: request<[], unknown>("monster-overlay:get-session"),
   ready: request<[], boolean>("monster-overlay:ready"),
-  trashTarget: request<[], { ok: true; target: unknown } | { ok: false; reason: string }>(
-    "monster-overlay:trash-target",
-  ),
+  trashTarget: request<[], TrashTargetAnswer>("monster-overlay:trash-target"),
   close: request<[], void>("monster-overlay:close"),
 };
 

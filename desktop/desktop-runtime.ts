@@ -143,7 +143,7 @@ export interface RequestChannels {
 }
 
 export interface Schemes {
-  /** Answers what pages ask for under `scheme://…`. */
+  /** Answers what pages ask for under `scheme://…`: they may fetch it and play it as media, like a secure web address. */
   register(scheme: string, respond: (request: Request) => Promise<Response> | Response): void;
 }
 
@@ -237,7 +237,10 @@ export interface Menu {
 }
 
 export interface Menus {
-  /** Has to be set before a window opens. */
+  /**
+   * Has to be set before a window opens. Beside this menu, the desktop shows one of its own only in text fields, to cut,
+   * copy, paste and select all.
+   */
   setApplicationMenu(menus: readonly Menu[]): void;
 }
 

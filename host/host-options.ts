@@ -13,6 +13,8 @@ export interface HostOptions extends DiagnosticsOptions {
   velmoraCredentials?: VelmoraCredentialStore;
   /** Makes the folder that a newly connected account works in, and answers it. */
   defaultAccountWorkspace?(): Promise<string>;
+  /** Where the person's own skills lie, when not in their usual place. */
+  skillLibraryRoot?: string;
   /** Whether the registry of plugins offers these two. */
   enableVideoCorvantaPlugin?: boolean;
   enableImageToUiPlugin?: boolean;

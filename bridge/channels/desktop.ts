@@ -26,7 +26,6 @@ export const desktopMembers = {
   ),
   openExternalUrl: request<[address: string], boolean>("desktop:open-external-url"),
   logRendererDebug: signal<[record: { sessionId: string; payload: unknown }]>("desktop:log-renderer-debug"),
-  getDocumentationPage: request<unknown[], unknown>("desktop:get-documentation-page"),
   updateConnectivityRestored: signal<[]>("desktop:update-connectivity-restored"),
   onMenuAction: push<MenuAction>("desktop:menu-action"),
 };

@@ -26,23 +26,50 @@ export const IMAGE_TO_UI_EVENTS = {
   confirmationResponse: "plugin:image-to-ui:confirmation-response",
 } as const;
 
-/** What a person is asked before anything leaves the machine or a runtime is prepared. */
-export interface ImageToUiConfirmation {
-  requestId: string;
-  operation: "generate" | "revise-prompt" | "prepare-runtime";
-  [detail: string]: unknown;
+/** What a person reads before a generation that costs them. */
+export interface ImageToUiGenerationQuestion {
+  operation: "generate" | "revise-prompt";
+  /** Names the connection that pays. */
+  connectionLabel: string;
+  stack: string;
+  inputMode: "image" | "video" | "text";
+  mediaCount: number;
+  prompt: string;
+  instruction?: string;
+  variant?: "A" | "B";
+  variantCount?: number;
+  includesCurrentProject: boolean;
+  /** The most pictures that may be made on the way. */
+  assetBudget?: number;
+  tokenEstimate?: { lower: number; upper: number; basis: "heuristic"; includesImageAssets: false };
 }
 
-const requests = Object.fromEntries(
+/** What a person reads before the runtime, or its part for recordings, is downloaded. */
+export interface ImageToUiRuntimeQuestion {
+  target: "core" | "video";
+  downloadBytes: number | null;
+  /** Whether it may be prepared by itself from now on. */
+  background: boolean;
+}
+
+export interface ImageToUiConfirmationResponse {
+  requestId: string;
+  confirmed: boolean;
+}
+
+export const imageToUiRequests = Object.fromEntries(
   Object.entries(IMAGE_TO_UI_CHANNELS).map(([name, channel]) => [name, request(channel)]),
 ) as Record<keyof typeof IMAGE_TO_UI_CHANNELS, ReturnType<typeof request<unknown[], unknown>>>;
 
-/** The members of the namespace `corvantaApi.imageToUi`. */
-export const imageToUiMembers = {
-  ...requests,
-  resolveConfirmation: signal<[answer: { requestId: string; confirmed: boolean }]>(
-    IMAGE_TO_UI_EVENTS.confirmationResponse,
+export const imageToUiConfirmationMembers = {
+  resolveConfirmation: signal<[response: ImageToUiConfirmationResponse]>(IMAGE_TO_UI_EVENTS.confirmationResponse),
+  onConfirmationRequest: push<{ requestId: string } & ImageToUiGenerationQuestion>(
+    IMAGE_TO_UI_EVENTS.confirmationRequest,
   ),
-  onConfirmationRequest: push<ImageToUiConfirmation>(IMAGE_TO_UI_EVENTS.confirmationRequest),
-  onRuntimeConfirmationRequest: push<ImageToUiConfirmation>(IMAGE_TO_UI_EVENTS.runtimeConfirmationRequest),
+  onRuntimeConfirmationRequest: push<{ requestId: string; operation: "prepare-runtime" } & ImageToUiRuntimeQuestion>(
+    IMAGE_TO_UI_EVENTS.runtimeConfirmationRequest,
+  ),
 };
+
+/** The members of the namespace `corvantaApi.imageToUi`. */
+export const imageToUiMembers = { ...imageToUiRequests, ...imageToUiConfirmationMembers };

@@ -6,13 +6,19 @@ export const phoneAgentMembers = plannedRequests("phone-agent", [
   "phoneAgentSaveDevices",
   "phoneAgentGetState",
   "phoneAgentSubmitTask",
-  "phoneAgentSetPreviewBounds",
   "phoneAgentConnect",
   "phoneAgentDisconnect",
   "phoneAgentOpenPreview",
   "phoneAgentClosePreview",
   "phoneAgentSaveRelay",
 ]);
+
+export const phonePreviewMembers = {
+  /** Tells where the page leaves room for the phone's live picture. */
+  phoneAgentSetPreviewBounds: request<[bounds: { x: number; y: number; width: number; height: number }], unknown>(
+    "phone-agent:set-preview-bounds",
+  ),
+};
 
 /** These answer in an envelope, which the bridge opens for the page. */
 export const phoneAgentCloudMembers: Record<

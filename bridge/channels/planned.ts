@@ -55,13 +55,19 @@ export const skillMembers = plannedRequests("skill", [
   "invokeMcpServer",
   "getSkillRegistry",
   "updateSkillRegistry",
-  "removeSkill",
+  "runSkillExecution",
+]);
+
+/** Installing and removing skills. */
+export const skillManagementMembers = plannedRequests("skill", [
+  "selectSkillInstallSource",
   "previewSkillInstall",
   "applySkillInstall",
-  "selectSkillInstallSource",
-  "runSkillExecution",
+  "removeSkill",
   "readSkillDraft",
 ]);
+
+export const documentationMembers = plannedRequests("desktop", ["getDocumentationPage"]);
 
 export const taskAttentionMembers = {
   ...plannedRequests("task-attention", [
@@ -88,8 +94,6 @@ export const knowledgeMembers = {
     "normalizeLlmWikiSources",
     "promoteLlmWikiSources",
     "clearLlmWikiSourceRecords",
-    "pickLlmWikiSourceFiles",
-    "pickLlmWikiSourceFolder",
     "openLlmWikiSourcesFolder",
   ]),
   onLlmWikiIndexProgress: push<unknown>("knowledge:index-progress"),

@@ -4,7 +4,9 @@ import { tmpdir } from "node:os";
 import { join } from "node:path";
 import { expect, test } from "vitest";
 
-test("pages seek in media of a registered scheme and can't leave their address", { timeout: 30_000 }, () => {
+test("pages seek in media of a registered scheme, have a menu in text fields and can't leave their address", {
+  timeout: 30_000,
+}, () => {
   const folder = mkdtempSync(join(tmpdir(), "desktop-"));
   const clip = ["-f", "lavfi", "-i", "testsrc=duration=2:size=64x64:rate=10", "-g", "1", join(folder, "clip.webm")];
   execFileSync("ffmpeg", ["-loglevel", "error", ...clip]);
@@ -17,6 +19,7 @@ test("pages seek in media of a registered scheme and can't leave their address",
     source: "clips://shelf/clip.webm",
     time: 1.5,
     status: 206,
+    menus: [false, true],
     address: "/page/index.html",
     outside: ["https://example.org/a", "https://example.org/b"],
   });

@@ -15,6 +15,7 @@ import type {
 import { isServedAddress, ownAddress, schemeOrigin } from "./addresses.ts";
 import { startBrowser } from "./browser.ts";
 import { BrowserWindow } from "./browser-window.ts";
+import { createClipboard } from "./clipboard.ts";
 import { createDialogs } from "./dialogs/dialogs.ts";
 import { createNotifications } from "./notifications.ts";
 import { type PageMessage, pageScript } from "./page-script.ts";
@@ -209,10 +210,7 @@ export function createCheckoutRuntime(options: CheckoutOptions): DesktopRuntime 
     requests: requests.channels,
     schemes: { register: (scheme, answer) => void schemes.set(scheme, answer) },
     dialogs,
-    clipboard: {
-      readText: async () => (await mainPage()?.evaluate(() => navigator.clipboard.readText())) ?? "",
-      writeText: async (text) => mainPage()?.evaluate((written) => navigator.clipboard.writeText(written), text),
-    },
+    clipboard: createClipboard(mainPage),
     secureStorage: createSecureStorage(join(options.profile, "secure-storage.key")),
     notifications: createNotifications(mainPage),
     system: options.system ?? systemPrograms,

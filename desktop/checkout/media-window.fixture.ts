@@ -14,7 +14,10 @@ const desktop = createCheckoutRuntime({
 const policy = "default-src 'none'; media-src clips:; connect-src clips:";
 desktop.schemes.register(
   "pages",
-  () => new Response("<video muted>", { headers: { "content-type": "text/html", "content-security-policy": policy } }),
+  () =>
+    new Response("<video muted></video><input>", {
+      headers: { "content-type": "text/html", "content-security-policy": policy },
+    }),
 );
 desktop.schemes.register("clips", (request) =>
   respondWithFile(join(folder, new URL(request.url).pathname), request, {
@@ -46,10 +49,12 @@ window.finishedLoading.on(async () => {
     video.currentTime = 1.5;
     await new Promise((resolve) => { video.onseeked = resolve; });
     const { status } = await fetch("clips://shelf/clip.webm", { headers: { range: "bytes=0-99" } });
+    const openMenu = (element) => element.dispatchEvent(new MouseEvent("contextmenu", { bubbles: true, cancelable: true }));
+    const menus = [video, document.querySelector("input")].map(openMenu);
     window.open("https://example.org/a");
     location.href = "https://example.org/b";
     await new Promise((resolve) => setTimeout(resolve, 200));
-    return { source: video.getAttribute("src"), time: video.currentTime, status, address: location.pathname };
+    return { source: video.getAttribute("src"), time: video.currentTime, status, menus, address: location.pathname };
   })()`);
   console.log(JSON.stringify({ ...(seen as object), outside }));
   desktop.application.quit();

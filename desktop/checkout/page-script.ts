@@ -27,6 +27,7 @@ export function pageScript(options: PageScriptOptions): void {
   if (window !== window.top || location.origin !== options.applicationOrigin) return;
   installTransport();
   keepInPlace();
+  keepMenuToTextFields();
   reportPlacement();
   reportShortcuts();
   askBeforeCapture();
@@ -123,6 +124,13 @@ export function pageScript(options: PageScriptOptions): void {
     });
     // A file dropped where nobody takes it would replace the page.
     for (const kind of ["dragover", "drop"]) window.addEventListener(kind, (event) => event.preventDefault());
+  }
+
+  /** The browser's own menu would offer to go back, to save or to print the workbench. */
+  function keepMenuToTextFields(): void {
+    window.addEventListener("contextmenu", (event) => {
+      if (!(event.target as Element).matches(":read-write")) event.preventDefault();
+    });
   }
 
   /** The browser tells nobody when a window is moved, so the page looks. */

@@ -7,13 +7,20 @@ import { createAppStorageLayout, resolveLocalAppRoot } from "../core/storage/app
 import { createSecretBox } from "../core/storage/secret-box.ts";
 import { CorvantaBackendHost } from "../corvanta-backend-host.ts";
 import { createVelmoraCredentialStore } from "../velmora/stores/credential-store.ts";
-import { resolveDebugLogFlag, resolveEvaluationLogFlag } from "./diagnostics/diagnostics.ts";
+import {
+  resolveDebugLogFlag,
+  resolveEffectiveDebugLogEnabled,
+  resolveEffectiveEvaluationLogEnabled,
+  resolveEvaluationLogFlag,
+} from "./diagnostics/diagnostics.ts";
 import { createShellDiagnostics } from "./diagnostics/shell-diagnostics.ts";
 import { createShellLog } from "./diagnostics/shell-log.ts";
+import { createImageToUiConfirmations } from "./requests/image-to-ui-confirmations.ts";
 import { answerPageRequests } from "./requests/page-requests.ts";
 import { createRequestDoor } from "./requests/register.ts";
 import { ensureDefaultCorvantaWorkspace } from "./start/default-workspace.ts";
 import { type DesktopExit, settleDesktopExit, shouldQuitAfterAllWindowsClosed } from "./start/exit-intent.ts";
+import { registerMediaSchemes } from "./start/media-schemes.ts";
 import { releaseAtQuit } from "./start/shutdown.ts";
 import { tellOfUnreadableWorkbench } from "./start/unreadable-workbench.ts";
 import { buildAppMenuTemplate } from "./window/app-menu.ts";
@@ -70,6 +77,7 @@ export async function startShell(desktop: DesktopRuntime, options: ShellOptions)
     application.quit();
   });
   desktop.schemes.register(pageScheme, createPageFiles(join(options.builtFolder, "page")));
+  registerMediaSchemes(desktop.schemes);
   registerExternalBrowserPluginCookieCompat(desktop.responseHeaders);
 
   const diagnostics = createShellDiagnostics({
@@ -78,8 +86,7 @@ export async function startShell(desktop: DesktopRuntime, options: ShellOptions)
     flags,
     snapshot: () => runningHost().getDiagnosticsSnapshot(),
   });
-  const { taskLogRecording, evaluationLogRecording } = diagnostics.startPreferences;
-  const debugLogEnabled = taskLogRecording || flags.debugLog;
+  const debugLogEnabled = resolveEffectiveDebugLogEnabled(diagnostics.startPreferences, flags);
 
   const mainWindow = new MainWindow({
     desktop,
@@ -94,10 +101,13 @@ export async function startShell(desktop: DesktopRuntime, options: ShellOptions)
 
   host = new CorvantaBackendHost(layout.userStateRoot(), mainWindow.sendRuntimeEvent, {
     storageLayout: layout,
+    // A checkout leaves the person's own skills alone.
+    ...(options.localAppRoot && { skillLibraryRoot: join(options.localAppRoot, "isolated-skills") }),
+    enableVideoCorvantaPlugin: true,
     secretBox: createSecretBox(desktop.secureStorage),
     debugLogEnabled,
     debugLogRoot: layout.userLogRoot(),
-    evaluationLogEnabled: evaluationLogRecording || flags.evaluationLog,
+    evaluationLogEnabled: resolveEffectiveEvaluationLogEnabled(diagnostics.startPreferences, flags),
     velmoraCredentials: createVelmoraCredentialStore(
       join(layout.userCredentialRoot(), credentialFile),
       { secureStorage: desktop.secureStorage },
@@ -110,13 +120,17 @@ export async function startShell(desktop: DesktopRuntime, options: ShellOptions)
     return host;
   }
 
+  const imageToUiConfirmations = createImageToUiConfirmations(mainWindow);
   answerPageRequests(createRequestDoor(desktop.requests, mainWindow.isTrusted), {
     desktop,
     host,
     mainWindow,
     diagnostics,
     debugLogEnabled,
+    imageToUiConfirmations,
+    phonePreview: {},
   });
+  application.beforeQuit.on(imageToUiConfirmations.end);
   desktop.menus.setApplicationMenu(buildAppMenuTemplate(process.platform, mainWindow.sendMenuAction));
   application.secondStart.on(() => mainWindow.window?.focus());
   application.activated.on(() => {

@@ -42,17 +42,18 @@ export function createDialogs(currentPage: () => Page | undefined) {
     const page = currentPage();
     if (!page) return cancelled;
     const word = randomUUID();
+    const address = `${origin}/${word}/`;
     const answered = new Promise<unknown>((resolve) => {
       open.set(word, { question, answer: resolve });
       page.once("close", () => resolve(undefined));
     });
     try {
       const size = question.kind === "ask" ? "width:480px;height:240px" : "width:680px;height:460px";
-      await page.evaluate(showFrame, { address: `${origin}/${word}/`, size });
+      await page.evaluate(showFrame, { address, size });
       return ((await answered) as Answer | null | undefined) ?? cancelled;
     } finally {
       open.delete(word);
-      if (!page.isClosed()) await page.evaluate(removeFrame);
+      if (!page.isClosed()) await page.evaluate(removeFrame, address);
     }
   }
 
@@ -166,9 +167,8 @@ function showFrame({ address, size }: { address: string; size: string }): void {
   dialog.showModal();
 }
 
-function removeFrame(): void {
-  for (const dialog of document.querySelectorAll<HTMLDialogElement>("dialog.desktop-dialog")) {
-    dialog.close();
-    dialog.remove();
-  }
+function removeFrame(address: string): void {
+  const dialog = document.querySelector(`dialog.desktop-dialog:has([src^="${address}"])`) as HTMLDialogElement | null;
+  dialog?.close();
+  dialog?.remove();
 }

@@ -16,14 +16,23 @@ export interface LogFlags {
   evaluationLog: boolean;
 }
 
+/** Whether a run that starts with these records the task log. */
+export function resolveEffectiveDebugLogEnabled(preferences: DiagnosticsPreferences, flags: LogFlags): boolean {
+  return preferences.taskLogRecording || flags.debugLog;
+}
+
+export function resolveEffectiveEvaluationLogEnabled(preferences: DiagnosticsPreferences, flags: LogFlags): boolean {
+  return preferences.evaluationLogRecording || flags.evaluationLog;
+}
+
 /** Says of every log location whether the next start will record it. */
 export function applyTaskLogPreference(
   diagnostics: DiagnosticsSnapshot,
   { preferences, flags }: { preferences: DiagnosticsPreferences; flags: LogFlags },
 ): DiagnosticsSnapshot {
   const requested: Record<string, boolean> = {
-    backend: preferences.taskLogRecording || flags.debugLog,
-    evaluation: preferences.evaluationLogRecording || flags.evaluationLog,
+    backend: resolveEffectiveDebugLogEnabled(preferences, flags),
+    evaluation: resolveEffectiveEvaluationLogEnabled(preferences, flags),
   };
   return {
     ...diagnostics,

@@ -20,9 +20,6 @@ export function answerDesktopRequests(door: RequestDoor, services: PageRequestSe
     updateDesktopPreferences: (change) => host.updateDesktopPreferences(change),
     openExternalUrl: (address) => openExternalUrl(desktop.system, address),
     logRendererDebug: (record) => host.logRendererDebug(record),
-    getDocumentationPage: () => {
-      throw new Error("getDocumentationPage is not built yet.");
-    },
     // The update service, which retries its downloads then, is still to come.
     updateConnectivityRestored: () => undefined,
   });

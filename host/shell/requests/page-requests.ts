@@ -1,14 +1,18 @@
-import { imageToUiMembers } from "../../../bridge/channels/image-to-ui.ts";
+import { imageToUiConfirmationMembers, imageToUiRequests } from "../../../bridge/channels/image-to-ui.ts";
+import { knowledgeSourceMembers } from "../../../bridge/channels/knowledge.ts";
 import { phoneAgentCloudMembers, phoneAgentMembers } from "../../../bridge/channels/phone-agent.ts";
 import * as planned from "../../../bridge/channels/planned.ts";
 import { vidoraAccountMembers } from "../../../bridge/channels/vidora-account.ts";
 import type { DesktopRuntime } from "../../../desktop/desktop-runtime.ts";
 import type { CorvantaBackendHost } from "../../corvanta-backend-host.ts";
 import type { ShellDiagnostics } from "../diagnostics/shell-diagnostics.ts";
+import { answerPhonePreviewRequests, type PhonePreview } from "../phone-agent.ts";
 import type { MainWindow } from "../window/main-window.ts";
 import { answerAccountRequests } from "./account-requests.ts";
 import { answerDesktopRequests } from "./desktop-requests.ts";
-import type { RequestDoor } from "./register.ts";
+import { createKnowledgeSourcePickers } from "./dialogs.ts";
+import type { ImageToUiConfirmations } from "./image-to-ui-confirmations.ts";
+import { failWith, type RequestDoor } from "./register.ts";
 import { answerSessionRequests } from "./session-requests.ts";
 import { answerWorkspaceRequests } from "./workspace-requests.ts";
 
@@ -18,6 +22,8 @@ export interface PageRequestServices {
   mainWindow: MainWindow;
   diagnostics: ShellDiagnostics;
   debugLogEnabled: boolean;
+  imageToUiConfirmations: ImageToUiConfirmations;
+  phonePreview: PhonePreview;
 }
 
 /** Gives every member of the page's bridge its handler. */
@@ -26,8 +32,21 @@ export function answerPageRequests(door: RequestDoor, services: PageRequestServi
   answerSessionRequests(door, services);
   answerAccountRequests(door, services);
   answerWorkspaceRequests(door, services);
-  for (const table of Object.values(planned)) door.decline(table);
-  for (const table of [vidoraAccountMembers, imageToUiMembers, phoneAgentMembers, phoneAgentCloudMembers]) {
-    door.decline(table);
-  }
+  answerPhonePreviewRequests(door, services.phonePreview);
+  door.answer(knowledgeSourceMembers, createKnowledgeSourcePickers(services.desktop.dialogs, services.mainWindow));
+  door.answer(imageToUiConfirmationMembers, services.imageToUiConfirmations);
+  declinePlannedRequests(door);
+}
+
+function declinePlannedRequests(door: RequestDoor): void {
+  const { documentationMembers, skillManagementMembers, ...others } = planned;
+  door.decline(documentationMembers, failWith("Untrusted documentation request"));
+  door.decline(skillManagementMembers, failWith("SKILL_IPC_SENDER_INVALID"));
+  door.decline(imageToUiRequests, () => ({
+    ok: false,
+    code: "invalid_request",
+    message: "当前窗口无法使用 Tessarin。",
+  }));
+  const tables = [...Object.values(others), vidoraAccountMembers, phoneAgentMembers, phoneAgentCloudMembers];
+  for (const table of tables) door.decline(table);
 }

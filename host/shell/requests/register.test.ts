@@ -21,6 +21,12 @@ test("nobody but the trusted page gets past the door", async () => {
   expect(handlers.ready).toHaveBeenCalledOnce();
 });
 
+test("a feature can refuse in a form of its own", async () => {
+  const { channels, answer } = createRequestChannels();
+  createRequestDoor(channels, () => false).decline(table, () => ({ ok: false }));
+  await expect(answer(ownPage, "a:rename", ["x"])).resolves.toEqual({ value: { ok: false } });
+});
+
 test("a member without its handler is noticed at the start, an unbuilt one says so", async () => {
   const { channels, answer } = createRequestChannels();
   const door = createRequestDoor(channels, () => true);

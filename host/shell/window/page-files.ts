@@ -1,4 +1,5 @@
 import { extname, join } from "node:path";
+import { LOCAL_VIDEO_PREVIEW_SCHEME, PROMPT_LIBRARY_SCHEME } from "../start/media-schemes.ts";
 import { respondWithFile } from "./file-response.ts";
 
 export const pageScheme = "corvanta-app";
@@ -21,9 +22,9 @@ const contentPolicy = [
   "script-src 'self' https://webapi.amap.com",
   "style-src 'self' 'unsafe-inline'",
   "font-src 'self' data:",
-  "connect-src 'self' corvanta-data: corvanta-media:",
-  "img-src 'self' data: blob: https: corvanta-data:",
-  "media-src 'self' blob: https: corvanta-media:",
+  `connect-src 'self' ${PROMPT_LIBRARY_SCHEME}: ${LOCAL_VIDEO_PREVIEW_SCHEME}:`,
+  `img-src 'self' data: blob: https: ${PROMPT_LIBRARY_SCHEME}:`,
+  `media-src 'self' blob: https: ${LOCAL_VIDEO_PREVIEW_SCHEME}:`,
   "frame-src https: data: blob: http://127.0.0.1:*",
 ].join("; ");
 
