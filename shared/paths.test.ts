@@ -4,7 +4,7 @@ import { displayNameForPath, isDefaultWorkspacePath, sameWorkspacePath } from ".
 describe("workspace paths", () => {
   it.each([
     ["/Users/ada/Project", "/users/ADA/project/", true],
-    ["C:\\Work\\Site", " c:/projects/site\\ ", true],
+    ["C:\\Projects\\Site", " c:/projects/site\\ ", true],
     ["/a//b", "/a/b", true],
     ["/", "/", true],
     ["/a/b", "/a/bc", false],
@@ -15,7 +15,7 @@ describe("workspace paths", () => {
 
   it.each([
     ["/Users/ada/我的项目/", "我的项目"],
-    ["C:\\Work\\Site", "Site"],
+    ["C:\\Projects\\Site", "Site"],
     ["/", "/"],
     ["", ""],
   ])("names %j", (path, name) => {
