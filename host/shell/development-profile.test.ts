@@ -4,7 +4,7 @@ import { resolveDevelopmentDataOverridePaths, resolveDevelopmentProfileKey } fro
 
 test.each([
   ["/home/dev/app root", "darwin", "app-root", "/home/dev/app root"],
-  ["C:\\Work\\My App", "win32", "my-app", "c:/work/my app"],
+  ["C:\\Code\\My App", "win32", "my-app", "c:/code/my app"],
   ["/home/***", "darwin", "workspace", "/home/***"],
 ] as const)("names the data of the checkout %s on %s", (appRoot, platform, name, identity) => {
   expect(resolveDevelopmentProfileKey({ appRoot, platform })).toBe(`${name}-${sha256(identity).slice(0, 12)}`);
