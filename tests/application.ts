@@ -40,7 +40,7 @@ export async function beginWalk(): Promise<Walk> {
   const launched: Launched[] = [];
 
   function launch(env: NodeJS.ProcessEnv = {}): Launched {
-    const child = spawn("node", ["--disable-warning=ExperimentalWarning", "dev/start.ts"], {
+    const child = spawn(process.execPath, ["--disable-warning=ExperimentalWarning", "dev/start.ts"], {
       env: {
         ...process.env,
         CORVANTA_DEV_DATA_ROOT: dataFolder,

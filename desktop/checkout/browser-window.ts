@@ -11,6 +11,13 @@ interface BrowserBounds {
   windowState?: "normal" | "minimized" | "maximized" | "fullscreen";
 }
 
+interface LeastSize {
+  minWidth: number;
+  minHeight: number;
+}
+
+type WindowPlace = LeastSize & Partial<Bounds> & { width: number; height: number };
+
 /** A window of the browser, whose placement is read again whenever its page notices a change. */
 export class BrowserWindow implements DesktopWindow {
   readonly resized = createSignal();
@@ -39,8 +46,10 @@ export class BrowserWindow implements DesktopWindow {
   readonly page: Page;
   private readonly devtools: CDPSession;
   private readonly browserWindowId: number;
+  private readonly least: LeastSize;
 
-  private constructor(page: Page, devtools: CDPSession, browserWindowId: number, bounds: Bounds) {
+  private constructor(page: Page, devtools: CDPSession, browserWindowId: number, bounds: Bounds, least: LeastSize) {
+    this.least = least;
     this.id = browserWindowId;
     this.page = page;
     this.devtools = devtools;
@@ -57,12 +66,12 @@ export class BrowserWindow implements DesktopWindow {
     page.once("close", () => this.leave());
   }
 
-  static async open(page: Page, bounds: Partial<Bounds> & { width: number; height: number }): Promise<BrowserWindow> {
+  static async open(page: Page, options: WindowPlace): Promise<BrowserWindow> {
     const devtools = await page.context().newCDPSession(page);
     const { windowId } = await devtools.send("Browser.getWindowForTarget");
-    const { x, y, width, height } = bounds;
+    const { x, y, width, height } = options;
     await devtools.send("Browser.setWindowBounds", { windowId, bounds: { left: x, top: y, width, height } });
-    return new BrowserWindow(page, devtools, windowId, { x: x ?? 0, y: y ?? 0, width, height });
+    return new BrowserWindow(page, devtools, windowId, { x: x ?? 0, y: y ?? 0, width, height }, options);
   }
 
   async load(address: string): Promise<void> {
@@ -88,7 +97,10 @@ export class BrowserWindow implements DesktopWindow {
       this.mode = windowState;
       this.modeChanged.emit(this.mode);
     }
-    if (windowState === "normal") this.takeBounds({ x: left, y: top, width, height });
+    if (windowState === "normal") {
+      this.takeBounds({ x: left, y: top, width, height });
+      this.keepLeastSize();
+    }
     if (isFocused !== this.isFocused) {
       this.isFocused = isFocused;
       (isFocused ? this.focused : this.blurred).emit();
@@ -102,13 +114,23 @@ export class BrowserWindow implements DesktopWindow {
     if (bounds.x !== previous.x || bounds.y !== previous.y) this.moved.emit();
   }
 
+  /** The browser lets a window become as small as the person draws it. */
+  private keepLeastSize(): void {
+    const width = Math.max(this.normalBounds.width, this.least.minWidth);
+    const height = Math.max(this.normalBounds.height, this.least.minHeight);
+    if (width !== this.normalBounds.width || height !== this.normalBounds.height) this.setBounds({ width, height });
+  }
+
   setMode(mode: WindowMode): void {
-    this.attempt(
-      this.devtools.send("Browser.setWindowBounds", {
-        windowId: this.browserWindowId,
-        bounds: { windowState: mode },
-      }),
-    );
+    this.setBounds({ windowState: mode });
+  }
+
+  private setBounds(bounds: BrowserBounds): void {
+    this.attempt(this.devtools.send("Browser.setWindowBounds", { windowId: this.browserWindowId, bounds }));
+  }
+
+  goBack(): void {
+    this.attempt(this.page.goBack());
   }
 
   focus(): void {

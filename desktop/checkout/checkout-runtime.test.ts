@@ -4,14 +4,14 @@ import { tmpdir } from "node:os";
 import { join } from "node:path";
 import { expect, test } from "vitest";
 
-test("pages seek in media of a registered scheme, have a menu in text fields and can't leave their address", {
+test("pages seek in media of a registered scheme, have a menu in text fields and can't leave their address; a reload cancels a dialog", {
   timeout: 30_000,
 }, () => {
   const folder = mkdtempSync(join(tmpdir(), "desktop-"));
   const clip = ["-f", "lavfi", "-i", "testsrc=duration=2:size=64x64:rate=10", "-g", "1", join(folder, "clip.webm")];
   execFileSync("ffmpeg", ["-loglevel", "error", ...clip]);
   const fixture = join(import.meta.dirname, "media-window.fixture.ts");
-  const printed = execFileSync("node", ["--disable-warning=ExperimentalWarning", fixture, folder], {
+  const printed = execFileSync(process.execPath, ["--disable-warning=ExperimentalWarning", fixture, folder], {
     encoding: "utf8",
   });
   rmSync(folder, { recursive: true, force: true });
@@ -22,5 +22,6 @@ test("pages seek in media of a registered scheme, have a menu in text fields and
     menus: [false, true],
     address: "/page/index.html",
     outside: ["https://example.org/a", "https://example.org/b"],
+    answerAfterReload: 1,
   });
 });

@@ -183,10 +183,10 @@ export function createCheckoutRuntime(options: CheckoutOptions): DesktopRuntime 
       shortcuts: [...shortcuts.keys()],
     });
     await page.addInitScript({ content: windowOptions.bridgeScript });
-    page.on("popup", (popup) => void refuse(popup, windowOptions));
+    page.on("popup", (popup) => refuse(popup, windowOptions));
     page.on("framenavigated", (frame) => {
       if (frame !== page.mainFrame() || /^(about|data|chrome-error):/.test(frame.url())) return;
-      if (!windowOptions.mayNavigate(ownAddress(frame.url()))) void page.goBack();
+      if (!windowOptions.mayNavigate(ownAddress(frame.url()))) window.goBack();
     });
     window.closed.on(() => {
       windows.delete(page);
@@ -238,9 +238,13 @@ export function createCheckoutRuntime(options: CheckoutOptions): DesktopRuntime 
 
 /** A page that opened in spite of the page script: its address goes to the host, it closes. */
 async function refuse(popup: Page, options: WindowOptions): Promise<void> {
-  await popup.waitForURL(/./, { waitUntil: "commit" }).catch(() => undefined);
-  options.onOutsideAddress(popup.url());
-  await popup.close();
+  try {
+    await popup.waitForURL(/./, { waitUntil: "commit" });
+    options.onOutsideAddress(popup.url());
+    await popup.close();
+  } catch {
+    // It has closed by itself.
+  }
 }
 
 function takeShortcuts(menus: readonly Menu[], shortcuts: Map<string, () => void>): void {

@@ -41,7 +41,8 @@ const window = await desktop.windows.open({
   mayNavigate: (address) => address.startsWith("pages://"),
   onOutsideAddress: (address) => outside.push(address),
 });
-window.finishedLoading.on(async () => {
+const stopListening = window.finishedLoading.on(async () => {
+  stopListening();
   const seen = await window.runScript(`(async () => {
     const video = document.querySelector("video");
     video.src = "clips://shelf/clip.webm";
@@ -56,7 +57,9 @@ window.finishedLoading.on(async () => {
     await new Promise((resolve) => setTimeout(resolve, 200));
     return { source: video.getAttribute("src"), time: video.currentTime, status, menus, address: location.pathname };
   })()`);
-  console.log(JSON.stringify({ ...(seen as object), outside }));
+  const answer = desktop.dialogs.ask({ title: "Delete?", message: "It is gone then.", buttons: ["Delete", "Keep"] });
+  await window.runScript("new Promise((resolve) => setTimeout(resolve, 200)).then(() => void location.reload())");
+  console.log(JSON.stringify({ ...(seen as object), outside, answerAfterReload: await answer }));
   desktop.application.quit();
 });
 await window.load("pages://page/index.html");

@@ -56,6 +56,12 @@ export async function startShell(desktop: DesktopRuntime, options: ShellOptions)
     evaluationLog: resolveEvaluationLogFlag(process.argv, process.env),
   };
 
+  // A promise that somebody forgot must not take running work and unsaved threads along.
+  process.on("unhandledRejection", (error) => {
+    writeDebugLog(`Unhandled rejection: ${error instanceof Error ? error.stack : error}`);
+    console.error(error);
+  });
+
   // A handle that start-up never came to fill is skipped at quit.
   let host: CorvantaBackendHost | undefined;
   const inputSource = createMacosInputSourceController(
@@ -71,7 +77,9 @@ export async function startShell(desktop: DesktopRuntime, options: ShellOptions)
     writeDebugLog,
   );
   application.allWindowsClosed.on(() => {
-    if (!shouldQuitAfterAllWindowsClosed(process.platform) || exit.intent === "update-install") return;
+    // Only an installed application has a place in the dock that brings its window back.
+    const staysWithoutWindow = application.packaged && !shouldQuitAfterAllWindowsClosed(process.platform);
+    if (staysWithoutWindow || exit.intent === "update-install") return;
     // Task chains, which want to hear the reason, are still to come.
     settleDesktopExit(exit, () => undefined);
     application.quit();

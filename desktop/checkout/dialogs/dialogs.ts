@@ -43,17 +43,15 @@ export function createDialogs(currentPage: () => Page | undefined) {
     if (!page) return cancelled;
     const word = randomUUID();
     const address = `${origin}/${word}/`;
-    const answered = new Promise<unknown>((resolve) => {
-      open.set(word, { question, answer: resolve });
-      page.once("close", () => resolve(undefined));
-    });
+    const answered = new Promise<unknown>((resolve) => open.set(word, { question, answer: resolve }));
+    const size = question.kind === "ask" ? "width:480px;height:240px" : "width:680px;height:460px";
+    // A page that closes or reloads takes the dialog along, and nobody will answer it.
+    const gone = page.evaluate(showFrame, { address, size }).catch(() => undefined);
     try {
-      const size = question.kind === "ask" ? "width:480px;height:240px" : "width:680px;height:460px";
-      await page.evaluate(showFrame, { address, size });
-      return ((await answered) as Answer | null | undefined) ?? cancelled;
+      return ((await Promise.race([answered, gone])) as Answer | null | undefined) ?? cancelled;
     } finally {
       open.delete(word);
-      if (!page.isClosed()) await page.evaluate(removeFrame, address);
+      await page.evaluate(removeFrame, address).catch(() => undefined);
     }
   }
 
@@ -146,7 +144,8 @@ function isWanted(name: string, extensions: Set<string>): boolean {
   return extensions.size === 0 || extensions.has("*") || extensions.has(extname(name).slice(1).toLowerCase());
 }
 
-function showFrame({ address, size }: { address: string; size: string }): void {
+/** Settles when the dialog is taken away. */
+function showFrame({ address, size }: { address: string; size: string }): Promise<void> {
   const dialog = document.createElement("dialog");
   dialog.className = "desktop-dialog";
   dialog.style.cssText = `${size};max-width:92vw;max-height:90vh;padding:0;border:0;border-radius:14px;overflow:hidden;background:transparent;box-shadow:0 24px 64px rgb(0 0 0/.35)`;
@@ -165,6 +164,7 @@ function showFrame({ address, size }: { address: string; size: string }): void {
   dialog.addEventListener("cancel", (event) => event.preventDefault());
   document.documentElement.append(dialog);
   dialog.showModal();
+  return new Promise((resolve) => dialog.addEventListener("close", () => resolve()));
 }
 
 function removeFrame(address: string): void {

@@ -4,7 +4,7 @@ import { workspaceTreeOutdated } from "../moments.ts";
 import { state } from "../state.ts";
 import { sessionRuntimeProjectionStore } from "../stores.ts";
 import { enterWelcomeSurface, isWelcomeSession } from "./new-thread.ts";
-import { projectBootstrapLifecycle, takeRegistries } from "./responses.ts";
+import { projectBootstrapLifecycle, takeRegistries, takeSessionWork, takeWorkbenchView } from "./responses.ts";
 import { applySessionView } from "./session-view.ts";
 import { hydrateTaskTimeline, sanitizeWorkbenchSession } from "./turn-state.ts";
 
@@ -45,13 +45,7 @@ export function takeWorkbench(bootstrap: BootstrapData): void {
   sessionRuntimeProjectionStore.applyBootstrap(bootstrap);
   state.bootstrap = projectBootstrapLifecycle(bootstrap);
   state.preferences = bootstrap.preferences;
-  state.workspaceContext = bootstrap.workspaceContext;
-  state.permissionPolicy = bootstrap.permissionPolicy;
-  state.developerSettings = bootstrap.developerSettings;
-  state.providerSettings = bootstrap.providerSettings;
-  state.accountAuth = bootstrap.accountAuth;
-  state.commitHelper = bootstrap.commitHelper;
-  state.signals = bootstrap.signals;
+  takeWorkbenchView(bootstrap);
   takeRegistries(bootstrap);
 }
 
@@ -62,13 +56,8 @@ function takeViewedSession(): void {
   state.session = sanitizeWorkbenchSession(bootstrap.starterSession);
   state.activeSessionId = bootstrap.starterSession.id;
   hydrateTaskTimeline(bootstrap.starterSession);
-  state.executionOutline = bootstrap.executionOutline;
-  state.executionHistory = bootstrap.executionHistory;
+  takeSessionWork(bootstrap);
   state.runtimeSummary = bootstrap.runtimeSummary;
   state.runtimeSteps = bootstrap.runtimeSteps;
   state.pendingApproval = bootstrap.pendingApproval;
-  state.approvalHistory = bootstrap.approvalHistory;
-  state.contextBudget = bootstrap.contextBudget ?? null;
-  state.planPhases = bootstrap.planPhases;
-  state.activity = bootstrap.activity;
 }

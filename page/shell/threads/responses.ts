@@ -49,23 +49,12 @@ export function applyResponse(response: SessionResponse, options: ResponseOption
   state.session = session;
   state.activeSessionId = session.id;
   hydrateTaskTimeline(session);
-  state.workspaceContext = response.workspaceContext;
-  state.executionOutline = response.executionOutline;
-  state.executionHistory = response.executionHistory;
+  takeWorkbenchView(response);
+  takeSessionWork(response);
   state.runtimeSummary = newest?.runtimeSummary ?? response.runtimeSummary;
   state.runtimeSteps = newest?.runtimeSteps ?? session.runtimeSteps ?? response.runtimeSteps;
   state.toolActionResults = session.toolActionResults ?? (staysInSession ? state.toolActionResults : []);
   state.pendingApproval = newest ? newest.pendingApproval : response.pendingApproval;
-  state.approvalHistory = response.approvalHistory;
-  state.permissionPolicy = response.permissionPolicy;
-  state.commitHelper = response.commitHelper;
-  state.developerSettings = response.developerSettings;
-  state.providerSettings = response.providerSettings;
-  state.accountAuth = response.accountAuth;
-  state.contextBudget = response.contextBudget ?? null;
-  state.planPhases = response.planPhases;
-  state.activity = response.activity;
-  state.signals = response.signals;
   if (state.bootstrap) takeRegistries(state.bootstrap);
 
   followOperation(response);
@@ -77,6 +66,27 @@ export function applyResponse(response: SessionResponse, options: ResponseOption
   const { deferApprovalAttentionSync = false } = options;
   responseApplied.emit({ response, previousApproval, deferApprovalAttentionSync });
   return true;
+}
+
+/** What responses and bootstrap data tell alike of the workbench. */
+export function takeWorkbenchView(view: SessionResponse | BootstrapData): void {
+  state.workspaceContext = view.workspaceContext;
+  state.permissionPolicy = view.permissionPolicy;
+  state.developerSettings = view.developerSettings;
+  state.providerSettings = view.providerSettings;
+  state.accountAuth = view.accountAuth;
+  state.commitHelper = view.commitHelper;
+  state.signals = view.signals;
+}
+
+/** What both tell alike of the thread's work. */
+export function takeSessionWork(view: SessionResponse | BootstrapData): void {
+  state.executionOutline = view.executionOutline;
+  state.executionHistory = view.executionHistory;
+  state.approvalHistory = view.approvalHistory;
+  state.contextBudget = view.contextBudget ?? null;
+  state.planPhases = view.planPhases;
+  state.activity = view.activity;
 }
 
 export function takeRegistries(bootstrap: BootstrapData): void {
