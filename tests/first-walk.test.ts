@@ -102,8 +102,20 @@ test("nothing is lost or doubled when the application dies while it saves", asyn
   await workbenchOpens(second.page);
   const kept = await second.page.evaluate((ids) => corvantaApi.readSessions(ids), made);
   expect(kept.map((session) => session.title)).toEqual(made.map((_, number) => `线程 ${number}`));
-  const prompts = kept.map((session) => session.messages.filter((message) => message.role === "user").length);
-  expect(Math.max(...prompts)).toBeLessThanOrEqual(1);
+  // Each accepted prompt is in its thread, or waits there to go on; none is there twice.
+  const prompts = await second.page.evaluate(async (ids) => {
+    const found = ids.map(async (id) => {
+      const { starterSession, queue } = await corvantaApi.getBootstrapData(id);
+      const shown = starterSession?.messages.filter((message) => message.role === "user").length ?? 0;
+      const waiting = queue?.items.filter((item) => item.prompt === "你好").length ?? 0;
+      return { shown, waiting, kept: shown + waiting > 0 };
+    });
+    return Promise.all(found);
+  }, made);
+  for (const { shown, waiting, kept } of prompts) {
+    expect(kept).toBe(true);
+    expect(Math.max(shown, waiting)).toBe(1);
+  }
   expect(readdirSync(state).filter((name) => name.endsWith(".tmp"))).toEqual([]);
 });
 

@@ -26,6 +26,9 @@ export const desktopMembers = {
   ),
   openExternalUrl: request<[address: string], boolean>("desktop:open-external-url"),
   logRendererDebug: signal<[record: { sessionId: string; payload: unknown }]>("desktop:log-renderer-debug"),
+  /** Remember and give back what macOS changes of the keyboard in a field for keys; see `InputSourceController`. */
+  captureInputSource: signal<[]>("desktop:capture-input-source"),
+  restoreInputSource: signal<[]>("desktop:restore-input-source"),
   updateConnectivityRestored: signal<[]>("desktop:update-connectivity-restored"),
   onMenuAction: push<MenuAction>("desktop:menu-action"),
 };

@@ -3,7 +3,7 @@ import { AsyncLocalStorage } from "node:async_hooks";
 import type { FrozenProviderRoute } from "../../shared/providers/frozen-provider-route.ts";
 
 /** The session in whose name the running code acts. */
-export const sessionContext = new AsyncLocalStorage<string>();
+export const executionContext = new AsyncLocalStorage<string>();
 
 /** Aborted when the running work is to end. */
 export const executionAbortContext = new AsyncLocalStorage<AbortSignal>();
@@ -12,4 +12,4 @@ export const executionAbortContext = new AsyncLocalStorage<AbortSignal>();
 export const executionOwnerContext = new AsyncLocalStorage<object>();
 
 /** The route that all model calls of the running turn take. */
-export const frozenRouteContext = new AsyncLocalStorage<FrozenProviderRoute | null>();
+export const providerRouteContext = new AsyncLocalStorage<FrozenProviderRoute | null>();

@@ -135,6 +135,7 @@ export async function startShell(desktop: DesktopRuntime, options: ShellOptions)
     mainWindow,
     diagnostics,
     debugLogEnabled,
+    inputSource,
     imageToUiConfirmations,
     phonePreview: {},
   });

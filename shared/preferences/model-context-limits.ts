@@ -8,15 +8,15 @@ export interface ModelContextLimit {
   autoCompactPercent?: number;
 }
 
-export const contextWindowRange = { least: 8_000, most: 4_000_000 } as const;
-export const autoCompactPercentRange = { least: 50, most: 95 } as const;
+export const MODEL_CONTEXT_WINDOW_RANGE = { least: 8_000, most: 4_000_000 } as const;
+export const AUTO_COMPACT_PERCENT_RANGE = { least: 50, most: 95 } as const;
 
 /** The valid members of a limit, or null when there is none. */
 export function normalizeModelContextLimit(value: unknown): ModelContextLimit | null {
   if (!isRecord(value)) return null;
   const limit: ModelContextLimit = {};
-  if (isWholeWithin(value.contextWindow, contextWindowRange)) limit.contextWindow = value.contextWindow;
-  if (isWholeWithin(value.autoCompactPercent, autoCompactPercentRange)) {
+  if (isWholeWithin(value.contextWindow, MODEL_CONTEXT_WINDOW_RANGE)) limit.contextWindow = value.contextWindow;
+  if (isWholeWithin(value.autoCompactPercent, AUTO_COMPACT_PERCENT_RANGE)) {
     limit.autoCompactPercent = value.autoCompactPercent;
   }
   return Object.keys(limit).length > 0 ? limit : null;

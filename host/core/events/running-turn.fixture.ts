@@ -1,6 +1,6 @@
 import type { Session } from "../../../shared/session/session.ts";
 import { openHost } from "../../sessions/admission/working-host.fixture.ts";
-import { sessionContext } from "../call-contexts.ts";
+import { executionContext } from "../call-contexts.ts";
 import { createRuntimeSummary } from "../records/runtime-summary.ts";
 import { buildEmptyInitialSession } from "../records/session-builders.ts";
 import { createMessage } from "../records/session-message.ts";
@@ -23,6 +23,6 @@ export function startTurn() {
   host.logDebugEvent = (kind, _sessionId, payload) => void logged.push({ kind, payload });
   host.persist = () => void saves.push("now");
   host.schedulePersist = () => void saves.push("soon");
-  const inSession = <Result>(work: () => Result) => sessionContext.run(session.id, work);
+  const inSession = <Result>(work: () => Result) => executionContext.run(session.id, work);
   return { host, session, runtime, sent, logged, saves, inSession };
 }

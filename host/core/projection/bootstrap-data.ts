@@ -4,7 +4,7 @@ import type { CompactionSnapshot } from "../../../shared/session/compaction-snap
 import type { Session } from "../../../shared/session/session.ts";
 import type { LocalCompactionSnapshot } from "../../context/compaction/compaction-state.ts";
 import type { CorvantaBackendHost } from "../../corvanta-backend-host.ts";
-import { sessionContext } from "../call-contexts.ts";
+import { executionContext } from "../call-contexts.ts";
 import { createRuntimeSummary } from "../records/runtime-summary.ts";
 import { permissionAccessOf } from "./permission-access.ts";
 
@@ -23,8 +23,8 @@ export function getBootstrapData(host: CorvantaBackendHost, viewedSessionId?: st
   const viewedId = isText(viewedSessionId) ? viewedSessionId.trim() : "";
   if (viewedId && !host.sessions.has(viewedId)) throw new Error(`Session ${viewedId} is not owned by this host.`);
   const session = host.sessions.get(viewedId || (host.activeSessionId ?? ""));
-  if (!session) return sessionContext.exit(() => buildBootstrapPayload(host, null));
-  return sessionContext.run(session.id, () => buildBootstrapPayload(host, host.attachRuntime(session)));
+  if (!session) return executionContext.exit(() => buildBootstrapPayload(host, null));
+  return executionContext.run(session.id, () => buildBootstrapPayload(host, host.attachRuntime(session)));
 }
 
 function buildBootstrapPayload(host: CorvantaBackendHost, session: Session | null): BootstrapData {

@@ -3,7 +3,7 @@ import type { AutomationTask } from "../../../shared/session/workbench-records.t
 import { CorvantaBackendHost } from "../../corvanta-backend-host.ts";
 import type { HostOptions } from "../../host-options.ts";
 import { createFolder, openHost } from "../../sessions/admission/working-host.fixture.ts";
-import { sessionContext } from "../call-contexts.ts";
+import { executionContext } from "../call-contexts.ts";
 import { createRuntimeSummary } from "../records/runtime-summary.ts";
 import { createAutomationTask } from "../workbench/defaults/automation-task.ts";
 
@@ -31,7 +31,7 @@ test("the page sees the workbench from the session that it shows, whatever else 
   const shown = host.createSessionDraft("/projects/shown");
   const other = host.createSessionDraft("/projects/other");
   const build = () => host.getBootstrapData(shown.id);
-  const bootstrap = sessionContext.run(other.id, build);
+  const bootstrap = executionContext.run(other.id, build);
   expect(bootstrap).toMatchObject({
     activeSessionId: shown.id,
     activeProject: { path: "/projects/shown" },
@@ -49,13 +49,13 @@ test("a response is made of its own session's values", () => {
   const host = open();
   const [first, second] = [host.createSessionDraft("/projects/first"), host.createSessionDraft("/projects/second")];
   const plan = (id: string, nextStep: string) =>
-    sessionContext.run(id, () => {
+    executionContext.run(id, () => {
       host.setRuntimeSummary("planning", { nextStep });
       host.signals = [{ title: "Next step", value: nextStep }];
     });
   plan(first.id, "One");
   plan(second.id, "Two");
-  const response = sessionContext.run(second.id, () => host.composeResponse(first));
+  const response = executionContext.run(second.id, () => host.composeResponse(first));
   expect(response).toMatchObject({
     session: { id: first.id, lifecycleState: "active" },
     runtimeSummary: { nextStep: "One" },

@@ -4,7 +4,7 @@ import type { Session } from "../../../shared/session/session.ts";
 import type { SessionResponse } from "../../../shared/session/session-response.ts";
 import type { CorvantaBackendHost } from "../../corvanta-backend-host.ts";
 import type { SessionExecutionRuntime } from "../../sessions/runtime/session-runtime.ts";
-import { sessionContext } from "../call-contexts.ts";
+import { executionContext } from "../call-contexts.ts";
 import { buildProjectSummary } from "../records/project-summary.ts";
 import { lifecycleFromRuntime } from "../records/runtime-summary.ts";
 import { buildDraftSession } from "../records/session-builders.ts";
@@ -15,8 +15,8 @@ const unavailableTitle = "Session unavailable";
 
 /** The answer of every operation on a session. It is composed in the session's own context, as others may be at work. */
 export function composeResponse(host: CorvantaBackendHost, session: Session): SessionResponse {
-  if (sessionContext.getStore() !== session.id) {
-    return sessionContext.run(session.id, () => composeResponse(host, session));
+  if (executionContext.getStore() !== session.id) {
+    return executionContext.run(session.id, () => composeResponse(host, session));
   }
   const attached = host.attachRuntime(session);
   const runtime = host.sessionRuntimeRegistry.require(session.id);

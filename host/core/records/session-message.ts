@@ -1,7 +1,7 @@
 import type { MessageBlock } from "../../../shared/session/message-block.ts";
 import type { MessageRole, Session, SessionMessage } from "../../../shared/session/session.ts";
 import { messageTimeLabel } from "../../../shared/time-labels.ts";
-import { sessionContext } from "../call-contexts.ts";
+import { executionContext } from "../call-contexts.ts";
 import { timedId } from "../clock.ts";
 import { textStart } from "../cut-text.ts";
 
@@ -31,7 +31,7 @@ export function getLatestPromptSummary(host: {
   readonly sessions: ReadonlyMap<string, Thread>;
   readonly activeSessionId: string | null;
 }): string {
-  const session = host.sessions.get(sessionContext.getStore() ?? host.activeSessionId ?? "");
+  const session = host.sessions.get(executionContext.getStore() ?? host.activeSessionId ?? "");
   return (session && getLatestUserPrompt(session)) ?? "";
 }
 

@@ -2,7 +2,7 @@ import { afterEach, beforeEach, describe, expect, it, vi } from "vitest";
 import type { Session, SessionMessage } from "../../../shared/session/session.ts";
 import type { SessionQueueSnapshot } from "../../../shared/session/submission.ts";
 import { isReusableWorkspaceDraft } from "../../../shared/session/untouched-draft.ts";
-import { sessionContext } from "../call-contexts.ts";
+import { executionContext } from "../call-contexts.ts";
 import { buildRecentSessionSummary, latestSessionPrompt, normalizeRecentSessionUpdatedAt } from "./recent-session.ts";
 import { mergeRuntimeStepForEvent } from "./runtime-step-merge.ts";
 import { createRuntimeSummary, lifecycleFromRuntime, runtimePhaseLabel } from "./runtime-summary.ts";
@@ -169,7 +169,7 @@ describe("titles and prompts", () => {
     const sessions = new Map(["a", "b"].map((id) => [id, { messages: [said(id, `prompt ${id}`)] }]));
     const host = { sessions, activeSessionId: "a" };
     expect(getLatestPromptSummary(host)).toBe("prompt a");
-    expect(sessionContext.run("b", () => getLatestPromptSummary(host))).toBe("prompt b");
+    expect(executionContext.run("b", () => getLatestPromptSummary(host))).toBe("prompt b");
     expect(getLatestPromptSummary({ sessions, activeSessionId: null })).toBe("");
   });
 });

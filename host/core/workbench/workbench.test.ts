@@ -4,7 +4,7 @@ import { setImmediate, setTimeout } from "node:timers/promises";
 import { expect, test, vi } from "vitest";
 import { CorvantaBackendHost } from "../../corvanta-backend-host.ts";
 import { createFolder, openHost } from "../../sessions/admission/working-host.fixture.ts";
-import { sessionContext } from "../call-contexts.ts";
+import { executionContext } from "../call-contexts.ts";
 import { createSecretBox } from "../storage/secret-box.ts";
 
 const stateFile = (folder: string) => join(folder, "workbench-state.json");
@@ -88,7 +88,7 @@ test("a save tells of the workbench, whichever thread asks for it, and outlives 
   const [mine, other] = [`${folder}/mine`, `${folder}/other`];
   const thread = host.createSessionDraft(other);
   host.selectWorkspace(mine);
-  sessionContext.run(thread.id, () => host.persist());
+  executionContext.run(thread.id, () => host.persist());
   expect(storedState(folder).activeProject.path).toBe(mine);
 
   const warn = vi.spyOn(console, "warn").mockReturnValue();

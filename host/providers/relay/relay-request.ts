@@ -1,5 +1,5 @@
 // How requests travel to the operator relay and how its answers are read.
-import type { ConnectionReport } from "../../../shared/providers/connection-report.ts";
+import type { ConnectionTestResult } from "../../../shared/providers/connection-test-result.ts";
 import type { WebToolSettings } from "../../../shared/providers/provider-settings.ts";
 import { isRecord } from "../../../shared/rules.ts";
 import type { WalletCredentials } from "../../velmora/stores/wallet-store.ts";
@@ -110,7 +110,7 @@ export function unavailable(label: string, reason: string, report?: RelayFailure
 export async function relayHealthCheck(
   relay: Relay,
   { timeoutMs = 10_000, fetchImpl = fetch }: RelayOptions = {},
-): Promise<ConnectionReport> {
+): Promise<ConnectionTestResult> {
   const base = relayBase(relay);
   if (!base) return { ok: false, latencyMs: 0, error: "network" };
   const startedAt = performance.now();

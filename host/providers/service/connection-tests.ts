@@ -1,6 +1,6 @@
 // Lets a person try a provider or the relay before relying on it. Nothing of the answers is kept.
 
-import type { ConnectionReport } from "../../../shared/providers/connection-report.ts";
+import type { ConnectionTestResult } from "../../../shared/providers/connection-test-result.ts";
 import type { ProviderConfig } from "../../../shared/providers/provider-settings.ts";
 import { textStart } from "../../core/cut-text.ts";
 import { type Relay, relayHealthCheck } from "../relay/relay-request.ts";
@@ -19,7 +19,7 @@ export async function testConnection(
   service: ProviderService,
   edited: ProviderConfig,
   { forceChatProbe = false }: { forceChatProbe?: boolean } = {},
-): Promise<ConnectionReport> {
+): Promise<ConnectionTestResult> {
   const provider = await service.materializeProvider(normalizeProviderConfig(edited));
   const isAnthropic = !hasOpenAIStyle(provider);
   if (!forceChatProbe) {
@@ -37,7 +37,7 @@ export function runChatCompletionProbe(
   service: ProviderService,
   provider: ProviderConfig,
   isAnthropic: boolean,
-): Promise<ConnectionReport> {
+): Promise<ConnectionTestResult> {
   const { baseUrl, model, apiKey } = provider;
   const request = {
     method: "POST",
@@ -55,7 +55,7 @@ export async function runConnectionProbe(
   address: string,
   request: RequestInit,
   apiKey: string,
-): Promise<ConnectionReport> {
+): Promise<ConnectionTestResult> {
   const startedAt = performance.now();
   const latencyMs = () => Math.round(performance.now() - startedAt);
   try {
@@ -69,7 +69,7 @@ export async function runConnectionProbe(
   }
 }
 
-export function testWebRelay(service: ProviderService, relay: Relay): Promise<ConnectionReport> {
+export function testWebRelay(service: ProviderService, relay: Relay): Promise<ConnectionTestResult> {
   return relayHealthCheck(relay, { fetchImpl: service.testFetchImpl });
 }
 

@@ -1,7 +1,7 @@
 import { AsyncLocalStorage } from "node:async_hooks";
 import { expect, test, vi } from "vitest";
 import type { ApprovalRequest } from "../../../shared/approvals/approval-request.ts";
-import { executionAbortContext, sessionContext } from "../../core/call-contexts.ts";
+import { executionAbortContext, executionContext } from "../../core/call-contexts.ts";
 import { openHost } from "./working-host.fixture.ts";
 
 test("an accepted prompt runs at once, and its end is told once", async () => {
@@ -60,7 +60,7 @@ test("a turn that waits for an approval keeps its slot, and the session's next p
   await vi.waitFor(() => expect(turns).toHaveLength(1));
   const [{ submissionId, operationId, end }] = turns as [(typeof turns)[0]];
   const approval = { id: "approval", kind: "command", sessionId: id, detail: "", submissionId, operationId };
-  sessionContext.run(id, () => {
+  executionContext.run(id, () => {
     host.pendingApproval = approval as ApprovalRequest;
   });
   end();
@@ -104,7 +104,7 @@ test("what one session starts in another gets neither its signal nor its permiss
       for (const { controller } of host.interruptibleSessionTasks.get(first)!) controller.abort();
     } else {
       await new Promise(setImmediate);
-      seen.resolve([sessionContext.getStore(), executionAbortContext.getStore()?.aborted, permission.getStore()]);
+      seen.resolve([executionContext.getStore(), executionAbortContext.getStore()?.aborted, permission.getStore()]);
     }
     return undefined as never;
   };

@@ -1,7 +1,7 @@
 import type { FrozenProviderRoute } from "../../../shared/providers/frozen-provider-route.ts";
 import type { Session } from "../../../shared/session/session.ts";
 import type { SessionResponse } from "../../../shared/session/session-response.ts";
-import { frozenRouteContext, sessionContext } from "../../core/call-contexts.ts";
+import { executionContext, providerRouteContext } from "../../core/call-contexts.ts";
 import type { CorvantaBackendHost } from "../../corvanta-backend-host.ts";
 import type { SessionExecutionRuntime } from "../runtime/session-runtime.ts";
 
@@ -40,7 +40,7 @@ export async function runSessionOperation(
   host.submissionIdBySession.set(sessionId, submissionId);
   try {
     host.registerMainAgentOfTurn(requireSession(host, sessionId), operationId);
-    return await sessionContext.run(sessionId, () => frozenRouteContext.run(frozenRoute, work));
+    return await executionContext.run(sessionId, () => providerRouteContext.run(frozenRoute, work));
   } finally {
     runtime.releaseOperation(operationId);
     if (host.operationIdBySession.get(sessionId) === operationId) {

@@ -1,4 +1,4 @@
-import { executionOwnerContext, sessionContext } from "../../core/call-contexts.ts";
+import { executionContext, executionOwnerContext } from "../../core/call-contexts.ts";
 import type { SessionExecutionRuntime } from "../runtime/session-runtime.ts";
 import type { SessionState } from "./session-state.ts";
 
@@ -6,13 +6,13 @@ export type ScopeHost = Pick<SessionState, "sessionRuntimeRegistry" | "ambientTu
 
 /** The session whose state the running code reads and writes; null outside any session's context. */
 export function sessionScopedStateId(_host: object): string | null {
-  return sessionContext.getStore() ?? null;
+  return executionContext.getStore() ?? null;
 }
 
 export function currentExecutionRuntime(
   host: Pick<ScopeHost, "sessionRuntimeRegistry">,
 ): SessionExecutionRuntime | null {
-  return host.sessionRuntimeRegistry.get(sessionContext.getStore() ?? "") ?? null;
+  return host.sessionRuntimeRegistry.get(executionContext.getStore() ?? "") ?? null;
 }
 
 /**
@@ -20,7 +20,7 @@ export function currentExecutionRuntime(
  * one has any, so that a background task never writes into a turn that it doesn't own.
  */
 export function runtimeForTurnContext(host: ScopeHost): SessionExecutionRuntime | null {
-  if (sessionContext.getStore() !== undefined) return currentExecutionRuntime(host);
+  if (executionContext.getStore() !== undefined) return currentExecutionRuntime(host);
   const { sessionId, owner } = host.ambientTurn;
   const isOwner = sessionId !== null && owner === runningWork();
   return (isOwner && host.sessionRuntimeRegistry.get(sessionId)) || null;

@@ -1,6 +1,6 @@
 import { expect, test } from "vitest";
 import type { ApprovalRequest } from "../../../shared/approvals/approval-request.ts";
-import { executionOwnerContext, sessionContext } from "../../core/call-contexts.ts";
+import { executionContext, executionOwnerContext } from "../../core/call-contexts.ts";
 import { createRuntimeSummary } from "../../core/records/runtime-summary.ts";
 import { buildEmptyInitialSession } from "../../core/records/session-builders.ts";
 import { type FocusedHost, type FocusedState, installFocusedState } from "./focused-state.ts";
@@ -42,12 +42,12 @@ const values: Partial<FocusedState> = {
 test.each(Object.entries(values))("%s belongs to the session in whose context it is set", (name, value) => {
   const host = hostWithTwoSessions();
   const read = () => Reflect.get(host, name);
-  const before = { b: sessionContext.run("b", read), ambient: read() };
+  const before = { b: executionContext.run("b", read), ambient: read() };
 
-  sessionContext.run("a", () => Reflect.set(host, name, value));
+  executionContext.run("a", () => Reflect.set(host, name, value));
 
-  expect(sessionContext.run("a", read)).toEqual(value);
-  expect(sessionContext.run("b", read)).toEqual(before.b);
+  expect(executionContext.run("a", read)).toEqual(value);
+  expect(executionContext.run("b", read)).toEqual(before.b);
   expect(read()).toEqual(before.ambient);
 });
 
@@ -56,7 +56,7 @@ test.each(Object.entries(values))("%s of a deleted session is lost", (name, valu
   host.sessions.delete("a");
   host.sessionRuntimeRegistry.delete("a");
   const before = Reflect.get(host, name);
-  sessionContext.run("a", () => Reflect.set(host, name, value));
+  executionContext.run("a", () => Reflect.set(host, name, value));
   expect(Reflect.get(host, name)).toEqual(before);
   expect(host.pendingApprovalBySession.size).toBe(0);
 });
@@ -65,21 +65,21 @@ test("what was found in the ambient folder is not shown for a session of another
   const host = hostWithTwoSessions();
   host.activeProject = { name: "a", path: "/a" };
   host.workspaceContext = { ...createEmptyWorkspaceContext(), fileCount: 7 };
-  expect(sessionContext.run("a", () => host.workspaceContext.fileCount)).toBe(7);
-  expect(sessionContext.run("b", () => host.workspaceContext.fileCount)).toBe(0);
+  expect(executionContext.run("a", () => host.workspaceContext.fileCount)).toBe(7);
+  expect(executionContext.run("b", () => host.workspaceContext.fileCount)).toBe(0);
 });
 
 test("a summary waits behind a pending approval and reaches the record, and the workbench of the active session", () => {
   const host = hostWithTwoSessions();
   host.activeSessionId = "a";
-  sessionContext.run("a", () => {
+  executionContext.run("a", () => {
     host.pendingApproval = approval("a");
     expect(setRuntimeSummary(host, "completed").state).toBe("awaiting_approval");
   });
   expect(host.sessions.get("a")?.lifecycleState).toBe("awaiting_approval");
   expect(host.runtimeSummary.state).toBe("awaiting_approval");
 
-  sessionContext.run("b", () => setRuntimeSummary(host, "executing"));
+  executionContext.run("b", () => setRuntimeSummary(host, "executing"));
   expect(host.sessions.get("b")?.lifecycleState).toBe("active");
   expect(host.runtimeSummary.state).toBe("awaiting_approval");
 });

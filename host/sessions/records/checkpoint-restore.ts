@@ -1,7 +1,7 @@
 import type { Session, SessionCheckpoint } from "../../../shared/session/session.ts";
 import type { SessionResponse } from "../../../shared/session/session-response.ts";
 import { messageTimeLabel } from "../../../shared/time-labels.ts";
-import { sessionContext } from "../../core/call-contexts.ts";
+import { executionContext } from "../../core/call-contexts.ts";
 import { nowIso } from "../../core/clock.ts";
 import { createMessage, getLatestUserPrompt } from "../../core/records/session-message.ts";
 import type { CorvantaBackendHost } from "../../corvanta-backend-host.ts";
@@ -21,11 +21,11 @@ export async function restoreCheckpoint(
   if (!session || host.cancelledSessions.has(sessionId)) {
     return host.composeUnavailableResponse(sessionId, "The requested session is no longer available.");
   }
-  if (sessionContext.getStore() !== sessionId) {
+  if (executionContext.getStore() !== sessionId) {
     // After all other work of the session, never in the middle of it.
     return host
       .openSessionRuntime(session)
-      .runExclusive(() => sessionContext.run(sessionId, () => restoreCheckpoint(host, request)));
+      .runExclusive(() => executionContext.run(sessionId, () => restoreCheckpoint(host, request)));
   }
   const checkpoint = session.checkpoints.find(({ id }) => id === checkpointId);
   if (!checkpoint) return refuse(host, session);

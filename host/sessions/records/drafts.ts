@@ -3,7 +3,7 @@ import { displayNameForPath, sameWorkspacePath } from "../../../shared/paths.ts"
 import type { RuntimeSummary } from "../../../shared/session/runtime-summary.ts";
 import type { Session } from "../../../shared/session/session.ts";
 import { isReusableWorkspaceDraft } from "../../../shared/session/untouched-draft.ts";
-import { sessionContext } from "../../core/call-contexts.ts";
+import { executionContext } from "../../core/call-contexts.ts";
 import { nowIso, timedId } from "../../core/clock.ts";
 import { buildDraftSession } from "../../core/records/session-builders.ts";
 import { createMessage } from "../../core/records/session-message.ts";
@@ -32,7 +32,7 @@ export function createSessionDraft(host: CorvantaBackendHost, workspacePath?: st
   host.sessions.set(draft.id, draft);
   host.openSessionRuntime(draft);
   host.activeSessionId = draft.id;
-  sessionContext.run(draft.id, () => {
+  executionContext.run(draft.id, () => {
     host.setRuntimeSummary("draft", draft.runtimeSummary);
     host.pushRuntimeStep("runtime", "Thread created", `A fresh thread was created for ${projectName}.`, "done");
   });

@@ -4,7 +4,7 @@ import { join } from "node:path";
 import { beforeEach, expect, onTestFinished, test } from "vitest";
 import type { ApprovalRequest } from "../../../shared/approvals/approval-request.ts";
 import type { Session, SessionCheckpoint } from "../../../shared/session/session.ts";
-import { sessionContext } from "../../core/call-contexts.ts";
+import { executionContext } from "../../core/call-contexts.ts";
 import { createRuntimeSummary } from "../../core/records/runtime-summary.ts";
 import { createMessage } from "../../core/records/session-message.ts";
 import { CorvantaBackendHost } from "../../corvanta-backend-host.ts";
@@ -149,7 +149,7 @@ test("the thread list says what each thread does", () => {
   };
   host.selectWorkspace(workspace("other"));
   expect(shown()).toEqual(["draft", false]);
-  sessionContext.run(id, () => host.setRuntimeSummary("completed"));
+  executionContext.run(id, () => host.setRuntimeSummary("completed"));
   expect(shown()).toEqual(["completed", false]);
   host.operationIdBySession.set(id, "operation");
   expect(shown()).toEqual(["active", true]);

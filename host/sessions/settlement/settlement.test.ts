@@ -1,7 +1,7 @@
 import { expect, test, vi } from "vitest";
 import type { ApprovalRequest } from "../../../shared/approvals/approval-request.ts";
 import type { RuntimeState } from "../../../shared/session/runtime-summary.ts";
-import { executionAbortContext, sessionContext } from "../../core/call-contexts.ts";
+import { executionAbortContext, executionContext } from "../../core/call-contexts.ts";
 import { openHost } from "../admission/working-host.fixture.ts";
 import { createUserPause } from "./user-pause.ts";
 
@@ -13,7 +13,7 @@ async function threadAtWork(state: RuntimeState = "executing") {
   await ask(id, "work");
   await vi.waitFor(() => expect(turns).toHaveLength(1));
   const { submissionId, operationId, turnMessageId } = turns[0]!;
-  sessionContext.run(id, () => host.setRuntimeSummary(state, { currentPhase: "own words" }));
+  executionContext.run(id, () => host.setRuntimeSummary(state, { currentPhase: "own words" }));
   const settle = (status: "completed" | "failed" | "cancelled" | "paused") =>
     host.settleSubmission(id, {
       submissionId,

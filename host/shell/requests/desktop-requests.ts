@@ -6,7 +6,7 @@ import type { PageRequestServices } from "./page-requests.ts";
 import type { RequestDoor } from "./register.ts";
 
 export function answerDesktopRequests(door: RequestDoor, services: PageRequestServices): void {
-  const { desktop, host, diagnostics, mainWindow } = services;
+  const { desktop, host, diagnostics, mainWindow, inputSource } = services;
   door.answer(desktopMembers, {
     notifyRendererReady: mainWindow.markRendererReady,
     getBrandAssets: () => readBrandAssets(desktop.application.folders.resources),
@@ -20,6 +20,8 @@ export function answerDesktopRequests(door: RequestDoor, services: PageRequestSe
     updateDesktopPreferences: (change) => host.updateDesktopPreferences(change),
     openExternalUrl: (address) => openExternalUrl(desktop.system, address),
     logRendererDebug: (record) => host.logRendererDebug(record),
+    captureInputSource: () => void inputSource.capture(),
+    restoreInputSource: () => void inputSource.restore(),
     // The update service, which retries its downloads then, is still to come.
     updateConnectivityRestored: () => undefined,
   });

@@ -7,6 +7,7 @@ import type { DesktopRuntime } from "../../../desktop/desktop-runtime.ts";
 import type { CorvantaBackendHost } from "../../corvanta-backend-host.ts";
 import type { ShellDiagnostics } from "../diagnostics/shell-diagnostics.ts";
 import { answerPhonePreviewRequests, type PhonePreview } from "../phone-agent.ts";
+import type { InputSourceController } from "../window/input-source.ts";
 import type { MainWindow } from "../window/main-window.ts";
 import { answerAccountRequests } from "./account-requests.ts";
 import { answerDesktopRequests } from "./desktop-requests.ts";
@@ -22,6 +23,7 @@ export interface PageRequestServices {
   mainWindow: MainWindow;
   diagnostics: ShellDiagnostics;
   debugLogEnabled: boolean;
+  inputSource: InputSourceController;
   imageToUiConfirmations: ImageToUiConfirmations;
   phonePreview: PhonePreview;
 }

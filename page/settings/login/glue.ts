@@ -15,6 +15,7 @@ import type { MediaStudio } from "./account/login-state.ts";
 import { signOut } from "./account/sign-out.ts";
 import { restoreStartupAccount } from "./account/startup-restore.ts";
 import { type LoginPage, submitLogin } from "./account/submit-login.ts";
+import { installProviderApiKeyInputSourceRestoration } from "./gate/input-source.ts";
 import { createLoginGate } from "./gate/login-gate.ts";
 import { accountConnectionAllowsWorkbench, buildVelmoraLoginView } from "./gate/login-view.ts";
 import { createAccountLoading } from "./loading/loading-overlay.ts";
@@ -50,9 +51,17 @@ export function startLogin(studio?: MediaStudio): AccountStart {
       render();
       gate.say(t("login.site.changed", { site: t(`login.site.${siteId}`) }), "neutral");
     },
-    async openWebsite() {
-      if (!(await openVelmoraWebsite())) gate.say(t("login.website.failed"), "error");
+    async openWebsite(siteId) {
+      if (!(await openVelmoraWebsite(siteId))) gate.say(t("login.website.failed"), "error");
     },
+  });
+
+  installProviderApiKeyInputSourceRestoration({
+    platform: navigator.platform.startsWith("Mac") ? "darwin" : "",
+    capture: corvantaApi.captureInputSource,
+    restore: corvantaApi.restoreInputSource,
+    pointerTarget: el.velmoraLoginGate,
+    ...gate.keyFieldOrder,
   });
 
   let wasCovered = false;
@@ -118,10 +127,10 @@ async function refreshWorkbench(): Promise<void> {
   }
 }
 
-/** Shows the website of the account's site in the person's browser; answers whether it opened. */
-export async function openVelmoraWebsite(): Promise<boolean> {
+/** Shows a site, without a name that of the account, in the person's browser; answers whether it opened. */
+export async function openVelmoraWebsite(siteId = state.account?.connection.siteId): Promise<boolean> {
   try {
-    const isOpened = await corvantaApi.openExternalUrl(velmoraSite(state.account?.connection.siteId).origin);
+    const isOpened = await corvantaApi.openExternalUrl(velmoraSite(siteId).origin);
     if (!isOpened) throw new Error("The system didn't open the address.");
     return true;
   } catch (error) {

@@ -24,7 +24,7 @@ export const chromeTexts = {
   "menu.open-logs": { "zh-CN": "日志与恢复", "en-US": "Logs and recovery" },
   "menu.sign-out": { "zh-CN": "退出登录", "en-US": "Sign out" },
   "menu.sign-out.detail": { "zh-CN": "清除 Velmora 凭据", "en-US": "Clears the Velmora key" },
-  comingSoon: { "zh-CN": "即将推出", "en-US": "Coming soon" },
+  comingSoon: { "zh-CN": "即将推出", "en-US": "Coming Soon" },
 
   "palette.search": { "zh-CN": "搜索命令、对话和应用", "en-US": "Search commands, chats and apps" },
   "palette.noMatch": { "zh-CN": "没有匹配的操作", "en-US": "No actions match the current search" },

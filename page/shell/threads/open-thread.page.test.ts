@@ -77,3 +77,11 @@ test("the welcome surface stays through a refresh, and the host is never asked f
   expect(getBootstrapData).toHaveBeenCalledWith(undefined);
   expect(state).toMatchObject({ session: welcome, activeSessionId: null, welcomeThreadPending: true });
 });
+
+test("a thread that can't be opened from the welcome surface leaves that as it was", async () => {
+  enterWelcomeSurface("/projects/site");
+  const opening = handleOpenSession("a");
+  reads.get("a")!.resolve(undefined);
+  await expect(opening).resolves.toBe(false);
+  expect(state.welcomeThreadPending).toBe(true);
+});

@@ -7,6 +7,7 @@ import { render } from "../render.ts";
 import { activeWorkspacePath } from "../selectors.ts";
 import { state } from "../state.ts";
 import { refreshBootstrap } from "./bootstrap-refresh.ts";
+import { isWelcomeSession } from "./new-thread.ts";
 import { applySessionView, leaveWelcomeSurface } from "./session-view.ts";
 
 /**
@@ -41,6 +42,8 @@ export async function handleOpenSession(sessionId: string): Promise<boolean> {
     return false;
   } finally {
     if (state.pendingSessionNavigation === navigation) state.pendingSessionNavigation = null;
+    // A thread that could not be opened leaves the person where a new one starts.
+    if (isLatest() && state.session && isWelcomeSession(state.session)) state.welcomeThreadPending = true;
     if (isLatest()) render();
   }
 }

@@ -6,7 +6,7 @@ import type { Session } from "../../../../shared/session/session.ts";
 import type { TimelineToolReference } from "../../../../shared/session/task-timeline.ts";
 import type { CorvantaBackendHost } from "../../../corvanta-backend-host.ts";
 import type { SessionExecutionRuntime } from "../../../sessions/runtime/session-runtime.ts";
-import { sessionContext } from "../../call-contexts.ts";
+import { executionContext } from "../../call-contexts.ts";
 import { lifecycleFromRuntime } from "../../records/runtime-summary.ts";
 import { runtimeSummaryForSession } from "../session-summary.ts";
 import { createRuntimeStep, withRuntimeStep } from "./runtime-step.ts";
@@ -25,7 +25,7 @@ export interface RuntimeStepReport extends Pick<TaskRuntimeStep, "kind" | "title
 
 /** Records what the session of the running call does, and tells the page. Outside a session's context nothing happens. */
 export function recordRuntimeStep(host: CorvantaBackendHost, report: RuntimeStepReport): void {
-  const sessionId = sessionContext.getStore();
+  const sessionId = executionContext.getStore();
   const runtime = sessionId === undefined ? undefined : host.sessionRuntimeRegistry.get(sessionId);
   if (sessionId === undefined || !runtime) return;
 

@@ -54,4 +54,6 @@ export function applyState(
     ...host.providerService.testActiveRoute(host.developerSettings),
     lastCheckedAt: nowIso(),
   };
+  host.refreshRoutePolicy?.();
+  host.refreshSkillRegistry?.();
 }

@@ -66,6 +66,7 @@ function isOutdated({ submission, execution }: InferenceAcceptance, paused: Sess
 /** Lets the prompts that were waiting wait again; those of a session that something holds stay until it goes on. */
 export function admitQueuedSubmissions(host: CorvantaBackendHost): void {
   for (const sessionId of sessionsWithWork(host)) {
+    if (host.isSubmissionDispatchPaused(sessionId)) continue;
     const { items } = host.getSessionInbox(sessionId).snapshot();
     for (const { submissionId, status, frozenRoute } of items.toSorted(compareSubmissionPriority)) {
       if (status !== "queued" && status !== "steering") continue;

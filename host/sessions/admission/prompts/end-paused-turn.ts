@@ -1,5 +1,5 @@
 import type { SessionSubmissionSnapshot } from "../../../../shared/session/submission.ts";
-import { sessionContext } from "../../../core/call-contexts.ts";
+import { executionContext } from "../../../core/call-contexts.ts";
 import type { CorvantaBackendHost } from "../../../corvanta-backend-host.ts";
 import { submissionJobId } from "../submission-job.ts";
 
@@ -53,7 +53,7 @@ async function endSubmission(host: CorvantaBackendHost, submission: SessionSubmi
 
 function endActiveSteps(host: CorvantaBackendHost, sessionId: string, turnMessageId: string): void {
   const steps = host.sessionRuntimeRegistry.get(sessionId)?.getRuntimeSteps() ?? [];
-  sessionContext.run(sessionId, () => {
+  executionContext.run(sessionId, () => {
     for (const { id, kind, status, agentRole, ...step } of steps) {
       if (status !== "active" || step.turnMessageId !== turnMessageId) continue;
       const detail = "A new user turn replaced the paused turn.";

@@ -20,12 +20,14 @@ export interface LoginGateOptions {
   chooseScreen(screen: LoginScreen): void;
   submit(siteId: VelmoraSiteId): void;
   changeSite(siteId: VelmoraSiteId): void;
-  openWebsite(): void;
+  openWebsite(siteId: VelmoraSiteId): void;
 }
 
 export interface LoginGate {
   render(state: LoginGateState): void;
   setSite(siteId: VelmoraSiteId | undefined): void;
+  /** The key field between those that the Tab key reaches it from. */
+  readonly keyFieldOrder: { previousInput: HTMLElement; apiKeyInput: HTMLElement; nextInput: HTMLElement };
   /** Answers the key and empties its field. */
   takeKey(): string;
   /** Says something in place of the view's message until the gate is drawn again. */
@@ -105,7 +107,7 @@ export function createLoginGate(gate: HTMLElement, options: LoginGateOptions): L
       >
         ${view.buttonLabel}
       </button>
-      <button id="velmora-login-register" type="button" class="button quiet small" @click=${options.openWebsite}>
+      <button id="velmora-login-register" type="button" class="button quiet small" @click=${() => options.openWebsite(sites.value())}>
         ${t("login.key.get")}<i class="ti ti-external-link" aria-hidden="true"></i>
       </button>
     </form>
@@ -158,6 +160,11 @@ export function createLoginGate(gate: HTMLElement, options: LoginGateOptions): L
       queueMicrotask(focusScreen);
     },
     setSite: sites.setValue,
+    keyFieldOrder: {
+      previousInput: find("velmora-login-back"),
+      apiKeyInput: key(),
+      nextInput: find("velmora-login-key-visibility"),
+    },
     takeKey,
     say: (message, messageTone) => drawGate({ ...state.view, message, messageTone }),
   };

@@ -1,5 +1,5 @@
 /** What a test of a provider or of the web relay found. */
-export interface ConnectionReport {
+export interface ConnectionTestResult {
   ok: boolean;
   /** Present when a response arrived, whatever it said. */
   statusCode?: number;
