@@ -26,6 +26,13 @@ export const websiteSteps = {
   build: "Build static export (npm run build)",
 } as const;
 
+/** Titles of the steps that tell how a build went. */
+export const websiteBuildOutcomes = {
+  passed: "构建通过（static export 就绪）",
+  repairQueued: "构建失败，修复轮已排队",
+  repairFailedToStart: "修复轮启动失败",
+} as const;
+
 export const isProjectApprovalPhase = (phase: string) =>
   phase.toLowerCase().includes(websitePhases.projectApproval.toLowerCase());
 
@@ -39,3 +46,9 @@ export const isRepairPhase = (phase: string) =>
   /build failed, repair turn \d+\/\d+ queued|repairing website cloner build|repair build verification running/i.test(
     phase,
   );
+
+/** The round that a clone's task chain names in its phase, as in "repair-2"; null in every other phase. */
+export function repairRoundOfChain(chainPhase: string | null | undefined): number | null {
+  const round = /^repair-(\d+)$/i.exec(chainPhase ?? "")?.[1];
+  return round === undefined ? null : Number(round);
+}

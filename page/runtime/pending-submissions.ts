@@ -1,8 +1,9 @@
 import type { SessionMessage } from "../../shared/session/session.ts";
-import type {
-  SessionQueueSnapshot,
-  SessionSubmissionSnapshot,
-  SubmissionStatus,
+import {
+  activeStatuses,
+  type SessionQueueSnapshot,
+  type SessionSubmissionSnapshot,
+  type SubmissionStatus,
 } from "../../shared/session/submission.ts";
 
 /** A prompt that the page sent and shows until the session's own messages hold it. */
@@ -15,8 +16,6 @@ export interface PendingSubmission {
   token: unknown;
   status: SubmissionStatus;
 }
-
-const settled: readonly SubmissionStatus[] = ["completed", "failed", "cancelled", "hidden"];
 
 /** Waiting prompts stand in the queue card or in the turn that they steer, and cancelled ones nowhere. */
 const withoutMessage: readonly SubmissionStatus[] = ["queued", "steering", "cancelled", "hidden"];
@@ -52,7 +51,7 @@ export class PendingSubmissionStore {
   /** Those that are still under way. */
   forSession(sessionId: string): PendingSubmission[] {
     return [...this.#submissions.values()].filter(
-      (submission) => submission.sessionId === sessionId && !settled.includes(submission.status),
+      (submission) => submission.sessionId === sessionId && activeStatuses.includes(submission.status),
     );
   }
 

@@ -1,4 +1,3 @@
-import { readFileSync } from "node:fs";
 import { describe, expect, it } from "vitest";
 import type { BootstrapData } from "../../shared/session/bootstrap-data.ts";
 import type { CompactionSnapshot } from "../../shared/session/compaction-snapshot.ts";
@@ -6,6 +5,7 @@ import type { SessionLifecycleProjection } from "../../shared/session/lifecycle-
 import type { RuntimeEvent, UnstampedRuntimeEvent } from "../../shared/session/runtime-event.ts";
 import type { InferenceAcceptance } from "../../shared/session/session-requests.ts";
 import { SessionRuntimeProjectionStore } from "./projection-store.ts";
+import { recordedTurns as recorded } from "./recorded-turns.fixture.ts";
 import {
   event,
   execution,
@@ -16,12 +16,6 @@ import {
   submission,
   summary,
 } from "./session-records.fixture.ts";
-
-/** What the host pushed for two prompts, with a scripted turn in place of the model; only the ids are shortened. */
-const recorded: readonly RuntimeEvent[] = readFileSync(new URL("recorded-turns.jsonl", import.meta.url), "utf8")
-  .trim()
-  .split("\n")
-  .map((line) => JSON.parse(line));
 
 const lifecycleAt = (sequence: number): SessionLifecycleProjection => recorded[sequence - 1]!.sessionProjection!;
 const approval = lifecycleAt(5).pendingApproval!;
@@ -82,6 +76,11 @@ describe("pushed events", () => {
     const record = store.get(sessionId)!;
     expect(record).toMatchObject({ lastSequence: 5, runtimeSummary: { state: "executing" } });
     expect(record.compatibility.legacy).toHaveLength(1);
+  });
+
+  it("are kept up to the last 200", () => {
+    const { events, eventIds } = recordAfter(Array.from({ length: 201 }, (_, index) => event(index + 1)));
+    expect([events.length, eventIds.length, eventIds[0]]).toEqual([200, 200, "plain-2"]);
   });
 
   it("count when their lifecycle projection is stale, which then changes nothing", () => {
@@ -155,6 +154,7 @@ describe("other reports of the host", () => {
     expect(store.get(sessionId)?.runtimeSummary?.state).toBe("awaiting_approval");
     store.applySessionProjection(newer);
     newer.runtimeSteps.length = 0;
+    store.apply(event(20, { execution: execution({ queueRevision: 0 }) }));
     expect(store.get(sessionId)).toMatchObject({
       execution: { state: "verifying" },
       runtimeSteps: lifecycleAt(6).runtimeSteps,
@@ -172,6 +172,17 @@ describe("other reports of the host", () => {
       queue: { revision: 10 },
       acceptanceStatus: "queued",
     });
+    const idle = new SessionRuntimeProjectionStore();
+    idle.applyAcceptance(acceptance({ status: "queued", execution: waiting }));
+    expect(idle.get(sessionId)).toMatchObject({ activeOperationId: null, execution: waiting });
+  });
+
+  it("refuses the late acceptance of a finished operation, until the host says that it goes on", () => {
+    const store = storeAfter(...recorded.slice(0, 7));
+    const late = acceptance({ queue: queue(9) });
+    expect(store.applyAcceptance(late)).toMatchObject({ activeOperationId: null, queue: { revision: 5 } });
+    store.applySessionProjection({ ...lifecycleAt(6), revision: 8 });
+    expect(store.applyAcceptance(late)).toMatchObject({ activeOperationId: operationId, queue: { revision: 9 } });
   });
 
   it("lets bootstrap data settle a session, but not speak against a lifecycle projection", () => {
@@ -188,6 +199,9 @@ describe("other reports of the host", () => {
     const settled = storeAfter(event(1, { operationId, execution: execution() }));
     expect(settled.applyBootstrap(bootstrap)).toMatchObject({ activeOperationId: null, execution: null });
     expect(settled.applyEvent(event(2, { operationId })).accepted).toBe(false);
+
+    const ahead = storeAfter(event(1, { operationId, queue: queue(8) }));
+    expect(ahead.applyBootstrap(bootstrap)).toMatchObject({ activeOperationId: operationId, queue: { revision: 8 } });
 
     const projected = storeAfter(recorded[1]!);
     expect(projected.applyBootstrap(bootstrap)).toMatchObject({
@@ -213,7 +227,11 @@ describe("isRunning", () => {
     ["an unknown session", null, []],
     ["a paused session that compacts", false, [lifecycle({ userPaused: true })]],
     ["a compaction beside a pending approval", true, [lifecycle({ pendingApproval: approval })]],
-    ["a compaction that only waits", true, [event(1, { operationId, compaction: compaction("requested") })]],
+    [
+      "a compaction that only waits",
+      false,
+      [event(1, { runtimeSummary: summary("draft"), compaction: compaction("requested") })],
+    ],
     ["a pending approval", false, recorded.slice(0, 5)],
     ["an operation", true, recorded.slice(0, 6)],
     ["a settled turn", false, [...recorded]],

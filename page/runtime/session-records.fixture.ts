@@ -2,6 +2,7 @@ import type { SessionExecutionSnapshot } from "../../shared/session/execution.ts
 import type { RuntimeEvent } from "../../shared/session/runtime-event.ts";
 import type { RuntimeState, RuntimeSummary } from "../../shared/session/runtime-summary.ts";
 import type { SessionQueueSnapshot, SessionSubmissionSnapshot } from "../../shared/session/submission.ts";
+import type { TaskChain } from "../../shared/session/task-chain.ts";
 
 export const sessionId = "session-1";
 export const operationId = "operation-1";
@@ -56,6 +57,19 @@ export const execution = (changes: Partial<SessionExecutionSnapshot> = {}): Sess
   queueRevision: 2,
   activeSlot: true,
   pendingApprovalId: null,
+  updatedAt: moment(0),
+  ...changes,
+});
+
+export const taskChain = (changes: Partial<TaskChain> = {}): TaskChain => ({
+  chainId: "chain-1",
+  kind: "website-cloner",
+  rootTurnMessageId: turnMessageId,
+  turnMessageIds: [turnMessageId],
+  phase: "build",
+  progress: { percent: 88 },
+  state: "active",
+  version: 1,
   updatedAt: moment(0),
   ...changes,
 });

@@ -47,6 +47,7 @@ describe("runtimeActivityKeepsTurnActive", () => {
 describe("runtimeEventKeepsSessionRunning", () => {
   const working = runtimeEvent(1);
   const paused = { userPaused: true } as RuntimeEvent["sessionProjection"];
+  const waiting = { approval: { approvalId: "approval-1", decision: "pending" } } as RuntimeEvent["actionResult"];
   const quiet: RuntimeEvent = { ...working, step: step("done"), runtimeSteps: [], runtimeSummary: summary("planning") };
 
   it.each<[string, boolean, RuntimeEvent]>([
@@ -58,6 +59,7 @@ describe("runtimeEventKeepsSessionRunning", () => {
       { ...quiet, eventName: "approval_requested", runtimeSummary: summary("failed") },
     ],
     ["a request", true, { ...quiet, eventName: "approval_requested" }],
+    ["an action that waits for its approval", true, { ...quiet, actionResult: waiting }],
     ["steps of its turn", true, { ...quiet, runtimeSteps: [step("done"), step("pending")] }],
     ["nothing live", false, quiet],
     ["a summary at work", true, { ...quiet, runtimeSummary: summary("verifying") }],

@@ -4,7 +4,7 @@ import type { GalleryItem } from "../../shared/session/message-block.ts";
 import type { ImageGalleryDelta, RuntimeEvent } from "../../shared/session/runtime-event.ts";
 import type { TaskRuntimeStep } from "../../shared/session/runtime-step.ts";
 import type { RuntimeState, RuntimeSummary } from "../../shared/session/runtime-summary.ts";
-import type { SubmissionStatus } from "../../shared/session/submission.ts";
+import { activeStatuses, type SubmissionStatus } from "../../shared/session/submission.ts";
 
 /** Unlike the projection store's `isRunning`, this doesn't count planning. */
 export function runtimeSummaryKeepsTurnActive(summary: RuntimeSummary | null | undefined): boolean {
@@ -127,7 +127,7 @@ export interface TerminalRuntimeEvent {
 export function terminalRuntimeEventIdentity(event: TerminalRuntimeEvent): string | null {
   const { submissionStatus, turnMessageId, operationId } = event;
   if (!event.accepted || (event.runtimeState !== "completed" && event.runtimeState !== "failed")) return null;
-  if (submissionStatus && !["completed", "failed", "cancelled", "hidden"].includes(submissionStatus)) return null;
+  if (submissionStatus && activeStatuses.includes(submissionStatus)) return null;
   if (turnMessageId) return `turn:${turnMessageId}`;
   return operationId ? `operation:${operationId}` : null;
 }

@@ -1,9 +1,7 @@
-import { beforeAll, expect, it } from "vitest";
-import { registerTexts, setLanguage } from "../shell/texts.ts";
+import { expect, it } from "vitest";
+import { setLanguage } from "../shell/texts.ts";
 import { moment, submission } from "./session-records.fixture.ts";
-import { buildSubmissionQueueView, queueNoticeTexts } from "./submission-queue-view.ts";
-
-beforeAll(() => registerTexts(queueNoticeTexts));
+import { buildSubmissionQueueView } from "./submission-queue-view.ts";
 
 it("shows the prompts that wait, in the order in which they will be worked on", () => {
   const steeringMessage = { turnMessageId: "turn-a", afterSequence: 1, submittedAt: moment(0) };
@@ -31,5 +29,7 @@ it("gives the notice in the page's language, and none beside an empty queue", ()
   expect(noticeFor("Something new")).toBe("Something new");
   expect(noticeFor("正在重试压缩上下文", [])).toBeNull();
   setLanguage("zh-CN");
-  expect(noticeFor(queueNoticeTexts["queue.differentExpert"]["en-US"])).toMatch(/^已选择其他专家/);
+  const differentExpert =
+    "A different expert is selected. This prompt stays queued as a separate follow-up after the current turn.";
+  expect(noticeFor(differentExpert)).toMatch(/^已选择其他专家/);
 });

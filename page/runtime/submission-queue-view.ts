@@ -4,7 +4,7 @@ import {
   isSubmissionMutable,
   type SessionSubmissionSnapshot,
 } from "../../shared/session/submission.ts";
-import { type TextCatalogue, t } from "../shell/texts.ts";
+import { translated } from "../shell/texts/fixed-texts.ts";
 
 export interface SubmissionQueueItem extends SessionSubmissionSnapshot {
   canSteer: boolean;
@@ -27,26 +27,6 @@ export interface SubmissionQueueView extends ActiveSlots {
   compactionLabel: null;
 }
 
-/** The host writes each notice in one language; these are its texts and their counterparts. */
-export const queueNoticeTexts = {
-  "queue.compactionWaits": {
-    "zh-CN": "正在等待压缩上下文",
-    "en-US": "Waiting to compact the context",
-  },
-  "queue.compactionRetryWaits": {
-    "zh-CN": "正在等待重试压缩上下文",
-    "en-US": "Waiting to compact the context again",
-  },
-  "queue.compactionRetries": {
-    "zh-CN": "正在重试压缩上下文",
-    "en-US": "Compacting the context again",
-  },
-  "queue.differentExpert": {
-    "zh-CN": "已选择其他专家。这条提示会留在队列中，在当前轮次结束后单独处理。",
-    "en-US": "A different expert is selected. This prompt stays queued as a separate follow-up after the current turn.",
-  },
-} satisfies TextCatalogue;
-
 export function buildSubmissionQueueView({
   items,
   activeSlotCount,
@@ -58,7 +38,7 @@ export function buildSubmissionQueueView({
     items: waiting,
     activeSlotCount,
     maxActiveSlots,
-    notice: waiting.length > 0 && notice ? localizedNotice(notice) : null,
+    notice: waiting.length > 0 && notice ? translated(notice) : null,
     compactionLabel: null,
   };
 }
@@ -80,9 +60,4 @@ function withActions(submission: SessionSubmissionSnapshot): SubmissionQueueItem
     canRestore: false,
     undoRemainingMs: 0,
   };
-}
-
-function localizedNotice(notice: string): string {
-  const known = Object.entries(queueNoticeTexts).find(([, texts]) => Object.values(texts).includes(notice));
-  return known ? t(known[0]) : notice;
 }

@@ -1,5 +1,6 @@
 import { describe, expect, it } from "vitest";
 import type { TaskChain } from "../../shared/session/task-chain.ts";
+import { taskChain } from "./session-records.fixture.ts";
 import {
   chainAllowsRuntimeSettlement,
   chainKeepsOperationAlive,
@@ -11,18 +12,14 @@ import {
   resolveTurnResultStatus,
 } from "./task-chain.ts";
 
-const chain = (changes: Partial<TaskChain> = {}): TaskChain => ({
-  chainId: "chain-session-1-9",
-  kind: "website-cloner",
-  rootTurnMessageId: "root",
-  turnMessageIds: ["root", "second"],
-  phase: "capture",
-  progress: { percent: 10 },
-  state: "active",
-  version: 2,
-  updatedAt: "2026-01-05T09:00:00.000Z",
-  ...changes,
-});
+const chain = (changes: Partial<TaskChain> = {}) =>
+  taskChain({
+    chainId: "chain-session-1-9",
+    rootTurnMessageId: "root",
+    turnMessageIds: ["root", "second"],
+    version: 2,
+    ...changes,
+  });
 
 it.each([
   // state, keeps its operation, keeps "second", anchor of "second", anchor of "other", shown status, stops work
@@ -47,7 +44,7 @@ describe("merging", () => {
   it.each<[string, TaskChain | null | undefined, "held" | "given"]>([
     ["nothing", undefined, "held"],
     ["no chain", null, "given"],
-    ["the same version", chain({ phase: "build" }), "given"],
+    ["the same version", chain({ phase: "build-approval" }), "given"],
     ["an older version", chain({ version: 1 }), "held"],
     ["the next chain", chain({ chainId: "chain-session-1-10", version: 1 }), "given"],
     ["an earlier chain", chain({ chainId: "chain-session-1-8", version: 7 }), "held"],

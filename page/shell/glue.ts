@@ -1,6 +1,5 @@
 import { render as draw, html } from "lit-html";
 import { conversationTextTexts } from "../conversation/text/texts.ts";
-import { queueNoticeTexts } from "../runtime/submission-queue-view.ts";
 import { applyPreferences, startPreferences } from "./appearance/preferences.ts";
 import { el } from "./elements.ts";
 import { drawErrorNotice, setStatusChip } from "./notices.ts";
@@ -17,7 +16,7 @@ import { registerTexts, t } from "./texts.ts";
 import { isCurrentSessionOperationActive } from "./threads/turn-state.ts";
 
 export function startShell(): void {
-  for (const texts of [frameTexts, workbenchTexts, conversationTextTexts, queueNoticeTexts]) registerTexts(texts);
+  for (const texts of [frameTexts, workbenchTexts, conversationTextTexts]) registerTexts(texts);
   startPreferences();
   joinRender("staticTexts", () => {
     applyPreferences();

@@ -11,7 +11,7 @@ export interface LiveTailRecords {
   liveTailWebsiteChainFloorBySession: Record<string, number>;
 }
 
-export const LIVE_TAIL_FIRST_FRAME_SEEN = "first-frame-seen";
+export const LIVE_TAIL_FIRST_FRAME_SEEN = "streaming";
 
 export const liveTailRecords = (): LiveTailRecords => ({
   liveTailVisibleStartedAtByTurn: {},

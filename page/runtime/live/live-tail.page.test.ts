@@ -1,7 +1,7 @@
 import { beforeEach, expect, test } from "vitest";
 import type { TaskRuntimeStep } from "../../../shared/session/runtime-step.ts";
-import type { TaskChain } from "../../../shared/session/task-chain.ts";
 import { websitePhases } from "../../../shared/website-phases.ts";
+import { summary, taskChain } from "../session-records.fixture.ts";
 import { createThreadLiveTail, type LiveTailPage } from "./live-tail.ts";
 import { liveTailRecords } from "./live-tail-records.ts";
 import { argumentStream } from "./source/argument-stream.fixture.ts";
@@ -48,26 +48,9 @@ const step = (title: string, changes: Partial<TaskRuntimeStep> = {}): TaskRuntim
   ...changes,
 });
 const setPhase = (currentPhase: string) => {
-  state.runtimeSummary = {
-    state: "executing",
-    currentPhase,
-    nextStep: "",
-    blockingReason: null,
-    verificationStatus: "pending",
-    updatedAt: "2026-01-01T00:00:00.000Z",
-  };
+  state.runtimeSummary = { ...summary("executing"), currentPhase };
 };
-const cloneChain: TaskChain = {
-  chainId: "chain-1",
-  kind: "website-cloner",
-  rootTurnMessageId: "turn",
-  turnMessageIds: ["turn", "later"],
-  phase: "build",
-  progress: { percent: 88 },
-  state: "active",
-  version: 1,
-  updatedAt: "2026-01-01T00:00:00.000Z",
-};
+const cloneChain = taskChain({ rootTurnMessageId: "turn", turnMessageIds: ["turn", "later"] });
 
 test("a tail lasts as long as its turn, and on until its end is forgotten", () => {
   expect(shown()).toMatchObject({ title: "Processing task", percent: "8%" });
@@ -94,6 +77,13 @@ test("the files of a project that is no website clone are named for what they ar
   expect(shown()?.title).toBe("Generating project code");
   state.taskChainBySession = { [sessionId]: cloneChain };
   expect(shown()?.title).toBe("Generating Website Cloner project");
+});
+
+test("a step that was left behind when the model answered tells nothing of the work", () => {
+  state.runtimeSteps = [step("Provider responded", { status: "done" }), step("python3 report.py", { kind: "command" })];
+  expect(shown()?.title).toBe("Processing task");
+  state.runtimeSteps = state.runtimeSteps.slice(1);
+  expect(shown()?.title).toBe("Running local command");
 });
 
 test("a chain shows the work, the files and the approvals of all its turns", () => {

@@ -3,7 +3,7 @@ import type { Language } from "../../../shared/preferences/desktop-preferences.t
 import type { TaskRuntimeStep } from "../../../shared/session/runtime-step.ts";
 import type { RuntimeSummary } from "../../../shared/session/runtime-summary.ts";
 import type { TaskChain } from "../../../shared/session/task-chain.ts";
-import { websitePhases } from "../../../shared/website-phases.ts";
+import { repairRoundOfChain, websitePhases } from "../../../shared/website-phases.ts";
 import { isActiveRuntimeStatus, isTerminalProviderStep, shouldShowActiveLiveTail } from "../settlement.ts";
 import { chainFailureSettlesTurn, chainKeepsTurnActive } from "../task-chain.ts";
 import { createLiveTailElement } from "./live-tail-element.ts";
@@ -97,16 +97,15 @@ function workOfTurns(
   const [latest] = steps;
   // Once the model has answered, steps that are still live were left behind.
   const active = latest && isTerminalProviderStep(latest) ? undefined : steps.find(isActiveRuntimeStatus);
-  const repairs = chainKeepsTurnActive(chain, turns[0] ?? null);
-  const repairRound = repairs ? /^repair-(\d+)$/i.exec(chain?.phase ?? "")?.[1] : undefined;
+  const repairRound = chainKeepsTurnActive(chain, turns[0] ?? null) ? repairRoundOfChain(chain?.phase) : null;
   return {
     runtimePhase: phaseOfWork(runtimeSummary?.currentPhase ?? "", latest, chain),
     verificationStatus: runtimeSummary?.verificationStatus,
     activeTimelineItem: active,
     commandLike: active?.kind === "command",
     stickyProgressText: countedWork(steps),
-    websiteRepairTurn: repairRound !== undefined,
-    websiteRepairRound: Number(repairRound ?? 0),
+    websiteRepairTurn: repairRound !== null,
+    websiteRepairRound: repairRound,
   };
 }
 

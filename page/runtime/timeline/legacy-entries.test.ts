@@ -57,6 +57,15 @@ describe("a step without an entry", () => {
     expect(legacyToolTimelineEntries(turnMessageId, steps)[0]?.createdAt).toBe(moment(7));
   });
 
+  it("names the skill that it read", () => {
+    const steps = [step({ title: "skills_read", detail: " invoice-check " })];
+    expect(legacyToolTimelineEntries(turnMessageId, steps)[0]?.toolRef).toMatchObject({
+      actionKind: "read",
+      label: "读取技能",
+      target: "invoice-check",
+    });
+  });
+
   it.each([
     [
       "an approval",
@@ -69,6 +78,7 @@ describe("a step without an entry", () => {
     ["work by its title", { title: "正在读取附件" }, true],
     ["a connected service by its title", { title: "等待企业微信回复" }, true],
     ["a title that only begins like a tool's name", { title: "grep_searching" }, false],
+    ["the model's own stream", { id: "operation:runtime:provider-stream-1", title: "正在读取附件" }, false],
     ["an interruption", { kind: "interruption", title: "user_cancelled" }, false],
   ] satisfies [string, Partial<TurnProcessStep>, boolean][])("for %s is a row or not", (_, changes, isRow) => {
     const steps = [step({ id: "operation:runtime:step-1", kind: "runtime", ...changes })];
@@ -86,7 +96,10 @@ test.each([
     "follow the steering message before them",
     [],
     [action(1, [run(9)])],
-    [{ afterSequence: 6, submittedAt: moment(8) }],
+    [
+      { afterSequence: 2, submittedAt: moment(3) },
+      { afterSequence: 6, submittedAt: moment(8) },
+    ],
     [6.5],
   ],
   ["without a time come first", [4, 5], [action(1)], [], [3.5, 4, 5]],

@@ -1,7 +1,9 @@
 import { expect, test } from "vitest";
+import { message as turnMessage } from "../turn/turn-records.fixture.ts";
 import { filterUnrepresentedAssistantMessages, mergeTaskTimelineWithAssistantMessages } from "./message-placement.ts";
-import { answer, message, toolEntry } from "./timeline-records.fixture.ts";
+import { answer, toolEntry } from "./timeline-records.fixture.ts";
 
+const message = (id: string, content = id, changes = {}) => turnMessage(id, 0, { content, ...changes });
 const picture = { blocks: [{ kind: "image" as const, path: "/projects/a.png" }] };
 
 test("messages stand beside the represented ones around them", () => {
@@ -33,13 +35,13 @@ test("a segment without a message id stands for one message with its text", () =
   const segments = [answer(1, "Hello"), answer(2, "linked", { messageId: "linked" }), answer(3, " ")];
   const messages = [
     message("linked", "Other words"),
+    message("picture", "Hello", picture),
     message("longer", "Hello and welcome"),
     message("same", "Hello"),
-    message("picture", "Hello", picture),
     message("empty blocks", "Bye", { blocks: [] }),
   ];
   const left = filterUnrepresentedAssistantMessages(messages, segments);
-  expect(left.map(({ id }) => id)).toEqual(["same", "picture", "empty blocks"]);
+  expect(left.map(({ id }) => id)).toEqual(["picture", "same", "empty blocks"]);
   const counted = filterUnrepresentedAssistantMessages(messages, [...segments, answer(4, "Hello")]);
   expect(counted.map(({ id }) => id)).toEqual(["picture", "empty blocks"]);
 });

@@ -1,6 +1,5 @@
 import { describe, expect, it, test } from "vitest";
-import type { TaskChain } from "../../../shared/session/task-chain.ts";
-import { turnMessageId } from "../session-records.fixture.ts";
+import { taskChain, turnMessageId } from "../session-records.fixture.ts";
 import {
   hasUnsettledTaskTimelineEntry,
   projectLatestById,
@@ -9,8 +8,8 @@ import {
 } from "./task-timeline.ts";
 import { answer, toolEntry } from "./timeline-records.fixture.ts";
 
-const ended = { state: "completed", rootTurnMessageId: turnMessageId } as TaskChain;
-const live = { ...ended, state: "active" } as TaskChain;
+const ended = taskChain({ state: "completed" });
+const live = taskChain();
 const running = (sequence: number) => toolEntry({ sequence, status: "running" });
 
 const segments = [answer(1, "I look."), answer(2, "Done.", { messageId: "message-1" }), answer(3, "Bye.")];

@@ -1,6 +1,5 @@
-import { readFileSync } from "node:fs";
 import { afterEach, beforeEach, describe, expect, it, vi } from "vitest";
-import type { RuntimeEvent } from "../../../shared/session/runtime-event.ts";
+import { recordedTurns } from "../recorded-turns.fixture.ts";
 import { moment, turnMessageId } from "../session-records.fixture.ts";
 import { messageTimeLabel } from "../time-labels.ts";
 import { projectTurnTaskResult } from "./task-result.ts";
@@ -30,14 +29,20 @@ afterEach(() => {
 
 it("shows a command with its approval, run, actions and steps as one operation", () => {
   const groupId = "group";
-  const approval = { approvalId: "approval-1", decision: "approved" };
   const presentation = projectTurnTaskResult(
     turn({
       messages: [question, message("request", 1, { blocks: [approvalBlock("approved")] }), answer(10)],
       history: [run()],
       toolActions: [
         action({ actionId: "run-1", commandExecutionId: "run-1", groupId }),
-        action({ actionId: "approval-1", actionKind: "approval", approvalId: "approval-1", approval, groupId }),
+        // The decision is known from the answer alone.
+        action({
+          actionId: "asked",
+          actionKind: "approval",
+          approvalId: "approval-1",
+          status: "awaiting_approval",
+          groupId,
+        }),
       ],
       runtimeSteps: [
         step(9, { groupId, commandExecutionIds: ["run-1"] }),
@@ -58,11 +63,7 @@ it("shows a command with its approval, run, actions and steps as one operation",
 });
 
 it("stops the clock of a recorded turn that left a step pending", () => {
-  const events: RuntimeEvent[] = readFileSync(new URL("../recorded-turns.jsonl", import.meta.url), "utf8")
-    .trim()
-    .split("\n")
-    .map((line) => JSON.parse(line));
-  const { runtimeSteps, queue } = events.at(-1)!.sessionProjection!;
+  const { runtimeSteps, queue } = recordedTurns.at(-1)!.sessionProjection!;
   const { createdAt, updatedAt } = queue.items[0]!;
   vi.setSystemTime(Date.parse(updatedAt) + 3_600_000);
   const { process } = projectTurnTaskResult(
@@ -175,6 +176,18 @@ describe("steps that the host left live", () => {
     ).process;
     const statusOf = (id: string) => steps.find((shown) => shown.id === `operation:runtime:${id}`)?.status;
     expect([statusOf("early"), statusOf("late")]).toEqual(outcome.map((change) => change.split(" to ").at(-1)));
+  });
+
+  it("settle their approvals with them", () => {
+    const asked = action({
+      approvalId: "approval-1",
+      status: "awaiting_approval",
+      startedAt: moment(1),
+      finishedAt: null,
+    });
+    const { steps } = projectTurnTaskResult(turn({ history: [run()], toolActions: [asked] })).process;
+    const step = steps.find(({ approvalId }) => approvalId === "approval-1");
+    expect(step).toMatchObject({ status: "done", evidence: [{ kind: "approval", decision: "approved" }] });
   });
 });
 

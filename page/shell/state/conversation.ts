@@ -1,6 +1,7 @@
 import type { GalleryItem } from "../../../shared/session/message-block.ts";
 import type { TurnInterruption } from "../../../shared/session/runtime-event.ts";
 import type { TaskTimelineEntry } from "../../../shared/session/task-timeline.ts";
+import { liveTailRecords } from "../../runtime/live/live-tail-records.ts";
 
 /** A text that the model is writing. */
 export interface StreamingAnswer {
@@ -32,16 +33,5 @@ export const conversationState = () => ({
   expandedThreadCommandId: null as string | null,
   taskDockCollapsed: false,
   imageLightbox: null as ImageLightbox | null,
-  ...liveTailState(),
-});
-
-/** How far the progress shown above the composer has come: by turn, the floor of a website's chain by session. */
-export const liveTailState = () => ({
-  liveTailVisibleStartedAtByTurn: {} as Record<string, number>,
-  liveTailLastPercentByTurn: {} as Record<string, number>,
-  liveTailLastCountLabelByTurn: {} as Record<string, string>,
-  /** When the wait for the first streamed frame began; "streaming" once one has come. */
-  liveTailPreStreamSilenceStartedAtByTurn: {} as Record<string, number | "streaming">,
-  liveTailWebsiteChainFloorBySession: {} as Record<string, number>,
-  liveTailCompletedAtByTurn: {} as Record<string, number>,
+  ...liveTailRecords(),
 });

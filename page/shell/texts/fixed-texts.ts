@@ -44,6 +44,9 @@ const translations: Readonly<Record<Language, Readonly<Record<string, string>>>>
     "Paused by the user.": "你暂停了任务。",
     "No workspace is currently selected.": "当前没有选择工作区。",
 
+    "A different expert is selected. This prompt stays queued as a separate follow-up after the current turn.":
+      "已选择其他专家。这条提示会留在队列中，在当前轮次结束后单独处理。",
+
     "Workspace context was refreshed from disk.": "已从磁盘刷新工作区。",
     "A fresh thread was created and set as active.": "已新建对话并切换过去。",
     "Command history was cleared for this local shell.": "已清除命令历史。",
@@ -69,6 +72,9 @@ const translations: Readonly<Record<Language, Readonly<Record<string, string>>>>
     "Running command": "正在运行命令",
   },
   "en-US": {
+    正在等待压缩上下文: "Waiting to compact the context",
+    正在等待重试压缩上下文: "Waiting to compact the context again",
+    正在重试压缩上下文: "Compacting the context again",
     等待用户授权: "Waiting for authorization",
     "请完成企业微信授权，生效后自动继续当前任务。":
       "Complete the WeCom authorization. The task goes on by itself afterwards.",

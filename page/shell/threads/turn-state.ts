@@ -2,10 +2,10 @@
 
 import { isMessageBlock } from "../../../shared/session/message-block.ts";
 import type { Session } from "../../../shared/session/session.ts";
+import { liveTailRecords } from "../../runtime/live/live-tail-records.ts";
 import { runtimeActivityKeepsTurnActive, runtimeSummaryKeepsTurnActive } from "../../runtime/settlement.ts";
 import { chainKeepsOperationAlive } from "../../runtime/task-chain.ts";
 import { currentSessionRuntimeActive, currentSessionUserPaused, latestUserMessageId } from "../selectors.ts";
-import { liveTailState } from "../state/conversation.ts";
 import { state } from "../state.ts";
 import { pendingSubmissions, sessionRuntimeProjectionStore } from "../stores.ts";
 
@@ -40,7 +40,7 @@ export function resetTurnRuntimeProjection(): void {
     taskDockCollapsed: false,
     approvalResolution: null,
     approvalResolutionAttempt: null,
-    ...liveTailState(),
+    ...liveTailRecords(),
   } satisfies Partial<typeof state>);
 }
 

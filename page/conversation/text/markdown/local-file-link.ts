@@ -1,10 +1,11 @@
+import { displayNameForPath } from "../../../../shared/paths.ts";
 import { artifactFileVisualForPath } from "./file-visual.ts";
 
 let tooltips = 0;
 
 /** A button that names a file and tells its whole path; the conversation opens the file when it is pressed. */
 export function createLocalFileLink(path: string): HTMLElement {
-  const name = path.split(/[\\/]/).findLast((segment) => segment !== "") ?? path;
+  const name = displayNameForPath(path);
   const tooltip = document.createElement("span");
   tooltip.className = "md-local-file-tooltip";
   tooltip.id = `md-local-file-tooltip-${++tooltips}`;

@@ -65,6 +65,16 @@ test("a new item counts on, new code lines stay in the code", async () => {
   expect([...editor.querySelectorAll("li")].map((item) => item.value)).toEqual([1, 1, 2, 3, 2]);
 });
 
+test.each([
+  ["in its item", "<ul><li>a<ul><li>b</li></ul></li></ul>"],
+  ["beside its item", "<ul><li>a</li><ul><li>b</li></ul></ul>"],
+])("a list that was set in stands %s and is written below it", (_, lists) => {
+  const { editor, written } = mount("");
+  editor.innerHTML = lists;
+  editor.dispatchEvent(new InputEvent("input"));
+  expect(written()).toBe("- a\n  - b");
+});
+
 test("only plain text is pasted", () => {
   const { editor, written } = mount("a");
   placeCaretAfter(editor.querySelector("p")!);

@@ -21,7 +21,7 @@ function fresh(markdown: string, streaming: boolean): string {
   return html(element);
 }
 
-const skills = [{ id: "pdf", name: "PDF tools", commandHint: "$pdf" }];
+const skills = [{ id: "skill-1", name: "PDF tools", commandHint: "$pdf" }];
 const answer = `# Title *a
 
 Text with **bold**, \`code\` and [a file](/tmp/a.md).
@@ -91,7 +91,6 @@ test("new characters fade in, go on through another rendering and leave plain te
   renderConversationMarkdownInto(container, "one 👩‍🚀 xyz", [], false);
   expect(reveals()).toEqual([" ", "👩‍🚀", " ", "x", "z"]);
   await vi.waitFor(() => expect(reveals()).toEqual([]));
-  container.normalize();
   expect(container.querySelector("p")!.childNodes).toHaveLength(1);
 });
 
@@ -104,16 +103,36 @@ test.each([
   ["one three", "one big three", ["big "]],
   ["one big three", "one three", []],
 ])("a revision of %s points out what is new", (before, after, changed) => {
-  renderConversationMarkdownInto(container, before);
-  renderConversationMarkdownInto(container, after, [], false, true);
+  renderConversationMarkdownInto(container, `same\n\n${before}`);
+  renderConversationMarkdownInto(container, `same\n\n${after}`, [], false, true);
   expect(reveals()).toEqual(changed);
+  expect(container.textContent).toBe(`same${after}`);
 });
 
 test("names and command words of skills become chips, but not inside words, code or links", () => {
   const text = "Use pdf TOOLS, $PDF or /pdf; not a/pdf, $pdf-x, `$pdf` or [$pdf](https://a.b).";
   renderConversationMarkdownInto(container, text, skills);
   const chips = [...container.querySelectorAll<HTMLElement>(".message-skill-token")];
-  expect(chips.map((chip) => [chip.dataset.skillId, chip.textContent])).toEqual(Array(3).fill(["pdf", "PDF tools"]));
+  expect(chips.map((chip) => [chip.dataset.skillId, chip.textContent])).toEqual(
+    Array(3).fill(["skill-1", "PDF tools"]),
+  );
+});
+
+test("a container shows the whole text again when its content or the skills have changed meanwhile", () => {
+  const text = "first\n\nuse $pdf";
+  renderConversationMarkdownInto(container, text, [], true);
+  renderConversationMarkdownInto(container, text, skills, true);
+  expect(container.textContent).toBe("firstuse PDF tools");
+
+  const incoming = document.createElement("div");
+  renderConversationMarkdownInto(incoming, "other\n\nuse $pdf", skills, true);
+  reconcileContent(container, incoming);
+  renderConversationMarkdownInto(container, text, skills, true);
+  expect(container.textContent).toBe("firstuse PDF tools");
+
+  container.replaceChildren();
+  renderConversationMarkdownInto(container, text, skills, true);
+  expect(container.textContent).toBe("firstuse PDF tools");
 });
 
 test("an action bar is replaced and never merged", () => {

@@ -1,32 +1,20 @@
 import { expect, test } from "vitest";
 import type { TaskChain } from "../../../../shared/session/task-chain.ts";
+import { taskChain, turnMessageId } from "../../session-records.fixture.ts";
 import { deriveWorkspaceProgressProjection, resolveTurnProcessProjection } from "./turn-process.ts";
 
-const chain = (changes: Partial<TaskChain> = {}): TaskChain => ({
-  chainId: "chain-1",
-  kind: "website-cloner",
-  rootTurnMessageId: "turn",
-  turnMessageIds: ["turn"],
-  phase: "build",
-  progress: { percent: 88 },
-  state: "active",
-  version: 3,
-  updatedAt: "2026-01-01T00:00:00.000Z",
-  ...changes,
-});
-
 test("a turn's chain tells its progress, and the live tail that of every other turn", () => {
-  const derive = (given: TaskChain | null, turnMessageId: string | null = "turn") =>
-    deriveWorkspaceProgressProjection({ chain: given, turnMessageId, liveTailPercent: 120 });
-  expect(derive(chain())).toEqual({ source: "task-chain", percent: 88, chainId: "chain-1", chainVersion: 3 });
-  expect(derive(chain({ state: "completed" })).percent).toBe(100);
-  for (const other of [derive(null), derive(chain(), "other"), derive(chain(), null)]) {
+  const derive = (chain: TaskChain | null, turn: string | null = turnMessageId) =>
+    deriveWorkspaceProgressProjection({ chain, turnMessageId: turn, liveTailPercent: 120 });
+  expect(derive(taskChain())).toEqual({ source: "task-chain", percent: 88, chainId: "chain-1", chainVersion: 1 });
+  expect(derive(taskChain({ state: "completed" })).percent).toBe(100);
+  for (const other of [derive(null), derive(taskChain(), "other"), derive(taskChain(), null)]) {
     expect(other).toEqual({ source: "live-tail", percent: 100 });
   }
 });
 
 test.each([
-  ["a failed chain above all", { chain: chain({ state: "failed" }), pendingApprovalForTurn: true }, "failed", 88],
+  ["a failed chain above all", { chain: taskChain({ state: "failed" }), pendingApprovalForTurn: true }, "failed", 88],
   ["an approval before the work", { pendingApprovalForTurn: true, hasActiveStep: true }, "pending", 0],
   ["work before what waits", { hasActiveStep: true, hasPendingStep: true }, "active", 0],
   ["the result before a step that failed on the way", { resultStatus: "succeeded", hasFailedStep: true }, "done", 100],
@@ -35,7 +23,7 @@ test.each([
 ] as const)("a turn's process counts %s", (_name, facts, state, percent) => {
   const none = {
     chain: null,
-    turnMessageId: "turn",
+    turnMessageId,
     pendingApprovalForTurn: false,
     hasActiveStep: false,
     hasPendingStep: false,

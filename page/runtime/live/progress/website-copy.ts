@@ -4,6 +4,8 @@ import {
   isProjectGenerationPhase,
   isPublishingPhase,
   isRepairPhase,
+  repairRoundOfChain,
+  websiteBuildOutcomes,
   websitePhases,
   websiteSteps,
 } from "../../../../shared/website-phases.ts";
@@ -11,7 +13,7 @@ import { mentions } from "./phrases.ts";
 import { type ProgressCopy, profileCopy } from "./progress-copy.ts";
 import { awaitsProjectApproval, isBuilt } from "./website-progress.ts";
 
-const isRepairStage = mentions("构建失败，修复轮已排队");
+const isRepairStage = mentions(websiteBuildOutcomes.repairQueued);
 const isBuilding = mentions(...Object.values(websiteSteps));
 const isWritingProject = mentions(/^Generating .+ project/i, websitePhases.filesWritten);
 
@@ -32,8 +34,8 @@ export function websiteStageCopy(
 /** What goes with the approval that a clone's task chain waits for in this phase; null for phases without a notice. */
 export function websiteApprovalStageNotice(chainPhase: string | null | undefined, language: Language): string | null {
   if (chainPhase === "build-approval") return buildApprovalNotice[language];
-  const round = /^repair-(\d+)$/i.exec(chainPhase ?? "")?.[1];
-  return round ? repairApprovalNotice[language].replace("{round}", round) : null;
+  const round = repairRoundOfChain(chainPhase);
+  return round === null ? null : repairApprovalNotice[language].replace("{round}", String(round));
 }
 
 function repairCopy(language: Language, round: number): ProgressCopy {

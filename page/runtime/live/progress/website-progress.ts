@@ -5,6 +5,7 @@ import {
   isProjectGenerationPhase,
   isPublishingPhase,
   isRepairPhase,
+  websiteBuildOutcomes,
   websitePhases,
   websiteSteps,
 } from "../../../../shared/website-phases.ts";
@@ -12,7 +13,7 @@ import { MAX_PERCENT_STEP, WEBSITE_PERCENT_RANGE } from "../constants.ts";
 import { lastCount } from "./counts.ts";
 import { mentions } from "./phrases.ts";
 
-export const isBuilt = mentions(websitePhases.buildPassed, "构建通过（static export 就绪）");
+export const isBuilt = mentions(websitePhases.buildPassed, websiteBuildOutcomes.passed);
 export const awaitsProjectApproval = mentions(
   "node project approval staged",
   websitePhases.projectApproval,
@@ -49,7 +50,7 @@ export function progressFromWebsiteChainPhase(chain: WebsiteChainPhase): number 
 /** The first row that matches gives the percent at the seconds passed; long stages creep on. */
 const stages: readonly [(text: string) => boolean, (seconds: number) => number][] = [
   [isBuilt, () => 97],
-  [mentions("构建失败，修复轮已排队", "修复轮启动失败"), () => 94],
+  [mentions(websiteBuildOutcomes.repairQueued, websiteBuildOutcomes.repairFailedToStart), () => 94],
   [mentions(websiteSteps.build), (seconds) => Math.min(96, 93 + Math.floor(seconds / 30))],
   [mentions(websiteSteps.install), (seconds) => Math.min(93, 89 + Math.floor(seconds / 15))],
   [mentions(websiteSteps.buildApproval), () => 89],

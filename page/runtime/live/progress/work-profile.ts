@@ -1,4 +1,4 @@
-import { isRepairPhase, websitePhases, websiteSteps } from "../../../../shared/website-phases.ts";
+import { isRepairPhase, websiteBuildOutcomes, websitePhases, websiteSteps } from "../../../../shared/website-phases.ts";
 import { mentions } from "./phrases.ts";
 
 /** The kind of work that a turn does. */
@@ -23,10 +23,8 @@ const profiles: readonly [WorkProfile, (text: string) => boolean][] = [
       /目标站.*取证/,
       /浏览器.*取证/,
       ...Object.values(websiteSteps),
-      "构建通过（static export 就绪）",
+      ...Object.values(websiteBuildOutcomes),
       websitePhases.buildPassed,
-      "构建失败，修复轮已排队",
-      "修复轮启动失败",
     ),
   ],
   ["website", isRepairPhase],

@@ -41,6 +41,15 @@ test("the path decides as soon as it is complete", () => {
   expect(kind()).toBe("bytes");
 });
 
+test("a file that was begun as a presentation stays one when the turn's work changes its name", () => {
+  const store = storeOf(["write_file", '{"content":"<section>']);
+  const view = (profile: WorkProfile) => deriveProcessVizView(store, "stream", profile);
+  expect(view("deck")).toMatchObject({ sourceKind: "html-deck" });
+  expect(view("generic")).toMatchObject({ sourceKind: "html-deck" });
+  for (const delta of argumentStream("write_file", '","path":"index.html"}')) store.ingest(delta);
+  expect(view("generic")).toMatchObject({ sourceKind: "html-deck" });
+});
+
 test("what a person is to review is never shown", () => {
   for (const tool of ["content_review", "respond_to_content_review"]) {
     expect(viewOf([[tool, { path: "letter.md", content: "Dear" }]])?.mode).toBe("bytes");

@@ -1,5 +1,6 @@
 import { expect, test } from "vitest";
-import { actionResult, command, toolEntry } from "../timeline-records.fixture.ts";
+import { action, summaryOf } from "../../turn/turn-records.fixture.ts";
+import { command, toolEntry } from "../timeline-records.fixture.ts";
 import { isRepeatedToolDetail } from "./repeated-details.ts";
 import { toolTimelineCommandLines, toolTimelineDetailText, toolTimelineHasDetails } from "./tool-details.ts";
 
@@ -25,14 +26,14 @@ test("an open row shows each detail once", () => {
   });
   expect(toolTimelineDetailText(entry, null, "Edited a.ts")).toEqual(["/projects/a.ts", "Two lines  changed"]);
   const error = { kind: "timeout", message: "Took too long", retryable: true };
-  const failed = actionResult({ actionKind: "shell", command: command("npm test"), error });
+  const failed = action({ command: command("npm test"), error });
   expect(toolTimelineDetailText(entry, failed, "Run npm test")).toEqual(["Took too long"]);
 });
 
 test("an open command shows its output, and its exit code when it failed", () => {
   const title = "Ran npm test";
   const lines = (outcome: Parameters<typeof command>[1], hasWebSources = false) =>
-    toolTimelineCommandLines(actionResult({ command: command("npm  test", outcome) }), title, hasWebSources);
+    toolTimelineCommandLines(action({ command: command("npm  test", outcome) }), title, hasWebSources);
   expect(lines({ stdout: "14 passed\n" })).toEqual(["14 passed"]);
   expect(lines({ stdout: "npm test", stderr: "1 failed", exitCode: 2 })).toEqual(["1 failed", "exit 2"]);
   expect(lines({ stdout: "14 passed", exitCode: 1 }, true)).toEqual(["exit 1"]);
@@ -44,21 +45,7 @@ test("only a row with more to show opens", () => {
   expect(toolTimelineHasDetails(page, null, "Fetched https://example.com/a", true)).toBe(true);
 
   const found = (actionKind: "search" | "fetch") =>
-    actionResult({
-      actionKind,
-      resultSummary: {
-        schemaVersion: 1,
-        kind: "web_research",
-        status: "succeeded",
-        title: "",
-        detail: "",
-        primaryArtifactPath: null,
-        metrics: [],
-        artifacts: [],
-        sources: [{ url: "https://example.com/b", title: null }],
-        warnings: [],
-      },
-    });
+    action({ actionKind, resultSummary: summaryOf("", { sources: [{ url: "https://example.com/b", title: null }] }) });
   const entry = toolEntry({ toolRef: { target: "tea prices" } });
   expect(toolTimelineHasDetails(entry, found("fetch"), "Fetched tea prices")).toBe(true);
   expect(toolTimelineHasDetails(entry, found("search"), "Searched tea prices")).toBe(false);

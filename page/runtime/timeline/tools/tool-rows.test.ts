@@ -1,6 +1,7 @@
 import { expect, test } from "vitest";
 import type { TaskTimelineEntry } from "../../../../shared/session/task-timeline.ts";
-import { actionResult, toolEntry } from "../timeline-records.fixture.ts";
+import { action } from "../../turn/turn-records.fixture.ts";
+import { toolEntry } from "../timeline-records.fixture.ts";
 import { toolTimelineKind } from "./action-kinds.ts";
 import { isToolTimelineActivity } from "./tool-activity.ts";
 import { groupToolTimelineEntries, toolTimelineGroupTitle } from "./tool-groups.ts";
@@ -34,7 +35,7 @@ test.each([
 });
 
 test("a result tells what its entry leaves out", () => {
-  const result = actionResult({
+  const result = action({
     actionKind: "write",
     metadata: { actionPlan: { destinationPath: "/projects/out/report.md" }, wecomDownload: true },
   });
@@ -42,6 +43,9 @@ test("a result tells what its entry leaves out", () => {
   expect(toolTimelineKind(entry, result)).toBe("write");
   expect(toolTimelineTitle(entry, result, "en-US")).toBe("Wrote report.md");
   expect(toolTimelineSource(entry, result)).toEqual({ id: "wecom", label: "企业微信" });
+  expect(toolTimelineSource(entry, action({ metadata: { source: "feishu" } }))?.label).toBe("飞书");
+  const other = toolEntry({ sequence: 2 });
+  expect(groupToolTimelineEntries([entry, other], () => action({ groupId: "a" }))).toEqual([[entry, other]]);
 });
 
 const wecom = (status: TaskTimelineEntry["status"], changes: Partial<TaskTimelineEntry> = {}) =>

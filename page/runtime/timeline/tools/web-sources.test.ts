@@ -1,5 +1,6 @@
 import { expect, test } from "vitest";
-import { actionResult, command, toolEntry } from "../timeline-records.fixture.ts";
+import { action, summaryOf } from "../../turn/turn-records.fixture.ts";
+import { command, toolEntry } from "../timeline-records.fixture.ts";
 import { toolTimelineEntryWebSource, toolTimelineExpandedWebSources, toolTimelineWebSources } from "./web-sources.ts";
 
 const search = toolEntry({ toolRef: { actionKind: "search", target: "tea" } });
@@ -34,12 +35,14 @@ test.each([
 
 test("a fetched page stands for its row, and its links don't count as sources", () => {
   const page = toolEntry({ toolRef: { actionKind: "fetch", target: "https://a.com/rates" } });
-  const result = actionResult({
-    command: command("", { stdout: "[Home](https://a.com/) [Rates](https://a.com/rates)" }),
-  });
+  expect(toolTimelineEntryWebSource(page)).toMatchObject({ title: "a.com" });
+  const stdout = "[Home](https://a.com/) [Rates](https://a.com/rates)";
+  const resultSummary = summaryOf("", { sources: [{ url: "https://b.com/rates", title: null }] });
+  const result = action({ actionKind: "fetch", command: command("", { stdout }), resultSummary });
   expect(toolTimelineEntryWebSource(page, result)).toMatchObject({ url: "https://a.com/rates", title: "Rates" });
-  expect(toolTimelineExpandedWebSources(page, result, "Fetched https://a.com/rates")).toEqual([]);
-  expect(toolTimelineExpandedWebSources(page, result, "Read the rates")).toHaveLength(1);
+  const listed = (title: string) => toolTimelineExpandedWebSources(page, result, title).map(({ domain }) => domain);
+  expect(listed("Fetched https://a.com/rates")).toEqual(["b.com"]);
+  expect(listed("Read the rates")).toEqual(["b.com", "a.com"]);
   expect(toolTimelineEntryWebSource(search)).toBeUndefined();
 });
 

@@ -1,3 +1,4 @@
+import { domainFromUrl } from "../../../../shared/domain-rules.ts";
 import { MAX_LABEL_LENGTH, type TaskTimelineEntry } from "../../../../shared/session/task-timeline.ts";
 import { normalizedWebSourceUrl, siteIconServiceHost } from "../../web-address.ts";
 import { type EntryResult, toolTimelineKind } from "./action-kinds.ts";
@@ -18,26 +19,7 @@ const linkOrAddress =
 
 /** Every page that an entry names, each once: what its summary lists first, then what its text links to or mentions. */
 export function toolTimelineWebSources(entry: TaskTimelineEntry, result?: EntryResult): ToolTimelineWebSource[] {
-  const kind = toolTimelineKind(entry, result);
-  if (kind !== "search" && kind !== "fetch") return [];
-  const summarized = result?.resultSummary?.sources ?? [];
-  const text = [entry.detail, entry.text, result?.command?.stdout].filter(Boolean).join("\n");
-  const mentioned = [...text.matchAll(linkOrAddress)].map(([whole, title, url = whole]) => ({ url, title }));
-  const fetched = kind === "fetch" ? [{ url: fetchTarget(entry), title: summarized[0]?.title }] : [];
-
-  const sources = new Map<string, ToolTimelineWebSource>();
-  for (const { url, title } of [
-    ...summarized,
-    ...mentioned.filter((link) => link.title),
-    ...mentioned.filter((link) => !link.title),
-    ...fetched,
-  ]) {
-    const address = normalizedWebSourceUrl(url);
-    if (!address) continue;
-    const key = pageKey(address);
-    sources.set(key, webSource(address, title, sources.get(key)));
-  }
-  return [...sources.values()];
+  return [...pagesOf(entry, result).values()];
 }
 
 /** The page that a row stands for with its link and icon: the one that was fetched. */
@@ -64,9 +46,45 @@ export function toolTimelineExpandedWebSources(
 
 /** A page that was read is full of links, which are no sources of the answer. */
 function fetchedPages(entry: TaskTimelineEntry, result: EntryResult): ToolTimelineWebSource[] {
-  const named = [fetchTarget(entry), ...(result?.resultSummary?.sources ?? []).map(({ url }) => url)];
-  const keys = new Set(named.map(normalizedWebSourceUrl).map((address) => address && pageKey(address)));
-  return toolTimelineWebSources(entry, result).filter(({ url }) => keys.has(pageKey(new URL(url))));
+  const pages = pagesOf(entry, result);
+  const named = [...(result?.resultSummary?.sources ?? []).map(({ url }) => url), fetchTarget(entry)];
+  const addresses = named.flatMap((url) => normalizedWebSourceUrl(url) ?? []);
+  return [...new Set(addresses.flatMap((address) => pages.get(pageKey(address)) ?? []))];
+}
+
+type Pages = ReadonlyMap<string, ToolTimelineWebSource>;
+
+/** Each row asks on every render, and a page that was read can name a thousand others. */
+const pagesByEntry = new WeakMap<TaskTimelineEntry, { result: EntryResult; pages: Pages }>();
+
+function pagesOf(entry: TaskTimelineEntry, result: EntryResult): Pages {
+  const held = pagesByEntry.get(entry);
+  if (held && held.result === result) return held.pages;
+  const pages = readPages(entry, result);
+  pagesByEntry.set(entry, { result, pages });
+  return pages;
+}
+
+function readPages(entry: TaskTimelineEntry, result: EntryResult): Pages {
+  const pages = new Map<string, ToolTimelineWebSource>();
+  const kind = toolTimelineKind(entry, result);
+  if (kind !== "search" && kind !== "fetch") return pages;
+  const summarized = result?.resultSummary?.sources ?? [];
+  const text = [entry.detail, entry.text, result?.command?.stdout].filter(Boolean).join("\n");
+  const mentioned = [...text.matchAll(linkOrAddress)].map(([whole, title, url = whole]) => ({ url, title }));
+  const fetched = kind === "fetch" ? [{ url: fetchTarget(entry), title: summarized[0]?.title }] : [];
+  for (const { url, title } of [
+    ...summarized,
+    ...mentioned.filter((link) => link.title),
+    ...mentioned.filter((link) => !link.title),
+    ...fetched,
+  ]) {
+    const address = normalizedWebSourceUrl(url);
+    if (!address) continue;
+    const key = pageKey(address);
+    pages.set(key, webSource(address, title, pages.get(key)));
+  }
+  return pages;
 }
 
 /** Empty for a longer address, of which the entry holds only the beginning. */
@@ -76,11 +94,11 @@ function fetchTarget({ toolRef }: TaskTimelineEntry): string {
 }
 
 function webSource(
-  { href, hostname, origin }: URL,
+  { href, origin }: URL,
   title: string | null | undefined,
   known: ToolTimelineWebSource | undefined,
 ): ToolTimelineWebSource {
-  const domain = hostname.replace(/^www\./, "");
+  const domain = domainFromUrl(href);
   const knownTitle = known && known.title !== domain ? known.title : undefined;
   const iconQuery = `domain_url=${encodeURIComponent(origin)}&sz=64`;
   return {

@@ -42,6 +42,15 @@ describe("groupedCandidates", () => {
     ]);
   });
 
+  it("knows the stages of a presentation by their words", () => {
+    const grouped = groups(
+      runtimeCandidate(step(1, { id: "outline", title: "PPT Corvanta outline staged" })),
+      runtimeCandidate(step(2, { id: "style", title: "PPT Corvanta style staged" })),
+      approvalCandidate(approvalRequest({ id: "request", title: "确认 Deck 大纲" })),
+    );
+    expect(grouped).toEqual([["runtime:outline", "approval:request"], ["runtime:style"]]);
+  });
+
   it("puts an action without a name of its own to the one run with the same file", () => {
     const [one, two] = ["one", "two"].map((id) =>
       recordCandidate(run({ executionId: id, artifacts: [artifact(`${id}.md`), artifact("both.md")] })),
