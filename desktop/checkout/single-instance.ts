@@ -20,11 +20,22 @@ export async function claimSingleInstance(
 ): Promise<SingleInstance | undefined> {
   mkdirSync(profile, { recursive: true });
   const address = socketAddress(profile);
-  const lock = takeLock(join(profile, "instance.lock"));
-  if (!lock) {
-    await handOver(address, args);
-    return undefined;
+  // Two starts in one instant can each make the other's lock fail, and the holder may not listen yet: whoever finds
+  // neither the lock free nor somebody to speak to tries both again.
+  for (let attempt = 0; attempt < 50; attempt++) {
+    const lock = takeLock(join(profile, "instance.lock"));
+    if (lock) return hold(lock, address, onSecondStart);
+    if (await handOver(address, args)) return undefined;
+    await wait(50 + Math.random() * 100);
   }
+  throw new Error("Corvanta is already running and does not answer.");
+}
+
+async function hold(
+  lock: DatabaseSync,
+  address: string,
+  onSecondStart: (args: readonly string[]) => void,
+): Promise<SingleInstance> {
   if (process.platform !== "win32") rmSync(address, { force: true });
   const server = await receive(address, onSecondStart);
   return {
@@ -76,20 +87,12 @@ function receive(address: string, onSecondStart: (args: readonly string[]) => vo
   });
 }
 
-/** The first process may hold the lock and not listen yet, so one that can't be reached is asked again. */
-async function handOver(address: string, args: readonly string[]): Promise<void> {
-  for (let attempt = 0; attempt < 50; attempt++) {
-    try {
-      await new Promise<void>((resolve, reject) => {
-        const socket = connect(address, () => socket.end(JSON.stringify(args)));
-        socket.once("close", (failed) => (failed ? undefined : resolve()));
-        socket.once("error", reject);
-        socket.resume();
-      });
-      return;
-    } catch {
-      await wait(100);
-    }
-  }
-  throw new Error("Corvanta is already running and does not answer.");
+/** Answers whether somebody has taken the arguments. */
+function handOver(address: string, args: readonly string[]): Promise<boolean> {
+  return new Promise((resolve) => {
+    const socket = connect(address, () => socket.end(JSON.stringify(args)));
+    socket.once("error", () => resolve(false));
+    socket.once("close", (failed) => resolve(!failed));
+    socket.resume();
+  });
 }
