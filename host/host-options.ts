@@ -1,7 +1,7 @@
-import type { DiagnosticsOptions } from "./core/diagnostics/diagnostics-state.ts";
-import type { ProviderTrace } from "./core/diagnostics/provider-trace.ts";
 import type { AppStorageLayout } from "./core/storage/app-storage-layout.ts";
 import type { SecretBox } from "./core/storage/secret-box.ts";
+import type { DiagnosticsOptions } from "./diagnostics/diagnostics-state.ts";
+import type { ProviderTrace } from "./diagnostics/provider-trace.ts";
 import type { VelmoraCredentialStore } from "./velmora/stores/credential-store.ts";
 
 /** What the desktop shell hands to the host. Everything is optional: a missing service is one that says so when used. */

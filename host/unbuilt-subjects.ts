@@ -8,7 +8,7 @@ import type { Session } from "../shared/session/session.ts";
 import type { SessionResponse } from "../shared/session/session-response.ts";
 import type { TaskChain, TaskChainEventName } from "../shared/session/task-chain.ts";
 import type { AutomationTask } from "../shared/session/workbench-records.ts";
-import type { WecomCallDescription } from "./core/diagnostics/wecom-rejection.ts";
+import type { WecomCallDescription } from "./diagnostics/wecom-rejection.ts";
 import type { PromptSubmission } from "./sessions/admission/agent-turn.ts";
 import type { JobAdmission } from "./sessions/scheduler/inference-job.ts";
 

@@ -1,7 +1,7 @@
 import { expect, test } from "vitest";
 import type { ContextItem } from "../../shared/context/context-item.ts";
-import { replayContextItems } from "../core/session-log/context-replay.ts";
 import { openHost } from "../sessions/admission/working-host.fixture.ts";
+import { replayContextItems } from "../sessions/replay/context-replay.ts";
 import { createContextState } from "./context-state.ts";
 
 const note = (id: string): ContextItem => ({

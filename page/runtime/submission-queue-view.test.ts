@@ -1,5 +1,5 @@
 import { expect, it } from "vitest";
-import { setLanguage } from "../shell/texts.ts";
+import { setLanguage } from "../texts/texts.ts";
 import { moment, submission } from "./session-records.fixture.ts";
 import { buildSubmissionQueueView } from "./submission-queue-view.ts";
 

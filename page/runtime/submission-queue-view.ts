@@ -4,7 +4,7 @@ import {
   isSubmissionMutable,
   type SessionSubmissionSnapshot,
 } from "../../shared/session/submission.ts";
-import { translated } from "../shell/texts/fixed-texts.ts";
+import { translated } from "../texts/fixed-texts.ts";
 
 export interface SubmissionQueueItem extends SessionSubmissionSnapshot {
   canSteer: boolean;

@@ -1,6 +1,7 @@
 // What the user has the system do; when that fails, a notice says so.
+
+import { t } from "../texts/texts.ts";
 import { showToast } from "./notices.ts";
-import { t } from "./texts.ts";
 
 /** False when the system didn't take the text. */
 export async function copyToClipboard(text: string): Promise<boolean> {

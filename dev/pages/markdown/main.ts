@@ -4,7 +4,7 @@ import { segmentedChoice } from "../../../page/controls/choice.ts";
 import { renderConversationMarkdownInto } from "../../../page/conversation/text/streaming/conversation-markdown.ts";
 import { createSmoothTextStream } from "../../../page/conversation/text/streaming/smooth-text.ts";
 import { conversationTextTexts } from "../../../page/conversation/text/texts.ts";
-import { registerTexts } from "../../../page/shell/texts.ts";
+import { registerTexts } from "../../../page/texts/texts.ts";
 
 registerTexts(conversationTextTexts);
 const sample = await (await fetch(new URL("./sample.md", import.meta.url))).text();

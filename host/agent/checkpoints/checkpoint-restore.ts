@@ -3,7 +3,7 @@ import { isRecord } from "../../../shared/rules.ts";
 import { activeStatuses, type SessionQueueSnapshot } from "../../../shared/session/submission.ts";
 import { linesFromEnd } from "../../core/session-log/file-lines.ts";
 import { parseSessionEvent } from "../../core/session-log/session-event.ts";
-import { reduceSessionEvent, replayState, type SessionReplayState } from "../../core/session-log/session-replay.ts";
+import { reduceSessionEvent, replayState, type SessionReplayState } from "../../sessions/replay/session-replay.ts";
 import { type CheckpointHost, checkpointEventType } from "./checkpoint-store.ts";
 
 export interface CheckpointRestoreHost

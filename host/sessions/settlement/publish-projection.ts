@@ -1,5 +1,5 @@
-import { createRuntimeStep } from "../../core/events/steps/runtime-step.ts";
 import type { CorvantaBackendHost } from "../../corvanta-backend-host.ts";
+import { createRuntimeStep } from "../events/steps/runtime-step.ts";
 import { pendingApprovalOf } from "./pending-approval.ts";
 import { executionOf } from "./session-execution.ts";
 import { isUserPauseConfirmed, userPauseSummary } from "./user-pause.ts";

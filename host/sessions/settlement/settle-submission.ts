@@ -1,10 +1,10 @@
 import type { RuntimeSummary } from "../../../shared/session/runtime-summary.ts";
 import type { SessionQueueSnapshot, SessionSubmissionSnapshot } from "../../../shared/session/submission.ts";
-import { createRuntimeStep } from "../../core/events/steps/runtime-step.ts";
 import { createRuntimeSummary, type RuntimeSummaryOverrides } from "../../core/records/runtime-summary.ts";
 import type { CorvantaBackendHost } from "../../corvanta-backend-host.ts";
+import { createRuntimeStep } from "../events/steps/runtime-step.ts";
 import type { SettleStatus } from "../queue/session-inbox.ts";
-import { hasLiveTaskChain } from "../records/running-sessions.ts";
+import { hasLiveTaskChain } from "../threads/running-sessions.ts";
 import { executionOf } from "./session-execution.ts";
 
 export interface Settlement {

@@ -1,8 +1,8 @@
 import type { RuntimeSummary } from "../../../shared/session/runtime-summary.ts";
 import { executionAbortContext } from "../../core/call-contexts.ts";
-import type { StreamHold } from "../../core/events/streams/pause-buffer.ts";
 import { createRuntimeSummary } from "../../core/records/runtime-summary.ts";
 import type { CorvantaBackendHost } from "../../corvanta-backend-host.ts";
+import type { StreamHold } from "../events/streams/pause-buffer.ts";
 
 /** The user has stopped the session: from the request on until the session goes on. */
 export interface UserPauseRecord extends StreamHold {

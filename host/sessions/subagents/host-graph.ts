@@ -2,7 +2,7 @@ import type { ToolCallResult } from "../../../shared/agent/tool-records.ts";
 import { isNonBlank } from "../../../shared/rules.ts";
 import type { Session } from "../../../shared/session/session.ts";
 import type { SessionEventLog } from "../../core/session-log/session-event-log.ts";
-import { type RetainedToolResultRequest, readRetainedToolResult } from "../../core/session-log/tool-loop-replay.ts";
+import { type RetainedToolResultRequest, readRetainedToolResult } from "../replay/tool-loop-replay.ts";
 import { SubagentExecutionGraph, type SubagentGraphOptions } from "./execution-graph.ts";
 import type { SubagentGraphSnapshot, SubagentStatus } from "./graph-records.ts";
 

@@ -1,4 +1,4 @@
-import type { TextCatalogue } from "../../shell/texts.ts";
+import type { TextCatalogue } from "../../texts/texts.ts";
 
 export const conversationTextTexts = {
   "code.copy": { "zh-CN": "复制代码", "en-US": "Copy code" },

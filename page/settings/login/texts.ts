@@ -1,7 +1,7 @@
 import type { AccountErrorCode } from "../../../shared/account/account-errors.ts";
 import { velmoraSite } from "../../../shared/account/sites.ts";
 import type { Language } from "../../../shared/preferences/desktop-preferences.ts";
-import type { TextCatalogue } from "../../shell/texts.ts";
+import type { TextCatalogue } from "../../texts/texts.ts";
 
 /** What a person is told when the account could not be connected: the cause, and what to do next. */
 export const LOGIN_ERROR_MESSAGES: Readonly<Record<AccountErrorCode, Readonly<Record<Language, string>>>> = {

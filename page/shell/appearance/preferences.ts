@@ -4,10 +4,10 @@ import {
   mergeDesktopPreferences,
   normalizeDesktopPreferences,
 } from "../../../shared/preferences/desktop-preferences.ts";
+import { setLanguage } from "../../texts/texts.ts";
 import { setRuntimeError } from "../notices.ts";
 import { render } from "../render.ts";
 import { state } from "../state.ts";
-import { setLanguage } from "../texts.ts";
 import { applyAppearance, resolveAppearance } from "./appearance.ts";
 
 const rememberedKey = "corvanta.preferences";

@@ -1,9 +1,9 @@
 import { walkMenu } from "../../controls/menu.ts";
+import { registerTexts } from "../../texts/texts.ts";
 import { el } from "../elements.ts";
 import { joinRender, render } from "../render.ts";
 import { state } from "../state.ts";
 import { revealFolder } from "../system.ts";
-import { registerTexts } from "../texts.ts";
 import { handlePageClick } from "./keys/page-clicks.ts";
 import { handlePageKey } from "./keys/page-keys.ts";
 import {

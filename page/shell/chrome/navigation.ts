@@ -1,8 +1,8 @@
+import { t } from "../../texts/texts.ts";
 import { el } from "../elements.ts";
 import { showToast } from "../notices.ts";
 import type { SecondarySurface } from "../state/chrome.ts";
 import { state } from "../state.ts";
-import { t } from "../texts.ts";
 import { closeAccountMenu, closeSmallMenus, closeThreadContextMenu, closeTopbarMenu } from "./menus/small-menus.ts";
 import { syncShellChrome } from "./shell-chrome.ts";
 import { setSecondarySurface } from "./surfaces.ts";

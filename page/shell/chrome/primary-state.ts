@@ -1,6 +1,6 @@
+import { t } from "../../texts/texts.ts";
 import { el } from "../elements.ts";
 import { state } from "../state.ts";
-import { t } from "../texts.ts";
 import { activeThreadDisplayName, viewedWorkspacePath, workspaceDisplayName } from "./names.ts";
 import { drawThreadState } from "./rail/thread-state.ts";
 import { viewMeta } from "./views.ts";

@@ -1,6 +1,6 @@
 import { el } from "../elements.ts";
 import { generations } from "../guards.ts";
-import { placeLeft, surfaceShown } from "../moments.ts";
+import { placeLeft, surfaceShown } from "../signals.ts";
 import type { SecondarySurface } from "../state/chrome.ts";
 import { state } from "../state.ts";
 import { showWhile } from "./floating.ts";

@@ -1,4 +1,4 @@
-import type { TextCatalogue } from "../texts.ts";
+import type { TextCatalogue } from "../../texts/texts.ts";
 
 export const chromeTexts = {
   "menu.new-thread": { "zh-CN": "新会话", "en-US": "New chat" },

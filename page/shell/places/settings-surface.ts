@@ -2,13 +2,13 @@ import { render as draw, html, type TemplateResult } from "lit-html";
 import { live } from "lit-html/directives/live.js";
 import { codeFontSizeRange, uiFontSizeRange } from "../../../shared/preferences/desktop-preferences.ts";
 import { segmentedChoice, switchControl } from "../../controls/choice.ts";
+import { t } from "../../texts/texts.ts";
 import { changePreferences } from "../appearance/preferences.ts";
 import { diagnosticsSettings } from "../chrome/diagnostics/diagnostics-settings.ts";
 import { setSecondarySurface } from "../chrome/surfaces.ts";
 import { el } from "../elements.ts";
 import { render } from "../render.ts";
 import { state } from "../state.ts";
-import { t } from "../texts.ts";
 
 /** The settings surface as far as it goes: how the window looks, and the diagnostics. */
 export function drawSettingsSurface(): void {

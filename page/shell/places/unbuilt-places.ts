@@ -1,10 +1,10 @@
 import { render as draw } from "lit-html";
 import { emptyState } from "../../controls/empty-state.ts";
+import { t } from "../../texts/texts.ts";
 import { setSecondarySurface } from "../chrome/surfaces.ts";
 import { setActiveView } from "../chrome/views.ts";
 import { type ElementKey, el } from "../elements.ts";
 import { render } from "../render.ts";
-import { t } from "../texts.ts";
 
 interface UnbuiltPlace {
   key: ElementKey;

@@ -1,9 +1,9 @@
 import { render as draw, html } from "lit-html";
 import { displayNameForPath } from "../../../shared/paths.ts";
+import { t } from "../../texts/texts.ts";
 import { el } from "../elements.ts";
 import { activeWorkspacePath } from "../selectors.ts";
 import { state } from "../state.ts";
-import { t } from "../texts.ts";
 import { handleOpenWorkspace, handleSelectRecentProject } from "../threads/workspaces.ts";
 import { brandMark } from "./brand-mark.ts";
 import { hasReadableMessages } from "./thread-messages.ts";

@@ -1,8 +1,8 @@
+import { registerTexts } from "../../texts/texts.ts";
 import { el } from "../elements.ts";
 import { joinRender, render, renderPlace } from "../render.ts";
 import { findSessionSummary } from "../selectors.ts";
 import { state } from "../state.ts";
-import { registerTexts } from "../texts.ts";
 import { openNewThreadModal } from "../threads/new-thread.ts";
 import { sidebarSections } from "./arrange/sections.ts";
 import { startHoverCards } from "./cards/sidebar-cards.ts";

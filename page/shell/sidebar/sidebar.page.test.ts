@@ -2,13 +2,13 @@ import { beforeAll, beforeEach, expect, test, vi } from "vitest";
 import { userEvent } from "vitest/browser";
 import type { CorvantaApi } from "../../../bridge/bridge-api.ts";
 import type { RecentSessionSummary } from "../../../shared/session/recent-session.ts";
+import { frameTexts } from "../../texts/frame-texts.ts";
+import { registerTexts } from "../../texts/texts.ts";
+import { workbenchTexts } from "../../texts/workbench-texts.ts";
 import { el } from "../elements.ts";
 import { bootstrapData, openPage, recentSession, storedSession } from "../fake-bridge.fixture.ts";
 import { render } from "../render.ts";
 import { createState, state } from "../state.ts";
-import { frameTexts } from "../texts/frame-texts.ts";
-import { workbenchTexts } from "../texts/workbench-texts.ts";
-import { registerTexts } from "../texts.ts";
 import { startSidebar } from "./glue.ts";
 import { projectMeta, threadMeta, updateProjectMeta, updateThreadMeta } from "./marks-store.ts";
 

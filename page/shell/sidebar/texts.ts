@@ -1,4 +1,4 @@
-import type { TextCatalogue } from "../texts.ts";
+import type { TextCatalogue } from "../../texts/texts.ts";
 
 export const sidebarTexts = {
   "sidebar.pinned": { "zh-CN": "已固定", "en-US": "Pinned" },

@@ -1,7 +1,7 @@
 import { buildSettlementLogEntry } from "../../runtime/settlement-log.ts";
+import { t } from "../../texts/texts.ts";
 import { setRuntimeError } from "../notices.ts";
 import { state } from "../state.ts";
-import { t } from "../texts.ts";
 
 /** Never rejects; what was read before a failure stays. */
 export async function refreshDiagnostics(): Promise<void> {

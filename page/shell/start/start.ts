@@ -1,12 +1,12 @@
 import type { AccountBootstrap } from "../../../shared/account/account-records.ts";
 import { accountConnectionAllowsWorkbench } from "../../settings/login/gate/login-view.ts";
+import { t } from "../../texts/texts.ts";
 import { el } from "../elements.ts";
 import { generations } from "../guards.ts";
-import { workspaceTreeOutdated } from "../moments.ts";
 import { clearRuntimeError, setRuntimeError, setStatusChip } from "../notices.ts";
 import { render } from "../render.ts";
+import { workspaceTreeOutdated } from "../signals.ts";
 import { state } from "../state.ts";
-import { t } from "../texts.ts";
 import { refreshBootstrap } from "../threads/bootstrap-refresh.ts";
 import { handleRuntimeEvent } from "../threads/runtime-events.ts";
 import { refreshAccountUsage } from "./account-usage.ts";

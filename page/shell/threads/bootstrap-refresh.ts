@@ -1,6 +1,6 @@
 import type { BootstrapData } from "../../../shared/session/bootstrap-data.ts";
 import { generations } from "../guards.ts";
-import { workspaceTreeOutdated } from "../moments.ts";
+import { workspaceTreeOutdated } from "../signals.ts";
 import { state } from "../state.ts";
 import { sessionRuntimeProjectionStore } from "../stores.ts";
 import { enterWelcomeSurface, isWelcomeSession } from "./new-thread.ts";

@@ -3,9 +3,9 @@ import type { Session } from "../../../shared/session/session.ts";
 import { setSecondarySurface } from "../chrome/surfaces.ts";
 import { setActiveView } from "../chrome/views.ts";
 import { generations, sessionOpenGuard } from "../guards.ts";
-import { threadLeft } from "../moments.ts";
 import { clearRuntimeError } from "../notices.ts";
 import { render } from "../render.ts";
+import { threadLeft } from "../signals.ts";
 import { state } from "../state.ts";
 import { hydrateTaskTimeline, resetTurnRuntimeProjection, resetWelcomeRuntimeProjection } from "./turn-state.ts";
 

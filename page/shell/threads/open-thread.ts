@@ -1,10 +1,10 @@
 import { sameWorkspacePath } from "../../../shared/paths.ts";
 import { setSecondarySurface } from "../chrome/surfaces.ts";
 import { generations, sessionDetailCache, sessionOpenGuard } from "../guards.ts";
-import { threadLeft } from "../moments.ts";
 import { clearRuntimeError, setRuntimeError } from "../notices.ts";
 import { render } from "../render.ts";
 import { activeWorkspacePath } from "../selectors.ts";
+import { threadLeft } from "../signals.ts";
 import { state } from "../state.ts";
 import { refreshBootstrap } from "./bootstrap-refresh.ts";
 import { isWelcomeSession } from "./new-thread.ts";

@@ -7,9 +7,9 @@ import {
   mergeTaskChainForSession,
   resolveChainLiveTailAnchor,
 } from "../../runtime/task-chain.ts";
-import { responseApplied, responseReceived } from "../moments.ts";
 import { renderPlace } from "../render.ts";
 import { latestUserMessageId, projectedRecentSessions, shownLifecycle } from "../selectors.ts";
+import { responseApplied, responseReceived } from "../signals.ts";
 import { debugRendererState, logSettlementDecision } from "../start/diagnostics.ts";
 import { state } from "../state.ts";
 import { pendingSubmissions, sessionRuntimeProjectionStore } from "../stores.ts";

@@ -1,8 +1,8 @@
 import type { Session } from "../../../shared/session/session.ts";
 import { setActiveView } from "../chrome/views.ts";
 import { sessionDetailCache } from "../guards.ts";
-import { threadLeft } from "../moments.ts";
 import { threadMeta, updateThreadMeta } from "../sidebar/marks-store.ts";
+import { threadLeft } from "../signals.ts";
 import type { SessionNavigation } from "../state/session-view.ts";
 import { state } from "../state.ts";
 import { sessionRuntimeProjectionStore } from "../stores.ts";

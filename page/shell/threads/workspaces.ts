@@ -1,12 +1,12 @@
 import { sameWorkspacePath } from "../../../shared/paths.ts";
 import { isReusableWorkspaceDraft } from "../../../shared/session/untouched-draft.ts";
+import { t } from "../../texts/texts.ts";
 import { generations, sessionOpenGuard } from "../guards.ts";
 import { clearRuntimeError, setRuntimeError } from "../notices.ts";
 import { render } from "../render.ts";
 import { activeWorkspacePath } from "../selectors.ts";
 import { updateProjectMeta } from "../sidebar/marks-store.ts";
 import { state } from "../state.ts";
-import { t } from "../texts.ts";
 import { refreshBootstrap, takeWorkbench } from "./bootstrap-refresh.ts";
 import { enterWelcomeSurface } from "./new-thread.ts";
 import { handleOpenSession } from "./open-thread.ts";

@@ -4,9 +4,9 @@ import type { SessionResponse } from "../../../../shared/session/session-respons
 import { executionAbortContext } from "../../../core/call-contexts.ts";
 import { buildProjectSummary } from "../../../core/records/project-summary.ts";
 import type { CorvantaBackendHost } from "../../../corvanta-backend-host.ts";
-import { collectWorkspaceContext, deriveExecutionOutline } from "../../attachment/workspace-planning.ts";
 import type { SessionExecutionRuntime } from "../../runtime/session-runtime.ts";
 import { pendingApprovalOf } from "../../settlement/pending-approval.ts";
+import { collectWorkspaceContext, deriveExecutionOutline } from "../../state/workspace-planning.ts";
 import { newOperationId, newTurnId, type PromptSubmission, type TurnOptions } from "../agent-turn.ts";
 import { runSessionOperation } from "../session-operation.ts";
 import { runInterruptibleSessionTask } from "../session-tasks.ts";

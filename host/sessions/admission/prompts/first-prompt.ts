@@ -9,7 +9,7 @@ import { createRuntimeSummary } from "../../../core/records/runtime-summary.ts";
 import { buildEmptyInitialSession } from "../../../core/records/session-builders.ts";
 import { deriveSessionTitle } from "../../../core/records/session-message.ts";
 import type { CorvantaBackendHost } from "../../../corvanta-backend-host.ts";
-import { chosenFolder } from "../../records/workspace-selection.ts";
+import { chosenFolder } from "../../threads/workspace-selection.ts";
 import type { PromptRequest } from "./enqueue-prompt.ts";
 
 export interface FirstPromptAnswer {

@@ -1,7 +1,7 @@
 // What rows and groups of the tool timeline say. The texts are chosen by the language that a caller asks for.
 import type { ToolActionKind } from "../../../../shared/agent/tool-action-result.ts";
 import type { Language } from "../../../../shared/preferences/desktop-preferences.ts";
-import type { TextCatalogue } from "../../../shell/texts.ts";
+import type { TextCatalogue } from "../../../texts/texts.ts";
 
 type ActionTexts<Texts> = Readonly<Record<Language, Readonly<Record<ToolActionKind, Texts>>>>;
 

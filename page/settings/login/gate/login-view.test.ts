@@ -1,6 +1,6 @@
 import { beforeAll, expect, test } from "vitest";
 import type { AccountErrorCode } from "../../../../shared/account/account-errors.ts";
-import { registerTexts } from "../../../shell/texts.ts";
+import { registerTexts } from "../../../texts/texts.ts";
 import { loginTexts } from "../texts.ts";
 import { buildVelmoraLoginView } from "./login-view.ts";
 

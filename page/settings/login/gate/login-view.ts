@@ -1,6 +1,6 @@
 import type { AccountConnectionError } from "../../../../shared/account/account-errors.ts";
 import type { AccountStatus } from "../../../../shared/account/account-records.ts";
-import { currentLanguage, t } from "../../../shell/texts.ts";
+import { currentLanguage, t } from "../../../texts/texts.ts";
 import { LOGIN_ERROR_MESSAGES } from "../texts.ts";
 
 /** The status of a connection as the page sees it: while a login runs, the host has nothing to tell yet. */

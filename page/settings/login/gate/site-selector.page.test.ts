@@ -1,6 +1,6 @@
 import { beforeAll, beforeEach, expect, test } from "vitest";
 import { userEvent } from "vitest/browser";
-import { registerTexts } from "../../../shell/texts.ts";
+import { registerTexts } from "../../../texts/texts.ts";
 import { loginTexts } from "../texts.ts";
 import { mountVelmoraSiteSelector, type SiteSelector } from "./site-selector.ts";
 

@@ -2,7 +2,7 @@
 import { render as draw, html } from "lit-html";
 import darkClip from "../../../../resources/opening/opening-dark.webm?url";
 import lightClip from "../../../../resources/opening/opening-light.webm?url";
-import { t } from "../../../shell/texts.ts";
+import { t } from "../../../texts/texts.ts";
 import type { LoginState } from "../account/login-state.ts";
 import { wordmark } from "../wordmark.ts";
 import { type OpeningPlayback, playAccountOpeningVideo, waitForOpeningVideoPresentation } from "./opening-video.ts";

@@ -1,8 +1,8 @@
+import { translated } from "../../../texts/fixed-texts.ts";
+import { t } from "../../../texts/texts.ts";
 import { clearRuntimeError, errorReason, setRuntimeError } from "../../notices.ts";
 import { render } from "../../render.ts";
 import { state } from "../../state.ts";
-import { translated } from "../../texts/fixed-texts.ts";
-import { t } from "../../texts.ts";
 import { refreshBootstrap } from "../../threads/bootstrap-refresh.ts";
 
 export const recoveryActions = ["refresh-workspace", "reset-thread", "clear-command-history", "reset-provider-route"];

@@ -1,7 +1,7 @@
 // What the window's own menus and the system's application menu do.
 import type { MenuAction } from "../../../../shared/menu-action.ts";
-import { workspaceTreeOutdated } from "../../moments.ts";
 import { render } from "../../render.ts";
+import { workspaceTreeOutdated } from "../../signals.ts";
 import { state } from "../../state.ts";
 import { openNewThreadModal } from "../../threads/new-thread.ts";
 import { handleOpenWorkspace } from "../../threads/workspaces.ts";

@@ -1,11 +1,11 @@
 import type { RecentSessionSummary } from "../../../../shared/session/recent-session.ts";
 import type { PluginEntry } from "../../../../shared/session/workbench-records.ts";
+import { translated } from "../../../texts/fixed-texts.ts";
+import { t } from "../../../texts/texts.ts";
 import { render } from "../../render.ts";
 import { projectedRecentSessions } from "../../selectors.ts";
 import { formatSessionTime, lifecycleLabel, threadTitle } from "../../sidebar/arrange/thread-labels.ts";
 import { state } from "../../state.ts";
-import { translated } from "../../texts/fixed-texts.ts";
-import { t } from "../../texts.ts";
 import { handleOpenSession } from "../../threads/open-thread.ts";
 import { openSecondarySurface } from "../navigation.ts";
 import { neighbours } from "../neighbours.ts";

@@ -1,4 +1,4 @@
-import { t } from "../../texts.ts";
+import { t } from "../../../texts/texts.ts";
 import { neighbours } from "../neighbours.ts";
 import { type LocalCommandTarget, runLocalCommandTarget } from "./local-commands.ts";
 

@@ -1,5 +1,5 @@
+import { t } from "../../../texts/texts.ts";
 import { showToast } from "../../notices.ts";
-import { t } from "../../texts.ts";
 import { neighbours } from "../neighbours.ts";
 
 /** Documentation that other sites publish and the browser shows. Whoever ships the application names the address. */

@@ -1,5 +1,5 @@
 import { el } from "../../elements.ts";
-import { pluginPanelsHidden } from "../../moments.ts";
+import { pluginPanelsHidden } from "../../signals.ts";
 
 const panelSuffix = "-plugin-panel";
 const roomSuffix = "-workbench-open";

@@ -1,7 +1,7 @@
+import { t } from "../../../texts/texts.ts";
 import { el } from "../../elements.ts";
 import type { PageState } from "../../state.ts";
 import { state } from "../../state.ts";
-import { t } from "../../texts.ts";
 import { neighbours } from "../neighbours.ts";
 import {
   contentReviewExecutionActive,

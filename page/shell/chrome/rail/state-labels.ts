@@ -1,7 +1,7 @@
 import type { SessionLifecycleState } from "../../../../shared/session/runtime-summary.ts";
+import { translated } from "../../../texts/fixed-texts.ts";
+import { t } from "../../../texts/texts.ts";
 import { state } from "../../state.ts";
-import { translated } from "../../texts/fixed-texts.ts";
-import { t } from "../../texts.ts";
 import { isCurrentSessionOperationActive } from "../../threads/turn-state.ts";
 
 export function isThreadControlInFlight(): boolean {

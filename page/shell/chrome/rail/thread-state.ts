@@ -1,8 +1,8 @@
 import { render as draw, html, nothing } from "lit-html";
+import { translated } from "../../../texts/fixed-texts.ts";
+import { t } from "../../../texts/texts.ts";
 import { el } from "../../elements.ts";
 import { state } from "../../state.ts";
-import { translated } from "../../texts/fixed-texts.ts";
-import { t } from "../../texts.ts";
 import { neighbours } from "../neighbours.ts";
 import {
   isThreadControlInFlight,

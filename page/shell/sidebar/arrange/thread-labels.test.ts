@@ -1,6 +1,6 @@
 import { expect, test } from "vitest";
-import { workbenchTexts } from "../../texts/workbench-texts.ts";
-import { registerTexts, setLanguage } from "../../texts.ts";
+import { registerTexts, setLanguage } from "../../../texts/texts.ts";
+import { workbenchTexts } from "../../../texts/workbench-texts.ts";
 import { sidebarTexts } from "../texts.ts";
 import { compactThreadTitle, formatFullSessionTime, formatSessionTime } from "./thread-labels.ts";
 

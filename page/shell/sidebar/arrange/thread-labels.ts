@@ -1,7 +1,7 @@
 import { displayNameForPath } from "../../../../shared/paths.ts";
 import type { SessionLifecycleState } from "../../../../shared/session/runtime-summary.ts";
 import { messageTimeLabel } from "../../../runtime/time-labels.ts";
-import { currentLanguage, t } from "../../texts.ts";
+import { currentLanguage, t } from "../../../texts/texts.ts";
 
 export const lifecycleLabel = (state: SessionLifecycleState): string => t(`lifecycle.${state}`);
 

@@ -1,7 +1,7 @@
 import { html, type TemplateResult } from "lit-html";
 import { displayNameForPath } from "../../../../shared/paths.ts";
+import { t } from "../../../texts/texts.ts";
 import { findSessionSummary } from "../../selectors.ts";
-import { t } from "../../texts.ts";
 import { compactThreadTitle, formatFullSessionTime, formatSessionTime, threadTitle } from "../arrange/thread-labels.ts";
 
 export function threadCard(row: HTMLElement): TemplateResult | null {

@@ -1,9 +1,9 @@
 import { displayNameForPath } from "../../../../shared/paths.ts";
+import { t } from "../../../texts/texts.ts";
 import { showToast } from "../../notices.ts";
 import { render } from "../../render.ts";
 import { findSessionSummary } from "../../selectors.ts";
 import { state } from "../../state.ts";
-import { t } from "../../texts.ts";
 import { openNewThreadModal } from "../../threads/new-thread.ts";
 import { handleOpenWorkspace, handleSelectRecentProject } from "../../threads/workspaces.ts";
 import { recentSectionKey } from "../arrange/sections.ts";

@@ -1,10 +1,10 @@
 import { isDefaultWorkspacePath, sameWorkspacePath } from "../../../../shared/paths.ts";
 import { motionReduced } from "../../../conversation/text/streaming/reduced-motion.ts";
+import { t } from "../../../texts/texts.ts";
 import { el } from "../../elements.ts";
 import { showToast } from "../../notices.ts";
 import { render } from "../../render.ts";
 import { state } from "../../state.ts";
-import { t } from "../../texts.ts";
 import { projectSummaryForPath } from "../arrange/projects.ts";
 import { projectMeta } from "../marks-store.ts";
 

@@ -1,7 +1,7 @@
+import { t } from "../../../texts/texts.ts";
 import { el } from "../../elements.ts";
 import { render, renderPlace } from "../../render.ts";
 import { state } from "../../state.ts";
-import { t } from "../../texts.ts";
 import { openNewThreadModal } from "../../threads/new-thread.ts";
 import { isSearching } from "../arrange/search.ts";
 import { matchingThreadSessions, type SidebarSections } from "../arrange/sections.ts";

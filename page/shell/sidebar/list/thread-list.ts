@@ -1,10 +1,10 @@
 import { render as draw, html, nothing, type TemplateResult } from "lit-html";
 import { repeat } from "lit-html/directives/repeat.js";
 import { emptyState } from "../../../controls/empty-state.ts";
+import { t } from "../../../texts/texts.ts";
 import { el } from "../../elements.ts";
 import { renderPlace } from "../../render.ts";
 import { state } from "../../state.ts";
-import { t } from "../../texts.ts";
 import { openNewThreadModal } from "../../threads/new-thread.ts";
 import { isSearching } from "../arrange/search.ts";
 import {

@@ -1,7 +1,7 @@
 import { render as draw, html } from "lit-html";
+import { t } from "../../../texts/texts.ts";
 import { el } from "../../elements.ts";
 import { state } from "../../state.ts";
-import { t } from "../../texts.ts";
 import { projectMeta, threadMeta } from "../marks-store.ts";
 
 export type ThreadAction =

@@ -1,0 +1,105 @@
+import { existsSync, mkdtempSync, rmSync } from "node:fs";
+import { tmpdir } from "node:os";
+import { join } from "node:path";
+import { beforeEach, expect, onTestFinished, test } from "vitest";
+import type { Session } from "../../../shared/session/session.ts";
+import { createRuntimeSummary } from "../../core/records/runtime-summary.ts";
+import { buildEmptyInitialSession } from "../../core/records/session-builders.ts";
+import { createMessage } from "../../core/records/session-message.ts";
+import { UnifiedSessionLog } from "../../core/session-log/diagnostic-log/unified-session-log.ts";
+import { WorkspaceMemory } from "../../workbench/workspace-memory.ts";
+import { syncSessionEventLog, trustSessionEventLog } from "./event-log-sync.ts";
+import { appendSessionEvent, clearSessionEventLog, getSessionEventLog } from "./session-events.ts";
+import { createSessionState } from "./session-state.ts";
+
+let storageRoot: string;
+beforeEach(() => {
+  storageRoot = mkdtempSync(join(tmpdir(), "session-events-"));
+  onTestFinished(() => rmSync(storageRoot, { recursive: true }));
+});
+
+/** A host with the given thread; another one on the same folder stands for the next start. */
+function createHost(session: Session) {
+  const host = Object.assign(createSessionState(), {
+    storageRoot,
+    cancelledSessions: new Set<string>(),
+    sessionLog: new UnifiedSessionLog(join(storageRoot, "logs"), { enabled: false }),
+    workspaceMemory: new WorkspaceMemory(),
+  });
+  host.sessions.set(session.id, session);
+  return host;
+}
+
+const thread = (id = "thread") =>
+  buildEmptyInitialSession({
+    id,
+    projectName: "",
+    workspacePath: "/work",
+    runtimeSummary: createRuntimeSummary("draft"),
+  });
+
+const logged = (host: ReturnType<typeof createHost>, sessionId = "thread") =>
+  getSessionEventLog(host, sessionId).readAll();
+
+test("a save logs what changed and nothing else, also after a restart", () => {
+  const session = thread();
+  const host = createHost(session);
+  session.messages = [createMessage("assistant", "Thread ready", "Welcome")];
+  syncSessionEventLog(host, "thread");
+  expect(existsSync(getSessionEventLog(host, "thread").path)).toBe(false);
+
+  const question = createMessage("user", "You", "Hello");
+  session.messages = [...session.messages, question];
+  syncSessionEventLog(host, "thread");
+  syncSessionEventLog(host, "thread");
+  expect(logged(host).map(({ type }) => type)).toEqual(["message.assistant", "message.user", "runtime.steps"]);
+  expect(host.sessionEventCursors.get("thread")).toBe(3);
+
+  session.messages = session.messages.with(1, { ...question, content: "Hello again" });
+  syncSessionEventLog(host, "thread");
+  const restarted = createHost(structuredClone(session));
+  syncSessionEventLog(restarted, "thread");
+  expect(logged(restarted).slice(3)).toMatchObject([{ type: "message.user", payload: { content: "Hello again" } }]);
+});
+
+test("after a start the first save opens no log of a thread that was stored with its cursor", () => {
+  const session = { ...thread(), messages: [createMessage("user", "You", "Hello")] };
+  const host = createHost(session);
+  host.sessionEventCursors.set("thread", 2);
+  trustSessionEventLog(host, session);
+  syncSessionEventLog(host, "thread");
+  expect(host.sessionEventLogs.size).toBe(0);
+});
+
+test("the texts of media threads stay out of the log", () => {
+  const block = { kind: "markdown", text: "secret" } as const;
+  const session = thread("ui-corvanta-job");
+  session.messages = [createMessage("user", "You", "secret", [block, block])];
+  const host = createHost(session);
+  syncSessionEventLog(host, session.id);
+  const [event] = logged(host, session.id);
+  expect(event?.payload).toMatchObject({ content: "", blocks: [], redacted: true, contentLength: 6 });
+  expect(JSON.stringify(logged(host, session.id))).not.toContain("secret");
+});
+
+test("a mutation is logged once, with its source and owners", () => {
+  const host = createHost(thread());
+  const payload = { operationId: "operation", turnId: 7 };
+  const event = appendSessionEvent(host, "thread", "compaction.provider_usage", "usage", payload);
+  expect(event).toMatchObject({ source: "model", operationId: "operation", sequence: 1 });
+  expect(event.turnId).toBeUndefined();
+  appendSessionEvent(host, "thread", "queue.snapshot", "queue", {});
+  expect(appendSessionEvent(host, "thread", "compaction.provider_usage", "usage", {})).toEqual(event);
+  expect(logged(host)).toHaveLength(2);
+  expect(host.sessionEventCursors.get("thread")).toBe(2);
+});
+
+test("late work of a deleted thread does not bring its log back", () => {
+  const host = createHost(thread());
+  appendSessionEvent(host, "thread", "queue.snapshot", "queue", {});
+  host.cancelledSessions.add("thread");
+  host.sessions.delete("thread");
+  clearSessionEventLog(host, "thread");
+  appendSessionEvent(host, "thread", "approval.resolved", "approval", {});
+  expect(existsSync(getSessionEventLog(host, "thread").path)).toBe(false);
+});

@@ -1,0 +1,108 @@
+import { realpathSync } from "node:fs";
+import { sameWorkspacePath } from "../../../shared/paths.ts";
+import type { ProjectSummary } from "../../../shared/session/workspace-context.ts";
+import { buildProjectSummary } from "../../core/records/project-summary.ts";
+import { createRuntimeSummary, type RuntimeSummaryOverrides } from "../../core/records/runtime-summary.ts";
+import type { CorvantaBackendHost } from "../../corvanta-backend-host.ts";
+import { createEmptyAmbientTurn, createEmptyPanels } from "../state/session-state.ts";
+import { buildCommitSuggestion, collectWorkspaceContext, deriveExecutionOutline } from "../state/workspace-planning.ts";
+import { forgetAllSessions } from "./forget-session.ts";
+
+export interface WorkspaceSelection {
+  cancelled: false;
+  project: ProjectSummary;
+}
+
+const nothingBegun: RuntimeSummaryOverrides = {
+  currentPhase: "Ready",
+  nextStep: "Describe the first task.",
+  blockingReason: null,
+  verificationStatus: "idle",
+};
+
+/**
+ * The folder's own path, without symbolic links on the way: what the tools answer about files is compared with it. A
+ * folder that can't be found keeps the path that was given.
+ */
+export function chosenFolder(workspacePath: string): string {
+  const path = workspacePath.trim();
+  try {
+    return path && realpathSync(path);
+  } catch {
+    return path;
+  }
+}
+
+export function selectWorkspace(host: CorvantaBackendHost, workspacePath: string): WorkspaceSelection {
+  const project = buildProjectSummary(chosenFolder(workspacePath));
+  const isSelected = ({ path }: ProjectSummary) => sameWorkspacePath(path, project.path);
+  const hasSession = host.recentProjects.find(isSelected)?.hasSession ?? false;
+  host.activeProject = project;
+  host.recentProjects = [{ ...project, hasSession }, ...host.recentProjects.filter((known) => !isSelected(known))];
+
+  const prompt = "Inspect the selected workspace and prepare the next task.";
+  const workspaceContext = collectWorkspaceContext(project.path);
+  host.workspaceContext = workspaceContext;
+  host.executionOutline = deriveExecutionOutline(project, workspaceContext, prompt);
+  host.setRuntimeSummary("planning", {
+    currentPhase: "Planning",
+    nextStep: host.nextStepFromOutline(prompt),
+    blockingReason: null,
+    verificationStatus: "idle",
+  });
+  host.commitHelper = buildCommitSuggestion(project, workspaceContext, "Inspect the selected workspace");
+  host.refreshSkillRegistry?.();
+  host.signals = host.buildSignals("workspace selected");
+  host.persist();
+  return { cancelled: false, project };
+}
+
+/** Takes over the account's folder. A workbench that the user has not used yet starts afresh in it. */
+export function initializeAccountWorkspace(host: CorvantaBackendHost, workspacePath: string): WorkspaceSelection {
+  const accountPath = chosenFolder(workspacePath);
+  if (accountPath) host.defaultAccountWorkspacePath = accountPath;
+  const { activeProject } = host;
+  const used = [...host.sessions.values()].find(({ id }) => id !== "session-v1-shell" && id !== "session-feasibility");
+  if (used) {
+    if (activeProject.path) return { cancelled: false, project: activeProject };
+    if (used.workspacePath) return selectWorkspace(host, used.workspacePath);
+    return { cancelled: false, project: buildProjectSummary(accountPath) };
+  }
+
+  const selection = selectWorkspace(host, accountPath);
+  forgetAllSessions(host);
+  host.runtimeSteps = [];
+  host.executionHistory = [];
+  host.pendingApproval = null;
+  host.setRuntimeSummary("draft", nothingBegun);
+  host.commitHelper = buildCommitSuggestion(selection.project, host.workspaceContext, "");
+  host.signals = host.buildSignals("workspace ready");
+  host.persist();
+  return selection;
+}
+
+/** The workbench goes back to the default folder when the last thread of the folder that it shows is deleted. */
+export function resetToDefaultWorkspaceAfterDeletion(host: CorvantaBackendHost): void {
+  const path =
+    host.defaultAccountWorkspacePath ||
+    host.recentSessions.find(({ id, workspacePath }) => id.startsWith("account-initial-") && workspacePath)
+      ?.workspacePath ||
+    host.recentProjects.find(({ name, path }) => name === "corvanta_workspace" && path)?.path;
+  if (!path) return;
+  const project = buildProjectSummary(path);
+  const workspaceContext = collectWorkspaceContext(path);
+  host.ambientActiveProject = project;
+  host.ambientWorkspaceContext = workspaceContext;
+  host.ambientExecutionOutline = deriveExecutionOutline(
+    project,
+    workspaceContext,
+    "Inspect the default workspace and prepare the first task.",
+  );
+  host.ambientExecutionHistory = [];
+  host.ambientRuntimeSummary = createRuntimeSummary("draft", nothingBegun);
+  host.ambientRuntimeSteps = [];
+  host.ambientPendingApproval = null;
+  host.ambientPanels = { ...createEmptyPanels(), commitHelper: buildCommitSuggestion(project, workspaceContext, "") };
+  host.ambientTurn = createEmptyAmbientTurn();
+  host.signals = host.buildSignals("default workspace restored");
+}

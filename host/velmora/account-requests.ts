@@ -1,0 +1,47 @@
+import { accountMembers } from "../../bridge/channels/account.ts";
+import { settingsMembers } from "../../bridge/channels/settings.ts";
+import type { CorvantaBackendHost } from "../corvanta-backend-host.ts";
+import type { RequestDoor } from "../shell/requests/register.ts";
+import { safeAccountIpcError } from "./access/ipc-error.ts";
+
+export interface AccountRequestServices {
+  host: CorvantaBackendHost;
+  /** Keeps the media site's account sync still while the account changes; there is none yet. */
+  changeAccount?<Result>(action: () => Promise<Result>): Promise<Result>;
+}
+
+export function answerAccountRequests(door: RequestDoor, services: AccountRequestServices): void {
+  const { host, changeAccount = (action) => action() } = services;
+  door.answer(accountMembers, {
+    connectAccount: (credential) => safely(changeAccount(() => host.connectAccount(credential))),
+    replaceAccountCredential: (credential) => safely(changeAccount(() => host.replaceAccountCredential(credential))),
+    refreshAccountModels: () => safely(host.refreshAccountModels()),
+    disconnectAccount: () => changeAccount(() => host.disconnectAccount()),
+    getAccountBootstrap: () => host.getAccountBootstrap(),
+    setAccountModelSelection: (selection) => host.setAccountModelSelection(selection),
+    getAccountUsage: () => host.getAccountUsage(),
+    setSessionModelPreference: () => notBuilt("setSessionModelPreference"),
+    setDefaultModelPreference: () => notBuilt("setDefaultModelPreference"),
+  });
+  door.answer(settingsMembers, {
+    updateProviderSettings: (settings) => host.updateProviderSettings(settings),
+    updateDeveloperSettings: (settings) => host.updateDeveloperSettings(settings),
+    testProviderConnection: async (provider, options) => ({
+      ...(await host.providerService.testConnection(provider, options)),
+    }),
+    testWebRelay: async ({ webTools }) => ({ ...(await host.providerService.testWebRelay(webTools)) }),
+  });
+}
+
+/** A failure can hold the key and paths of the person: the page hears only its code and request number. */
+async function safely<Result>(answer: Promise<Result>): Promise<Result> {
+  try {
+    return await answer;
+  } catch (error) {
+    throw safeAccountIpcError(error);
+  }
+}
+
+function notBuilt(name: string): never {
+  throw new Error(`${name} is not built yet.`);
+}

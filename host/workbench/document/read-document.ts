@@ -1,0 +1,44 @@
+import { readFileSync } from "node:fs";
+import { isRecord } from "../../../shared/rules.ts";
+import { isVelmoraMediaDraftOwners } from "../../core/records/media-draft-owners.ts";
+import { createEmptyMediaReceipts, isVelmoraMediaReceiptState } from "../../core/records/media-receipt-state.ts";
+
+/** A document as it was stored, perhaps by an older release: every member may be missing or of another form. */
+export type StoredWorkbenchState = Record<string, unknown>;
+
+/** The document of a file, fit to be written again; nothing when there is none or it can't be read. */
+export function readPersistedWorkbenchState(file: string): StoredWorkbenchState | undefined {
+  const document = readStoredRecord(file);
+  return document && withSoundMediaRecords(document);
+}
+
+/** The content of a file as it stands. */
+export function readStoredRecord(file: string): StoredWorkbenchState | undefined {
+  try {
+    // By way of a buffer a large file is read in half the time.
+    const document: unknown = JSON.parse(readFileSync(file).toString());
+    return isRecord(document) ? document : undefined;
+  } catch {
+    // Whoever asks decides what a file costs that can't be read.
+    return undefined;
+  }
+}
+
+/**
+ * Broken records of paid media must neither cost the threads nor be taken for an empty list: what they should have said
+ * may have been paid for. They are emptied, and nothing is generated until somebody has looked at them.
+ */
+export function withSoundMediaRecords(document: StoredWorkbenchState): StoredWorkbenchState {
+  const { velmoraMediaReceipts: receipts, velmoraMediaDraftOwners: owners } = document;
+  const areReceiptsSound = receipts === undefined || isVelmoraMediaReceiptState(receipts);
+  const areOwnersSound = owners === undefined || isVelmoraMediaDraftOwners(owners);
+  if (areReceiptsSound && areOwnersSound) return document;
+  return {
+    ...document,
+    ...(!areReceiptsSound && {
+      velmoraMediaReceipts: createEmptyMediaReceipts(),
+      velmoraMediaReceiptsBlocked: true,
+    }),
+    ...(!areOwnersSound && { velmoraMediaDraftOwners: {}, velmoraMediaDraftOwnersBlocked: true }),
+  };
+}

@@ -1,0 +1,107 @@
+import { isText } from "../../../shared/rules.ts";
+import type { BootstrapData } from "../../../shared/session/bootstrap-data.ts";
+import type { CompactionSnapshot } from "../../../shared/session/compaction-snapshot.ts";
+import type { Session } from "../../../shared/session/session.ts";
+import type { LocalCompactionSnapshot } from "../../context/compaction/compaction-state.ts";
+import { executionContext } from "../../core/call-contexts.ts";
+import { createRuntimeSummary } from "../../core/records/runtime-summary.ts";
+import type { CorvantaBackendHost } from "../../corvanta-backend-host.ts";
+import { permissionAccessOf } from "./permission-access.ts";
+
+const capabilityChecklist = [
+  "Workspace picker and recent projects",
+  "Persistent task threads with history",
+  "Plan panel with execution timeline",
+  "Suggested command execution and output trail",
+  "Developer mode with gated labs",
+  "Multi-provider settings for future LLM routing",
+  "Session history plus diff and commit helper",
+];
+
+/** The whole workbench, seen from the session that the page shows; without one from the session that worked last. */
+export function getBootstrapData(host: CorvantaBackendHost, viewedSessionId?: string): BootstrapData {
+  const viewedId = isText(viewedSessionId) ? viewedSessionId.trim() : "";
+  if (viewedId && !host.sessions.has(viewedId)) throw new Error(`Session ${viewedId} is not owned by this host.`);
+  const session = host.sessions.get(viewedId || (host.activeSessionId ?? ""));
+  if (!session) return executionContext.exit(() => buildBootstrapPayload(host, null));
+  return executionContext.run(session.id, () => buildBootstrapPayload(host, host.attachRuntime(session)));
+}
+
+function buildBootstrapPayload(host: CorvantaBackendHost, session: Session | null): BootstrapData {
+  host.providerSettings = host.providerService.getSettings();
+  host.refreshRoutePolicy?.();
+  host.refreshSkillRegistry?.();
+  const { activeProject } = host;
+  return {
+    workspaceCommandPermissions:
+      host.workspaceCommandPermissionsProjection?.(session?.workspacePath || activeProject.path) ?? null,
+    expertCatalog: host.getExpertCatalog?.() ?? null,
+    activeProject,
+    defaultWorkspacePath: host.buildWelcomeSession().workspacePath,
+    activeSessionId: session?.id ?? null,
+    workspaceContext: host.workspaceContext,
+    executionOutline: host.executionOutline,
+    executionHistory: session?.executionHistory ?? [],
+    runtimeSummary:
+      session?.runtimeSummary ??
+      createRuntimeSummary("draft", { currentPhase: "Ready", nextStep: "Describe the first task." }),
+    runtimeSteps: session?.runtimeSteps ?? [],
+    pendingApproval: host.pendingApprovalBySession.get(session?.id ?? "") ?? null,
+    approvalHistory: host.approvalHistory,
+    permissionPolicy: host.permissionPolicy,
+    developerSettings: host.developerSettings,
+    providerSettings: host.providerSettings,
+    commitHelper: host.commitHelper,
+    recentProjects: host.recentProjects,
+    recentSessions: host.projectRecentSessions(),
+    sessionLifecycleProjections: [...host.sessions.keys()].flatMap(
+      (sessionId) => host.buildSessionLifecycleProjection(sessionId) ?? [],
+    ),
+    capabilityChecklist,
+    planPhases: host.planPhases,
+    signals: host.signals,
+    starterSession: session,
+    activity: host.activity,
+    automationQueue: host.automationQueue,
+    mcpRegistry: host.mcpRegistry,
+    pluginRegistry: host.pluginRegistry,
+    cloudflareDeliveryConfig: host.cloudflareDeliveryConfig ?? null,
+    chinaChannelConfig: host.chinaChannelConfig ?? null,
+    skillRegistry: host.skillRegistry ?? null,
+    providerUsage: host.providerUsage,
+    routePolicy: host.routePolicy,
+    accountAuth: host.accountAuth,
+    preferences: host.preferences,
+    ...membersOfSession(host, session),
+  };
+}
+
+function membersOfSession(host: CorvantaBackendHost, session: Session | null) {
+  if (!session) {
+    return {
+      semanticMemoryCandidates: [],
+      compaction: null,
+      taskChain: null,
+      queue: null,
+      permissionAccess: permissionAccessOf(host, null),
+    };
+  }
+  const { id, workspacePath } = session;
+  const compaction = host.compactionSnapshots.get(id);
+  return {
+    contextBudget: host.getSessionContextBudget(session),
+    semanticMemoryCandidates: host.workspaceMemory
+      .list(workspacePath)
+      .filter(({ sessionId, semanticCandidate }) => sessionId === id && semanticCandidate),
+    compaction: compaction ? sharedCompactionSnapshot(compaction) : null,
+    taskChain: host.taskChains?.getChain(id) ?? null,
+    queue: host.sessionInboxSnapshots.get(id) ?? host.getSessionInbox(id).snapshot(),
+    permissionAccess: permissionAccessOf(host, workspacePath ? { sessionId: id, workspacePath } : null),
+  };
+}
+
+/** A compaction as the page and the logs see it: without the context that it works on. */
+function sharedCompactionSnapshot({ surface: _, ...snapshot }: LocalCompactionSnapshot): CompactionSnapshot {
+  const { state, reason } = snapshot;
+  return { ...snapshot, state: state === "waiting" ? "requested" : state, reason: reason ?? "manual" };
+}

@@ -1,0 +1,149 @@
+import type { ProviderSettings } from "../../../shared/providers/provider-settings.ts";
+import type { RecoveryResult } from "../../../shared/session/bootstrap-data.ts";
+import type { AutomationTask } from "../../../shared/session/workbench-records.ts";
+import { nowIso } from "../../core/clock.ts";
+import type { CorvantaBackendHost } from "../../corvanta-backend-host.ts";
+import {
+  buildCommitSuggestion,
+  collectWorkspaceContext,
+  createEmptyWorkspaceContext,
+  deriveExecutionOutline,
+} from "../../sessions/state/workspace-planning.ts";
+import { createDefaultAccountAuthState } from "../defaults/workbench-policies.ts";
+
+const noWorkspace = "No workspace is currently selected.";
+const mostTasksAtOnce = 8;
+
+/** Each answers the line that the page shows. */
+const recoveryActions: Record<string, (host: CorvantaBackendHost) => string | Promise<string>> = {
+  "refresh-workspace": refreshWorkspace,
+  "reset-thread": resetThread,
+  "reset-provider-route": resetProviderRoute,
+  "clear-command-history": clearCommandHistory,
+  "automation-run-next": async (host) => (await runQueuedTasks(host, 1)) || "No queued automation task is waiting.",
+  "automation-run-all": async (host) =>
+    (await runQueuedTasks(host, mostTasksAtOnce)) || "No queued automation tasks are waiting.",
+  "automation-retry-failed": retryFailedTasks,
+  "automation-clear-completed": clearCompletedTasks,
+  "account-sync": syncAccountUsage,
+};
+
+export async function runRecoveryAction(host: CorvantaBackendHost, action: string): Promise<RecoveryResult> {
+  if (!Object.hasOwn(recoveryActions, action)) throw new Error(`Unknown recovery action: ${action}`);
+  const message = await recoveryActions[action]!(host);
+  host.refreshRoutePolicy?.();
+  host.refreshPermissionPolicy?.();
+  host.signals = host.buildSignals(host.getLatestPromptSummary());
+  host.persist();
+  return {
+    ok: true,
+    action,
+    message,
+    diagnostics: host.getDiagnosticsSnapshot(),
+    bootstrap: host.getBootstrapData(),
+  };
+}
+
+function refreshWorkspace(host: CorvantaBackendHost): string {
+  const { activeProject } = host;
+  const blockingReason = activeProject.path ? null : noWorkspace;
+  const prompt = host.getLatestPromptSummary();
+  host.workspaceContext = activeProject.path
+    ? collectWorkspaceContext(activeProject.path)
+    : createEmptyWorkspaceContext();
+  host.executionOutline = deriveExecutionOutline(activeProject, host.workspaceContext, prompt);
+  host.commitHelper = buildCommitSuggestion(activeProject, host.workspaceContext, prompt);
+  planOn(host, "Review the refreshed workspace context.", blockingReason);
+  return blockingReason ?? "Workspace context was refreshed from disk.";
+}
+
+async function resetThread(host: CorvantaBackendHost): Promise<string> {
+  await host.createSessionDraft();
+  return "A fresh thread was created and set as active.";
+}
+
+function resetProviderRoute(host: CorvantaBackendHost): string {
+  const { providerService } = host;
+  host.providerSettings = providerService.updateSettings(withoutRoutes(providerService.getSettings()));
+  host.providerRuntimeStatus = {
+    ...providerService.testActiveRoute(),
+    summary: "Provider routes were disabled. The shell is back on local fallback.",
+    reason: "disabled",
+    lastCheckedAt: nowIso(),
+  };
+  host.accountAuth = createDefaultAccountAuthState();
+  planOn(host, "Continue with the local planner path.");
+  return "Provider routing was reset to local fallback.";
+}
+
+function withoutRoutes(settings: ProviderSettings): ProviderSettings {
+  const unbound = { providerId: null, model: "" };
+  return {
+    ...settings,
+    activeProviderId: null,
+    providers: settings.providers.map((provider) => ({ ...provider, enabled: false })),
+    modelBindings: { reasoning: unbound, vision: unbound, embedding: unbound },
+    toolBindings: { webSearch: { ...settings.toolBindings.webSearch, providerId: null, enabled: false } },
+  };
+}
+
+function clearCommandHistory(host: CorvantaBackendHost): string {
+  host.executionHistory = [];
+  planOn(host, "Continue the task after clearing command history.");
+  return "Command history was cleared for this local shell.";
+}
+
+/** One after the other: each may change what the next one finds, and the background cycle may take one meanwhile. */
+async function runQueuedTasks(host: CorvantaBackendHost, most: number): Promise<string> {
+  const isQueued = ({ status }: AutomationTask) => status === "queued";
+  const results: string[] = [];
+  for (const { id } of host.automationQueue.filter(isQueued).slice(0, most)) {
+    const task = host.automationQueue.find((candidate) => candidate.id === id);
+    if (!task || !isQueued(task)) continue;
+    if (!host.executeAutomationTask) throw new Error("Running automation tasks is not built yet.");
+    const running = changeTask(host, task, { status: "running", attempts: task.attempts + 1 });
+    results.push(await host.executeAutomationTask(running));
+  }
+  return results.join(" ");
+}
+
+function retryFailedTasks(host: CorvantaBackendHost): string {
+  const failed = host.automationQueue.filter(
+    ({ status, retryable, attempts, maxAttempts }) => status === "failed" && retryable && attempts < maxAttempts,
+  );
+  if (failed.length === 0) return "No failed automation task is available to retry.";
+  for (const task of failed) {
+    const detail = `${task.detail} Safe retry requested from the automation surface.`;
+    changeTask(host, task, { status: "queued", detail });
+  }
+  const detail = `Queued ${failed.length} failed automation task(s) for safe retry.`;
+  host.pushRuntimeStep("recovery", "Automation retry queued", detail, "done");
+  return detail;
+}
+
+function clearCompletedTasks(host: CorvantaBackendHost): string {
+  const kept = host.automationQueue.filter(({ status }) => status !== "done");
+  const removed = host.automationQueue.length - kept.length;
+  host.automationQueue = kept;
+  return removed > 0 ? `Removed ${removed} completed automation task(s).` : "No completed automation task to clear.";
+}
+
+function syncAccountUsage(host: CorvantaBackendHost): string {
+  if (!host.syncAccountUsage) throw new Error("Synchronising the account usage is not built yet.");
+  return host.syncAccountUsage();
+}
+
+function changeTask(host: CorvantaBackendHost, task: AutomationTask, change: Partial<AutomationTask>): AutomationTask {
+  const changed = { ...task, ...change, updatedAt: nowIso() };
+  host.automationQueue = host.automationQueue.map((other) => (other.id === task.id ? changed : other));
+  return changed;
+}
+
+function planOn(host: CorvantaBackendHost, nextStep: string, blockingReason: string | null = null): void {
+  host.setRuntimeSummary("planning", {
+    currentPhase: "Planning",
+    nextStep: host.nextStepFromOutline(nextStep),
+    blockingReason,
+    verificationStatus: "idle",
+  });
+}

@@ -1,0 +1,110 @@
+import { mkdirSync, readdirSync, readFileSync, renameSync, rmdirSync, rmSync, writeFileSync } from "node:fs";
+import { join } from "node:path";
+import { beforeEach, expect, test, vi } from "vitest";
+import { CorvantaBackendHost } from "../../corvanta-backend-host.ts";
+import { createFolder } from "../../sessions/admission/working-host.fixture.ts";
+import type { PersistedWorkbenchState } from "../document/persisted-state.ts";
+
+let folder: string;
+const warn = vi.spyOn(console, "warn").mockImplementation(() => {});
+
+beforeEach(() => {
+  folder = createFolder();
+  warn.mockClear();
+});
+
+const stateFile = () => join(folder, "workbench-state.json");
+const storedState = () => JSON.parse(readFileSync(stateFile(), "utf8"));
+const filesNamed = (part: string) => readdirSync(folder).filter((name) => name.includes(part));
+
+/** Stores the document of a host with one used thread, with some of its members replaced. */
+function storeDocument(replaced: (document: PersistedWorkbenchState) => object): void {
+  const host = new CorvantaBackendHost(folder);
+  const session = host.createSessionDraft(folder);
+  session.messages.push({ id: "question", role: "user", title: "You", content: "Hello", timestampLabel: "" });
+  const document = host.buildPersistedState();
+  writeFileSync(stateFile(), JSON.stringify({ ...document, ...replaced(document) }));
+}
+
+test.for(["", '{"sessions": [', "[]", "null"])(
+  "a state file that holds %j is set aside, and costs no provider",
+  (content) => {
+    const { providerService } = new CorvantaBackendHost(folder);
+    const settings = providerService.getSettings();
+    providerService.updateSettings({ ...settings, providers: [{ ...settings.providers[0]!, name: "Mine" }] });
+    writeFileSync(stateFile(), content);
+
+    const host = new CorvantaBackendHost(folder);
+    expect(host.sessions.size).toBe(0);
+    expect(host.providerSettings.providers[0]).toMatchObject({ name: "Mine" });
+    expect(storedState()).toMatchObject({ sessions: [], velmoraMediaReceiptsBlocked: true });
+    const [aside] = filesNamed(".corrupt-");
+    expect(readFileSync(join(folder, aside!), "utf8")).toBe(content);
+  },
+);
+
+test("records of paid media that are broken block new ones and cost no thread", () => {
+  storeDocument(() => ({ velmoraMediaReceipts: { schemaVersion: 1, receipts: ["broken"] } }));
+  const host = new CorvantaBackendHost(folder);
+  expect(host.sessions.size).toBe(1);
+  host.persist();
+  expect(storedState()).toMatchObject({
+    velmoraMediaReceipts: { schemaVersion: 1, receipts: [] },
+    velmoraMediaReceiptsBlocked: true,
+  });
+  expect(storedState()).not.toHaveProperty("velmoraMediaDraftOwnersBlocked");
+  const [copy] = filesNamed(".before-repair-");
+  expect(JSON.parse(readFileSync(join(folder, copy!), "utf8")).velmoraMediaReceipts.receipts).toEqual(["broken"]);
+
+  new CorvantaBackendHost(folder);
+  expect(filesNamed(".before-repair-")).toHaveLength(1);
+});
+
+test("a broken record costs itself alone, and one of another kind than expected gives way to the usual one", () => {
+  storeDocument(({ sessions }) => ({
+    sessions: [...sessions, { id: "no messages" }, null],
+    sessionRuntimeSnapshots: { "a thread": { state: "unheard of" } },
+    sideEffectActionLedger: { action: { status: "unheard of" } },
+    automationQueue: "none",
+    activeSessionId: "gone",
+    executionOutline: undefined,
+  }));
+  const host = new CorvantaBackendHost(folder);
+  expect(host.sessions.size).toBe(1);
+  expect(host.activeSessionId).toBeNull();
+  expect(host.automationQueue).toHaveLength(3);
+  expect(host.executionOutline.checkpoints).toHaveLength(2);
+  expect(host.sideEffectActionLedger.size).toBe(0);
+  expect(warn).toHaveBeenCalledExactlyOnceWith(
+    expect.stringContaining("2 of sessions, 1 of sessionRuntimeSnapshots, 1 of sideEffectActionLedger"),
+  );
+});
+
+test("a file beside the document that can't be read keeps the workbench neither from opening nor from being saved", () => {
+  storeDocument(() => ({}));
+  new CorvantaBackendHost(folder).persist();
+  const [log] = readdirSync(join(folder, "session-events"));
+  for (const file of [join("session-events", log!), "provider-settings.json"]) {
+    rmSync(join(folder, file));
+    mkdirSync(join(folder, file));
+  }
+  const host = new CorvantaBackendHost(folder);
+  expect(host.sessions.size).toBe(1);
+  host.updateDesktopPreferences({ theme: "light" });
+  expect(storedState().preferences.theme).toBe("light");
+  expect(readFileSync(join(folder, "session-events", log!), "utf8")).toContain("Hello");
+});
+
+test("provider settings that can't be read for a moment are not lost with the next start", () => {
+  const host = new CorvantaBackendHost(folder);
+  const [first, ...others] = host.providerSettings.providers;
+  host.updateProviderSettings({ ...host.providerSettings, providers: [{ ...first!, name: "Mine" }, ...others] });
+  const file = join(folder, "provider-settings.json");
+  renameSync(file, `${file}.meanwhile`);
+  mkdirSync(file);
+  expect(host.getBootstrapData().providerSettings.providers[0]).toMatchObject({ name: "Mine" });
+  host.persist();
+  rmdirSync(file);
+  renameSync(`${file}.meanwhile`, file);
+  expect(new CorvantaBackendHost(folder).providerService.getSettings().providers[0]).toMatchObject({ name: "Mine" });
+});

@@ -1,0 +1,91 @@
+// What the last run left in the middle: nothing of it goes on by itself, and none of it may be lost.
+import type { InferenceAcceptance } from "../../../shared/session/session-requests.ts";
+import {
+  activeStatuses,
+  compareSubmissionPriority,
+  type SessionSubmissionSnapshot,
+} from "../../../shared/session/submission.ts";
+import type { CorvantaBackendHost } from "../../corvanta-backend-host.ts";
+
+const interruptedStates = ["measuring", "pruning", "summarizing", "validating", "rebuilding_surface"];
+
+/** A compaction that was cut off has failed, and a failed one holds its session's queue until the person retries it. */
+export function holdFailedCompactions(host: CorvantaBackendHost): void {
+  for (const [sessionId, state] of host.compactionStates) {
+    const { snapshot } = state;
+    if (interruptedStates.includes(snapshot.state)) {
+      const failed = {
+        ...snapshot,
+        state: "failed" as const,
+        queuePaused: true,
+        error: "Context compaction was interrupted; retry before continuing queued work.",
+      };
+      host.compactionStates.set(sessionId, { ...state, snapshot: failed });
+      host.compactionSnapshots.set(sessionId, failed);
+    }
+    if (host.compactionStates.get(sessionId)?.snapshot.state === "failed") host.compactionPausedSessions.add(sessionId);
+  }
+}
+
+/** Pauses the prompts that were being worked on; answers whether there is anything new to store. */
+export function pauseInterruptedSubmissions(host: CorvantaBackendHost): boolean {
+  let hasChanged = false;
+  for (const sessionId of sessionsWithWork(host)) {
+    const inbox = host.getSessionInbox(sessionId);
+    for (const { submissionId, operationId, status } of inbox.snapshot().items) {
+      if (status !== "claimed" && status !== "running") continue;
+      const mutationId = `recovery:${submissionId}:${operationId}:paused`;
+      const paused = inbox.settle(submissionId, "paused", mutationId, operationId ?? undefined);
+      if (!paused.ok) continue;
+      host.recordSessionQueueSnapshot(sessionId, paused.snapshot, submissionId);
+      hasChanged = true;
+    }
+    const queue = inbox.snapshot();
+    const acceptances = [...(host.inferenceAcceptances.get(sessionId)?.values() ?? [])];
+    for (const item of queue.items) {
+      if (item.status !== "paused" || !acceptances.some((acceptance) => isOutdated(acceptance, item))) continue;
+      host.refreshSubmissionAcceptance(sessionId, item.submissionId, "paused", item, queue);
+      hasChanged = true;
+    }
+  }
+  return hasChanged;
+}
+
+/** True for an answer that still shows the paused prompt at work. */
+function isOutdated({ submission, execution }: InferenceAcceptance, paused: SessionSubmissionSnapshot): boolean {
+  if (submission?.submissionId !== paused.submissionId) return false;
+  return (
+    submission.status !== "paused" ||
+    execution.activeSlot ||
+    execution.operationId !== null ||
+    execution.turnMessageId !== paused.turnMessageId ||
+    !["paused", "awaiting_approval"].includes(execution.state)
+  );
+}
+
+/** Lets the prompts that were waiting wait again; those of a session that something holds stay until it goes on. */
+export function admitQueuedSubmissions(host: CorvantaBackendHost): void {
+  for (const sessionId of sessionsWithWork(host)) {
+    if (host.isSubmissionDispatchPaused(sessionId)) continue;
+    const { items } = host.getSessionInbox(sessionId).snapshot();
+    for (const { submissionId, status, frozenRoute } of items.toSorted(compareSubmissionPriority)) {
+      if (status !== "queued" && status !== "steering") continue;
+      const route = frozenRoute ?? host.resolveFrozenProviderRoute(sessionId);
+      host.frozenRouteBySession.set(sessionId, route);
+      host.registerSubmissionJob({
+        sessionId,
+        submissionId,
+        operationId: `recovery-${submissionId}`,
+        mutationIdPrefix: `recovery:${submissionId}`,
+        frozenRoute: route,
+      });
+    }
+  }
+}
+
+/** Where no prompt has work before it, the queue need not be taken into use. */
+function sessionsWithWork(host: CorvantaBackendHost): string[] {
+  return [...host.sessionInboxSnapshots]
+    .filter(([, { items }]) => items.some(({ status }) => activeStatuses.includes(status)))
+    .map(([sessionId]) => sessionId);
+}

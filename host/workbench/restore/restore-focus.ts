@@ -1,0 +1,46 @@
+import { workspaceKey } from "../../../shared/paths.ts";
+import { isNonBlank, isRecord } from "../../../shared/rules.ts";
+import type { RecentSessionSummary } from "../../../shared/session/recent-session.ts";
+import type { RecentProject } from "../../../shared/session/workspace-context.ts";
+import { isApprovalRequest } from "../../core/records/approval-request.ts";
+import { normalizeRecentSessionUpdatedAt } from "../../core/records/recent-session.ts";
+import type { CorvantaBackendHost } from "../../corvanta-backend-host.ts";
+import type { InitialFocus } from "../defaults/initial-state.ts";
+import type { StoredWorkbenchState } from "../document/read-document.ts";
+
+/** What the person sees of the workbench when it opens. Of a thread that is gone nothing is left. */
+export function restoreFocus(host: CorvantaBackendHost, document: StoredWorkbenchState, focus: InitialFocus): void {
+  const { activeSessionId, defaultWorkspacePath, pendingApproval } = document;
+  const { commitHelper, planPhases, signals, activity } = focus;
+  host.activeSessionId = isNonBlank(activeSessionId) && host.sessions.has(activeSessionId) ? activeSessionId : null;
+  host.defaultAccountWorkspacePath = isNonBlank(defaultWorkspacePath) ? defaultWorkspacePath : null;
+  host.recentSessions = focus.recentSessions
+    .filter(({ id }) => host.sessions.has(id))
+    .map((row) => withIsoTime(host, row));
+  host.recentProjects = withUse(host, focus.recentProjects);
+
+  host.ambientActiveProject = focus.activeProject;
+  host.ambientWorkspaceContext = focus.workspaceContext;
+  host.ambientExecutionOutline = focus.executionOutline;
+  host.ambientExecutionHistory = focus.executionHistory;
+  host.ambientRuntimeSummary = focus.runtimeSummary;
+  host.ambientRuntimeSteps = focus.runtimeSteps;
+  host.ambientPanels = { ...host.ambientPanels, commitHelper, planPhases, signals, activity };
+  const owner = isRecord(pendingApproval) ? String(pendingApproval.sessionId) : "";
+  const isPending = host.sessions.has(owner) && isApprovalRequest(pendingApproval, owner);
+  host.ambientPendingApproval = isPending ? pendingApproval : null;
+}
+
+function withIsoTime(host: CorvantaBackendHost, row: RecentSessionSummary): RecentSessionSummary {
+  return { ...row, updatedAt: normalizeRecentSessionUpdatedAt(row.updatedAt, host.sessions.get(row.id)) };
+}
+
+/** Older documents don't say which of the folders were worked in. */
+function withUse(host: CorvantaBackendHost, projects: readonly RecentProject[]): RecentProject[] {
+  const used = [...host.sessions.values()].filter(({ messages }) => messages.some(({ role }) => role === "user"));
+  const usedFolders = new Set(used.map(({ workspacePath }) => workspaceKey(workspacePath)));
+  return projects.map((project) => ({
+    ...project,
+    hasSession: project.hasSession ?? (project.path !== "" && usedFolders.has(workspaceKey(project.path))),
+  }));
+}

@@ -1,0 +1,94 @@
+import type { TextCatalogue } from "./texts.ts";
+
+/** The texts that stand in the page's markup. */
+export const frameTexts = {
+  toggleSidebar: { "zh-CN": "切换左侧栏", "en-US": "Toggle sidebar" },
+  "appMenu.file": { "zh-CN": "文件", "en-US": "File" },
+  "appMenu.edit": { "zh-CN": "编辑", "en-US": "Edit" },
+  "appMenu.view": { "zh-CN": "查看", "en-US": "View" },
+  "appMenu.window": { "zh-CN": "窗口", "en-US": "Window" },
+  "appMenu.help": { "zh-CN": "帮助", "en-US": "Help" },
+
+  newThread: { "zh-CN": "新对话", "en-US": "New chat" },
+  skillsAndApps: { "zh-CN": "技能与应用", "en-US": "Skills & apps" },
+  threads: { "zh-CN": "对话", "en-US": "Chats" },
+  searchThreads: { "zh-CN": "搜索对话", "en-US": "Search chats" },
+  deleteThread: { "zh-CN": "删除当前对话", "en-US": "Delete thread" },
+  resizeSidebar: { "zh-CN": "调整左侧栏宽度", "en-US": "Resize sidebar" },
+
+  more: { "zh-CN": "更多", "en-US": "More" },
+  toggleFileTree: { "zh-CN": "文件树", "en-US": "File tree" },
+  commandOutput: { "zh-CN": "命令输出", "en-US": "Command output" },
+
+  "thread.rename": { "zh-CN": "重命名聊天", "en-US": "Rename chat" },
+  "thread.pin": { "zh-CN": "置顶聊天", "en-US": "Pin chat" },
+  "thread.pin.undo": { "zh-CN": "取消置顶", "en-US": "Unpin chat" },
+  "thread.unread": { "zh-CN": "标记为未读", "en-US": "Mark unread" },
+  "thread.unread.undo": { "zh-CN": "标记为已读", "en-US": "Mark as read" },
+  "thread.archive": { "zh-CN": "归档聊天", "en-US": "Archive chat" },
+  "thread.archive.undo": { "zh-CN": "取消归档", "en-US": "Unarchive chat" },
+  "thread.reveal": { "zh-CN": "在资源管理器中打开", "en-US": "Reveal in Explorer" },
+  "thread.copy-workdir": { "zh-CN": "复制工作目录", "en-US": "Copy workdir" },
+  "thread.copy-session-id": { "zh-CN": "复制会话 ID", "en-US": "Copy session ID" },
+  "thread.delete": { "zh-CN": "删除聊天", "en-US": "Delete chat" },
+
+  settings: { "zh-CN": "设置", "en-US": "Settings" },
+  automation: { "zh-CN": "自动化", "en-US": "Automation" },
+  help: { "zh-CN": "帮助", "en-US": "Help" },
+
+  theme: { "zh-CN": "主题", "en-US": "Theme" },
+  "theme.system": { "zh-CN": "跟随系统", "en-US": "System" },
+  "theme.light": { "zh-CN": "浅色", "en-US": "Light" },
+  "theme.dark": { "zh-CN": "深色", "en-US": "Dark" },
+  language: { "zh-CN": "语言", "en-US": "Language" },
+  uiFontSize: { "zh-CN": "界面字号", "en-US": "Interface text size" },
+  codeFontSize: { "zh-CN": "代码字号", "en-US": "Code text size" },
+  reduceMotion: { "zh-CN": "减少动态效果", "en-US": "Reduce motion" },
+
+  "welcome.question": { "zh-CN": "今天从哪里开始？", "en-US": "Where shall we start?" },
+  "welcome.workspace": { "zh-CN": "新对话会在这个文件夹中工作", "en-US": "A new chat will work in this folder" },
+  "welcome.start": { "zh-CN": "在这里开始", "en-US": "Start here" },
+  "welcome.otherFolder": { "zh-CN": "选择其他文件夹", "en-US": "Choose another folder" },
+  "composer.notBuilt": {
+    "zh-CN": "发送和回答还没有建成，现在可以浏览和整理对话。",
+    "en-US": "Sending and answering aren't built yet. You can read and sort your chats.",
+  },
+
+  backToChat: { "zh-CN": "返回对话", "en-US": "Back to the chat" },
+  "notBuilt.viewRepository": {
+    "zh-CN": "这里会显示工作区的改动、命令和提交，尚未建成。",
+    "en-US": "Changes, commands and commits will stand here. This isn't built yet.",
+  },
+  "notBuilt.viewEditor": {
+    "zh-CN": "这里会显示工作区的文件，尚未建成。",
+    "en-US": "Files of the workspace will stand here. This isn't built yet.",
+  },
+  "notBuilt.skillsSurface": {
+    "zh-CN": "这里会列出技能与应用，尚未建成。",
+    "en-US": "Skills and apps will be listed here. This isn't built yet.",
+  },
+  "notBuilt.automationSurface": {
+    "zh-CN": "这里会列出自动化任务，尚未建成。",
+    "en-US": "Automated tasks will be listed here. This isn't built yet.",
+  },
+  "notBuilt.helpSurface": {
+    "zh-CN": "这里会提供使用帮助、快捷键和日志，尚未建成。",
+    "en-US": "Help, shortcuts and logs will stand here. This isn't built yet.",
+  },
+  "notBuilt.agentOfficeHost": {
+    "zh-CN": "这里会显示智能体的分工和进展，尚未建成。",
+    "en-US": "The agents at work will be shown here. This isn't built yet.",
+  },
+  "notBuilt.fileTreePanel": {
+    "zh-CN": "这里会列出工作区的文件，尚未建成。",
+    "en-US": "The workspace's files will be listed here. This isn't built yet.",
+  },
+
+  cancel: { "zh-CN": "取消", "en-US": "Cancel" },
+  close: { "zh-CN": "关闭", "en-US": "Close" },
+  dismiss: { "zh-CN": "知道了", "en-US": "Dismiss" },
+
+  copied: { "zh-CN": "已复制", "en-US": "Copied" },
+  copyFailed: { "zh-CN": "无法复制到剪贴板", "en-US": "Could not copy to the clipboard" },
+  revealFailed: { "zh-CN": "无法打开工作区文件夹", "en-US": "The workspace folder could not be opened" },
+} satisfies TextCatalogue;
