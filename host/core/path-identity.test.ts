@@ -5,15 +5,15 @@ import { expect, onTestFinished, test } from "vitest";
 import { isInside, pathIdentity } from "./path-identity.ts";
 
 test.each([
-  ["darwin", "/work/app", "/work/app/", true],
-  ["darwin", "/Work/App/src/a.ts", "/work/app", true],
-  ["darwin", "/work/app-old/a.ts", "/work/app", false],
-  ["darwin", "/work/app/../secret", "/work/app", false],
-  ["darwin", "/work/app/..hidden", "/work/app", true],
+  ["darwin", "/projects/app", "/projects/app/", true],
+  ["darwin", "/Projects/App/src/a.ts", "/projects/app", true],
+  ["darwin", "/projects/app-old/a.ts", "/projects/app", false],
+  ["darwin", "/projects/app/../secret", "/projects/app", false],
+  ["darwin", "/projects/app/..hidden", "/projects/app", true],
   ["darwin", "/etc", "/", true],
-  ["win32", "c:/work/APP/a.ts", "C:\\work\\app", true],
-  ["win32", "C:\\work", "C:\\", true],
-  ["win32", "D:\\work\\app", "C:\\work", false],
+  ["win32", "c:/projects/APP/a.ts", "C:\\projects\\app", true],
+  ["win32", "C:\\projects", "C:\\", true],
+  ["win32", "D:\\projects\\app", "C:\\projects", false],
 ] as const)("on %s, %s is inside %s: %s", (platform, path, folder, inside) => {
   expect(isInside(path, folder, platform)).toBe(inside);
 });
