@@ -1,0 +1,55 @@
+import { execFile, spawnSync } from "node:child_process";
+import { promisify } from "node:util";
+import { hostPlatform } from "../platform.ts";
+
+export interface ProcessTree {
+  terminate(): void;
+  kill(): void;
+}
+
+/** The tree under a process that leads its own group. Look before signalling: orphans no longer name their parent. */
+export async function findProcessTree(root: number): Promise<ProcessTree> {
+  if (hostPlatform() === "win32") {
+    // Console programs can't be asked to end, and by the second step the id may be another process's.
+    const terminate = () => void execFile("taskkill", taskkillArguments(root), { windowsHide: true }, () => {});
+    return { terminate, kill: () => {} };
+  }
+  const groups = await processGroupsUnder(root);
+  const signalAll = (signal: NodeJS.Signals) => () => {
+    for (const group of groups) signalGroup(group, signal);
+  };
+  return { terminate: signalAll("SIGTERM"), kill: signalAll("SIGKILL") };
+}
+
+/** For the host's last moment, when nothing can be awaited. */
+export function killProcessGroupNow(root: number): void {
+  if (hostPlatform() === "win32") spawnSync("taskkill", taskkillArguments(root), { windowsHide: true });
+  else signalGroup(root, "SIGKILL");
+}
+
+const taskkillArguments = (root: number) => ["/PID", String(root), "/T", "/F"];
+
+/** The root's group and those that its descendants have opened, as `timeout` and shells with job control do. */
+async function processGroupsUnder(root: number): Promise<Set<number>> {
+  // Without a process list the root's own group is still ended.
+  const { stdout } = await promisify(execFile)("/bin/ps", ["-A", "-o", "pid=,ppid=,pgid="], { timeout: 2_000 }).catch(
+    () => ({ stdout: "" }),
+  );
+  const processes = [...stdout.matchAll(/(\d+) +(\d+) +(\d+)/g)].map((row) => ({
+    pid: Number(row[1]),
+    parent: Number(row[2]),
+    group: Number(row[3]),
+  }));
+  const childrenOf = Map.groupBy(processes, ({ parent }) => parent);
+  const members = new Set(processes.filter(({ group }) => group === root));
+  for (const { pid } of members) for (const child of childrenOf.get(pid) ?? []) members.add(child);
+  return new Set([root, ...[...members].map(({ group }) => group)]);
+}
+
+function signalGroup(group: number, signal: NodeJS.Signals): void {
+  try {
+    process.kill(-group, signal);
+  } catch {
+    // The group has ended already.
+  }
+}

@@ -1,0 +1,56 @@
+import { describe, expect, test, vi } from "vitest";
+import { batchFileInvocation } from "./batch-files.ts";
+import { runProgram } from "./run-program.ts";
+
+const shell = (script: string, options: Partial<Parameters<typeof runProgram>[2]> = {}) =>
+  runProgram("/bin/sh", ["-c", script], { timeoutMs: 10_000, killGraceMs: 200, ...options });
+
+/** An orphan stays a zombie until somebody reaps it, and that is dead enough. */
+async function expectEnded(pid: string): Promise<void> {
+  await vi.waitFor(async () => expect((await shell(`ps -o stat= -p ${Number(pid)}`)).stdout).toMatch(/^(Z|$)/), 3_000);
+}
+
+describe("runProgram", () => {
+  test("returns both streams and the exit code, and gives the program no input to wait for", async () => {
+    expect(await shell("cat; echo 你好; echo oops >&2; exit 3")).toEqual({
+      stdout: "你好\n",
+      stderr: "oops\n",
+      exitCode: 3,
+      timedOut: false,
+      startError: null,
+    });
+  });
+
+  test.each([
+    ["no-such-program", "ENOENT"],
+    ["nul\0byte", "null bytes"],
+  ])("reports that %j cannot be started", async (executable, reason) => {
+    const outcome = await runProgram(executable, [], { timeoutMs: 1_000 });
+    expect(outcome.exitCode).toBeNull();
+    expect(outcome.startError?.message).toContain(reason);
+  });
+
+  test.each([
+    ["holds the output", "sleep 30 & echo $!"],
+    ["ignores the request to end", "(trap '' TERM; exec sleep 30) & echo $!; wait"],
+    ["has a group of its own", `perl -e 'setpgrp; sleep 30' & echo $!; wait`],
+  ])("the time limit ends a grandchild that %s", async (_, script) => {
+    const outcome = await shell(script, { timeoutMs: 400 });
+    expect(outcome.timedOut).toBe(true);
+    await expectEnded(outcome.stdout);
+  });
+
+  test("endless output is dropped beyond the limit, and an abort ends it", async () => {
+    const outcome = await shell("yes", { outputLimit: 1_000, signal: AbortSignal.timeout(300) });
+    expect(outcome).toMatchObject({ exitCode: null, timedOut: false });
+    expect(outcome.stdout).toMatch(/^(y\n){500}\n\[Output limit reached: \d+ further characters were dropped\.\]$/);
+  });
+});
+
+test("an argument of a batch file cannot start a second command", () => {
+  expect(batchFileInvocation("win32", "npm.cmd", ["install", 'a" & calc'])?.args.at(-1)).toBe(
+    '"npm.cmd ^^^"install^^^" ^^^"a\\^^^"^^^ ^^^&^^^ calc^^^""',
+  );
+  expect(() => batchFileInvocation("win32", "npm.cmd", ["a\ncalc"])).toThrow("line break");
+  expect(batchFileInvocation("darwin", "npm.cmd", [])).toBeNull();
+});

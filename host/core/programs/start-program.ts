@@ -1,0 +1,70 @@
+import { type ChildProcessByStdio, spawn } from "node:child_process";
+import type { Readable } from "node:stream";
+import { hostPlatform } from "../platform.ts";
+import { batchFileInvocation } from "./batch-files.ts";
+import { findProcessTree, killProcessGroupNow } from "./process-tree.ts";
+
+export interface ProgramOptions {
+  cwd?: string;
+  /** The whole environment; the host's own by default. */
+  env?: NodeJS.ProcessEnv;
+  /** How long the program may take to end by itself after `kill`. */
+  killGraceMs?: number;
+}
+
+export interface RunningProgram {
+  child: ChildProcessByStdio<null, Readable, Readable>;
+  /** Asks the program and all that it started to end, and kills what is left after the grace period. */
+  kill(): void;
+  /** Resolves when the program has ended and its output is closed, also when it could not be started. */
+  closed: Promise<void>;
+}
+
+const KILL_GRACE_MS = 5_000;
+
+// A program in a group of its own doesn't get the signals that end the host.
+const runningPids = new Set<number>();
+process.once("exit", () => runningPids.forEach(killProcessGroupNow));
+
+/** Starts a program without a shell, a window or an input. Its output arrives as UTF-8 text. */
+export function startProgram(
+  executable: string,
+  args: readonly string[],
+  { cwd, env, killGraceMs = KILL_GRACE_MS }: ProgramOptions = {},
+): RunningProgram {
+  const batchFile = batchFileInvocation(hostPlatform(), executable, args);
+  const child = spawn(batchFile?.executable ?? executable, batchFile?.args ?? args, {
+    cwd,
+    env,
+    stdio: ["ignore", "pipe", "pipe"],
+    detached: hostPlatform() !== "win32",
+    windowsHide: true,
+    windowsVerbatimArguments: batchFile !== null,
+  });
+  child.stdout?.setEncoding("utf8");
+  child.stderr?.setEncoding("utf8");
+
+  const { pid } = child;
+  if (pid !== undefined) runningPids.add(pid);
+  const closed = new Promise<void>((resolve) => {
+    child.once("close", () => resolve()).on("error", () => resolve());
+  }).then(() => void (pid !== undefined && runningPids.delete(pid)));
+
+  let ending = false;
+  async function endTree(root: number): Promise<void> {
+    const tree = await findProcessTree(root);
+    tree.terminate();
+    setTimeout(() => {
+      tree.kill();
+      // A daemon that has left the tree may still hold the pipes, and "close" would wait for it.
+      child.stdout.destroy();
+      child.stderr.destroy();
+    }, killGraceMs).unref();
+  }
+  function kill(): void {
+    if (ending || pid === undefined || !runningPids.has(pid)) return;
+    ending = true;
+    void endTree(pid);
+  }
+  return { child, kill, closed };
+}
