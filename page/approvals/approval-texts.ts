@@ -1,0 +1,56 @@
+// The host words its approvals in English; these are the Chinese forms of the texts it is known to write.
+import { currentLanguage } from "../texts/texts.ts";
+
+const titles = new Map([
+  ["download paper resources", "下载论文资源"],
+  ["write file", "写入文件"],
+  ["write html file", "写入 HTML 文件"],
+  ["inspect image metadata", "检查图片元数据"],
+  ["install missing dependency", "安装缺失依赖"],
+]);
+
+const policies = new Map([
+  ["Command execution approval", "命令执行审批"],
+  ["Local filesystem action approval", "本地文件系统操作审批"],
+  ["Knowledge base write approval", "写入我的资料库"],
+  ["Commit approval", "提交审批"],
+  ["WeCom read approval", "查看企业微信数据（本轮一次）"],
+  ["WeCom remote operation approval", "更改企业微信数据"],
+  ["WeCom capability authorization", "企业微信能力授权"],
+]);
+
+const detailSentences: readonly [pattern: RegExp, replacement: string][] = [
+  [
+    /^Command or workspace permissions changed\. Review the current command again before approving\.$/,
+    "权限已更新，请确认当前命令后再允许。",
+  ],
+  [/^Approval required before running: /, "执行前需要审批："],
+  [/^Approval required before writing the generated html into (.+?)\.$/, "批准后将生成的 HTML 写入 $1。"],
+  [
+    /^Approval required before preparing paper resources in (.+?)\. This will clone (\d+) GitHub repo\(s\) when git is available and record (\d+) additional resource link\(s\) in resources\.md\.$/,
+    "批准后将在 $1 准备论文资源：如果本机可用 git，会克隆 $2 个 GitHub 仓库，并按本次任务要求在 resources.md 记录 $3 个额外资源链接。",
+  ],
+  [/^Approval required before creating My Library item (.+?)\.$/, "批准后会新增我的资料库资料：$1。"],
+  [/^Approval required before updating My Library item (.+?)\.$/, "批准后会更新我的资料库资料：$1。"],
+];
+
+const detailPhrases = [
+  ["Approval required before writing", "批准后将写入"],
+  ["Approval required before copying", "批准后将复制"],
+  ["Approval required before moving", "批准后将移动"],
+  ["Approval required before deleting", "批准后将删除"],
+  ["Local filesystem action approval", "本地文件系统操作审批"],
+] as const;
+
+const inChinese = (translate: (value: string) => string | undefined) => (value: string) =>
+  (currentLanguage() === "zh-CN" && translate(value)) || value;
+
+export const localizeApprovalTitle = inChinese((title) => titles.get(title.trim().toLowerCase()));
+
+export const localizeApprovalPolicy = inChinese((label) => policies.get(label));
+
+export const localizeApprovalDetail = inChinese((detail) => {
+  const sentence = detailSentences.find(([pattern]) => pattern.test(detail));
+  if (sentence) return detail.replace(...sentence);
+  return detailPhrases.reduce((text, [phrase, chinese]) => text.replace(phrase, chinese), detail);
+});

@@ -1,0 +1,83 @@
+import { html, nothing, render, type TemplateResult } from "lit-html";
+import { guard } from "lit-html/directives/guard.js";
+import type { PromptAttachmentSnapshot } from "../../../shared/session/submission.ts";
+import { defineTexts } from "../../texts/texts.ts";
+import { attachmentMeta, attachmentVisual } from "./attachment-visual.ts";
+
+const t = defineTexts({
+  preview: { "zh-CN": "预览附件: {name}", "en-US": "Preview: {name}" },
+  remove: { "zh-CN": "移除附件: {name}", "en-US": "Remove attachment: {name}" },
+  receiving: { "zh-CN": "添加中…", "en-US": "Adding…" },
+  error: { "zh-CN": "添加失败", "en-US": "Failed to add" },
+});
+
+/** Gives an image element the picture that lies at a local path. */
+export type HydrateImage = (image: HTMLImageElement, path: string) => unknown;
+
+export interface AttachmentChipOptions {
+  /** Of an attachment that isn't there yet. */
+  status?: "receiving" | "error";
+  onPreview?(attachment: PromptAttachmentSnapshot): void;
+  onRemove?(id: string): void;
+  hydrateImage?: HydrateImage;
+}
+
+/** A chip for callers that build their elements themselves. */
+export function createAttachmentChip(
+  attachment: PromptAttachmentSnapshot,
+  options: AttachmentChipOptions,
+): HTMLElement {
+  const holder = document.createDocumentFragment();
+  render(attachmentChip(attachment, options), holder);
+  return holder.firstElementChild as HTMLElement;
+}
+
+export function attachmentChip(attachment: PromptAttachmentSnapshot, options: AttachmentChipOptions): TemplateResult {
+  const { status, onPreview, onRemove, hydrateImage } = options;
+  const { id, name, path, kind } = attachment;
+  const { type, label } = attachmentVisual(attachment);
+  const place = onRemove || status ? "composer" : "message";
+  const look = status ?? (kind === "image" ? "image" : null);
+  const mark = {
+    receiving: nothing,
+    error: "!",
+    image: guard([path], () => attachmentImage(attachment, hydrateImage)),
+  };
+  return html`<div class="attachment-chip ${place}-attachment-chip type-${type} ${look ? `is-${look}` : ""}">
+    <button
+      type="button"
+      class="attachment-open"
+      data-tooltip=${name}
+      aria-label=${t("preview", { name })}
+      ?disabled=${status !== undefined}
+      @click=${() => onPreview?.(attachment)}
+    >
+      <span class="composer-attachment-preview type-${type}">${look ? mark[look] : label}</span>
+      <span class="attachment-name">${name}</span>
+      <span class="attachment-meta">${status ? t(status) : attachmentMeta(attachment)}</span>
+    </button>
+    ${
+      onRemove &&
+      html`<button
+        type="button"
+        class="composer-attachment-remove"
+        data-attachment-remove=${id}
+        data-tooltip=${t("remove", { name })}
+        aria-label=${t("remove", { name })}
+        @click=${() => onRemove(id)}
+      >
+        <i class="ti ti-x" aria-hidden="true"></i>
+      </button>`
+    }
+  </div>`;
+}
+
+export function attachmentImage({ name, path }: PromptAttachmentSnapshot, hydrate?: HydrateImage): HTMLImageElement {
+  const image = document.createElement("img");
+  image.className = "composer-attachment-preview-image";
+  image.alt = name;
+  image.draggable = false;
+  if (/^(https?|data|blob):/i.test(path)) image.src = path;
+  else hydrate?.(image, path);
+  return image;
+}
