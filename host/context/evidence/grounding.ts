@@ -1,0 +1,84 @@
+// Makes a final answer name the files that its turn really read.
+import { existsSync } from "node:fs";
+import type { EvidenceResource } from "../../../shared/agent/evidence-snapshot.ts";
+import type { MessageBlock } from "../../../shared/session/message-block.ts";
+import { isInside, pathIdentity } from "../../core/path-identity.ts";
+import { filesNamedLike } from "./evidence-records.ts";
+
+export interface GroundedContent {
+  content: string;
+  blocks: MessageBlock[];
+}
+
+const resourceMarker = /\[resource:([a-z]\w+)\]/gi;
+/** Behind these characters a slash continues a relative path, a pattern or a closing tag. */
+const pathRoot = String.raw`(?<![\p{L}\p{N}_.~<*\])}/\\-])(?:[A-Za-z]:[\\/]|/)`;
+/** Chinese prose follows a file's extension without a space, and a line number is no part of the path. */
+const pathRest = String.raw`(?:(?!(?<=\.\w{1,8})\p{sc=Han}|#L\d)[^\s\x60"'<>|*:\[\]{}，。；：！？、（）【】《》“”‘’])*`;
+const trailingPunctuation = /[),.;:!?]+$/;
+const mostWordsInName = 8;
+
+export function groundFinalContent(
+  content: string,
+  read: readonly EvidenceResource[],
+  workspacePath: string,
+): GroundedContent {
+  if (read.length === 0) return { content, blocks: [] };
+  const unmarked = content.replace(
+    resourceMarker,
+    (_, id: string) =>
+      read.find((resource) => resource.id === id.toLowerCase())?.displayValue ?? "[unverified resource removed]",
+  );
+  const text = unmarked.replace(pathCandidates(workspacePath), (candidate: string, offset: number) => {
+    if (isUrlPathCandidate(unmarked, offset, candidate) || beginsLongerPath(unmarked, offset, candidate)) {
+      return candidate;
+    }
+    const path = candidate.replace(trailingPunctuation, "");
+    return groundPath(path, read, workspacePath) + candidate.slice(path.length);
+  });
+  const files = read.map(
+    ({ displayValue }): MessageBlock => ({
+      kind: "file",
+      path: displayValue,
+      label: "Actually read",
+      added: null,
+      removed: null,
+    }),
+  );
+  return { content: text, blocks: [{ kind: "markdown", text }, ...files] };
+}
+
+/** True when the candidate at `offset` is the rest of a web address. */
+export function isUrlPathCandidate(content: string, offset: number, candidate: string): boolean {
+  let start = offset;
+  while (start > 0 && /\S/.test(content.charAt(start - 1))) start -= 1;
+  return /(?:^|[^a-z0-9+.-])[a-z][a-z0-9+.-]*:\/\/\S+$/i.test(content.slice(start, offset) + candidate);
+}
+
+/** The workspace's own path is recognised wherever it stands, and whatever characters it contains. */
+function pathCandidates(workspacePath: string): RegExp {
+  const workspace = workspacePath.replace(/[\\^$.*+?()[\]{}|]/g, "\\$&");
+  const root = workspace ? String.raw`(?:(?<![\w.~/\\-])${workspace}|${pathRoot})` : pathRoot;
+  return new RegExp(root + pathRest, "gu");
+}
+
+/** A name with spaces ends its candidate early; taken for a missing file, the true path would be torn apart. */
+function beginsLongerPath(content: string, offset: number, candidate: string): boolean {
+  const nextWord = new RegExp(`[ '（）]${pathRest}`, "uy");
+  nextWord.lastIndex = offset + candidate.length;
+  for (let words = 0; words < mostWordsInName && nextWord.test(content); words += 1) {
+    if (existsSync(content.slice(offset, nextWord.lastIndex).replace(trailingPunctuation, ""))) return true;
+  }
+  return false;
+}
+
+function groundPath(path: string, read: readonly EvidenceResource[], workspacePath: string): string {
+  if (existsSync(path)) {
+    const key = pathIdentity(path);
+    return read.find(({ identity }) => identity.canonicalKey === key)?.displayValue ?? path;
+  }
+  const [namesake, another] = filesNamedLike(read, path);
+  if (another) return "See the actually read files below.";
+  if (namesake) return namesake.displayValue;
+  return workspacePath && isInside(path, workspacePath) ? "[unverified path removed]" : path;
+}
