@@ -22,15 +22,12 @@ export interface UnbuiltSubjects {
     getChain(sessionId: string): TaskChain | null;
     lastEventName(sessionId: string): TaskChainEventName | null;
   };
-  readonly buildVerificationContinuations?: Map<string, { sessionId: string }>;
 
   // Compaction
   shouldAutomaticallyCompact?(sessionId: string): boolean;
   /** Null when a compaction is pending already or was refused. */
   enqueueAutomaticCompaction?(sessionId: string): JobAdmission | null;
   resumeDeferredCompaction?(sessionId: string): void;
-  readonly contextMigrationPending?: Set<string>;
-  readonly contextCompactionCoordinators?: Map<string, unknown>;
   /** The route of the last usage that a provider reported. */
   readonly providerUsageRouteBySession?: Map<string, FrozenProviderRoute>;
   readonly providerRequestEstimateBySession?: Map<string, RequestEstimate>;
@@ -50,7 +47,6 @@ export interface UnbuiltSubjects {
 
   // Commands
   readonly activeCommandChildBySession?: Map<string, { kill(): void }>;
-  readonly activeCommandContextBySession?: Map<string, unknown>;
   readonly managedPythonWaitCancelBySession?: Map<string, () => void>;
   finalizeCommandFailure?(
     session: Session,
@@ -87,6 +83,8 @@ export interface UnbuiltSubjects {
   syncAccountUsage?(): string;
 
   // Media
+  /** Keeps the media site's account sync still while the account changes. */
+  whileAccountSyncRests?<Result>(change: () => Promise<Result>): Promise<Result>;
   readonly imageToUiTaskCancels?: ReadonlyMap<string, unknown>;
   recoverVelmoraMediaBilling?(): Promise<unknown>;
   recoverPendingVelmoraImages?(): Promise<unknown>;

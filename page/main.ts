@@ -1,5 +1,7 @@
 // The page's one module that acts on loading; every other only exports.
+
 import { installTooltips } from "./controls/tooltips.ts";
+import { startPanels } from "./features/glue.ts";
 import { startLogin } from "./settings/login/glue.ts";
 import { startChrome } from "./shell/chrome/glue.ts";
 import { startShell } from "./shell/glue.ts";
@@ -9,5 +11,6 @@ import { loadBootstrap } from "./shell/start/start.ts";
 startShell();
 startChrome();
 startSidebar();
+startPanels();
 installTooltips();
 await loadBootstrap(startLogin());

@@ -5,14 +5,20 @@ export type Operations<Table> = {
     : never;
 };
 
-/** Gives the host every function of the tables as a method; a name that exists already is refused. */
-export function installOperations(host: object, ...tables: object[]): void {
-  for (const [name, operation] of tables.flatMap((table) => Object.entries(table))) {
-    if (name in host) throw new Error(`The host already has an operation or field named ${name}`);
-    Object.defineProperty(host, name, {
-      value: (...rest: unknown[]) => operation(host, ...rest),
-      writable: true,
-      configurable: true,
-    });
+/** Gives the host every function of the table as a method. */
+export function installOperations(host: object, table: object): void {
+  for (const [name, operation] of Object.entries(table)) {
+    const value = (...rest: unknown[]) => operation(host, ...rest);
+    install(host, name, { value, writable: true, configurable: true });
   }
+}
+
+/** Gives the host every field of the state; accessors stay accessors. */
+export function installState(host: object, state: object): void {
+  for (const [name, field] of Object.entries(Object.getOwnPropertyDescriptors(state))) install(host, name, field);
+}
+
+function install(host: object, name: string, member: PropertyDescriptor): void {
+  if (name in host) throw new Error(`The host already has an operation or field named ${name}`);
+  Object.defineProperty(host, name, member);
 }

@@ -1,8 +1,9 @@
 // What the phone agent finds in the shell: the place of its live picture, and the way from a turn to the phone.
+
 import { phonePreviewMembers } from "../../bridge/channels/phone-agent.ts";
 import type { Bounds } from "../../desktop/desktop-runtime.ts";
 import { isRecord } from "../../shared/rules.ts";
-import type { RequestDoor } from "./requests/register.ts";
+import type { RequestDoor } from "../core/request-door.ts";
 
 /** Where the page leaves room for the phone's live picture, as it last said. */
 export interface PhonePreview {

@@ -15,7 +15,7 @@ test("the page hears why its key was refused, and never the key", async () => {
   useGatewayOrigin(gateway.origin);
   const { channels, answer } = createRequestChannels();
   const door = createRequestDoor(channels, () => true);
-  answerAccountRequests(door, { host: startAccountHost(createTestFolder()) });
+  answerAccountRequests(door, startAccountHost(createTestFolder()));
 
   const credential = { apiKey: "sk-corvanta-another-key", siteId: "production" };
   expect(await answer(page, "account:connect-account", [credential])).toEqual({

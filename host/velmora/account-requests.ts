@@ -1,17 +1,11 @@
 import { accountMembers } from "../../bridge/channels/account.ts";
 import { settingsMembers } from "../../bridge/channels/settings.ts";
+import type { RequestDoor } from "../core/request-door.ts";
 import type { CorvantaBackendHost } from "../corvanta-backend-host.ts";
-import type { RequestDoor } from "../shell/requests/register.ts";
 import { safeAccountIpcError } from "./access/ipc-error.ts";
 
-export interface AccountRequestServices {
-  host: CorvantaBackendHost;
-  /** Keeps the media site's account sync still while the account changes; there is none yet. */
-  changeAccount?<Result>(action: () => Promise<Result>): Promise<Result>;
-}
-
-export function answerAccountRequests(door: RequestDoor, services: AccountRequestServices): void {
-  const { host, changeAccount = (action) => action() } = services;
+export function answerAccountRequests(door: RequestDoor, host: CorvantaBackendHost): void {
+  const changeAccount = host.whileAccountSyncRests ?? ((change) => change());
   door.answer(accountMembers, {
     connectAccount: (credential) => safely(changeAccount(() => host.connectAccount(credential))),
     replaceAccountCredential: (credential) => safely(changeAccount(() => host.replaceAccountCredential(credential))),

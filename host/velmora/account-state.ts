@@ -1,13 +1,11 @@
 import { join } from "node:path";
 import type { VelmoraCatalog } from "../../shared/account/model-catalog.ts";
-import type { HostOptions } from "../host-options.ts";
+import type { CorvantaBackendHost } from "../corvanta-backend-host.ts";
 import { createVelmoraAccessClient } from "./access/access-client.ts";
-import type { VelmoraProviderProjection } from "./account/account-records.ts";
 import { createVelmoraAccountCoordinator, type VelmoraAccountCoordinator } from "./account/coordinator/coordinator.ts";
 import { createVelmoraModelFetcher } from "./catalog/fetch-models.ts";
 import { createVelmoraAccountStore, type VelmoraAccountStore } from "./stores/account-store.ts";
-import type { VelmoraCredentialStore } from "./stores/credential-store.ts";
-import { VelmoraCredentialStoreError } from "./stores/store-errors.ts";
+import { noCredentialStore, type VelmoraCredentialStore } from "./stores/credential-store.ts";
 import { createVelmoraUsageClient } from "./usage/usage-client.ts";
 
 /** The gateway account, and what the host routes with of it. */
@@ -25,17 +23,9 @@ export interface AccountState {
   velmoraMediaController: AbortController;
 }
 
-interface AccountStateHost {
-  readonly storageRoot: string;
-  readonly options: Pick<HostOptions, "storageLayout" | "defaultAccountWorkspace" | "velmoraCredentials">;
-  projectVelmoraProvider(projection: VelmoraProviderProjection | null): Promise<void>;
-  initializeAccountWorkspace(path: string): unknown;
-}
-
 const fileName = "velmora-account.json";
 
-/** The host's operations have to be installed by the time the account is first used. */
-export function createAccountState(host: AccountStateHost): AccountState {
+export function createAccountState(host: CorvantaBackendHost): AccountState {
   const { storageLayout, defaultAccountWorkspace, velmoraCredentials = noCredentialStore } = host.options;
   const velmoraAccountStore = createVelmoraAccountStore(join(host.storageRoot, fileName), {
     legacyFilePath: storageLayout && join(storageLayout.legacyStateRoot(), fileName),
@@ -61,12 +51,3 @@ export function createAccountState(host: AccountStateHost): AccountState {
     velmoraMediaController: new AbortController(),
   };
 }
-
-/** Stands in where the desktop gives no store: no account is connected, and none can be. */
-const noCredentialStore: VelmoraCredentialStore = {
-  read: async () => null,
-  async replace() {
-    throw new VelmoraCredentialStoreError("secure_storage_unavailable", "System secure storage is unavailable.");
-  },
-  clear: async () => {},
-};

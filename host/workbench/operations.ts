@@ -1,6 +1,7 @@
+export { dispose } from "./disposal.ts";
 export { buildPersistedState } from "./document/persisted-state.ts";
 export { buildWelcomeSession } from "./document/welcome-session.ts";
-export { dispose } from "./host-disposal.ts";
+export { updateDesktopPreferences } from "./preferences/update-preferences.ts";
 export { applyState } from "./restore/apply-state.ts";
 export { hydrate } from "./restore/hydrate.ts";
-export { persist, persistAsync, schedulePersist } from "./saving/save.ts";
+export { persist, persistAsync, saved, schedulePersist } from "./saving/save.ts";

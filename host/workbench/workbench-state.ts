@@ -12,32 +12,12 @@ import type {
   ProviderUsageRecord,
   RoutePolicy,
 } from "../../shared/session/workbench-records.ts";
-import type {
-  ContextSurface,
-  DurableCompactionState,
-  LocalCompactionSnapshot,
-} from "../context/compaction/compaction-state.ts";
 import type { VelmoraMediaDraftOwners } from "../core/records/media-draft-owners.ts";
 import type { VelmoraMediaReceiptState } from "../core/records/media-receipt-state.ts";
-import type { DurableSideEffectLedgerEntry } from "../core/records/persisted-records.ts";
-import type { SubagentExecutionGraph } from "../sessions/subagents/execution-graph.ts";
-import type { LaterMembers } from "./document/later-members.ts";
 import type { SealedProviderSettings } from "./document/provider-record.ts";
-import { WorkspaceMemory } from "./workspace-memory.ts";
 
 /** What the workbench document keeps, beside the state that the sessions bring. */
-export interface WorkbenchState extends WorkbenchRecords, RestoredState {
-  readonly workspaceMemory: WorkspaceMemory;
-  /** By action id; entries are never removed. */
-  readonly sideEffectActionLedger: Map<string, DurableSideEffectLedgerEntry>;
-
-  // The context of each session, as far as it outlives a restart.
-  readonly contextSurfaces: Map<string, ContextSurface>;
-  readonly compactionSnapshots: Map<string, LocalCompactionSnapshot>;
-  readonly compactionStates: Map<string, DurableCompactionState>;
-  /** The tokens that the provider counted for the session's last model call. */
-  readonly providerUsageTokensBySession: Map<string, number>;
-}
+export interface WorkbenchState extends WorkbenchRecords, RestoredState {}
 
 /** The records that every start takes from the document, or from the initial state where the document lacks one. */
 export interface WorkbenchRecords {
@@ -69,18 +49,6 @@ export interface RestoredState {
   sealedProviderRecord: SealedProviderSettings | null;
   /** What the last look at the provider settings said. */
   providerRuntimeStatus: ProviderRuntimeStatus;
-  subagentExecutionGraph: SubagentExecutionGraph;
-  laterMembers: LaterMembers;
-}
-
-/** Without what `hydrate` provides before anything can read it. */
-export function createWorkbenchState(): Omit<WorkbenchState, keyof (WorkbenchRecords & RestoredState)> {
-  return {
-    workspaceMemory: new WorkspaceMemory(),
-    sideEffectActionLedger: new Map(),
-    contextSurfaces: new Map(),
-    compactionSnapshots: new Map(),
-    compactionStates: new Map(),
-    providerUsageTokensBySession: new Map(),
-  };
+  /** The members of the stored document that no subject owns yet; they are written as they were read. */
+  carriedMembers: Record<string, unknown>;
 }

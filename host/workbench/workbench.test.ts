@@ -17,8 +17,8 @@ test("a first start writes the whole document", () => {
   const host = new CorvantaBackendHost(folder);
   const document = storedState(folder);
   expect(document).toMatchObject({ welcomeStateVersion: 1, sessions: [], activeSessionId: null });
-  const absent = Object.keys(host.buildPersistedState()).filter((name) => !(name in document));
-  expect(absent).toEqual(["velmoraMediaDraftOwnersBlocked", "velmoraMediaReceiptsBlocked"]);
+  const members = Object.entries(host.buildPersistedState()).filter(([, value]) => value !== undefined);
+  expect(Object.keys(document)).toEqual(members.map(([name]) => name));
 });
 
 test("everything that was stored comes back, also what belongs to subjects that the host doesn't have", () => {
@@ -45,7 +45,7 @@ test("everything that was stored comes back, also what belongs to subjects that 
   });
   host.sideEffectActionLedger.set("action", { actionId: "action", fingerprint: "1", status: "claimed", record: null });
   host.providerUsageTokensBySession.set(session.id, 12).set("gone", 5);
-  host.laterMembers.promptCorvantaDramaProjects = { projects: [{ id: "drama" }] };
+  host.carriedMembers.promptCorvantaDramaProjects = { projects: [{ id: "drama" }] };
   host.persist();
 
   const document = storedState(folder);

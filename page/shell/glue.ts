@@ -1,9 +1,5 @@
 import { render as draw, html } from "lit-html";
-import { conversationTextTexts } from "../conversation/text/texts.ts";
-import { frameTexts } from "../texts/frame-texts.ts";
-import { applyStaticI18n } from "../texts/static-texts.ts";
-import { registerTexts, t } from "../texts/texts.ts";
-import { workbenchTexts } from "../texts/workbench-texts.ts";
+import { t } from "../texts/shell-texts.ts";
 import { applyPreferences, startPreferences } from "./appearance/preferences.ts";
 import { el } from "./elements.ts";
 import { drawErrorNotice, setStatusChip } from "./notices.ts";
@@ -13,10 +9,10 @@ import { drawUnbuiltPlaces } from "./places/unbuilt-places.ts";
 import { drawWelcomeSurface } from "./places/welcome-surface.ts";
 import { joinRender } from "./render.ts";
 import { state } from "./state.ts";
+import { applyStaticI18n } from "./static-texts.ts";
 import { isCurrentSessionOperationActive } from "./threads/turn-state.ts";
 
 export function startShell(): void {
-  for (const texts of [frameTexts, workbenchTexts, conversationTextTexts]) registerTexts(texts);
   startPreferences();
   joinRender("staticTexts", () => {
     applyPreferences();

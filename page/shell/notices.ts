@@ -1,6 +1,6 @@
 import { render as draw, html } from "lit-html";
 import { translated } from "../texts/fixed-texts.ts";
-import { t } from "../texts/texts.ts";
+import { t } from "../texts/shell-texts.ts";
 import { el } from "./elements.ts";
 import { state } from "./state.ts";
 

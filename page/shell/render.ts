@@ -19,7 +19,7 @@
  *   `handleSelectRecentProject`, `refreshBootstrap`, and for an answer that brings its own bootstrap data `showWorkbench`
  *   or, where the view stays, `takeWorkbench`;
  * - `start/`: `refreshDiagnostics`, `refreshAccountUsage`;
- * - `notices.ts`, `modals.ts`, `system.ts`, `texts.ts`.
+ * - `notices.ts`, `modals.ts`, `system.ts`.
  *
  * These use `chrome/views.ts`, `chrome/surfaces.ts` and `sidebar/marks-store.ts`, which therefore import none of them.
  */
@@ -36,6 +36,7 @@ const drawnWithBootstrap = [
   "inspector",
   "settings",
   "capabilityHub",
+  "featurePanel",
   "help",
   "memory",
   "sidebar",

@@ -1,6 +1,6 @@
 // What the user has the system do; when that fails, a notice says so.
 
-import { t } from "../texts/texts.ts";
+import { t } from "../texts/shell-texts.ts";
 import { showToast } from "./notices.ts";
 
 /** False when the system didn't take the text. */

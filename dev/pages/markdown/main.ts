@@ -3,10 +3,7 @@ import { html, render } from "lit-html";
 import { segmentedChoice } from "../../../page/controls/choice.ts";
 import { renderConversationMarkdownInto } from "../../../page/conversation/text/streaming/conversation-markdown.ts";
 import { createSmoothTextStream } from "../../../page/conversation/text/streaming/smooth-text.ts";
-import { conversationTextTexts } from "../../../page/conversation/text/texts.ts";
-import { registerTexts } from "../../../page/texts/texts.ts";
 
-registerTexts(conversationTextTexts);
 const sample = await (await fetch(new URL("./sample.md", import.meta.url))).text();
 const skills = [{ id: "quarterly-report", name: "季度报告" }];
 const main = document.querySelector("main") as HTMLElement;

@@ -3,19 +3,15 @@ import { isRecord } from "../../../shared/rules.ts";
 import { activeStatuses, type SessionQueueSnapshot } from "../../../shared/session/submission.ts";
 import { linesFromEnd } from "../../core/session-log/file-lines.ts";
 import { parseSessionEvent } from "../../core/session-log/session-event.ts";
+import type { CorvantaBackendHost } from "../../corvanta-backend-host.ts";
 import { reduceSessionEvent, replayState, type SessionReplayState } from "../../sessions/replay/session-replay.ts";
-import { type CheckpointHost, checkpointEventType } from "./checkpoint-store.ts";
-
-export interface CheckpointRestoreHost
-  extends Pick<CheckpointHost, "toolLoopCheckpoints" | "toolLoopCheckpointHeads" | "sessionInboxSnapshots"> {
-  getSessionEventLog(sessionId: string): { readonly path: string };
-}
+import { checkpointEventType } from "./checkpoint-store.ts";
 
 /**
  * Brings the checkpoints back after a restart. To be called with the stored queues in place and before the prompts
  * that were in work are paused, since a turn that was just being resumed is found in the log alone.
  */
-export function restoreToolLoopCheckpoints(host: CheckpointRestoreHost): void {
+export function restoreToolLoopCheckpoints(host: CorvantaBackendHost): void {
   for (const [sessionId, queue] of host.sessionInboxSnapshots) {
     // Where no prompt has work before it, no turn can resume, and the log need not be read.
     if (!queue.items.some(({ status }) => activeStatuses.includes(status))) continue;

@@ -1,42 +1,33 @@
-import { mkdtempSync, rmSync } from "node:fs";
-import { tmpdir } from "node:os";
+import { rmSync } from "node:fs";
 import { join } from "node:path";
-import { beforeEach, expect, onTestFinished, test } from "vitest";
+import { beforeEach, expect, test } from "vitest";
 import type { ToolLoopCheckpoint } from "../../../shared/agent/tool-records.ts";
 import type { SessionQueueSnapshot } from "../../../shared/session/submission.ts";
 import { nowIso } from "../../core/clock.ts";
-import { createSessionEventLog } from "../../core/session-log/session-event-log.ts";
 import { DurableSessionInbox } from "../../sessions/queue/session-inbox.ts";
+import { addTestSession, createTestFolder, createTestHost } from "../../test-host.fixture.ts";
 import { restoreToolLoopCheckpoints } from "./checkpoint-restore.ts";
 import { consumeToolLoopCheckpoint, persistToolLoopCheckpoint } from "./checkpoint-store.ts";
 import { createProviderContinuationCheckpoint } from "./continuation-checkpoint.ts";
 
-let path: string;
+let folder: string;
 beforeEach(() => {
-  const folder = mkdtempSync(join(tmpdir(), "checkpoints-"));
-  path = join(folder, "session.jsonl");
-  onTestFinished(() => rmSync(folder, { recursive: true }));
+  folder = createTestFolder();
 });
 
 /** A host with one session; another one on the same log stands for the next start. */
 function createHost(queue?: SessionQueueSnapshot) {
-  const log = createSessionEventLog(path);
-  const host = {
-    sessions: new Set(["session"]),
-    toolLoopCheckpoints: new Map<string, ToolLoopCheckpoint>(),
-    toolLoopCheckpointHeads: new Map<string, Map<string, number>>(),
-    sessionInboxSnapshots: new Map(queue && [["session", queue]]),
-    persist() {},
-    getSessionEventLog: () => log,
-    appendSessionEvent: (sessionId: string, type: string, mutationId: string, payload: Record<string, unknown>) =>
-      log.append({ eventId: `event-${mutationId}`, sessionId, type, mutationId, at: nowIso(), payload }),
-  };
+  rmSync(join(folder, "workbench-state.json"), { force: true });
+  const host = createTestHost(folder);
+  addTestSession(host, "session");
+  if (queue) host.sessionInboxSnapshots.set("session", queue);
   return host;
 }
 
 const loggedRevisions = () =>
-  createSessionEventLog(path)
-    .readAll()
+  createHost()
+    .getSessionEventLog("session")
+    .readTypes("tool_loop.checkpoint")
     .map(({ payload }) => (payload.checkpoint as ToolLoopCheckpoint).revision);
 
 function checkpoint(operationId: string, revision: number, submissionId = "submission"): ToolLoopCheckpoint {

@@ -5,33 +5,18 @@ import {
 } from "../../../shared/agent/tool-records.ts";
 import type { SessionQueueSnapshot } from "../../../shared/session/submission.ts";
 import { copyPlainData } from "../../core/storage/plain-copy.ts";
+import type { CorvantaBackendHost } from "../../corvanta-backend-host.ts";
 import { queueAround } from "../../sessions/queue/shorter-queues.ts";
 import { storedCheckpoint } from "./continuation-checkpoint.ts";
 
 export const checkpointEventType = "tool_loop.checkpoint";
-
-export interface CheckpointHost {
-  readonly sessions: { has(sessionId: string): boolean };
-  /** The checkpoint from which each session can resume. */
-  readonly toolLoopCheckpoints: Map<string, ToolLoopCheckpoint>;
-  /** The highest revision logged for each session and checkpoint key; it outlives the checkpoint itself. */
-  readonly toolLoopCheckpointHeads: Map<string, Map<string, number>>;
-  readonly sessionInboxSnapshots: Map<string, SessionQueueSnapshot>;
-  appendSessionEvent(
-    sessionId: string,
-    type: string,
-    mutationId: string,
-    payload: Record<string, unknown>,
-  ): { payload: Record<string, unknown> };
-  persist(): void;
-}
 
 /**
  * Makes the checkpoint the one from which the session resumes and answers what is stored: the current checkpoint of
  * the same key when the given one is no newer, null when there is none or the host doesn't hold the session.
  */
 export function persistToolLoopCheckpoint(
-  host: CheckpointHost,
+  host: CorvantaBackendHost,
   checkpoint: ToolLoopCheckpoint,
   resumeQueue?: SessionQueueSnapshot,
 ): ToolLoopCheckpoint | null {
@@ -55,7 +40,7 @@ export function persistToolLoopCheckpoint(
 
 /** The turn of the checkpoint has settled: nothing resumes from it any more. */
 export function consumeToolLoopCheckpoint(
-  host: CheckpointHost,
+  host: CorvantaBackendHost,
   sessionId: string,
   checkpoint: ToolLoopCheckpoint,
 ): void {
@@ -68,7 +53,7 @@ export function consumeToolLoopCheckpoint(
 
 /** The log answers an event that it holds already, so what it answers is what counts. */
 function appendCheckpoint(
-  host: CheckpointHost,
+  host: CorvantaBackendHost,
   checkpoint: ToolLoopCheckpoint,
   resumeQueue?: SessionQueueSnapshot,
 ): ToolLoopCheckpoint {

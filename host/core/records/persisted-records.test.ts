@@ -1,11 +1,11 @@
 import { describe, expect, it } from "vitest";
 import { isDurableCompactionState } from "../../context/compaction/compaction-state.ts";
+import { isSubagentGraphSnapshot } from "../../sessions/subagents/stored-graph.ts";
 import { isVelmoraMediaDraftOwners } from "./media-draft-owners.ts";
 import {
   isDurableSideEffectLedgerEntry,
   isPersistedMemoryReceipt,
   isRuntimeSnapshot,
-  isSubagentGraphSnapshot,
   sanitizeInferenceAcceptance,
 } from "./persisted-records.ts";
 

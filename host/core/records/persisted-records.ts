@@ -9,7 +9,6 @@ import {
 } from "../../../shared/session/execution.ts";
 import { StructuredMemoryReceipt } from "../../../shared/session/memory-receipt.ts";
 import { InferenceAcceptance } from "../../../shared/session/session-requests.ts";
-import type { SubagentGraphSnapshot } from "../../sessions/subagents/graph-records.ts";
 import { isApprovalRequest } from "./approval-request.ts";
 
 const anyRecord = z.custom<Record<string, unknown>>(isRecord, "must be a record");
@@ -45,19 +44,6 @@ export function sanitizeInferenceAcceptance(value: unknown, sessionId: string): 
   // The execution may hold more than the rule knows, and keeps it.
   return { ...acceptance, execution: (value as InferenceAcceptance).execution };
 }
-
-const ofKind = (kind: string) => anyRecord.refine(({ identity }) => isRecord(identity) && identity.kind === kind);
-
-const SubagentGraph = z.object({
-  schemaVersion: z.literal(1),
-  mains: z.array(ofKind("main_agent")),
-  nodes: z.array(ofKind("subagent")),
-  receipts: z.array(z.object({ executionId: z.string(), receipt: anyRecord, fingerprint: z.string() })),
-});
-
-/** Tests only the frame: each entry is judged when the graph is rebuilt. */
-export const isSubagentGraphSnapshot = (value: unknown): value is SubagentGraphSnapshot =>
-  SubagentGraph.safeParse(value).success;
 
 /** A side effect that must happen once for the same approved work, also across a restart. */
 export const DurableSideEffectLedgerEntry = z.object({

@@ -1,7 +1,6 @@
 import type { MessageBlock } from "../../../shared/session/message-block.ts";
 import type { MessageRole, Session, SessionMessage } from "../../../shared/session/session.ts";
 import { messageTimeLabel } from "../../../shared/time-labels.ts";
-import { executionContext } from "../call-contexts.ts";
 import { timedId } from "../clock.ts";
 import { textStart } from "../cut-text.ts";
 
@@ -25,15 +24,6 @@ export const latestUserMessage = (session: Thread): SessionMessage | undefined =
 export const getLatestUserPrompt = (session: Thread): string | null => latestUserMessage(session)?.content ?? null;
 
 export const getLatestUserTurnMessageId = (session: Thread): string | null => latestUserMessage(session)?.id ?? null;
-
-/** The latest prompt of the session in scope, else of the active one; empty without any. */
-export function getLatestPromptSummary(host: {
-  readonly sessions: ReadonlyMap<string, Thread>;
-  readonly activeSessionId: string | null;
-}): string {
-  const session = host.sessions.get(executionContext.getStore() ?? host.activeSessionId ?? "");
-  return (session && getLatestUserPrompt(session)) ?? "";
-}
 
 /** The prompt's first line with text, as a title of one line. */
 export function deriveSessionTitle(prompt: string, fallback: string): string {

@@ -2,12 +2,11 @@ import { afterEach, beforeEach, describe, expect, it, vi } from "vitest";
 import type { Session, SessionMessage } from "../../../shared/session/session.ts";
 import type { SessionQueueSnapshot } from "../../../shared/session/submission.ts";
 import { isReusableWorkspaceDraft } from "../../../shared/session/untouched-draft.ts";
-import { executionContext } from "../call-contexts.ts";
 import { buildRecentSessionSummary, latestSessionPrompt, normalizeRecentSessionUpdatedAt } from "./recent-session.ts";
 import { mergeRuntimeStepForEvent } from "./runtime-step-merge.ts";
 import { createRuntimeSummary, lifecycleFromRuntime, runtimePhaseLabel } from "./runtime-summary.ts";
 import { buildDraftSession, buildEmptyInitialSession, isLegacyPlaceholderSession } from "./session-builders.ts";
-import { createMessage, deriveSessionTitle, getLatestPromptSummary, resolveSessionTitle } from "./session-message.ts";
+import { createMessage, deriveSessionTitle, resolveSessionTitle } from "./session-message.ts";
 
 const session = (changes: Partial<Session> = {}): Session => ({
   ...buildEmptyInitialSession({
@@ -163,13 +162,5 @@ describe("titles and prompts", () => {
     expect(deriveSessionTitle("  ", "Old")).toBe("Old");
     expect(deriveSessionTitle(`${"a".repeat(119)}😀`, "Old")).toBe("a".repeat(119));
     expect(resolveSessionTitle({ title: "Old", customTitle: " Mine " }, "New")).toBe("Mine");
-  });
-
-  it("reads the prompt of the session in whose name the code acts", () => {
-    const sessions = new Map(["a", "b"].map((id) => [id, { messages: [said(id, `prompt ${id}`)] }]));
-    const host = { sessions, activeSessionId: "a" };
-    expect(getLatestPromptSummary(host)).toBe("prompt a");
-    expect(executionContext.run("b", () => getLatestPromptSummary(host))).toBe("prompt b");
-    expect(getLatestPromptSummary({ sessions, activeSessionId: null })).toBe("");
   });
 });

@@ -12,7 +12,7 @@ export interface SessionOperation {
   frozenRoute: FrozenProviderRoute | null;
 }
 
-export function requireSession({ sessions }: Pick<CorvantaBackendHost, "sessions">, sessionId: string): Session {
+export function requireSession({ sessions }: CorvantaBackendHost, sessionId: string): Session {
   const session = sessions.get(sessionId);
   if (!session) throw new Error(`Session ${sessionId} is not owned by this host.`);
   return session;

@@ -6,7 +6,7 @@ import type { CorvantaBackendHost } from "../../corvanta-backend-host.ts";
  * has; the work must therefore end all its waiting when its signal fires.
  */
 export async function runInterruptibleSessionTask<Result>(
-  host: Pick<CorvantaBackendHost, "interruptibleSessionTasks">,
+  host: CorvantaBackendHost,
   sessionId: string,
   work: (signal: AbortSignal) => Promise<Result>,
 ): Promise<Result> {

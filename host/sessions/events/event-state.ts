@@ -1,4 +1,4 @@
-import type { AssistantDelta, RuntimeEvent } from "../../../shared/session/runtime-event.ts";
+import type { AssistantDelta } from "../../../shared/session/runtime-event.ts";
 
 /** The answer that a session's model call is streaming. */
 export interface LiveAnswerStream extends Pick<AssistantDelta, "streamId" | "turnMessageId" | "phase"> {
@@ -6,9 +6,8 @@ export interface LiveAnswerStream extends Pick<AssistantDelta, "streamId" | "tur
   sawText: boolean;
 }
 
-/** Where runtime events go, how far their numbers have come, and what is known of the streams under way. */
+/** How far the numbers of runtime events have come, and what is known of the streams under way. */
 export interface EventState {
-  readonly onRuntimeEvent: (event: RuntimeEvent) => void;
   /** The number of the last event of each session; a lifecycle projection takes it as its revision. */
   readonly runtimeEventSequenceBySession: Map<string, number>;
   /** Set by the model call, forgotten once the answer has become a message or was given up. */
@@ -19,9 +18,8 @@ export interface EventState {
   readonly toolArgsDebugBucketByStream: Map<string, number>;
 }
 
-export function createEventState(onRuntimeEvent: (event: RuntimeEvent) => void): EventState {
+export function createEventState(): EventState {
   return {
-    onRuntimeEvent,
     runtimeEventSequenceBySession: new Map(),
     lastAssistantStreamBySession: new Map(),
     toolArgsLastDeltaAtByStream: new Map(),

@@ -32,18 +32,12 @@ export function createUserPause({ submissionId, operationId }: PausedWork, stopp
   };
 }
 
-export function isUserPauseConfirmed(
-  host: Pick<CorvantaBackendHost, "userPausedSessions">,
-  sessionId: string,
-): boolean {
+export function isUserPauseConfirmed(host: CorvantaBackendHost, sessionId: string): boolean {
   return host.userPausedSessions.get(sessionId)?.confirmed === true;
 }
 
 /** What a session shows instead of its own summary while the user pauses it. */
-export function userPauseSummary(
-  host: Pick<CorvantaBackendHost, "userPausedSessions">,
-  sessionId: string,
-): RuntimeSummary | null {
+export function userPauseSummary(host: CorvantaBackendHost, sessionId: string): RuntimeSummary | null {
   const pause = host.userPausedSessions.get(sessionId);
   if (!pause) return null;
   return pause.confirmed
@@ -84,10 +78,7 @@ export function releaseUserPause(host: CorvantaBackendHost, sessionId: string, g
 }
 
 /** To be awaited before a turn starts anything new; fails when the turn or the session is to end instead. */
-export async function waitForSessionResume(
-  host: Pick<CorvantaBackendHost, "userPausedSessions">,
-  sessionId: string,
-): Promise<void> {
+export async function waitForSessionResume(host: CorvantaBackendHost, sessionId: string): Promise<void> {
   const signal = executionAbortContext.getStore();
   for (let pause = host.userPausedSessions.get(sessionId); pause; pause = host.userPausedSessions.get(sessionId)) {
     signal?.throwIfAborted();

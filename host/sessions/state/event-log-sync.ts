@@ -8,16 +8,15 @@ import type { CorvantaBackendHost } from "../../corvanta-backend-host.ts";
 import { type LoggedRecord, recordEvent } from "./logged-records.ts";
 import { getSessionEventLog, raiseCursor } from "./session-events.ts";
 
-type SyncHost = Pick<
-  CorvantaBackendHost,
-  "storageRoot" | "sessions" | "sessionEventLogs" | "sessionEventCursors" | "loggedRecords" | "workspaceMemory"
->;
-
 /**
  * Writes to the session's log what has changed in its records. It runs for every session at every save, so it costs
  * next to nothing where nothing changed: a record that is the very same object as last time is not looked into.
  */
-export function syncSessionEventLog(host: SyncHost, sessionId: string, session = host.sessions.get(sessionId)): void {
+export function syncSessionEventLog(
+  host: CorvantaBackendHost,
+  sessionId: string,
+  session = host.sessions.get(sessionId),
+): void {
   if (!session) return;
   const records = recordsOf(host, session);
   const known = host.loggedRecords.get(sessionId) ?? [];
@@ -47,20 +46,23 @@ export function syncSessionEventLog(host: SyncHost, sessionId: string, session =
  * To be called for a session as it was stored, before anything changes it: a save writes the logs first, so all that the
  * document holds of a session with a cursor is logged, and no log need be read to find that out.
  */
-export function trustSessionEventLog(host: SyncHost, session: Session): void {
+export function trustSessionEventLog(host: CorvantaBackendHost, session: Session): void {
   if (host.sessionEventCursors.has(session.id)) host.loggedRecords.set(session.id, recordsOf(host, session));
 }
 
 /** The messages stand first, so that a new record moves few others from their places. */
-function recordsOf(host: SyncHost, session: Session): LoggedRecord[] {
+function recordsOf(host: CorvantaBackendHost, session: Session): LoggedRecord[] {
   return [...session.messages, ...session.executionHistory, ...receiptsOf(host, session), session.runtimeSteps ?? []];
 }
 
-function hasContent(host: SyncHost, session: Session): boolean {
+function hasContent(host: CorvantaBackendHost, session: Session): boolean {
   const isUsed = session.executionHistory.length > 0 || session.messages.some(({ role }) => role === "user");
   return isUsed || receiptsOf(host, session).length > 0;
 }
 
-function receiptsOf({ workspaceMemory }: SyncHost, { id, workspacePath }: Session): StructuredMemoryReceipt[] {
+function receiptsOf(
+  { workspaceMemory }: CorvantaBackendHost,
+  { id, workspacePath }: Session,
+): StructuredMemoryReceipt[] {
   return workspaceMemory.list(workspacePath).filter(({ sessionId }) => sessionId === id);
 }

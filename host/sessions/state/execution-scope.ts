@@ -1,17 +1,13 @@
 import { executionContext, executionOwnerContext } from "../../core/call-contexts.ts";
+import type { CorvantaBackendHost } from "../../corvanta-backend-host.ts";
 import type { SessionExecutionRuntime } from "../runtime/session-runtime.ts";
-import type { SessionState } from "./session-state.ts";
-
-export type ScopeHost = Pick<SessionState, "sessionRuntimeRegistry" | "ambientTurn">;
 
 /** The session whose state the running code reads and writes; null outside any session's context. */
 export function sessionScopedStateId(_host: object): string | null {
   return executionContext.getStore() ?? null;
 }
 
-export function currentExecutionRuntime(
-  host: Pick<ScopeHost, "sessionRuntimeRegistry">,
-): SessionExecutionRuntime | null {
+export function currentExecutionRuntime(host: CorvantaBackendHost): SessionExecutionRuntime | null {
   return host.sessionRuntimeRegistry.get(executionContext.getStore() ?? "") ?? null;
 }
 
@@ -19,7 +15,7 @@ export function currentExecutionRuntime(
  * The runtime whose turn new steps belong to. Outside a session's context only the work that made a session the active
  * one has any, so that a background task never writes into a turn that it doesn't own.
  */
-export function runtimeForTurnContext(host: ScopeHost): SessionExecutionRuntime | null {
+export function runtimeForTurnContext(host: CorvantaBackendHost): SessionExecutionRuntime | null {
   if (executionContext.getStore() !== undefined) return currentExecutionRuntime(host);
   const { sessionId, owner } = host.ambientTurn;
   const isOwner = sessionId !== null && owner === runningWork();
@@ -31,9 +27,6 @@ export function runningWork(): object | null {
   return executionOwnerContext.getStore() ?? null;
 }
 
-export function runtimeTurnMessageIdForSession(
-  host: Pick<ScopeHost, "sessionRuntimeRegistry">,
-  sessionId: string,
-): string | null {
+export function runtimeTurnMessageIdForSession(host: CorvantaBackendHost, sessionId: string): string | null {
   return host.sessionRuntimeRegistry.get(sessionId)?.getTurnContext().turnMessageId ?? null;
 }

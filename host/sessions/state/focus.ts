@@ -1,16 +1,15 @@
+import { executionContext } from "../../core/call-contexts.ts";
+import { getLatestUserPrompt } from "../../core/records/session-message.ts";
 import type { CorvantaBackendHost } from "../../corvanta-backend-host.ts";
 
 /** Makes it the session that continuing work and the page follow. */
-export function setContinuationFocus(
-  host: Pick<CorvantaBackendHost, "sessions" | "activeSessionId">,
-  sessionId: string,
-): void {
+export function setContinuationFocus(host: CorvantaBackendHost, sessionId: string): void {
   if (host.sessions.has(sessionId)) host.activeSessionId = sessionId;
 }
 
 /** A plugin puts its result into a thread of its own; afterwards the user is back where they were. */
 export function restorePluginFocus(
-  host: Pick<CorvantaBackendHost, "sessions" | "activeSessionId" | "persist">,
+  host: CorvantaBackendHost,
   priorSessionId: string | null,
   pluginSessionId?: string,
 ): void {
@@ -22,9 +21,12 @@ export function restorePluginFocus(
   host.persist();
 }
 
-export function nextStepFromOutline(
-  { executionOutline }: Pick<CorvantaBackendHost, "executionOutline">,
-  fallback: string,
-): string {
+export function nextStepFromOutline({ executionOutline }: CorvantaBackendHost, fallback: string): string {
   return executionOutline.suggestedCommands[0]?.label ?? executionOutline.checkpoints[0]?.title ?? fallback;
+}
+
+/** The latest prompt of the session in scope, else of the active one; empty without any. */
+export function getLatestPromptSummary(host: CorvantaBackendHost): string {
+  const session = host.sessions.get(executionContext.getStore() ?? host.activeSessionId ?? "");
+  return (session && getLatestUserPrompt(session)) ?? "";
 }

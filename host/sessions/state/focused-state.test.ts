@@ -1,25 +1,17 @@
 import { expect, test } from "vitest";
 import type { ApprovalRequest } from "../../../shared/approvals/approval-request.ts";
 import { executionContext, executionOwnerContext } from "../../core/call-contexts.ts";
-import { createRuntimeSummary } from "../../core/records/runtime-summary.ts";
-import { buildEmptyInitialSession } from "../../core/records/session-builders.ts";
-import { type FocusedHost, type FocusedState, installFocusedState } from "./focused-state.ts";
+import { createMessage } from "../../core/records/session-message.ts";
+import { addTestSession, createTestHost } from "../../test-host.fixture.ts";
+import type { FocusedState } from "./focused-state.ts";
 import { setRuntimeSummary } from "./runtime-summary.ts";
-import { createSessionState } from "./session-state.ts";
 import { createEmptyWorkspaceContext, deriveExecutionOutline } from "./workspace-planning.ts";
 
 /** Threads "a" and "b" in folders of their own. */
-function hostWithTwoSessions(): FocusedHost {
-  const host = Object.assign(createSessionState(), { cancelledSessions: new Set<string>() });
-  installFocusedState(host);
-  for (const id of ["a", "b"]) {
-    const workspacePath = `/${id}`;
-    const runtimeSummary = createRuntimeSummary("draft");
-    host.sessions.set(id, buildEmptyInitialSession({ id, projectName: id, workspacePath, runtimeSummary }));
-    const project = { name: id, path: workspacePath };
-    host.sessionRuntimeRegistry.open({ sessionId: id, workspacePath, projectPath: workspacePath, project });
-  }
-  return host as typeof host & FocusedState;
+function hostWithTwoSessions() {
+  const host = createTestHost();
+  for (const id of ["a", "b"]) addTestSession(host, id, `/${id}`);
+  return host;
 }
 
 const approval = (sessionId: string) =>
@@ -103,4 +95,13 @@ test("outside any session's context a turn is written only by the work that owns
     host.activeRuntimeTurnMessageId = null;
   });
   expect(turnOfA()).toBeNull();
+});
+
+test("the latest prompt is that of the session in whose name the code acts", () => {
+  const host = hostWithTwoSessions();
+  for (const { id, messages } of host.sessions.values()) messages.push(createMessage("user", "You", `prompt ${id}`));
+  expect(host.getLatestPromptSummary()).toBe("");
+  host.activeSessionId = "a";
+  expect(host.getLatestPromptSummary()).toBe("prompt a");
+  expect(executionContext.run("b", () => host.getLatestPromptSummary())).toBe("prompt b");
 });

@@ -1,3 +1,4 @@
+import type { CorvantaBackendHost } from "../../corvanta-backend-host.ts";
 import { sessionScopedStateId } from "./execution-scope.ts";
 import { type FocusedTurn, focusedTurn } from "./focused-turn.ts";
 import { type FocusedWork, focusedWork } from "./focused-work.ts";
@@ -9,15 +10,12 @@ import type { SessionState, WorkbenchPanels } from "./session-state.ts";
  */
 export interface FocusedState extends FocusedWork, FocusedTurn, WorkbenchPanels {}
 
-export interface FocusedHost extends SessionState, FocusedState {
-  readonly cancelledSessions: ReadonlySet<string>;
-}
-
-export function installFocusedState(host: object): void {
-  const focused = host as FocusedHost;
-  for (const members of [focusedWork(focused), focusedTurn(focused), focusedPanels(focused)]) {
-    Object.defineProperties(host, Object.getOwnPropertyDescriptors(members));
+/** Adds the focused state's accessors to the sessions' state. */
+export function withFocusedState(state: SessionState, host: CorvantaBackendHost): SessionState & FocusedState {
+  for (const members of [focusedWork(host), focusedTurn(host), focusedPanels(host)]) {
+    Object.defineProperties(state, Object.getOwnPropertyDescriptors(members));
   }
+  return state as SessionState & FocusedState;
 }
 
 const panelNames = [
@@ -30,7 +28,7 @@ const panelNames = [
 ] as const satisfies (keyof WorkbenchPanels)[];
 
 /** A session shows the ambient panels until its work has filled its own. */
-function focusedPanels(host: FocusedHost): object {
+function focusedPanels(host: CorvantaBackendHost): object {
   const members = {};
   for (const name of panelNames) {
     Object.defineProperty(members, name, {

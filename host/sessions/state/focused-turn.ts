@@ -1,5 +1,5 @@
+import type { CorvantaBackendHost } from "../../corvanta-backend-host.ts";
 import { runningWork, runtimeForTurnContext, sessionScopedStateId } from "./execution-scope.ts";
-import type { SessionState } from "./session-state.ts";
 
 export interface FocusedTurn {
   /** The session that the running work has made the one it works on. */
@@ -9,7 +9,7 @@ export interface FocusedTurn {
   activeToolGroupId: string | null;
 }
 
-export function focusedTurn(host: Pick<SessionState, "sessionRuntimeRegistry" | "ambientTurn">): FocusedTurn {
+export function focusedTurn(host: CorvantaBackendHost): FocusedTurn {
   const turn = () => {
     const isAmbient = sessionScopedStateId(host) === null;
     return runtimeForTurnContext(host)?.getTurnContext() ?? (isAmbient ? host.ambientTurn : null);
@@ -51,6 +51,6 @@ export function focusedTurn(host: Pick<SessionState, "sessionRuntimeRegistry" | 
 }
 
 /** Makes it the turn of the session in scope; null ends the turn. */
-export function setRuntimeTurnMessageId(host: FocusedTurn, turnMessageId: string | null): void {
+export function setRuntimeTurnMessageId(host: CorvantaBackendHost, turnMessageId: string | null): void {
   host.activeRuntimeTurnMessageId = turnMessageId;
 }

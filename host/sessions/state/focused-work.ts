@@ -6,8 +6,8 @@ import type { TaskRuntimeStep } from "../../../shared/session/runtime-step.ts";
 import type { RuntimeSummary } from "../../../shared/session/runtime-summary.ts";
 import type { ProjectSummary, WorkspaceContext } from "../../../shared/session/workspace-context.ts";
 import { buildProjectSummary } from "../../core/records/project-summary.ts";
+import type { CorvantaBackendHost } from "../../corvanta-backend-host.ts";
 import { currentExecutionRuntime, sessionScopedStateId } from "./execution-scope.ts";
-import type { FocusedHost } from "./focused-state.ts";
 import { showRuntimeSummary } from "./runtime-summary.ts";
 import { createEmptyWorkspaceContext, deriveExecutionOutline } from "./workspace-planning.ts";
 
@@ -21,7 +21,7 @@ export interface FocusedWork {
   pendingApproval: ApprovalRequest | null;
 }
 
-export function focusedWork(host: FocusedHost): FocusedWork {
+export function focusedWork(host: CorvantaBackendHost): FocusedWork {
   const isAmbient = () => sessionScopedStateId(host) === null;
   const runtime = () => currentExecutionRuntime(host);
   const record = () => host.sessions.get(sessionScopedStateId(host) ?? "");

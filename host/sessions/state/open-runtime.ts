@@ -4,16 +4,8 @@ import { buildProjectSummary } from "../../core/records/project-summary.ts";
 import type { CorvantaBackendHost } from "../../corvanta-backend-host.ts";
 import type { RuntimeOwner, SessionExecutionRuntime } from "../runtime/session-runtime.ts";
 
-type RuntimeHost = Pick<
-  CorvantaBackendHost,
-  "sessions" | "sessionRuntimeRegistry" | "cancelledSessions" | "sessionLog"
->;
-
 /** The session's runtime, which from now on works in the session's present folder. */
-export function openSessionRuntime(
-  host: Pick<RuntimeHost, "sessionRuntimeRegistry" | "sessionLog">,
-  session: Session,
-): SessionExecutionRuntime {
+export function openSessionRuntime(host: CorvantaBackendHost, session: Session): SessionExecutionRuntime {
   host.sessionLog.ensureSession(session.id, session.title);
   const owner = runtimeOwner(session.workspacePath);
   const runtime = host.sessionRuntimeRegistry.open({ sessionId: session.id, ...owner });
@@ -23,7 +15,7 @@ export function openSessionRuntime(
 
 /** For submissions, recovery and deletion: never makes an owner of work for a session that isn't there. */
 export function ensureSessionRuntime(
-  host: RuntimeHost,
+  host: CorvantaBackendHost,
   sessionId: string,
   fallbackWorkspacePath = "",
 ): SessionExecutionRuntime {
@@ -34,7 +26,7 @@ export function ensureSessionRuntime(
 
 /** For model calls that are made before their thread has a record; such a runtime is never stored. */
 export function ensureTransientHelperRuntime(
-  host: RuntimeHost,
+  host: CorvantaBackendHost,
   sessionId: string,
   fallbackWorkspacePath = "",
 ): SessionExecutionRuntime {
@@ -42,12 +34,16 @@ export function ensureTransientHelperRuntime(
   return ensureRuntime(host, sessionId, fallbackWorkspacePath);
 }
 
-function assertOpenable(host: RuntimeHost, sessionId: string): void {
+function assertOpenable(host: CorvantaBackendHost, sessionId: string): void {
   if (!isNonBlank(sessionId)) throw new Error("sessionId must be a non-empty string");
   if (host.cancelledSessions.has(sessionId)) throw new Error(`Session "${sessionId}" is no longer available.`);
 }
 
-function ensureRuntime(host: RuntimeHost, sessionId: string, fallbackWorkspacePath: string): SessionExecutionRuntime {
+function ensureRuntime(
+  host: CorvantaBackendHost,
+  sessionId: string,
+  fallbackWorkspacePath: string,
+): SessionExecutionRuntime {
   const workspacePath = host.sessions.get(sessionId)?.workspacePath || fallbackWorkspacePath;
   return host.sessionRuntimeRegistry.open({ sessionId, ...runtimeOwner(workspacePath) });
 }

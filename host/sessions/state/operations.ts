@@ -6,7 +6,7 @@ export {
   runtimeTurnMessageIdForSession,
   sessionScopedStateId,
 } from "./execution-scope.ts";
-export { nextStepFromOutline, restorePluginFocus, setContinuationFocus } from "./focus.ts";
+export { getLatestPromptSummary, nextStepFromOutline, restorePluginFocus, setContinuationFocus } from "./focus.ts";
 export { setRuntimeTurnMessageId } from "./focused-turn.ts";
 export { sessionEventMessagePayload } from "./logged-records.ts";
 export { ensureSessionRuntime, ensureTransientHelperRuntime, openSessionRuntime } from "./open-runtime.ts";

@@ -5,16 +5,13 @@ import {
   lifecycleFromRuntime,
   type RuntimeSummaryOverrides,
 } from "../../core/records/runtime-summary.ts";
+import type { CorvantaBackendHost } from "../../corvanta-backend-host.ts";
 import type { SessionExecutionRuntime } from "../runtime/session-runtime.ts";
 import { sessionScopedStateId } from "./execution-scope.ts";
-import type { FocusedWork } from "./focused-work.ts";
-import type { SessionState } from "./session-state.ts";
-
-type SummaryHost = Pick<SessionState, "sessions" | "activeSessionId"> & Pick<FocusedWork, "runtimeSummary">;
 
 /** Answers the summary that holds now: while an approval is pending, the runtime goes on waiting for it. */
 export function setRuntimeSummary(
-  host: SummaryHost,
+  host: CorvantaBackendHost,
   state: RuntimeState,
   overrides?: RuntimeSummaryOverrides,
 ): RuntimeSummary {
@@ -26,7 +23,7 @@ export function setRuntimeSummary(
 
 /** Copies what the runtime shows into the session's record, which is what lasts. */
 export function syncSessionRuntimeDraft(
-  host: Pick<SessionState, "sessions">,
+  host: CorvantaBackendHost,
   sessionId: string,
   runtime: SessionExecutionRuntime,
 ): void {

@@ -1,31 +1,21 @@
-import { existsSync, mkdtempSync, rmSync } from "node:fs";
-import { tmpdir } from "node:os";
-import { join } from "node:path";
-import { beforeEach, expect, onTestFinished, test } from "vitest";
+import { existsSync } from "node:fs";
+import { beforeEach, expect, test } from "vitest";
 import type { Session } from "../../../shared/session/session.ts";
 import { createRuntimeSummary } from "../../core/records/runtime-summary.ts";
 import { buildEmptyInitialSession } from "../../core/records/session-builders.ts";
 import { createMessage } from "../../core/records/session-message.ts";
-import { UnifiedSessionLog } from "../../core/session-log/diagnostic-log/unified-session-log.ts";
-import { WorkspaceMemory } from "../../workbench/workspace-memory.ts";
+import { createTestFolder, createTestHost } from "../../test-host.fixture.ts";
 import { syncSessionEventLog, trustSessionEventLog } from "./event-log-sync.ts";
 import { appendSessionEvent, clearSessionEventLog, getSessionEventLog } from "./session-events.ts";
-import { createSessionState } from "./session-state.ts";
 
 let storageRoot: string;
 beforeEach(() => {
-  storageRoot = mkdtempSync(join(tmpdir(), "session-events-"));
-  onTestFinished(() => rmSync(storageRoot, { recursive: true }));
+  storageRoot = createTestFolder();
 });
 
 /** A host with the given thread; another one on the same folder stands for the next start. */
 function createHost(session: Session) {
-  const host = Object.assign(createSessionState(), {
-    storageRoot,
-    cancelledSessions: new Set<string>(),
-    sessionLog: new UnifiedSessionLog(join(storageRoot, "logs"), { enabled: false }),
-    workspaceMemory: new WorkspaceMemory(),
-  });
+  const host = createTestHost(storageRoot);
   host.sessions.set(session.id, session);
   return host;
 }

@@ -7,11 +7,6 @@ import type { SessionEvent, SessionEventInput, SessionEventSource } from "../../
 import type { SessionEventLog } from "../../core/session-log/session-event-log.ts";
 import type { CorvantaBackendHost } from "../../corvanta-backend-host.ts";
 
-type EventLogHost = Pick<
-  CorvantaBackendHost,
-  "storageRoot" | "sessions" | "cancelledSessions" | "sessionEventLogs" | "sessionEventCursors" | "sessionLog"
->;
-
 /** Who causes an event, by the beginning of its type; the first that fits counts. */
 const sources: [beginning: string, source: SessionEventSource][] = [
   ["message.user", "user"],
@@ -24,10 +19,7 @@ const sources: [beginning: string, source: SessionEventSource][] = [
   ["environment.", "environment"],
 ];
 
-export function getSessionEventLog(
-  host: Pick<EventLogHost, "storageRoot" | "sessionEventLogs">,
-  sessionId: string,
-): SessionEventLog {
+export function getSessionEventLog(host: CorvantaBackendHost, sessionId: string): SessionEventLog {
   const known = host.sessionEventLogs.get(sessionId);
   if (known) return known;
   const log = openDurableSessionLog(join(host.storageRoot, "session-events"), sessionId);
@@ -36,7 +28,7 @@ export function getSessionEventLog(
 }
 
 /** Removes everything that is written about the session, its diagnostic logs included. */
-export function clearSessionEventLog(host: EventLogHost, sessionId: string): void {
+export function clearSessionEventLog(host: CorvantaBackendHost, sessionId: string): void {
   getSessionEventLog(host, sessionId).clear();
   host.sessionEventLogs.delete(sessionId);
   host.sessionLog.clearSession(sessionId);
@@ -44,7 +36,7 @@ export function clearSessionEventLog(host: EventLogHost, sessionId: string): voi
 
 /** Answers the event that the log holds for the mutation: the new one, or the one that it was given first. */
 export function appendSessionEvent(
-  host: EventLogHost,
+  host: CorvantaBackendHost,
   sessionId: string,
   type: string,
   mutationId: string,
@@ -71,7 +63,7 @@ export function appendSessionEvent(
   return event;
 }
 
-export function raiseCursor(host: Pick<EventLogHost, "sessionEventCursors">, sessionId: string, sequence: number) {
+export function raiseCursor(host: CorvantaBackendHost, sessionId: string, sequence: number) {
   host.sessionEventCursors.set(sessionId, Math.max(host.sessionEventCursors.get(sessionId) ?? 0, sequence));
 }
 

@@ -6,7 +6,6 @@ import type {
   PlanPhase,
 } from "../../../shared/agent/execution-outline.ts";
 import type { ExecutionRecord } from "../../../shared/agent/execution-record.ts";
-import type { ToolLoopCheckpoint } from "../../../shared/agent/tool-records.ts";
 import type { ApprovalRequest } from "../../../shared/approvals/approval-request.ts";
 import type { RecentSessionSummary } from "../../../shared/session/recent-session.ts";
 import type { TaskRuntimeStep } from "../../../shared/session/runtime-step.ts";
@@ -38,10 +37,6 @@ export interface SessionState {
   readonly sessionRuntimeRegistry: SessionExecutionRuntimeRegistry;
   readonly taskTimelineBySession: Map<string, TaskTimelineStore>;
   readonly pendingApprovalBySession: Map<string, ApprovalRequest>;
-  /** The checkpoint from which each session can resume. */
-  readonly toolLoopCheckpoints: Map<string, ToolLoopCheckpoint>;
-  /** The highest revision logged for each session and checkpoint key; it outlives the checkpoint itself. */
-  readonly toolLoopCheckpointHeads: Map<string, Map<string, number>>;
   readonly sessionEventLogs: Map<string, SessionEventLog>;
   /** The highest event number that the host has written to or read from each session's log. */
   readonly sessionEventCursors: Map<string, number>;
@@ -98,8 +93,6 @@ export function createSessionState(): SessionState {
     sessionRuntimeRegistry: new SessionExecutionRuntimeRegistry(),
     taskTimelineBySession: new Map(),
     pendingApprovalBySession: new Map(),
-    toolLoopCheckpoints: new Map(),
-    toolLoopCheckpointHeads: new Map(),
     sessionEventLogs: new Map(),
     sessionEventCursors: new Map(),
     loggedRecords: new Map(),

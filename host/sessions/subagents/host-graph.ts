@@ -1,19 +1,10 @@
 import type { ToolCallResult } from "../../../shared/agent/tool-records.ts";
 import { isNonBlank } from "../../../shared/rules.ts";
 import type { Session } from "../../../shared/session/session.ts";
-import type { SessionEventLog } from "../../core/session-log/session-event-log.ts";
+import type { CorvantaBackendHost } from "../../corvanta-backend-host.ts";
 import { type RetainedToolResultRequest, readRetainedToolResult } from "../replay/tool-loop-replay.ts";
 import { SubagentExecutionGraph, type SubagentGraphOptions } from "./execution-graph.ts";
 import type { SubagentGraphSnapshot, SubagentStatus } from "./graph-records.ts";
-
-export interface SubagentHost {
-  readonly sessions: ReadonlyMap<string, Session>;
-  readonly subagentExecutionGraph: SubagentExecutionGraph;
-  /** The last event of each log that the stored state knew of. */
-  readonly sessionEventCursors: ReadonlyMap<string, number>;
-  getSessionEventLog(sessionId: string): Pick<SessionEventLog, "readTypes" | "readAfter">;
-  appendSessionEvent(sessionId: string, type: string, mutationId: string, payload: Record<string, unknown>): unknown;
-}
 
 /** The main agent that asks, in whose name only its own sub-agents are shown. */
 export interface MainAgentInspection {
@@ -34,7 +25,7 @@ export interface SubagentStatusRow {
  * be very long, and are read whole only where there is no snapshot.
  */
 export function restoreSubagentGraph(
-  host: SubagentHost,
+  host: CorvantaBackendHost,
   stored?: SubagentGraphSnapshot | null,
 ): SubagentExecutionGraph {
   const events = [...host.sessions.keys()].flatMap((sessionId) => {
@@ -47,7 +38,11 @@ export function restoreSubagentGraph(
 }
 
 /** To be called as a turn starts; a session without a workspace has no main agent. */
-export function registerMainAgentOfTurn(host: SubagentHost, { id, workspacePath }: Session, operationId: string): void {
+export function registerMainAgentOfTurn(
+  host: CorvantaBackendHost,
+  { id, workspacePath }: Session,
+  operationId: string,
+): void {
   if (!isNonBlank(workspacePath)) return;
   host.subagentExecutionGraph.registerMainAgent({
     identity: {
@@ -61,13 +56,13 @@ export function registerMainAgentOfTurn(host: SubagentHost, { id, workspacePath 
   });
 }
 
-export function ownsMainAgentInspection(host: SubagentHost, request: MainAgentInspection): boolean {
+export function ownsMainAgentInspection(host: CorvantaBackendHost, request: MainAgentInspection): boolean {
   const main = host.subagentExecutionGraph.mainAgent(request.requesterMainExecutionId);
   return host.sessions.has(request.requesterSessionId) && main?.identity.sessionId === request.requesterSessionId;
 }
 
 export async function listSubagentStatuses(
-  host: SubagentHost,
+  host: CorvantaBackendHost,
   request: MainAgentInspection,
 ): Promise<SubagentStatusRow[]> {
   if (!ownsMainAgentInspection(host, request)) return [];
@@ -84,7 +79,7 @@ export async function listSubagentStatuses(
 
 /** What a tool call of an earlier turn answered, as the thread's log still holds it. */
 export async function getRetainedToolResult(
-  host: SubagentHost,
+  host: CorvantaBackendHost,
   request: RetainedToolResultRequest,
 ): Promise<ToolCallResult | null> {
   const session = host.sessions.get(request.sessionId);
@@ -93,7 +88,7 @@ export async function getRetainedToolResult(
   return readRetainedToolResult(checkpoints, request, session.workspacePath);
 }
 
-function graphOptions(host: SubagentHost): SubagentGraphOptions {
+function graphOptions(host: CorvantaBackendHost): SubagentGraphOptions {
   return {
     getLiveSessionWorkspaces: () => new Map([...host.sessions].map(([id, session]) => [id, session.workspacePath])),
     appendEvent: (sessionId, type, payload) => {

@@ -1,9 +1,10 @@
 import { expect, test } from "vitest";
 import type { ToolActionResult } from "../../../shared/agent/tool-action-result.ts";
+import type { ApprovalRequest } from "../../../shared/approvals/approval-request.ts";
 import type { TaskRuntimeStep } from "../../../shared/session/runtime-step.ts";
-import type { Session } from "../../../shared/session/session.ts";
 import type { TaskChain } from "../../../shared/session/task-chain.ts";
-import { type StepTimelineHost, timelineForRuntimeStep } from "./runtime-step-entries.ts";
+import { addTestSession, createTestHost } from "../../test-host.fixture.ts";
+import { timelineForRuntimeStep } from "./runtime-step-entries.ts";
 
 const step = (members: Partial<TaskRuntimeStep> = {}): TaskRuntimeStep => ({
   id: "step",
@@ -33,13 +34,10 @@ const result = (members: Partial<ToolActionResult> = {}) =>
   }) as ToolActionResult;
 
 function host(chain: Partial<TaskChain> | null = null) {
-  const session = { id: "session" } as Session;
-  const fields: StepTimelineHost = {
-    sessions: new Map([["session", session]]),
-    taskTimelineBySession: new Map(),
-    pendingApproval: { id: "pending", turnMessageId: "turn" },
-    taskChains: { getChain: () => chain as TaskChain | null },
-  };
+  const fields = createTestHost();
+  const session = addTestSession(fields, "session");
+  fields.pendingApproval = { id: "pending", sessionId: "session", turnMessageId: "turn" } as ApprovalRequest;
+  Object.assign(fields, { taskChains: { getChain: () => chain } });
   return { fields, session };
 }
 

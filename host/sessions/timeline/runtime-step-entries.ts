@@ -1,25 +1,19 @@
 import type { ToolActionResult } from "../../../shared/agent/tool-action-result.ts";
 import type { RuntimeEventName } from "../../../shared/session/runtime-event.ts";
 import type { TaskRuntimeStep } from "../../../shared/session/runtime-step.ts";
-import type { TaskChain } from "../../../shared/session/task-chain.ts";
 import type {
   TaskTimelineEntry,
   TaskTimelineEntryStatus,
   TimelineToolReference,
 } from "../../../shared/session/task-timeline.ts";
-import { saveTaskTimelineStore, type TimelineHost, taskTimelineStoreForSession } from "./session-timelines.ts";
+import type { CorvantaBackendHost } from "../../corvanta-backend-host.ts";
+import { saveTaskTimelineStore, taskTimelineStoreForSession } from "./session-timelines.ts";
 import { stableEntryId, type TaskTimelineEntryInput, upsertTaskTimelineEntry } from "./timeline-store.ts";
 import { actionResultTimelineRef } from "./tool-references.ts";
 
-export interface StepTimelineHost extends TimelineHost {
-  /** The pending approval in view. */
-  readonly pendingApproval: { id: string; turnMessageId?: string | null } | null;
-  readonly taskChains?: { getChain(sessionId: string): TaskChain | null };
-}
-
 /** Tells the timeline of a step that is an approval or reports a tool's work; other steps have no entry. */
 export function timelineForRuntimeStep(
-  host: StepTimelineHost,
+  host: CorvantaBackendHost,
   sessionId: string,
   step: TaskRuntimeStep,
   eventName?: RuntimeEventName | null,
@@ -88,7 +82,7 @@ function approvalKind(result?: ToolActionResult | null): string {
   return typeof named === "string" && named ? named : (result?.actionKind ?? "approval");
 }
 
-function isTurnOfPptChain(host: StepTimelineHost, sessionId: string, turnMessageId: string): boolean {
+function isTurnOfPptChain(host: CorvantaBackendHost, sessionId: string, turnMessageId: string): boolean {
   const chain = host.taskChains?.getChain(sessionId);
   if (chain?.kind !== "ppt-corvanta") return false;
   return chain.rootTurnMessageId === turnMessageId || chain.turnMessageIds.includes(turnMessageId);

@@ -1,14 +1,8 @@
-import type { Session } from "../../../shared/session/session.ts";
 import { collapseOrdinaryAssistantTimelineSegments } from "../../../shared/session/task-timeline.ts";
+import type { CorvantaBackendHost } from "../../corvanta-backend-host.ts";
 import { createTaskTimelineStore, type TaskTimelineStore } from "./timeline-store.ts";
 
-export interface TimelineHost {
-  readonly sessions: ReadonlyMap<string, Session>;
-  /** Each session's store; the session's record holds a copy of its entries, which is what lasts. */
-  readonly taskTimelineBySession: Map<string, TaskTimelineStore>;
-}
-
-export function taskTimelineStoreForSession(host: TimelineHost, sessionId: string): TaskTimelineStore {
+export function taskTimelineStoreForSession(host: CorvantaBackendHost, sessionId: string): TaskTimelineStore {
   const known = host.taskTimelineBySession.get(sessionId);
   if (known) return known;
   const record = host.sessions.get(sessionId);
@@ -17,7 +11,7 @@ export function taskTimelineStoreForSession(host: TimelineHost, sessionId: strin
   return store;
 }
 
-export function saveTaskTimelineStore(host: TimelineHost, sessionId: string, store: TaskTimelineStore): void {
+export function saveTaskTimelineStore(host: CorvantaBackendHost, sessionId: string, store: TaskTimelineStore): void {
   const entries = collapseOrdinaryAssistantTimelineSegments(store.entries);
   host.taskTimelineBySession.set(sessionId, { ...store, entries });
   const record = host.sessions.get(sessionId);

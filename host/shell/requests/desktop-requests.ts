@@ -1,9 +1,9 @@
 import { desktopMembers } from "../../../bridge/channels/desktop.ts";
+import type { RequestDoor } from "../../core/request-door.ts";
 import { readBrandAssets } from "../diagnostics/brand-assets.ts";
 import { getShellInfo } from "../diagnostics/shell-info.ts";
 import { openExternalUrl } from "../open-external-url.ts";
 import type { PageRequestServices } from "./page-requests.ts";
-import type { RequestDoor } from "./register.ts";
 
 export function answerDesktopRequests(door: RequestDoor, services: PageRequestServices): void {
   const { desktop, host, diagnostics, mainWindow, inputSource } = services;

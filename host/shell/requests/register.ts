@@ -1,30 +1,19 @@
-import type { Member, MemberHandlers, MemberTable } from "../../../bridge/members.ts";
+import type { Member } from "../../../bridge/members.ts";
 import type { DesktopRuntime, RequestSender } from "../../../desktop/desktop-runtime.ts";
-
-/** What the sender of a refused request hears. */
-export type Refusal = () => unknown;
-
-export function failWith(message: string): Refusal {
-  return () => {
-    throw new Error(message);
-  };
-}
+import { executionOwnerContext } from "../../core/call-contexts.ts";
+import { failWith, type Refusal, type RequestDoor } from "../../core/request-door.ts";
 
 const unauthorized = failWith("Unauthorized renderer");
-
-/** The one door for what the main window's page asks: every channel gets its handler here, behind a check of the sender. */
-export interface RequestDoor {
-  /** Answers the requests and hears the signals of a bridge table. Some features have a refusal of their own form. */
-  answer<Table extends MemberTable>(table: Table, handlers: MemberHandlers<Table>, refuse?: Refusal): void;
-  /** Says of every request of a table that its feature isn't built yet. */
-  decline(table: MemberTable, refuse?: Refusal): void;
-}
 
 export function createRequestDoor(
   requests: DesktopRuntime["requests"],
   isTrusted: (sender: RequestSender) => boolean,
 ): RequestDoor {
-  function open(member: Member, act: (...args: unknown[]) => unknown, refuse: Refusal): void {
+  const opened = new Set<string>();
+  function open(member: Member, handler: (...args: unknown[]) => unknown, refuse: Refusal): void {
+    opened.add(member.channel);
+    // Each request is a piece of work of its own, which may not write into the turn of another.
+    const act = (...args: unknown[]) => executionOwnerContext.run({}, handler, ...args);
     if (member.kind === "request") {
       requests.handle(member.channel, (sender, ...args) => (isTrusted(sender) ? act(...args) : refuse()));
     }
@@ -43,7 +32,9 @@ export function createRequestDoor(
       }
     },
     decline(table, refuse = unauthorized) {
-      for (const [name, member] of Object.entries(table)) open(member, failWith(`${name} is not built yet.`), refuse);
+      for (const [name, member] of Object.entries(table)) {
+        if (!opened.has(member.channel)) open(member, failWith(`${name} is not built yet.`), refuse);
+      }
     },
   };
 }

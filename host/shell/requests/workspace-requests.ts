@@ -2,9 +2,9 @@ import { stat } from "node:fs/promises";
 import { basename, extname } from "node:path";
 import { workspaceMembers } from "../../../bridge/channels/workspace.ts";
 import type { DesktopRuntime } from "../../../desktop/desktop-runtime.ts";
+import type { RequestDoor } from "../../core/request-door.ts";
 import type { CorvantaBackendHost } from "../../corvanta-backend-host.ts";
 import type { MainWindow } from "../window/main-window.ts";
-import type { RequestDoor } from "./register.ts";
 
 interface WorkspaceRequestServices {
   desktop: DesktopRuntime;

@@ -3,8 +3,8 @@ import type { AccountBootstrap, VelmoraAccountSnapshot } from "../../../shared/a
 import type { VelmoraCatalog } from "../../../shared/account/model-catalog.ts";
 import type { VelmoraUsageSnapshot } from "../../../shared/account/usage.ts";
 import type { AccountAuthState } from "../../../shared/session/workbench-records.ts";
+import { createDefaultAccountAuthState } from "../../core/records/workbench-policies.ts";
 import type { CorvantaBackendHost } from "../../corvanta-backend-host.ts";
-import { createDefaultAccountAuthState } from "../../workbench/defaults/workbench-policies.ts";
 import { accountProviderId } from "../account/account-records.ts";
 import { offeredModelIds, type StoredModels } from "../account/model-selection.ts";
 

@@ -63,7 +63,7 @@ function keepPreference(host: CorvantaBackendHost, session: Session, preference:
 
 /** The OpenAI protocol on which the account serves the route's model: "responses", or nothing for chat completions. */
 export function accountOpenAIWire(
-  host: Pick<CorvantaBackendHost, "accountModelCatalog">,
+  host: CorvantaBackendHost,
   route: Pick<FrozenProviderRoute, "providerId" | "model"> | null | undefined,
   modelId?: string,
 ): "responses" | undefined {

@@ -1,8 +1,8 @@
 import type { ProviderSettings } from "../../../shared/providers/provider-settings.ts";
 import type { DeveloperSettings } from "../../../shared/session/workbench-records.ts";
 import { nowIso } from "../../core/clock.ts";
+import { normalizeDeveloperSettings } from "../../core/records/developer-settings.ts";
 import type { CorvantaBackendHost } from "../../corvanta-backend-host.ts";
-import { normalizeDeveloperSettings } from "../../workbench/defaults/developer-settings.ts";
 
 export function updateDeveloperSettings(host: CorvantaBackendHost, settings: DeveloperSettings): DeveloperSettings {
   const wasOpen = opensProviders(host.developerSettings);

@@ -120,3 +120,12 @@ export function createCredentialResolver(credentials: Pick<VelmoraCredentialStor
   return async ({ credentialRef }: Pick<ProviderConfig, "credentialRef">): Promise<string> =>
     credentialRef === velmoraSecretRef ? ((await credentials.read())?.apiKey ?? "") : "";
 }
+
+/** Stands in where the desktop gives no store: no account is connected, and none can be. */
+export const noCredentialStore: VelmoraCredentialStore = {
+  read: async () => null,
+  async replace() {
+    throw new VelmoraCredentialStoreError("secure_storage_unavailable", "System secure storage is unavailable.");
+  },
+  clear: async () => {},
+};

@@ -1,14 +1,17 @@
 import { expect, test } from "vitest";
 import type { AutomationTask, PluginEntry } from "../../../shared/session/workbench-records.ts";
+import { normalizeDeveloperSettings } from "../../core/records/developer-settings.ts";
 import { createRuntimeSummary } from "../../core/records/runtime-summary.ts";
 import { createStarterSession } from "../../core/records/session-builders.ts";
 import { createDefaultProviderSettings } from "../../providers/settings/provider-settings.ts";
-import { createAutomationTask } from "./automation-task.ts";
-import { normalizeDeveloperSettings } from "./developer-settings.ts";
+import { createAutomationTask } from "../../sessions/automation/automation-task.ts";
+import { createSessionCheckpoint } from "../../sessions/threads/session-checkpoint.ts";
+import {
+  createDefaultPluginRegistry,
+  mergeDefaultPluginRegistry,
+} from "../../skills/registries/default-plugin-registry.ts";
 import { createInitialState } from "./initial-state.ts";
 import { isPristineAnthropicDefault, shouldResetLegacySeedState } from "./legacy-seed.ts";
-import { createDefaultPluginRegistry, mergeDefaultPluginRegistry } from "./plugin-registry.ts";
-import { createSessionCheckpoint } from "./session-checkpoint.ts";
 
 test.for([
   ["provider-health", "done", { retryable: false, maxAttempts: 1 }],

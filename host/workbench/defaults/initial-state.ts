@@ -2,23 +2,23 @@ import type { ExecutionOutline } from "../../../shared/agent/execution-outline.t
 import { createDefaultDesktopPreferences } from "../../../shared/preferences/desktop-preferences.ts";
 import type { RecentSessionSummary } from "../../../shared/session/recent-session.ts";
 import type { RecentProject } from "../../../shared/session/workspace-context.ts";
+import { createDefaultDeveloperSettings } from "../../core/records/developer-settings.ts";
 import { createEmptyMediaReceipts } from "../../core/records/media-receipt-state.ts";
 import { createEmptyProjectSummary } from "../../core/records/project-summary.ts";
 import { createStarterSession } from "../../core/records/session-builders.ts";
-import { createRuntimeStep } from "../../sessions/events/steps/runtime-step.ts";
-import type { FocusedWork } from "../../sessions/state/focused-work.ts";
-import type { WorkbenchPanels } from "../../sessions/state/session-state.ts";
-import { buildCommitSuggestion, createEmptyWorkspaceContext } from "../../sessions/state/workspace-planning.ts";
-import type { WorkbenchRecords } from "../workbench-state.ts";
-import { buildRecurringAutomationTask, createAutomationTask } from "./automation-task.ts";
-import { createDefaultDeveloperSettings } from "./developer-settings.ts";
-import { createDefaultMcpRegistry } from "./mcp-registry.ts";
-import { createDefaultPluginRegistry } from "./plugin-registry.ts";
 import {
   createDefaultAccountAuthState,
   createDefaultPermissionPolicy,
   createDefaultRoutePolicy,
-} from "./workbench-policies.ts";
+} from "../../core/records/workbench-policies.ts";
+import { buildRecurringAutomationTask, createAutomationTask } from "../../sessions/automation/automation-task.ts";
+import { createRuntimeStep } from "../../sessions/events/steps/runtime-step.ts";
+import type { FocusedWork } from "../../sessions/state/focused-work.ts";
+import type { WorkbenchPanels } from "../../sessions/state/session-state.ts";
+import { buildCommitSuggestion, createEmptyWorkspaceContext } from "../../sessions/state/workspace-planning.ts";
+import { createDefaultMcpRegistry } from "../../skills/registries/default-mcp-registry.ts";
+import { createDefaultPluginRegistry } from "../../skills/registries/default-plugin-registry.ts";
+import type { WorkbenchRecords } from "../workbench-state.ts";
 
 /** What the person sees of the workbench before any thread is open. */
 export interface InitialFocus

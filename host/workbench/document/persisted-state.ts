@@ -1,95 +1,42 @@
-import type { Session } from "../../../shared/session/session.ts";
 import type { CorvantaBackendHost } from "../../corvanta-backend-host.ts";
-import { sealedProviderSettings } from "./provider-record.ts";
-import { type SessionEntry, type SessionMember, sessionMembers } from "./session-members.ts";
+import type { Subject } from "../../subject.ts";
+import { type StoredMember, storedMembers, type ThreadMember, type WorkbenchMember } from "./members.ts";
 
 /** The whole workbench as it is stored. */
-export type PersistedWorkbenchState = ReturnType<typeof buildPersistedState>;
+export type PersistedWorkbenchState = Record<StoredMember, unknown>;
 
-/** The document of the host as it is now. It refers to the host's own records, so it is to be written or copied at once. */
-export function buildPersistedState(
-  host: CorvantaBackendHost,
-  /** The sessions' part of it, where that was made before. */
-  sessions: readonly SessionEntry[] = [...host.sessions.values()].map((session) => ({
-    sessionId: session.id,
-    members: sessionMembers(host, session),
-  })),
-) {
-  const { laterMembers: later } = host;
-  const focused = focusedSession(host);
-  const runtime = host.sessionRuntimeRegistry.get(focused.id);
-  const bySession = (member: SessionMember) =>
-    Object.fromEntries(sessions.map(({ sessionId, members }) => [sessionId, members[member]]));
-  return {
-    workspaceCommandPermissions: later.workspaceCommandPermissions,
-    securityCenterSettings: later.securityCenterSettings,
-    permissionAccess: later.permissionAccess,
-    activeProject: host.activeProject,
-    defaultWorkspacePath: host.defaultAccountWorkspacePath,
-    welcomeStateVersion: 1,
-    activeSessionId: host.activeSessionId,
-    workspaceContext: runtime?.getWorkspaceContext() ?? host.workspaceContext,
-    executionOutline: runtime?.getExecutionOutline() ?? host.executionOutline,
-    executionHistory: focused.executionHistory,
-    workspaceMemoryReceipts: host.workspaceMemory.list(),
-    providerUsageTokensBySession: bySession("providerUsageTokensBySession"),
-    runtimeSummary: runtime?.getRuntimeSummary() ?? focused.runtimeSummary,
-    runtimeSteps: runtime?.getRuntimeSteps() ?? focused.runtimeSteps ?? [],
-    pendingApproval: host.pendingApproval,
-    approvalHistory: host.approvalHistory,
-    permissionPolicy: host.permissionPolicy,
-    developerSettings: host.developerSettings,
-    providerSettings: sealedProviderSettings(host),
-    commitHelper: host.commitHelper,
-    recentProjects: host.recentProjects,
-    recentSessions: host.recentSessions,
-    planPhases: host.planPhases,
-    signals: host.signals,
-    activity: host.activity,
-    automationQueue: host.automationQueue,
-    mcpRegistry: host.mcpRegistry,
-    pluginRegistry: host.pluginRegistry,
-    cloudflareDeliveryConfig: later.cloudflareDeliveryConfig,
-    fieldSalesConfig: later.fieldSalesConfig,
-    chinaChannelConfig: later.chinaChannelConfig,
-    skillRegistry: later.skillRegistry,
-    expertPreparations: later.expertPreparations,
-    expertSkillAuthorizations: later.expertSkillAuthorizations,
-    providerUsage: host.providerUsage,
-    routePolicy: host.routePolicy,
-    accountAuth: host.accountAuth,
-    preferences: host.preferences,
-    sessions: sessions.map(({ members }) => members.sessions),
-    sessionInboxSnapshots: bySession("sessionInboxSnapshots"),
-    sessionInboxMutationResults: bySession("sessionInboxMutationResults"),
-    inferenceAcceptances: bySession("inferenceAcceptances"),
-    contextSurfaces: bySession("contextSurfaces"),
-    compactionSnapshots: bySession("compactionSnapshots"),
-    compactionStates: bySession("compactionStates"),
-    sideEffectActionLedger: Object.fromEntries(host.sideEffectActionLedger),
-    sessionEventCursors: bySession("sessionEventCursors"),
-    sessionRuntimeSnapshots: bySession("sessionRuntimeSnapshots"),
-    // Frozen, as it is a copy already: every turn adds to it.
-    subagentExecutionGraph: Object.freeze(host.subagentExecutionGraph.snapshot()),
-    pendingApprovalsBySession: bySession("pendingApprovalsBySession"),
-    promptCorvantaAssets: later.promptCorvantaAssets,
-    promptCorvantaDramaProjects: later.promptCorvantaDramaProjects,
-    promptCorvantaDramaGenerationQueue: later.promptCorvantaDramaGenerationQueue,
-    promptCorvantaVideoGenerationQueue: later.promptCorvantaVideoGenerationQueue,
-    velmoraMediaReceipts: host.velmoraMediaReceipts,
-    velmoraMediaDraftOwners: host.velmoraMediaDraftOwners,
-    velmoraMediaDraftOwnersBlocked: host.velmoraMediaDraftOwnersBlocked || undefined,
-    velmoraMediaReceiptsBlocked: host.velmoraMediaReceiptsBlocked || undefined,
-    promptCorvantaDramaEditorHandoffs: later.promptCorvantaDramaEditorHandoffs,
-    promptCorvantaDramaCanvasAssets: later.promptCorvantaDramaCanvasAssets,
-    videoCorvantaRenderAuthorities: later.videoCorvantaRenderAuthorities,
-    consumedVideoCorvantaRenderIdentities: later.consumedVideoCorvantaRenderIdentities,
-    videoCorvantaSourceCorrectionUsedIdentities: later.videoCorvantaSourceCorrectionUsedIdentities,
-  };
+/** What the document keeps about one thread. */
+export interface ThreadEntry {
+  sessionId: string;
+  members: Partial<Record<ThreadMember, unknown>>;
 }
 
-/** The session that the person looks at; older sessions have their folder's path for an id. */
-function focusedSession(host: CorvantaBackendHost): Session {
-  const { sessions, activeSessionId, activeProject } = host;
-  return sessions.get(activeSessionId ?? "") ?? sessions.get(activeProject.path) ?? host.buildWelcomeSession();
+/** The document of the host as it is now. It refers to the host's own records, so write or copy it at once. */
+export function buildPersistedState(
+  host: CorvantaBackendHost,
+  threads: readonly ThreadEntry[] = [...host.sessions.keys()].map((sessionId) => threadEntry(host, sessionId)),
+): PersistedWorkbenchState {
+  const savers: NonNullable<Subject["save"]> = Object.assign({}, ...host.subjects.map(({ save }) => save));
+  const build = {
+    whole: (name: string) => (savers[name as WorkbenchMember] ?? (() => host.carriedMembers[name]))(host),
+    "list by thread": (name: string) => threads.map(({ members }) => members[name as ThreadMember]),
+    "table by thread": (name: string) =>
+      Object.fromEntries(threads.map(({ sessionId, members }) => [sessionId, members[name as ThreadMember]])),
+  };
+  const members = Object.entries(storedMembers).map(([name, form]) => [name, build[form](name)]);
+  return Object.fromEntries(members);
+}
+
+/** The thread's members, all of one moment. */
+export function threadEntry(host: CorvantaBackendHost, sessionId: string): ThreadEntry {
+  const savers = host.subjects.flatMap(({ saveBySession = {} }) => Object.entries(saveBySession));
+  return { sessionId, members: Object.fromEntries(savers.map(([name, save]) => [name, save(host, sessionId)])) };
+}
+
+/** The members of a document that belong to no subject yet. */
+export function unownedMembers(host: CorvantaBackendHost, document: Record<string, unknown>): Record<string, unknown> {
+  const owned = new Set(host.subjects.flatMap(({ save, saveBySession }) => Object.keys({ ...save, ...saveBySession })));
+  return Object.fromEntries(
+    Object.keys(storedMembers).flatMap((name) => (owned.has(name) ? [] : [[name, document[name]]])),
+  );
 }

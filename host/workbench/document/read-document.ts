@@ -9,7 +9,7 @@ export type StoredWorkbenchState = Record<string, unknown>;
 /** The document of a file, fit to be written again; nothing when there is none or it can't be read. */
 export function readPersistedWorkbenchState(file: string): StoredWorkbenchState | undefined {
   const document = readStoredRecord(file);
-  return document && withSoundMediaRecords(document);
+  return document && withValidMediaRecords(document);
 }
 
 /** The content of a file as it stands. */
@@ -28,17 +28,17 @@ export function readStoredRecord(file: string): StoredWorkbenchState | undefined
  * Broken records of paid media must neither cost the threads nor be taken for an empty list: what they should have said
  * may have been paid for. They are emptied, and nothing is generated until somebody has looked at them.
  */
-export function withSoundMediaRecords(document: StoredWorkbenchState): StoredWorkbenchState {
+export function withValidMediaRecords(document: StoredWorkbenchState): StoredWorkbenchState {
   const { velmoraMediaReceipts: receipts, velmoraMediaDraftOwners: owners } = document;
-  const areReceiptsSound = receipts === undefined || isVelmoraMediaReceiptState(receipts);
-  const areOwnersSound = owners === undefined || isVelmoraMediaDraftOwners(owners);
-  if (areReceiptsSound && areOwnersSound) return document;
+  const areReceiptsValid = receipts === undefined || isVelmoraMediaReceiptState(receipts);
+  const areOwnersValid = owners === undefined || isVelmoraMediaDraftOwners(owners);
+  if (areReceiptsValid && areOwnersValid) return document;
   return {
     ...document,
-    ...(!areReceiptsSound && {
+    ...(!areReceiptsValid && {
       velmoraMediaReceipts: createEmptyMediaReceipts(),
       velmoraMediaReceiptsBlocked: true,
     }),
-    ...(!areOwnersSound && { velmoraMediaDraftOwners: {}, velmoraMediaDraftOwnersBlocked: true }),
+    ...(!areOwnersValid && { velmoraMediaDraftOwners: {}, velmoraMediaDraftOwnersBlocked: true }),
   };
 }

@@ -5,7 +5,7 @@ import { createRuntimeSummary } from "../../core/records/runtime-summary.ts";
 import { CorvantaBackendHost } from "../../corvanta-backend-host.ts";
 import type { HostOptions } from "../../host-options.ts";
 import { createFolder, openHost } from "../../sessions/admission/working-host.fixture.ts";
-import { createAutomationTask } from "../defaults/automation-task.ts";
+import { createAutomationTask } from "../../sessions/automation/automation-task.ts";
 
 const open = () => openHost().host;
 

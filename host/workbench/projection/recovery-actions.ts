@@ -2,6 +2,7 @@ import type { ProviderSettings } from "../../../shared/providers/provider-settin
 import type { RecoveryResult } from "../../../shared/session/bootstrap-data.ts";
 import type { AutomationTask } from "../../../shared/session/workbench-records.ts";
 import { nowIso } from "../../core/clock.ts";
+import { createDefaultAccountAuthState } from "../../core/records/workbench-policies.ts";
 import type { CorvantaBackendHost } from "../../corvanta-backend-host.ts";
 import {
   buildCommitSuggestion,
@@ -9,7 +10,6 @@ import {
   createEmptyWorkspaceContext,
   deriveExecutionOutline,
 } from "../../sessions/state/workspace-planning.ts";
-import { createDefaultAccountAuthState } from "../defaults/workbench-policies.ts";
 
 const noWorkspace = "No workspace is currently selected.";
 const mostTasksAtOnce = 8;

@@ -68,7 +68,7 @@ export function composeUnavailableResponse(
  * and one that was opened without anything to show takes over what the record shows.
  */
 export function getLiveContinuationOwner(
-  host: Pick<CorvantaBackendHost, "sessions" | "sessionRuntimeRegistry">,
+  host: CorvantaBackendHost,
   sessionId: string,
 ): { session: Session; runtime: SessionExecutionRuntime } | null {
   const session = host.sessions.get(sessionId);

@@ -1,17 +1,13 @@
 import { normalizeDesktopPreferences } from "../../../shared/preferences/desktop-preferences.ts";
 import { nowIso } from "../../core/clock.ts";
-import {
-  isDurableSideEffectLedgerEntry,
-  isPersistedMemoryReceipt,
-  isSubagentGraphSnapshot,
-} from "../../core/records/persisted-records.ts";
-import { overUsual, StoredRecords, when } from "../../core/storage/stored-records.ts";
+import { normalizeDeveloperSettings } from "../../core/records/developer-settings.ts";
+import { isPersistedMemoryReceipt } from "../../core/records/persisted-records.ts";
+import { ifValid, StoredRecords, withDefaults } from "../../core/storage/stored-records.ts";
 import type { CorvantaBackendHost } from "../../corvanta-backend-host.ts";
-import { normalizeDeveloperSettings } from "../defaults/developer-settings.ts";
+import { mergeDefaultPluginRegistry } from "../../skills/registries/default-plugin-registry.ts";
 import { createInitialState } from "../defaults/initial-state.ts";
 import { shouldResetLegacySeedState } from "../defaults/legacy-seed.ts";
-import { mergeDefaultPluginRegistry } from "../defaults/plugin-registry.ts";
-import { readLaterMembers } from "../document/later-members.ts";
+import { unownedMembers } from "../document/persisted-state.ts";
 import type { StoredWorkbenchState } from "../document/read-document.ts";
 import { restoreFocus } from "./restore-focus.ts";
 import { restoreProviderSettings } from "./restore-providers.ts";
@@ -23,15 +19,15 @@ export function applyState(
   document: StoredWorkbenchState,
   { existingPersistedUser = false } = {},
 ): void {
-  const records = new StoredRecords(document);
+  const records = new StoredRecords(document, (sessionId) => host.sessions.has(sessionId));
   const initial = createInitialState();
-  host.workspaceMemory.replace(records.list("workspaceMemoryReceipts", when(isPersistedMemoryReceipt)));
+  host.workspaceMemory.replace(records.list("workspaceMemoryReceipts", ifValid(isPersistedMemoryReceipt)));
   restoreSessions(host, records);
-  const focus = overUsual(initial.focus, document);
+  const focus = withDefaults(initial.focus, document);
   restoreFocus(host, document, shouldResetLegacySeedState(focus) ? initial.focus : focus);
 
   const { enableVideoCorvantaPlugin, enableImageToUiPlugin } = host.options;
-  Object.assign(host, overUsual(initial.records, document), {
+  Object.assign(host, withDefaults(initial.records, document), {
     preferences: normalizeDesktopPreferences(document.preferences, { existingPersistedUser }),
     developerSettings: normalizeDeveloperSettings(document.developerSettings),
     pluginRegistry: mergeDefaultPluginRegistry(
@@ -39,21 +35,19 @@ export function applyState(
       enableVideoCorvantaPlugin,
       enableImageToUiPlugin,
     ),
-    laterMembers: readLaterMembers(document),
+    carriedMembers: unownedMembers(host, document),
   });
-  for (const [id, entry] of records.entries("sideEffectActionLedger", when(isDurableSideEffectLedgerEntry))) {
-    host.sideEffectActionLedger.set(id, entry);
-  }
-  records.warnOfRefused();
-
-  const graph = document.subagentExecutionGraph;
-  host.subagentExecutionGraph = host.restoreSubagentGraph(isSubagentGraphSnapshot(graph) ? graph : null);
-  host.restoreToolLoopCheckpoints();
   restoreProviderSettings(host, document.providerSettings);
   host.providerRuntimeStatus = {
     ...host.providerService.testActiveRoute(host.developerSettings),
     lastCheckedAt: nowIso(),
   };
+  for (const subject of host.subjects) subject.restore?.(host, records);
+  if (records.refused.length > 0) {
+    console.warn(
+      `The stored workbench held records that are not valid and were left out: ${records.refused.join(", ")}.`,
+    );
+  }
   host.refreshRoutePolicy?.();
   host.refreshSkillRegistry?.();
 }

@@ -60,9 +60,9 @@ test("records of paid media that are broken block new ones and cost no thread", 
   expect(filesNamed(".before-repair-")).toHaveLength(1);
 });
 
-test("a broken record costs itself alone, and one of another kind than expected gives way to the usual one", () => {
+test("a broken record costs itself alone, and one of another kind than expected gives way to the default", () => {
   storeDocument(({ sessions }) => ({
-    sessions: [...sessions, { id: "no messages" }, null],
+    sessions: [...(sessions as unknown[]), { id: "no messages" }, null],
     sessionRuntimeSnapshots: { "a thread": { state: "unheard of" } },
     sideEffectActionLedger: { action: { status: "unheard of" } },
     automationQueue: "none",

@@ -2,14 +2,13 @@ import { copyFileSync, existsSync, renameSync } from "node:fs";
 import { isRecord } from "../../../shared/rules.ts";
 import { uniqueMoment } from "../../core/clock.ts";
 import type { CorvantaBackendHost } from "../../corvanta-backend-host.ts";
-import { readStoredRecord, type StoredWorkbenchState, withSoundMediaRecords } from "../document/read-document.ts";
-import { holdFailedCompactions, pauseInterruptedSubmissions } from "./restart-repairs.ts";
+import { readStoredRecord, type StoredWorkbenchState, withValidMediaRecords } from "../document/read-document.ts";
 
 /** Brings the workbench back as the last run left it. Once, before anything else reads the host's state. */
 export function hydrate(host: CorvantaBackendHost): void {
   const source = [host.storageFile, host.legacyStorageFile].find((file) => file !== null && existsSync(file));
   const stored = source ? readStoredRecord(source) : undefined;
-  const document = stored && withSoundMediaRecords(stored);
+  const document = stored && withValidMediaRecords(stored);
   if (source === host.storageFile) {
     // The next save replaces the file. What can't be taken over must be safe from it first, or the start has to fail.
     if (!document) {
@@ -20,8 +19,7 @@ export function hydrate(host: CorvantaBackendHost): void {
 
   if (document) host.applyState(document, { existingPersistedUser: true });
   else host.applyState({ velmoraMediaReceiptsBlocked: source !== undefined });
-  holdFailedCompactions(host);
-  const hasPaused = pauseInterruptedSubmissions(host);
+  const hasPaused = host.pauseInterruptedSubmissions();
   host.restoreUserPauses();
   if (hasPaused || source !== host.storageFile || !document || !isUpToDate(host, document)) host.persist();
 }

@@ -13,7 +13,7 @@ export function restoreProviderSettings(host: CorvantaBackendHost, stored: unkno
   const sealed = validSettings(stored);
   host.sealedProviderRecord = sealed && { settings: null, sealed };
   if (sealed) {
-    // Asked of the sealed form: a key that can't be opened just now is one all the same.
+    // Tests the sealed settings, so that a key that can't be decrypted right now still counts as set.
     const isUntouched = isPristineAnthropicDefault(sealed);
     const settings = isUntouched ? createDefaultProviderSettings() : openProviderSecrets(sealed, host.secretBox);
     try {

@@ -2,20 +2,13 @@ import type { ApprovalRequest } from "../../../shared/approvals/approval-request
 import { isCount, isNonBlank, isRecord } from "../../../shared/rules.ts";
 import type { Session } from "../../../shared/session/session.ts";
 import { activeStatuses, sanitizeSessionQueueSnapshot } from "../../../shared/session/submission.ts";
-import {
-  ContextSurface,
-  isDurableCompactionState,
-  isLocalCompactionSnapshot,
-} from "../../context/compaction/compaction-state.ts";
 import { isApprovalRequest } from "../../core/records/approval-request.ts";
 import { isRuntimeSnapshot } from "../../core/records/persisted-records.ts";
 import { createRuntimeSummary, lifecycleFromRuntime } from "../../core/records/runtime-summary.ts";
 import { buildEmptyInitialSession, isLegacyPlaceholderSession } from "../../core/records/session-builders.ts";
 import { hasReadableLog } from "../../core/session-log/durable-session-log.ts";
-import { overUsual, type StoredRecords, when } from "../../core/storage/stored-records.ts";
+import { ifValid, type StoredRecords, withDefaults } from "../../core/storage/stored-records.ts";
 import type { CorvantaBackendHost } from "../../corvanta-backend-host.ts";
-import type { InboxMutationResult } from "../../sessions/queue/mutation-results.ts";
-import { readAcceptances } from "./restore-acceptances.ts";
 
 /** Takes up the sessions of a document and everything that it keeps about each of them. */
 export function restoreSessions(host: CorvantaBackendHost, records: StoredRecords): void {
@@ -26,38 +19,27 @@ export function restoreSessions(host: CorvantaBackendHost, records: StoredRecord
     if (hasWork || !isLegacyPlaceholderSession(session)) host.sessions.set(session.id, session);
   }
 
-  const takeUp = <Value>(target: Map<string, Value>, entries: Iterable<[sessionId: string, value: Value]>) => {
-    for (const [sessionId, value] of entries) if (host.sessions.has(sessionId)) target.set(sessionId, value);
-  };
-  takeUp(host.sessionInboxSnapshots, queues);
-  // Each is judged with the queue that it belongs to, once that is in use.
-  takeUp(host.sessionInboxMutationResults, records.entries("sessionInboxMutationResults", when(isResultTable)));
-  takeUp(
-    host.inferenceAcceptances,
-    records.entries("inferenceAcceptances", (stored, id) => readAcceptances(stored, id, queues.get(id))),
-  );
-  takeUp(host.contextSurfaces, records.entries("contextSurfaces", when(isContextSurface)));
-  takeUp(host.compactionSnapshots, records.entries("compactionSnapshots", when(isLocalCompactionSnapshot)));
-  takeUp(host.compactionStates, records.entries("compactionStates", when(isDurableCompactionState)));
-  takeUp(host.providerUsageTokensBySession, records.entries("providerUsageTokensBySession", when(isCount)));
-  takeUp(host.sessionEventCursors, records.entries("sessionEventCursors", when(isCount)));
-  takeUp(host.pendingApprovalBySession, records.entries("pendingApprovalsBySession", when(isOwnApproval)));
+  for (const [sessionId, queue] of queues) {
+    if (host.sessions.has(sessionId)) host.sessionInboxSnapshots.set(sessionId, queue);
+  }
+  records.fillBySession(host.sessionEventCursors, "sessionEventCursors", ifValid(isCount));
+  records.fillBySession(host.pendingApprovalBySession, "pendingApprovalsBySession", ifValid(isOwnApproval));
   openRuntimes(host, records);
 }
 
 function readSession(stored: unknown): Session | null {
   if (!isRecord(stored) || !isNonBlank(stored.id) || !Array.isArray(stored.messages)) return null;
-  const usual = buildEmptyInitialSession({
+  const defaults = buildEmptyInitialSession({
     id: stored.id,
     projectName: "current workspace",
     workspacePath: "",
     runtimeSummary: createRuntimeSummary("draft"),
   });
-  return { ...stored, ...overUsual(usual, stored) };
+  return { ...stored, ...withDefaults(defaults, stored) };
 }
 
 function openRuntimes(host: CorvantaBackendHost, records: StoredRecords): void {
-  const snapshots = new Map(records.entries("sessionRuntimeSnapshots", when(isRuntimeSnapshot)));
+  const snapshots = new Map(records.entries("sessionRuntimeSnapshots", ifValid(isRuntimeSnapshot)));
   for (const session of host.sessions.values()) {
     // An older release logged its sessions in another folder.
     if (!hasReadableLog(host.getSessionEventLog(session.id).path)) host.sessionEventCursors.delete(session.id);
@@ -81,7 +63,3 @@ function openRuntimes(host: CorvantaBackendHost, records: StoredRecords): void {
 
 const isOwnApproval = (stored: unknown, sessionId: string): stored is ApprovalRequest =>
   isApprovalRequest(stored, sessionId);
-
-const isContextSurface = (stored: unknown): stored is ContextSurface => ContextSurface.safeParse(stored).success;
-
-const isResultTable = (stored: unknown): stored is Record<string, InboxMutationResult> => isRecord(stored);

@@ -2,8 +2,12 @@ import { AsyncLocalStorage } from "node:async_hooks";
 import { setImmediate as nextTurn } from "node:timers/promises";
 import { JsonText } from "../../core/storage/workbench-state-writer.ts";
 import type { CorvantaBackendHost } from "../../corvanta-backend-host.ts";
-import { buildPersistedState, type PersistedWorkbenchState } from "../document/persisted-state.ts";
-import { type SessionEntry, sessionMembers } from "../document/session-members.ts";
+import {
+  buildPersistedState,
+  type PersistedWorkbenchState,
+  type ThreadEntry,
+  threadEntry,
+} from "../document/persisted-state.ts";
 
 const sliceMilliseconds = 4;
 /** No number of an event, so it is not stored. */
@@ -25,6 +29,11 @@ export function schedulePersist(host: CorvantaBackendHost): void {
   host.persistenceScheduler.request();
 }
 
+/** Resolves when the workbench, as it is now, is on disk. */
+export function saved(host: CorvantaBackendHost): Promise<void> {
+  return persistAsync(host);
+}
+
 /** Saves without holding up other work for longer than a moment, however many sessions there are. */
 export async function persistAsync(host: CorvantaBackendHost): Promise<void> {
   if (host.disposed) return;
@@ -38,12 +47,12 @@ export async function persistAsync(host: CorvantaBackendHost): Promise<void> {
 
 /** Each session is taken whole at one moment; what changes later is saved by whoever changes it. */
 async function captureInSlices(host: CorvantaBackendHost): Promise<PersistedWorkbenchState | null> {
-  const sessions: SessionEntry[] = [];
+  const sessions: ThreadEntry[] = [];
   let deadline = performance.now() + sliceMilliseconds;
   for (const sessionId of [...host.sessions.keys()]) {
     syncLog(host, sessionId);
-    const session = host.sessions.get(sessionId);
-    if (session) sessions.push({ sessionId, members: asTexts(sessionMembers(host, session)) });
+    if (host.sessions.has(sessionId))
+      sessions.push({ sessionId, members: asTexts(threadEntry(host, sessionId).members) });
     if (performance.now() < deadline) continue;
     await nextTurn();
     if (host.disposed) return null;
@@ -68,7 +77,7 @@ function syncLog(host: CorvantaBackendHost, sessionId: string): void {
 }
 
 /** A text needs no copy, and the many records of a session leave nothing behind for the collector. */
-function asTexts(members: SessionEntry["members"]): SessionEntry["members"] {
+function asTexts(members: ThreadEntry["members"]): ThreadEntry["members"] {
   const texts = Object.entries(members).map(([name, value]) => [
     name,
     value === undefined ? value : new JsonText(value),

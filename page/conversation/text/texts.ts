@@ -1,5 +1,5 @@
-import type { TextCatalogue } from "../../texts/texts.ts";
+import { defineTexts } from "../../texts/texts.ts";
 
-export const conversationTextTexts = {
+export const t = defineTexts({
   "code.copy": { "zh-CN": "复制代码", "en-US": "Copy code" },
-} satisfies TextCatalogue;
+});

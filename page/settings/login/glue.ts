@@ -8,7 +8,6 @@ import { refreshAccountUsage } from "../../shell/start/account-usage.ts";
 import type { AccountStart } from "../../shell/start/start.ts";
 import { state } from "../../shell/state.ts";
 import { refreshBootstrap } from "../../shell/threads/bootstrap-refresh.ts";
-import { registerTexts, t } from "../../texts/texts.ts";
 import { silentlyRefreshLoginModels } from "./account/background-refresh.ts";
 import { changeSite } from "./account/change-site.ts";
 import type { MediaStudio } from "./account/login-state.ts";
@@ -21,11 +20,10 @@ import { accountConnectionAllowsWorkbench, buildVelmoraLoginView } from "./gate/
 import { createAccountLoading } from "./loading/loading-overlay.ts";
 import { hasCustomRoute, velmoraLlmUnavailableReason } from "./models/language-model-reason.ts";
 import { openVelmoraMediaOnlyWorkspace } from "./models/media-only-workspace.ts";
-import { loginTexts } from "./texts.ts";
+import { t } from "./texts.ts";
 
 /** The way into the workbench: joins the page once, when it loads, and answers the account's part of the start. */
 export function startLogin(studio?: MediaStudio): AccountStart {
-  registerTexts(loginTexts);
   const loading = createAccountLoading(el.accountLoadingOverlay, state);
   const refreshModels = () => void silentlyRefreshLoginModels(state, render);
   const page: LoginPage = {

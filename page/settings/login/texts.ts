@@ -1,7 +1,8 @@
 import type { AccountErrorCode } from "../../../shared/account/account-errors.ts";
 import { velmoraSite } from "../../../shared/account/sites.ts";
 import type { Language } from "../../../shared/preferences/desktop-preferences.ts";
-import type { TextCatalogue } from "../../texts/texts.ts";
+import { shellTexts } from "../../texts/shell-texts.ts";
+import { defineTexts } from "../../texts/texts.ts";
 
 /** What a person is told when the account could not be connected: the cause, and what to do next. */
 export const LOGIN_ERROR_MESSAGES: Readonly<Record<AccountErrorCode, Readonly<Record<Language, string>>>> = {
@@ -55,7 +56,8 @@ export const LOGIN_ERROR_MESSAGES: Readonly<Record<AccountErrorCode, Readonly<Re
   },
 };
 
-export const loginTexts = {
+export const t = defineTexts({
+  ...shellTexts,
   "login.welcome": { "zh-CN": "Welcome to Corvanta", "en-US": "Welcome to Corvanta" },
   "login.reconnect": { "zh-CN": "重新连接 Velmora", "en-US": "Reconnect to Velmora" },
   "login.connect": { "zh-CN": "Connect to Velmora", "en-US": "Connect to Velmora" },
@@ -113,4 +115,4 @@ export const loginTexts = {
     "en-US":
       "This API key has no language models. To chat, replace the key or enable another provider in the settings.",
   },
-} satisfies TextCatalogue;
+});

@@ -1,5 +1,4 @@
 import { walkMenu } from "../../controls/menu.ts";
-import { registerTexts } from "../../texts/texts.ts";
 import { el } from "../elements.ts";
 import { joinRender, render } from "../render.ts";
 import { state } from "../state.ts";
@@ -20,22 +19,18 @@ import { listenToMenuBar } from "./menus/menu-bar.ts";
 import { viewedWorkspacePath } from "./names.ts";
 import { openSecondarySurface } from "./navigation.ts";
 import { listenToCommandPalette, renderCommandPalette } from "./palette/command-palette.ts";
-import { commandTexts } from "./palette/command-texts.ts";
 import { renderPrimaryState } from "./primary-state.ts";
 import { renderTaskTodoDock } from "./rail/task-dock.ts";
 import { syncShellChrome } from "./shell-chrome.ts";
 import { mountRightRailResize } from "./sizing/rail-resize.ts";
 import { initializeSidebarWidth } from "./sizing/sidebar-width.ts";
 import { setSecondarySurface } from "./surfaces.ts";
-import { chromeTexts } from "./texts.ts";
 import { setActiveView } from "./views.ts";
 
 const minimumWorkbenchWidth = 640;
 
 /** Window bar, views, surfaces, menus, right rail and command palette: joins the page once, when it loads. */
 export function startChrome(): void {
-  registerTexts(chromeTexts);
-  registerTexts(commandTexts);
   // What the thread is doing stands above the agents that do it.
   el.harnessRail.prepend(el.threadControls);
   const railResize = mountRightRailResize(el.harnessRail);

@@ -1,10 +1,11 @@
 // What the window calls the thread, its folder and the user's default one.
+
 import { displayNameForPath } from "../../../shared/paths.ts";
 import type { BootstrapData } from "../../../shared/session/bootstrap-data.ts";
-import { t } from "../../texts/texts.ts";
 import { activeWorkspacePath, findSessionSummary } from "../selectors.ts";
 import { threadTitle } from "../sidebar/arrange/thread-labels.ts";
 import { state } from "../state.ts";
+import { t } from "./texts.ts";
 
 /** The folder of the thread that is being opened, else of the viewed one. */
 export function viewedWorkspacePath(): string {

@@ -1,4 +1,3 @@
-import { t } from "../../texts/texts.ts";
 import { el } from "../elements.ts";
 import { showToast } from "../notices.ts";
 import type { SecondarySurface } from "../state/chrome.ts";
@@ -6,6 +5,7 @@ import { state } from "../state.ts";
 import { closeAccountMenu, closeSmallMenus, closeThreadContextMenu, closeTopbarMenu } from "./menus/small-menus.ts";
 import { syncShellChrome } from "./shell-chrome.ts";
 import { setSecondarySurface } from "./surfaces.ts";
+import { t } from "./texts.ts";
 
 /** Opens a surface out of a menu or a command. The caller renders. */
 export function openSecondarySurface(surface: SecondarySurface): void {

@@ -2,12 +2,13 @@
  * What the window's frame asks of subjects that import the shell themselves. Each replaces its own members from its
  * `glue.ts`; until then they answer as if there were nothing to draw, and say so where the user asked for something.
  */
+
 import type { ApprovalRequest } from "../../../shared/approvals/approval-request.ts";
 import type { GalleryItem } from "../../../shared/session/message-block.ts";
 import type { PluginEntry } from "../../../shared/session/workbench-records.ts";
-import { t } from "../../texts/texts.ts";
 import { showToast } from "../notices.ts";
 import type { ImageLightbox } from "../state/conversation.ts";
+import { t } from "./texts.ts";
 
 export interface Neighbours {
   /** The conversation: true for a press that one of its own controls took. */

@@ -1,8 +1,8 @@
-import { t } from "../../texts/texts.ts";
 import { el } from "../elements.ts";
 import { state } from "../state.ts";
 import { activeThreadDisplayName, viewedWorkspacePath, workspaceDisplayName } from "./names.ts";
 import { drawThreadState } from "./rail/thread-state.ts";
+import { t } from "./texts.ts";
 import { viewMeta } from "./views.ts";
 
 /** The title line with the thread and its folder, the name of the view, and the thread's state. */

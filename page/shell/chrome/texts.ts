@@ -1,6 +1,10 @@
-import type { TextCatalogue } from "../../texts/texts.ts";
+import { shellTexts } from "../../texts/shell-texts.ts";
+import { defineTexts } from "../../texts/texts.ts";
+import { commandTexts } from "./palette/command-texts.ts";
 
-export const chromeTexts = {
+export const t = defineTexts({
+  ...shellTexts,
+  ...commandTexts,
   "menu.new-thread": { "zh-CN": "新会话", "en-US": "New chat" },
   "menu.open-folder": { "zh-CN": "打开文件夹...", "en-US": "Open folder..." },
   "menu.open-settings": { "zh-CN": "设置", "en-US": "Settings" },
@@ -122,4 +126,6 @@ export const chromeTexts = {
   "recovery.reset-thread": { "zh-CN": "新建恢复对话", "en-US": "New recovery thread" },
   "recovery.clear-command-history": { "zh-CN": "清除命令历史", "en-US": "Clear command history" },
   "recovery.reset-provider-route": { "zh-CN": "重置模型路由", "en-US": "Reset provider route" },
-} satisfies TextCatalogue;
+});
+
+export type ChromeText = Parameters<typeof t>[0];

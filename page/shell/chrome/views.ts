@@ -1,9 +1,9 @@
-import { t } from "../../texts/texts.ts";
 import { el } from "../elements.ts";
 import { generations } from "../guards.ts";
 import { placeLeft } from "../signals.ts";
 import type { MainView } from "../state/chrome.ts";
 import { state } from "../state.ts";
+import { t } from "./texts.ts";
 
 const titles = {
   workbench: { title: "viewWorkbenchTitle", subtitle: "viewWorkbenchSubtitle" },

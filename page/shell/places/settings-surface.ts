@@ -2,7 +2,7 @@ import { render as draw, html, type TemplateResult } from "lit-html";
 import { live } from "lit-html/directives/live.js";
 import { codeFontSizeRange, uiFontSizeRange } from "../../../shared/preferences/desktop-preferences.ts";
 import { segmentedChoice, switchControl } from "../../controls/choice.ts";
-import { t } from "../../texts/texts.ts";
+import { t } from "../../texts/shell-texts.ts";
 import { changePreferences } from "../appearance/preferences.ts";
 import { diagnosticsSettings } from "../chrome/diagnostics/diagnostics-settings.ts";
 import { setSecondarySurface } from "../chrome/surfaces.ts";

@@ -1,13 +1,15 @@
 import { render as draw } from "lit-html";
 import { emptyState } from "../../controls/empty-state.ts";
-import { t } from "../../texts/texts.ts";
+import { type shellTexts, t } from "../../texts/shell-texts.ts";
 import { setSecondarySurface } from "../chrome/surfaces.ts";
 import { setActiveView } from "../chrome/views.ts";
-import { type ElementKey, el } from "../elements.ts";
+import { el } from "../elements.ts";
 import { render } from "../render.ts";
 
+type PlaceWithText<Key> = Key extends `notBuilt.${infer Place}` ? Place : never;
+
 interface UnbuiltPlace {
-  key: ElementKey;
+  key: PlaceWithText<keyof typeof shellTexts>;
   icon: string;
   /** Covers the conversation, so that it needs a way back. */
   coversWorkbench?: true;

@@ -1,4 +1,3 @@
-import { registerTexts } from "../../texts/texts.ts";
 import { el } from "../elements.ts";
 import { joinRender, render, renderPlace } from "../render.ts";
 import { findSessionSummary } from "../selectors.ts";
@@ -14,13 +13,11 @@ import { loadMarks } from "./marks-store.ts";
 import { listenToContextMenus } from "./menus/context-menus.ts";
 import { drawSidebarDialogs, listenToSidebarDialogs } from "./menus/dialogs.ts";
 import { drawContextMenus } from "./menus/menu-entries.ts";
-import { sidebarTexts } from "./texts.ts";
 
 const minute = 60_000;
 
 /** The thread list with its menus, dialogs and hover cards: joins the page once, when it loads. */
 export function startSidebar(): void {
-  registerTexts(sidebarTexts);
   loadMarks();
   const updateHoverCards = startHoverCards(el.workspaceThreadTree);
   listenToThreadTree(el.workspaceThreadTree);

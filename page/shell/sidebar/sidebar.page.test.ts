@@ -2,9 +2,6 @@ import { beforeAll, beforeEach, expect, test, vi } from "vitest";
 import { userEvent } from "vitest/browser";
 import type { CorvantaApi } from "../../../bridge/bridge-api.ts";
 import type { RecentSessionSummary } from "../../../shared/session/recent-session.ts";
-import { frameTexts } from "../../texts/frame-texts.ts";
-import { registerTexts } from "../../texts/texts.ts";
-import { workbenchTexts } from "../../texts/workbench-texts.ts";
 import { el } from "../elements.ts";
 import { bootstrapData, openPage, recentSession, storedSession } from "../fake-bridge.fixture.ts";
 import { render } from "../render.ts";
@@ -31,8 +28,6 @@ const host = {
 
 beforeAll(() => {
   openPage(host);
-  registerTexts(frameTexts);
-  registerTexts(workbenchTexts);
   startSidebar();
 });
 

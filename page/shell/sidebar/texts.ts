@@ -1,6 +1,8 @@
-import type { TextCatalogue } from "../../texts/texts.ts";
+import { shellTexts } from "../../texts/shell-texts.ts";
+import { defineTexts } from "../../texts/texts.ts";
 
-export const sidebarTexts = {
+export const t = defineTexts({
+  ...shellTexts,
   "sidebar.pinned": { "zh-CN": "已固定", "en-US": "Pinned" },
   "sidebar.projects": { "zh-CN": "项目", "en-US": "Projects" },
   "sidebar.recent": { "zh-CN": "最近", "en-US": "Recent" },
@@ -65,4 +67,4 @@ export const sidebarTexts = {
     "zh-CN": "移除后将从工作区列表中隐藏 “{name}”，并移除该目录下 {count} 个线程入口。",
     "en-US": "This hides “{name}” from the workspace list and deletes its chats ({count}).",
   },
-} satisfies TextCatalogue;
+});

@@ -1,5 +1,5 @@
 import { buildSettlementLogEntry } from "../../runtime/settlement-log.ts";
-import { t } from "../../texts/texts.ts";
+import { t } from "../../texts/shell-texts.ts";
 import { setRuntimeError } from "../notices.ts";
 import { state } from "../state.ts";
 

@@ -1,6 +1,6 @@
 import type { AccountBootstrap } from "../../../shared/account/account-records.ts";
 import { accountConnectionAllowsWorkbench } from "../../settings/login/gate/login-view.ts";
-import { t } from "../../texts/texts.ts";
+import { t } from "../../texts/shell-texts.ts";
 import { el } from "../elements.ts";
 import { generations } from "../guards.ts";
 import { clearRuntimeError, setRuntimeError, setStatusChip } from "../notices.ts";

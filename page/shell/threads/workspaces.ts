@@ -1,6 +1,6 @@
 import { sameWorkspacePath } from "../../../shared/paths.ts";
 import { isReusableWorkspaceDraft } from "../../../shared/session/untouched-draft.ts";
-import { t } from "../../texts/texts.ts";
+import { t } from "../../texts/shell-texts.ts";
 import { generations, sessionOpenGuard } from "../guards.ts";
 import { clearRuntimeError, setRuntimeError } from "../notices.ts";
 import { render } from "../render.ts";

@@ -1,4 +1,4 @@
-import { t } from "../../../texts/texts.ts";
+import { t } from "../texts.ts";
 
 /** The copy button of a code card; the conversation's click handling does the copying. */
 export function createCopyButton(): HTMLButtonElement {

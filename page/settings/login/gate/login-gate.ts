@@ -1,7 +1,7 @@
 import { render as draw, html, type TemplateResult } from "lit-html";
 import type { VelmoraSiteId } from "../../../../shared/account/sites.ts";
 import { brandMark } from "../../../shell/places/brand-mark.ts";
-import { t } from "../../../texts/texts.ts";
+import { t } from "../texts.ts";
 import { wordmark } from "../wordmark.ts";
 import { buildVelmoraLoginView, type VelmoraLoginView } from "./login-view.ts";
 import { mountVelmoraSiteSelector } from "./site-selector.ts";

@@ -1,10 +1,6 @@
-import { beforeAll, expect, test } from "vitest";
+import { expect, test } from "vitest";
 import type { AccountErrorCode } from "../../../../shared/account/account-errors.ts";
-import { registerTexts } from "../../../texts/texts.ts";
-import { loginTexts } from "../texts.ts";
 import { buildVelmoraLoginView } from "./login-view.ts";
-
-beforeAll(() => registerTexts(loginTexts));
 
 const error = (code: AccountErrorCode, supportId?: string) => ({
   code,

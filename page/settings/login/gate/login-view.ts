@@ -1,7 +1,7 @@
 import type { AccountConnectionError } from "../../../../shared/account/account-errors.ts";
 import type { AccountStatus } from "../../../../shared/account/account-records.ts";
-import { currentLanguage, t } from "../../../texts/texts.ts";
-import { LOGIN_ERROR_MESSAGES } from "../texts.ts";
+import { currentLanguage } from "../../../texts/texts.ts";
+import { LOGIN_ERROR_MESSAGES, t } from "../texts.ts";
 
 /** The status of a connection as the page sees it: while a login runs, the host has nothing to tell yet. */
 export type ConnectionStatus = AccountStatus | "validating";

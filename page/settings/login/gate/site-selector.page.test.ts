@@ -1,13 +1,10 @@
-import { beforeAll, beforeEach, expect, test } from "vitest";
+import { beforeEach, expect, test } from "vitest";
 import { userEvent } from "vitest/browser";
-import { registerTexts } from "../../../texts/texts.ts";
-import { loginTexts } from "../texts.ts";
 import { mountVelmoraSiteSelector, type SiteSelector } from "./site-selector.ts";
 
 let selector: SiteSelector;
 let changes: string[];
 
-beforeAll(() => registerTexts(loginTexts));
 beforeEach(() => {
   document.body.innerHTML = "<p>before</p><button id='link'></button><p>after</p>";
   changes = [];

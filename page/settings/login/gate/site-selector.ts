@@ -1,6 +1,6 @@
 import { render as draw, html } from "lit-html";
 import { type VelmoraSiteId, velmoraSite, velmoraSiteIds } from "../../../../shared/account/sites.ts";
-import { t } from "../../../texts/texts.ts";
+import { t } from "../texts.ts";
 
 export interface SiteSelector {
   value(): VelmoraSiteId;

@@ -1,9 +1,10 @@
 /// <reference types="vite/client" />
+
 import { render as draw, html } from "lit-html";
 import darkClip from "../../../../resources/opening/opening-dark.webm?url";
 import lightClip from "../../../../resources/opening/opening-light.webm?url";
-import { t } from "../../../texts/texts.ts";
 import type { LoginState } from "../account/login-state.ts";
+import { t } from "../texts.ts";
 import { wordmark } from "../wordmark.ts";
 import { type OpeningPlayback, playAccountOpeningVideo, waitForOpeningVideoPresentation } from "./opening-video.ts";
 

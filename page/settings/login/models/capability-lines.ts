@@ -1,6 +1,6 @@
 import type { VelmoraCapabilities } from "../../../../shared/account/account-records.ts";
 import { velmoraMediaModel } from "../../../../shared/account/media-models.ts";
-import { t } from "../../../texts/texts.ts";
+import { t } from "../texts.ts";
 
 /** What a key can be used for, a line for each kind of model. */
 export function velmoraCapabilityLines(capabilities: VelmoraCapabilities | undefined): string[] {

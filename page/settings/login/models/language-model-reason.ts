@@ -1,6 +1,6 @@
 import type { VelmoraCapabilities } from "../../../../shared/account/account-records.ts";
 import type { ProviderSettings } from "../../../../shared/providers/provider-settings.ts";
-import { t } from "../../../texts/texts.ts";
+import { t } from "../texts.ts";
 
 const accountProviderId = "account-velmora";
 

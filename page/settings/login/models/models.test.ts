@@ -1,13 +1,9 @@
-import { beforeAll, expect, test, vi } from "vitest";
+import { expect, test, vi } from "vitest";
 import type { VelmoraCapabilities } from "../../../../shared/account/account-records.ts";
 import type { ProviderSettings } from "../../../../shared/providers/provider-settings.ts";
-import { registerTexts } from "../../../texts/texts.ts";
-import { loginTexts } from "../texts.ts";
 import { velmoraCapabilityLines } from "./capability-lines.ts";
 import { hasCustomRoute, velmoraLlmUnavailableReason } from "./language-model-reason.ts";
 import { openVelmoraMediaOnlyWorkspace } from "./media-only-workspace.ts";
-
-beforeAll(() => registerTexts(loginTexts));
 
 const capabilities = (models: Partial<VelmoraCapabilities>): VelmoraCapabilities => ({
   siteId: "production",

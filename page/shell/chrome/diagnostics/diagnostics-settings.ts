@@ -1,6 +1,6 @@
 import { html, nothing, type TemplateResult } from "lit-html";
 import { switchControl } from "../../../controls/choice.ts";
-import { t } from "../../../texts/texts.ts";
+import { t } from "../texts.ts";
 import {
   handleEvaluationLogRecordingToggle,
   handleTaskLogRecordingToggle,

@@ -1,15 +1,10 @@
 import { beforeEach, expect, test, vi } from "vitest";
 import { userEvent } from "vitest/browser";
 import type { DiagnosticsSnapshot, RecoveryResult } from "../../../../shared/session/bootstrap-data.ts";
-import { frameTexts } from "../../../texts/frame-texts.ts";
-import { registerTexts } from "../../../texts/texts.ts";
 import { bootstrapData, openPage, storedSession } from "../../fake-bridge.fixture.ts";
 import { state } from "../../state.ts";
-import { chromeTexts } from "../texts.ts";
 import { handleEvaluationLogRecordingToggle, handleTaskLogRecordingToggle, logSwitch } from "./log-recording.ts";
 import { handleRecoveryAction, recoveryStatus } from "./recovery.ts";
-
-for (const texts of [frameTexts, chromeTexts]) registerTexts(texts);
 
 const snapshot = (requested: boolean): DiagnosticsSnapshot =>
   ({

@@ -1,9 +1,9 @@
 import { html } from "lit-html";
 import type { DiagnosticsSnapshot } from "../../../../shared/session/bootstrap-data.ts";
 import { askInDialog } from "../../../controls/dialog.ts";
-import { t } from "../../../texts/texts.ts";
 import { renderPlace } from "../../render.ts";
 import { state } from "../../state.ts";
+import { t } from "../texts.ts";
 
 /** The logs that the user switches on for the next start. */
 export type SwitchedLog = "backend" | "evaluation";

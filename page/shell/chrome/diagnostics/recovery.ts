@@ -1,11 +1,16 @@
 import { translated } from "../../../texts/fixed-texts.ts";
-import { t } from "../../../texts/texts.ts";
 import { clearRuntimeError, errorReason, setRuntimeError } from "../../notices.ts";
 import { render } from "../../render.ts";
 import { state } from "../../state.ts";
 import { refreshBootstrap } from "../../threads/bootstrap-refresh.ts";
+import { t } from "../texts.ts";
 
-export const recoveryActions = ["refresh-workspace", "reset-thread", "clear-command-history", "reset-provider-route"];
+export const recoveryActions = [
+  "refresh-workspace",
+  "reset-thread",
+  "clear-command-history",
+  "reset-provider-route",
+] as const;
 
 const failure = "Recovery action failed";
 

@@ -1,10 +1,10 @@
 import { render as draw, html } from "lit-html";
 import type { MenuAction } from "../../../../shared/menu-action.ts";
-import { t } from "../../../texts/texts.ts";
 import { el } from "../../elements.ts";
 import type { AppMenu } from "../../state/chrome.ts";
 import { state } from "../../state.ts";
 import { showWhile } from "../floating.ts";
+import { t } from "../texts.ts";
 import { closeSmallMenus } from "./small-menus.ts";
 
 export type AppMenuAction =

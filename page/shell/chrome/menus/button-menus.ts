@@ -1,10 +1,11 @@
 // The menus of the sidebar's settings button and of the title line.
+
 import { render as draw, html } from "lit-html";
 import { place } from "../../../controls/menu.ts";
-import { t } from "../../../texts/texts.ts";
 import { el } from "../../elements.ts";
 import { render } from "../../render.ts";
 import { state } from "../../state.ts";
+import { t } from "../texts.ts";
 import { menuItem } from "./app-menu.ts";
 import { closeSmallMenus } from "./small-menus.ts";
 

@@ -1,10 +1,10 @@
 import { render as draw, html } from "lit-html";
-import { t } from "../../../texts/texts.ts";
 import { el } from "../../elements.ts";
 import { bindModalDismiss, showModal } from "../../modals.ts";
 import { render } from "../../render.ts";
 import { state } from "../../state.ts";
 import { closeSmallMenus } from "../menus/small-menus.ts";
+import { t } from "../texts.ts";
 import { matchingPaletteEntries, type PaletteEntry } from "./entries.ts";
 
 const mostShown = 10;

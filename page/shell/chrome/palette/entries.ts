@@ -1,7 +1,6 @@
 import type { RecentSessionSummary } from "../../../../shared/session/recent-session.ts";
 import type { PluginEntry } from "../../../../shared/session/workbench-records.ts";
 import { translated } from "../../../texts/fixed-texts.ts";
-import { t } from "../../../texts/texts.ts";
 import { render } from "../../render.ts";
 import { projectedRecentSessions } from "../../selectors.ts";
 import { formatSessionTime, lifecycleLabel, threadTitle } from "../../sidebar/arrange/thread-labels.ts";
@@ -9,6 +8,7 @@ import { state } from "../../state.ts";
 import { handleOpenSession } from "../../threads/open-thread.ts";
 import { openSecondarySurface } from "../navigation.ts";
 import { neighbours } from "../neighbours.ts";
+import { t } from "../texts.ts";
 import { commandTexts } from "./command-texts.ts";
 import { COMMAND_SURFACE_ACTIONS, type CommandSurfaceAction, runCommandSurfaceAction } from "./slash-commands.ts";
 

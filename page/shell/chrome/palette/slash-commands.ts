@@ -1,5 +1,6 @@
-import { t } from "../../../texts/texts.ts";
 import { neighbours } from "../neighbours.ts";
+import { t } from "../texts.ts";
+import type { commandTexts } from "./command-texts.ts";
 import { type LocalCommandTarget, runLocalCommandTarget } from "./local-commands.ts";
 
 /** One slash command, as the palette and the composer's menu offer it. */
@@ -38,7 +39,13 @@ export const COMMAND_SURFACE_ACTIONS: readonly CommandSurfaceAction[] = [
   slashCommand("cmd-details", "/details", "toggle-details"),
 ];
 
-function slashCommand(key: string, command: string, target?: LocalCommandTarget): CommandSurfaceAction {
+type CommandKey = keyof typeof commandTexts extends infer Key
+  ? Key extends `${infer Name}.detail`
+    ? Name
+    : never
+  : never;
+
+function slashCommand(key: CommandKey, command: string, target?: LocalCommandTarget): CommandSurfaceAction {
   return {
     key,
     get title() {

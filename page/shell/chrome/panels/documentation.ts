@@ -1,6 +1,6 @@
-import { t } from "../../../texts/texts.ts";
 import { showToast } from "../../notices.ts";
 import { neighbours } from "../neighbours.ts";
+import { t } from "../texts.ts";
 
 /** Documentation that other sites publish and the browser shows. Whoever ships the application names the address. */
 export const outsidePages: Record<string, string> = { vidora: "" };

@@ -20,3 +20,16 @@ export function hidePluginPanels(keepOpen?: HTMLElement): void {
   surface.classList.remove(...rooms);
   pluginPanelsHidden.emit(keepOpen);
 }
+
+const openers = new Map<string, (pluginId: string) => Promise<void>>();
+
+/** Called once by the features, which lie above the shell. */
+export function offerPanels(pluginIds: readonly string[], open: (pluginId: string) => Promise<void>): void {
+  for (const pluginId of pluginIds) openers.set(pluginId, open);
+}
+
+/** Opens the plugin's panel on the skills surface, loading it first if needed. Returns false if it has none. */
+export async function openPluginPanel(pluginId: string): Promise<boolean> {
+  await openers.get(pluginId)?.(pluginId);
+  return openers.has(pluginId);
+}

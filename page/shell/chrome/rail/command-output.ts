@@ -1,6 +1,6 @@
 import type { ExecutionRecord } from "../../../../shared/agent/execution-record.ts";
-import { t } from "../../../texts/texts.ts";
 import { state } from "../../state.ts";
+import { t } from "../texts.ts";
 
 /** What the newest command wrote, as the panel below the conversation shows it. */
 export function latestCommandOutput([latest]: readonly ExecutionRecord[] = state.executionHistory): string {

@@ -1,14 +1,11 @@
 import { beforeEach, expect, test, vi } from "vitest";
 import type { ApprovalRequest } from "../../../../shared/approvals/approval-request.ts";
-import { registerTexts } from "../../../texts/texts.ts";
 import { openPage, storedSession } from "../../fake-bridge.fixture.ts";
 import { state } from "../../state.ts";
 import { joinChrome } from "../neighbours.ts";
-import { chromeTexts } from "../texts.ts";
 import { approvalEditDraft, handleConfirmContentReview, handleExitContentReview } from "./content-review.ts";
 import { syncRightRail } from "./right-rail.ts";
 
-registerTexts(chromeTexts);
 const handleResolveApproval = vi.fn(async () => {});
 joinChrome({ handleResolveApproval });
 

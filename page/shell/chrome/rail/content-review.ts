@@ -1,9 +1,10 @@
 // The document of the viewed thread that the user is asked to read, edit and confirm.
+
 import type { ApprovalRequest } from "../../../../shared/approvals/approval-request.ts";
-import { t } from "../../../texts/texts.ts";
 import { state } from "../../state.ts";
 import { sessionRuntimeProjectionStore } from "../../stores.ts";
 import { neighbours } from "../neighbours.ts";
+import { t } from "../texts.ts";
 
 /** The text as the user edited it, for the resolution of the approval that it belongs to. */
 export let approvalEditDraft: { approvalId: string; value: string } | null = null;

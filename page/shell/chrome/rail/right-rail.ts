@@ -1,8 +1,8 @@
-import { t } from "../../../texts/texts.ts";
 import { el } from "../../elements.ts";
 import type { PageState } from "../../state.ts";
 import { state } from "../../state.ts";
 import { neighbours } from "../neighbours.ts";
+import { t } from "../texts.ts";
 import {
   contentReviewExecutionActive,
   contentReviewIdentity,

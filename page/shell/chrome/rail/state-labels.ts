@@ -1,14 +1,14 @@
 import type { SessionLifecycleState } from "../../../../shared/session/runtime-summary.ts";
 import { translated } from "../../../texts/fixed-texts.ts";
-import { t } from "../../../texts/texts.ts";
 import { state } from "../../state.ts";
 import { isCurrentSessionOperationActive } from "../../threads/turn-state.ts";
+import { type ChromeText, t } from "../texts.ts";
 
 export function isThreadControlInFlight(): boolean {
   return state.cancelingSessionId !== null && state.cancelingSessionId === state.session?.id;
 }
 
-const summaries: Partial<Record<SessionLifecycleState, string>> = {
+const summaries: Partial<Record<SessionLifecycleState, ChromeText>> = {
   paused: "pausedThreadSummary",
   verifying: "verifyingThreadSummary",
   completed: "completedThreadSummary",

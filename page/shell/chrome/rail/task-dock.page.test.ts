@@ -1,13 +1,9 @@
 import { expect, test } from "vitest";
 import type { PlanPhase } from "../../../../shared/agent/execution-outline.ts";
-import { registerTexts } from "../../../texts/texts.ts";
-import { workbenchTexts } from "../../../texts/workbench-texts.ts";
 import { el } from "../../elements.ts";
 import { openPage, storedSession } from "../../fake-bridge.fixture.ts";
 import { state } from "../../state.ts";
 import { renderTaskTodoDock } from "./task-dock.ts";
-
-registerTexts(workbenchTexts);
 
 const phase = (name: string, status: PlanPhase["status"]): PlanPhase => ({ name, status });
 

@@ -1,10 +1,10 @@
 import { render as draw, html, nothing } from "lit-html";
 import type { PlanPhase } from "../../../../shared/agent/execution-outline.ts";
-import { t } from "../../../texts/texts.ts";
 import { el } from "../../elements.ts";
 import { render } from "../../render.ts";
 import { state } from "../../state.ts";
 import { isCurrentSessionOperationActive } from "../../threads/turn-state.ts";
+import { t } from "../texts.ts";
 
 export const hasActiveTaskDockRuntime = (): boolean => isCurrentSessionOperationActive();
 

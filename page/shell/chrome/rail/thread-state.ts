@@ -1,9 +1,9 @@
 import { render as draw, html, nothing } from "lit-html";
 import { translated } from "../../../texts/fixed-texts.ts";
-import { t } from "../../../texts/texts.ts";
 import { el } from "../../elements.ts";
 import { state } from "../../state.ts";
 import { neighbours } from "../neighbours.ts";
+import { t } from "../texts.ts";
 import {
   isThreadControlInFlight,
   providerConnectivityLabel,
@@ -39,7 +39,7 @@ export function drawThreadState(): void {
 }
 
 interface ThreadControl {
-  name: string;
+  name: "pause" | "resume" | "status" | "history" | "rewind" | "complete" | "fail";
   icon: string;
   disabled?: boolean;
   run(): unknown;
@@ -72,7 +72,7 @@ function threadControls(): ThreadControl[] {
   ];
 }
 
-const command = (name: string, icon: string): ThreadControl => ({
+const command = (name: ThreadControl["name"], icon: string): ThreadControl => ({
   name,
   icon,
   run: () => neighbours.submitControlCommand(`/${name}`),

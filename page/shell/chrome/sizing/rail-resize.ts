@@ -1,4 +1,4 @@
-import { t } from "../../../texts/texts.ts";
+import { t } from "../texts.ts";
 import { readStoredSize, writeStoredSize } from "./stored-size.ts";
 
 const storageKey = "corvanta.right-rail-ratio";

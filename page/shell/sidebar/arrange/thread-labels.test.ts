@@ -1,11 +1,6 @@
 import { expect, test } from "vitest";
-import { registerTexts, setLanguage } from "../../../texts/texts.ts";
-import { workbenchTexts } from "../../../texts/workbench-texts.ts";
-import { sidebarTexts } from "../texts.ts";
+import { setLanguage } from "../../../texts/texts.ts";
 import { compactThreadTitle, formatFullSessionTime, formatSessionTime } from "./thread-labels.ts";
-
-registerTexts(workbenchTexts);
-registerTexts(sidebarTexts);
 
 test.each([
   ["请帮我整理会议纪要，然后  发给团队", "整理会议纪要， 发给团队"],

@@ -1,7 +1,8 @@
 import { displayNameForPath } from "../../../../shared/paths.ts";
 import type { SessionLifecycleState } from "../../../../shared/session/runtime-summary.ts";
 import { messageTimeLabel } from "../../../runtime/time-labels.ts";
-import { currentLanguage, t } from "../../../texts/texts.ts";
+import { currentLanguage } from "../../../texts/texts.ts";
+import { t } from "../texts.ts";
 
 export const lifecycleLabel = (state: SessionLifecycleState): string => t(`lifecycle.${state}`);
 

@@ -1,11 +1,11 @@
 import { html, type TemplateResult } from "lit-html";
 import { displayNameForPath, sameWorkspacePath } from "../../../../shared/paths.ts";
-import { t } from "../../../texts/texts.ts";
 import { render } from "../../render.ts";
 import { state } from "../../state.ts";
 import { projectSummaryForPath } from "../arrange/projects.ts";
 import { projectMeta } from "../marks-store.ts";
 import { toggleProjectPin } from "../menus/context-menus.ts";
+import { t } from "../texts.ts";
 
 export function projectCard(row: HTMLElement): TemplateResult | null {
   const path = row.dataset.projectPath;

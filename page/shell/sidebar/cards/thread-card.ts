@@ -1,8 +1,8 @@
 import { html, type TemplateResult } from "lit-html";
 import { displayNameForPath } from "../../../../shared/paths.ts";
-import { t } from "../../../texts/texts.ts";
 import { findSessionSummary } from "../../selectors.ts";
 import { compactThreadTitle, formatFullSessionTime, formatSessionTime, threadTitle } from "../arrange/thread-labels.ts";
+import { t } from "../texts.ts";
 
 export function threadCard(row: HTMLElement): TemplateResult | null {
   const thread = findSessionSummary(row.dataset.threadId);

@@ -1,5 +1,4 @@
 import { displayNameForPath } from "../../../../shared/paths.ts";
-import { t } from "../../../texts/texts.ts";
 import { showToast } from "../../notices.ts";
 import { render } from "../../render.ts";
 import { findSessionSummary } from "../../selectors.ts";
@@ -10,6 +9,7 @@ import { recentSectionKey } from "../arrange/sections.ts";
 import { threadMeta, updateThreadMeta } from "../marks-store.ts";
 import { openProjectContextMenu, openThreadContextMenu } from "../menus/context-menus.ts";
 import { openRenameDialog } from "../menus/dialogs.ts";
+import { t } from "../texts.ts";
 import { cancelThreadOpening, openThreadNow, openThreadSoon } from "./thread-opening.ts";
 
 /** What the list's controls do, by their `data-control`. */

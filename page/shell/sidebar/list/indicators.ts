@@ -1,8 +1,8 @@
 import { html, type TemplateResult } from "lit-html";
 import { type SidebarIndicator, sidebarThreadIndicator } from "../../../runtime/sidebar-indicator.ts";
-import { t } from "../../../texts/texts.ts";
 import type { WorkspaceGroup } from "../arrange/sections.ts";
 import { threadMeta } from "../marks-store.ts";
+import { t } from "../texts.ts";
 
 const looks: Record<SidebarIndicator, string> = {
   approval: "pill",

@@ -1,12 +1,12 @@
 import { isDefaultWorkspacePath, sameWorkspacePath } from "../../../../shared/paths.ts";
 import { motionReduced } from "../../../conversation/text/streaming/reduced-motion.ts";
-import { t } from "../../../texts/texts.ts";
 import { el } from "../../elements.ts";
 import { showToast } from "../../notices.ts";
 import { render } from "../../render.ts";
 import { state } from "../../state.ts";
 import { projectSummaryForPath } from "../arrange/projects.ts";
 import { projectMeta } from "../marks-store.ts";
+import { t } from "../texts.ts";
 
 /** Unfolds what holds a workspace, scrolls to it and marks it for a moment. */
 export function locateSidebarWorkspace(workspacePath: string): void {

@@ -1,10 +1,10 @@
-import { t } from "../../../texts/texts.ts";
 import { el } from "../../elements.ts";
 import { render, renderPlace } from "../../render.ts";
 import { state } from "../../state.ts";
 import { openNewThreadModal } from "../../threads/new-thread.ts";
 import { isSearching } from "../arrange/search.ts";
 import { matchingThreadSessions, type SidebarSections } from "../arrange/sections.ts";
+import { t } from "../texts.ts";
 import { openThreadNow } from "./thread-opening.ts";
 
 /** What the field showed when it was drawn or typed in last. */

@@ -1,7 +1,6 @@
 import { render as draw, html, nothing, type TemplateResult } from "lit-html";
 import { repeat } from "lit-html/directives/repeat.js";
 import { emptyState } from "../../../controls/empty-state.ts";
-import { t } from "../../../texts/texts.ts";
 import { el } from "../../elements.ts";
 import { renderPlace } from "../../render.ts";
 import { state } from "../../state.ts";
@@ -13,6 +12,7 @@ import {
   sidebarSections,
   type WorkspaceGroup,
 } from "../arrange/sections.ts";
+import { t } from "../texts.ts";
 import { rowTool, workspaceGroup } from "./workspace-group.ts";
 
 const firstProjects = 8;

@@ -2,9 +2,9 @@ import { html, type TemplateResult } from "lit-html";
 import { classMap } from "lit-html/directives/class-map.js";
 import type { RecentSessionSummary } from "../../../../shared/session/recent-session.ts";
 import { sidebarThreadIndicator } from "../../../runtime/sidebar-indicator.ts";
-import { t } from "../../../texts/texts.ts";
 import { compactThreadTitle, formatSessionTime, threadTitle } from "../arrange/thread-labels.ts";
 import { threadMeta } from "../marks-store.ts";
+import { t } from "../texts.ts";
 import { indicatorMark } from "./indicators.ts";
 import { markedThreadId } from "./thread-opening.ts";
 

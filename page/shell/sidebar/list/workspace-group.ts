@@ -2,11 +2,11 @@ import { html, nothing, type TemplateResult } from "lit-html";
 import { classMap } from "lit-html/directives/class-map.js";
 import { repeat } from "lit-html/directives/repeat.js";
 import { displayNameForPath, sameWorkspacePath } from "../../../../shared/paths.ts";
-import { t } from "../../../texts/texts.ts";
 import { viewedWorkspacePath } from "../../chrome/names.ts";
 import { state } from "../../state.ts";
 import { isSearching } from "../arrange/search.ts";
 import { recentSectionKey, type WorkspaceGroup } from "../arrange/sections.ts";
+import { t } from "../texts.ts";
 import { groupIndicator, indicatorMark } from "./indicators.ts";
 import { createSidebarThreadButton } from "./thread-row.ts";
 

@@ -1,13 +1,13 @@
 import { render as draw, html, nothing, type TemplateResult } from "lit-html";
 import { ref } from "lit-html/directives/ref.js";
 import { displayNameForPath } from "../../../../shared/paths.ts";
-import { t } from "../../../texts/texts.ts";
 import { el } from "../../elements.ts";
 import { bindModalDismiss, showModalWhile } from "../../modals.ts";
 import { render } from "../../render.ts";
 import { findSessionSummary } from "../../selectors.ts";
 import { state } from "../../state.ts";
 import { threadTitle } from "../arrange/thread-labels.ts";
+import { t } from "../texts.ts";
 import { handleDeleteThread, handleRemoveProject, handleRenameThread, projectThreads } from "./thread-changes.ts";
 
 /** The caller renders. */

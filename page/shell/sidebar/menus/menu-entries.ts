@@ -1,8 +1,8 @@
 import { render as draw, html } from "lit-html";
-import { t } from "../../../texts/texts.ts";
 import { el } from "../../elements.ts";
 import { state } from "../../state.ts";
 import { projectMeta, threadMeta } from "../marks-store.ts";
+import { t } from "../texts.ts";
 
 export type ThreadAction =
   "pin" | "archive" | "unread" | "rename" | "delete" | "reveal" | "copy-workdir" | "copy-session-id";
@@ -19,38 +19,35 @@ export function drawContextMenus(): void {
 function threadMenu(sessionId: string | null) {
   const { pinned, archived, unread } = threadMeta(sessionId ?? "");
   return html`
-    ${threadEntry("rename", "pencil")} ${threadEntry("pin", pinned ? "pinned-off" : "pin", pinned)}
-    ${threadEntry("unread", unread ? "mail-opened" : "mail", unread)} ${threadEntry("archive", "archive", archived)}
+    ${entry("thread.rename", "pencil")} ${entry(pinned ? "thread.pin.undo" : "thread.pin", pinned ? "pinned-off" : "pin")}
+    ${entry(unread ? "thread.unread.undo" : "thread.unread", unread ? "mail-opened" : "mail")} ${entry(archived ? "thread.archive.undo" : "thread.archive", "archive")}
     <div role="separator"></div>
-    ${threadEntry("reveal", "folder-open")} ${threadEntry("copy-workdir", "copy")}
-    ${threadEntry("copy-session-id", "hash")}
+    ${entry("thread.reveal", "folder-open")} ${entry("thread.copy-workdir", "copy")}
+    ${entry("thread.copy-session-id", "hash")}
     <div role="separator"></div>
-    ${threadEntry("delete", "trash")}
+    ${entry("thread.delete", "trash")}
   `;
 }
 
 function projectMenu(path: string) {
   const { pinned } = projectMeta(path);
   return html`
-    ${projectEntry("pin", pinned ? "pinned-off" : "pin", pinned)} ${projectEntry("reveal", "folder-open")}
-    ${projectEntry("archive", "archive")}
+    ${entry(pinned ? "project.pin.undo" : "project.pin", pinned ? "pinned-off" : "pin")} ${entry("project.reveal", "folder-open")}
+    ${entry("project.archive", "archive")}
     <div role="separator"></div>
-    ${projectEntry("remove", "trash")}
+    ${entry("project.remove", "trash")}
   `;
 }
 
-const threadEntry = (action: ThreadAction, icon: string, isMarked = false) => entry("thread", action, icon, isMarked);
-const projectEntry = (action: ProjectAction, icon: string, isMarked = false) =>
-  entry("project", action, icon, isMarked);
-
-/** An entry that takes a mark away again has a text of its own. */
-function entry(subject: string, action: string, icon: string, isMarked: boolean) {
+/** `key` names the entry's text: "thread.pin", or "thread.pin.undo" for the entry that takes the mark away again. */
+function entry(key: Parameters<typeof t>[0], icon: string) {
+  const action = key.split(".")[1];
   return html`<button
     type="button"
     role="menuitem"
     class=${action === "delete" || action === "remove" ? "danger" : ""}
     data-action=${action}
   >
-    <i class="ti ti-${icon}" aria-hidden="true"></i>${t(`${subject}.${action}${isMarked ? ".undo" : ""}`)}
+    <i class="ti ti-${icon}" aria-hidden="true"></i>${t(key)}
   </button>`;
 }

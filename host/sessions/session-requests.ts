@@ -1,7 +1,7 @@
-import { type PageBootstrapData, queueMembers, sessionMembers } from "../../../bridge/channels/session.ts";
-import { EnqueuePromptRequest, FirstPromptRequest } from "../../../shared/session/session-requests.ts";
-import type { CorvantaBackendHost } from "../../corvanta-backend-host.ts";
-import type { RequestDoor } from "./register.ts";
+import { type PageBootstrapData, queueMembers, sessionMembers } from "../../bridge/channels/session.ts";
+import { EnqueuePromptRequest, FirstPromptRequest } from "../../shared/session/session-requests.ts";
+import type { RequestDoor } from "../core/request-door.ts";
+import type { CorvantaBackendHost } from "../corvanta-backend-host.ts";
 
 /** The workbench as the page starts from it: the host's data for the session that it views, and the account. */
 export async function buildBootstrapData(
@@ -12,7 +12,7 @@ export async function buildBootstrapData(
   return { ...workbench, account };
 }
 
-export function answerSessionRequests(door: RequestDoor, { host }: { host: CorvantaBackendHost }): void {
+export function answerSessionRequests(door: RequestDoor, host: CorvantaBackendHost): void {
   const read = (sessionId: string) => {
     const session = host.sessions.get(sessionId);
     return session && host.attachRuntime(session);

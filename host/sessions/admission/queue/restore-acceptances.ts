@@ -1,8 +1,8 @@
-import { isRecord } from "../../../shared/rules.ts";
-import { InferenceAcceptance } from "../../../shared/session/session-requests.ts";
-import type { SessionQueueSnapshot, SessionSubmissionSnapshot } from "../../../shared/session/submission.ts";
-import { sanitizeInferenceAcceptance } from "../../core/records/persisted-records.ts";
-import { queueAround } from "../../sessions/queue/shorter-queues.ts";
+import { isRecord } from "../../../../shared/rules.ts";
+import { InferenceAcceptance } from "../../../../shared/session/session-requests.ts";
+import type { SessionQueueSnapshot, SessionSubmissionSnapshot } from "../../../../shared/session/submission.ts";
+import { sanitizeInferenceAcceptance } from "../../../core/records/persisted-records.ts";
+import { queueAround } from "../../queue/shorter-queues.ts";
 
 const AcceptanceAlone = InferenceAcceptance.omit({ submission: true, queue: true });
 

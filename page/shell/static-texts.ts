@@ -1,5 +1,6 @@
-import { el } from "../shell/elements.ts";
-import { currentLanguage, t } from "./texts.ts";
+import { type shellTexts, t } from "../texts/shell-texts.ts";
+import { currentLanguage } from "../texts/texts.ts";
+import { el } from "./elements.ts";
 
 /** Writes the catalogue's texts into the markup, again only when the language has changed. */
 export function applyStaticI18n(): void {
@@ -8,14 +9,16 @@ export function applyStaticI18n(): void {
   el.shell.lang = language;
   document.documentElement.lang = language;
   for (const element of document.querySelectorAll<HTMLElement>("[data-text]")) {
-    element.textContent = t(element.dataset.text!);
+    element.textContent = textOf(element.dataset.text);
   }
   for (const element of document.querySelectorAll<HTMLElement>("[data-label]")) {
-    const text = t(element.dataset.label!);
+    const text = textOf(element.dataset.label);
     element.ariaLabel = text;
     if (element.matches(".icon-button")) element.dataset.tooltip = text;
   }
   for (const field of document.querySelectorAll<HTMLInputElement>("[data-hint]")) {
-    field.placeholder = t(field.dataset.hint!);
+    field.placeholder = textOf(field.dataset.hint);
   }
 }
+
+const textOf = (key: string | undefined) => t(key as keyof typeof shellTexts);

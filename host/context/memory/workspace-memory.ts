@@ -1,5 +1,5 @@
-import { workspaceKey } from "../../shared/paths.ts";
-import type { StructuredMemoryReceipt } from "../../shared/session/memory-receipt.ts";
+import { workspaceKey } from "../../../shared/paths.ts";
+import type { StructuredMemoryReceipt } from "../../../shared/session/memory-receipt.ts";
 
 /** What the work of all threads left to remember. A receipt never changes: a new one takes its place. */
 export class WorkspaceMemory {

@@ -1,24 +1,17 @@
 import { join } from "node:path";
 import { removeAbandonedWrites } from "../core/storage/atomic-file.ts";
 import type { CorvantaBackendHost } from "../corvanta-backend-host.ts";
+import { startSteps } from "./order.ts";
 import { recoverLegacyWorkbenchState } from "./restore/legacy-merge.ts";
-import { admitQueuedSubmissions } from "./restore/restart-repairs.ts";
 
-type Step = (host: CorvantaBackendHost) => void;
-
-/**
- * What the host does before anybody can call it. A subject that takes up work by itself, such as a queue of jobs or a
- * timer, adds its step behind the restore, and behind what that work needs.
- */
-const steps: readonly Step[] = [
-  (host) => removeAbandonedWrites(host.storageRoot),
-  mergeLegacyState,
-  (host) => host.hydrate(),
-  admitQueuedSubmissions,
-];
-
+/** What the host does before anybody can call it. */
 export function startHost(host: CorvantaBackendHost): void {
-  for (const step of steps) step(host);
+  removeAbandonedWrites(host.storageRoot);
+  mergeLegacyState(host);
+  host.hydrate();
+  for (const step of startSteps) {
+    for (const { start } of host.subjects) start?.[step]?.(host);
+  }
 }
 
 /** The workbench opens without the older threads when they can't be merged; the next start tries again. */

@@ -2,7 +2,7 @@ import type { ExecutionOutline } from "../../../shared/agent/execution-outline.t
 import type { RuntimeSummary } from "../../../shared/session/runtime-summary.ts";
 import type { Session, SessionCheckpoint } from "../../../shared/session/session.ts";
 import { nowIso } from "../../core/clock.ts";
-import { shortUniquePart } from "./automation-task.ts";
+import { shortUniquePart } from "../automation/automation-task.ts";
 
 export function createSessionCheckpoint(
   label: string,

@@ -1,0 +1,3 @@
+import { plannedRequests } from "../members.ts";
+
+export const commitMembers = plannedRequests("session", ["createCommit"]);

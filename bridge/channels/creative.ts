@@ -1,0 +1,11 @@
+import { plannedRequests } from "../members.ts";
+
+export const creativeMembers = plannedRequests("plugin", [
+  "updatePluginRegistry",
+  "videoReelmarkRecommend",
+  "clipCorvantaSuggestCustomization",
+  "videoCorvantaClassifyContext",
+  "videoCorvantaPersistContext",
+  "runFigmaImageGen",
+  "runSpriteAnimate",
+]);

@@ -1,0 +1,3 @@
+import { plannedRequests } from "../members.ts";
+
+export const documentationMembers = plannedRequests("desktop", ["getDocumentationPage"]);

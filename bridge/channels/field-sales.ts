@@ -1,0 +1,26 @@
+import { plannedRequests } from "../members.ts";
+
+export const fieldSalesMembers = plannedRequests("field-sales", [
+  "fsGetData",
+  "fsGetConfig",
+  "fsSaveConfig",
+  "fsImportAccountsCsv",
+  "fsUpsertSite",
+  "fsClearData",
+  "fsCreatePlan",
+  "fsRenamePlan",
+  "fsDeletePlan",
+  "fsUpsertVisitStop",
+  "fsRemoveStop",
+  "fsReorderPlanStops",
+  "fsReorderPlanStopsExplicit",
+  "fsAddSitesToPlan",
+  "fsAddPlanToMemory",
+  "fsPreviewFeishuPlans",
+  "fsApplyFeishuPlans",
+  "amapGetJsConfig",
+  "amapGeocode",
+  "amapDistrict",
+  "amapDrivingRoute",
+  "amapTransitRoute",
+]);

@@ -1,0 +1,8 @@
+import { plannedRequests } from "../members.ts";
+
+export const permissionMembers = plannedRequests("permission-access", [
+  "getPermissionAccess",
+  "updatePermissionAccess",
+  "getSecurityCenterSettings",
+  "updateSecurityCenterSettings",
+]);

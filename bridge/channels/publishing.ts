@@ -1,0 +1,25 @@
+import { plannedRequests } from "../members.ts";
+
+export const publishingMembers = plannedRequests("publishing", [
+  "cfGetConfig",
+  "cfSaveConfig",
+  "cfAuthorize",
+  "cfCheckStatus",
+  "cfTestWorkersAi",
+  "cfDeployPages",
+  "cfListR2Buckets",
+  "cfPickR2Uploads",
+  "cfUploadR2",
+  "cfConnectorGetState",
+  "cfConnectorConnect",
+  "cfConnectorCheck",
+  "cfConnectorCancel",
+  "cfConnectorDisconnect",
+  "cfConnectorSelectAccount",
+  "pickHtmlStudioSource",
+  "prepareHtmlStudio",
+  "pickCloudflarePagesProjectFolder",
+  "pickCloudflarePagesBuiltDirectory",
+  "readHtmlStudioPreview",
+  "saveHtmlStudioEdit",
+]);

@@ -1,1 +1,0 @@
-export { getLatestPromptSummary } from "./session-message.ts";

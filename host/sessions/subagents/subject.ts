@@ -1,0 +1,13 @@
+import type { Subject } from "../../subject.ts";
+import type { SubagentExecutionGraph } from "./execution-graph.ts";
+import * as operations from "./operations.ts";
+import { isSubagentGraphSnapshot } from "./stored-graph.ts";
+
+export const subagents: Subject<{ subagentExecutionGraph: SubagentExecutionGraph }, typeof operations> = {
+  operations,
+  // Frozen, so that a save doesn't copy the snapshot again: every turn adds to it.
+  save: { subagentExecutionGraph: (host) => Object.freeze(host.subagentExecutionGraph.snapshot()) },
+  restore(host, { document: { subagentExecutionGraph: graph } }) {
+    host.subagentExecutionGraph = host.restoreSubagentGraph(isSubagentGraphSnapshot(graph) ? graph : null);
+  },
+};

@@ -1,0 +1,16 @@
+// The one list of the host's subjects. Nothing depends on its order.
+export { checkpoints } from "./agent/checkpoints/subject.ts";
+export { sideEffects } from "./agent/side-effects/subject.ts";
+export { context } from "./context/subject.ts";
+export { diagnostics } from "./diagnostics/subject.ts";
+export { providers } from "./providers/subject.ts";
+export { admission } from "./sessions/admission/subject.ts";
+export { events } from "./sessions/events/subject.ts";
+export { settlement } from "./sessions/settlement/subject.ts";
+export { sessionState } from "./sessions/state/subject.ts";
+export { subagents } from "./sessions/subagents/subject.ts";
+export { threads } from "./sessions/threads/subject.ts";
+export { timeline } from "./sessions/timeline/subject.ts";
+export { account } from "./velmora/subject.ts";
+export { projection } from "./workbench/projection/subject.ts";
+export { workbench } from "./workbench/subject.ts";

@@ -1,1 +1,0 @@
-export { updateDesktopPreferences } from "./update-preferences.ts";
