@@ -95,3 +95,20 @@ export interface WorkspaceCommandPermissionPolicy {
   mode: "default" | "full";
   rules: CommandPermissionRules;
 }
+
+export type PermissionAccessUpdate = { expectedRevision: number; sessionId?: string | null } & (
+  | { action: "set_mode"; scope: "global"; mode: PermissionAccessMode; confirm?: boolean }
+  | { action: "revoke"; grantId: string }
+  | { action: "expand"; grantId: string; confirm: boolean }
+  | { action: "save_rule"; grantId: string; scope: SavedPermissionRule["scope"]; confirm: boolean }
+  | { action: "remove_rule"; ruleId: string }
+);
+
+/** To whom a grant belongs, and for whom a permission is checked. */
+export interface PermissionOwner {
+  sessionId: string;
+  /** Canonical. */
+  workspacePath: string;
+  /** The turn that started the task; empty in a session without turns. */
+  taskId: string;
+}

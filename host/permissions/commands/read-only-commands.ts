@@ -1,0 +1,72 @@
+// Recognises the few commands that only read. Whatever is in doubt is not read-only.
+import type { Platform } from "../../core/platform.ts";
+import { normalizePowerShellCommand } from "./powershell-script.ts";
+
+export function isReadOnlyShellCommand(platform: Platform, command: string): boolean {
+  return platform === "win32" ? isReadOnlyPowerShellCommand(command) : isReadOnlyZshCommand(command);
+}
+
+const powerShellReaders = new Set([
+  ...["get-childitem", "gci", "dir", "ls", "get-content", "gc", "cat", "type", "get-item", "gi"],
+  ...["test-path", "resolve-path", "get-location", "pwd", "select-string"],
+  ...["where-object", "select-object", "sort-object", "measure-object", "format-table", "format-list"],
+]);
+
+const powerShellWriters =
+  /(?:set|add)-content|out-file|tee-object|(?:new|remove|move|copy|rename)-item|(?:del|erase|rm|mv|cp|ni|sc|ac)\b/;
+
+export function isReadOnlyPowerShellCommand(command: string): boolean {
+  const text = normalizePowerShellCommand(command).trim().toLowerCase();
+  if (/[\r\n(){}$`>]/.test(text) || powerShellWriters.test(text)) return false;
+  const segments = text.split(/[;&|]/).filter((segment) => segment.trim() !== "");
+  // The whole first word counts: "ls.exe" and "dir\..\x" are programs of their own.
+  return segments.length > 0 && segments.every((segment) => powerShellReaders.has(segment.trim().split(/\s/)[0]!));
+}
+
+const zshReaders = new Map<string, (words: string[]) => boolean>([
+  ["pwd", ([, ...args]) => args.every((word) => word === "-L" || word === "-P")],
+  ["ls", () => true],
+  ["find", isBoundedReadOnlyFind],
+  ["git", ([, action, ...args]) => action === "status" || (action === "diff" && !args.some(isActiveDiffOption))],
+  ["node", ([, ...args]) => args.length === 1 && (args[0] === "--version" || args[0] === "-v")],
+]);
+
+export function isReadOnlyZshCommand(command: string): boolean {
+  const text = command.trim();
+  // Braces can spell a forbidden option in pieces.
+  const words = /[\r\n;&|<>`$(){}!]/.test(text) ? null : parseShellWords(text);
+  if (!words?.length) return false;
+  return zshReaders.get(words[0]!.toLowerCase())?.(words) ?? false;
+}
+
+/** The options that make "git diff" write a file or run a program, also in the short forms that git accepts. */
+function isActiveDiffOption(word: string): boolean {
+  const name = word.split("=")[0]!;
+  if (name.length <= "--".length || name === "--text") return false;
+  return ["--output", "--ext-diff", "--textconv"].some((option) => option.startsWith(name));
+}
+
+export function isBoundedReadOnlyFind(words: string[]): boolean {
+  if (words[0] !== "find" || words[1] !== ".") return false;
+  const depths = words.flatMap((word, index) => (word === "-maxdepth" ? [words[index + 1] ?? ""] : []));
+  const isBounded = depths.length > 0 && depths.every((depth) => /^\d+$/.test(depth) && Number(depth) <= 10);
+  return isBounded && !words.some((word) => /^-(?:delete|(?:exec|ok)(?:dir)?|fprint[0f]?|fls)$/i.test(word));
+}
+
+/** The words of a simple command; null when a quote or an escape is left open. */
+export function parseShellWords(command: string): string[] | null {
+  const words = [""];
+  let quote: string | null = null;
+  for (let index = 0; index < command.length; index += 1) {
+    const character = command[index]!;
+    // Between single quotes the shell knows no escape, so a backslash there must not hide the closing quote.
+    if (character === "\\" && quote !== "'") {
+      if (++index === command.length) return null;
+      words[words.length - 1] += command[index]!;
+    } else if (character === quote) quote = null;
+    else if (quote === null && (character === "'" || character === '"')) quote = character;
+    else if (quote === null && /\s/.test(character)) words.push("");
+    else words[words.length - 1] += character;
+  }
+  return quote === null ? words.filter((word) => word !== "") : null;
+}

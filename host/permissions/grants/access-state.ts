@@ -1,0 +1,98 @@
+import { randomUUID } from "node:crypto";
+import { z } from "zod";
+import type { CommandSuggestion } from "../../../shared/agent/command-suggestion.ts";
+import type {
+  PermissionAccessMode,
+  PermissionGrant,
+  PermissionOwner,
+  PermissionResource,
+  SavedPermissionRule,
+} from "../../../shared/approvals/permission-access.ts";
+import { count, timestamp } from "../../../shared/rules.ts";
+import { nowIso } from "../../core/clock.ts";
+import { canonicalSecurityPath } from "../security/canonical-path.ts";
+import { validatedResource } from "./permission-resource.ts";
+
+/** All that a transaction can change. It is replaced whole, so undoing a change is putting the old one back. */
+export interface AccessState {
+  readonly revision: number;
+  readonly globalMode: PermissionAccessMode;
+  readonly grants: readonly PermissionGrant[];
+  readonly savedRules: readonly SavedPermissionRule[];
+  /** The command for which each command grant was issued, by the grant's id. */
+  readonly commandDefinitions: ReadonlyMap<string, CommandSuggestion>;
+}
+
+export const emptyAccessState: AccessState = {
+  revision: 0,
+  globalMode: "default",
+  grants: [],
+  savedRules: [],
+  commandDefinitions: new Map(),
+};
+
+export function grantsVisibleTo({ grants }: AccessState, owner: PermissionOwner | null): PermissionGrant[] {
+  return grants.filter(
+    ({ scope, workspacePath, sessionId }) =>
+      !owner || (scope === "workspace" ? workspacePath === owner.workspacePath : sessionId === owner.sessionId),
+  );
+}
+
+export function rulesVisibleTo({ savedRules }: AccessState, owner: PermissionOwner | null): SavedPermissionRule[] {
+  return savedRules.filter((rule) => !owner || rule.scope === "global" || rule.workspacePath === owner.workspacePath);
+}
+
+export function withoutGrants(state: AccessState, isDropped: (grant: PermissionGrant) => boolean): AccessState {
+  const commandDefinitions = new Map(state.commandDefinitions);
+  for (const { id } of state.grants.filter(isDropped)) commandDefinitions.delete(id);
+  return { ...state, grants: state.grants.filter((grant) => !isDropped(grant)), commandDefinitions };
+}
+
+export function withSavedRule(
+  state: AccessState,
+  workspacePath: string,
+  resource: PermissionResource,
+  scope: SavedPermissionRule["scope"],
+): AccessState {
+  if (scope !== "workspace" && scope !== "global") throw new Error("Invalid saved permission scope.");
+  const rule: SavedPermissionRule = {
+    id: randomUUID(),
+    scope,
+    workspacePath: scope === "global" ? null : workspacePath,
+    resource: validatedResource(resource),
+    createdAt: nowIso(),
+  };
+  return { ...state, savedRules: [...state.savedRules, rule] };
+}
+
+const StoredRule = z
+  .strictObject({
+    id: z.string().min(1),
+    scope: z.enum(["workspace", "global"]),
+    workspacePath: z.string().nullable(),
+    resource: z.unknown(),
+    createdAt: timestamp,
+  })
+  .refine(({ scope, workspacePath }) => (scope === "global") === (workspacePath === null));
+
+const StoredAccess = z.strictObject({
+  revision: count,
+  globalMode: z.enum(["default", "auto"]).default("default"),
+  savedRules: z.array(StoredRule).refine((rules) => new Set(rules.map(({ id }) => id)).size === rules.length),
+});
+
+/** The stored mode and rules, all or nothing. Grants end with the process. */
+export function restoredAccessState(value: unknown): AccessState {
+  try {
+    const stored = StoredAccess.parse(value);
+    const savedRules = stored.savedRules.map((rule) => ({
+      ...rule,
+      workspacePath: rule.workspacePath === null ? null : canonicalSecurityPath(rule.workspacePath),
+      resource: validatedResource(rule.resource),
+    }));
+    return { ...emptyAccessState, ...stored, savedRules };
+  } catch {
+    // With nothing allowed the user is asked again, which is the safe side.
+    return emptyAccessState;
+  }
+}

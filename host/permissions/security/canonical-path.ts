@@ -1,0 +1,91 @@
+// The one form in which permission checks compare paths.
+import { readlinkSync } from "node:fs";
+import { basename, dirname, join, posix, resolve, win32 } from "node:path";
+import { realPathOf } from "../../core/path-identity.ts";
+import { hostPlatform, type Platform } from "../../core/platform.ts";
+
+/** A path and what it stood for when it was checked. */
+export interface PathBinding {
+  path: string;
+  canonicalPath: string;
+}
+
+const mostDanglingLinks = 32;
+
+export const pathRulesOf = (platform: Platform) => (platform === "win32" ? win32 : posix);
+
+/** Refuses what is not absolute, and the spellings by which Windows reaches a file under a second name. */
+export function assertSafeFilePathSpelling(path: string, platform: Platform): void {
+  if (!pathRulesOf(platform).isAbsolute(path) || /\p{Cc}/u.test(path)) {
+    throw new Error("Unsafe file path: an absolute canonicalizable path is required.");
+  }
+  if (platform !== "win32") return;
+  if (/^[\\/]{2}[?.][\\/]/.test(path) || !/^(?:[a-z]:[\\/]|[\\/]{2}[^\\/]+[\\/][^\\/])/i.test(path)) {
+    throw new Error("Unsafe Windows file path namespace.");
+  }
+  const components = path.replace(/^[a-z]:/i, "").split(/[\\/]/);
+  const unsafe = /[<>:"|?*]|[. ]$|^(?:con|prn|aux|nul|com[1-9]|lpt[1-9])(?:\.|$)/i;
+  if (components.some((name) => name !== "." && name !== ".." && unsafe.test(name))) {
+    throw new Error("Unsafe Windows file path spelling.");
+  }
+}
+
+/** The path with its links resolved as far as it exists, in lower case on Windows. */
+export function canonicalSecurityPath(path: string, platform: Platform = hostPlatform()): string {
+  assertSafeFilePathSpelling(path, platform);
+  const normalized = pathRulesOf(platform).resolve(path);
+  const resolved = platform === hostPlatform() ? resolveLinks(normalized) : normalized;
+  return platform === "win32" ? resolved.toLowerCase() : resolved;
+}
+
+/** True while every path still stands for what was recorded; a path recorded in two ways cannot. */
+export function canonicalSecurityTargetsMatch(targets: readonly PathBinding[]): boolean {
+  const current = new Map<string, string>();
+  return targets.every(({ path, canonicalPath }) => {
+    if (!current.has(path)) current.set(path, canonicalSecurityPath(path));
+    return current.get(path) === canonicalPath;
+  });
+}
+
+/** Compares two canonical paths by whole components. */
+export function isAtOrBeneath(path: string, folder: string, platform: Platform = hostPlatform()): boolean {
+  const { sep } = pathRulesOf(platform);
+  return path === folder || path.startsWith(folder.endsWith(sep) ? folder : folder + sep);
+}
+
+export function pathWithinWorkspace(workspacePath: string, path: string, platform: Platform = hostPlatform()): boolean {
+  try {
+    return isAtOrBeneath(
+      canonicalSecurityPath(path, platform),
+      canonicalSecurityPath(workspacePath, platform),
+      platform,
+    );
+  } catch {
+    // A path that cannot be compared is not inside.
+    return false;
+  }
+}
+
+function resolveLinks(path: string, linksLeft = mostDanglingLinks): string {
+  const missing: string[] = [];
+  for (let current = path; current !== dirname(current); current = dirname(current)) {
+    const realPath = realPathOf(current);
+    if (realPath !== null) return join(realPath, ...missing);
+    // A link to nothing has no real path, yet a write through it creates its target.
+    const target = linksLeft > 0 ? linkTargetOf(current) : null;
+    if (target !== null) {
+      return resolveLinks(resolve(resolveLinks(dirname(current), 0), target, ...missing), linksLeft - 1);
+    }
+    missing.unshift(basename(current));
+  }
+  return path;
+}
+
+function linkTargetOf(path: string): string | null {
+  try {
+    return readlinkSync(path);
+  } catch {
+    // Nothing is there, or it is no link.
+    return null;
+  }
+}
