@@ -56,9 +56,9 @@ class Tokenizer {
   }
 
   #readBackquote(): void {
-    if (this.#kind === "posix") return this.#readSubstitution("`", this.#closingBackquote());
     this.#uncertain = true;
-    this.#append(this.#take());
+    if (this.#kind === "posix") this.#readSubstitution("`", this.#closingBackquote());
+    else this.#append(this.#take());
   }
 
   #readSubstitution(opening: string, end: number): void {
@@ -72,12 +72,12 @@ class Tokenizer {
   }
 
   #closingParenthesis(): number {
-    const escape = this.#kind === "posix" ? "\\" : "`";
+    const escapeCharacter = this.#kind === "posix" ? "\\" : "`";
     let open = 1;
     let quote: string | null = null;
     for (let index = this.#position; index < this.#source.length; index += 1) {
       const character = this.#source.charAt(index);
-      if (character === escape && quote !== "'") index += 1;
+      if (character === escapeCharacter && quote !== "'") index += 1;
       else if (quote !== null) quote = character === quote ? null : quote;
       else if (character === "'" || character === '"') quote = character;
       else if (character === "(") open += 1;
