@@ -1,27 +1,19 @@
 // What becomes of a file's content between the model's reply and the disk.
 import type { GeneratedFile } from "../../shared/agent/pending-intent.ts";
 
-export interface FileToWrite extends GeneratedFile {
-  /**
-   * For an edited file, the SHA-256 of the file from which the edit was made. Its content is the person's own text
-   * with the edit in it and is written as it stands, and only over that very file.
-   */
-  editedFrom?: string;
-}
-
 /** The plan of a reply, of which only the files matter here. */
 export type FileHandlingPlan =
-  | ({ type: "write_file" } & FileToWrite)
-  | { type: "write_files"; files: readonly FileToWrite[] }
+  | ({ type: "write_file" } & GeneratedFile)
+  | { type: "write_files"; files: readonly GeneratedFile[] }
   | { type: "edit_file_failed" | "kb_propose_write" | "run_command" };
 
-export function filesOfPlan(plan: FileHandlingPlan | null): readonly FileToWrite[] {
+export function filesOfPlan(plan: FileHandlingPlan | null): readonly GeneratedFile[] {
   if (plan?.type === "write_file") return [plan];
   return plan?.type === "write_files" ? plan.files : [];
 }
 
 /** The text that is written for a file whose content is text. */
-export function generatedFileText({ filename, content, editedFrom }: FileToWrite): string {
+export function generatedFileText({ filename, content, editedFrom }: GeneratedFile): string {
   if (editedFrom !== undefined) return content;
   const text = addClientDirective(filename, sanitizeGeneratedFileContent(content));
   return text.endsWith("\n") ? text : `${text}\n`;

@@ -8,6 +8,11 @@ export interface GeneratedFile {
   contentKind: string;
   /** For content that is not text. */
   encoding?: "base64";
+  /**
+   * For an edited file, the SHA-256 of the file from which the edit was made. Its content is the person's own text
+   * with the edit in it and is written as it stands, and only over that very file.
+   */
+  editedFrom?: string;
 }
 
 /** What a session waits to do after its turn. */
@@ -26,6 +31,8 @@ export interface PendingIntent {
   destinationDirectory: string | null;
   filename: string | null;
   contentKind: string | null;
+  /** Set when the single file is an edit; see `GeneratedFile`. */
+  editedFrom?: string;
   /** The files of a batch. */
   files?: GeneratedFile[];
   /** The kind of project whose files a batch writes. */

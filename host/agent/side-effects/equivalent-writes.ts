@@ -1,7 +1,7 @@
 import { resolve } from "node:path";
 import type { ExecutionRecord } from "../../../shared/agent/execution-record.ts";
+import type { GeneratedFile } from "../../../shared/agent/pending-intent.ts";
 import { workspaceKey } from "../../../shared/paths.ts";
-import type { FileToWrite } from "../../actions/generated-content.ts";
 import { type BinaryEvidenceDecoder, type PreparedFile, prepareGeneratedFileForBatchWrite } from "./execution-plans.ts";
 import { fileHolds } from "./written-files.ts";
 
@@ -12,7 +12,7 @@ export const normalizedWriteArtifactPath = (path: string): string => workspaceKe
 export function completedEquivalentSingleWriteRecord(
   history: readonly ExecutionRecord[],
   turnMessageId: string,
-  file: FileToWrite,
+  file: GeneratedFile,
   decode: BinaryEvidenceDecoder,
 ): ExecutionRecord | null {
   return completedEquivalentBatchWriteRecord(history, turnMessageId, [file], decode);
@@ -22,7 +22,7 @@ export function completedEquivalentSingleWriteRecord(
 export function completedEquivalentBatchWriteRecord(
   history: readonly ExecutionRecord[],
   turnMessageId: string,
-  files: readonly FileToWrite[],
+  files: readonly GeneratedFile[],
   decode: BinaryEvidenceDecoder,
 ): ExecutionRecord | null {
   let prepared: PreparedFile[];

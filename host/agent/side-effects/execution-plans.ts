@@ -1,11 +1,7 @@
 import { join } from "node:path";
 import { type CommandSuggestion, HOST_NATIVE_EXECUTABLE } from "../../../shared/agent/command-suggestion.ts";
-import {
-  type FileHandlingPlan,
-  type FileToWrite,
-  filesOfPlan,
-  generatedFileText,
-} from "../../actions/generated-content.ts";
+import type { GeneratedFile } from "../../../shared/agent/pending-intent.ts";
+import { type FileHandlingPlan, filesOfPlan, generatedFileText } from "../../actions/generated-content.ts";
 import {
   type FilesystemActionPlan,
   type FileWritePlan,
@@ -13,10 +9,10 @@ import {
 } from "./filesystem-action-plan.ts";
 
 /** Decodes a binary file that may be written, and throws for any other. */
-export type BinaryEvidenceDecoder = (file: FileToWrite) => Uint8Array;
+export type BinaryEvidenceDecoder = (file: GeneratedFile) => Uint8Array;
 
 export interface PreparedFile {
-  file: FileToWrite;
+  file: GeneratedFile;
   destinationPath: string;
   /** Bytes for a binary file, else the final text. */
   content: Uint8Array | string;
@@ -24,7 +20,7 @@ export interface PreparedFile {
   added: number;
 }
 
-export function prepareGeneratedFileForBatchWrite(file: FileToWrite, decode: BinaryEvidenceDecoder): PreparedFile {
+export function prepareGeneratedFileForBatchWrite(file: GeneratedFile, decode: BinaryEvidenceDecoder): PreparedFile {
   const destinationPath = join(file.destinationDirectory, file.filename);
   if (file.encoding === "base64") return { file, destinationPath, content: decode(file), added: 0 };
   const content = generatedFileText(file);

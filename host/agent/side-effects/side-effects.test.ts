@@ -3,8 +3,9 @@ import { mkdtempSync, readFileSync, rmSync, writeFileSync } from "node:fs";
 import { tmpdir } from "node:os";
 import { join } from "node:path";
 import { beforeEach, describe, expect, onTestFinished, test } from "vitest";
+import type { GeneratedFile } from "../../../shared/agent/pending-intent.ts";
 import type { ToolActionResult } from "../../../shared/agent/tool-action-result.ts";
-import type { FileHandlingPlan, FileToWrite } from "../../actions/generated-content.ts";
+import type { FileHandlingPlan } from "../../actions/generated-content.ts";
 import type { DurableSideEffectLedgerEntry } from "../../core/records/persisted-records.ts";
 import { InferenceScheduler } from "../../sessions/scheduler/inference-scheduler.ts";
 import { completedEquivalentBatchWriteRecord, completedEquivalentSingleWriteRecord } from "./equivalent-writes.ts";
@@ -30,7 +31,7 @@ const suggestion = {
   permissionLevel: "approval_required" as const,
 };
 
-const file = (filename: string, content: string): FileToWrite => ({
+const file = (filename: string, content: string): GeneratedFile => ({
   destinationDirectory: folder,
   filename,
   content,
@@ -191,9 +192,9 @@ describe("the plans of an approved action", () => {
 
 test("an equal write of the turn is found as long as its files hold what it wrote", async () => {
   const files = [file("a.txt", "one"), file("b.txt", "two")];
-  const [one] = files as [FileToWrite];
+  const [one] = files as [GeneratedFile];
   const record = { ...(await run(plansFor({ type: "write_files", files })))!, turnMessageId: "turn" };
-  const find = (searched: FileToWrite[], turn = "turn") =>
+  const find = (searched: GeneratedFile[], turn = "turn") =>
     completedEquivalentBatchWriteRecord([record], turn, searched, refuseBinary);
 
   expect(find(files.toReversed())).toBe(record);

@@ -20,8 +20,13 @@ export function cachedToolCallResultFor(toolCall: ToolCallUse, cache: ToolCallCa
   const key = toolCallCacheKey(toolCall);
   const result = cache.results.get(key);
   const files = cache.files.get(key);
-  if (!result || (files && files.stamp !== fileStamp(files.targets))) return null;
+  if (!result || (files && !areUnchanged(files))) return null;
   return { ...result, tool_use_id: toolCall.id };
+}
+
+/** A folder's own size and time say nothing about the files below it, so a search is never reused. */
+function areUnchanged({ targets, stamp }: FilesBehindResult): boolean {
+  return !targets.some((target) => target.recursive) && stamp === fileStamp(targets);
 }
 
 /** Size and time of each file: another text once one of them was changed. */

@@ -1,0 +1,65 @@
+import { type DefaultTreeAdapterTypes, parse } from "parse5";
+import type { Reference } from "./references.ts";
+
+type Element = DefaultTreeAdapterTypes.Element;
+
+export interface PageReferences {
+  /** The address of the first base element that has one. */
+  base: string | undefined;
+  references: Reference[];
+}
+
+const resourceAttributes = new Map([
+  ["src", ["script", "img", "source", "video", "audio", "track", "iframe", "embed", "input"]],
+  ["poster", ["video"]],
+  ["data", ["object"]],
+  ["href", ["use", "image"]],
+]);
+const resourceRelations = ["stylesheet", "icon", "preload", "modulepreload"];
+const boundAttribute = /^(?::|v-bind:|\[)(?:src|srcset|href|poster|data)\b(?!-)/i;
+const sourceCandidate = /(data:\S+|[^\s,]+)(?:\s+[\d.]+[wx])?/gi;
+
+export function htmlReferences(html: string): PageReferences {
+  const elements = [...elementsOf(parse(html))];
+  const bases = elements.filter(({ tagName }) => tagName === "base").map((element) => attributeOf(element, "href"));
+  return { base: bases.find((href) => href !== undefined), references: elements.flatMap(referencesOf) };
+}
+
+function* elementsOf(parent: DefaultTreeAdapterTypes.ParentNode): Generator<Element> {
+  for (const node of parent.childNodes) {
+    if (!("tagName" in node)) continue;
+    yield node;
+    yield* elementsOf("content" in node ? node.content : node);
+  }
+}
+
+function referencesOf(element: Element): Reference[] {
+  const ofAttributes = element.attrs.flatMap(({ name, value }) => attributeReferences(element, name, value));
+  if (element.tagName !== "style") return ofAttributes;
+  const text = element.childNodes.map((node) => ("value" in node ? node.value : "")).join("");
+  return [{ kind: "inline-css", text }, ...ofAttributes];
+}
+
+function attributeReferences(element: Element, name: string, text: string): Reference[] {
+  const { tagName } = element;
+  if (boundAttribute.test(name)) {
+    return [{ kind: "unresolved", text: `${tagName} ${name}=${text}`, reason: "dynamic resource attribute" }];
+  }
+  if (name === "style") return [{ kind: "inline-css", text: `element { ${text} }` }];
+  if (name === "srcset" && (tagName === "img" || tagName === "source")) {
+    return [...text.matchAll(sourceCandidate)].map(([, address = ""]) => ({ kind: "file", text: address }));
+  }
+  if (name === "href" && tagName === "link") return linkReferences(element, text);
+  return resourceAttributes.get(name)?.includes(tagName) ? [{ kind: "file", text }] : [];
+}
+
+function linkReferences(link: Element, text: string): Reference[] {
+  const relations = (attributeOf(link, "rel") ?? "").toLowerCase().split(/\s+/);
+  if (!relations.some((relation) => resourceRelations.includes(relation))) return [];
+  const isStylesheet = relations.includes("stylesheet") || attributeOf(link, "as") === "style";
+  return [{ kind: isStylesheet ? "stylesheet" : "file", text }];
+}
+
+function attributeOf(element: Element, name: string): string | undefined {
+  return element.attrs.find((attribute) => attribute.name === name)?.value;
+}

@@ -1,0 +1,46 @@
+// A turn must not claim a finished web page whose stylesheets, scripts, images or fonts are missing.
+import { realpath } from "node:fs/promises";
+import { resolve } from "node:path";
+import type { HtmlDeliveryReport } from "./report.ts";
+
+export const MAX_VERIFIED_PAGES = 64;
+
+export const isHtmlPath = (path: string): boolean => /\.html?$/i.test(path);
+
+/** Verifies the pages among the paths; `overflow` says that the caller has left some out. */
+export async function inspectHtmlDeliveries(
+  paths: readonly string[],
+  workspacePath: string,
+  overflow = false,
+): Promise<HtmlDeliveryReport[]> {
+  const pages = [...new Set(paths.filter(isHtmlPath))];
+  const reports = await Promise.all(
+    pages.slice(0, MAX_VERIFIED_PAGES).map((page) => verifyHtmlDelivery(page, workspacePath)),
+  );
+  if (overflow || pages.length > MAX_VERIFIED_PAGES) {
+    reports.push({
+      entryPath: workspacePath,
+      status: "unverified",
+      missingLocal: [],
+      externalReferences: [],
+      unresolvedReferences: ["本轮超过64个HTML页面，超出逐页核验范围，尚未完整验收。"],
+    });
+  }
+  return reports;
+}
+
+/** Every problem with the page becomes an entry of its report. */
+export async function verifyHtmlDelivery(entryPath: string, workspacePath: string): Promise<HtmlDeliveryReport> {
+  // The parsers are loaded with the first page.
+  const { Verification } = await import("./verification.ts");
+  const root = resolve(workspacePath);
+  const entry = resolve(root, entryPath);
+  const verification = new Verification(root, entry);
+  try {
+    if ((await realpath(root)) === root) await verification.html();
+    else verification.unresolved(root, "workspace path is not canonical");
+  } catch {
+    verification.unresolved(entry, "unreadable workspace or source");
+  }
+  return verification.report();
+}

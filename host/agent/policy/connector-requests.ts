@@ -1,0 +1,105 @@
+import { toolInputString } from "../../../shared/agent/tool-input.ts";
+import type { ToolCallUse, ToolPolicyContext } from "../../../shared/agent/tool-records.ts";
+import { feishuDocumentLink, promptContainsFeishuDocumentUrl } from "../../../shared/feishu/document-links.ts";
+import { hasExactKeys, isNonBlank, isSafeInteger } from "../../../shared/rules.ts";
+import { accept, reject, type ToolCallValidation } from "./validation.ts";
+
+/** What the policy needs to know of the WeCom connector's operations. */
+export interface WecomCatalog {
+  isExplicitWecomDocSkillPrompt(prompt: string): boolean;
+  getWecomOperation(operation: unknown): object | null;
+  /** The normalised request, or null for one that is refused. */
+  validateWecomRequest(input: unknown, effect: "read" | "write"): Record<string, unknown> | null;
+  wecomRequestCorrection(input: unknown): string;
+}
+
+const wecomHosts = [
+  "work.weixin.qq.com",
+  "weixin.qq.com",
+  "doc.weixin.qq.com",
+  "page.weixin.qq.com",
+  "drive.weixin.qq.com",
+];
+
+export function isExplicitWecomPrompt(prompt: string, catalog?: WecomCatalog): boolean {
+  const links = prompt.match(/https:\/\/[^\s<>"`]+/gi) ?? [];
+  return (
+    /\bwecom\b|企业微信|企微/i.test(prompt) ||
+    links.some((link) => wecomHosts.includes(URL.parse(link)?.hostname ?? "")) ||
+    (catalog?.isExplicitWecomDocSkillPrompt(prompt) ?? false)
+  );
+}
+
+export function validateWecomToolCall(
+  toolCall: ToolCallUse,
+  context: ToolPolicyContext,
+  catalog?: WecomCatalog,
+): ToolCallValidation {
+  const refuse = (message: string) => reject(toolCall, message);
+  if (context.suppressNetworkSearch) return refuse("Network access is disabled for this turn. Do not access WeCom.");
+  if (!isExplicitWecomPrompt(context.currentPrompt, catalog)) {
+    return refuse("The current prompt must explicitly target WeCom/企业微信/企微.");
+  }
+  if (!catalog) return refuse("WeCom workspace Connector is not configured.");
+  if (!catalog.getWecomOperation(toolCall.input.operation)) return refuse("Use a supported WeCom operation.");
+  const request = catalog.validateWecomRequest(toolCall.input, toolCall.name === "wecom_read" ? "read" : "write");
+  if (request) return accept(toolCall, request);
+  const correction = catalog.wecomRequestCorrection(toolCall.input);
+  return refuse(`Use a valid catalog-backed WeCom operation and parameters only (WECOM_INVALID_INPUT). ${correction}`);
+}
+
+export function validateFeishuDocumentCreate(toolCall: ToolCallUse, context: ToolPolicyContext): ToolCallValidation {
+  const refuse = (message: string) => reject(toolCall, message);
+  if (context.suppressNetworkSearch) {
+    return refuse("Network access is disabled for this turn. Do not create a Feishu document.");
+  }
+  if (!hasExactKeys(toolCall.input, [], ["title", "body"]))
+    return refuse("Use only title and body for feishu_doc_create.");
+  const { title, body } = toolCall.input;
+  return isPlainText(title, 200) && isPlainText(body, 64_000)
+    ? accept(toolCall, { title, body })
+    : refuse(
+        "Provide a title up to 200 characters and a literal body up to 64000 characters without control characters.",
+      );
+}
+
+function isPlainText(value: unknown, maxLength: number): boolean {
+  return isNonBlank(value) && value.length <= maxLength && !/[^\P{Cc}\t\n\r\x80-\x9f]/u.test(value);
+}
+
+export function validateFeishuSource(toolCall: ToolCallUse, context: ToolPolicyContext): ToolCallValidation {
+  const refuse = (message: string) => reject(toolCall, message);
+  if (context.suppressNetworkSearch) {
+    return refuse("Use Feishu document sources only when network access is enabled for this turn.");
+  }
+  if (!hasExactKeys(toolCall.input, [], ["operation", "query", "url", "page_size", "page_token"])) {
+    return refuse("Use only operation, query, url, page_size, and page_token for feishu_source.");
+  }
+  if (toolCall.input.operation === "search") return validateFeishuSearch(toolCall);
+  if (toolCall.input.operation === "fetch") return validateFeishuFetch(toolCall, context.currentPrompt);
+  return refuse("Use operation search or fetch for feishu_source.");
+}
+
+function validateFeishuSearch(toolCall: ToolCallUse): ToolCallValidation {
+  const { query, page_size = 15, page_token } = toolCall.input;
+  if (!isNonBlank(query) || query.length > 100) {
+    return reject(toolCall, "Provide a non-empty Feishu document search query up to 100 characters.");
+  }
+  if (!isSafeInteger(page_size) || page_size < 1 || page_size > 20) {
+    return reject(toolCall, "Use an integer page_size from 1 to 20 for Feishu document search.");
+  }
+  if (page_token !== undefined && !isNonBlank(page_token)) {
+    return reject(toolCall, "Provide a non-empty page_token when continuing Feishu document search.");
+  }
+  return accept(toolCall, { operation: "search", query, page_size, ...(page_token !== undefined && { page_token }) });
+}
+
+function validateFeishuFetch(toolCall: ToolCallUse, prompt: string): ToolCallValidation {
+  const given = toolInputString(toolCall, "url");
+  if (!given) return reject(toolCall, "Provide a supported Feishu Doc/Wiki URL to fetch.");
+  const url = feishuDocumentLink(given)?.canonicalUrl;
+  if (!url) return reject(toolCall, "Provide a supported HTTPS Feishu Doc/Wiki URL to fetch.");
+  return promptContainsFeishuDocumentUrl(prompt, url)
+    ? accept(toolCall, { operation: "fetch", url })
+    : reject(toolCall, "Use the exact Feishu Doc/Wiki URL explicitly provided in the current prompt.");
+}

@@ -1,0 +1,70 @@
+// Whether the user meant the agent to touch a path. Whether it may be touched at all is for Security Center to say.
+import { homedir } from "node:os";
+import { canonicalPath, isInside, pathKey } from "../../core/path-identity.ts";
+import { hostPlatform } from "../../core/platform.ts";
+import { type FilePolicyContext, pathRules, resolveToolPath } from "./policy-context.ts";
+import { mentionsExactPath } from "./prompt-paths.ts";
+import { windowsDriveNaturalGrant } from "./windows-drive-grants.ts";
+
+export const PATH_NOT_ALLOWED = "Use workspace paths, attachment paths, or paths explicitly provided by the user.";
+
+const backReference =
+  /刚才|刚刚|之前|先前|上次|上一|前面|那个|这个|该文件|它|原位|原来|[移挪放搬拷]回|\b(?:it|them|that|those|back|previous(?:ly)?|earlier|again|same|undo)\b/i;
+
+/** Links are resolved only for the running platform: another one's paths don't exist here. */
+export function canonicalPolicyPath(path: string, platform: NodeJS.Platform = hostPlatform()): string {
+  const normalized = pathRules(platform).normalize(path);
+  return platform === hostPlatform() ? canonicalPath(normalized) : normalized;
+}
+
+export function isSamePath(left: string, right: string, platform: NodeJS.Platform): boolean {
+  const identity = (path: string) => pathKey(canonicalPolicyPath(path, platform), platform);
+  return identity(left) === identity(right);
+}
+
+export function liesIn(path: string, folder: string, platform: NodeJS.Platform): boolean {
+  return isInside(canonicalPolicyPath(path, platform), canonicalPolicyPath(folder, platform), platform);
+}
+
+/** True for a path in the workspace, an attachment, what Security Center vouches for, or a place that the user named. */
+export function isAllowedPath(path: string, context: FilePolicyContext, platform: NodeJS.Platform): boolean {
+  const { workspacePath, attachmentPaths, fileAccessPaths = [], currentPrompt } = context;
+  const handedOver = [workspacePath, ...attachmentPaths, ...fileAccessPaths].map(
+    (root) => root && resolveToolPath(root, workspacePath, platform),
+  );
+  const isIn = (folder: string | null) => !!folder && liesIn(path, folder, platform);
+  return (
+    handedOver.some(isIn) ||
+    isExplicitOutsidePath(path, context, platform) ||
+    foldersAbove(path, platform).some((folder) => namesPath(currentPrompt, folder) && isIn(folder))
+  );
+}
+
+export function isExplicitOutsidePath(
+  path: string,
+  { currentPrompt, attachmentPaths, trustedPaths = [] }: FilePolicyContext,
+  platform: NodeJS.Platform = hostPlatform(),
+): boolean {
+  const isThePath = (other: string) => pathRules(platform).isAbsolute(other) && isSamePath(path, other, platform);
+  return (
+    attachmentPaths.some(isThePath) ||
+    (backReference.test(currentPrompt) && trustedPaths.some(isThePath)) ||
+    namesPath(currentPrompt, path) ||
+    namesPath(currentPrompt, canonicalPolicyPath(path, platform)) ||
+    (platform === "win32" && windowsDriveNaturalGrant(currentPrompt, path) === "drive_root")
+  );
+}
+
+/** People also write a folder with a closing separator, and their home folder as "~". */
+function namesPath(prompt: string, path: string): boolean {
+  const home = homedir();
+  const spellings = path.startsWith(`${home}/`) ? [path, `~${path.slice(home.length)}`] : [path];
+  return spellings.some((spelling) => mentionsExactPath(prompt, spelling) || mentionsExactPath(prompt, `${spelling}/`));
+}
+
+/** Without the root: a lone slash in a prompt names nothing. */
+function foldersAbove(path: string, platform: NodeJS.Platform): string[] {
+  const { dirname } = pathRules(platform);
+  const parent = dirname(path);
+  return dirname(parent) === parent ? [] : [parent, ...foldersAbove(parent, platform)];
+}

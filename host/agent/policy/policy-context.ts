@@ -1,0 +1,23 @@
+import { posix, win32 } from "node:path";
+import type { ToolPolicyContext } from "../../../shared/agent/tool-records.ts";
+import { hostPlatform } from "../../core/platform.ts";
+
+/** What the turn grants, together with the paths that Security Center vouches for in this one call. */
+export interface FilePolicyContext extends ToolPolicyContext {
+  fileAccessPaths?: string[];
+}
+
+export function pathRules(platform: NodeJS.Platform): typeof posix {
+  return platform === "win32" ? win32 : posix;
+}
+
+/** The absolute path that a tool argument names; null for a relative one without a workspace. */
+export function resolveToolPath(
+  path: string,
+  workspacePath: string | null | undefined,
+  platform: NodeJS.Platform = hostPlatform(),
+): string | null {
+  const { isAbsolute, resolve } = pathRules(platform);
+  if (isAbsolute(path)) return resolve(path);
+  return workspacePath ? resolve(workspacePath, path) : null;
+}

@@ -1,0 +1,42 @@
+// People name Windows folders in words, such as "D盘的报告文件夹", where they would never type the path.
+import { win32 } from "node:path";
+
+export type WindowsDriveGrant = "named_directory" | "drive_root";
+
+const drive = (letter: string) => String.raw`(?:^|[^A-Za-z0-9])${letter}\s*盘(?:\s*根目录)?\s*`;
+const drivePhrase = (letter: string) =>
+  String.raw`${drive(letter)}(?:[下里内]\s*)?(?:的\s*)?(?:(?:新建|创建|建立|建)\s*(?:一个|个)?\s*)?`;
+const openingQuote = `[“"'「『]`;
+const closingQuote = `[”"'」』]`;
+const folderEnding = String.raw`\s*(?<ending>文件夹|目录)[里内下]?(?=$|[\s，,。.；;：:、!?！？]|然后|并|再|移动|复制|拷贝|放|挪|移|到)`;
+
+/** What the prompt grants for a drive root or a folder directly under one; null for every deeper path. */
+export function windowsDriveNaturalGrant(prompt: string, path: string): WindowsDriveGrant | null {
+  const [, letter, child] = /^([A-Za-z]):\\([^\\]*)\\*$/.exec(win32.normalize(path)) ?? [];
+  if (!letter || (child && !isValidFolderName(child))) return null;
+  if (child && namesFolder(prompt, letter, child)) return "named_directory";
+  if (namesSomeFolder(prompt, letter)) return null;
+  return new RegExp(String.raw`${drive(letter)}[下里内]?(?![\p{L}\p{N}])`, "iu").test(prompt) ? "drive_root" : null;
+}
+
+export function isWindowsDriveRoot(path: string): boolean {
+  return /^[A-Za-z]:\\$/.test(win32.normalize(path));
+}
+
+function isValidFolderName(name: string): boolean {
+  const hasControlCharacter = [...name].some((character) => character < " ");
+  return !hasControlCharacter && !/[<>:"/\\|?*]|[. ]$|^(?:con|prn|aux|nul|com[1-9]|lpt[1-9])(?:\.|$)/i.test(name);
+}
+
+function namesFolder(prompt: string, letter: string, name: string): boolean {
+  const quotedName = String.raw`(?:${openingQuote}\s*)?${RegExp.escape(name)}(?:\s*${closingQuote})?`;
+  return new RegExp(drivePhrase(letter) + quotedName + folderEnding, "i").test(prompt);
+}
+
+function namesSomeFolder(prompt: string, letter: string): boolean {
+  const anyName = String.raw`(?<quote>${openingQuote})?\s*(?<name>[^\\/:*?"<>|，,。.；;\r\n]{1,255}?)\s*${closingQuote}?`;
+  const { quote, name, ending } =
+    new RegExp(drivePhrase(letter) + anyName + folderEnding, "i").exec(prompt)?.groups ?? {};
+  // "根目录" is the root itself, not a folder named "根".
+  return name !== undefined && (quote !== undefined || name !== "根" || ending !== "目录");
+}

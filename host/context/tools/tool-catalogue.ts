@@ -1,0 +1,173 @@
+// The tools that the model is offered. Their order and wording are the same in every turn, so that they stay cached.
+import type { ToolPolicyContext } from "../../../shared/agent/tool-records.ts";
+import { hostPlatform } from "../../core/platform.ts";
+import type { ToolDefinition } from "../../providers/wire/provider-items.ts";
+import { runCommandToolDescription } from "../fragments/run-command-description.ts";
+
+type Properties = Record<string, object>;
+
+export interface CatalogueTool extends ToolDefinition {
+  input_schema: { type: "object"; properties: Properties; required: string[]; additionalProperties: false };
+}
+
+function tool(name: string, description: string, required: Properties, optional: Properties = {}): CatalogueTool {
+  const properties = { ...required, ...optional };
+  return {
+    name,
+    description,
+    input_schema: { type: "object", properties, required: Object.keys(required), additionalProperties: false },
+  };
+}
+
+const text = (description: string) => ({ type: "string", description });
+const texts = (description: string) => ({ type: "array", items: { type: "string" }, description });
+const integer = (description: string) => ({ type: "integer", description });
+const oneOf = (...values: string[]) => ({ type: "string", enum: values });
+
+const filePath = text("Absolute, or relative to the workspace.");
+const searchRoot = text("The folder to search; the workspace by default.");
+const evidenceRefs = texts(
+  "The evidence_ref ids of this turn's reads that the content draws on. Required when the user attached or named another local file.",
+);
+
+const fileTools = [
+  tool(
+    "read_file",
+    "Read a text file, or the text of a PDF, DOCX, XLSX or CSV document. Give path or resource_ref. In your answer, [resource:ID] stands for the path of a file that you read.",
+    {},
+    {
+      path: filePath,
+      resource_ref: text("The reference of a file from a search result or an attachment of this turn."),
+    },
+  ),
+  tool("view_image", "Look at a local image file.", { path: filePath }),
+  tool(
+    "glob_search",
+    "Find files by name, hidden and ignored ones included. Each result has a resource_ref for read_file.",
+    { pattern: text("A glob such as **/*.{ts,tsx}.") },
+    { path: searchRoot },
+  ),
+  tool(
+    "grep_search",
+    "Find files by content. Reports the first matching line of each file and a resource_ref for read_file.",
+    { pattern: text("A regular expression.") },
+    { path: searchRoot, file_pattern: text("A glob that limits the files searched.") },
+  ),
+  tool(
+    "write_file",
+    "Create a file or replace it whole; missing folders are created. Several write_file and edit_file calls in one reply are approved together.",
+    { path: filePath, content: text("The complete content, without a code fence.") },
+    { evidence_refs: evidenceRefs },
+  ),
+  tool(
+    "edit_file",
+    "Replace a piece of text in an existing UTF-8 file. Read the file first. Edits of one file in one reply apply in order.",
+    {
+      path: filePath,
+      old_string: text("The text to replace, exactly as it stands. It must occur once unless replace_all is true."),
+      new_string: text("The text to put in its place."),
+    },
+    { replace_all: { type: "boolean" }, evidence_refs: evidenceRefs },
+  ),
+];
+
+const runCommand = (platform: NodeJS.Platform) =>
+  tool(
+    "run_command",
+    runCommandToolDescription(platform),
+    { operation: oneOf("command", "copy_file", "move_file", "copy_directory", "move_directory") },
+    {
+      command: text("The command line; it runs in the workspace."),
+      source_path: text("What to copy or move."),
+      destination_path: text("An existing folder to put it in, or its new path."),
+      description: text("One sentence that tells the user what this does."),
+    },
+  );
+
+const workbenchTools = [
+  tool(
+    "skills_read",
+    "Read a skill listed in <skills_instructions>, or another file or folder of its package.",
+    { skill: text("The skill's id.") },
+    { path: text("Relative to the package; SKILL.md by default."), offset: integer("The line to start at, from 1.") },
+  ),
+  tool(
+    "prepare_skill",
+    "Prepare the draft of a skill that the user asked for. Nothing is installed until the user saves it.",
+    {
+      scope: oneOf("personal", "workspace"),
+      markdown: text("The whole SKILL.md, with name and description in its front matter."),
+    },
+    { replaceSkillId: text("The skill that the draft updates.") },
+  ),
+  tool(
+    "propose_memory",
+    "Propose a lasting decision or preference for this workspace's memory. The user confirms it.",
+    {
+      title: text("A short title on one line."),
+      summary: text("What to remember, on one line."),
+      key: text("The name of the fact, such as package_manager."),
+      value: text("The value of the fact."),
+    },
+  ),
+  tool(
+    "content_review",
+    "Publish a document for the user to review, edit and confirm before you go on. Calling it again replaces the document.",
+    { title: text("Up to 160 characters."), content: text("The complete Markdown.") },
+  ),
+  tool(
+    "kb_search",
+    "Search the user's knowledge base.",
+    { query: text("What to look for.") },
+    { limit: integer("1 to 20 hits; 5 by default.") },
+  ),
+  tool(
+    "kb_propose_write",
+    "Propose a change to the user's knowledge base, when they ask you to save or remember something there.",
+    { article_id: text("The article's path in the knowledge base, without extension."), content: text("Markdown.") },
+    {
+      title: text("The article's title."),
+      mode: oneOf("append", "replace"),
+      heading: text("The heading to append under."),
+      tags: texts("The article's tags."),
+    },
+  ),
+  tool(
+    "image_gen",
+    "Generate an image, or edit the attached one, when the user asks for a picture. One call for each image.",
+    { prompt: text("A full description of the image.") },
+    { size: text("Width and height, such as 1024x1024."), filename: text("The name to save it under.") },
+  ),
+];
+
+const networkTools = [
+  tool("search_web", "Search the web. Fetch a result before you rely on it.", { query: text("The search terms.") }),
+  tool("fetch_url", "Read a web page as text.", { url: text("An HTTP or HTTPS address.") }),
+  tool(
+    "feishu_source",
+    "Search the user's Feishu documents, or fetch one whose link is in the user's message.",
+    { operation: oneOf("search", "fetch") },
+    {
+      query: text("For a search; up to 100 characters."),
+      url: text("For a fetch."),
+      page_size: integer("1 to 20; 15 by default."),
+      page_token: text("Continues an earlier search."),
+    },
+  ),
+  tool("feishu_doc_create", "Create a Feishu document, when the user asks for one.", {
+    title: text("Up to 200 characters."),
+    body: text("The literal text, up to 64000 characters."),
+  }),
+];
+
+export function getCorvantaToolDefinitions(
+  platform: NodeJS.Platform = hostPlatform(),
+  policy?: Pick<ToolPolicyContext, "suppressNetworkSearch"> | null,
+): CatalogueTool[] {
+  return [
+    ...fileTools,
+    runCommand(platform),
+    ...workbenchTools,
+    ...(policy?.suppressNetworkSearch ? [] : networkTools),
+  ];
+}
