@@ -3,6 +3,7 @@ export { checkpoints } from "./agent/checkpoints/subject.ts";
 export { sideEffects } from "./agent/side-effects/subject.ts";
 export { context } from "./context/subject.ts";
 export { diagnostics } from "./diagnostics/subject.ts";
+export { permissions } from "./permissions/gate/subject.ts";
 export { providers } from "./providers/subject.ts";
 export { admission } from "./sessions/admission/subject.ts";
 export { events } from "./sessions/events/subject.ts";

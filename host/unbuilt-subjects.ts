@@ -1,8 +1,7 @@
+import type { CommandSuggestion } from "../shared/agent/command-suggestion.ts";
+import type { ExecutionRecord } from "../shared/agent/execution-record.ts";
 import type { ToolCallUse } from "../shared/agent/tool-records.ts";
-import type {
-  PermissionAccessSnapshot,
-  WorkspaceCommandPermissionPolicy,
-} from "../shared/approvals/permission-access.ts";
+import type { ApprovalRequest } from "../shared/approvals/approval-request.ts";
 import type { FrozenProviderRoute } from "../shared/providers/frozen-provider-route.ts";
 import type { Session } from "../shared/session/session.ts";
 import type { SessionResponse } from "../shared/session/session-response.ts";
@@ -23,6 +22,13 @@ export interface UnbuiltSubjects {
     lastEventName(sessionId: string): TaskChainEventName | null;
   };
 
+  // Website cloner
+  /** What goes on after a build, by the id of the approval that runs it. */
+  readonly buildVerificationContinuations?: Map<
+    string,
+    { sessionId: string; turnMessageId: string; approvedBuildSuggestion?: CommandSuggestion }
+  >;
+
   // Compaction
   shouldAutomaticallyCompact?(sessionId: string): boolean;
   /** Null when a compaction is pending already or was refused. */
@@ -33,14 +39,17 @@ export interface UnbuiltSubjects {
   readonly providerRequestEstimateBySession?: Map<string, RequestEstimate>;
 
   // Permissions and approvals
-  readonly permissionAccess?: {
-    snapshot(owner: { sessionId: string; workspacePath: string } | null): PermissionAccessSnapshot;
-    completeTask(sessionId: string, taskId: string): void;
-    closeSession(sessionId: string): void;
-  };
-  readonly workspaceCommandPermissions?: { revokeSession(sessionId: string): void };
-  workspaceCommandPermissionsProjection?(workspacePath: string): WorkspaceCommandPermissionPolicy | null;
-  refreshPermissionPolicy?(): void;
+  createPendingApproval?(approval: ApprovalRequest): ApprovalRequest;
+  executeSuggestedCommandInternal?(
+    session: Session,
+    suggestion: CommandSuggestion,
+    options: object,
+  ): Promise<SessionResponse>;
+  continueRunCommandApproval?(
+    session: Session,
+    approval: ApprovalRequest,
+    record?: ExecutionRecord,
+  ): Promise<SessionResponse>;
   clearPendingApproval?(sessionId: string): void;
   isPendingApprovalReply?(session: Session, submission: PromptSubmission): boolean;
   handlePendingIntentContinuation?(sessionId: string, reply: string): Promise<SessionResponse>;

@@ -12,7 +12,7 @@ export function emitChainEvent(host: CorvantaBackendHost, sessionId: string): vo
   const { percent } = chain.progress;
   const hasEnded = state === "completed" || state === "failed";
   if (hasEnded) {
-    host.permissionAccess?.completeTask(sessionId, rootTurnMessageId);
+    host.permissionAccess.completeTask(sessionId, rootTurnMessageId);
     const wasCancelled = host.cancelledSessions.has(sessionId);
     host.settleSkillTask?.(sessionId, rootTurnMessageId, state, wasCancelled ? "cancelled" : undefined);
   }

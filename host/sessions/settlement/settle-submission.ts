@@ -77,7 +77,7 @@ function settle(host: CorvantaBackendHost, sessionId: string, settlement: Settle
   const runtimeSummary = status === "paused" ? snapshot.runtimeSummary : endSummary(snapshot.runtimeSummary, status);
   if (status !== "paused" && isOwner) {
     if (turnMessageId && !hasLiveTaskChain(host, sessionId))
-      host.permissionAccess?.completeTask(sessionId, turnMessageId);
+      host.permissionAccess.completeTask(sessionId, turnMessageId);
     runtime.setPhase(status);
     runtime.setRuntimeSummary(runtimeSummary);
     host.syncSessionRuntimeDraft(sessionId, runtime);

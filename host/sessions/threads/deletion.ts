@@ -7,8 +7,6 @@ const reason = "session-deleted";
 
 /** Deletes the thread with all that runs and is written in its name. */
 export function deleteSession(host: CorvantaBackendHost, { sessionId }: { sessionId: string }): DeleteSessionResult {
-  host.workspaceCommandPermissions?.revokeSession(sessionId);
-  host.permissionAccess?.closeSession(sessionId);
   host.subagentExecutionGraph.removeSession(sessionId);
   const exists = host.sessions.has(sessionId);
   if (exists) {

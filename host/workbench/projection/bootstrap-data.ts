@@ -6,7 +6,6 @@ import type { LocalCompactionSnapshot } from "../../context/compaction/compactio
 import { executionContext } from "../../core/call-contexts.ts";
 import { createRuntimeSummary } from "../../core/records/runtime-summary.ts";
 import type { CorvantaBackendHost } from "../../corvanta-backend-host.ts";
-import { permissionAccessOf } from "./permission-access.ts";
 
 const capabilityChecklist = [
   "Workspace picker and recent projects",
@@ -33,8 +32,9 @@ function buildBootstrapPayload(host: CorvantaBackendHost, session: Session | nul
   host.refreshSkillRegistry?.();
   const { activeProject } = host;
   return {
-    workspaceCommandPermissions:
-      host.workspaceCommandPermissionsProjection?.(session?.workspacePath || activeProject.path) ?? null,
+    workspaceCommandPermissions: host.workspaceCommandPermissionsProjection(
+      session?.workspacePath || activeProject.path,
+    ),
     expertCatalog: host.getExpertCatalog?.() ?? null,
     activeProject,
     defaultWorkspacePath: host.buildWelcomeSession().workspacePath,
@@ -83,7 +83,7 @@ function membersOfSession(host: CorvantaBackendHost, session: Session | null) {
       compaction: null,
       taskChain: null,
       queue: null,
-      permissionAccess: permissionAccessOf(host, null),
+      permissionAccess: host.getPermissionAccess(),
     };
   }
   const { id, workspacePath } = session;
@@ -96,7 +96,7 @@ function membersOfSession(host: CorvantaBackendHost, session: Session | null) {
     compaction: compaction ? sharedCompactionSnapshot(compaction) : null,
     taskChain: host.taskChains?.getChain(id) ?? null,
     queue: host.sessionInboxSnapshots.get(id) ?? host.getSessionInbox(id).snapshot(),
-    permissionAccess: permissionAccessOf(host, workspacePath ? { sessionId: id, workspacePath } : null),
+    permissionAccess: host.getPermissionAccess(id),
   };
 }
 

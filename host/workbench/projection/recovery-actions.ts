@@ -32,7 +32,7 @@ export async function runRecoveryAction(host: CorvantaBackendHost, action: strin
   if (!Object.hasOwn(recoveryActions, action)) throw new Error(`Unknown recovery action: ${action}`);
   const message = await recoveryActions[action]!(host);
   host.refreshRoutePolicy?.();
-  host.refreshPermissionPolicy?.();
+  host.refreshPermissionPolicy();
   host.signals = host.buildSignals(host.getLatestPromptSummary());
   host.persist();
   return {

@@ -9,7 +9,6 @@ import { buildDraftSession } from "../../core/records/session-builders.ts";
 import { createMessage } from "../../core/records/session-message.ts";
 import type { CorvantaBackendHost } from "../../corvanta-backend-host.ts";
 import type { SessionExecutionRuntime } from "../../sessions/runtime/session-runtime.ts";
-import { permissionAccessOf } from "./permission-access.ts";
 
 const unavailableTitle = "Session unavailable";
 
@@ -25,7 +24,7 @@ export function composeResponse(host: CorvantaBackendHost, session: Session): Se
   const shown = runtime.snapshot();
   const projection = host.buildSessionLifecycleProjection(session.id, undefined, undefined, shown) ?? undefined;
   return {
-    permissionAccess: permissionAccessOf(host, null),
+    permissionAccess: host.getPermissionAccess(),
     session: attached,
     workspaceContext: shown.workspaceContext ?? host.workspaceContext,
     executionOutline: shown.executionOutline ?? host.executionOutline,

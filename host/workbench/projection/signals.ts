@@ -4,7 +4,7 @@ import { describeProviderRoute } from "../../providers/settings/route-descriptio
 
 /** The status lines of the workbench, after the given prompt. The caller stores them as `signals`. */
 export function buildSignals(host: CorvantaBackendHost, prompt: string): WorkbenchSignal[] {
-  host.refreshPermissionPolicy?.();
+  host.refreshPermissionPolicy();
   const session = host.sessions.get(host.sessionScopedStateId() ?? "");
   const { runtimeSummary, permissionPolicy, routePolicy, accountAuth } = host;
   const { servers } = host.mcpRegistry;

@@ -1,0 +1,45 @@
+// Which pending intent belongs to which command, so that a run or a rejection clears its own and no newer one.
+import type { CommandSuggestion } from "../../../shared/agent/command-suggestion.ts";
+import type { PendingIntent } from "../../../shared/agent/pending-intent.ts";
+import type { ApprovalRequest } from "../../../shared/approvals/approval-request.ts";
+import { canonicalJson } from "../../../shared/canonical-json.ts";
+import type { Session } from "../../../shared/session/session.ts";
+import type { CorvantaBackendHost } from "../../corvanta-backend-host.ts";
+import { approvalCommandSuggestion } from "./command-approval.ts";
+import { isSameCommand, pendingNativeFilesystemPlan } from "./command-kinds.ts";
+
+export const capturePendingIntent = (intent: PendingIntent): PendingIntent => structuredClone(intent);
+
+export function matchesExecutedPendingIntent(
+  current: PendingIntent | null | undefined,
+  executed: PendingIntent | null | undefined,
+): boolean {
+  return !!current && current.id === executed?.id && canonicalJson(current) === canonicalJson(executed);
+}
+
+/** A copy of the session's intent when this suggestion carries it out. */
+export function captureCommandPendingIntent(
+  host: CorvantaBackendHost,
+  session: Session,
+  suggestion: CommandSuggestion,
+): PendingIntent | null {
+  const intent = session.pendingIntent;
+  if (!intent) return null;
+  const belongs =
+    pendingNativeFilesystemPlan(host, session, suggestion) !== null ||
+    (intent.kind === "confirm_command" && isSameCommand(intent.commandSuggestion, suggestion, session));
+  return belongs ? capturePendingIntent(intent) : null;
+}
+
+/** The intent that the session keeps: none when it was the write that the cancelled approval asked for. */
+export function pendingIntentAfterFileApprovalCancellation(
+  host: CorvantaBackendHost,
+  session: Session,
+  approval: ApprovalRequest,
+): PendingIntent | null {
+  const intent = session.pendingIntent;
+  if (!intent || intent.kind === "confirm_command") return intent;
+  if (!approval.filePermission || intent.turnMessageId !== approval.turnMessageId) return intent;
+  const approved = approvalCommandSuggestion(host, approval, session);
+  return approved && isSameCommand(intent.commandSuggestion, approved, session) ? null : intent;
+}
