@@ -118,7 +118,7 @@ function resolve(
   label: string,
   origin: string,
 ): PromptReferenceResolution[] {
-  if (!record || !record.path) return [];
+  if (record === false || !record?.path) return [];
   const { path, evidenceRefs } = record;
   return [{ label, detail: `Resolved from ${origin}: ${path}`, resolvedValue: path, evidenceRefs }];
 }
