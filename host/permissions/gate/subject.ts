@@ -12,8 +12,6 @@ export interface PermissionState {
   readonly permissionAccess: PermissionAccessStore;
   /** The tickets that grants authorised and no answer did, with the revision of the grants that they rest on. */
   readonly scopedFileAuthorityRevisions: WeakMap<ApprovalRequest, number>;
-  /** The approval of each session whose answer is being carried out. */
-  readonly approvalContinuationsBySession: Map<string, ApprovalRequest>;
 }
 
 export const permissions: Subject<PermissionState, typeof operations> = {
@@ -23,10 +21,8 @@ export const permissions: Subject<PermissionState, typeof operations> = {
     workspaceCommandPermissions: new WorkspaceCommandPermissionStore(),
     permissionAccess: new PermissionAccessStore(),
     scopedFileAuthorityRevisions: new WeakMap(),
-    approvalContinuationsBySession: new Map(),
   }),
   bySession: (host) => [
-    host.approvalContinuationsBySession,
     { delete: (sessionId) => host.workspaceCommandPermissions.revokeSession(sessionId) },
     { delete: (sessionId) => host.permissionAccess.closeSession(sessionId) },
   ],
