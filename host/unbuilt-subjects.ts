@@ -7,6 +7,7 @@ import type { Session } from "../shared/session/session.ts";
 import type { SessionResponse } from "../shared/session/session-response.ts";
 import type { TaskChain, TaskChainEventName } from "../shared/session/task-chain.ts";
 import type { AutomationTask } from "../shared/session/workbench-records.ts";
+import type { SkillRegistry } from "../shared/skills/skill-registry.ts";
 import type { WecomCallDescription } from "./diagnostics/wecom-rejection.ts";
 import type { PromptSubmission } from "./sessions/admission/agent-turn.ts";
 import type { JobAdmission } from "./sessions/scheduler/inference-job.ts";
@@ -66,7 +67,7 @@ export interface UnbuiltSubjects {
   ): Promise<SessionResponse> | SessionResponse;
 
   // Skills and experts
-  readonly skillRegistry?: unknown;
+  readonly skillRegistry?: SkillRegistry;
   refreshSkillRegistry?(): void;
   /** Ends the skill run of a turn; does nothing when there is none. */
   settleSkillTask?(

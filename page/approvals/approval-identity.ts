@@ -1,4 +1,5 @@
 // When two approvals are the same one, and which surface asks for an approval.
+import type { ApprovalIdentity } from "../../shared/approvals/approval-answers.ts";
 import type { ApprovalKind, ApprovalRequest } from "../../shared/approvals/approval-request.ts";
 
 type MaybeApproval = ApprovalRequest | null | undefined;
@@ -66,4 +67,10 @@ export function isPermissionApproval(approval: MaybeApproval): boolean {
 
 export function isPptDeliveryChoiceApproval(approval: MaybeApproval): boolean {
   return approval?.kind === "ppt_stage" && approval.pptCorvanta?.stage === "delivery";
+}
+
+/** The members by which a request to the host names the approval as the page saw it. */
+export function approvalAddress(approval: ApprovalRequest): ApprovalIdentity {
+  const { id: approvalId, sessionId, operationId, submissionId, ownershipRevision } = approval;
+  return { approvalId, sessionId, operationId, submissionId, ownershipRevision };
 }

@@ -33,14 +33,33 @@ export const elementTags = {
   viewWorkbench: "section",
   viewRepository: "section",
   viewEditor: "section",
+  threadZone: "div",
   conversationBody: "div",
   welcomeSurface: "div",
   messageStream: "div",
   taskTodoDock: "div",
   threadControls: "div",
-  composerPlace: "div",
   terminalPanel: "section",
   commandOutput: "pre",
+
+  composerPlace: "div",
+  composerLiveTail: "div",
+  composerContextPanels: "div",
+  submissionQueue: "section",
+  permissionApproval: "section",
+  approvalModal: "section",
+  composerSkillBar: "div",
+  composerCard: "div",
+  composerMentionPanel: "section",
+  composerAttachmentList: "div",
+  composer: "div",
+  composerAttachButton: "button",
+  composerAccess: "div",
+  composerContextBudget: "div",
+  composerModel: "div",
+  sendButton: "button",
+  welcomeProjectPicker: "div",
+  composerWorkspace: "div",
 
   harnessRail: "aside",
   agentOfficeHost: "div",
@@ -64,6 +83,7 @@ export const elementTags = {
   threadRenameModal: "dialog",
   threadDeleteModal: "dialog",
   projectRemoveModal: "dialog",
+  threadWorkspaceModal: "dialog",
   commandPalette: "dialog",
 
   accountLoadingOverlay: "div",
@@ -73,7 +93,9 @@ export const elementTags = {
 export type ElementKey = keyof typeof elementTags;
 export type Elements = { readonly [Key in ElementKey]: HTMLElementTagNameMap[(typeof elementTags)[Key]] };
 
-export const elementId = (key: string): string => key.replace(/[A-Z]/g, (letter) => `-${letter.toLowerCase()}`);
+export function elementId(key: string): string {
+  return key === "composer" ? "composer-input" : key.replace(/[A-Z]/g, (letter) => `-${letter.toLowerCase()}`);
+}
 
 /** Looks an element up whenever it is asked for, so that one that was replaced is found too. */
 export const el = Object.defineProperties(

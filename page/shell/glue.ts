@@ -1,7 +1,4 @@
-import { render as draw, html } from "lit-html";
-import { t } from "../texts/shell-texts.ts";
 import { applyPreferences, startPreferences } from "./appearance/preferences.ts";
-import { el } from "./elements.ts";
 import { drawErrorNotice, setStatusChip } from "./notices.ts";
 import { drawSettingsSurface } from "./places/settings-surface.ts";
 import { drawThreadMessages } from "./places/thread-messages.ts";
@@ -23,7 +20,6 @@ export function startShell(): void {
     drawWelcomeSurface();
     drawThreadMessages();
   });
-  joinRender("composer", () => draw(html`<p>${t("composer.notBuilt")}</p>`, el.composerPlace));
   joinRender("settings", drawSettingsSurface);
   joinRender("capabilityHub", drawUnbuiltPlaces);
   joinRender("statusChip", drawStatusChip);

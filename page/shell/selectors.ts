@@ -37,6 +37,9 @@ export function latestUserMessageId(messages = state.session?.messages ?? []): s
 /** Empty when the viewed thread works in no folder. */
 export const activeWorkspacePath = (): string => state.session?.workspacePath ?? "";
 
+export const isViewedSession = (sessionId: string | null | undefined): boolean =>
+  state.session !== null && state.session.id === sessionId;
+
 export function currentSessionUserPaused(): boolean {
   if (!state.session) return false;
   return sessionRuntimeProjectionStore.get(state.session.id)?.lifecycleProjection?.userPaused === true;

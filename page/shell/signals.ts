@@ -1,5 +1,6 @@
 // Moments at which other subjects act on what the shell has done; they join from their `glue.ts`.
 import type { ApprovalRequest } from "../../shared/approvals/approval-request.ts";
+import type { RuntimeEvent } from "../../shared/session/runtime-event.ts";
 import type { SessionResponse } from "../../shared/session/session-response.ts";
 import { createSignal } from "../../shared/signal.ts";
 import type { SecondarySurface } from "./state/chrome.ts";
@@ -20,6 +21,15 @@ export const responseReceived = createSignal<SessionResponse>();
 
 /** The viewed thread now shows a response. */
 export const responseApplied = createSignal<AppliedResponse>();
+
+/** The page has taken a runtime event, of whatever session, and the state shows it. */
+export const runtimeEventAccepted = createSignal<RuntimeEvent>();
+
+/** An event has brought or ended the pending approval of a session, viewed or not. */
+export const pendingApprovalChanged = createSignal<{ sessionId: string }>();
+
+/** The draft's text or attachments have changed: a gate that was opened for the earlier draft gives up. */
+export const draftChanged = createSignal();
 
 /** The files of the viewed thread's workspace have to be listed anew. */
 export const workspaceTreeOutdated = createSignal();

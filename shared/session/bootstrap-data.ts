@@ -1,5 +1,6 @@
 import type { PermissionAccessSnapshot, WorkspaceCommandPermissionPolicy } from "../approvals/permission-access.ts";
 import type { DesktopPreferences } from "../preferences/desktop-preferences.ts";
+import type { SkillRegistry } from "../skills/skill-registry.ts";
 import type { CompactionSnapshot } from "./compaction-snapshot.ts";
 import type { ContextBudgetSnapshot } from "./context-budget.ts";
 import type { SessionLifecycleProjection } from "./lifecycle-projection.ts";
@@ -39,7 +40,7 @@ export interface BootstrapData extends WorkbenchView {
   pluginRegistry: PluginRegistry;
   cloudflareDeliveryConfig: unknown;
   chinaChannelConfig: unknown;
-  skillRegistry: unknown;
+  skillRegistry: SkillRegistry | null;
   providerUsage: ProviderUsageRecord[];
   routePolicy: RoutePolicy;
   preferences: DesktopPreferences;

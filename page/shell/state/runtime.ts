@@ -27,6 +27,10 @@ export const runtimeState = () => ({
   approvalResolution: null as { approvalId: string; decision: "approve" | "reject" } | null,
   /** Made for each attempt and compared by identity. */
   approvalResolutionAttempt: null as object | null,
+  /** The identity of the approval whose last decision didn't reach the host. */
+  commandApprovalFailureOwner: null as string | null,
+  /** While the permissions are read again, and when that has failed. */
+  permissionSync: "idle" as "idle" | "refreshing" | "failed",
 
   submissionQueue: null as SessionQueueSnapshot | null,
   optimisticSteeringMessages: [] as OptimisticSteeringMessage[],

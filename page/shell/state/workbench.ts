@@ -18,6 +18,7 @@ import type {
 } from "../../../shared/session/workbench-records.ts";
 import type { WorkspaceContext } from "../../../shared/session/workspace-context.ts";
 import type { ShellInfo } from "../../../shared/shell-info.ts";
+import type { SkillRegistry } from "../../../shared/skills/skill-registry.ts";
 
 /** What went wrong: the words of whoever tried, and the reason. */
 export interface RuntimeError {
@@ -38,7 +39,7 @@ export const workbenchState = () => ({
   accountAuth: null as AccountAuthState | null,
   mcpRegistry: null as McpRegistry | null,
   pluginRegistry: null as PluginRegistry | null,
-  skillRegistry: null as unknown,
+  skillRegistry: null as SkillRegistry | null,
   providerUsage: [] as ProviderUsageRecord[],
   routePolicy: null as RoutePolicy | null,
   automationQueue: [] as AutomationTask[],

@@ -40,6 +40,7 @@ export function resetTurnRuntimeProjection(): void {
     taskDockCollapsed: false,
     approvalResolution: null,
     approvalResolutionAttempt: null,
+    commandApprovalFailureOwner: null,
     ...liveTailRecords(),
   } satisfies Partial<typeof state>);
 }

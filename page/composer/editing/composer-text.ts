@@ -1,0 +1,116 @@
+// Reading and writing the draft. Its text lives in the composer's element alone, behind the chip of its skill.
+import { el } from "../../shell/elements.ts";
+import { generations } from "../../shell/guards.ts";
+import { render } from "../../shell/render.ts";
+import { draftChanged } from "../../shell/signals.ts";
+import { state } from "../../shell/state.ts";
+import { activeComposerSkillEntry, bindComposerSkill } from "../skills/active-skill.ts";
+import { placeSkillChip } from "../skills/skill-chip.ts";
+import { createDraftHistory } from "./draft-history.ts";
+import {
+  type Caret,
+  caretOf,
+  findComposerDomPosition,
+  isSkillChip,
+  normalizeComposerPlainText,
+  plainTextOf,
+} from "./plain-text.ts";
+
+export const draftHistory = createDraftHistory();
+
+export const getComposerText = (): string => plainTextOf(el.composer);
+
+export const getComposerCaret = (): Caret => caretOf(el.composer);
+
+export function setComposerCaret(start: number, end = start): void {
+  const { composer } = el;
+  composer.focus();
+  getSelection()?.setBaseAndExtent(
+    ...findComposerDomPosition(composer, start),
+    ...findComposerDomPosition(composer, end),
+  );
+}
+
+export function setComposerText(text: string, caret = Number.POSITIVE_INFINITY): void {
+  draftChanged.emit();
+  writeText(normalizeComposerPlainText(text), caret);
+}
+
+/** No input event follows: the caller refreshes the mentions. */
+export function insertComposerTextAtCaret(text: string): void {
+  const inserted = normalizeComposerPlainText(text);
+  const { start, end } = getComposerCaret();
+  const draft = getComposerText();
+  writeText(draft.slice(0, start) + inserted + draft.slice(end), start + inserted.length);
+}
+
+function writeText(text: string, wantedCaret: number): void {
+  const caret = Math.min(wantedCaret, text.length);
+  generations.composerDraftRevision++;
+  el.composer.replaceChildren(text);
+  renderComposerSkillChip();
+  keepLastLineOpen();
+  setComposerCaret(caret);
+  revealCaret();
+  draftHistory.record({ text, caret });
+}
+
+/** Without a break after it, a closing newline starts no line on which the caret could stand. */
+export function keepLastLineOpen(): void {
+  const { composer } = el;
+  const needsBreak = getComposerText().includes("\n") || isSkillChip(composer.firstChild);
+  if (needsBreak && composer.lastChild?.nodeName !== "BR") composer.append(document.createElement("br"));
+}
+
+/** The browser follows the caret only when a key moved it. */
+function revealCaret(): void {
+  const { composer } = el;
+  if (composer.scrollHeight <= composer.clientHeight) return;
+  const caret = getSelection()?.getRangeAt(0).getClientRects()[0];
+  const { top, bottom } = composer.getBoundingClientRect();
+  if (caret && caret.top < top) composer.scrollTop -= top - caret.top;
+  else if (caret && caret.bottom > bottom) composer.scrollTop += caret.bottom - bottom + caret.height;
+  else if (getComposerCaret().end === getComposerText().length) composer.scrollTop = composer.scrollHeight;
+}
+
+export function ensureEmptyComposerTextNode(): void {
+  const { composer } = el;
+  const isBare = composer.childNodes.length === 1 && composer.firstChild instanceof Text;
+  if (!isBare && getComposerText() === "") composer.replaceChildren("");
+}
+
+export function syncComposerEmptyState(): void {
+  el.composer.classList.toggle("is-empty", getComposerText() === "");
+}
+
+/** Leaves the content alone while it is right, which keeps the selection's direction and a running composition. */
+export function renderComposerSkillChip(): void {
+  if (state.isComposerComposing) return;
+  const { composer } = el;
+  const skill = activeComposerSkillEntry();
+  const before = composer.firstChild;
+  const caret = document.activeElement === composer ? getComposerCaret() : null;
+  composer.classList.toggle("has-skill", skill !== null);
+  composer.closest(".composer-body")?.classList.toggle("has-skill", skill !== null);
+
+  const chip = placeSkillChip(composer, skill, clearActiveComposerSkillFromComposer);
+  if (!chip) ensureEmptyComposerTextNode();
+  else if (!(chip.nextSibling instanceof Text)) chip.after("");
+  keepLastLineOpen();
+  syncComposerEmptyState();
+  if (caret && composer.firstChild !== before) setComposerCaret(caret.start, caret.end);
+}
+
+export function clearActiveComposerSkillFromComposer(): void {
+  const text = getComposerText();
+  const { start } = getComposerCaret();
+  bindComposerSkill(null);
+  setComposerText(text, start);
+  render();
+}
+
+export function isComposerEmpty(): boolean {
+  return (
+    getComposerText().trim() === "" && state.composerAttachments.length === 0 && state.activeComposerSkillId === null
+  );
+}

@@ -1,0 +1,82 @@
+// The composer's content read as plain text, and the way between offsets in that text and positions in the page.
+
+export interface Caret {
+  start: number;
+  end: number;
+}
+
+export function normalizeComposerPlainText(text: string): string {
+  return text.replace(/\r\n?/g, "\n").replaceAll("\u00a0", " ");
+}
+
+export const isSkillChip = (node: Node | null): node is HTMLElement =>
+  node instanceof HTMLElement && node.dataset.skillChip === "true";
+
+/** A break at the very end is no line of its own: it only gives the last line its height. */
+const isClosingBreak = (composer: Node, node: Node): boolean => node.nodeName === "BR" && node === composer.lastChild;
+
+export function plainTextOf(composer: Node): string {
+  return textOfNodes([...composer.childNodes].filter((node) => !isClosingBreak(composer, node)));
+}
+
+function textOfNodes(nodes: Iterable<Node>): string {
+  return normalizeComposerPlainText([...nodes].map(textFromComposerNode).join(""));
+}
+
+export function textFromComposerNode(node: Node): string {
+  if (node instanceof Text) return node.data;
+  if (isSkillChip(node)) return "";
+  if (node.nodeName === "BR") return "\n";
+  const text = textOfNodes(node.childNodes);
+  const isBlock = node.nodeName === "DIV" || node.nodeName === "P";
+  return isBlock && text !== "" && !text.endsWith("\n") ? `${text}\n` : text;
+}
+
+/** The page's selection, when it lies inside the composer. */
+export function selectedRange(composer: Node): Range | null {
+  const selection = getSelection();
+  const range = selection?.rangeCount ? selection.getRangeAt(0) : null;
+  return range && composer.contains(range.commonAncestorContainer) ? range : null;
+}
+
+export function caretOf(composer: Node): Caret {
+  const { length } = plainTextOf(composer);
+  const range = selectedRange(composer);
+  if (!range) return { start: length, end: length };
+  const offsetOf = (node: Node, offset: number) => {
+    const before = new Range();
+    before.setStart(composer, 0);
+    before.setEnd(node, offset);
+    return Math.min(length, textOfNodes(before.cloneContents().childNodes).length);
+  };
+  return {
+    start: offsetOf(range.startContainer, range.startOffset),
+    end: offsetOf(range.endContainer, range.endOffset),
+  };
+}
+
+type DomPosition = [node: Node, offset: number];
+
+export function findComposerDomPosition(composer: Node, offset: number): DomPosition {
+  let remaining = Math.max(0, offset);
+  for (const node of leavesOf(composer)) {
+    if (isClosingBreak(composer, node)) break;
+    const length = node instanceof Text ? node.length : 1;
+    if (remaining <= length) return node instanceof Text ? [node, remaining] : positionAfter(node);
+    remaining -= length;
+  }
+  const chip = composer.firstChild;
+  return isSkillChip(chip) ? positionAfter(chip) : [composer, composer.childNodes.length];
+}
+
+function* leavesOf(parent: Node): Generator<Node> {
+  for (const node of parent.childNodes) {
+    if (node instanceof Text || node.nodeName === "BR") yield node;
+    else if (!isSkillChip(node)) yield* leavesOf(node);
+  }
+}
+
+function positionAfter(node: Node): DomPosition {
+  const parent = node.parentNode!;
+  return [parent, [...parent.childNodes].indexOf(node as ChildNode) + 1];
+}

@@ -1,0 +1,92 @@
+// What the mention panel offers, gathered from lists that are in memory already.
+import { isConversationSkill, skillInvocationToken, skillMatchesSearch } from "../../../shared/skills/skill-lookup.ts";
+import type { SkillRegistryEntry } from "../../../shared/skills/skill-registry.ts";
+import { isWindowsPath } from "../attachments/attachment-paths.ts";
+
+export interface MentionEntry {
+  key: string;
+  label: string;
+  detail: string;
+  /** What is inserted or looked up. */
+  path: string;
+  kind: "file" | "directory" | "command" | "skill";
+}
+
+const MAX_ENTRIES = 12;
+
+export interface SlashSources {
+  commands: readonly { key: string; title: string; detail: string; command: string }[];
+  skills: readonly SkillRegistryEntry[];
+}
+
+export function slashEntries({ commands, skills }: SlashSources, typed: string): MentionEntry[] {
+  const query = typed.trim().toLowerCase();
+  const commandEntries = commands
+    .map(
+      ({ key, title, detail, command }): MentionEntry => ({
+        key,
+        label: title,
+        detail,
+        path: command,
+        kind: "command",
+      }),
+    )
+    .filter((entry) => (query === "" ? entry.path === "/compact" : matches(entry, query)));
+  const skillEntries = skills
+    .filter((skill) => isConversationSkill(skill) && skillMatchesSearch(skill, query))
+    .map(
+      (skill): MentionEntry => ({
+        key: skill.id,
+        label: skill.name,
+        detail: skill.summary,
+        path: skillInvocationToken(skill),
+        kind: "skill",
+      }),
+    );
+  return [...commandEntries, ...skillEntries].slice(0, MAX_ENTRIES);
+}
+
+export interface PathSources {
+  recentPaths: readonly string[];
+  hostResults: readonly MentionEntry[];
+  /** Relative to the project. */
+  samples: readonly { path: string; kind: "file" | "directory" }[];
+  projectPath: string;
+}
+
+export function pathEntries({ recentPaths, hostResults, samples, projectPath }: PathSources, typed: string) {
+  const entries = new Map([...recentPaths.map(recentEntry), ...hostResults].map((entry) => [entry.path, entry]));
+  for (const sample of samples) {
+    const path = absolutePath(sample.path, projectPath);
+    if (!entries.has(path)) entries.set(path, { key: path, path, kind: sample.kind, ...named(sample.path, path) });
+  }
+  const query = typed.trim().toLowerCase();
+  const rank = ({ path, kind }: MentionEntry) => (recentPaths.includes(path) ? 0 : 2) + (kind === "directory" ? 0 : 1);
+  return [...entries.values()]
+    .filter((entry) => matches(entry, query))
+    .sort((left, right) => rank(left) - rank(right) || left.label.localeCompare(right.label))
+    .slice(0, MAX_ENTRIES);
+}
+
+function recentEntry(path: string): MentionEntry {
+  const { label, detail } = named(path, path);
+  const kind = /\.[^\\/]+$/.test(path) ? "file" : "directory";
+  return { key: path, path, kind, label, detail: `${detail} · recent` };
+}
+
+function named(path: string, detailOfSingleName: string): { label: string; detail: string } {
+  const folders = path.split(/[\\/]+/).filter((segment) => segment !== "");
+  const label = folders.pop() ?? path;
+  return { label, detail: folders.length > 0 ? folders.join("/") : detailOfSingleName };
+}
+
+/** Joined with the project's own separator, so that it equals the host's path of the same file. */
+function absolutePath(path: string, projectPath: string): string {
+  if (projectPath === "" || isWindowsPath(path) || path.startsWith("/")) return path;
+  const separator = projectPath.includes("\\") ? "\\" : "/";
+  return [projectPath.replace(/[\\/]+$/, ""), ...path.split(/[\\/]+/).filter(Boolean)].join(separator);
+}
+
+function matches({ label, detail, path }: MentionEntry, query: string): boolean {
+  return [label, detail, path].some((text) => text.toLowerCase().includes(query));
+}
