@@ -57,7 +57,7 @@ function writePlan({ file, destinationPath, content }: PreparedFile): FileWriteP
   };
 }
 
-function lineCount(text: string): number {
+export function lineCount(text: string): number {
   const breaks = text.split("\n").length - 1;
   return text === "" || text.endsWith("\n") ? breaks : breaks + 1;
 }

@@ -29,6 +29,8 @@ export const FilesystemActionPlan = z.discriminatedUnion("kind", [
   }),
 ]);
 export type FilesystemActionPlan = z.infer<typeof FilesystemActionPlan>;
+export type FileEditPlan = Extract<FilesystemActionPlan, { kind: "edit_file" }>;
+export type FileTransferPlan = Extract<FilesystemActionPlan, { sourcePath: string }>;
 
 /** The plan with the members of its kind alone, or null. */
 export function parsedFilesystemActionPlan(value: unknown): FilesystemActionPlan | null {

@@ -1,0 +1,91 @@
+// Copies and moves. None replaces what is there, and none leaves half a destination behind.
+import { copyFile, cp, lstat, mkdir, mkdtemp, rename, rm, stat } from "node:fs/promises";
+import { basename, dirname, join } from "node:path";
+import type { ExecutionArtifact } from "../../../shared/agent/execution-record.ts";
+import type { FileTransferPlan } from "../../agent/side-effects/filesystem-action-plan.ts";
+import { isInside } from "../../core/path-identity.ts";
+import { assertDirectorySnapshotsEqual, directorySnapshot, hashFile } from "./folder-snapshot.ts";
+import { verifiedArtifact } from "./verified-artifact.ts";
+
+export interface FileOperations {
+  copyFile(source: string, destination: string): Promise<void>;
+  copyDirectory(source: string, destination: string): Promise<void>;
+  rename(source: string, destination: string): Promise<void>;
+}
+
+export const fileOperations: FileOperations = {
+  copyFile,
+  copyDirectory: (source, destination) => cp(source, destination, { recursive: true, verbatimSymlinks: true }),
+  rename,
+};
+
+export interface TransferContext {
+  operations: FileOperations;
+  /** Throws when the right to touch the files has ended. */
+  checkAuthority(): Promise<void>;
+}
+
+export async function transfer(plan: FileTransferPlan, context: TransferContext): Promise<ExecutionArtifact> {
+  const { kind, sourcePath, destinationPath } = plan;
+  const isFolder = kind.endsWith("_directory");
+  const isMove = kind.startsWith("move_");
+  const snapshot = isFolder ? await directorySnapshot(sourcePath) : undefined;
+  if (!isFolder && !(await stat(sourcePath)).isFile()) throw new Error(`Expected a file: ${sourcePath}`);
+  await assertAbsent(destinationPath);
+  if (isInside(destinationPath, sourcePath)) throw new Error(`Destination lies inside the source: ${destinationPath}`);
+
+  await context.checkAuthority();
+  if (plan.createParentDirectories) await mkdir(dirname(destinationPath), { recursive: true });
+  if (!isMove || !(await renameOnSameVolume(plan, context))) {
+    await throughStaging(destinationPath, context, async (staging) => {
+      if (!snapshot) return stageFile(sourcePath, staging, context);
+      const staged = join(staging, basename(destinationPath));
+      await context.operations.copyDirectory(sourcePath, staged);
+      assertDirectorySnapshotsEqual(snapshot, await directorySnapshot(staged), staging);
+      return staged;
+    });
+    if (isMove) await rm(sourcePath, { recursive: true });
+  }
+  return verifiedArtifact(destinationPath, isMove ? "moved" : "copied", null, snapshot);
+}
+
+async function assertAbsent(path: string): Promise<void> {
+  if (await lstat(path).catch(() => null)) throw new Error(`Destination already exists: ${path}`);
+}
+
+/** False when the destination lies on another volume, where a move is a copy and a deletion. */
+async function renameOnSameVolume(plan: FileTransferPlan, { operations }: TransferContext): Promise<boolean> {
+  try {
+    await operations.rename(plan.sourcePath, plan.destinationPath);
+    return true;
+  } catch (error) {
+    if ((error as NodeJS.ErrnoException).code === "EXDEV") return false;
+    throw error;
+  }
+}
+
+/** `stage` puts a verified copy into a folder beside the destination, from where it takes its place in one step. */
+async function throughStaging(
+  destination: string,
+  { operations, checkAuthority }: TransferContext,
+  stage: (staging: string) => Promise<string>,
+): Promise<void> {
+  const staging = await mkdtemp(join(dirname(destination), `.${basename(destination)}.corvanta-staging-`));
+  try {
+    await checkAuthority();
+    const staged = await stage(staging);
+    await assertAbsent(destination);
+    await checkAuthority();
+    await operations.rename(staged, destination);
+  } finally {
+    await rm(staging, { recursive: true, force: true });
+  }
+}
+
+async function stageFile(source: string, staging: string, { operations }: TransferContext): Promise<string> {
+  const staged = join(staging, basename(source));
+  await operations.copyFile(source, staged);
+  const [original, copy] = await Promise.all([hashFile(source), hashFile(staged)]);
+  if (original.sha256 !== copy.sha256) throw new Error(`File verification failed for the copy of ${source}.`);
+  return staged;
+}

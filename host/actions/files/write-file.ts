@@ -1,0 +1,56 @@
+import { access, chmod, constants, readFile, realpath, rename, stat } from "node:fs/promises";
+import { dirname } from "node:path";
+import type { ExecutionArtifact } from "../../../shared/agent/execution-record.ts";
+import { lineCount } from "../../agent/side-effects/execution-plans.ts";
+import type { FileEditPlan, FileWritePlan } from "../../agent/side-effects/filesystem-action-plan.ts";
+import { writeFileBeside } from "../../core/storage/atomic-file.ts";
+import { verifiedArtifact } from "./verified-artifact.ts";
+
+export function bytesForWrite({ content, encoding }: FileWritePlan): Buffer {
+  if (encoding === "utf8") return Buffer.from(content);
+  // The decoder skips what it doesn't know, so only the way back shows that nothing was lost.
+  const compact = content.replace(/\s/g, "");
+  const bytes = Buffer.from(compact, "base64");
+  const unpadded = (text: string) => text.replace(/=+$/, "");
+  if (unpadded(bytes.toString("base64")) !== unpadded(compact)) {
+    throw new Error("Invalid base64 content for write_file action.");
+  }
+  return bytes;
+}
+
+export async function writePlannedFile(plan: FileWritePlan): Promise<ExecutionArtifact> {
+  const bytes = bytesForWrite(plan);
+  if (!plan.createParentDirectories) await access(dirname(plan.destinationPath));
+  const kind = await putBytes(plan.destinationPath, bytes);
+  return verifiedArtifact(plan.destinationPath, kind, plan.encoding === "utf8" ? lineCount(plan.content) : null);
+}
+
+/** Works on bytes, so that the rest of the file stays as it is whatever its encoding. */
+export async function editPlannedFile({ destinationPath, oldText, newText }: FileEditPlan): Promise<ExecutionArtifact> {
+  const before = await readFile(destinationPath);
+  const start = oldText ? before.indexOf(oldText) : -1;
+  if (start === -1) throw new Error(`The text to replace was not found in ${destinationPath}.`);
+  if (before.includes(oldText, start + 1)) {
+    throw new Error(`The text to replace occurs more than once in ${destinationPath}.`);
+  }
+  const rest = before.subarray(start + Buffer.byteLength(oldText));
+  await putBytes(destinationPath, Buffer.concat([before.subarray(0, start), Buffer.from(newText), rest]));
+  return verifiedArtifact(destinationPath, "updated", lineCount(newText));
+}
+
+/** Replaces a file in one step. A link stays a link, a script stays executable, and a read-only file stays as it is. */
+async function putBytes(destination: string, bytes: Buffer): Promise<"created" | "updated"> {
+  const path = await realpath(destination).catch(() => destination);
+  const existing = await stat(path).catch(() => null);
+  if (existing && !existing.isFile()) throw new Error(`Destination is not a file: ${destination}`);
+  if (existing) await access(path, constants.W_OK);
+
+  const mode = existing ? existing.mode & 0o777 : undefined;
+  const putInPlace = async (temporary: string) => {
+    if (mode !== undefined) await chmod(temporary, mode);
+    await rename(temporary, path);
+  };
+  await writeFileBeside(path, bytes, putInPlace, { mode });
+  if (!bytes.equals(await readFile(path))) throw new Error(`File verification failed for ${destination}.`);
+  return existing ? "updated" : "created";
+}

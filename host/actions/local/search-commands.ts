@@ -1,0 +1,80 @@
+// The ripgrep runs behind the model's glob and grep tools.
+import type { CommandSuggestion } from "../../../shared/agent/command-suggestion.ts";
+import { commandForDisplay } from "../../../shared/agent/display-commands.ts";
+import type { ExecutionRecord } from "../../../shared/agent/execution-record.ts";
+import { timedId } from "../../core/clock.ts";
+import { shorten } from "../../core/cut-text.ts";
+
+const MAX_RESULTS = 100;
+/** A match in a minified file is a line of any length. */
+const MAX_RESULT_LENGTH = 600;
+const NO_MATCHES = "(no matches)";
+const RIPGREP_MISSING =
+  "rg dependency missing: the ripgrep executable was not found on PATH. Install ripgrep, then retry the search.";
+
+/** Expands the last brace group that holds no braces itself. */
+export function expandBracePattern(pattern: string): string[] {
+  const [, before, body = "", after] = /^(.*)\{([^{}]*)\}(.*)$/s.exec(pattern) ?? [];
+  const parts = body.split(",").flatMap((part) => part.trim() || []);
+  return parts.length > 0 ? parts.map((part) => `${before}${part}${after}`) : [pattern];
+}
+
+export function buildGlobSearchSuggestion(pattern: string, root: string): CommandSuggestion {
+  const args = ["--files", "--hidden", "--no-ignore", "--color", "never", ...globArguments(pattern), "--", root];
+  return searchSuggestion("tool-glob-search", "Glob search", args, `Find files matching ${pattern}.`);
+}
+
+export function buildGrepSearchSuggestion(pattern: string, filePattern: string, root: string): CommandSuggestion {
+  const args = [
+    ...["--line-number", "--no-heading", "--with-filename", "--color", "never", "--hidden", "--no-ignore"],
+    ...["--max-count", "1", ...globArguments(filePattern), "--regexp", pattern, "--", root],
+  ];
+  return searchSuggestion("tool-grep-search", "Grep search", args, `Search files for ${pattern}.`);
+}
+
+/** The folder or file in which a glob or grep looks; null for any other command. */
+export function searchRootOf({ id, args }: CommandSuggestion): string | null {
+  return (/^tool-(glob|grep)-search-/.test(id) && args.at(-1)) || null;
+}
+
+export function normalizeSearchExecutionRecord(
+  suggestion: CommandSuggestion,
+  record: ExecutionRecord,
+): ExecutionRecord {
+  const notFound = /\benoent\b|not found|cannot find (the )?(file|path)/i.test(`${record.summary}\n${record.stderr}`);
+  if (suggestion.executable === "rg" && record.exitCode === null && notFound) {
+    return { ...record, summary: RIPGREP_MISSING, stderr: RIPGREP_MISSING };
+  }
+  const completed = record.status === "completed";
+  if (record.exitCode === 1 || (completed && !record.stdout.trim())) {
+    const summary = `${suggestion.label} completed with no matches.`;
+    return { ...record, status: "completed", summary, stdout: NO_MATCHES, stderr: "" };
+  }
+  return completed ? { ...record, stdout: limitedSearchOutput(record.stdout) } : record;
+}
+
+function searchSuggestion(kind: string, label: string, args: string[], reason: string): CommandSuggestion {
+  const command = commandForDisplay("rg", args);
+  return { id: timedId(kind), label, command, executable: "rg", args, reason, permissionLevel: "safe" };
+}
+
+/** ripgrep matches a pattern with a slash against the path below its working folder, where "./" never stands. */
+function globArguments(pattern: string): string[] {
+  const patterns = expandBracePattern(pattern).map((glob) => glob.replace(/^\.\//, ""));
+  // Git's own files would crowd out the project's, unless they are what is asked for.
+  const exclusions = /\.git(\/|$)/.test(pattern) ? [] : ["!.git"];
+  return [...patterns, ...exclusions].flatMap((glob) => ["--glob", glob]);
+}
+
+/** The first results, those outside installed packages first; ripgrep's own order changes from run to run. */
+function limitedSearchOutput(output: string): string {
+  const lines = output.split(/\r?\n/).filter((line) => line.trim());
+  const { own = [], installed = [] } = Object.groupBy(lines, (line) =>
+    /[\\/](node_modules|site-packages)[\\/]/.test(line) ? "installed" : "own",
+  );
+  const shown = [...own.sort(), ...(own.length < MAX_RESULTS ? installed.sort() : [])]
+    .slice(0, MAX_RESULTS)
+    .map((line) => shorten(line, MAX_RESULT_LENGTH));
+  if (shown.length < lines.length) shown.push(`...[truncated: showing ${shown.length} of ${lines.length} results]`);
+  return shown.join("\n");
+}

@@ -1,0 +1,35 @@
+import { existsSync } from "node:fs";
+import { join } from "node:path";
+import { hostPlatform } from "../platform.ts";
+import { programsOnPath } from "./find-program.ts";
+import { type ProgramOutcome, type RunOptions, runProgram } from "./run-program.ts";
+
+const GIT_QUERY_TIMEOUT_MS = 10_000;
+
+/** Plain "git" when it is on the search path; an application started from the desktop often has a shorter one. */
+export function resolveGitExecutable(): string {
+  if (programsOnPath("git").length > 0) return "git";
+  const usualPlaces =
+    hostPlatform() === "win32"
+      ? [join(process.env.ProgramFiles ?? "C:\\Program Files", "Git", "cmd", "git.exe")]
+      : ["/opt/homebrew/bin/git", "/usr/local/bin/git"];
+  return usualPlaces.find((path) => existsSync(path)) ?? "git";
+}
+
+/** Nobody could answer a prompt of git, so it must fail instead of asking. */
+export const gitEnvironment = (): NodeJS.ProcessEnv => ({ ...process.env, GIT_TERMINAL_PROMPT: "0" });
+
+export function runGit(
+  folder: string,
+  args: readonly string[],
+  options: Partial<RunOptions> = {},
+): Promise<ProgramOutcome> {
+  const defaults = { timeoutMs: GIT_QUERY_TIMEOUT_MS, env: gitEnvironment() };
+  return runProgram(resolveGitExecutable(), ["-C", folder, ...args], { ...defaults, ...options });
+}
+
+export async function isGitRepo(folder: string): Promise<boolean> {
+  if (!folder) return false;
+  const { stdout } = await runGit(folder, ["rev-parse", "--is-inside-work-tree"]);
+  return stdout.trim() === "true";
+}
