@@ -57,6 +57,36 @@ export const FirstPromptRequest = EnqueuePromptRequest.omit({ sessionId: true })
 });
 export type FirstPromptRequest = z.infer<typeof FirstPromptRequest>;
 
+/** The generated picture or video whose prompt is to be revised. */
+export const RevisionTargetSelector = z.discriminatedUnion("mediaType", [
+  z.strictObject({ mediaType: z.literal("image"), taskId: z.string().trim().min(1), jobId: z.null() }),
+  z.strictObject({ mediaType: z.literal("video"), taskId: z.null(), jobId: z.string().trim().min(1) }),
+]);
+export type RevisionTargetSelector = z.infer<typeof RevisionTargetSelector>;
+
+/** A prompt that runs at once, beside the queue. */
+export const SubmitPromptRequest = EnqueuePromptRequest.omit({ mutationId: true, contentReview: true })
+  .partial({ attachments: true })
+  .extend({
+    /** Empty for the active session. */
+    sessionId: z.string(),
+    /** Checked by the turn, which answers a bad one in the thread. */
+    promptCorvantaRevisionTarget: z.unknown().optional(),
+  });
+export type SubmitPromptRequest = z.infer<typeof SubmitPromptRequest>;
+
+export const ResumePausedSubmissionRequest = z.object({
+  sessionId: nonEmptyText,
+  submissionId: nonEmptyText,
+  mutationId: nonEmptyText,
+  /** The operation under which the prompt paused. */
+  expectedOperationId: nonEmptyText,
+  /** The user has confirmed going on although the workspace's memory contradicts itself. */
+  allowWorkspaceMemoryConflict: z.boolean().optional(),
+  expertPreparationRetry: z.object({ preparationId: nonEmptyText, expectedAttempt: z.number() }).optional(),
+});
+export type ResumePausedSubmissionRequest = z.infer<typeof ResumePausedSubmissionRequest>;
+
 export interface QueuedSubmissionRequest {
   sessionId: string;
   submissionId: string;

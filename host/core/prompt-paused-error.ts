@@ -1,0 +1,15 @@
+import type { PromptPauseReason } from "../../shared/session/execution.ts";
+
+/** Stops a turn with its work kept, so that it can be resumed; any other error fails the turn. */
+export class PromptExecutionPausedError extends Error {
+  override readonly name = "PromptExecutionPausedError";
+  readonly pauseReason: PromptPauseReason;
+  /** Nothing has run yet, so the prompt may start again from its beginning. */
+  readonly safeRestartPrompt: boolean;
+
+  constructor(pauseReason: PromptPauseReason, message: string, safeRestartPrompt = false) {
+    super(message);
+    this.pauseReason = pauseReason;
+    this.safeRestartPrompt = safeRestartPrompt;
+  }
+}
