@@ -1,5 +1,6 @@
 // The page's one module that acts on loading; every other only exports.
 
+import { startAccessControls } from "./approvals/access/glue.ts";
 import { installTooltips } from "./controls/tooltips.ts";
 import { startPanels } from "./features/glue.ts";
 import { startLogin } from "./settings/login/glue.ts";
@@ -12,5 +13,6 @@ startShell();
 startChrome();
 startSidebar();
 startPanels();
+startAccessControls();
 installTooltips();
 await loadBootstrap(startLogin());

@@ -42,6 +42,7 @@ const drawnWithBootstrap = [
   "sidebar",
   "taskDock",
   "composer",
+  "composerAccess",
   "starterGuide",
   "modelMenu",
   "liveTail",

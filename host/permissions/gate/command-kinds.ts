@@ -7,12 +7,12 @@ import { displayNameForPath } from "../../../shared/paths.ts";
 import { isNonBlank, isText } from "../../../shared/rules.ts";
 import type { Session } from "../../../shared/session/session.ts";
 import { type FileHandlingPlan, filesOfPlan } from "../../actions/generated-content.ts";
+import { temporaryPythonScriptPathFromSuggestion } from "../../actions/local/python-scripts.ts";
 import { buildSideEffectPlanFromPendingIntent } from "../../agent/plans/pending-intent.ts";
 import { resolveRunCommandOperation } from "../../agent/policy/run-command-operation.ts";
 import type { CorvantaBackendHost } from "../../corvanta-backend-host.ts";
 import { commandPermissionFingerprint } from "../commands/command-fingerprint.ts";
 import { openApproval } from "./permission-owner.ts";
-import { temporaryPythonScriptPathFromSuggestion } from "./unbuilt.ts";
 
 const hostActions = new Set([
   ...["filesystem-action", "filesystem-action-batch"],

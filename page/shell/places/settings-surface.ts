@@ -1,6 +1,7 @@
 import { render as draw, html, type TemplateResult } from "lit-html";
 import { live } from "lit-html/directives/live.js";
 import { codeFontSizeRange, uiFontSizeRange } from "../../../shared/preferences/desktop-preferences.ts";
+import { renderSecurityCenter, securityCenterSection } from "../../approvals/security-center/glue.ts";
 import { segmentedChoice, switchControl } from "../../controls/choice.ts";
 import { t } from "../../texts/shell-texts.ts";
 import { changePreferences } from "../appearance/preferences.ts";
@@ -10,9 +11,11 @@ import { el } from "../elements.ts";
 import { render } from "../render.ts";
 import { state } from "../state.ts";
 
-/** The settings surface as far as it goes: how the window looks, and the diagnostics. */
+/** The settings surface as far as it goes: how the window looks, the Security Center, and the diagnostics. */
 export function drawSettingsSurface(): void {
-  if (state.activeSecondarySurface !== "settings") return;
+  const isOpen = state.activeSecondarySurface === "settings";
+  renderSecurityCenter(isOpen);
+  if (!isOpen) return;
   const { theme, language, uiFontSize, codeFontSize, reduceMotion } = state.preferences;
   draw(
     html`<header>
@@ -58,6 +61,7 @@ export function drawSettingsSurface(): void {
           switchControl(t("reduceMotion"), reduceMotion, (on) => changePreferences({ reduceMotion: on })),
         )}
       </div>
+      <div class="settings-page">${securityCenterSection}</div>
       ${diagnosticsSettings()}`,
     el.settingsSurface,
   );
