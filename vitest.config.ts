@@ -6,6 +6,7 @@ const exclude = [...configDefaults.exclude, "dist/**"];
 
 export default defineConfig({
   test: {
+    env: { CORVANTA_VERIFY_SAVES: "1" },
     projects: [
       { test: { name: "node", include: ["**/*.test.ts"], exclude: [...exclude, "**/*.page.test.ts", "tests/**"] } },
       {

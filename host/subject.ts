@@ -19,7 +19,7 @@ export interface Subject<State = object, Table = object> {
   createState?(host: Host): State;
   /** Their entries are removed when the thread is deleted. */
   bySession?(host: Host): BySession[];
-  /** Its members of the stored document; undefined leaves a member out. */
+  /** Its members of the stored document; undefined leaves a member out. Replace the entries of long lists and tables. */
   save?: Partial<Record<WorkbenchMember, (host: Host) => unknown>>;
   /**
    * Its members that have one entry for each thread. An entry is encoded again only when one of its fields, or an element

@@ -47,7 +47,7 @@ export const workbench: Subject<SavingState & WorkbenchState, typeof operations>
     lastSave(host) {
       host.persistenceScheduler.dispose();
       // It outranks the saves in the background, which may hold an older state.
-      if (host.pendingPersistence > 0) host.persist();
+      if (host.pendingPersistence > 0 || host.nextSave) host.persist();
     },
   },
 };

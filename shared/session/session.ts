@@ -14,17 +14,18 @@ import type { TaskTimelineEntry } from "./task-timeline.ts";
 
 export type MessageRole = "user" | "assistant" | "system";
 
+/** A message that changes is replaced by a new one: saves and logs notice nothing else. */
 export interface SessionMessage {
   /** The id of a turn is the id of its user message. */
-  id: string;
-  role: MessageRole;
-  title: string;
-  content: string;
+  readonly id: string;
+  readonly role: MessageRole;
+  readonly title: string;
+  readonly content: string;
   /** Local date and time. */
-  timestampLabel: string;
+  readonly timestampLabel: string;
   /** The expert whom the user chose for the turn. */
-  expertContext?: ExpertSelection | null;
-  blocks?: MessageBlock[];
+  readonly expertContext?: ExpertSelection | null;
+  readonly blocks?: MessageBlock[];
 }
 
 /** A point to which the thread's state can be taken back. */

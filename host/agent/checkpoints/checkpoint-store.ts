@@ -34,7 +34,7 @@ export function persistToolLoopCheckpoint(
   host.toolLoopCheckpoints.set(sessionId, recorded);
   host.toolLoopCheckpointHeads.set(sessionId, heads.set(key, toolLoopCheckpointRevision(recorded)));
   if (resumeQueue) host.sessionInboxSnapshots.set(sessionId, resumeQueue);
-  host.persist();
+  host.schedulePersist();
   return copyPlainData(recorded);
 }
 
@@ -48,7 +48,7 @@ export function consumeToolLoopCheckpoint(
   if (!current || checkpointId(current) !== checkpointId(checkpoint)) return;
   appendCheckpoint(host, { ...current, status: "consumed" });
   host.toolLoopCheckpoints.delete(sessionId);
-  host.persist();
+  host.schedulePersist();
 }
 
 /** The log answers an event that it holds already, so what it answers is what counts. */

@@ -1,4 +1,5 @@
 import { existsSync, rmSync, statSync } from "node:fs";
+import { open } from "node:fs/promises";
 import { resolve } from "node:path";
 import { isCount } from "../../../shared/rules.ts";
 import { nowIso } from "../clock.ts";
@@ -128,6 +129,24 @@ export class SessionEventLog {
 
   lastSequence(): number {
     return highestSequence(this.#files());
+  }
+
+  /** The same number, read from the end of the log without indexing it. */
+  peekLastSequence(): number {
+    for (const path of this.#paths().reverse()) {
+      for (const bytes of linesFromEnd(path)) {
+        const event = parseSessionEvent(bytes.toString());
+        if (event) return event.sequence;
+      }
+    }
+    return 0;
+  }
+
+  /** Resolves when all that was appended so far would outlast a power cut. */
+  async flush(): Promise<void> {
+    if (!existsSync(this.path)) return;
+    await using file = await open(this.path, "r+");
+    await file.datasync();
   }
 
   diagnostics(): { malformedLines: number } {

@@ -9,9 +9,13 @@ import {
   renameSync,
   rmSync,
   writeFileSync,
+  writevSync,
 } from "node:fs";
 import { mkdir, open, rename, rm } from "node:fs/promises";
 import { dirname, join } from "node:path";
+
+/** A list holds the pieces of a large file, which are written without being joined. */
+type FileContent = string | Uint8Array | readonly Uint8Array[];
 
 export interface AtomicFileOptions {
   /** Permissions of the new file, such as 0o600 for one that only its owner may read. */
@@ -19,17 +23,14 @@ export interface AtomicFileOptions {
 }
 
 /** Puts the content in place of the file in one step: whoever reads it finds the old or the new one whole. */
-export async function writeFileAtomic(path: string, content: string | Uint8Array, options: AtomicFileOptions = {}) {
+export async function writeFileAtomic(path: string, content: FileContent, options: AtomicFileOptions = {}) {
   await writeFileBeside(path, content, (temporary) => rename(temporary, path), options);
 }
 
-/**
- * Writes a new file beside the path and hands its name to `settle`, which puts it in place or leaves it to be removed.
- * Content that comes in pieces is written as it comes, so that the event loop runs between them.
- */
+/** Writes a new file beside the path and hands its name to `settle`, which puts it in place or leaves it to be removed. */
 export async function writeFileBeside(
   path: string,
-  content: string | Uint8Array | Iterable<string>,
+  content: FileContent,
   settle: (temporary: string) => void | Promise<void>,
   options: AtomicFileOptions = {},
 ) {
@@ -38,7 +39,8 @@ export async function writeFileBeside(
   try {
     const file = await open(temporary, "wx", options.mode);
     try {
-      await file.writeFile(content);
+      if (isWhole(content)) await file.writeFile(content);
+      else for (const batch of inBatches(content)) checkWritten((await file.writev(batch)).bytesWritten, batch);
       await file.sync();
     } finally {
       await file.close();
@@ -49,14 +51,14 @@ export async function writeFileBeside(
   }
 }
 
-export function writeFileAtomicSync(path: string, content: string | Uint8Array, options: AtomicFileOptions = {}) {
+export function writeFileAtomicSync(path: string, content: FileContent, options: AtomicFileOptions = {}) {
   mkdirSync(dirname(path), { recursive: true });
   const temporary = temporaryName(path);
   try {
     const file = openSync(temporary, "wx", options.mode);
     try {
-      if (typeof content === "string") writeTextInPieces(file, content);
-      else writeFileSync(file, content);
+      if (isWhole(content)) writeFileSync(file, content);
+      else for (const batch of inBatches(content)) checkWritten(writevSync(file, batch), batch);
       fsyncSync(file);
     } finally {
       closeSync(file);
@@ -67,16 +69,17 @@ export function writeFileAtomicSync(path: string, content: string | Uint8Array, 
   }
 }
 
-const pieceLength = 4 * 1024 * 1024;
+const isWhole = (content: FileContent) => typeof content === "string" || content instanceof Uint8Array;
 
-/** Encoding a large text as a whole takes as much memory again, and longer than writing it. */
-function writeTextInPieces(file: number, text: string): void {
-  for (let start = 0, end = 0; start < text.length; start = end) {
-    end = start + pieceLength;
-    // A character of two code units stays whole.
-    if (/[\uD800-\uDBFF]/.test(text.charAt(end - 1))) end += 1;
-    writeFileSync(file, text.slice(start, end));
-  }
+/** As many pieces as one system call takes. */
+function* inBatches(pieces: readonly Uint8Array[]): Generator<Uint8Array[]> {
+  for (let start = 0; start < pieces.length; start += 1024) yield pieces.slice(start, start + 1024);
+}
+
+/** When the disk fills up midway, `writev` reports a short count instead of an error. */
+function checkWritten(written: number, pieces: readonly Uint8Array[]): void {
+  if (written === pieces.reduce((sum, { length }) => sum + length, 0)) return;
+  throw Object.assign(new Error("ENOSPC: no space left on device, write"), { code: "ENOSPC", syscall: "write" });
 }
 
 /** Removes what a killed process was writing to the folder's files; only for a start, before the first write. */

@@ -36,6 +36,12 @@ export class StoredRecords {
     }
   }
 
+  /** The members that the defaults name, each brought into the form of its default. */
+  withDefaults<Defaults extends object>(defaults: Defaults, stored = this.document): Defaults {
+    const members = Object.entries(defaults).map(([name, value]) => [name, this.#inFormOf(value, stored[name], name)]);
+    return Object.fromEntries(members) as Defaults;
+  }
+
   /** Notes that something of the member was left out, so that the start keeps a copy of the document. */
   refuse(member: string): [] {
     this.#refused.set(member, (this.#refused.get(member) ?? 0) + 1);
@@ -47,6 +53,23 @@ export class StoredRecords {
     return [...this.#refused].map(([member, count]) => `${count} of ${member}`);
   }
 
+  /** A value of another kind gives way to the default. A list keeps its entries but null, a record gets what it lacks. */
+  #inFormOf(fallback: unknown, stored: unknown, name: string): unknown {
+    if (stored === undefined) return fallback;
+    if (fallback === null || fallback === undefined) return stored;
+    if (kindOf(stored) !== kindOf(fallback)) {
+      if (stored !== null) this.refuse(name);
+      return fallback;
+    }
+    if (Array.isArray(stored))
+      return stored.includes(null) ? stored.flatMap((entry) => this.#keep(name, entry)) : stored;
+    if (!isRecord(stored)) return stored;
+    const parts = Object.entries(fallback).filter(
+      ([key, part]) => typeof part === "object" || stored[key] === undefined,
+    );
+    return { ...stored, ...this.withDefaults(Object.fromEntries(parts), stored) };
+  }
+
   #keep<Value>(member: string, value: Value | null): Value[] {
     return value === null ? this.refuse(member) : [value];
   }
@@ -55,15 +78,6 @@ export class StoredRecords {
 /** Makes a reader of a type guard. */
 export function ifValid<Value>(isValid: (stored: unknown, key: string) => stored is Value) {
   return (stored: unknown, key = ""): Value | null => (isValid(stored, key) ? stored : null);
-}
-
-/** The stored record's members; one that is missing or of another kind gets its default. */
-export function withDefaults<Defaults extends object>(defaults: Defaults, stored: Record<string, unknown>): Defaults {
-  const members = Object.entries(defaults).map(([name, value]) => {
-    const known = stored[name];
-    return [name, value === null || kindOf(known) === kindOf(value) ? (known ?? value) : value];
-  });
-  return Object.fromEntries(members) as Defaults;
 }
 
 function kindOf(value: unknown): string {

@@ -14,65 +14,42 @@ beforeEach(() => {
 });
 afterEach(() => rmSync(folder, { recursive: true }));
 
+const text = (document: object) => [Buffer.from(JSON.stringify(document))];
 const stored = () => JSON.parse(readFileSync(path, "utf8"));
 
 test("the newest document wins, however the writes overlap", async () => {
   const writer = new WorkbenchStateWriter(path);
-  const slow = writer.writeAsync({ sessions: Array.from({ length: 20_000 }, () => ({ title: "first" })) });
-  const second = writer.writeAsync({ sessions: ["second"] });
+  const slow = writer.writeAsync(text({ sessions: Array.from({ length: 20_000 }, () => ({ title: "first" })) }));
+  const second = writer.writeAsync(text({ sessions: ["second"] }));
   await Promise.all([slow, second]);
   expect(stored()).toEqual({ sessions: ["second"] });
 
-  const outdated = writer.writeAsync({ sessions: ["third"] });
-  writer.write({ sessions: ["fourth"] });
+  const outdated = writer.writeAsync(text({ sessions: ["third"] }));
+  writer.write(text({ sessions: ["fourth"] }));
   await outdated;
   expect(stored()).toEqual({ sessions: ["fourth"] });
   expect(readdirSync(folder)).toEqual(["state.json"]);
 });
 
-test("a write in the background holds the document as it was when it began", async () => {
-  const document = {
-    sessions: [{ id: "a", title: undefined }, undefined, null],
-    none: undefined,
-    activeSessionId: "a",
-    cursors: { a: 3, b: undefined },
-    count: Number.NaN,
-  };
-  const expected = JSON.stringify(document);
-  const writing = new WorkbenchStateWriter(path).writeAsync(document);
-  document.sessions[0]!.id = "changed";
-  await writing;
-  expect(readFileSync(path, "utf8")).toBe(expected);
-});
-
-test("a text that is written in pieces keeps every character", () => {
-  const title = `${"x".repeat(4 * 1024 * 1024 - '{\n  "title": "'.length - 1)}😀 and on`;
-  new WorkbenchStateWriter(path).write({ title });
-  expect(stored().title === title).toBe(true);
-});
-
-test("a document that may not be stored leaves the file as it was", async () => {
+test("a text in more pieces than one system call takes is written whole", async () => {
+  const numbers = Array.from({ length: 3000 }, (_, number) => number);
+  const pieces = [...JSON.stringify(numbers)].map((character) => Buffer.from(character));
   const writer = new WorkbenchStateWriter(path);
-  writer.write({ sessions: [] });
-  const before = readFileSync(path, "utf8");
-  const invalid = { velmoraMediaDraftOwners: undefined };
-  const message = "Invalid Velmora media draft ownership state";
-  expect(() => writer.write(invalid)).toThrow(message);
-  await expect(writer.writeAsync(invalid)).rejects.toThrow(message);
-  await expect(writer.writeAsync({ sessions: [() => "no data"] })).rejects.toThrow("A function is no data");
-  expect(readFileSync(path, "utf8")).toBe(before);
-  expect(readdirSync(folder)).toEqual(["state.json"]);
+  writer.write(pieces);
+  expect(stored()).toEqual(numbers);
+  await writer.writeAsync(pieces);
+  expect(stored()).toEqual(numbers);
 });
 
 test("a write that can't take its place leaves nothing behind, and the next one goes where the state then lies", async () => {
   let target = path;
   const writer = new WorkbenchStateWriter(() => target);
   mkdirSync(path);
-  expect(() => writer.write({})).toThrow();
-  await expect(writer.writeAsync({})).rejects.toThrow();
+  expect(() => writer.write(text({}))).toThrow();
+  await expect(writer.writeAsync(text({}))).rejects.toThrow();
   expect(writer.committedRevision).toBe(0);
   target = join(folder, "moved", "state.json");
-  await writer.writeAsync({});
+  await writer.writeAsync(text({}));
   expect(readdirSync(folder)).toEqual(["moved", "state.json"]);
 });
 

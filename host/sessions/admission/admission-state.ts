@@ -2,7 +2,6 @@ import type { ApprovalRequest } from "../../../shared/approvals/approval-request
 import type { FrozenProviderRoute } from "../../../shared/providers/frozen-provider-route.ts";
 import type { InferenceAcceptance } from "../../../shared/session/session-requests.ts";
 import type { SessionQueueSnapshot } from "../../../shared/session/submission.ts";
-import type { InboxMutationResult } from "../queue/mutation-results.ts";
 import type { DurableSessionInbox } from "../queue/session-inbox.ts";
 import { InferenceScheduler } from "../scheduler/inference-scheduler.ts";
 import type { UserPauseRecord } from "../settlement/user-pause.ts";
@@ -16,11 +15,13 @@ export interface AdmissionState {
   /** The queues as the page saw them last. */
   readonly sessionInboxSnapshots: Map<string, SessionQueueSnapshot>;
   /** The stored answers to queue changes. */
-  readonly sessionInboxMutationResults: Map<string, Record<string, InboxMutationResult>>;
+  readonly sessionInboxMutationResults: Map<string, Record<string, unknown>>;
   /** By session, then by mutation id. */
   readonly inferenceAcceptances: Map<string, Map<string, InferenceAcceptance>>;
   /** By session and mutation id, as a JSON pair. */
   readonly promptAdmissionsInFlight: Map<string, Promise<InferenceAcceptance>>;
+  /** Fulfilled when the session's newest prompt has its place in the queue; the next one waits for it. */
+  readonly lastEnqueueBySession: Map<string, Promise<unknown>>;
   /** The scheduler's jobs of queued prompts, from their registration to the end of their turn. */
   readonly registeredSubmissionJobs: Set<string>;
   /** The route that was last frozen for the session. */
@@ -96,6 +97,7 @@ export function createAdmissionState(): AdmissionState {
     sessionInboxMutationResults: new Map(),
     inferenceAcceptances: new Map(),
     promptAdmissionsInFlight: new Map(),
+    lastEnqueueBySession: new Map(),
     registeredSubmissionJobs: new Set(),
     frozenRouteBySession: new Map(),
 

@@ -128,8 +128,9 @@ test.each(["killed", "quit"])(
       await new Promise(setImmediate);
     }
     const next = openHost(last.folder);
+    expect(next.statuses(first)).toEqual({ long: "paused", waiting: "queued" });
+    await next.ask(first, "instead");
     await vi.waitFor(() => expect(next.begun()).toEqual(["waiting"]));
-    expect(next.statuses(first)).toEqual({ long: "paused", waiting: "running" });
     expect(next.statuses(second)).toEqual({ begun: "paused" });
   },
 );

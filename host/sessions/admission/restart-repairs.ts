@@ -1,4 +1,5 @@
 // What the last run left in the middle: nothing of it goes on by itself, and none of it may be lost.
+
 import type { InferenceAcceptance } from "../../../shared/session/session-requests.ts";
 import {
   activeStatuses,
@@ -6,8 +7,9 @@ import {
   type SessionSubmissionSnapshot,
 } from "../../../shared/session/submission.ts";
 import type { CorvantaBackendHost } from "../../corvanta-backend-host.ts";
+import { pendingApprovalOf } from "../settlement/pending-approval.ts";
 
-/** Pauses the prompts that were being worked on; answers whether there is anything new to store. */
+/** Pauses the prompts that were being worked on; returns true if there is anything new to store. */
 export function pauseInterruptedSubmissions(host: CorvantaBackendHost): boolean {
   let hasChanged = false;
   for (const sessionId of sessionsWithWork(host)) {
@@ -28,7 +30,18 @@ export function pauseInterruptedSubmissions(host: CorvantaBackendHost): boolean 
       hasChanged = true;
     }
   }
+  host.restoreUserPauses();
+  holdQueuesBehindPausedTurns(host);
   return hasChanged;
+}
+
+/** A follow-up that ran first would replace the checkpoint from which the interrupted turn resumes. */
+function holdQueuesBehindPausedTurns(host: CorvantaBackendHost): void {
+  for (const [sessionId, { items }] of host.sessionInboxSnapshots) {
+    const hasPausedTurn = items.some(({ status, operationId }) => status === "paused" && operationId !== null);
+    const isHeld = host.userPausedSessions.has(sessionId) || pendingApprovalOf(host, sessionId) !== null;
+    if (hasPausedTurn && !isHeld) host.pausedPromptSessions.add(sessionId);
+  }
 }
 
 /** True for an answer that still shows the paused prompt at work. */
@@ -45,6 +58,15 @@ function isOutdated({ submission, execution }: InferenceAcceptance, paused: Sess
 
 /** Lets the prompts that were waiting wait again; those of a session that something holds stay until it goes on. */
 export function admitQueuedSubmissions(host: CorvantaBackendHost): void {
+  if (sessionsWithWork(host).length === 0) return;
+  // The account comes first: a turn needs its catalogue for the model's wire and reasoning effort.
+  host
+    .getAccountBootstrap()
+    .catch((error) => console.warn("The account could not be restored before the waiting prompts.", error))
+    .then(() => host.disposed || registerWaitingPrompts(host));
+}
+
+function registerWaitingPrompts(host: CorvantaBackendHost): void {
   for (const sessionId of sessionsWithWork(host)) {
     if (host.isSubmissionDispatchPaused(sessionId)) continue;
     const { items } = host.getSessionInbox(sessionId).snapshot();

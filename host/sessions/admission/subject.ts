@@ -1,11 +1,10 @@
 import { isRecord } from "../../../shared/rules.ts";
 import { ifValid } from "../../core/storage/stored-records.ts";
 import type { Subject } from "../../subject.ts";
-import type { InboxMutationResult } from "../queue/mutation-results.ts";
 import { type AdmissionState, createAdmissionState } from "./admission-state.ts";
 import { endModelRequests, endSessionWork } from "./end-work.ts";
 import * as operations from "./operations.ts";
-import { readAcceptances } from "./queue/restore-acceptances.ts";
+import { readAcceptances, storedAcceptances } from "./queue/stored-acceptances.ts";
 import { admitQueuedSubmissions } from "./restart-repairs.ts";
 
 export const admission: Subject<AdmissionState, typeof operations> = {
@@ -16,6 +15,7 @@ export const admission: Subject<AdmissionState, typeof operations> = {
     host.sessionInboxSnapshots,
     host.sessionInboxMutationResults,
     host.inferenceAcceptances,
+    host.lastEnqueueBySession,
     host.operationIdBySession,
     host.submissionIdBySession,
     host.frozenRouteBySession,
@@ -34,12 +34,12 @@ export const admission: Subject<AdmissionState, typeof operations> = {
       host.sessionInboxes.get(sessionId)?.mutationResultsSnapshot() ?? host.sessionInboxMutationResults.get(sessionId),
     inferenceAcceptances(host, sessionId) {
       const acceptances = host.inferenceAcceptances.get(sessionId);
-      return acceptances && Object.fromEntries(acceptances);
+      return acceptances && storedAcceptances(acceptances);
     },
   },
   restore(host, stored) {
     // Each result is checked against its queue once that is in use.
-    stored.fillBySession(host.sessionInboxMutationResults, "sessionInboxMutationResults", ifValid(isResultTable));
+    stored.fillBySession(host.sessionInboxMutationResults, "sessionInboxMutationResults", ifValid(isRecord));
     stored.fillBySession(host.inferenceAcceptances, "inferenceAcceptances", (acceptances, sessionId) =>
       readAcceptances(acceptances, sessionId, host.sessionInboxSnapshots.get(sessionId)),
     );
@@ -47,5 +47,3 @@ export const admission: Subject<AdmissionState, typeof operations> = {
   start: { queuedPrompts: admitQueuedSubmissions },
   dispose: { sessionWork: endSessionWork, modelRequests: endModelRequests },
 };
-
-const isResultTable = (stored: unknown): stored is Record<string, InboxMutationResult> => isRecord(stored);

@@ -1,6 +1,7 @@
 import { randomUUID } from "node:crypto";
 import type { FrozenProviderRoute } from "../../../shared/providers/frozen-provider-route.ts";
 import type { SessionSubmissionSnapshot } from "../../../shared/session/submission.ts";
+import { executionAbortContext, executionContext } from "../../core/call-contexts.ts";
 import type { CorvantaBackendHost } from "../../corvanta-backend-host.ts";
 import type { SettleStatus } from "../queue/session-inbox.ts";
 import { pendingApprovalOf } from "../settlement/pending-approval.ts";
@@ -32,12 +33,14 @@ export async function runSubmissionJob(
   try {
     await runInterruptibleSessionTask(host, sessionId, (taskSignal) =>
       runtimeOfSession(host, sessionId).runExclusive(async () => {
-        const submission = taskSignal.aborted ? null : takeUp(host, job);
-        resumesQueue = taskSignal.aborted || submission !== null;
+        // The turn before may have paused since this job was registered; the prompt then stays queued.
+        const mustWait = taskSignal.aborted || host.isSubmissionDispatchPaused(sessionId);
+        const submission = mustWait ? null : takeUp(host, job);
+        resumesQueue = mustWait || submission !== null;
         if (!submission) return;
         const status = await runTurnOf(host, job, submission, signal);
         // A disposed host leaves the prompt as it is, so that the next start finds an interrupted turn.
-        if (taskSignal.reason !== "host_disposed") settle(host, job, status);
+        if (taskSignal.reason !== "host_disposed") await settle(host, job, status);
       }),
     );
   } finally {
@@ -72,10 +75,19 @@ async function runTurnOf(
   try {
     host.recordSessionQueueSnapshot(sessionId, host.getSessionInbox(sessionId).snapshot(), submissionId);
     // On disk before the turn begins: what it does must not be done again after a crash.
-    host.persist();
-    await runSessionOperation(host, job, () =>
-      host.runTurn({ ...submission, frozenRoute }, { submissionId, operationId, turnMessageId, resumeCheckpoint }),
-    );
+    await host.saved();
+    // Its admission may have failed, or its thread been deleted, meanwhile.
+    if (host.sessionInboxes.get(sessionId)?.get(submissionId)?.status !== "running") return "cancelled";
+    const response = await runSessionOperation(host, job, () => {
+      // Or the outcome of the turn before would be taken for this one's.
+      host.setRuntimeSummary("planning", { blockingReason: null });
+      return host.runTurn(
+        { ...submission, frozenRoute },
+        { submissionId, operationId, turnMessageId, resumeCheckpoint },
+      );
+    });
+    // Only the response that says that the thread is unavailable comes without a projection.
+    if (!response.sessionLifecycleProjection) throw new Error(response.session.summary);
   } catch (error) {
     host.logDebugEvent("runtime_step", sessionId, {
       kind: "turn_failed",
@@ -83,11 +95,18 @@ async function runTurnOf(
       operationId,
       error: `${error}`,
     });
-    return signal.aborted ? "cancelled" : "failed";
+    if (signal.aborted) return "cancelled";
+    if (!executionAbortContext.getStore()?.aborted) showFailure(host, sessionId, error);
+    return "failed";
   }
   if (awaitsApproval(host, job) || host.pausedPromptSessions.has(sessionId)) return "paused";
   const runtime = host.sessionRuntimeRegistry.get(sessionId);
   return runtime?.getRuntimeSummary().state === "failed" ? "failed" : "completed";
+}
+
+function showFailure(host: CorvantaBackendHost, sessionId: string, error: unknown): void {
+  const blockingReason = error instanceof Error ? error.message : String(error);
+  executionContext.run(sessionId, () => host.setRuntimeSummary("failed", { blockingReason }));
 }
 
 /** Where the turn was interrupted, when it is resumed. */
@@ -104,12 +123,12 @@ function checkpointOf(
   return isOwn ? checkpoint : undefined;
 }
 
-function settle(host: CorvantaBackendHost, job: SubmissionJob, status: SettleStatus): void {
+async function settle(host: CorvantaBackendHost, job: SubmissionJob, status: SettleStatus): Promise<void> {
   const { sessionId, submissionId, operationId, mutationIdPrefix } = job;
   // A user's pause, or the prompt that replaces a paused one, settles it in its own way.
   if (host.userPausedSessions.has(sessionId) || host.supersededPausedSubmissions.has(submissionId)) return;
   const mutationId = `${mutationIdPrefix}:settled:${randomUUID()}`;
-  host.settleSubmission(sessionId, { submissionId, status, mutationId, expectedOperationId: operationId });
+  await host.settleSubmission(sessionId, { submissionId, status, mutationId, expectedOperationId: operationId });
 }
 
 function awaitsApproval(host: CorvantaBackendHost, { sessionId, submissionId, operationId }: SubmissionJob): boolean {

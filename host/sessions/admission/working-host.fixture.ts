@@ -1,10 +1,8 @@
 import { randomUUID } from "node:crypto";
-import { mkdtempSync, rmSync } from "node:fs";
-import { tmpdir } from "node:os";
-import { join } from "node:path";
 import { onTestFinished } from "vitest";
 import type { RuntimeEvent } from "../../../shared/session/runtime-event.ts";
 import { CorvantaBackendHost } from "../../corvanta-backend-host.ts";
+import { createTestFolder } from "../../test-host.fixture.ts";
 import type { PromptSubmission, TurnOptions } from "./agent-turn.ts";
 
 export interface RunningTurn extends TurnOptions {
@@ -15,9 +13,12 @@ export interface RunningTurn extends TurnOptions {
 }
 
 /** A host whose turns do nothing until the test ends them; another one on its folder stands for the next start. */
-export function openHost(folder = createFolder()) {
+export function openHost(folder = createTestFolder()) {
   const events: RuntimeEvent[] = [];
   const host = new CorvantaBackendHost(folder, (event) => events.push(event), { backgroundAutomationEnabled: false });
+  onTestFinished(() => {
+    host.disposed = true;
+  });
   const turns: RunningTurn[] = [];
   host.runTurn = async (submission: PromptSubmission, options) => {
     const { promise, resolve: end, reject: fail } = Promise.withResolvers<void>();
@@ -39,8 +40,4 @@ export function openHost(folder = createFolder()) {
   return { host, folder, events, turns, ask, statuses, begun: () => turns.map(({ prompt }) => prompt) };
 }
 
-export function createFolder(): string {
-  const folder = mkdtempSync(join(tmpdir(), "sessions-"));
-  onTestFinished(() => rmSync(folder, { recursive: true, force: true }));
-  return folder;
-}
+export const createFolder = createTestFolder;

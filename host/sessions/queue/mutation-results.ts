@@ -13,7 +13,14 @@ export const InboxMutationResult = z.discriminatedUnion("ok", [
 ]);
 export type InboxMutationResult = z.infer<typeof InboxMutationResult>;
 
-/** A clean copy of a stored answer, or null when it doesn't fit the session's present queue. */
+/** A result as it is stored. It names its prompt instead of repeating it, since the queue is stored beside it. */
+export const StoredMutationResult = z.discriminatedUnion("ok", [
+  z.strictObject({ ok: z.literal(true), submissionId: z.string() }),
+  z.strictObject({ ok: z.literal(false), reason: z.enum(inboxMutationFailureReasons) }),
+]);
+export type StoredMutationResult = z.infer<typeof StoredMutationResult>;
+
+/** A clean copy of an answer that an earlier release stored whole, or null when it doesn't fit the session's present queue. */
 export function sanitizeInboxMutationResult(
   value: unknown,
   sessionId: string,

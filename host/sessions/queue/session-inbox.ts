@@ -8,7 +8,7 @@ import {
   type SessionSubmissionSnapshot,
   type SteeringMessageAnchor,
 } from "../../../shared/session/submission.ts";
-import type { InboxMutationResult } from "./mutation-results.ts";
+import type { InboxMutationResult, StoredMutationResult } from "./mutation-results.ts";
 import { isQueueSubmissionInput, type QueueSubmissionInput } from "./submission-input.ts";
 import {
   type Checked,
@@ -240,6 +240,11 @@ export class DurableSessionInbox {
     });
   }
 
+  /** Takes back a prompt whose admission failed, so that a repeat of its request queues it anew. */
+  withdraw(submissionId: string): void {
+    this.#ledger.remove(submissionId);
+  }
+
   get(submissionId: string): SessionSubmissionSnapshot | null {
     return this.#ledger.get(submissionId) ?? null;
   }
@@ -249,7 +254,7 @@ export class DurableSessionInbox {
   }
 
   /** The answers given so far by mutation id, as they are stored. */
-  mutationResultsSnapshot(): Record<string, InboxMutationResult> {
+  mutationResultsSnapshot(): Record<string, StoredMutationResult> {
     return this.#ledger.results();
   }
 

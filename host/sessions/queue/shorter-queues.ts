@@ -37,3 +37,17 @@ const isActive = ({ status }: SessionSubmissionSnapshot) => activeStatuses.inclu
 function withItems(queue: SessionQueueSnapshot, isKept: (item: SessionSubmissionSnapshot) => boolean) {
   return { ...queue, items: queue.items.filter(isKept) };
 }
+
+/** Enough for every repeat of a request that can still be on its way when its prompt has ended. */
+const latestAnswers = 8;
+
+/** Of the answers that a thread's requests got, those that are worth keeping: for unfinished prompts, and the last few. */
+export function unfinishedOrLatest<Answer>(
+  answers: readonly Answer[],
+  promptOf: (answer: Answer) => SessionSubmissionSnapshot | null | undefined,
+): Answer[] {
+  return answers.filter((answer, position) => {
+    const prompt = promptOf(answer);
+    return position >= answers.length - latestAnswers || (prompt && isActive(prompt));
+  });
+}

@@ -9,8 +9,10 @@ import {
 import {
   type InboxMutationFailureReason,
   type InboxMutationResult,
+  StoredMutationResult,
   sanitizeInboxMutationResult,
 } from "./mutation-results.ts";
+import { unfinishedOrLatest } from "./shorter-queues.ts";
 
 /** Enough for every repeat of a request that can still be on its way. */
 const maxStoredResults = 200;
@@ -55,7 +57,7 @@ export class SubmissionLedger {
     const items = this.items();
     const results = isRecord(options.initialMutationResults) ? options.initialMutationResults : {};
     for (const [mutationId, value] of Object.entries(results)) {
-      const result = sanitizeInboxMutationResult(value, this.#sessionId, items);
+      const result = this.#fromStored(value) ?? sanitizeInboxMutationResult(value, this.#sessionId, items);
       if (result && isNonBlank(mutationId)) this.#remember(mutationId, result);
     }
   }
@@ -109,8 +111,38 @@ export class SubmissionLedger {
     return this.#snapshotAt(isoTime(this.#now));
   }
 
-  results(): Record<string, InboxMutationResult> {
-    return Object.fromEntries(this.#results);
+  /**
+   * The results that a repeat could ask for after a restart: those of unfinished prompts and the last few. The steps of a
+   * job (claim, running, settle) are left out, since their ids never repeat.
+   */
+  results(): Record<string, StoredMutationResult> {
+    const repeatable = [...this.#results].filter(([, result]) => !result.ok || result.submission.operationId === null);
+    const kept = unfinishedOrLatest(repeatable, ([, result]) =>
+      result.ok ? this.#items.get(result.submission.submissionId) : undefined,
+    );
+    return Object.fromEntries(
+      kept.map(([mutationId, result]) => [
+        mutationId,
+        result.ok ? { ok: true, submissionId: result.submission.submissionId } : { ok: false, reason: result.reason },
+      ]),
+    );
+  }
+
+  /** Removes the prompt and its results, as if it had never been queued. */
+  remove(submissionId: string): void {
+    if (this.#items.delete(submissionId)) this.#revision++;
+    for (const [mutationId, result] of this.#results) {
+      if (result.ok && result.submission.submissionId === submissionId) this.#results.delete(mutationId);
+    }
+  }
+
+  #fromStored(value: unknown): InboxMutationResult | null {
+    const { data: stored } = StoredMutationResult.safeParse(value);
+    if (!stored?.ok) return stored ? { ...stored, snapshot: this.#queueOf([]) } : null;
+    const item = this.#items.get(stored.submissionId);
+    // Without its operation, as it was when the result was given; `results` tells the steps of a job by that.
+    const submission = item && { ...item, operationId: null };
+    return submission ? { ok: true, submission, snapshot: this.#queueOf([submission]) } : null;
   }
 
   #put(item: SessionSubmissionSnapshot, at: string): SessionSubmissionSnapshot {

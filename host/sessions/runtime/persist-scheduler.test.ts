@@ -56,7 +56,10 @@ test("a change during a write is written after it, one write at a time", async (
   await vi.advanceTimersByTimeAsync(1_000);
   expect(writes).toHaveLength(1);
   writes[0]?.resolve();
-  await vi.advanceTimersByTimeAsync(25);
+  // A write that took long is followed by a rest.
+  await vi.advanceTimersByTimeAsync(1_000);
+  expect(writes).toHaveLength(1);
+  await vi.advanceTimersByTimeAsync(5_000);
   expect(writes).toHaveLength(2);
 });
 

@@ -60,9 +60,13 @@ export class PersistScheduler {
     if (this.#isWriting || !this.#dirty) return;
     this.#isWriting = true;
     this.#dirty = false;
+    const start = performance.now();
     try {
       await write();
       this.#succeeded();
+      // A large workbench must not keep the disk busy for as long as an answer streams.
+      const took = performance.now() - start;
+      if (took > this.#delayMs) this.#retryAt = performance.now() + Math.min(longestPauseMs, 5 * took);
     } catch (error) {
       this.#failed(error);
     } finally {

@@ -249,7 +249,12 @@ export class SessionExecutionRuntime {
   }
 
   snapshot(): RuntimeSnapshot {
-    return structuredClone({ ...this.#state, workspacePath: this.#owner.workspacePath });
+    return structuredClone(this.peek());
+  }
+
+  /** The snapshot without a copy, for a save: its records are the runtime's own, which it replaces and never changes. */
+  peek(): Readonly<RuntimeSnapshot> {
+    return { ...this.#state, workspacePath: this.#owner.workspacePath };
   }
 
   /** Takes over a stored snapshot; what was in flight when it was made comes back as paused. */

@@ -1,7 +1,7 @@
 export { isSubmissionDispatchPaused, resumePausedSessionQueue } from "./dispatch.ts";
 export { buildSessionLifecycleProjection } from "./lifecycle-projection.ts";
 export { publishSessionLifecycleProjection } from "./publish-projection.ts";
-export { settleSubmission, settleSubmissionAsync } from "./settle-submission.ts";
+export { settleSubmission } from "./settle-submission.ts";
 export {
   flushUserPauseStreams,
   isUserPauseConfirmed,

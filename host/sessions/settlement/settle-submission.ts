@@ -38,26 +38,15 @@ const endings: Record<EndStatus, RuntimeSummaryOverrides & { state: "completed" 
  * Ends the work on a prompt, or pauses it, for everything that shows it. The change is on disk before the page hears of
  * it, or follows as soon as the disk takes it: work that is over must not look as if it went on.
  */
-export function settleSubmission(host: CorvantaBackendHost, sessionId: string, settlement: Settlement): void {
-  const publish = settle(host, sessionId, settlement);
-  if (!publish) return;
-  try {
-    host.persist();
-  } catch {
-    host.schedulePersist();
-  }
-  publish();
-}
-
-/** The same without holding up the host while the change is written. */
-export async function settleSubmissionAsync(
+export async function settleSubmission(
   host: CorvantaBackendHost,
   sessionId: string,
   settlement: Settlement,
 ): Promise<void> {
   const publish = settle(host, sessionId, settlement);
   if (!publish) return;
-  await host.persistAsync().catch(() => host.schedulePersist());
+  // A failed save is tried again by itself.
+  await host.saved().catch(() => {});
   publish();
 }
 

@@ -35,7 +35,7 @@ test.each([
   ["paused", "executing", "own words"],
 ] as const)("a prompt that is %s while its turn says %s shows %s", async (status, state, phase) => {
   const { host, id, settle, lastEvent } = await threadAtWork(state);
-  settle(status);
+  await settle(status);
   expect(host.sessionRuntimeRegistry.require(id).getRuntimeSummary().currentPhase).toBe(phase);
   const { step, queue, sessionProjection } = lastEvent();
   expect(step).toMatchObject({ title: "Submission settled", status: status === "failed" ? "failed" : "done" });
@@ -46,9 +46,7 @@ test.each([
 test("the page hears of the end of a turn also when it can't be saved at once", async () => {
   const { host, turns, lastEvent, statuses, id } = await threadAtWork();
   const schedulePersist = vi.spyOn(host, "schedulePersist");
-  vi.spyOn(host, "persist").mockImplementationOnce(() => {
-    throw new Error("The disk is full.");
-  });
+  vi.spyOn(host.workbenchStateWriter, "writeAsync").mockRejectedValueOnce(new Error("The disk is full."));
   turns[0]!.end();
   await host.inferenceScheduler.waitForIdle();
   expect(statuses(id)).toEqual({ work: "completed" });

@@ -47,7 +47,11 @@ export function syncSessionEventLog(
  * document holds of a session with a cursor is logged, and no log need be read to find that out.
  */
 export function trustSessionEventLog(host: CorvantaBackendHost, session: Session): void {
-  if (host.sessionEventCursors.has(session.id)) host.loggedRecords.set(session.id, recordsOf(host, session));
+  const cursor = host.sessionEventCursors.get(session.id);
+  if (cursor === undefined) return;
+  // The document is flushed and the logs are not, so a power cut can leave a log shorter than the document knows it.
+  if (getSessionEventLog(host, session.id).peekLastSequence() < cursor) host.sessionEventCursors.delete(session.id);
+  else host.loggedRecords.set(session.id, recordsOf(host, session));
 }
 
 /** The messages stand first, so that a new record moves few others from their places. */

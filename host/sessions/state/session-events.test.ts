@@ -1,5 +1,5 @@
-import { existsSync } from "node:fs";
-import { beforeEach, expect, test } from "vitest";
+import { existsSync, statSync, truncateSync } from "node:fs";
+import { beforeEach, expect, test, vi } from "vitest";
 import type { Session } from "../../../shared/session/session.ts";
 import { createRuntimeSummary } from "../../core/records/runtime-summary.ts";
 import { buildEmptyInitialSession } from "../../core/records/session-builders.ts";
@@ -52,13 +52,23 @@ test("a save logs what changed and nothing else, also after a restart", () => {
   expect(logged(restarted).slice(3)).toMatchObject([{ type: "message.user", payload: { content: "Hello again" } }]);
 });
 
-test("after a start the first save opens no log of a thread that was stored with its cursor", () => {
+test.each([
+  ["reads no log that is as long as its cursor", 0, 0],
+  ["logs again what a power cut took from the end of a log", 40, 1],
+])("after a start the first save %s", (_, lostBytes, appends) => {
   const session = { ...thread(), messages: [createMessage("user", "You", "Hello")] };
   const host = createHost(session);
-  host.sessionEventCursors.set("thread", 2);
-  trustSessionEventLog(host, session);
   syncSessionEventLog(host, "thread");
-  expect(host.sessionEventLogs.size).toBe(0);
+  const { path } = getSessionEventLog(host, "thread");
+  truncateSync(path, statSync(path).size - lostBytes);
+
+  const restarted = createHost(session);
+  restarted.sessionEventCursors.set("thread", host.sessionEventCursors.get("thread")!);
+  const appendBatch = vi.spyOn(getSessionEventLog(restarted, "thread"), "appendBatch");
+  trustSessionEventLog(restarted, session);
+  syncSessionEventLog(restarted, "thread");
+  expect(appendBatch).toHaveBeenCalledTimes(appends);
+  expect(logged(restarted).map(({ type }) => type)).toEqual(["message.user", "runtime.steps"]);
 });
 
 test("the texts of media threads stay out of the log", () => {

@@ -23,7 +23,7 @@ export const sessionState: Subject<SessionState & FocusedState, typeof operation
       const cursor = host.sessionEventCursors.get(sessionId);
       return isCount(cursor) ? cursor : undefined;
     },
-    sessionRuntimeSnapshots: (host, sessionId) => host.sessionRuntimeRegistry.get(sessionId)?.snapshot(),
+    sessionRuntimeSnapshots: (host, sessionId) => host.sessionRuntimeRegistry.get(sessionId)?.peek(),
     pendingApprovalsBySession(host, sessionId) {
       const approval = host.pendingApprovalBySession.get(sessionId);
       return approval?.sessionId === sessionId ? approval : undefined;

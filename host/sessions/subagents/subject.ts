@@ -5,8 +5,7 @@ import { isSubagentGraphSnapshot } from "./stored-graph.ts";
 
 export const subagents: Subject<{ subagentExecutionGraph: SubagentExecutionGraph }, typeof operations> = {
   operations,
-  // Frozen, so that a save doesn't copy the snapshot again: every turn adds to it.
-  save: { subagentExecutionGraph: (host) => Object.freeze(host.subagentExecutionGraph.snapshot()) },
+  save: { subagentExecutionGraph: (host) => host.subagentExecutionGraph.snapshot() },
   restore(host, { document: { subagentExecutionGraph: graph } }) {
     host.subagentExecutionGraph = host.restoreSubagentGraph(isSubagentGraphSnapshot(graph) ? graph : null);
   },

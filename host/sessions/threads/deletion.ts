@@ -17,8 +17,10 @@ export function deleteSession(host: CorvantaBackendHost, { sessionId }: { sessio
     host.activeCommandChildBySession?.get(sessionId)?.kill();
   }
   forgetSession(host, sessionId);
-  host.clearSessionEventLog(sessionId);
+  if (!exists) host.clearSessionEventLog(sessionId);
   if (exists) {
+    // Not before the save: should that never succeed, the thread comes back and needs its log.
+    host.afterSave(() => host.clearSessionEventLog(sessionId));
     removeFromWorkbench(host, sessionId);
     if (host.activeSessionId === sessionId) {
       host.activeSessionId = host.recentSessions.find(({ id }) => host.sessions.has(id))?.id ?? null;

@@ -2,6 +2,7 @@ import type { ModelPreference } from "../../../shared/account/model-catalog.ts";
 import type { FrozenProviderRoute } from "../../../shared/providers/frozen-provider-route.ts";
 import type { ProviderStyle } from "../../../shared/providers/provider-definitions.ts";
 import type { Session } from "../../../shared/session/session.ts";
+import { providerRouteContext } from "../../core/call-contexts.ts";
 import { nowIso } from "../../core/clock.ts";
 import type { CorvantaBackendHost } from "../../corvanta-backend-host.ts";
 import { accountProviderId } from "../account/account-records.ts";
@@ -31,8 +32,9 @@ export function resolveSessionAccountModelOptions(
   const settings = readRoutableSettings(host);
   const { accountModelCatalog, accountDefaultModelPreference, accountSelectedModelIds } = host;
   if (host.velmoraAccountProjectionUnavailable || !accountModelCatalog || !accountDefaultModelPreference) return {};
-  // A request outside any session goes where the settings point, which need not be the account.
-  if (sessionId === undefined && reasoningProvider(settings)?.id !== accountProviderId) return {};
+  // The request goes where its turn's route or the settings point, which need not be the account.
+  const providerId = providerRouteContext.getStore()?.providerId ?? reasoningProvider(settings)?.id;
+  if (providerId !== accountProviderId) return {};
 
   const session = host.sessions.get(sessionId ?? "");
   const offered = selectableCatalogEntries(accountModelCatalog).filter(
@@ -58,7 +60,7 @@ function keepPreference(host: CorvantaBackendHost, session: Session, preference:
   if (modelId === preference.modelId && reasoningEffort === preference.reasoningEffort) return;
   session.modelPreference = preference;
   host.upsertRecentSession(session, nowIso());
-  host.persist();
+  host.schedulePersist();
 }
 
 /** The OpenAI protocol on which the account serves the route's model: "responses", or nothing for chat completions. */

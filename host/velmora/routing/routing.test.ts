@@ -185,3 +185,21 @@ test("opening the provider settings tells a person without an account what to do
   host.updateDeveloperSettings(open);
   expect(host.accountAuth).toMatchObject({ authType: "api-key", connectedProviderId: "account-velmora" });
 });
+
+test("the account adds nothing to the requests of a provider of the person's own", async () => {
+  await host.connectAccount(request);
+  addSession(host, "thread");
+  bindOwnProvider();
+  expect(host.resolveSessionAccountModelOptions("thread")).toEqual({});
+});
+
+test("a prompt that waited over a restart starts only when the account is back", async () => {
+  await host.connectAccount(request);
+  addSession(host, "thread");
+  host.compactionPausedSessions.add("thread");
+  await host.enqueuePrompt({ sessionId: "thread", mutationId: "once", prompt: "Hello", attachments: [] });
+  const restarted = startAccountHost(folder);
+  expect(restarted.registeredSubmissionJobs.size).toBe(0);
+  await vi.waitFor(() => expect(restarted.registeredSubmissionJobs.size).toBe(1));
+  expect(restarted.accountModelCatalog).not.toBeNull();
+});

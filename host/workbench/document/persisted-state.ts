@@ -1,36 +1,30 @@
 import type { CorvantaBackendHost } from "../../corvanta-backend-host.ts";
-import type { Subject } from "../../subject.ts";
-import { type StoredMember, storedMembers, type ThreadMember, type WorkbenchMember } from "./members.ts";
+import { type StoredMember, storedMembers } from "./members.ts";
 
 /** The whole workbench as it is stored. */
 export type PersistedWorkbenchState = Record<StoredMember, unknown>;
 
-/** What the document keeps about one thread. */
-export interface ThreadEntry {
-  sessionId: string;
-  members: Partial<Record<ThreadMember, unknown>>;
-}
-
-/** The document of the host as it is now. It refers to the host's own records, so write or copy it at once. */
-export function buildPersistedState(
-  host: CorvantaBackendHost,
-  threads: readonly ThreadEntry[] = [...host.sessions.keys()].map((sessionId) => threadEntry(host, sessionId)),
-): PersistedWorkbenchState {
-  const savers: NonNullable<Subject["save"]> = Object.assign({}, ...host.subjects.map(({ save }) => save));
-  const build = {
-    whole: (name: string) => (savers[name as WorkbenchMember] ?? (() => host.carriedMembers[name]))(host),
-    "list by thread": (name: string) => threads.map(({ members }) => members[name as ThreadMember]),
-    "table by thread": (name: string) =>
-      Object.fromEntries(threads.map(({ sessionId, members }) => [sessionId, members[name as ThreadMember]])),
-  };
-  const members = Object.entries(storedMembers).map(([name, form]) => [name, build[form](name)]);
+/** The document of the host as it is now, built afresh. It refers to the host's own records. */
+export function buildPersistedState(host: CorvantaBackendHost): PersistedWorkbenchState {
+  const whole = wholeMembers(host);
+  const savers = threadSavers(host);
+  const members = Object.entries(storedMembers).map(([name, form]) => {
+    if (form === "whole") return [name, whole[name]];
+    const entries = [...host.sessions.keys()].map((sessionId) => [sessionId, savers.get(name)?.(host, sessionId)]);
+    return [name, form === "list by thread" ? entries.map(([, entry]) => entry) : Object.fromEntries(entries)];
+  });
   return Object.fromEntries(members);
 }
 
-/** The thread's members, all of one moment. */
-export function threadEntry(host: CorvantaBackendHost, sessionId: string): ThreadEntry {
-  const savers = host.subjects.flatMap(({ saveBySession = {} }) => Object.entries(saveBySession));
-  return { sessionId, members: Object.fromEntries(savers.map(([name, save]) => [name, save(host, sessionId)])) };
+/** The members that have one value for the whole workbench. */
+export function wholeMembers(host: CorvantaBackendHost): Record<string, unknown> {
+  const savers = host.subjects.flatMap(({ save = {} }) => Object.entries(save));
+  return { ...host.carriedMembers, ...Object.fromEntries(savers.map(([name, save]) => [name, save(host)])) };
+}
+
+/** For each member that has an entry for each thread, the function that returns that entry. */
+export function threadSavers(host: CorvantaBackendHost) {
+  return new Map(host.subjects.flatMap(({ saveBySession = {} }) => Object.entries(saveBySession)));
 }
 
 /** The members of a document that belong to no subject yet. */

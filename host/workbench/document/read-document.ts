@@ -1,4 +1,4 @@
-import { readFileSync } from "node:fs";
+import { existsSync, readFileSync } from "node:fs";
 import { isRecord } from "../../../shared/rules.ts";
 import { isVelmoraMediaDraftOwners } from "../../core/records/media-draft-owners.ts";
 import { createEmptyMediaReceipts, isVelmoraMediaReceiptState } from "../../core/records/media-receipt-state.ts";
@@ -6,20 +6,22 @@ import { createEmptyMediaReceipts, isVelmoraMediaReceiptState } from "../../core
 /** A document as it was stored, perhaps by an older release: every member may be missing or of another form. */
 export type StoredWorkbenchState = Record<string, unknown>;
 
-/** The document of a file, fit to be written again; nothing when there is none or it can't be read. */
+/** The document of a file, fit to be written again; nothing when there is none or it is damaged. */
 export function readPersistedWorkbenchState(file: string): StoredWorkbenchState | undefined {
   const document = readStoredRecord(file);
   return document && withValidMediaRecords(document);
 }
 
-/** The content of a file as it stands. */
+/** The content of a file; nothing when there is none or its content is damaged. Any other read error is thrown. */
 export function readStoredRecord(file: string): StoredWorkbenchState | undefined {
+  if (!existsSync(file)) return undefined;
+  // By way of a buffer a large file is read in half the time.
+  const text = readFileSync(file).toString();
   try {
-    // By way of a buffer a large file is read in half the time.
-    const document: unknown = JSON.parse(readFileSync(file).toString());
+    const document: unknown = JSON.parse(text);
     return isRecord(document) ? document : undefined;
   } catch {
-    // Whoever asks decides what a file costs that can't be read.
+    // The caller decides what a damaged file costs.
     return undefined;
   }
 }

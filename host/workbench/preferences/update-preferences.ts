@@ -6,11 +6,12 @@ import {
 import type { CorvantaBackendHost } from "../../corvanta-backend-host.ts";
 
 /** Answers the whole stored record, which takes the place of the page's copy. */
-export function updateDesktopPreferences(
+export async function updateDesktopPreferences(
   host: CorvantaBackendHost,
   change: DesktopPreferencesChange,
-): DesktopPreferences {
+): Promise<DesktopPreferences> {
   host.preferences = mergeDesktopPreferences(host.preferences, change);
-  host.persist();
-  return host.preferences;
+  const { preferences } = host;
+  await host.saved();
+  return preferences;
 }

@@ -1,6 +1,7 @@
 import type { ProviderSettings } from "../../../shared/providers/provider-settings.ts";
 import type { RecoveryResult } from "../../../shared/session/bootstrap-data.ts";
 import type { AutomationTask } from "../../../shared/session/workbench-records.ts";
+import { executionContext } from "../../core/call-contexts.ts";
 import { nowIso } from "../../core/clock.ts";
 import { createDefaultAccountAuthState } from "../../core/records/workbench-policies.ts";
 import type { CorvantaBackendHost } from "../../corvanta-backend-host.ts";
@@ -16,10 +17,10 @@ const mostTasksAtOnce = 8;
 
 /** Each answers the line that the page shows. */
 const recoveryActions: Record<string, (host: CorvantaBackendHost) => string | Promise<string>> = {
-  "refresh-workspace": refreshWorkspace,
+  "refresh-workspace": inFocusedThread(refreshWorkspace),
   "reset-thread": resetThread,
-  "reset-provider-route": resetProviderRoute,
-  "clear-command-history": clearCommandHistory,
+  "reset-provider-route": inFocusedThread(resetProviderRoute),
+  "clear-command-history": inFocusedThread(clearCommandHistory),
   "automation-run-next": async (host) => (await runQueuedTasks(host, 1)) || "No queued automation task is waiting.",
   "automation-run-all": async (host) =>
     (await runQueuedTasks(host, mostTasksAtOnce)) || "No queued automation tasks are waiting.",
@@ -34,7 +35,7 @@ export async function runRecoveryAction(host: CorvantaBackendHost, action: strin
   host.refreshRoutePolicy?.();
   host.refreshPermissionPolicy();
   host.signals = host.buildSignals(host.getLatestPromptSummary());
-  host.persist();
+  await host.saved();
   return {
     ok: true,
     action,
@@ -89,6 +90,7 @@ function withoutRoutes(settings: ProviderSettings): ProviderSettings {
 
 function clearCommandHistory(host: CorvantaBackendHost): string {
   host.executionHistory = [];
+  host.ambientExecutionHistory = [];
   planOn(host, "Continue the task after clearing command history.");
   return "Command history was cleared for this local shell.";
 }
@@ -146,4 +148,10 @@ function planOn(host: CorvantaBackendHost, nextStep: string, blockingReason: str
     blockingReason,
     verificationStatus: "idle",
   });
+}
+
+/** What the page shows is the focused thread's own state, which only code in its context can change. */
+function inFocusedThread<Result>(action: (host: CorvantaBackendHost) => Result) {
+  return (host: CorvantaBackendHost): Result =>
+    host.activeSessionId === null ? action(host) : executionContext.run(host.activeSessionId, action, host);
 }

@@ -1,8 +1,10 @@
 import { mkdirSync, readdirSync, readFileSync, renameSync, rmdirSync, rmSync, writeFileSync } from "node:fs";
 import { join } from "node:path";
 import { beforeEach, expect, test, vi } from "vitest";
+import { WorkbenchStateWriter } from "../../core/storage/workbench-state-writer.ts";
 import { CorvantaBackendHost } from "../../corvanta-backend-host.ts";
 import { createFolder } from "../../sessions/admission/working-host.fixture.ts";
+import { SessionExecutionRuntime } from "../../sessions/runtime/session-runtime.ts";
 import type { PersistedWorkbenchState } from "../document/persisted-state.ts";
 
 let folder: string;
@@ -76,11 +78,13 @@ test("a broken record costs itself alone, and one of another kind than expected 
   expect(host.executionOutline.checkpoints).toHaveLength(2);
   expect(host.sideEffectActionLedger.size).toBe(0);
   expect(warn).toHaveBeenCalledExactlyOnceWith(
-    expect.stringContaining("2 of sessions, 1 of sessionRuntimeSnapshots, 1 of sideEffectActionLedger"),
+    expect.stringContaining(
+      "2 of sessions, 1 of sessionRuntimeSnapshots, 1 of automationQueue, 1 of sideEffectActionLedger",
+    ),
   );
 });
 
-test("a file beside the document that can't be read keeps the workbench neither from opening nor from being saved", () => {
+test("a file beside the document that can't be read keeps the workbench neither from opening nor from being saved", async () => {
   storeDocument(() => ({}));
   new CorvantaBackendHost(folder).persist();
   const [log] = readdirSync(join(folder, "session-events"));
@@ -90,7 +94,7 @@ test("a file beside the document that can't be read keeps the workbench neither 
   }
   const host = new CorvantaBackendHost(folder);
   expect(host.sessions.size).toBe(1);
-  host.updateDesktopPreferences({ theme: "light" });
+  await host.updateDesktopPreferences({ theme: "light" });
   expect(storedState().preferences.theme).toBe("light");
   expect(readFileSync(join(folder, "session-events", log!), "utf8")).toContain("Hello");
 });
@@ -107,4 +111,60 @@ test("provider settings that can't be read for a moment are not lost with the ne
   rmdirSync(file);
   renameSync(`${file}.meanwhile`, file);
   expect(new CorvantaBackendHost(folder).providerService.getSettings().providers[0]).toMatchObject({ name: "Mine" });
+});
+
+const withNull = (list: unknown) => [null, ...(list as unknown[])];
+const firstSession = ({ sessions }: PersistedWorkbenchState) => (sessions as { messages: unknown[] }[])[0]!;
+
+test.each<[string, number, (document: PersistedWorkbenchState) => object]>([
+  ["null among the rows", 1, ({ recentSessions }) => ({ recentSessions: withNull(recentSessions) })],
+  ["null among the projects", 1, ({ recentProjects }) => ({ recentProjects: withNull(recentProjects) })],
+  [
+    "null among the messages",
+    1,
+    (all) => ({ sessions: [{ ...firstSession(all), messages: withNull(firstSession(all).messages) }] }),
+  ],
+  ["a member of a newer release", 1, () => ({ comingSoon: ["precious"] })],
+  ["a thread without messages", 0, (all) => ({ sessions: [{ ...firstSession(all), messages: null }] })],
+  ["threads that are no list", 0, (all) => ({ sessions: { first: firstSession(all) } })],
+])("a document with %s opens, and is copied before anything of it is lost", (_, threads, replaced) => {
+  storeDocument(replaced);
+  const content = readFileSync(stateFile(), "utf8");
+  const host = new CorvantaBackendHost(folder);
+  expect(host.getBootstrapData().recentSessions).toHaveLength(threads);
+  new CorvantaBackendHost(folder);
+  expect(filesNamed(".before-repair-").map((name) => readFileSync(join(folder, name), "utf8"))).toEqual([content]);
+});
+
+test("a registry that lacks its members gets the default ones", () => {
+  storeDocument(() => ({ mcpRegistry: {} }));
+  expect(new CorvantaBackendHost(folder).createSessionDraft().id).toBeTruthy();
+});
+
+test("a document on which the restore fails counts as damaged", () => {
+  storeDocument(() => ({}));
+  vi.spyOn(SessionExecutionRuntime.prototype, "restore").mockImplementationOnce(() => {
+    throw new TypeError("Something that no rule foresaw");
+  });
+  expect(readFileSync(new CorvantaBackendHost(folder).unreadableFile!, "utf8")).toContain("Hello");
+});
+
+test("an error of the disk fails the start and touches nothing", () => {
+  mkdirSync(stateFile());
+  expect(() => new CorvantaBackendHost(folder)).toThrow("EISDIR");
+  expect(filesNamed("workbench-state")).toEqual(["workbench-state.json"]);
+});
+
+test("damage is still told, and paid media still blocked, when the start that found it could not save", () => {
+  writeFileSync(stateFile(), "{ damaged");
+  vi.spyOn(WorkbenchStateWriter.prototype, "write").mockImplementationOnce(() => {
+    throw new Error("ENOSPC");
+  });
+  vi.useFakeTimers();
+  expect(() => new CorvantaBackendHost(folder)).toThrow("ENOSPC");
+  vi.useRealTimers();
+  expect(new CorvantaBackendHost(folder)).toMatchObject({
+    unreadableFile: expect.any(String),
+    velmoraMediaReceiptsBlocked: true,
+  });
 });

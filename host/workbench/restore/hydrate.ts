@@ -1,7 +1,8 @@
-import { copyFileSync, existsSync, renameSync } from "node:fs";
+import { copyFileSync, existsSync, linkSync } from "node:fs";
 import { isRecord } from "../../../shared/rules.ts";
 import { uniqueMoment } from "../../core/clock.ts";
 import type { CorvantaBackendHost } from "../../corvanta-backend-host.ts";
+import { forgetAllSessions } from "../../sessions/threads/forget-session.ts";
 import { readStoredRecord, type StoredWorkbenchState, withValidMediaRecords } from "../document/read-document.ts";
 
 /** Brings the workbench back as the last run left it. Once, before anything else reads the host's state. */
@@ -9,19 +10,45 @@ export function hydrate(host: CorvantaBackendHost): void {
   const source = [host.storageFile, host.legacyStorageFile].find((file) => file !== null && existsSync(file));
   const stored = source ? readStoredRecord(source) : undefined;
   const document = stored && withValidMediaRecords(stored);
-  if (source === host.storageFile) {
-    // The next save replaces the file. What can't be taken over must be safe from it first, or the start has to fail.
-    if (!document) {
-      host.unreadableFile = `${source}.corrupt-${uniqueMoment()}`;
-      renameSync(source, host.unreadableFile);
-    } else if (document !== stored) copyFileSync(source, `${source}.before-repair-${uniqueMoment()}`);
-  }
+  const leftOut = document && tryToApply(host, document);
+  if (!leftOut) host.applyState({ velmoraMediaReceiptsBlocked: source !== undefined });
 
-  if (document) host.applyState(document, { existingPersistedUser: true });
-  else host.applyState({ velmoraMediaReceiptsBlocked: source !== undefined });
+  // The next save replaces the file. What can't be taken over must be safe from it first, or the start has to fail.
+  const isRepaired = !leftOut || leftOut.length > 0 || document !== stored;
+  if (source === host.storageFile && isRepaired) {
+    const copy = keepCopy(source, leftOut ? "before-repair" : "corrupt");
+    if (!leftOut) host.unreadableFile = copy;
+  }
+  if (leftOut?.length) console.warn(`Invalid records of the stored workbench were left out: ${leftOut.join(", ")}.`);
+
   const hasPaused = host.pauseInterruptedSubmissions();
-  host.restoreUserPauses();
-  if (hasPaused || source !== host.storageFile || !document || !isUpToDate(host, document)) host.persist();
+  if (hasPaused || isRepaired || source !== host.storageFile || !document || !isUpToDate(host, document))
+    host.persist();
+}
+
+/** Returns what was left out of the document; null when it is too broken to be applied. */
+function tryToApply(host: CorvantaBackendHost, document: StoredWorkbenchState): string[] | null {
+  try {
+    return host.applyState(document, { existingPersistedUser: true });
+  } catch (error) {
+    // A failing disk says nothing about the document.
+    if (error instanceof Error && "syscall" in error) throw error;
+    console.warn("The stored workbench could not be restored.", error);
+    forgetAllSessions(host);
+    return null;
+  }
+}
+
+/** The file stays in place until a save replaces it, so a start whose save fails leaves the next one the same finding. */
+function keepCopy(file: string, kind: string): string {
+  const copy = `${file}.${kind}-${uniqueMoment()}`;
+  try {
+    linkSync(file, copy);
+  } catch {
+    // A second name takes no room on a full disk, but some disks don't support one.
+    copyFileSync(file, copy);
+  }
+  return copy;
 }
 
 /** False for a document in which the restore has mended or completed something. */

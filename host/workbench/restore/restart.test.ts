@@ -27,17 +27,16 @@ test.for([0, 15, 40, 90])("killed %i ms into its work, the host comes back with 
   expect(readdirSync(folder).filter((name) => name.endsWith(".tmp"))).toEqual([]);
 });
 
-test("an interrupted prompt comes back paused, and one that waited behind it runs", async () => {
+test("an interrupted prompt comes back paused, and one that waited behind it goes on waiting", async () => {
   const before = openHost();
   const { id } = before.host.createSessionDraft(before.folder);
   await before.ask(id, "interrupted");
   await vi.waitFor(() => expect(before.begun()).toEqual(["interrupted"]));
-  const { submission } = await before.ask(id, "waiting");
+  await before.ask(id, "waiting");
 
   const after = openHost(before.folder);
-  await vi.waitFor(() => expect(after.begun()).toEqual(["waiting"]));
-  expect(after.statuses(id)).toEqual({ interrupted: "paused", waiting: "running" });
-  expect(after.turns[0]).toMatchObject({ operationId: `recovery-${submission!.submissionId}` });
+  expect(after.statuses(id)).toEqual({ interrupted: "paused", waiting: "queued" });
+  expect(after.host.isSubmissionDispatchPaused(id)).toBe(true);
   // The answers that the page may ask for again tell the same.
   const [answer] = after.host.inferenceAcceptances.get(id)!.values();
   expect(answer).toMatchObject({ submission: { status: "paused" }, execution: { state: "paused", activeSlot: false } });

@@ -4,20 +4,22 @@ import type { RecentSessionSummary } from "../../../shared/session/recent-sessio
 import type { RecentProject } from "../../../shared/session/workspace-context.ts";
 import { isApprovalRequest } from "../../core/records/approval-request.ts";
 import { normalizeRecentSessionUpdatedAt } from "../../core/records/recent-session.ts";
+import type { StoredRecords } from "../../core/storage/stored-records.ts";
 import type { CorvantaBackendHost } from "../../corvanta-backend-host.ts";
 import type { InitialFocus } from "../defaults/initial-state.ts";
-import type { StoredWorkbenchState } from "../document/read-document.ts";
 
 /** What the person sees of the workbench when it opens. Of a thread that is gone nothing is left. */
-export function restoreFocus(host: CorvantaBackendHost, document: StoredWorkbenchState, focus: InitialFocus): void {
-  const { activeSessionId, defaultWorkspacePath, pendingApproval } = document;
+export function restoreFocus(host: CorvantaBackendHost, records: StoredRecords, focus: InitialFocus): void {
+  const { activeSessionId, defaultWorkspacePath, pendingApproval } = records.document;
   const { commitHelper, planPhases, signals, activity } = focus;
   host.activeSessionId = isNonBlank(activeSessionId) && host.sessions.has(activeSessionId) ? activeSessionId : null;
   host.defaultAccountWorkspacePath = isNonBlank(defaultWorkspacePath) ? defaultWorkspacePath : null;
   host.recentSessions = focus.recentSessions
     .filter(({ id }) => host.sessions.has(id))
     .map((row) => withIsoTime(host, row));
-  host.recentProjects = withUse(host, focus.recentProjects);
+  const projects = focus.recentProjects.filter(({ path }) => typeof path === "string");
+  if (projects.length < focus.recentProjects.length) records.refuse("recentProjects");
+  host.recentProjects = withUse(host, projects);
 
   host.ambientActiveProject = focus.activeProject;
   host.ambientWorkspaceContext = focus.workspaceContext;
@@ -29,6 +31,16 @@ export function restoreFocus(host: CorvantaBackendHost, document: StoredWorkbenc
   const owner = isRecord(pendingApproval) ? String(pendingApproval.sessionId) : "";
   const isPending = host.sessions.has(owner) && isApprovalRequest(pendingApproval, owner);
   host.ambientPendingApproval = isPending ? pendingApproval : null;
+  addMissingRows(host);
+}
+
+/** A crash could leave a thread with prompts that is in no list. */
+function addMissingRows(host: CorvantaBackendHost): void {
+  const listed = new Set(host.recentSessions.map(({ id }) => id));
+  for (const session of host.sessions.values()) {
+    const lastPrompt = host.sessionInboxSnapshots.get(session.id)?.items.at(-1);
+    if (lastPrompt && !listed.has(session.id)) host.upsertRecentSession(session, lastPrompt.updatedAt);
+  }
 }
 
 function withIsoTime(host: CorvantaBackendHost, row: RecentSessionSummary): RecentSessionSummary {

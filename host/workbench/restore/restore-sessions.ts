@@ -7,13 +7,13 @@ import { isRuntimeSnapshot } from "../../core/records/persisted-records.ts";
 import { createRuntimeSummary, lifecycleFromRuntime } from "../../core/records/runtime-summary.ts";
 import { buildEmptyInitialSession, isLegacyPlaceholderSession } from "../../core/records/session-builders.ts";
 import { hasReadableLog } from "../../core/session-log/durable-session-log.ts";
-import { ifValid, type StoredRecords, withDefaults } from "../../core/storage/stored-records.ts";
+import { ifValid, type StoredRecords } from "../../core/storage/stored-records.ts";
 import type { CorvantaBackendHost } from "../../corvanta-backend-host.ts";
 
 /** Takes up the sessions of a document and everything that it keeps about each of them. */
 export function restoreSessions(host: CorvantaBackendHost, records: StoredRecords): void {
   const queues = new Map(records.entries("sessionInboxSnapshots", sanitizeSessionQueueSnapshot));
-  for (const session of records.list("sessions", readSession)) {
+  for (const session of records.list("sessions", (stored) => readSession(stored, records))) {
     // A thread may look unused although its first prompt was accepted and waits.
     const hasWork = queues.get(session.id)?.items.some(({ status }) => activeStatuses.includes(status));
     if (hasWork || !isLegacyPlaceholderSession(session)) host.sessions.set(session.id, session);
@@ -27,7 +27,7 @@ export function restoreSessions(host: CorvantaBackendHost, records: StoredRecord
   openRuntimes(host, records);
 }
 
-function readSession(stored: unknown): Session | null {
+function readSession(stored: unknown, records: StoredRecords): Session | null {
   if (!isRecord(stored) || !isNonBlank(stored.id) || !Array.isArray(stored.messages)) return null;
   const defaults = buildEmptyInitialSession({
     id: stored.id,
@@ -35,7 +35,9 @@ function readSession(stored: unknown): Session | null {
     workspacePath: "",
     runtimeSummary: createRuntimeSummary("draft"),
   });
-  return { ...stored, ...withDefaults(defaults, stored) };
+  const messages = stored.messages.filter(isRecord);
+  if (messages.length < stored.messages.length) records.refuse("messages");
+  return { ...stored, ...records.withDefaults(defaults, { ...stored, messages }) };
 }
 
 function openRuntimes(host: CorvantaBackendHost, records: StoredRecords): void {

@@ -1,27 +1,30 @@
 import { AsyncLocalStorage } from "node:async_hooks";
 import { setImmediate as nextTurn } from "node:timers/promises";
-import { JsonText } from "../../core/storage/workbench-state-writer.ts";
 import type { CorvantaBackendHost } from "../../corvanta-backend-host.ts";
-import {
-  buildPersistedState,
-  type PersistedWorkbenchState,
-  type ThreadEntry,
-  threadEntry,
-} from "../document/persisted-state.ts";
+import { encodeDocument } from "./encode-document.ts";
 
-const sliceMilliseconds = 4;
-/** No number of an event, so it is not stored. */
+const sliceMilliseconds = 2;
+/** Not the number of any event, so it is not stored. */
 const unknownCursor = -1;
 
-/** The document tells of the workbench and not of the session in whose context somebody asks for a save. */
+/** The document describes the workbench, not the session in whose context somebody asks for a save. */
 const outsideAnySession = AsyncLocalStorage.snapshot();
 
-/** On return the workbench is in its file; whoever changed something that must not be lost undoes it when this fails. */
-export function persist(host: CorvantaBackendHost): void {
-  outsideAnySession(() => {
-    for (const sessionId of host.sessions.keys()) syncLog(host, sessionId);
-    host.workbenchStateWriter.write(buildPersistedState(host));
+/**
+ * Resolves when the workbench, as it is now, is on disk. All who ask before the next write begins share it, and the host
+ * goes on meanwhile. A write that fails rejects for all of them and is tried again later.
+ */
+export function saved(host: CorvantaBackendHost): Promise<void> {
+  if (host.nextSave) return host.nextSave;
+  const save = outsideAnySession(async () => {
+    await host.lastSave;
+    await nextTurn();
+    host.nextSave = null;
+    await persistAsync(host);
   });
+  host.nextSave = save;
+  host.lastSave = save.catch(() => host.schedulePersist());
+  return save;
 }
 
 /** Asks for a save soon: many small changes become one. */
@@ -29,40 +32,61 @@ export function schedulePersist(host: CorvantaBackendHost): void {
   host.persistenceScheduler.request();
 }
 
-/** Resolves when the workbench, as it is now, is on disk. */
-export function saved(host: CorvantaBackendHost): Promise<void> {
-  return persistAsync(host);
+/** Holds the host until the workbench is on disk, so it is only for rare changes. A failure is thrown and tried again later. */
+export function persist(host: CorvantaBackendHost): void {
+  const due = [...host.dueAfterSave];
+  try {
+    outsideAnySession(() => {
+      const steps = encode(host);
+      let step = steps.next();
+      while (!step.done) step = steps.next();
+      host.workbenchStateWriter.write(step.value);
+    });
+  } catch (error) {
+    host.schedulePersist();
+    throw error;
+  }
+  runDue(host, due);
 }
 
-/** Saves without holding up other work for longer than a moment, however many sessions there are. */
+/** Runs the action once the workbench, as it is now, is on disk, however many saves fail first. */
+export function afterSave(host: CorvantaBackendHost, action: () => void): void {
+  host.dueAfterSave.add(action);
+}
+
+/** One write in the background; callers share one through `saved`. */
 export async function persistAsync(host: CorvantaBackendHost): Promise<void> {
   if (host.disposed) return;
+  const due = [...host.dueAfterSave];
   host.pendingPersistence += 1;
   try {
-    await outsideAnySession(() => host.workbenchStateWriter.writeAsync(captureInSlices(host)));
+    await outsideAnySession(() => host.workbenchStateWriter.writeAsync(encodeInSlices(host)));
   } finally {
     host.pendingPersistence -= 1;
   }
+  if (!host.disposed) runDue(host, due);
 }
 
-/** Each session is taken whole at one moment; what changes later is saved by whoever changes it. */
-async function captureInSlices(host: CorvantaBackendHost): Promise<PersistedWorkbenchState | null> {
-  const sessions: ThreadEntry[] = [];
-  let deadline = performance.now() + sliceMilliseconds;
-  for (const sessionId of [...host.sessions.keys()]) {
-    syncLog(host, sessionId);
-    if (host.sessions.has(sessionId))
-      sessions.push({ sessionId, members: asTexts(threadEntry(host, sessionId).members) });
+async function encodeInSlices(host: CorvantaBackendHost): Promise<Buffer[] | null> {
+  const steps = encode(host);
+  for (let deadline = performance.now() + sliceMilliseconds; !host.disposed; ) {
+    const step = steps.next();
+    if (step.done) return step.value;
     if (performance.now() < deadline) continue;
     await nextTurn();
-    if (host.disposed) return null;
     deadline = performance.now() + sliceMilliseconds;
   }
-  return buildPersistedState(host, sessions);
+  return null;
+}
+
+const encode = (host: CorvantaBackendHost) => encodeDocument(host, (sessionId) => syncLog(host, sessionId));
+
+function runDue(host: CorvantaBackendHost, due: readonly (() => void)[]): void {
+  for (const action of due) if (host.dueAfterSave.delete(action)) action();
 }
 
 /**
- * A log that can't be written must not keep all threads from being saved. Its cursor goes, by which the next start knows
+ * A log that can't be written must not keep all threads from being saved. Its cursor is dropped, which tells the next start
  * that the log may lack something.
  */
 function syncLog(host: CorvantaBackendHost, sessionId: string): void {
@@ -74,13 +98,4 @@ function syncLog(host: CorvantaBackendHost, sessionId: string): void {
     }
     host.sessionEventCursors.set(sessionId, unknownCursor);
   }
-}
-
-/** A text needs no copy, and the many records of a session leave nothing behind for the collector. */
-function asTexts(members: ThreadEntry["members"]): ThreadEntry["members"] {
-  const texts = Object.entries(members).map(([name, value]) => [
-    name,
-    value === undefined ? value : new JsonText(value),
-  ]);
-  return Object.fromEntries(texts);
 }

@@ -1,4 +1,5 @@
 import { join } from "node:path";
+import { JsonCache } from "../../core/storage/json-cache.ts";
 import { WorkbenchStateWriter } from "../../core/storage/workbench-state-writer.ts";
 import type { CorvantaBackendHost } from "../../corvanta-backend-host.ts";
 import { PersistScheduler } from "../../sessions/runtime/persist-scheduler.ts";
@@ -17,6 +18,12 @@ export interface SavingState {
   unreadableFile: string | null;
   readonly workbenchStateWriter: WorkbenchStateWriter;
   readonly persistenceScheduler: PersistScheduler;
+  readonly savedJson: JsonCache;
+  /** The shared write that has not begun yet. */
+  nextSave: Promise<void> | null;
+  /** Fulfilled when the newest shared write has ended, however it did. */
+  lastSave: Promise<void>;
+  readonly dueAfterSave: Set<() => void>;
   /** The saves in the background that have not ended. */
   pendingPersistence: number;
   /** Nothing is saved in the background any more. */
@@ -36,8 +43,13 @@ export function createSavingState(host: CorvantaBackendHost): SavingState {
       () => host.persist(),
       (error) => console.warn("The workbench could not be saved and will be again.", error),
       saveDelayMs,
-      () => host.persistAsync(),
+      () => host.saved(),
     ),
+    // The tests set this, so that each of their hosts compares what it writes with a fresh encoding.
+    savedJson: new JsonCache({ verify: process.env.CORVANTA_VERIFY_SAVES === "1" }),
+    nextSave: null,
+    lastSave: Promise.resolve(),
+    dueAfterSave: new Set(),
     pendingPersistence: 0,
     disposed: false,
   };

@@ -1,7 +1,7 @@
 import { randomUUID } from "node:crypto";
 import type { Session } from "../../../../shared/session/session.ts";
 import type { SessionResponse } from "../../../../shared/session/session-response.ts";
-import { executionAbortContext } from "../../../core/call-contexts.ts";
+import { executionAbortContext, executionOwnerContext } from "../../../core/call-contexts.ts";
 import { buildProjectSummary } from "../../../core/records/project-summary.ts";
 import type { CorvantaBackendHost } from "../../../corvanta-backend-host.ts";
 import type { SessionExecutionRuntime } from "../../runtime/session-runtime.ts";
@@ -47,7 +47,8 @@ export async function submitPrompt(
   const prompt = { ...submission, sessionId, expertContext, frozenRoute };
   const operation = { sessionId, submissionId, operationId, frozenRoute };
   try {
-    return await runInterruptibleSessionTask(host, sessionId, () =>
+    // A piece of work of its own, also when a timer asked for it: no other may write into its turn.
+    return await executionOwnerContext.run({}, runInterruptibleSessionTask<SessionResponse>, host, sessionId, () =>
       runtime.runExclusive(() =>
         runSessionOperation(host, operation, () => {
           const turn = { submission: structuredClone(prompt), submissionId, operationId, turnMessageId };

@@ -1,49 +1,72 @@
 import type { SessionSubmissionSnapshot } from "../../../../shared/session/submission.ts";
 import { executionContext } from "../../../core/call-contexts.ts";
 import type { CorvantaBackendHost } from "../../../corvanta-backend-host.ts";
+import type { SettleStatus } from "../../queue/session-inbox.ts";
 import { submissionJobId } from "../submission-job.ts";
 
 /** Ends the turn that the user has paused, since a new prompt takes its place. False when there is no pause to end. */
 export async function endPausedTurnForNewPrompt(host: CorvantaBackendHost, sessionId: string): Promise<boolean> {
   const pause = host.userPausedSessions.get(sessionId);
-  await pause?.stopped;
+  if (!pause) return endInterruptedTurn(host, sessionId);
+  await pause.stopped;
   // Meanwhile the user may have resumed or deleted the session.
-  if (!pause || host.userPausedSessions.get(sessionId) !== pause) return false;
+  if (host.userPausedSessions.get(sessionId) !== pause) return false;
 
   const directTurn = host.directPromptTurns.get(sessionId);
   host.directPromptTurns.delete(sessionId);
-  const submission = submissionInWork(host, sessionId);
+  const submission = submissionInWork(host, sessionId, pause.submissionId);
   if (submission) host.supersededPausedSubmissions.add(submission.submissionId);
   for (const owner of host.providerCompletionOwnersBySession.get(sessionId) ?? []) owner.abort("new-turn");
   host.providerRequestAbortBySession.get(sessionId)?.abort("new-turn");
   host.releaseUserPause(sessionId, true);
   host.sessionRuntimeRegistry.get(sessionId)?.setPauseReason(null);
-  if (submission) await endSubmission(host, submission);
+  if (submission) await endSubmission(host, submission, "completed");
   const turnMessageId = submission?.turnMessageId ?? directTurn?.turnMessageId;
   if (turnMessageId) endActiveSteps(host, sessionId, turnMessageId);
   return true;
 }
 
-function submissionInWork(host: CorvantaBackendHost, sessionId: string): SessionSubmissionSnapshot | undefined {
+/** A turn that a restart or a failed model call interrupted gives way too, or the new prompt would wait for ever. */
+async function endInterruptedTurn(host: CorvantaBackendHost, sessionId: string): Promise<boolean> {
+  // After a failed compaction no prompt can be answered until that is retried.
+  if (!host.pausedPromptSessions.has(sessionId) || host.compactionPausedSessions.has(sessionId)) return false;
+  const submission = submissionInWork(host, sessionId, null);
+  if (submission) await endSubmission(host, submission, "failed");
+  if (submission?.turnMessageId) endActiveSteps(host, sessionId, submission.turnMessageId);
+  host.sessionRuntimeRegistry.get(sessionId)?.setPauseReason(null);
+  host.pausedPromptSessions.delete(sessionId);
+  host.resumePausedSessionQueue(sessionId);
+  return true;
+}
+
+function submissionInWork(
+  host: CorvantaBackendHost,
+  sessionId: string,
+  pausedId: string | null,
+): SessionSubmissionSnapshot | undefined {
   const inWork = host
     .getSessionInbox(sessionId)
     .snapshot()
     .items.filter(({ status }) => status === "claimed" || status === "running" || status === "paused");
-  const currentId = host.submissionIdBySession.get(sessionId);
-  return inWork.find(({ submissionId }) => submissionId === currentId) ?? inWork[0];
+  const currentId = pausedId ?? host.submissionIdBySession.get(sessionId);
+  return inWork.find(({ submissionId }) => submissionId === currentId) ?? inWork.at(-1);
 }
 
-async function endSubmission(host: CorvantaBackendHost, submission: SessionSubmissionSnapshot): Promise<void> {
+async function endSubmission(
+  host: CorvantaBackendHost,
+  submission: SessionSubmissionSnapshot,
+  status: SettleStatus,
+): Promise<void> {
   const { sessionId, submissionId, operationId } = submission;
   const jobId = submissionJobId(submissionId);
   try {
     host.inferenceScheduler.cancel(jobId);
     await host.inferenceScheduler.waitForJob(jobId);
     host.registeredSubmissionJobs.delete(jobId);
-    host.settleSubmission(sessionId, {
+    await host.settleSubmission(sessionId, {
       submissionId,
-      status: "completed",
-      mutationId: `new-turn:${submissionId}:completed`,
+      status,
+      mutationId: `new-turn:${submissionId}:${status}`,
       expectedOperationId: operationId ?? undefined,
     });
   } finally {

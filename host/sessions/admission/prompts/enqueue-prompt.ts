@@ -6,6 +6,7 @@ import { isQueueSubmissionInput } from "../../queue/submission-input.ts";
 import { newOperationId } from "../agent-turn.ts";
 import { knownAcceptance } from "../queue/acceptances.ts";
 import { requireSession } from "../session-operation.ts";
+import { submissionJobId } from "../submission-job.ts";
 import { reviewAnswerOf } from "./review-answer.ts";
 
 export interface PromptRequest extends EnqueuePromptRequest {
@@ -24,20 +25,60 @@ export async function enqueuePrompt(
 ): Promise<InferenceAcceptance> {
   const { sessionId, mutationId } = request;
   const expertContext = host.validateExpertSelection(request.expertContext);
-  const known = knownAcceptance(host, sessionId, mutationId);
-  if (known) return known;
-
   const key = JSON.stringify([sessionId, mutationId]);
   const underWay = host.promptAdmissionsInFlight.get(key);
   if (underWay) return structuredClone(await underWay);
-  // Not begun before its entry stands, so that a second call of the same step finds it.
-  const admission = Promise.resolve().then(() => admit(host, { ...request, expertContext }, reviewContinuation));
+  const known = knownAcceptance(host, sessionId, mutationId);
+  if (known) return known;
+
+  const admission = admitAndSave(host, { ...request, expertContext }, reviewContinuation);
   host.promptAdmissionsInFlight.set(key, admission);
   try {
     return structuredClone(await admission);
   } finally {
     host.promptAdmissionsInFlight.delete(key);
   }
+}
+
+async function admitAndSave(
+  host: CorvantaBackendHost,
+  request: PromptRequest,
+  continuation?: ReviewContinuation,
+): Promise<InferenceAcceptance> {
+  const { sessionId } = request;
+  // In turn, or a prompt would overtake one that waits for a stopping turn to end.
+  const admission = Promise.resolve(host.lastEnqueueBySession.get(sessionId)).then(() =>
+    admit(host, request, continuation),
+  );
+  if (host.sessions.has(sessionId))
+    host.lastEnqueueBySession.set(
+      sessionId,
+      Promise.allSettled([admission]).then(() => {}),
+    );
+  const acceptance = await admission;
+  try {
+    await host.saved();
+  } catch (error) {
+    takeBack(host, request, acceptance);
+    throw error;
+  }
+  return acceptance;
+}
+
+/** A prompt that isn't on disk was not accepted: nothing of it runs, and a repeat of its request starts afresh. */
+function takeBack(
+  host: CorvantaBackendHost,
+  { sessionId, mutationId }: PromptRequest,
+  { submission }: InferenceAcceptance,
+): void {
+  host.inferenceAcceptances.get(sessionId)?.delete(mutationId);
+  if (!submission || !host.sessions.has(sessionId)) return;
+  const jobId = submissionJobId(submission.submissionId);
+  host.inferenceScheduler.cancel(jobId);
+  host.registeredSubmissionJobs.delete(jobId);
+  const inbox = host.getSessionInbox(sessionId);
+  inbox.withdraw(submission.submissionId);
+  host.recordSessionQueueSnapshot(sessionId, inbox.snapshot());
 }
 
 async function admit(
@@ -51,8 +92,14 @@ async function admit(
   const frozenRoute = request.frozenRoute ?? host.resolveFrozenProviderRoute(sessionId);
   const reviewContinuation = continuation ?? reviewAnswerOf(host, request);
   const input = {
-    ...{ mutationId, prompt, displayPrompt, attachments, skillId },
-    ...{ expertContext, reviewContinuation, frozenRoute },
+    mutationId,
+    prompt,
+    displayPrompt,
+    attachments,
+    skillId,
+    expertContext,
+    reviewContinuation,
+    frozenRoute,
   };
   if (isQueueSubmissionInput(input)) await host.endPausedTurnForNewPrompt(sessionId);
   // It may have been deleted while its paused turn came to an end.
@@ -80,6 +127,5 @@ function remember(
   acceptance: InferenceAcceptance,
 ): InferenceAcceptance {
   host.rememberInferenceAcceptance(sessionId, mutationId, acceptance);
-  host.persist();
   return acceptance;
 }

@@ -9,6 +9,7 @@ import { createRuntimeSummary } from "../../../core/records/runtime-summary.ts";
 import { buildEmptyInitialSession } from "../../../core/records/session-builders.ts";
 import { deriveSessionTitle } from "../../../core/records/session-message.ts";
 import type { CorvantaBackendHost } from "../../../corvanta-backend-host.ts";
+import { forgetSession } from "../../threads/forget-session.ts";
 import { chosenFolder } from "../../threads/workspace-selection.ts";
 import type { PromptRequest } from "./enqueue-prompt.ts";
 
@@ -30,22 +31,24 @@ export async function createSessionAndEnqueuePrompt(
   const prompt = { ...request, sessionId };
   if (host.sessions.has(sessionId)) return answer(host, sessionId, await host.enqueuePrompt(prompt));
 
-  const { activeSessionId, recentProjects } = host;
+  const { activeSessionId, recentProjects, ambientActiveProject } = host;
   const session = buildFirstSession(host, prompt, workspacePath, modelPreference);
   host.sessions.set(sessionId, session);
   host.openSessionRuntime(session).setRuntimeSummary(session.runtimeSummary);
+  // Before the first save: a thread that is stored without its row would be in no list after a crash.
+  showThread(host, session);
   const takeBack = () => {
-    host.deleteSession({ sessionId });
-    // Nothing ran in the thread, so a repeat of the request may open it again.
-    host.cancelledSessions.delete(sessionId);
+    forgetSession(host, sessionId);
+    host.clearSessionEventLog(sessionId);
+    host.recentSessions = host.recentSessions.filter(({ id }) => id !== sessionId);
     host.activeSessionId = activeSessionId;
     host.recentProjects = recentProjects;
-    host.persist();
+    host.ambientActiveProject = ambientActiveProject;
+    host.schedulePersist();
   };
   try {
     const acceptance = await host.enqueuePrompt(prompt);
     if (acceptance.status === "rejected") takeBack();
-    else showThread(host, session);
     return answer(host, sessionId, acceptance);
   } catch (error) {
     if (host.sessions.has(sessionId) && host.getSessionInbox(sessionId).snapshot().items.length === 0) takeBack();
@@ -84,7 +87,6 @@ function showThread(host: CorvantaBackendHost, session: Session): void {
     host.ambientActiveProject = project;
     host.recentProjects = [project, ...others];
   }
-  host.persist();
 }
 
 function answer(host: CorvantaBackendHost, sessionId: string, acceptance: InferenceAcceptance): FirstPromptAnswer {

@@ -3,9 +3,10 @@ import type { InferenceAcceptance } from "../../../../shared/session/session-req
 import type { SessionQueueSnapshot, SessionSubmissionSnapshot } from "../../../../shared/session/submission.ts";
 import { nowIso } from "../../../core/clock.ts";
 import type { CorvantaBackendHost } from "../../../corvanta-backend-host.ts";
-import { queueAround } from "../../queue/shorter-queues.ts";
+import { queueAround, unfinishedOrLatest } from "../../queue/shorter-queues.ts";
 import { executionOf } from "../../settlement/session-execution.ts";
 import { runtimeOfSession } from "../session-operation.ts";
+import { logQueueEvent } from "./session-queues.ts";
 
 export interface AcceptedRequest extends Pick<InferenceAcceptance, "status" | "reason" | "submission" | "queue"> {
   /** The operation that takes the request up. */
@@ -91,10 +92,10 @@ function keep(
   state: string,
 ): void {
   const queue = queueAround(acceptance.queue, acceptance.submission?.submissionId ?? null);
-  const stored = structuredClone({ ...acceptance, queue });
-  const known = host.inferenceAcceptances.get(sessionId) ?? new Map<string, InferenceAcceptance>();
-  host.inferenceAcceptances.set(sessionId, known.set(mutationId, stored));
-  host.appendSessionEvent(sessionId, "queue.acceptance", `queue-acceptance:${mutationId}:${state}`, {
+  const stored = { ...acceptance, queue };
+  const known = [...new Map(host.inferenceAcceptances.get(sessionId)).set(mutationId, stored)];
+  host.inferenceAcceptances.set(sessionId, new Map(unfinishedOrLatest(known, ([, { submission }]) => submission)));
+  logQueueEvent(host, sessionId, "queue.acceptance", `queue-acceptance:${mutationId}:${state}`, {
     mutationId,
     acceptance: stored,
   });

@@ -11,11 +11,11 @@ async function threadWithQueue() {
   for (const prompt of ["a", "b", "c"]) ids[prompt] = (await ask(sessionId, prompt)).submission!.submissionId;
   await vi.waitFor(() => expect(turns).toHaveLength(1));
   const change = (prompt: string, mutationId: string) => ({ sessionId, submissionId: ids[prompt]!, mutationId });
-  /** Ends one turn after the other and answers the order in which they came. */
+  /** Ends one turn after the other and returns the order in which they came. */
   const runAll = async () => {
     for (let next = 0; next < turns.length; next++) {
       turns[next]!.end();
-      await new Promise(setImmediate);
+      await vi.waitFor(() => expect(turns.length > next + 1 || host.registeredSubmissionJobs.size === 0).toBe(true));
     }
     return opened.begun();
   };

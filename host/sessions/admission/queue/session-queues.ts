@@ -28,8 +28,23 @@ export function recordSessionQueueSnapshot(
 ): void {
   host.sessionInboxSnapshots.set(sessionId, queue);
   const runtime = host.sessionRuntimeRegistry.get(sessionId);
-  const { contextSurfaceRevision = 0 } = runtime?.snapshot() ?? {};
+  const { contextSurfaceRevision = 0 } = runtime?.peek() ?? {};
   runtime?.setRevisions({ queueRevision: queue.revision, contextSurfaceRevision });
   const mutationId = `queue-snapshot:${queue.revision}:${randomUUID()}`;
-  host.appendSessionEvent(sessionId, "queue.snapshot", mutationId, { queue: queueAround(queue, submissionId) });
+  logQueueEvent(host, sessionId, "queue.snapshot", mutationId, { queue: queueAround(queue, submissionId) });
+}
+
+/** The stored document holds the queue too, so a log that can't be written must not stop a prompt or its settlement. */
+export function logQueueEvent(
+  host: CorvantaBackendHost,
+  sessionId: string,
+  type: string,
+  mutationId: string,
+  payload: Record<string, unknown>,
+): void {
+  try {
+    host.appendSessionEvent(sessionId, type, mutationId, payload);
+  } catch (error) {
+    console.warn(`The log of thread ${sessionId} could not be written.`, error);
+  }
 }

@@ -68,7 +68,7 @@ export function associateAssistantStreamMessage(
   if (next === store) return;
   host.saveTaskTimelineStore(sessionId, next);
   replaceOrdinaryAssistantTimelineFinal(host, sessionId, turnMessageId, messageId, finalText);
-  host.persist();
+  host.schedulePersist();
 }
 
 /**
@@ -107,5 +107,5 @@ export function replaceOrdinaryAssistantTimelineFinal(
       .map((entry) => (entry === final ? changed : entry)),
   };
   host.saveTaskTimelineStore(sessionId, next);
-  host.persist();
+  host.schedulePersist();
 }

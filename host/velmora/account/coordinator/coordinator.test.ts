@@ -183,3 +183,38 @@ test("an account that stored no selection of its own gets one at the next start"
   await start().bootstrap();
   expect(await parts.store.read()).toEqual(stored);
 });
+
+test("a refresh whose key the gateway refuses takes the account out of the provider settings", async () => {
+  const coordinator = start();
+  await coordinator.connect(request);
+  gateway.scriptAnswers("/v1/models", refusal(401, "invalid_api_key", "Invalid key"));
+  await expect(coordinator.refreshModels()).rejects.toThrow();
+  expect(lastProjection()).toBeNull();
+});
+
+test.each(["accepts", "refuses"])(
+  "a refresh that read the old key changes nothing of the new account when the gateway %s it",
+  async (outcome) => {
+    const inspect = parts.inspectAccess!;
+    const [newKeyAnswered, oldKeyAnswered, refreshAsked] = [1, 2, 3].map(() => Promise.withResolvers<void>());
+    await start().connect(request);
+    const access = await inspect(practiceKey, "production");
+    const coordinator = start({
+      async inspectAccess(apiKey, siteId) {
+        if (apiKey !== practiceKey) return newKeyAnswered!.promise.then(() => access);
+        refreshAsked!.resolve();
+        await oldKeyAnswered!.promise;
+        return outcome === "accepts" ? access : inspect("sk-corvanta-refused-key", siteId);
+      },
+    });
+    const replacing = coordinator.replaceCredential(otherKey);
+    const refreshing = coordinator.refreshModels();
+    await refreshAsked!.promise;
+    newKeyAnswered!.resolve();
+    await replacing;
+    const replaced = await parts.store.read();
+    oldKeyAnswered!.resolve();
+    await expect(refreshing).rejects.toThrow();
+    expect(await parts.store.read()).toEqual(replaced);
+  },
+);

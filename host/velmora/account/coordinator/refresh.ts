@@ -2,7 +2,7 @@ import type { VelmoraCatalog } from "../../../../shared/account/model-catalog.ts
 import type { VelmoraCredential } from "../../stores/velmora-credential.ts";
 import { asCoordinatorError, type VelmoraAccountState } from "../account-records.ts";
 import { chooseModels } from "../model-selection.ts";
-import type { AccountConnection, Attempt } from "./account-connection.ts";
+import { type AccountConnection, type Attempt, credentialMatches } from "./account-connection.ts";
 import { connectedState } from "./connected-state.ts";
 import { type InspectedKey, inspectKey } from "./inspect-key.ts";
 import { readConnected } from "./read-connected.ts";
@@ -11,17 +11,20 @@ import { readConnected } from "./read-connected.ts";
 export async function refreshModels(connection: AccountConnection): Promise<VelmoraCatalog> {
   const attempt = connection.attempt();
   const { state, credential } = await readConnected(connection);
+  // A refresh that began while a new key was being checked shares that key's generation, but has read the old key.
+  const isOfPresentKey = () => credentialMatches(credential, connection.currentState ?? state);
   let inspected: InspectedKey;
   try {
     inspected = await inspectKey(connection, credential.apiKey, credential.siteId);
   } catch (failure) {
     return connection.serializeConnectionWrite(async () => {
-      if (!attempt.isCurrent()) throw failure;
+      if (!attempt.isCurrent() || !isOfPresentKey()) throw failure;
       return keepFailure(connection, connection.currentState ?? state, credential, failure, attempt);
     });
   }
   return connection.serializeConnectionWrite(async () => {
     attempt.check();
+    if (!isOfPresentKey()) throw new Error("Velmora account operation was superseded.");
     const latest = connection.currentState ?? state;
     const chosen = chooseModels(inspected.catalog, latest, true);
     const next = connectedState(latest.account, credential, inspected, chosen, connection.now());

@@ -1,0 +1,64 @@
+interface CachedJson {
+  outline: unknown[];
+  bytes: Buffer;
+}
+
+/**
+ * Keeps the JSON text of values, so that a save encodes only what changed. A value counts as unchanged while its fields,
+ * and the elements or fields of those, are the very same values as before; what lies deeper must be replaced to be seen.
+ */
+export class JsonCache {
+  #current = new Map<string, CachedJson>();
+  #earlier = new Map<string, CachedJson>();
+  readonly #verifies: boolean;
+
+  /** With `verify`, each hit is compared with a fresh encoding, which finds code that changes a record in place. */
+  constructor({ verify = false } = {}) {
+    this.#verifies = verify;
+  }
+
+  encode(key: string, value: unknown): Buffer {
+    let cached = this.#current.get(key) ?? this.#earlier.get(key);
+    if (!cached || !hasOutline(value, cached.outline)) cached = { outline: outlineOf(value), bytes: encodeJson(value) };
+    else if (this.#verifies && !cached.bytes.equals(encodeJson(value))) {
+      throw new Error(`${key} was changed in place, deeper than a save looks`);
+    }
+    this.#current.set(key, cached);
+    return cached.bytes;
+  }
+
+  /** Forgets the values that nobody has asked for since the last call. */
+  prune(): void {
+    this.#earlier = this.#current;
+    this.#current = new Map();
+  }
+}
+
+export const encodeJson = (value: unknown): Buffer => Buffer.from(JSON.stringify(value) ?? "null");
+
+function outlineOf(value: unknown): unknown[] {
+  const outline: unknown[] = [];
+  everyPart(value, 2, (part) => outline.push(part) > 0);
+  return outline;
+}
+
+function hasOutline(value: unknown, outline: readonly unknown[]): boolean {
+  let position = 0;
+  return everyPart(value, 2, (part) => part === outline[position++]) && position === outline.length;
+}
+
+const listEnd = Symbol("end of list");
+const recordEnd = Symbol("end of record");
+
+/** Visits the keys and values down to a depth, until `visit` returns false. It allocates nothing: every save runs it. */
+function everyPart(value: unknown, depth: number, visit: (part: unknown) => boolean): boolean {
+  if (depth === 0 || typeof value !== "object" || value === null) return visit(value);
+  if (Array.isArray(value)) {
+    for (const element of value) if (!everyPart(element, depth - 1, visit)) return false;
+    return visit(listEnd);
+  }
+  for (const key in value) {
+    if (!visit(key) || !everyPart(value[key as keyof object], depth - 1, visit)) return false;
+  }
+  return visit(recordEnd);
+}
