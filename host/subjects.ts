@@ -1,5 +1,6 @@
 // The one list of the host's subjects. Nothing depends on its order.
 export { checkpoints } from "./agent/checkpoints/subject.ts";
+export { informationalTools } from "./agent/informational/subject.ts";
 export { sideEffects } from "./agent/side-effects/subject.ts";
 export { context } from "./context/subject.ts";
 export { diagnostics } from "./diagnostics/subject.ts";

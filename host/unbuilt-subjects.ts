@@ -1,6 +1,6 @@
 import type { CommandSuggestion } from "../shared/agent/command-suggestion.ts";
 import type { ExecutionRecord } from "../shared/agent/execution-record.ts";
-import type { ToolCallUse } from "../shared/agent/tool-records.ts";
+import type { ToolCallResult, ToolCallUse, ToolPolicyContext } from "../shared/agent/tool-records.ts";
 import type { ApprovalRequest } from "../shared/approvals/approval-request.ts";
 import type { FrozenProviderRoute } from "../shared/providers/frozen-provider-route.ts";
 import type { Session } from "../shared/session/session.ts";
@@ -8,6 +8,7 @@ import type { SessionResponse } from "../shared/session/session-response.ts";
 import type { TaskChain, TaskChainEventName } from "../shared/session/task-chain.ts";
 import type { AutomationTask } from "../shared/session/workbench-records.ts";
 import type { SkillRegistry } from "../shared/skills/skill-registry.ts";
+import type * as connected from "./agent/informational/connected/services.ts";
 import type { WecomCallDescription } from "./diagnostics/wecom-rejection.ts";
 import type { PromptSubmission } from "./sessions/admission/agent-turn.ts";
 import type { JobAdmission } from "./sessions/scheduler/inference-job.ts";
@@ -40,6 +41,7 @@ export interface UnbuiltSubjects {
   readonly providerRequestEstimateBySession?: Map<string, RequestEstimate>;
 
   // Permissions and approvals
+  activatePptCorvantaWorkflow?(sessionId: string, turnMessageId: string | null): void;
   createPendingApproval?(approval: ApprovalRequest): ApprovalRequest;
   executeSuggestedCommandInternal?(
     session: Session,
@@ -56,6 +58,13 @@ export interface UnbuiltSubjects {
   handlePendingIntentContinuation?(sessionId: string, reply: string): Promise<SessionResponse>;
 
   // Commands
+  executeProviderInfoToolCommand?(
+    suggestion: CommandSuggestion,
+    sessionId: string,
+    timeoutMs: number,
+    terminalOutput: boolean,
+    guard?: () => void,
+  ): Promise<ExecutionRecord>;
   readonly activeCommandChildBySession?: Map<string, { kill(): void }>;
   readonly managedPythonWaitCancelBySession?: Map<string, () => void>;
   finalizeCommandFailure?(
@@ -67,6 +76,9 @@ export interface UnbuiltSubjects {
   ): Promise<SessionResponse> | SessionResponse;
 
   // Skills and experts
+  readonly skillLibrary?: connected.SkillLibrary;
+  /** The policy, with the path as an attachment when it is a verified file of the skills of the turn's expert. */
+  expertDependencyReadPolicy?(policy: ToolPolicyContext, sessionId: string, path: string): Promise<ToolPolicyContext>;
   readonly skillRegistry?: SkillRegistry;
   refreshSkillRegistry?(): void;
   /** Ends the skill run of a turn; does nothing when there is none. */
@@ -102,7 +114,22 @@ export interface UnbuiltSubjects {
   /** The file of a drama project's generation log; nothing when no project has a log of this id. */
   getDramaGenerationLogPath?(logId: string): string | undefined;
 
+  // Knowledge base
+  retrieveLlmWiki?(search: { query: string; limit: number }): Promise<connected.KnowledgeRetrieval>;
+  classifyKnowledgeBaseFailure?(error: unknown): string;
+
+  // Video
+  executeVideoCorvantaRenderToolCall?(
+    call: ToolCallUse,
+    policy: ToolPolicyContext,
+    turnMessageId: string | null,
+  ): Promise<ToolCallResult>;
+
   // Connectors and delivery
+  readonly feishuWorkspaceConnector?: connected.FeishuDocumentReader;
+  readonly wecomWorkspaceConnector?: connected.WecomReader;
+  readonly wecomCatalog?: connected.WecomRules;
+  wecomReadNeedsGrant?(call: ToolCallUse, sessionId: string, turnMessageId: string | null): boolean;
   describeWecomCall?(call: ToolCallUse, effect: "read" | "write"): WecomCallDescription;
   /** As the page may see them: both hold keys. */
   readonly cloudflareDeliveryConfig?: unknown;

@@ -1,9 +1,5 @@
 import { expect, test } from "vitest";
-import { createToolClassification } from "./classification.ts";
-
-const { isInformationalToolCall, isSideEffectToolCall, agentRoleForInformationalToolCall } = createToolClassification(
-  ({ input }) => input.command === "ls",
-);
+import { agentRoleForInformationalToolCall, isInformationalToolCall, isSideEffectToolCall } from "./classification.ts";
 
 test.each([
   ["read_file", {}, "informational", "file"],

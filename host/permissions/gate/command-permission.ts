@@ -5,6 +5,10 @@ import type {
   WorkspaceCommandPermissionPolicy,
 } from "../../../shared/approvals/permission-access.ts";
 import type { Session } from "../../../shared/session/session.ts";
+import {
+  buildRunCommandSuggestionFromToolCall,
+  isReadOnlyRunCommandToolCall,
+} from "../../agent/plans/command-suggestions.ts";
 import { resolveRunCommandOperation } from "../../agent/policy/run-command-operation.ts";
 import { validateProviderToolCall } from "../../agent/policy/validate-tool-call.ts";
 import { hostPlatform } from "../../core/platform.ts";
@@ -19,7 +23,6 @@ import { canonicalSecurityPath } from "../security/canonical-path.ts";
 import { commandPermissionDisplay } from "./command-display.ts";
 import { isRawProviderCommand, isTerminalCommand } from "./command-kinds.ts";
 import { openApproval, permissionOwnerIfAny } from "./permission-owner.ts";
-import { buildRunCommandSuggestionFromToolCall, isReadOnlyRunCommandToolCall } from "./unbuilt.ts";
 
 /** Computed afresh at every check and never stored; its revisions tell whether an earlier one still holds. */
 export interface CommandPermissionDecision extends CommandRuleDecision {

@@ -25,7 +25,7 @@ export async function fetchWebNative(
   const refusal = refusalOf(response);
   if (refusal) {
     await response.body?.cancel();
-    throw new Error(refusal);
+    throw Object.assign(new Error(refusal), { status: response.status });
   }
   return { requestedUrl, finalUrl: response.url || requestedUrl, ...(await readContent(response)) };
 }

@@ -1,0 +1,57 @@
+import { toolErrorResult, toolInputString } from "../../../../shared/agent/tool-input.ts";
+import type { ToolCallResult, ToolCallUse } from "../../../../shared/agent/tool-records.ts";
+import { textStart } from "../../../core/cut-text.ts";
+import type { CorvantaBackendHost } from "../../../corvanta-backend-host.ts";
+import type { InformationalCall } from "../informational-call.ts";
+import { withConnectorSignal } from "./connector-request.ts";
+import type { FeishuDocumentReader } from "./services.ts";
+
+/** The answer for the model, and the little of it that the step may show. */
+type Outcome = Promise<{ answer: object; shown: object }>;
+
+export async function readFeishuSource(
+  host: CorvantaBackendHost,
+  { toolCall, step }: InformationalCall,
+): Promise<ToolCallResult> {
+  const connector = host.feishuWorkspaceConnector;
+  if (!connector)
+    return toolErrorResult(toolCall, "feishu_source failed: Feishu workspace Connector is not configured.");
+  const operation = toolInputString(toolCall, "operation") ?? "missing";
+  if (operation !== "search" && operation !== "fetch") {
+    return toolErrorResult(toolCall, `Unsupported feishu_source operation: ${operation}`);
+  }
+
+  const title = `Feishu document ${operation}`;
+  const request = operation === "search" ? searchDocuments : fetchDocument;
+  step.push(title, JSON.stringify({ operation, status: "active" }), "active");
+  try {
+    const { answer, shown } = await withConnectorSignal(host, (signal) => request(connector, toolCall, signal));
+    step.push(`${title} completed`, JSON.stringify({ operation, ...shown }), "done");
+    return { tool_use_id: toolCall.id, content: JSON.stringify(answer, null, 2) };
+  } catch (error) {
+    step.push(`${title} failed`, JSON.stringify({ operation, status: "failed" }), "failed");
+    return toolErrorResult(toolCall, `feishu_source ${operation} failed: ${codeOf(error)}`);
+  }
+}
+
+async function searchDocuments(connector: FeishuDocumentReader, toolCall: ToolCallUse, signal: AbortSignal): Outcome {
+  const query = toolInputString(toolCall, "query") ?? "";
+  const pageSize = typeof toolCall.input.page_size === "number" ? toolCall.input.page_size : 15;
+  const pageToken = toolInputString(toolCall, "page_token") ?? undefined;
+  return {
+    answer: await connector.searchDocuments({ query, pageSize, pageToken }, signal),
+    shown: { status: "ready" },
+  };
+}
+
+async function fetchDocument(connector: FeishuDocumentReader, toolCall: ToolCallUse, signal: AbortSignal): Outcome {
+  const answer = await connector.fetchDocument(toolInputString(toolCall, "url") ?? "", signal);
+  const { kind, revisionId: revision, contentHash, status } = answer;
+  const title = textStart(answer.title.replace(/\s+/g, " ").trim(), 200);
+  return { answer, shown: { kind, title, revision, hashPrefix: contentHash.slice(0, 12), status } };
+}
+
+function codeOf(error: unknown): string {
+  const isConnectorError = error instanceof Error && error.name === "FeishuConnectorError" && "code" in error;
+  return isConnectorError ? String(error.code) : "FEISHU_CONNECTOR_REQUEST_FAILED";
+}

@@ -1,0 +1,32 @@
+import { toolErrorResult } from "../../../shared/agent/tool-input.ts";
+import type { ToolCallResult } from "../../../shared/agent/tool-records.ts";
+import { buildLocalActionCommand } from "../../actions/local/local-action-command.ts";
+import type { CorvantaBackendHost } from "../../corvanta-backend-host.ts";
+import { buildLocalActionIntentFromToolCall } from "../plans/read-suggestions.ts";
+import { buildToolCallResultContent } from "../tools/tool-results.ts";
+import { createFileAuthorityGuard } from "./file-authority-guard.ts";
+import { type InformationalCall, withEvidenceLine } from "./informational-call.ts";
+import { asCommand, endStep, runToolCommand, unsupportedCall } from "./tool-command.ts";
+
+export async function readFile(host: CorvantaBackendHost, call: InformationalCall): Promise<ToolCallResult> {
+  const { toolCall, policy, ledger, readTarget, round } = call;
+  const intent = buildLocalActionIntentFromToolCall(toolCall, policy.workspacePath);
+  if (!intent) return unsupportedCall(toolCall);
+  const suggestion = buildLocalActionCommand(intent);
+
+  return asCommand(host, call, suggestion, async () => {
+    const guard = createFileAuthorityGuard(host, call);
+    const { label, status, stdout, stderr, summary } = await runToolCommand(host, call, suggestion, {
+      guard: guard.check,
+    });
+    guard.check();
+    endStep(call, status === "completed", `${suggestion.command}\n${summary}`);
+    if (status !== "completed") return toolErrorResult(toolCall, `File read failed: ${stderr || summary}`);
+
+    const observation =
+      readTarget &&
+      ledger?.recordRead({ toolActionId: toolCall.id, toolName: "read_file", round, content: stdout, ...readTarget });
+    const content = withEvidenceLine(buildToolCallResultContent(label, stdout, stderr), observation?.id);
+    return guard.approve({ tool_use_id: toolCall.id, content, is_error: false });
+  });
+}

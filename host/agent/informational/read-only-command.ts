@@ -1,0 +1,69 @@
+import type { CommandSuggestion } from "../../../shared/agent/command-suggestion.ts";
+import type { ExecutionRecord } from "../../../shared/agent/execution-record.ts";
+import { toolErrorResult } from "../../../shared/agent/tool-input.ts";
+import type { ToolCallResult } from "../../../shared/agent/tool-records.ts";
+import { buildToolActionResultFromCommandRecord } from "../../actions/results/tool-action-result.ts";
+import { hostPlatform } from "../../core/platform.ts";
+import type { CorvantaBackendHost } from "../../corvanta-backend-host.ts";
+import { readsOnlyOpenPaths } from "../../permissions/commands/read-targets.ts";
+import { buildRunCommandSuggestionFromToolCall, isReadOnlyRunCommandToolCall } from "../plans/command-suggestions.ts";
+import { buildToolCallResultContent } from "../tools/tool-results.ts";
+import { addToExecutionHistory } from "./execution-history.ts";
+import { watchOwner } from "./file-authority-guard.ts";
+import { type InformationalCall, withEvidenceLine } from "./informational-call.ts";
+import { asCommand, endStep, runToolCommand, unsupportedCall } from "./tool-command.ts";
+
+export async function runReadOnlyCommand(host: CorvantaBackendHost, call: InformationalCall): Promise<ToolCallResult> {
+  const { toolCall, ownerId, ledger, round } = call;
+  const suggestion = isReadOnlyRunCommandToolCall(toolCall) && buildRunCommandSuggestionFromToolCall(toolCall);
+  if (!suggestion) return unsupportedCall(toolCall);
+  if (!mayRunUnasked(host, call, suggestion)) {
+    return toolErrorResult(
+      toolCall,
+      "This command was not run: it reads paths that need the user's approval. Use read_file for a single file.",
+    );
+  }
+
+  return asCommand(host, call, suggestion, async () => {
+    const turnMessageId = host.activeRuntimeTurnMessageId;
+    const isSameWork = watchOwner(host, ownerId);
+    const record = await runToolCommand(host, call, suggestion, { terminalOutput: true });
+    if (record.artifacts.length > 0 && ownerId && isSameWork() && host.activeRuntimeTurnMessageId === turnMessageId) {
+      recordArtifacts(host, call, suggestion, { ...record, turnMessageId: turnMessageId ?? undefined });
+    }
+    const succeeded = record.status === "completed";
+    endStep(call, succeeded, record.summary);
+
+    const content = buildToolCallResultContent(record.label, record.stdout, record.stderr, true);
+    const observation = ledger?.recordCommandOutput({ toolActionId: toolCall.id, round, content, succeeded });
+    return {
+      tool_use_id: toolCall.id,
+      content: withEvidenceLine(content, succeeded ? observation?.id : null),
+      is_error: !succeeded,
+    };
+  });
+}
+
+/** A command has no file targets for the gate to judge, yet it can print a file that `read_file` may not. */
+function mayRunUnasked(
+  host: CorvantaBackendHost,
+  { policy }: InformationalCall,
+  { command }: CommandSuggestion,
+): boolean {
+  const { files } = host.securityCenterSettings.get();
+  return (
+    !!policy.workspacePath && readsOnlyOpenPaths(command, policy.workspacePath, files, { platform: hostPlatform() })
+  );
+}
+
+function recordArtifacts(
+  host: CorvantaBackendHost,
+  { step }: InformationalCall,
+  suggestion: CommandSuggestion,
+  record: ExecutionRecord,
+): void {
+  addToExecutionHistory(host, record);
+  const eventName = record.status === "completed" ? "tool_completed" : "tool_failed";
+  const result = buildToolActionResultFromCommandRecord(record, suggestion);
+  host.pushToolActionStep(eventName, result, record.label, record.summary, step.agentRole);
+}

@@ -1,0 +1,53 @@
+// What the tools share that run as a command: its place in the outline, its step, and its failure.
+import type { CommandSuggestion } from "../../../shared/agent/command-suggestion.ts";
+import type { ExecutionRecord } from "../../../shared/agent/execution-record.ts";
+import { toolErrorResult } from "../../../shared/agent/tool-input.ts";
+import type { ToolCallResult, ToolCallUse } from "../../../shared/agent/tool-records.ts";
+import { withSuggestionFirst } from "../../actions/outline/outline.ts";
+import { errorMessage } from "../../actions/results/run-record.ts";
+import type { CorvantaBackendHost } from "../../corvanta-backend-host.ts";
+import type { InformationalCall } from "./informational-call.ts";
+
+const informationalToolCommandTimeoutMs = 60_000;
+
+export function unsupportedCall(toolCall: ToolCallUse): ToolCallResult {
+  return toolErrorResult(toolCall, `Unsupported informational tool call: ${toolCall.name}`);
+}
+
+/** Shows the command as running; whatever `work` throws fails the step and becomes the call's error result. */
+export async function asCommand(
+  host: CorvantaBackendHost,
+  call: InformationalCall,
+  suggestion: CommandSuggestion,
+  work: () => Promise<ToolCallResult>,
+): Promise<ToolCallResult> {
+  host.executionOutline = withSuggestionFirst(host.executionOutline, suggestion);
+  call.step.push(`正在执行 ${call.toolCall.name}`, suggestion.command, "active");
+  try {
+    return await work();
+  } catch (error) {
+    endStep(call, false, errorMessage(error));
+    return toolErrorResult(call.toolCall, errorMessage(error));
+  }
+}
+
+export function endStep({ toolCall, step }: InformationalCall, completed: boolean, detail: string): void {
+  step.push(`${toolCall.name} ${completed ? "已完成" : "失败"}`, detail, completed ? "done" : "failed");
+}
+
+export function runToolCommand(
+  host: CorvantaBackendHost,
+  { ownerId }: InformationalCall,
+  suggestion: CommandSuggestion,
+  { terminalOutput = false, guard }: { terminalOutput?: boolean; guard?: () => void },
+): Promise<ExecutionRecord> {
+  const sessionId = ownerId ?? host.activeSessionId ?? "unknown";
+  if (!host.executeProviderInfoToolCommand) throw new Error("Running commands is not built yet.");
+  return host.executeProviderInfoToolCommand(
+    suggestion,
+    sessionId,
+    informationalToolCommandTimeoutMs,
+    terminalOutput,
+    guard,
+  );
+}
