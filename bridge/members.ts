@@ -15,7 +15,7 @@ export interface SignalMember<Args extends unknown[]> {
   types?: (...args: Args) => void;
 }
 
-/** What the host pushes; the member takes a listener and answers the function that removes it. */
+/** What the host pushes; the member takes a listener and returns the function that removes it. */
 export interface PushMember<Payload> {
   kind: "push";
   channel: string;

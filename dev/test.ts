@@ -1,13 +1,16 @@
 // Everything that decides what lands: types, lint and import rules, then all tests. `npm test -- words` runs only the
 // test files whose path holds one of the words.
 import { spawnSync } from "node:child_process";
+import { globSync } from "node:fs";
 import { buildPage } from "./build/build-page.ts";
 
 const words = process.argv.slice(2);
 
 run("tsc", []);
 run("biome", ["check", "--error-on-warnings"]);
-await buildPage();
+// Only the walks start the built page.
+const walks = globSync("tests/**/*.test.ts");
+if (words.length === 0 || walks.some((walk) => words.some((word) => walk.includes(word)))) await buildPage();
 run("vitest", ["run", ...words]);
 
 function run(program: string, args: string[]): void {

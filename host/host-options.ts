@@ -11,7 +11,7 @@ export interface HostOptions extends DiagnosticsOptions {
   secretBox?: SecretBox;
   /** Holds the key of the gateway account. */
   velmoraCredentials?: VelmoraCredentialStore;
-  /** Makes the folder that a newly connected account works in, and answers it. */
+  /** Makes the folder that a newly connected account works in, and returns it. */
   defaultAccountWorkspace?(): Promise<string>;
   /** Where the person's own skills lie, when not in their usual place. */
   skillLibraryRoot?: string;

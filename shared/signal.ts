@@ -1,4 +1,4 @@
-/** One kind of event: listeners are called in the order in which they joined; `on` answers the way to leave. */
+/** One kind of event: listeners are called in the order in which they joined; `on` returns the way to leave. */
 export interface Signal<Value = void> {
   on(listener: (value: Value) => void): () => void;
 }

@@ -2,7 +2,7 @@ import { sha256 } from "../../shared/sha256.ts";
 import { practiceKey, startStandInGateway } from "./stand-in-gateway.ts";
 
 /**
- * Runs a practice gateway beside the application of a checkout and answers its address. The address stays the same from
+ * Runs a practice gateway beside the application of a checkout and returns its address. The address stays the same from
  * start to start, since a connected account belongs to the address of its gateway.
  */
 export async function startPracticeGateway(checkout: string): Promise<string> {

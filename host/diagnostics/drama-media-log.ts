@@ -15,7 +15,7 @@ const numberMembers = [
 
 /**
  * Keeps the record of a paid generation for a drama project, whether this run writes logs or not: it is what a support
- * request is answered from. Answers whether the record was one.
+ * request is answered from. Returns true if the record was a drama media record.
  */
 export function logDramaMediaRecord(
   host: CorvantaBackendHost,

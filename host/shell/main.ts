@@ -38,7 +38,7 @@ export interface ShellOptions {
   localAppRoot?: string;
 }
 
-/** Starts the application on a desktop; answers false when an earlier start on the same data has taken over. */
+/** Starts the application on a desktop; returns false when an earlier start on the same data has taken over. */
 export async function startShell(desktop: DesktopRuntime, options: ShellOptions): Promise<boolean> {
   const { application } = desktop;
   if (!(await application.claimSingleInstance())) return false;

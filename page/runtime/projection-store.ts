@@ -107,7 +107,7 @@ export class SessionRuntimeProjectionStore extends VersionGates {
     return this.#keep(record);
   }
 
-  /** Answers the record of the session that the page shows; null without one. */
+  /** Returns the record of the session that the page shows; null without one. */
   applyBootstrap(bootstrap: BootstrapData): SessionRuntimeProjection | null {
     for (const lifecycle of bootstrap.sessionLifecycleProjections) this.applySessionProjection(lifecycle);
     const { activeSessionId: sessionId, queue, compaction } = bootstrap;

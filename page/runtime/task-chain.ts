@@ -50,7 +50,7 @@ export function resolveTurnResultStatus(
   return chainFailureSettlesTurn(chain, turnMessageId) ? "failed" : status;
 }
 
-/** Takes a newer chain into the record and answers the session's chain; null clears it, and no chain at all keeps it. */
+/** Takes a newer chain into the record and returns the session's chain; null clears it, and no chain at all keeps it. */
 export function mergeTaskChainForSession(
   chains: Record<string, TaskChain | null>,
   sessionId: string,

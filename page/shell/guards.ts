@@ -14,7 +14,7 @@ export const generations = {
 };
 
 export interface LatestOnlyGuard {
-  /** Answers whether this is still the latest, which ends with the next `begin` or `invalidate`. */
+  /** Returns true if this is still the latest, which ends with the next `begin` or `invalidate`. */
   begin(): () => boolean;
   invalidate(): void;
 }

@@ -59,7 +59,7 @@ export type RenderPlace = (typeof alwaysDrawn)[number] | (typeof drawnWithBootst
 
 const drawings = new Map<RenderPlace, () => void>();
 
-/** Answers the function that takes the drawing out again. */
+/** Returns the function that takes the drawing out again. */
 export function joinRender(place: RenderPlace, draw: () => void): () => void {
   if (drawings.has(place)) throw new Error(`Two regions draw ${place}`);
   drawings.set(place, draw);

@@ -12,7 +12,7 @@ import { storedCheckpoint } from "./continuation-checkpoint.ts";
 export const checkpointEventType = "tool_loop.checkpoint";
 
 /**
- * Makes the checkpoint the one from which the session resumes and answers what is stored: the current checkpoint of
+ * Makes the checkpoint the one from which the session resumes and returns what is stored: the current checkpoint of
  * the same key when the given one is no newer, null when there is none or the host doesn't hold the session.
  */
 export function persistToolLoopCheckpoint(
@@ -51,7 +51,7 @@ export function consumeToolLoopCheckpoint(
   host.schedulePersist();
 }
 
-/** The log answers an event that it holds already, so what it answers is what counts. */
+/** For a repeated mutation the log returns the event that it holds already, and that one counts. */
 function appendCheckpoint(
   host: CorvantaBackendHost,
   checkpoint: ToolLoopCheckpoint,

@@ -15,7 +15,7 @@ export interface SideEffectLedgerHost {
 }
 
 /**
- * Claims the action for a run, or answers the outcome that it had before, in which case nothing may run.
+ * Claims the action for a run, or returns the outcome that it had before, in which case nothing may run.
  *
  * Nothing is awaited between the look into the ledger and the claim, so two runs can't both get it.
  */

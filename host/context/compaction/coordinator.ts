@@ -110,7 +110,7 @@ export class ContextCompactionCoordinator {
     };
   }
 
-  /** Answers the completed state, which counts only once it is committed. */
+  /** Returns the completed state, which counts only once it is committed. */
   async #carryOut(transaction: CompactionTransaction): Promise<LocalCompactionSnapshot> {
     transaction.onStarted?.();
     const summary = await transaction.summarize(copyPlainData(transaction.rawEvents), copyPlainData(this.surface));

@@ -47,7 +47,7 @@ export interface EncodedEvent {
   line: Buffer;
 }
 
-/** Adds the events to a file and answers its index: the given one, or a new one for a new file. */
+/** Adds the events to a file and returns its index: the given one, or a new one for a new file. */
 export function appendToLogFile(
   path: string,
   events: readonly EncodedEvent[],

@@ -60,7 +60,7 @@ export class SessionEventLog {
     return this.appendBatch([input])[0]!;
   }
 
-  /** Answers an event for each input: the new one, or the one that the log holds for its mutation. */
+  /** Returns an event for each input: the new one, or the one that the log holds for its mutation. */
   appendBatch(inputs: readonly SessionEventInput[]): SessionEvent[] {
     if (!Array.isArray(inputs) || !inputs.every(isSessionEventInput)) throw new TypeError("Invalid session event");
     if (inputs.length === 0) return [];

@@ -5,7 +5,7 @@ export type SessionEventSource = "user" | "model" | "tool" | "environment" | "ho
 /** What the writer of an event says; the log adds its form and number. */
 export interface SessionEventInput {
   eventId: string;
-  /** A log keeps one event for each mutation: writing it again answers the event that stands there. */
+  /** A log keeps one event for each mutation: writing it again returns the event that stands there. */
   mutationId: string;
   sessionId: string;
   /** Dotted, such as "message.user"; it decides the form of the payload. */

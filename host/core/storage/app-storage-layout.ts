@@ -122,7 +122,7 @@ function ownerRoots(localRoot: string, mode: StorageMode, { installationId, corv
   return { installationRoot: join(installation, "system"), userRoot: join(installation, "users", corvantaUserId) };
 }
 
-/** Answers the resolved candidate when it is the root or lies below it. */
+/** Returns the resolved candidate when it is the root or lies below it. */
 function assertContained(root: string, candidate: string): string {
   const path = resolve(candidate);
   const below = relative(resolve(root), path);

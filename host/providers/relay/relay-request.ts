@@ -70,7 +70,7 @@ export async function post(
   }
 }
 
-/** Answers the record that the relay sent. */
+/** Returns the record that the relay sent. */
 export async function postJson(
   relay: Relay,
   path: string,

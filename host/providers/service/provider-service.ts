@@ -34,7 +34,7 @@ export interface ProviderService
  */
 export class ProviderService {
   readonly store: Pick<ProviderStore, "read" | "write">;
-  /** Answers the key of a provider that names one in a credential store, or an empty text. */
+  /** Returns the key of a provider that names one in a credential store, or an empty text. */
   readonly credentialResolver: (provider: ProviderConfig) => Promise<string>;
   /** The tools of a model call that names none. */
   readonly toolCatalogue: () => readonly ToolDefinition[];

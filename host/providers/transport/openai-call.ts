@@ -67,7 +67,7 @@ export async function requestOpenAICompatible(
   return parseOpenAICompatibleToolResponse(await requestOpenAICompatiblePayload(provider, body, options));
 }
 
-/** Sends a chat that is ready to go and answers its text. */
+/** Sends a chat that is ready to go and returns its text. */
 export async function requestOpenAICompatibleWithBody(
   provider: ProviderConfig,
   body: object,

@@ -62,7 +62,7 @@ function takeUp(host: CorvantaBackendHost, { sessionId, submissionId, operationI
   return running.ok ? running.submission : null;
 }
 
-/** Runs the prompt's turn and answers how it ended. */
+/** Runs the prompt's turn and returns how it ended. */
 async function runTurnOf(
   host: CorvantaBackendHost,
   job: SubmissionJob,

@@ -15,7 +15,7 @@ import {
 } from "../special-routes/adapters.ts";
 import type { SpecialRouteEvent } from "../special-routes/lifecycle-event.ts";
 
-/** Shows what a passive route did in a session that is idle; answers whether the session took it. */
+/** Shows what a passive route did in a session that is idle; returns true if the session took it. */
 export function observeSpecialRouteLifecycle<Route extends SpecialRouteId>(
   host: CorvantaBackendHost,
   sessionId: string,

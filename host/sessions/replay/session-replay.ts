@@ -89,7 +89,7 @@ export function replayState(sessionId: string, { initialState = {} }: ReplayOpti
   };
 }
 
-/** Answers a new state when the event has an effect, else the very same one. */
+/** Returns a new state when the event has an effect, else the very same one. */
 export function reduceSessionEvent(state: SessionReplayState, event: SessionEvent): SessionReplayState {
   if (event.sessionId !== state.sessionId) return state;
   const reduce = event.type.startsWith("compaction.") ? replayCompaction : reducers.get(event.type);
@@ -192,7 +192,7 @@ function replaySkillInvocation(
   return next !== skillInvocations && { skillInvocations: next };
 }
 
-/** A turn has one invocation; once settled it keeps its status. Answers the same list when nothing changes. */
+/** A turn has one invocation; once settled it keeps its status. Returns the same list when nothing changes. */
 export function upsertSkillInvocation(
   invocations: SkillTaskInvocation[],
   invocation: SkillTaskInvocation,

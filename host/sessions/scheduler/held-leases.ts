@@ -42,7 +42,7 @@ export class HeldLeases {
     return granted.promise;
   }
 
-  /** Grants the first request in line that can be met, and answers whether there was one. */
+  /** Grants the first request in line that can be met, and returns true if there was one. */
   grantNext(): boolean {
     const waiter = [...this.#waiters].find(({ request }) => this.isFree(request));
     if (!waiter) return false;

@@ -50,7 +50,7 @@ export async function settleSubmission(
   publish();
 }
 
-/** Answers how to tell the page; null when there was nothing to settle. */
+/** Returns how to tell the page; null when there was nothing to settle. */
 function settle(host: CorvantaBackendHost, sessionId: string, settlement: Settlement): (() => void) | null {
   const settled = host.sessions.has(sessionId) && settleInQueue(host, sessionId, settlement);
   if (!settled) return null;

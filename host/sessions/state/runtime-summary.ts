@@ -9,7 +9,7 @@ import type { CorvantaBackendHost } from "../../corvanta-backend-host.ts";
 import type { SessionExecutionRuntime } from "../runtime/session-runtime.ts";
 import { sessionScopedStateId } from "./execution-scope.ts";
 
-/** Answers the summary that holds now: while an approval is pending, the runtime goes on waiting for it. */
+/** Returns the summary that holds now: while an approval is pending, the runtime goes on waiting for it. */
 export function setRuntimeSummary(
   host: CorvantaBackendHost,
   state: RuntimeState,

@@ -34,7 +34,7 @@ export function clearSessionEventLog(host: CorvantaBackendHost, sessionId: strin
   host.sessionLog.clearSession(sessionId);
 }
 
-/** Answers the event that the log holds for the mutation: the new one, or the one that it was given first. */
+/** Returns the event that the log holds for the mutation: the new one, or the one that it was given first. */
 export function appendSessionEvent(
   host: CorvantaBackendHost,
   sessionId: string,

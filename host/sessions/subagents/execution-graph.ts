@@ -207,7 +207,7 @@ export class SubagentExecutionGraph {
     return node?.lineage.parentExecutionId === requesterMainExecutionId ? structuredClone(node.transcript) : null;
   }
 
-  /** Forgets the agents of the session and the sub-agents that it spawned elsewhere; answers how many sub-agents went. */
+  /** Forgets the agents of the session and the sub-agents that it spawned elsewhere; returns how many sub-agents went. */
   removeSession(sessionId: string): number {
     const { mains, nodes, receipts } = this.#state;
     const removed = [...nodes.values()].filter(

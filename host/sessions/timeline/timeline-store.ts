@@ -1,4 +1,4 @@
-// A session's task timeline as an immutable value: a refused or empty change answers the very same store, so callers
+// A session's task timeline as an immutable value: a refused or empty change returns the very same store, so callers
 // compare identity to know whether there is anything to save, log or send.
 import type { AssistantDelta } from "../../../shared/session/runtime-event.ts";
 import {

@@ -115,7 +115,7 @@ export function createVelmoraCredentialStore(
   };
 }
 
-/** Answers the provider layer the key behind a provider's reference, empty when there is none. */
+/** Gives the provider layer the key behind a provider's reference, empty when there is none. */
 export function createCredentialResolver(credentials: Pick<VelmoraCredentialStore, "read">) {
   return async ({ credentialRef }: Pick<ProviderConfig, "credentialRef">): Promise<string> =>
     credentialRef === velmoraSecretRef ? ((await credentials.read())?.apiKey ?? "") : "";

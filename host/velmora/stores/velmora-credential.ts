@@ -16,7 +16,7 @@ export interface VelmoraCredential {
 /** 8 to 512 printable characters of ASCII without blanks. */
 export const API_KEY_PATTERN = /^[\x21-\x7e]{8,512}$/;
 
-/** Answers the key, or fails without naming it. */
+/** Returns the key, or fails without naming it. */
 export function validateApiKey(apiKey: string): string {
   if (!API_KEY_PATTERN.test(apiKey)) throw new Error("The Velmora API Key has an invalid form.");
   return apiKey;

@@ -5,7 +5,7 @@ import {
 } from "../../../shared/preferences/desktop-preferences.ts";
 import type { CorvantaBackendHost } from "../../corvanta-backend-host.ts";
 
-/** Answers the whole stored record, which takes the place of the page's copy. */
+/** Returns the whole stored record, which takes the place of the page's copy. */
 export async function updateDesktopPreferences(
   host: CorvantaBackendHost,
   change: DesktopPreferencesChange,

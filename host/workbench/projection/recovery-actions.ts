@@ -15,7 +15,7 @@ import {
 const noWorkspace = "No workspace is currently selected.";
 const mostTasksAtOnce = 8;
 
-/** Each answers the line that the page shows. */
+/** Each returns the line that the page shows. */
 const recoveryActions: Record<string, (host: CorvantaBackendHost) => string | Promise<string>> = {
   "refresh-workspace": inFocusedThread(refreshWorkspace),
   "reset-thread": resetThread,

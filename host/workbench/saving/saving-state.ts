@@ -6,7 +6,7 @@ import { PersistScheduler } from "../../sessions/runtime/persist-scheduler.ts";
 
 const fileName = "workbench-state.json";
 
-/** Streamed answers ask for a save with every piece of text, and each save writes the whole workbench. */
+/** A turn asks for a save at every step, and each save writes the whole workbench. */
 const saveDelayMs = 250;
 
 /** Where the workbench is stored, and what is being written. */

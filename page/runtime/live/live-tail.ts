@@ -31,7 +31,7 @@ export interface LiveTailPage {
   now?(): number;
 }
 
-/** Answers the function that builds a turn's live tail anew; null when the turn has none. */
+/** Returns the function that builds a turn's live tail anew; null when the turn has none. */
 export function createThreadLiveTail(page: LiveTailPage): (turn: string | null) => HTMLElement | null {
   const { state, now = Date.now } = page;
   return (turn) => {

@@ -22,7 +22,7 @@ import { hasCustomRoute, velmoraLlmUnavailableReason } from "./models/language-m
 import { openVelmoraMediaOnlyWorkspace } from "./models/media-only-workspace.ts";
 import { t } from "./texts.ts";
 
-/** The way into the workbench: joins the page once, when it loads, and answers the account's part of the start. */
+/** The way into the workbench: joins the page once, when it loads, and returns the account's part of the start. */
 export function startLogin(studio?: MediaStudio): AccountStart {
   const loading = createAccountLoading(el.accountLoadingOverlay, state);
   const refreshModels = () => void silentlyRefreshLoginModels(state, render);
@@ -125,7 +125,7 @@ async function refreshWorkbench(): Promise<void> {
   }
 }
 
-/** Shows a site, without a name that of the account, in the person's browser; answers whether it opened. */
+/** Shows a site, without a name that of the account, in the person's browser; returns true if it opened. */
 export async function openVelmoraWebsite(siteId = state.account?.connection.siteId): Promise<boolean> {
   try {
     const isOpened = await corvantaApi.openExternalUrl(velmoraSite(siteId).origin);

@@ -164,7 +164,7 @@ test("workspaces and the threads of one workspace are put into another order by 
 
 const drag = (dragged: string, target: string) => dragElement(row(dragged).parentElement!, row(target).parentElement!);
 
-/** Answers whether the target takes what is dragged. */
+/** Returns true if the target takes what is dragged. */
 function dragElement(dragged: HTMLElement, target: HTMLElement): boolean {
   const send = (element: HTMLElement, type: string) =>
     element.dispatchEvent(new DragEvent(type, { bubbles: true, cancelable: true, dataTransfer: new DataTransfer() }));

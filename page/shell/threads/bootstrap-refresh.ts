@@ -10,7 +10,7 @@ import { hydrateTaskTimeline, sanitizeWorkbenchSession } from "./turn-state.ts";
 
 /**
  * Reads the workbench again. With `keepViewedSession` the page stays where it is; otherwise it goes to the thread in which
- * the host worked last. Answers false when a later refresh or a navigation has overtaken it, and rejects when the host
+ * the host worked last. Returns false when a later refresh or a navigation has overtaken it, and rejects when the host
  * fails. The caller renders.
  */
 export async function refreshBootstrap(keepViewedSession: boolean, reloadWorkspaceTree = true): Promise<boolean> {

@@ -11,7 +11,7 @@ import { isWelcomeSession } from "./new-thread.ts";
 import { applySessionView, leaveWelcomeSurface } from "./session-view.ts";
 
 /**
- * Opens a thread: its title at once, then what the page remembers of it, then the host's record. Answers false when the
+ * Opens a thread: its title at once, then what the page remembers of it, then the host's record. Returns false when the
  * host has no such thread, when it failed, or when the user has gone elsewhere meanwhile.
  */
 export async function handleOpenSession(sessionId: string): Promise<boolean> {

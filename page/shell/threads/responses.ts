@@ -22,7 +22,7 @@ export interface ResponseOptions {
 }
 
 /**
- * The one way by which a response of the host enters the state. Answers false for a response of another thread than the
+ * The one way by which a response of the host enters the state. Returns false for a response of another thread than the
  * viewed one, which leaves the view as it is. The caller renders.
  */
 export function applyResponse(response: SessionResponse, options: ResponseOptions = {}): boolean {

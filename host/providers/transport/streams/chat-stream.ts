@@ -12,7 +12,7 @@ type Chunk = Record<string, unknown>;
 /** After these nothing follows that belongs to the answer; "length" can still be followed by the rest of it. */
 const finalReasons: readonly unknown[] = ["stop", "tool_calls"];
 
-/** Answers whether the stream is finished. */
+/** Returns true if the stream is finished. */
 export function reduceOpenAIStreamDataLine(
   accumulator: OpenAIStreamAccumulator,
   data: string,

@@ -10,7 +10,7 @@ type Event = Record<string, unknown>;
 
 const lastEvents: readonly unknown[] = ["response.completed", "response.incomplete", "response.failed", "error"];
 
-/** Answers whether the stream is finished. */
+/** Returns true if the stream is finished. */
 export function reduceResponsesStreamDataLine(
   accumulator: OpenAIStreamAccumulator,
   data: string,

@@ -1,7 +1,7 @@
 // Decides which web addresses may be contacted, before the first request and before every redirect.
 import { type NetworkRules, securityDomainMatches } from "../../../../shared/domain-rules.ts";
 
-/** Answers the rules as they are now, so that a change holds from the next request on. */
+/** Returns the rules as they are now, so that a change holds from the next request on. */
 export type WebPolicy = () => NetworkRules | undefined;
 
 const redirectStatuses = new Set([301, 302, 303, 307, 308]);

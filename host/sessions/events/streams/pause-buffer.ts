@@ -14,7 +14,7 @@ export interface StreamHold {
 }
 
 /**
- * Keeps a piece back while its session is being paused, and answers whether it did. One that continues the last piece of
+ * Keeps a piece back while its session is being paused, and returns true if it did. One that continues the last piece of
  * its stream is joined to it.
  */
 export function holdStreamDelta(pause: StreamHold | undefined, next: HeldStreamDelta): boolean {

@@ -11,7 +11,7 @@ import {
 import { offeredModelIds } from "../model-selection.ts";
 import { type AccountConnection, type Attempt, credentialMatches } from "./account-connection.ts";
 
-/** Answers the account, restored from its files by the first call. The gateway isn't asked. */
+/** Returns the account, restored from its files by the first call. The gateway isn't asked. */
 export function bootstrap(connection: AccountConnection): Promise<VelmoraAccountSnapshot> {
   const attempt = connection.attempt();
   return connection.serializeConnectionWrite(async () => {

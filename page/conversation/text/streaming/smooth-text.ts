@@ -18,9 +18,9 @@ export type PaintText = (key: string, visible: string, complete: boolean) => voi
 export interface SmoothTextStream {
   /** Names the session on screen; another one drops every text. */
   session(id: string): void;
-  /** Takes the text received so far and answers its visible part. */
+  /** Takes the text received so far and returns its visible part. */
   text(key: string, source: string, done: boolean): string;
-  /** Whether the text has changed other than by growing; answers true once for each such change. */
+  /** Whether the text has changed other than by growing; returns true once for each such change. */
   revised(key: string): boolean;
   pending(key: string): boolean;
   /** Stops a text where it stands; an unknown one is shown whole as given. */

@@ -107,7 +107,7 @@ export class SessionProcessVisualizationStore {
     return latest ? { store: latest.store, streamId: latest.streamId } : null;
   }
 
-  /** Answers whether there was such a stream. */
+  /** Returns true if there was such a stream. */
   finish(sessionId: string | null | undefined, turnMessageId: string | null | undefined, streamId: string): boolean {
     return this.#remove(sessionId, isStream(turnMessageId || unknownTurn, streamId));
   }

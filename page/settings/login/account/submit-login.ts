@@ -23,7 +23,7 @@ export interface LoginPage {
 
 export interface LoginForm {
   siteId: VelmoraSiteId;
-  /** Answers the key and empties its field. */
+  /** Returns the key and empties its field. */
   takeKey(): string;
 }
 

@@ -14,7 +14,7 @@ export interface InputSourceRestoration {
 
 /**
  * macOS changes the keyboard to Latin letters in a password field and doesn't always change it back: whoever writes
- * Chinese would have to do so by hand. Answers the function that uninstalls it.
+ * Chinese would have to do so by hand. Returns the function that uninstalls it.
  */
 export function installProviderApiKeyInputSourceRestoration(options: InputSourceRestoration): () => void {
   const { platform, capture, restore, pointerTarget, previousInput, nextInput, apiKeyInput } = options;

@@ -28,7 +28,7 @@ export interface LoginGate {
   setSite(siteId: VelmoraSiteId | undefined): void;
   /** The key field between those that the Tab key reaches it from. */
   readonly keyFieldOrder: { previousInput: HTMLElement; apiKeyInput: HTMLElement; nextInput: HTMLElement };
-  /** Answers the key and empties its field. */
+  /** Returns the key and empties its field. */
   takeKey(): string;
   /** Says something in place of the view's message until the gate is drawn again. */
   say(message: string, tone: VelmoraLoginView["messageTone"]): void;

@@ -1,7 +1,7 @@
 import type { VelmoraCapabilities } from "../../../../shared/account/account-records.ts";
 import type { MediaStudio } from "../account/login-state.ts";
 
-/** Opens the studio in place of the chat for a key that only makes pictures or videos; answers whether it did. */
+/** Opens the studio in place of the chat for a key that only makes pictures or videos; returns true if it did. */
 export function openVelmoraMediaOnlyWorkspace(
   capabilities: VelmoraCapabilities | undefined,
   studio: MediaStudio | undefined,

@@ -13,7 +13,7 @@ export interface HoverCard {
   update(): void;
 }
 
-/** `content` answers null for a row that has nothing to tell. */
+/** `content` returns null for a row that has nothing to tell. */
 export function createHoverCard(element: HTMLElement, content: (row: HTMLElement) => TemplateResult | null): HoverCard {
   let shownRow: HTMLElement | undefined;
   /** At most one showing or hiding is on its way. */

@@ -5,7 +5,7 @@ import { createHoverCard } from "./hover-card.ts";
 import { projectCard } from "./project-card.ts";
 import { threadCard } from "./thread-card.ts";
 
-/** Tells more of the thread or the project on which the pointer rests. Answers what draws the open card anew. */
+/** Tells more of the thread or the project on which the pointer rests. Returns what draws the open card anew. */
 export function startHoverCards(tree: HTMLElement): () => void {
   const threads = createHoverCard(el.threadHoverDetail, threadCard);
   const projects = createHoverCard(el.projectHoverDetail, projectCard);
