@@ -17,6 +17,7 @@ import type { CorvantaBackendHost } from "../../corvanta-backend-host.ts";
 import { commandPermissionFingerprint } from "../commands/command-fingerprint.ts";
 import { type CommandRuleDecision, evaluateGlobalWorkspaceCommandPermission } from "../commands/command-rules.ts";
 import { commandRequiresApproval } from "../commands/guarded-commands.ts";
+import { GUARDED_PATH_REASON, namesGuardedPath } from "../commands/guarded-paths.ts";
 import { readsOnlyOpenPaths } from "../commands/read-targets.ts";
 import { emptyCommandRules } from "../commands/rule-lists.ts";
 import { canonicalSecurityPath } from "../security/canonical-path.ts";
@@ -35,6 +36,13 @@ export interface CommandPermissionDecision extends CommandRuleDecision {
   scopedReusable: boolean;
 }
 
+const askForGuardedPath: CommandRuleDecision = {
+  decision: "ask",
+  reason: GUARDED_PATH_REASON,
+  matchedRule: null,
+  allowSession: false,
+};
+
 /** Null for one of the host's own actions, which the command rules don't judge. */
 export function commandPermission(
   host: CorvantaBackendHost,
@@ -46,7 +54,7 @@ export function commandPermission(
   const isGuarded = commandRequiresApproval(suggestion.command);
   const policy = host.workspaceCommandPermissionsProjection(session.workspacePath);
   const settings = host.securityCenterSettings.get();
-  const evaluation = evaluateGlobalWorkspaceCommandPermission(
+  const byRules = evaluateGlobalWorkspaceCommandPermission(
     {
       suggestion,
       rules: policy?.rules ?? emptyCommandRules(),
@@ -60,6 +68,11 @@ export function commandPermission(
 
   const workspacePath = policy?.workspacePath ?? session.workspacePath;
   const workingDirectory = suggestion.workingDirectory || workspacePath;
+  const touchesGuardedPath =
+    byRules.decision !== "deny" &&
+    isRawProviderCommand(host, session, suggestion) &&
+    namesGuardedPath(suggestion.command, workingDirectory, settings.files, { platform: hostPlatform() });
+  const evaluation = touchesGuardedPath ? askForGuardedPath : byRules;
   const allowSession = evaluation.allowSession && policy !== null;
   const permission = {
     policy,
@@ -82,7 +95,9 @@ export function providerCommandPermission(
   call: ToolCallUse,
 ): CommandPermissionDecision | null {
   const platform = hostPlatform();
-  const suggestion = resolveRunCommandOperation(call) === "command" && buildRunCommandSuggestionFromToolCall(call);
+  if (resolveRunCommandOperation(call) !== "command") return null;
+  // The call may not be validated yet, and a plan smuggled into it would make it look like an action of the host.
+  const suggestion = buildRunCommandSuggestionFromToolCall({ ...call, input: { command: call.input.command } });
   if (!suggestion) return null;
   const isHarmless =
     isReadOnlyRunCommandToolCall(call, platform) &&

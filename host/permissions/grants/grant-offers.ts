@@ -7,6 +7,7 @@ import { type PermissionResource, PermissionScope } from "../../../shared/approv
 import type { Session } from "../../../shared/session/session.ts";
 import type { CorvantaBackendHost } from "../../corvanta-backend-host.ts";
 import { UNCERTAIN_COMMAND_REASON } from "../commands/command-rules.ts";
+import { GUARDED_PATH_REASON } from "../commands/guarded-paths.ts";
 import { approvalCommandSuggestion } from "../gate/command-approval.ts";
 import { commandPermissionDisplay } from "../gate/command-display.ts";
 import { commandPermission, commandResource } from "../gate/command-permission.ts";
@@ -15,6 +16,12 @@ import { assessFileTargets } from "../security/assess-file-targets.ts";
 import { canonicalSecurityPath } from "../security/canonical-path.ts";
 import { fileReadingTools, fileWritingTools } from "../security/file-targets.ts";
 import { widerAccessRefusal } from "./wider-access.ts";
+
+/** The codes by which the card explains that only this one run can be allowed. */
+const reasonCodes: Partial<Record<string, string>> = {
+  [UNCERTAIN_COMMAND_REASON]: "uncertain_command",
+  [GUARDED_PATH_REASON]: "sensitive_path",
+};
 
 /** The approval with the decision about its command and the offer of grants as they are now. */
 export function withCurrentPermissions(
@@ -40,7 +47,7 @@ export function withCurrentPermissions(
   if (permission) {
     const policyRevision = permission.policy?.revision ?? 0;
     const resource = commandResource(suggestion, permission);
-    const reason = permission.reason === UNCERTAIN_COMMAND_REASON ? "uncertain_command" : "command";
+    const reason = reasonCodes[permission.reason] ?? "command";
     return {
       ...bare,
       commandPermission: {
