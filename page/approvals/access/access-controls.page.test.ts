@@ -33,7 +33,9 @@ beforeEach(() => {
   };
   trigger = document.createElement("button");
   const managementRoot = document.createElement("section");
-  document.body.replaceChildren(managementRoot, trigger);
+  const column = document.createElement("div");
+  column.append(managementRoot, trigger);
+  document.body.replaceChildren(column);
   controls = createPermissionAccessControls({ trigger, managementRoot, getAccess, updateAccess });
   controls.render(null, "thread", "/w");
 });

@@ -83,7 +83,7 @@ test("after a failed first read nothing can be changed until the rules are loade
   expect(find("empty")).toBeNull();
 
   await press("reload");
-  expect(find("legacy")).toHaveTextContent(/^Additional workspace rules · \/own .* Deny · rm · dd$/);
+  expect(find("legacy").textContent.trim()).toMatch(/^Additional workspace rules · \/own\s.*Deny · rm · dd$/s);
   await page.getByRole("button", { name: "Remove python" }).click();
   expect(stored.commands.ask).toEqual([]);
   await press("reset");
