@@ -1,3 +1,5 @@
+import type { CompactionSummary } from "./context/compaction/compaction-state.ts";
+import type { SummaryRequest } from "./context/compaction/summarize.ts";
 import type { AppStorageLayout } from "./core/storage/app-storage-layout.ts";
 import type { SecretBox } from "./core/storage/secret-box.ts";
 import type { DiagnosticsOptions } from "./diagnostics/diagnostics-state.ts";
@@ -18,6 +20,8 @@ export interface HostOptions extends DiagnosticsOptions {
   /** Whether the registry of plugins offers these two. */
   enableVideoCorvantaPlugin?: boolean;
   enableImageToUiPlugin?: boolean;
+  /** Writes the summary of a compaction in place of the session's model. */
+  contextCompactionSummarizer?(request: SummaryRequest): Promise<CompactionSummary>;
   /** Background automation starts unless this is false. */
   backgroundAutomationEnabled?: boolean;
   /** Is told how each model call of a turn went. */

@@ -7,6 +7,7 @@ export { diagnostics } from "./diagnostics/subject.ts";
 export { permissions } from "./permissions/gate/subject.ts";
 export { providers } from "./providers/subject.ts";
 export { admission } from "./sessions/admission/subject.ts";
+export { compaction } from "./sessions/compaction/subject.ts";
 export { events } from "./sessions/events/subject.ts";
 export { settlement } from "./sessions/settlement/subject.ts";
 export { sessionState } from "./sessions/state/subject.ts";

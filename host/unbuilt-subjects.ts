@@ -2,43 +2,27 @@ import type { CommandSuggestion } from "../shared/agent/command-suggestion.ts";
 import type { ExecutionRecord } from "../shared/agent/execution-record.ts";
 import type { ToolCallResult, ToolCallUse, ToolPolicyContext } from "../shared/agent/tool-records.ts";
 import type { ApprovalRequest } from "../shared/approvals/approval-request.ts";
-import type { FrozenProviderRoute } from "../shared/providers/frozen-provider-route.ts";
 import type { Session } from "../shared/session/session.ts";
 import type { SessionResponse } from "../shared/session/session-response.ts";
-import type { TaskChain, TaskChainEventName } from "../shared/session/task-chain.ts";
 import type { AutomationTask } from "../shared/session/workbench-records.ts";
 import type { SkillRegistry } from "../shared/skills/skill-registry.ts";
 import type * as connected from "./agent/informational/connected/services.ts";
+import type { InstructedSkill } from "./context/recording/prompt-context.ts";
+import type { SkillChoice } from "./context/recording/skills.ts";
 import type { WecomCallDescription } from "./diagnostics/wecom-rejection.ts";
 import type { PromptSubmission } from "./sessions/admission/agent-turn.ts";
-import type { JobAdmission } from "./sessions/scheduler/inference-job.ts";
 
 /**
  * What the host's operations ask of subjects that it doesn't have yet: without them there is nothing of theirs to show, to
  * stop or to forget. A subject that arrives takes its members out of this list.
  */
 export interface UnbuiltSubjects {
-  // Task chains
-  readonly taskChains?: {
-    getChain(sessionId: string): TaskChain | null;
-    lastEventName(sessionId: string): TaskChainEventName | null;
-  };
-
   // Website cloner
   /** What goes on after a build, by the id of the approval that runs it. */
   readonly buildVerificationContinuations?: Map<
     string,
     { sessionId: string; turnMessageId: string; approvedBuildSuggestion?: CommandSuggestion }
   >;
-
-  // Compaction
-  shouldAutomaticallyCompact?(sessionId: string): boolean;
-  /** Null when a compaction is pending already or was refused. */
-  enqueueAutomaticCompaction?(sessionId: string): JobAdmission | null;
-  resumeDeferredCompaction?(sessionId: string): void;
-  /** The route of the last usage that a provider reported. */
-  readonly providerUsageRouteBySession?: Map<string, FrozenProviderRoute>;
-  readonly providerRequestEstimateBySession?: Map<string, RequestEstimate>;
 
   // Permissions and approvals
   activatePptCorvantaWorkflow?(sessionId: string, turnMessageId: string | null): void;
@@ -81,6 +65,8 @@ export interface UnbuiltSubjects {
   expertDependencyReadPolicy?(policy: ToolPolicyContext, sessionId: string, path: string): Promise<ToolPolicyContext>;
   readonly skillRegistry?: SkillRegistry;
   refreshSkillRegistry?(): void;
+  /** The skill that a submission chose among those of the session's workspace, if the model may read it. */
+  findReadableSkill?(sessionId: string, choice: SkillChoice): InstructedSkill | null;
   /** Ends the skill run of a turn; does nothing when there is none. */
   settleSkillTask?(
     sessionId: string,
@@ -102,6 +88,7 @@ export interface UnbuiltSubjects {
   ): void;
   executeAutomationTask?(task: AutomationTask): string | Promise<string>;
   refreshRoutePolicy?(): void;
+  recordProviderUsage?(providerId: string, outcome: "success" | "failure" | "fallback"): void;
   syncAccountUsage?(): string;
 
   // Media
@@ -134,11 +121,4 @@ export interface UnbuiltSubjects {
   /** As the page may see them: both hold keys. */
   readonly cloudflareDeliveryConfig?: unknown;
   readonly chinaChannelConfig?: unknown;
-}
-
-/** What the last request to a provider was estimated at, over the first items of the history. */
-interface RequestEstimate {
-  tokens: number;
-  itemCount: number;
-  route: FrozenProviderRoute;
 }

@@ -2,7 +2,7 @@ import type { AccountBootstrap, VelmoraAccountSnapshot } from "../../shared/acco
 import type { ModelPreference, VelmoraCatalog } from "../../shared/account/model-catalog.ts";
 import type { VelmoraSiteId } from "../../shared/account/sites.ts";
 import type { VelmoraUsageSnapshot } from "../../shared/account/usage.ts";
-import { plannedRequests, request } from "../members.ts";
+import { request } from "../members.ts";
 
 export interface AccountCredential {
   apiKey: string;
@@ -31,5 +31,10 @@ export const accountMembers = {
     "account:set-account-model-selection",
   ),
   getAccountUsage: request<[], VelmoraUsageSnapshot>("account:get-account-usage"),
-  ...plannedRequests("account", ["setSessionModelPreference", "setDefaultModelPreference"]),
+  setSessionModelPreference: request<[change: { sessionId: string; preference: ModelPreference }], ModelPreference>(
+    "account:set-session-model-preference",
+  ),
+  setDefaultModelPreference: request<[change: { preference: ModelPreference }], ModelPreference>(
+    "account:set-default-model-preference",
+  ),
 };

@@ -1,13 +1,21 @@
+import type {
+  CompactContextRequest,
+  MemoryConfirmation,
+  MemoryConfirmationRequest,
+} from "../../shared/context/context-requests.ts";
 import type { MentionCandidate } from "../../shared/context/mention-candidate.ts";
 import type { InferenceAcceptance } from "../../shared/session/session-requests.ts";
 import { request } from "../members.ts";
 
-type Compaction = [compaction: { sessionId: string; mutationId: string; reason: "manual" }];
+export const compactionMembers = {
+  compactContext: request<[request: CompactContextRequest], InferenceAcceptance>("session:compact-context"),
+  retryContextCompaction: request<[request: CompactContextRequest], InferenceAcceptance>(
+    "session:retry-context-compaction",
+  ),
+};
 
-export const contextMembers = {
-  compactContext: request<Compaction, InferenceAcceptance>("session:compact-context"),
-  retryContextCompaction: request<Compaction, InferenceAcceptance>("session:retry-context-compaction"),
-  confirmSemanticMemoryCandidate: request<[candidate: { sessionId: string; receiptId: string }], { status: string }>(
+export const memoryMembers = {
+  confirmSemanticMemoryCandidate: request<[request: MemoryConfirmationRequest], MemoryConfirmation>(
     "session:confirm-semantic-memory-candidate",
   ),
 };

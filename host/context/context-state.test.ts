@@ -1,8 +1,8 @@
 import { expect, test } from "vitest";
 import type { ContextItem } from "../../shared/context/context-item.ts";
 import { openHost } from "../sessions/admission/working-host.fixture.ts";
-import { replayContextItems } from "../sessions/replay/context-replay.ts";
 import { createContextState } from "./context-state.ts";
+import { replayContextItems } from "./history/context-replay.ts";
 
 const note = (id: string): ContextItem => ({
   id,

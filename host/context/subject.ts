@@ -2,14 +2,21 @@ import { isCount } from "../../shared/rules.ts";
 import { ifValid } from "../core/storage/stored-records.ts";
 import type { Subject } from "../subject.ts";
 import { ContextSurface, isDurableCompactionState, isLocalCompactionSnapshot } from "./compaction/compaction-state.ts";
-import { holdFailedCompactions } from "./compaction/restart-rules.ts";
+import { takeUpStoredCompactions } from "./compaction/restart-rules.ts";
+import { answerContextRequests } from "./context-requests.ts";
 import { type ContextState, createContextState } from "./context-state.ts";
+import * as operations from "./operations.ts";
 
-export const context: Subject<ContextState> = {
-  operations: {},
+export const context: Subject<ContextState, typeof operations> = {
+  operations,
   createState: createContextState,
   bySession: (host) => [
     { delete: (sessionId) => host.contextManager.forget(sessionId) },
+    host.contextMigrationPending,
+    host.contextCompactionCoordinators,
+    host.compactionTargetModelBySession,
+    host.providerUsageRouteBySession,
+    host.providerRequestEstimateBySession,
     host.contextSurfaces,
     host.compactionSnapshots,
     host.compactionStates,
@@ -29,6 +36,9 @@ export const context: Subject<ContextState> = {
     stored.fillBySession(host.compactionSnapshots, "compactionSnapshots", ifValid(isLocalCompactionSnapshot));
     stored.fillBySession(host.compactionStates, "compactionStates", ifValid(isDurableCompactionState));
     stored.fillBySession(host.providerUsageTokensBySession, "providerUsageTokensBySession", ifValid(isCount));
-    holdFailedCompactions(host);
+    takeUpStoredCompactions(host);
+    for (const { id, messages } of host.sessions.values())
+      if (messages.length > 0) host.contextMigrationPending.add(id);
   },
+  answer: answerContextRequests,
 };

@@ -14,8 +14,8 @@ export function answerAccountRequests(door: RequestDoor, host: CorvantaBackendHo
     getAccountBootstrap: () => host.getAccountBootstrap(),
     setAccountModelSelection: (selection) => host.setAccountModelSelection(selection),
     getAccountUsage: () => host.getAccountUsage(),
-    setSessionModelPreference: () => notBuilt("setSessionModelPreference"),
-    setDefaultModelPreference: () => notBuilt("setDefaultModelPreference"),
+    setSessionModelPreference: (change) => host.setSessionModelPreference(change),
+    setDefaultModelPreference: (change) => host.setDefaultModelPreference(change),
   });
   door.answer(settingsMembers, {
     updateProviderSettings: (settings) => host.updateProviderSettings(settings),
@@ -34,8 +34,4 @@ async function safely<Result>(answer: Promise<Result>): Promise<Result> {
   } catch (error) {
     throw safeAccountIpcError(error);
   }
-}
-
-function notBuilt(name: string): never {
-  throw new Error(`${name} is not built yet.`);
 }

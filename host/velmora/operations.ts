@@ -10,5 +10,6 @@ export {
 export { resolveFrozenProviderRoute } from "./routing/frozen-route.ts";
 export { assertVelmoraLlmRoute } from "./routing/language-models.ts";
 export { accountOpenAIWire, resolveSessionAccountModelOptions } from "./routing/model-options.ts";
+export { setDefaultModelPreference, setSessionModelPreference } from "./routing/model-preference.ts";
 export { projectVelmoraProvider } from "./routing/provider-projection.ts";
 export { updateDeveloperSettings, updateProviderSettings } from "./routing/settings-operations.ts";

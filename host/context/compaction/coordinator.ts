@@ -173,7 +173,7 @@ function beforeFirstRequest(surface: ContextSurface): LocalCompactionSnapshot {
   };
 }
 
-function requestNumber(requestId: string): number {
+export function requestNumber(requestId: string): number {
   return Number(/\d+$/.exec(requestId)?.[0] ?? 0);
 }
 

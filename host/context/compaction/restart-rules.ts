@@ -1,21 +1,30 @@
+import { randomUUID } from "node:crypto";
 import type { CorvantaBackendHost } from "../../corvanta-backend-host.ts";
+import { storeCompactionState } from "./records.ts";
 
 const interruptedStates = ["measuring", "pruning", "summarizing", "validating", "rebuilding_surface"];
+const interruption = {
+  state: "failed",
+  queuePaused: true,
+  error: "Context compaction was interrupted; retry before continuing queued work.",
+} as const;
 
-/** A compaction that was cut off has failed, and a failed one holds its session's queue until the person retries it. */
-export function holdFailedCompactions(host: CorvantaBackendHost): void {
-  for (const [sessionId, state] of host.compactionStates) {
-    const { snapshot } = state;
-    if (interruptedStates.includes(snapshot.state)) {
-      const failed = {
-        ...snapshot,
-        state: "failed" as const,
-        queuePaused: true,
-        error: "Context compaction was interrupted; retry before continuing queued work.",
-      };
-      host.compactionStates.set(sessionId, { ...state, snapshot: failed });
-      host.compactionSnapshots.set(sessionId, failed);
+export const newCompactionOperationId = (): string => `compaction-${randomUUID()}`;
+
+/**
+ * A compaction that was cut off has failed, and a failed one holds its session's queue until the person retries it. One
+ * that had not begun is pending again.
+ */
+export function takeUpStoredCompactions(host: CorvantaBackendHost): void {
+  for (const [sessionId, stored] of host.compactionStates) {
+    const { state, requestId } = stored.snapshot;
+    const wasCutOff = interruptedStates.includes(state);
+    if (wasCutOff)
+      storeCompactionState(host, sessionId, { ...stored, snapshot: { ...stored.snapshot, ...interruption } });
+    if (wasCutOff || state === "failed") host.compactionPausedSessions.add(sessionId);
+    if (state === "requested" || state === "waiting") {
+      const pending = { mutationId: `recovery:${requestId}`, operationId: newCompactionOperationId(), requestId };
+      host.pendingCompactionsBySession.set(sessionId, pending);
     }
-    if (host.compactionStates.get(sessionId)?.snapshot.state === "failed") host.compactionPausedSessions.add(sessionId);
   }
 }

@@ -24,14 +24,19 @@ export function isCompactionSummaryItem(item: ContextItem | undefined): boolean 
   return item?.type === "message" && item.role === "user" && item.kind === "compaction_summary";
 }
 
+export function isCompactable(items: readonly ContextItem[]): boolean {
+  return items.length >= 2 && !isCompactionSummaryItem(items.at(-1));
+}
+
 /** What takes the place of a history: the person's latest messages, as many as fit, and the summary of it all. */
 export function buildCompactedItems(
   items: readonly ContextItem[],
   summary: string,
   newId: () => string,
+  keptTokens = COMPACT_USER_MESSAGE_MAX_TOKENS,
 ): ContextMessage[] {
   const kept: ContextMessage[] = [];
-  let remaining = COMPACT_USER_MESSAGE_MAX_TOKENS;
+  let remaining = keptTokens;
   for (const message of items.filter(isOfPerson).reverse()) {
     if (remaining <= 0) break;
     const text = contentText(message.content);

@@ -1,9 +1,9 @@
 // Finds the files of a run that reported none, from the command as it was shown.
 import { existsSync, readFileSync } from "node:fs";
 import { extname, join } from "node:path";
+import { parsePdfScanCommand } from "../../../shared/agent/display-commands.ts";
 import type { ArtifactKind, ExecutionArtifact, ExecutionRecord } from "../../../shared/agent/execution-record.ts";
 import { displayNameForPath } from "../../../shared/paths.ts";
-import { extractResumeScanContext } from "../references/command-texts.ts";
 
 const textExtensions = /^\.(?:html?|txt|md|json|[jt]sx?|py|css|csv)$/i;
 const paperDownload = /^Download-Paper-Resources "([^"]+)"$/;
@@ -35,8 +35,8 @@ function candidatesOf({ command, status, stdout }: Pick<ExecutionRecord, "comman
   if (destination) return downloadedResources(destination, stdout);
   if (status !== "completed") return [];
 
-  const scan = extractResumeScanContext(command);
-  if (scan?.outputPath) return scanReports(scan.outputPath, scan.isSchoolRanking);
+  const scan = parsePdfScanCommand(command);
+  if (scan?.outputPath) return scanReports(scan.outputPath, command.startsWith("Scan-Pdf-Resume-School-Ranking"));
   const [, written] = fileWrite.exec(command) ?? [];
   if (written) return [output(written, "created")];
   const [, read] = fileRead.exec(command) ?? [];

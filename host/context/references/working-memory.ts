@@ -1,12 +1,12 @@
 // What a session's recent runs produced, as records that a follow-up prompt can point at.
 import { existsSync } from "node:fs";
 import { extname, resolve } from "node:path";
+import { parsePdfScanCommand } from "../../../shared/agent/display-commands.ts";
 import type { ExecutionRecord } from "../../../shared/agent/execution-record.ts";
 import { displayNameForPath } from "../../../shared/paths.ts";
 import type { Session } from "../../../shared/session/session.ts";
 import { canonicalPath, isInside } from "../../core/path-identity.ts";
 import { sanitizeText } from "../receipts/sanitize-text.ts";
-import { extractGeneratedProjectDirectory, extractResumeScanContext } from "./command-texts.ts";
 
 export interface WorkingMemoryRecord {
   id: string;
@@ -23,6 +23,7 @@ export interface WorkingMemoryRecord {
 
 type Description = Pick<WorkingMemoryRecord, "id" | "kind" | "detail" | "path" | "tags">;
 
+const batchWrite = /^Write \d+ generated files into ((?:[A-Za-z]:)?[\\/].*)$/;
 const scriptExtensions = [".py", ".js", ".ts", ".ps1", ".sh"];
 
 /** Newest first, so the first record with a tag is the latest of its kind. */
@@ -65,7 +66,7 @@ export function buildArtifactRecords(run: ExecutionRecord, workspacePath: string
 
 /** A scan that failed still tells which folder the person meant. */
 function describeResumeScan({ executionId, command, label }: ExecutionRecord): Description[] {
-  const scan = extractResumeScanContext(command);
+  const scan = parsePdfScanCommand(command);
   if (!scan) return [];
   const { directoryPath: path, keyword, outputPath } = scan;
   const dataset = keyword
@@ -88,7 +89,7 @@ function describeResumeScan({ executionId, command, label }: ExecutionRecord): D
 }
 
 function describeGeneratedProject({ executionId, command, label, status }: ExecutionRecord): Description[] {
-  const path = status === "completed" && extractGeneratedProjectDirectory(command);
+  const path = status === "completed" && batchWrite.exec(command)?.[1];
   if (!path) return [];
   const id = `generated-project-${executionId}`;
   const detail = `Generated project directory written by ${label}.`;

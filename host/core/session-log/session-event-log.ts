@@ -106,6 +106,19 @@ export class SessionEventLog {
     return events;
   }
 
+  /** Like `readTypes`, but read from the end and only back to the newest event of the given type. */
+  readTypesSince(beginning: string, firstType: string): SessionEvent[] {
+    const events: SessionEvent[] = [];
+    for (const path of this.#paths().reverse()) {
+      for (const bytes of linesFromEnd(path)) {
+        const event = bytes.includes(beginning) ? parseSessionEvent(bytes.toString()) : undefined;
+        if (event?.type.startsWith(beginning)) events.push(event);
+        if (event?.type === firstType) return events.reverse();
+      }
+    }
+    return events.reverse();
+  }
+
   /** The events that follow a number, read from the end of the log. */
   readAfter(sequence: number): SessionEvent[] {
     const events: SessionEvent[] = [];

@@ -14,7 +14,7 @@ export function permissionOwner(
 ): PermissionOwner {
   const session = host.sessions.get(sessionId);
   if (!session?.workspacePath) throw new Error("A real selected session with a workspace is required.");
-  const chain = host.taskChains?.getChain(sessionId);
+  const chain = host.taskChains.getChain(sessionId);
   const taskId =
     (chain && isLiveChain(chain) ? chain.rootTurnMessageId : turnMessageId) ||
     host.approvalContinuationsBySession.get(sessionId)?.turnMessageId ||

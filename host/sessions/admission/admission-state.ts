@@ -39,6 +39,8 @@ export interface AdmissionState {
   readonly providerCompletionOwnersBySession: Map<string, Set<AbortController>>;
   /** The request to a provider or connector beside the turn's model calls. */
   readonly providerRequestAbortBySession: Map<string, AbortController>;
+  /** Resolves when that request has ended, however it did. */
+  readonly providerRequestSettledBySession: Map<string, { controller: AbortController; promise: Promise<void> }>;
   /** Ends work that belongs to the session as a whole, such as a change of its model. */
   readonly sessionLifecycleAbortBySession: Map<string, AbortController>;
   /** In the order in which they were steered. */
@@ -109,6 +111,7 @@ export function createAdmissionState(): AdmissionState {
 
     providerCompletionOwnersBySession: new Map(),
     providerRequestAbortBySession: new Map(),
+    providerRequestSettledBySession: new Map(),
     sessionLifecycleAbortBySession: new Map(),
     pendingSteerInputsBySession: new Map(),
 

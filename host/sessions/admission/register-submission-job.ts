@@ -19,8 +19,8 @@ export function registerSubmissionJob(host: CorvantaBackendHost, job: Submission
   const session = host.sessions.get(sessionId);
   if (!session) return answer("rejected", "queue_full");
   if (host.isSubmissionDispatchPaused(sessionId)) return answer("queued", "resource_conflict");
-  if (host.shouldAutomaticallyCompact?.(sessionId)) {
-    const compaction = host.enqueueAutomaticCompaction?.(sessionId);
+  if (host.shouldAutomaticallyCompact(sessionId)) {
+    const compaction = host.enqueueAutomaticCompaction(sessionId);
     if (compaction && compaction.status !== "rejected") return answer("queued", "resource_conflict");
   }
   const id = submissionJobId(submissionId);

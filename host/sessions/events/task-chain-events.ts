@@ -4,8 +4,8 @@ import { createRuntimeStep } from "./steps/runtime-step.ts";
 
 /** Tells the page where the session's task chain is; one that has ended takes its permissions and its skill task along. */
 export function emitChainEvent(host: CorvantaBackendHost, sessionId: string): void {
-  const chain = host.taskChains?.getChain(sessionId);
-  const name = host.taskChains?.lastEventName(sessionId);
+  const chain = host.taskChains.getChain(sessionId);
+  const name = host.taskChains.lastEventName(sessionId);
   if (!chain || !name) return;
 
   const { chainId, kind, phase, state, rootTurnMessageId, version } = chain;

@@ -1,7 +1,7 @@
 import { expect, test } from "vitest";
 import { createProviderContinuationCheckpoint } from "../../agent/checkpoints/continuation-checkpoint.ts";
+import { replayContextItems } from "../../context/history/context-replay.ts";
 import type { SessionEvent } from "../../core/session-log/session-event.ts";
-import { replayContextItems } from "./context-replay.ts";
 import { replaySessionEvents } from "./session-replay.ts";
 import { readRetainedToolResult } from "./tool-loop-replay.ts";
 

@@ -24,7 +24,7 @@ export function isSubmissionDispatchPaused(host: CorvantaBackendHost, sessionId:
 /** To be called whenever something ends that held the session's queue back. */
 export function resumePausedSessionQueue(host: CorvantaBackendHost, sessionId: string): void {
   if (!host.sessions.has(sessionId)) return;
-  host.resumeDeferredCompaction?.(sessionId);
+  host.resumeDeferredCompaction(sessionId);
   if (host.isSubmissionDispatchPaused(sessionId)) return;
   const inbox = host.getSessionInbox(sessionId);
   for (const item of inbox.snapshot().items.toSorted(compareSubmissionPriority)) {

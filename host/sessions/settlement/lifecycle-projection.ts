@@ -59,7 +59,7 @@ export function buildSessionLifecycleProjection(
     execution: pause?.confirmed ? { ...execution, state: "paused" } : execution,
     queue: queueForPage(queue, submissionId),
     pendingApproval,
-    taskChain: source.chainEvent?.chain ?? host.taskChains?.getChain(sessionId) ?? null,
+    taskChain: source.chainEvent?.chain ?? host.taskChains.getChain(sessionId) ?? null,
     terminal,
   };
 }

@@ -62,7 +62,7 @@ function shownLifecycle(host: CorvantaBackendHost, session: Session, isRunning: 
   const approval = pendingApprovalOf(host, id);
   if (approval) return approval.kind === "wecom_authorization" ? "awaiting_authorization" : "awaiting_approval";
   if (hasLiveTaskChain(host, id)) {
-    return host.taskChains?.getChain(id)?.state === "awaiting_approval" ? "awaiting_approval" : "active";
+    return host.taskChains.getChain(id)?.state === "awaiting_approval" ? "awaiting_approval" : "active";
   }
   const { state } = host.sessionRuntimeRegistry.get(id)?.getRuntimeSummary() ?? session.runtimeSummary;
   const hasSettled = state === "completed" || state === "failed";

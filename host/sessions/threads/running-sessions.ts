@@ -33,6 +33,6 @@ function hasOwner(host: CorvantaBackendHost, sessionId: string): boolean {
 }
 
 export function hasLiveTaskChain(host: CorvantaBackendHost, sessionId: string): boolean {
-  const chain = host.taskChains?.getChain(sessionId);
+  const chain = host.taskChains.getChain(sessionId);
   return Boolean(chain && !endStates.includes(chain.state));
 }

@@ -83,7 +83,7 @@ function approvalKind(result?: ToolActionResult | null): string {
 }
 
 function isTurnOfPptChain(host: CorvantaBackendHost, sessionId: string, turnMessageId: string): boolean {
-  const chain = host.taskChains?.getChain(sessionId);
+  const chain = host.taskChains.getChain(sessionId);
   if (chain?.kind !== "ppt-corvanta") return false;
   return chain.rootTurnMessageId === turnMessageId || chain.turnMessageIds.includes(turnMessageId);
 }

@@ -1,8 +1,7 @@
 import { isText } from "../../../shared/rules.ts";
 import type { BootstrapData } from "../../../shared/session/bootstrap-data.ts";
-import type { CompactionSnapshot } from "../../../shared/session/compaction-snapshot.ts";
 import type { Session } from "../../../shared/session/session.ts";
-import type { LocalCompactionSnapshot } from "../../context/compaction/compaction-state.ts";
+import { sharedCompactionSnapshot } from "../../context/compaction/records.ts";
 import { executionContext } from "../../core/call-contexts.ts";
 import { createRuntimeSummary } from "../../core/records/runtime-summary.ts";
 import type { CorvantaBackendHost } from "../../corvanta-backend-host.ts";
@@ -94,14 +93,8 @@ function membersOfSession(host: CorvantaBackendHost, session: Session | null) {
       .list(workspacePath)
       .filter(({ sessionId, semanticCandidate }) => sessionId === id && semanticCandidate),
     compaction: compaction ? sharedCompactionSnapshot(compaction) : null,
-    taskChain: host.taskChains?.getChain(id) ?? null,
+    taskChain: host.taskChains.getChain(id) ?? null,
     queue: host.sessionInboxSnapshots.get(id) ?? host.getSessionInbox(id).snapshot(),
     permissionAccess: host.getPermissionAccess(id),
   };
-}
-
-/** A compaction as the page and the logs see it: without the context that it works on. */
-function sharedCompactionSnapshot({ surface: _, ...snapshot }: LocalCompactionSnapshot): CompactionSnapshot {
-  const { state, reason } = snapshot;
-  return { ...snapshot, state: state === "waiting" ? "requested" : state, reason: reason ?? "manual" };
 }

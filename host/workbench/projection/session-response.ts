@@ -19,7 +19,7 @@ export function composeResponse(host: CorvantaBackendHost, session: Session): Se
   }
   const attached = host.attachRuntime(session);
   const runtime = host.sessionRuntimeRegistry.require(session.id);
-  const taskChain = host.taskChains?.getChain(session.id) ?? null;
+  const taskChain = host.taskChains.getChain(session.id) ?? null;
   runtime.setTaskChain(taskChain);
   const shown = runtime.snapshot();
   const projection = host.buildSessionLifecycleProjection(session.id, undefined, undefined, shown) ?? undefined;

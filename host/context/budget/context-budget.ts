@@ -1,9 +1,11 @@
-import type { ContextItem } from "../../../../shared/context/context-item.ts";
-import type { FrozenProviderRoute } from "../../../../shared/providers/frozen-provider-route.ts";
-import type { ContextBudgetSnapshot } from "../../../../shared/session/context-budget.ts";
-import type { Session } from "../../../../shared/session/session.ts";
-import { estimateContextItemsTokens } from "../../../context/history/token-estimates.ts";
-import type { CorvantaBackendHost } from "../../../corvanta-backend-host.ts";
+import type { ContextItem } from "../../../shared/context/context-item.ts";
+import type { FrozenProviderRoute } from "../../../shared/providers/frozen-provider-route.ts";
+import type { ContextBudgetSnapshot } from "../../../shared/session/context-budget.ts";
+import type { Session } from "../../../shared/session/session.ts";
+import type { CorvantaBackendHost } from "../../corvanta-backend-host.ts";
+import { estimateContextItemsTokens } from "../history/token-estimates.ts";
+import { ensureContextHistory } from "../recording/history-loading.ts";
+import { isModelOutput } from "../recording/items.ts";
 import { buildContextBudgetSnapshot } from "./budget-snapshot.ts";
 import { autoCompactRatioForModel, contextWindowForRoute, declaredContextWindow } from "./context-window.ts";
 
@@ -11,7 +13,8 @@ type Route = FrozenProviderRoute | null | undefined;
 
 /** How full the session's context is, for the page and for the decision to compact. */
 export function getSessionContextBudget(host: CorvantaBackendHost, { id }: Pick<Session, "id">): ContextBudgetSnapshot {
-  const items = host.contextManager.has(id) ? host.contextManager.normalizedItems(id) : [];
+  ensureContextHistory(host, id);
+  const items = host.contextManager.normalizedItems(id);
   const route =
     host.frozenRouteBySession.get(id) ?? (host.accountModelCatalog ? host.resolveFrozenProviderRoute(id) : null);
   return buildContextBudgetSnapshot({
@@ -31,7 +34,7 @@ export function reportedContextTokens(
   items: readonly ContextItem[],
 ): number | undefined {
   const reported = host.providerUsageTokensBySession.get(sessionId);
-  const usageRoute = host.providerUsageRouteBySession?.get(sessionId);
+  const usageRoute = host.providerUsageRouteBySession.get(sessionId);
   const isSameRoute =
     leadsToSameModel(route, usageRoute) && route?.configurationFingerprint === usageRoute?.configurationFingerprint;
   if (reported === undefined || !isSameRoute) return undefined;
@@ -45,7 +48,7 @@ function estimatedContextTokens(
   route: Route,
   items: readonly ContextItem[],
 ) {
-  const request = host.providerRequestEstimateBySession?.get(sessionId);
+  const request = host.providerRequestEstimateBySession.get(sessionId);
   return request && request.itemCount <= items.length && leadsToSameModel(route, request.route)
     ? request.tokens + estimateContextItemsTokens(items.slice(request.itemCount))
     : estimateContextItemsTokens(items);
@@ -71,8 +74,4 @@ function leadsToSameModel(left: Route, right: Route): boolean {
     left?.model === right?.model &&
     left?.requestProtocol === right?.requestProtocol
   );
-}
-
-function isModelOutput(item: ContextItem): boolean {
-  return item.type === "message" ? item.role === "assistant" : item.type !== "function_call_output";
 }

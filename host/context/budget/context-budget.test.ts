@@ -1,10 +1,10 @@
 import { expect, test } from "vitest";
-import type { ContextItem } from "../../../../shared/context/context-item.ts";
-import { createDefaultDesktopPreferences } from "../../../../shared/preferences/desktop-preferences.ts";
-import type { ModelContextLimit } from "../../../../shared/preferences/model-context-limits.ts";
-import type { FrozenProviderRoute } from "../../../../shared/providers/frozen-provider-route.ts";
-import type { CorvantaBackendHost } from "../../../corvanta-backend-host.ts";
-import { openHost } from "../../../sessions/admission/working-host.fixture.ts";
+import type { ContextItem } from "../../../shared/context/context-item.ts";
+import { createDefaultDesktopPreferences } from "../../../shared/preferences/desktop-preferences.ts";
+import type { ModelContextLimit } from "../../../shared/preferences/model-context-limits.ts";
+import type { FrozenProviderRoute } from "../../../shared/providers/frozen-provider-route.ts";
+import type { CorvantaBackendHost } from "../../corvanta-backend-host.ts";
+import { openHost } from "../../sessions/admission/working-host.fixture.ts";
 import { buildContextBudgetSnapshot, type ContextBudgetInput } from "./budget-snapshot.ts";
 
 const fingerprint = (digit: string) => `v1:${digit.repeat(64)}`;

@@ -1,5 +1,5 @@
-import type { FrozenProviderRoute } from "../../../../shared/providers/frozen-provider-route.ts";
-import type { CorvantaBackendHost } from "../../../corvanta-backend-host.ts";
+import type { FrozenProviderRoute } from "../../../shared/providers/frozen-provider-route.ts";
+import type { CorvantaBackendHost } from "../../corvanta-backend-host.ts";
 import { AUTO_COMPACT_RATIO } from "./budget-snapshot.ts";
 
 /** Assumed of a model whose window nobody declares. */

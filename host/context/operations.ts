@@ -1,0 +1,16 @@
+export { getSessionContextBudget } from "./budget/context-budget.ts";
+export { autoCompactRatioForModel, contextWindowForRoute } from "./budget/context-window.ts";
+export { activateApprovedCommandChain } from "./chains/approved-command.ts";
+export { buildCompactionTransaction } from "./compaction/commit.ts";
+export { confirmSemanticMemoryCandidate } from "./memory/confirmation.ts";
+export { recordContinuation, recordProviderResponse } from "./recording/continuation.ts";
+export { ensureContextHistory } from "./recording/history-loading.ts";
+export { recordHostAction } from "./recording/host-action.ts";
+export { prepareSessionHistoryContext } from "./recording/prepare-request.ts";
+export { recordSkillItem } from "./recording/skills.ts";
+export {
+  recordHostPrompt,
+  recordSteeringInput,
+  recordSubmissionTurnInput,
+  recordTurnInput,
+} from "./recording/turn-input.ts";

@@ -1,0 +1,81 @@
+// What the model answered, and what its tools answered to it.
+import type { ToolContinuation } from "../../../shared/agent/tool-records.ts";
+import type { ContextFunctionCallOutput, ContextItem } from "../../../shared/context/context-item.ts";
+import type { CorvantaBackendHost } from "../../corvanta-backend-host.ts";
+import type { ProviderCompletion } from "../../providers/service/provider-completion.ts";
+import { canRecord } from "./history-loading.ts";
+import { splitHostNudge } from "./host-nudge.ts";
+import { itemOfTurn, newCallItems, replyItems, toolOutputItem } from "./items.ts";
+import type { HistoryPromptContext } from "./prompt-context.ts";
+
+/** Records the response to a request that was built from the history. */
+export function recordProviderResponse(
+  host: CorvantaBackendHost,
+  sessionId: string,
+  { items, turnId }: Pick<HistoryPromptContext, "items" | "turnId">,
+  { mode, healthy, content, toolCalls = [], reasoning }: ProviderCompletion,
+): void {
+  if (!items || mode === "fallback" || !healthy || !canRecord(host, sessionId)) return;
+  const thoughts = reasoning?.encryptedItems.map(
+    (encryptedContent): ContextItem => ({
+      ...itemOfTurn(turnId),
+      type: "reasoning",
+      encryptedContent,
+      model: reasoning.model,
+    }),
+  );
+  host.contextManager.append(sessionId, [
+    ...(thoughts ?? []),
+    ...replyItems(turnId, content),
+    ...newCallItems(turnId, toolCalls, host.contextManager.recordedCallIds(sessionId, turnId)),
+  ]);
+}
+
+/** Returns the notes for this one request: the host's nudges, and the results that answer no open call. */
+export function recordContinuation(
+  host: CorvantaBackendHost,
+  sessionId: string,
+  turnId: string | undefined,
+  continuation?: ToolContinuation | null,
+): string[] {
+  if (!continuation || !canRecord(host, sessionId)) return [];
+  const { contextManager } = host;
+  const recorded = contextManager.recordedCallIds(sessionId, turnId);
+  const calls = newCallItems(turnId, continuation.previousToolCalls, recorded);
+  const answered = contextManager.answeredCallIds(sessionId, turnId);
+  const open = new Set([...recorded, ...calls.map(({ callId }) => callId)].filter((id) => !answered.has(id)));
+
+  const notes: (string | null)[] = [];
+  const outputs: ContextFunctionCallOutput[] = [];
+  for (const result of continuation.toolResults) {
+    const { text, nudge } = splitHostNudge(result.content);
+    notes.push(nudge);
+    if (open.delete(result.tool_use_id)) outputs.push(toolOutputItem(turnId, { ...result, content: text }));
+    else notes.push(text);
+  }
+
+  const answersRecorded = ({ callId }: ContextFunctionCallOutput) => recorded.has(callId);
+  placeBehindTheirCalls(host, sessionId, outputs.filter(answersRecorded));
+  if (calls.length > 0) {
+    const reply = replyItems(turnId, continuation.previousAssistantContent);
+    contextManager.append(sessionId, [...reply, ...calls, ...outputs.filter((output) => !answersRecorded(output))]);
+  }
+  return [...new Set(notes.flatMap((note) => (note?.trim() ? note : [])))];
+}
+
+/** A message that arrived while the tools ran, such as steering, would otherwise make their calls count as aborted. */
+function placeBehindTheirCalls(
+  { contextManager }: CorvantaBackendHost,
+  sessionId: string,
+  outputs: readonly ContextFunctionCallOutput[],
+): void {
+  const history = outputs.length > 0 ? contextManager.items(sessionId) : [];
+  const interruptionOf = ({ callId }: ContextFunctionCallOutput) => {
+    const call = history.findLastIndex((item) => item.type === "function_call" && item.callId === callId);
+    return history.slice(call).find(({ type }) => type === "message" || type === "reasoning")?.id;
+  };
+  for (const [interruption, items] of Map.groupBy(outputs, interruptionOf)) {
+    if (interruption) contextManager.insertBefore(sessionId, interruption, items);
+    else contextManager.append(sessionId, items);
+  }
+}

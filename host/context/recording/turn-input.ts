@@ -1,0 +1,100 @@
+// What the person, or the host in their place, says to the model.
+import type { ContextMessageKind, ContextPart } from "../../../shared/context/context-item.ts";
+import type { PromptAttachmentSnapshot } from "../../../shared/session/submission.ts";
+import { isExpandedSkillPrompt } from "../../../shared/skill-prompt.ts";
+import type { CorvantaBackendHost } from "../../corvanta-backend-host.ts";
+import { canRecord } from "./history-loading.ts";
+import { firstText, type TurnId, textPart, userItem } from "./items.ts";
+import { recordSkillItem, type SkillChoice } from "./skills.ts";
+
+const pptSkillId = "ppt-corvanta";
+
+/** A turn has one input of the person; the other kinds are always recorded. */
+export async function recordTurnInput(
+  host: CorvantaBackendHost,
+  sessionId: string,
+  turnId: string,
+  text: string,
+  attachments: readonly PromptAttachmentSnapshot[] = [],
+  kind: ContextMessageKind = "user_input",
+  attachmentFacts: readonly string[] = [],
+): Promise<void> {
+  if (!canRecord(host, sessionId, turnId)) return;
+  if (kind === "user_input" && host.contextManager.hasTurnInput(sessionId, turnId)) return;
+  const content = [textPart(text)];
+  for (const attachment of attachments) {
+    if (attachment.path.trim()) content.push(...(await attachmentParts(host, attachment)));
+  }
+  content.push(...attachmentFacts.map(textPart));
+  if (host.sessions.has(sessionId)) host.contextManager.append(sessionId, [userItem(turnId, kind, ...content)]);
+}
+
+/** The model sees the person's own words, and a chosen skill as an item of its own. */
+export async function recordSubmissionTurnInput(
+  host: CorvantaBackendHost,
+  sessionId: string,
+  turnId: string,
+  submission: SkillChoice,
+  attachments: readonly PromptAttachmentSnapshot[] = [],
+  attachmentFacts: readonly string[] = [],
+): Promise<void> {
+  if (!canRecord(host, sessionId, turnId)) return;
+  const { prompt, displayPrompt } = submission;
+  const skill = host.findReadableSkill?.(sessionId, submission);
+  const text = skill && isExpandedSkillPrompt(prompt) ? (displayPrompt ?? prompt) : prompt;
+  const hadInput = host.contextManager.hasTurnInput(sessionId, turnId);
+  await recordTurnInput(host, sessionId, turnId, text, attachments, "user_input", attachmentFacts);
+  if (skill && !hadInput) recordSkillItem(host, sessionId, turnId, skill);
+
+  const asksForDeck =
+    skill?.id === pptSkillId ||
+    (isPptCorvantaInitialPrompt(prompt) && host.findReadableSkill?.(sessionId, { prompt, skillId: pptSkillId }));
+  if (asksForDeck && host.sessions.has(sessionId)) host.activatePptCorvantaWorkflow?.(sessionId, turnId);
+}
+
+export function isPptCorvantaInitialPrompt(prompt: string): boolean {
+  return /^\s*(?:Use )?[/$]ppt-corvanta(?!\S)/i.test(prompt);
+}
+
+/** Recorded once, however often it is injected. */
+export function recordSteeringInput(
+  host: CorvantaBackendHost,
+  sessionId: string,
+  turnId: TurnId,
+  submissionId: string,
+  text: string,
+): void {
+  const id = `steering-${submissionId}`;
+  if (!canRecord(host, sessionId) || host.contextManager.hasItem(sessionId, id)) return;
+  host.contextManager.append(sessionId, [{ ...userItem(turnId, "steering", textPart(text)), id }]);
+}
+
+/** A correction, a retry or the next stage of a generation; a prompt that the turn holds already adds nothing. */
+export function recordHostPrompt(host: CorvantaBackendHost, sessionId: string, turnId: TurnId, prompt: string): void {
+  const text = prompt.trim();
+  if (!text || !canRecord(host, sessionId)) return;
+  const { contextManager } = host;
+  if (turnId && isExpandedSkillPrompt(text) && contextManager.hasTurnInput(sessionId, turnId)) return;
+  const isKnown = contextManager
+    .turnItems(sessionId, turnId ?? undefined)
+    .some((item) => item.type === "message" && item.role === "user" && firstText(item)?.trim() === text);
+  if (!isKnown) contextManager.append(sessionId, [userItem(turnId, "host_prompt", textPart(text))]);
+}
+
+async function attachmentParts(
+  host: CorvantaBackendHost,
+  { kind, name, path, mimeType, size }: PromptAttachmentSnapshot,
+): Promise<ContextPart[]> {
+  const file = `${name} @ ${path}`;
+  if (kind !== "image") {
+    const bytes = typeof size === "number" ? `, ${size}B` : "";
+    return [textPart(`Attached file: ${file} (${mimeType || "mime-unknown"}${bytes})`)];
+  }
+  try {
+    const image = await host.contextImageStore.storeFile(path, name);
+    return [textPart(`Attached image: ${file}`), { type: "image", image }];
+  } catch (error) {
+    const reason = error instanceof Error ? error.message : String(error);
+    return [textPart(`Attached image could not be loaded: ${file} (${reason})`)];
+  }
+}

@@ -1,0 +1,93 @@
+// The start and the two ends of an attempt, whether a job of its own runs it or a turn.
+import type { InferenceAcceptance } from "../../../shared/session/session-requests.ts";
+import { buildCompactionTransaction, type CompactionPlan } from "../../context/compaction/commit.ts";
+import type { CompactionTransaction } from "../../context/compaction/transaction.ts";
+import type { CorvantaBackendHost } from "../../corvanta-backend-host.ts";
+import { queueAround } from "../queue/shorter-queues.ts";
+import { executionOf } from "../settlement/session-execution.ts";
+import { type CompactionRun, reportCompaction } from "./progress.ts";
+
+const details = {
+  scheduled: {
+    running: "The current session reached a safe boundary and is rebuilding its context surface.",
+    completed: "The conversation history was compacted.",
+    failed: "Queued work remains paused.",
+  },
+  inline: {
+    running: "Compacting the conversation history before the next provider request.",
+    completed: "Continuing the same task with the compacted history.",
+    failed: "The current task remains paused.",
+  },
+};
+
+const detailsOf = (run: CompactionRun) => (run.continuingOperation ? details.inline : details.scheduled);
+
+export function buildAttempt(
+  host: CorvantaBackendHost,
+  run: CompactionRun,
+  plan: CompactionPlan,
+): CompactionTransaction {
+  const notice = { phase: "running", title: "Context compaction running", detail: detailsOf(run).running } as const;
+  return {
+    ...buildCompactionTransaction(host, run.sessionId, plan),
+    onStarted: () => reportCompaction(host, run, notice),
+  };
+}
+
+/** A quitting host records no end: the next start finds the attempt interrupted. */
+export function isAbandoned(host: CorvantaBackendHost, sessionId: string): boolean {
+  return host.disposed || !host.sessions.has(sessionId);
+}
+
+export function completeCompaction(host: CorvantaBackendHost, run: CompactionRun): void {
+  const { sessionId, coordinator } = run;
+  host.compactionPausedSessions.delete(sessionId);
+  host.sessionRuntimeRegistry.require(sessionId).setRevisions({
+    contextSurfaceRevision: coordinator.surface.revision,
+    queueRevision: host.getSessionInbox(sessionId).snapshot().revision,
+  });
+  const wasPending = endPendingCompaction(host, run, null);
+  const detail = detailsOf(run).completed;
+  reportCompaction(host, run, { phase: "completed", title: "Context compaction completed", detail });
+  if (wasPending) host.resumePausedSessionQueue(sessionId);
+}
+
+export function failCompaction(host: CorvantaBackendHost, run: CompactionRun): void {
+  host.compactionPausedSessions.add(run.sessionId);
+  endPendingCompaction(host, run, "compaction_failed");
+  const detail = run.coordinator.current.error ?? detailsOf(run).failed;
+  reportCompaction(host, run, { phase: "failed", title: "Context compaction failed", detail });
+}
+
+/** Comes before the last notice, whose projection would else show the thread at work. Returns false when none was pending. */
+function endPendingCompaction(
+  host: CorvantaBackendHost,
+  { sessionId, coordinator }: CompactionRun,
+  reason: InferenceAcceptance["reason"],
+): boolean {
+  const pending = host.pendingCompactionsBySession.get(sessionId);
+  if (!pending) return false;
+  const { mutationId, operationId } = pending;
+  host.pendingCompactionsBySession.delete(sessionId);
+  host.scheduledCompactionOperationIds.delete(operationId);
+
+  const acceptances = host.inferenceAcceptances.get(sessionId);
+  const acceptance = acceptances?.get(mutationId);
+  if (!acceptances || !acceptance) return true;
+  const queue = host.getSessionInbox(sessionId).snapshot();
+  acceptances.set(mutationId, {
+    ...acceptance,
+    reason,
+    queue: queueAround(queue, null),
+    execution: {
+      ...executionOf(host, host.sessionRuntimeRegistry.require(sessionId).snapshot()),
+      operationId,
+      providerId: "compaction",
+      state: reason ? "paused" : "completed",
+      activeSlot: false,
+      contextSurfaceRevision: coordinator.surface.revision,
+      queueRevision: queue.revision,
+    },
+  });
+  return true;
+}
