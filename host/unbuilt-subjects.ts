@@ -2,7 +2,7 @@ import type { CommandSuggestion } from "../shared/agent/command-suggestion.ts";
 import type { ExecutionRecord } from "../shared/agent/execution-record.ts";
 import type { ToolCallResult, ToolCallUse, ToolPolicyContext } from "../shared/agent/tool-records.ts";
 import type { ApprovalRequest } from "../shared/approvals/approval-request.ts";
-import type { Session } from "../shared/session/session.ts";
+import type { ExpertPreparationRetry, Session } from "../shared/session/session.ts";
 import type { SessionResponse } from "../shared/session/session-response.ts";
 import type { AutomationTask } from "../shared/session/workbench-records.ts";
 import type { SkillRegistry } from "../shared/skills/skill-registry.ts";
@@ -76,7 +76,7 @@ export interface UnbuiltSubjects {
   ): void;
   getExpertCatalog?(): unknown;
   readonly expertPreparations?: ReadonlyMap<string, { state: string }>;
-  expertPreparationRetry?(sessionId: string): Record<string, unknown> | null;
+  expertPreparationRetry?(sessionId: string): ExpertPreparationRetry | null;
 
   // Automation
   readonly backgroundAutomationBusy?: boolean;

@@ -2,6 +2,7 @@
 
 import { startAccessControls } from "./approvals/access/glue.ts";
 import { installTooltips } from "./controls/tooltips.ts";
+import { startConversation } from "./conversation/glue.ts";
 import { startPanels } from "./features/glue.ts";
 import { startLogin } from "./settings/login/glue.ts";
 import { startChrome } from "./shell/chrome/glue.ts";
@@ -12,6 +13,7 @@ import { loadBootstrap } from "./shell/start/start.ts";
 startShell();
 startChrome();
 startSidebar();
+startConversation();
 startPanels();
 startAccessControls();
 installTooltips();

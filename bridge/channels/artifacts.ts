@@ -1,8 +1,19 @@
-import { plannedRequests } from "../members.ts";
+import type {
+  ArtifactFileActionRequest,
+  ArtifactFileActionResult,
+  ArtifactFileCapabilities,
+} from "../../shared/artifact-files.ts";
+import { request } from "../members.ts";
 
-export const artifactMembers = plannedRequests("artifact", [
-  "getArtifactFileCapabilities",
-  "performArtifactFileAction",
-  "revealArtifactForSpectacle",
-  "monsterLaunchSpectacle",
-]);
+export type SpectacleStart = { started: true; session: unknown } | { started: false; reason: string };
+
+export const artifactMembers = {
+  getArtifactFileCapabilities: request<[path: string], ArtifactFileCapabilities>(
+    "artifact:get-artifact-file-capabilities",
+  ),
+  performArtifactFileAction: request<[request: ArtifactFileActionRequest], ArtifactFileActionResult>(
+    "artifact:perform-artifact-file-action",
+  ),
+  revealArtifactForSpectacle: request<[path: string], boolean>("artifact:reveal-artifact-for-spectacle"),
+  monsterLaunchSpectacle: request<[], SpectacleStart>("artifact:monster-launch-spectacle"),
+};

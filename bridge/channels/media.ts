@@ -1,6 +1,12 @@
-import { plannedRequests } from "../members.ts";
+import type {
+  PreparedVideoHandoff,
+  SavedMedia,
+  SaveMediaRequest,
+  VideoHandoffRequest,
+} from "../../shared/media/feed-media.ts";
+import { plannedRequests, request } from "../members.ts";
 
-export const mediaMembers = plannedRequests("media", [
+const plannedMediaMembers = plannedRequests("media", [
   "getPromptCorvantaCreditStatus",
   "redeemPromptCorvantaCode",
   "getPromptCorvantaVideoCreditStatus",
@@ -15,9 +21,15 @@ export const mediaMembers = plannedRequests("media", [
   "dismissPromptCorvantaRevisionDraft",
   "rememberPromptCorvantaDirection",
   "downloadPromptCorvantaVideo",
-  "savePromptCorvantaImage",
-  "savePromptCorvantaVideo",
-  "preparePromptCorvantaVideoHandoff",
-  "prepareLocalVideoPreview",
   "prepareCompatibleLocalVideoPreview",
 ]);
+
+export const mediaMembers = {
+  ...plannedMediaMembers,
+  savePromptCorvantaImage: request<[image: SaveMediaRequest], SavedMedia>("media:save-prompt-corvanta-image"),
+  savePromptCorvantaVideo: request<[video: SaveMediaRequest], SavedMedia>("media:save-prompt-corvanta-video"),
+  preparePromptCorvantaVideoHandoff: request<[reply: VideoHandoffRequest], PreparedVideoHandoff>(
+    "media:prepare-prompt-corvanta-video-handoff",
+  ),
+  prepareLocalVideoPreview: request<[path: string], string>("media:prepare-local-video-preview"),
+};

@@ -1,7 +1,6 @@
 import { applyPreferences, startPreferences } from "./appearance/preferences.ts";
 import { drawErrorNotice, setStatusChip } from "./notices.ts";
 import { drawSettingsSurface } from "./places/settings-surface.ts";
-import { drawThreadMessages } from "./places/thread-messages.ts";
 import { drawUnbuiltPlaces } from "./places/unbuilt-places.ts";
 import { drawWelcomeSurface } from "./places/welcome-surface.ts";
 import { joinRender } from "./render.ts";
@@ -16,10 +15,7 @@ export function startShell(): void {
     applyStaticI18n();
   });
   joinRender("errorNotice", drawErrorNotice);
-  joinRender("conversation", () => {
-    drawWelcomeSurface();
-    drawThreadMessages();
-  });
+  joinRender("welcomeSurface", drawWelcomeSurface);
   joinRender("settings", drawSettingsSurface);
   joinRender("capabilityHub", drawUnbuiltPlaces);
   joinRender("statusChip", drawStatusChip);

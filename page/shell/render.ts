@@ -32,6 +32,7 @@ const drawnWithBootstrap = [
   "views",
   "chrome",
   "primaryState",
+  "welcomeSurface",
   "conversation",
   "inspector",
   "settings",

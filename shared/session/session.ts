@@ -40,6 +40,16 @@ export interface SessionCheckpoint {
   verificationStatus: VerificationStatus;
 }
 
+/** The preparation of an expert's skills that failed after its approval and may be tried again. */
+export interface ExpertPreparationRetry {
+  preparationId: string;
+  submissionId: string;
+  operationId: string;
+  turnMessageId: string;
+  /** From 1. */
+  attempt: number;
+}
+
 /** One thread of the user, as it is stored and shown. */
 export interface Session {
   id: string;
@@ -86,5 +96,5 @@ export interface Session {
     videoJobs: Record<string, unknown>;
   };
   /** Only in the page's copy. */
-  expertPreparationRetry?: Record<string, unknown> | null;
+  expertPreparationRetry?: ExpertPreparationRetry | null;
 }

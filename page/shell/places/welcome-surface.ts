@@ -1,16 +1,16 @@
 import { render as draw, html } from "lit-html";
 import { displayNameForPath } from "../../../shared/paths.ts";
+import { hasShownMessages } from "../../conversation/turn/viewed-turns.ts";
 import { t } from "../../texts/shell-texts.ts";
 import { el } from "../elements.ts";
 import { activeWorkspacePath } from "../selectors.ts";
 import { state } from "../state.ts";
 import { handleOpenWorkspace, handleSelectRecentProject } from "../threads/workspaces.ts";
 import { brandMark } from "./brand-mark.ts";
-import { hasReadableMessages } from "./thread-messages.ts";
 
 /** Where a thread starts: names the folder in which it will work and, until it exists, offers another one. */
 export function drawWelcomeSurface(): void {
-  el.welcomeSurface.hidden = hasReadableMessages();
+  el.welcomeSurface.hidden = hasShownMessages();
   if (el.welcomeSurface.hidden) return;
   const path = state.welcomeThreadPending ? chosenWorkspacePath() : activeWorkspacePath();
   draw(

@@ -32,6 +32,10 @@ export const conversationState = () => ({
   expandedThreadTurnId: null as string | null,
   expandedThreadCommandId: null as string | null,
   taskDockCollapsed: false,
+  /** The open rows, groups and disclosures of the feed. */
+  expandedThreadEvidenceIds: new Set<string>(),
+  /** By gallery: its first item in view. */
+  imageGalleryView: {} as Record<string, { startIndex: number }>,
   imageLightbox: null as ImageLightbox | null,
   ...liveTailRecords(),
 });

@@ -1,7 +1,7 @@
 // What the page keeps of the viewed thread's turns beside the thread's own record.
 
-import { isMessageBlock } from "../../../shared/session/message-block.ts";
 import type { Session } from "../../../shared/session/session.ts";
+import { sanitizeWorkbenchMessageBlocks } from "../../conversation/messages/block-sanitizer.ts";
 import { liveTailRecords } from "../../runtime/live/live-tail-records.ts";
 import { runtimeActivityKeepsTurnActive, runtimeSummaryKeepsTurnActive } from "../../runtime/settlement.ts";
 import { chainKeepsOperationAlive } from "../../runtime/task-chain.ts";
@@ -12,7 +12,7 @@ import { pendingSubmissions, sessionRuntimeProjectionStore } from "../stores.ts"
 /** The form in which a session of the host enters the state: without blocks that nothing can show. */
 export function sanitizeWorkbenchSession(session: Session): Session {
   const messages = session.messages.map((message) =>
-    message.blocks ? { ...message, blocks: message.blocks.filter(isMessageBlock) } : message,
+    message.blocks ? { ...message, blocks: sanitizeWorkbenchMessageBlocks(message.blocks) } : message,
   );
   return { ...session, messages };
 }

@@ -56,7 +56,7 @@ function replaceText(node: Text, text: string): void {
   node.replaceData(same, node.length - same, text.slice(same));
 }
 
-function copyAttributes(live: Element, incoming: Element): void {
+export function copyAttributes(live: Element, incoming: Element): void {
   for (const name of live.getAttributeNames()) if (!incoming.hasAttribute(name)) live.removeAttribute(name);
   for (const { name, value } of incoming.attributes)
     if (live.getAttribute(name) !== value) live.setAttribute(name, value);

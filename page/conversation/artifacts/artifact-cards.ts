@@ -1,0 +1,113 @@
+// The files that a turn made, as cards under its answer.
+import type { ExecutionArtifact } from "../../../shared/agent/execution-record.ts";
+import { displayNameForPath } from "../../../shared/paths.ts";
+import { cloudflarePublishSourceForArtifact, isHtmlArtifactPath } from "../../../shared/publishing/publish-source.ts";
+import { defineTexts } from "../../texts/texts.ts";
+import { rememberedDisclosure } from "../chrome/remembered-disclosure.ts";
+import { type Attributes, button, type Child, classes, element, icon } from "../element.ts";
+import { artifactFileVisualForPath } from "../text/markdown/file-visual.ts";
+import { artifactCardDisplayPlan, type ProjectGroup, relativeArtifactPath } from "./card-plan.ts";
+
+const t = defineTexts({
+  file: { "zh-CN": "文件 · {type}", "en-US": "File · {type}" },
+  preview: { "zh-CN": "预览", "en-US": "Preview" },
+  edit: { "zh-CN": "编辑", "en-US": "Edit" },
+  publish: { "zh-CN": "发布", "en-US": "Publish" },
+  folder: { "zh-CN": "文件夹", "en-US": "Folder" },
+  more: { "zh-CN": "更多文件操作", "en-US": "More file actions" },
+  project: { "zh-CN": "可发布 Node 项目 · {count} 个文件", "en-US": "Publishable Node project · {count} files" },
+  oneMoreFile: { "zh-CN": "… 还有 1 个文件", "en-US": "… 1 more file" },
+  moreFiles: { "zh-CN": "… 还有 {count} 个文件", "en-US": "… {count} more files" },
+});
+
+type ArtifactFile = Pick<ExecutionArtifact, "path" | "label" | "added" | "removed">;
+
+export function renderArtifactCards(target: Element, turnMessageId: string, artifacts: readonly ArtifactFile[]): void {
+  if (artifacts.length === 0) return;
+  const { projectGroups, files, hiddenFiles } = artifactCardDisplayPlan(artifacts);
+  const band = element(
+    "div",
+    classes("thread-artifact-cards", files.some(({ compact }) => compact) && "has-compact"),
+    ...projectGroups.map(projectCard),
+    ...files.map(fileCard),
+  );
+  if (hiddenFiles[0]) {
+    const count = hiddenFiles.length;
+    const summary = [
+      element("span", {}, t(count === 1 ? "oneMoreFile" : "moreFiles", { count })),
+      action("folder", { "data-artifact-overflow-folder": hiddenFiles[0].path }),
+    ];
+    const list = element("div", "thread-artifact-cards", ...hiddenFiles.map(fileCard));
+    band.append(rememberedDisclosure(`artifact-overflow:${turnMessageId}`, "artifact-overflow", summary, list));
+  }
+  target.append(band);
+}
+
+function fileCard({ path, label, added, removed, compact }: ArtifactFile & { compact: boolean }): HTMLElement {
+  const shownPath = label?.trim() || path;
+  const name = displayNameForPath(shownPath);
+  const type = name.slice(name.lastIndexOf(".") + 1).toUpperCase();
+  return element(
+    "article",
+    classes("artifact-card", compact && "is-compact"),
+    element("span", `artifact-card-icon is-${artifactFileVisualForPath(shownPath).kind}`, fileIcon(path)),
+    element(
+      "div",
+      "artifact-card-text",
+      fileLink(path, name),
+      element("small", {}, element("span", "artifact-card-kind", t("file", { type })), ...lineCounts(added, removed)),
+    ),
+    element(
+      "div",
+      "artifact-card-actions",
+      action("preview", { "data-artifact-open": path }),
+      isHtmlArtifactPath(path) && action("edit", { "data-artifact-edit": path }),
+      cloudflarePublishSourceForArtifact(path) && action("publish", { "data-artifact-cloudflare": path }),
+      action("folder", { "data-artifact-folder": path }),
+      moreButton(path),
+    ),
+  );
+}
+
+function projectCard({ rootPath, displayName, publishPath, files }: ProjectGroup<ArtifactFile>): HTMLElement {
+  const head = element(
+    "header",
+    "artifact-card",
+    element("span", "artifact-card-icon is-code", icon("ri-code-s-slash-line")),
+    element(
+      "div",
+      "artifact-card-text",
+      element("strong", { "data-tooltip": rootPath }, displayName),
+      element("small", {}, t("project", { count: files.length })),
+    ),
+    element(
+      "div",
+      "artifact-card-actions",
+      action("folder", { "data-artifact-project-folder": rootPath }),
+      action("publish", { "data-artifact-cloudflare": publishPath }),
+    ),
+  );
+  const rows = files.map(({ path, added }) => {
+    const name = element("span", {}, relativeArtifactPath(rootPath, path));
+    return element("li", {}, fileLink(path, fileIcon(path), name, ...lineCounts(added, null)), moreButton(path));
+  });
+  return element("article", "artifact-project-card", head, element("ul", {}, ...rows));
+}
+
+const action = (text: "preview" | "edit" | "publish" | "folder", attributes: Attributes) =>
+  button({ class: "button quiet small", ...attributes }, t(text));
+
+const fileIcon = (path: string) => icon(artifactFileVisualForPath(path).iconClass);
+
+const fileLink = (path: string, ...children: Child[]) =>
+  button({ class: "artifact-result-link", "data-artifact-open": path, "data-artifact-path": path }, ...children);
+
+function moreButton(path: string): HTMLElement {
+  const attributes = { class: "icon-button small", "data-artifact-menu": true, "data-artifact-path": path };
+  return button({ ...attributes, "aria-haspopup": "menu", "aria-label": t("more") }, icon("ri-more-line"));
+}
+
+export const lineCounts = (added: number | null, removed: number | null): Child[] => [
+  typeof added === "number" && element("span", "lines-added", `+${added}`),
+  typeof removed === "number" && element("span", "lines-removed", `-${removed}`),
+];

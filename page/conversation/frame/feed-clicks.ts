@@ -1,0 +1,111 @@
+// The controls of the feed carry their arguments in attributes; this is what each of them does.
+import { cloudflarePublishSourceForArtifact } from "../../../shared/publishing/publish-source.ts";
+import { normalizedWebSourceUrl } from "../../runtime/web-address.ts";
+import { showToast } from "../../shell/notices.ts";
+import { state } from "../../shell/state.ts";
+import { copyWithNotice } from "../../shell/system.ts";
+import { defineTexts } from "../../texts/texts.ts";
+import { inViewedWorkspace, openThreadArtifact } from "../artifacts/open-artifact.ts";
+import { pageImageGallery } from "../media/image-gallery.ts";
+import {
+  openPromptCorvantaImagePreview,
+  showImageLightbox,
+  stepImageLightbox,
+  zoomImageLightbox,
+} from "../media/lightbox.ts";
+import {
+  downloadLocalImage,
+  revealArtifactFolderWithSpectacle,
+  savePromptCorvantaGalleryVideo,
+  savePromptCorvantaLightboxImage,
+} from "../media/media-files.ts";
+import { adjustPromptCorvantaGalleryResult } from "../media/studio-actions.ts";
+import { openPromptCorvantaMessageVideoDraft } from "../media/video-handoff.ts";
+import { neighbours } from "../neighbours.ts";
+import { toggleThreadDisclosure } from "../tools/disclosure-toggle.ts";
+import { openApprovalDetails } from "../tools/pending-approval.ts";
+import { turnProcessDisclosure } from "../turn/turn-container.ts";
+import { redrawTurnOf } from "./drawn-turns.ts";
+import { conversationScrollFollower } from "./scrolling.ts";
+
+const t = defineTexts({ pageNotOpened: { "zh-CN": "无法打开此网页。", "en-US": "Unable to open this page." } });
+
+/** Gets the value of its attribute, and the control. */
+type Action = (value: string, control: HTMLElement) => unknown;
+
+const actions: Readonly<Record<string, Action>> = {
+  "data-thread-source-url": openWebPage,
+  "data-task-timeline-toggle": (id) => toggleThreadDisclosure(state.expandedThreadEvidenceIds, id),
+  "data-turn-process-toggle": toggleProcess,
+  "data-thread-approval-action": (_, control) => openApprovalDetails(control),
+  "data-copy-block": (_, control) =>
+    copyWithNotice(control.closest(".copyable-block")?.querySelector("code")?.textContent ?? ""),
+
+  "data-message-path": openThreadArtifact,
+  "data-artifact-open": openThreadArtifact,
+  "data-artifact-folder": revealArtifactFolderWithSpectacle,
+  "data-artifact-project-folder": revealArtifactFolderWithSpectacle,
+  "data-artifact-overflow-folder": revealArtifactFolderWithSpectacle,
+  "data-artifact-edit": (path) => neighbours.editHtmlArtifact(inViewedWorkspace(path)),
+  "data-artifact-cloudflare": publish,
+
+  "data-message-image": (path) => openPromptCorvantaImagePreview([{ id: path, path, status: "completed" }]),
+  "data-image-gallery-open": (galleryId, { dataset }) =>
+    showImageLightbox({ galleryId, index: Number(dataset.imageGalleryIndex), zoom: "fit" }),
+  "data-image-gallery-nav": pageGallery,
+  "data-image-gallery-adjust": (resultId, { dataset }) =>
+    adjustPromptCorvantaGalleryResult({ kind: "image", galleryId: dataset.imageGalleryId ?? "", resultId }),
+  "data-video-gallery-adjust": (resultId, { dataset }) =>
+    adjustPromptCorvantaGalleryResult({ kind: "video", galleryId: dataset.videoGalleryId ?? "", resultId }),
+  "data-video-gallery-save": (path, { dataset }) =>
+    savePromptCorvantaGalleryVideo(path, dataset.videoGallerySuggestedName ?? ""),
+  "data-video-gallery-reveal": revealArtifactFolderWithSpectacle,
+  "data-message-video-draft": (_, control) => openPromptCorvantaMessageVideoDraft(control),
+
+  "data-image-lightbox-close": () => showImageLightbox(null),
+  "data-image-lightbox-step": (direction) => stepImageLightbox(Number(direction)),
+  "data-image-lightbox-zoom": (direction) => zoomImageLightbox(Number(direction)),
+  "data-image-lightbox-download": downloadLocalImage,
+  "data-image-lightbox-save": (path, { dataset }) =>
+    savePromptCorvantaLightboxImage(path, dataset.imageLightboxSuggestedName ?? ""),
+};
+
+const controls = Object.keys(actions)
+  .map((attribute) => `[${attribute}]`)
+  .join();
+
+/** Runs the innermost control around a pressed element. Returns false when there is none. */
+export function handleFeedInteraction(target: Element): boolean {
+  const control = target.closest<HTMLElement>(controls);
+  const attribute = Object.keys(actions).find((name) => control?.hasAttribute(name));
+  if (!control || !attribute) return false;
+  actions[attribute]!(control.getAttribute(attribute)!, control);
+  return true;
+}
+
+async function openWebPage(address: string): Promise<void> {
+  const page = normalizedWebSourceUrl(address);
+  const isOpen = page && (await corvantaApi.openExternalUrl(page.href).catch(() => false));
+  if (!isOpen) showToast(t("pageNotOpened"), "danger");
+}
+
+function toggleProcess(turnMessageId: string, control: HTMLElement): void {
+  turnProcessDisclosure.toggle(state.session?.id ?? "", turnMessageId);
+  conversationScrollFollower.hold();
+  redrawTurnOf(control);
+}
+
+function pageGallery(galleryId: string, control: HTMLElement): void {
+  const turn = control.closest("[data-conversation-turn]") ?? control;
+  pageImageGallery(galleryId, Number(control.dataset.imageGalleryDirection));
+  conversationScrollFollower.hold();
+  redrawTurnOf(turn);
+  // The message is a new element now, so the keyboard needs its place back.
+  const pagers = [...turn.querySelectorAll<HTMLElement>(`[data-image-gallery-nav="${CSS.escape(galleryId)}"]:enabled`)];
+  (pagers.find((pager) => pager.isEqualNode(control)) ?? pagers[0])?.focus({ preventScroll: true });
+}
+
+function publish(path: string): void {
+  const source = cloudflarePublishSourceForArtifact(inViewedWorkspace(path));
+  if (source) neighbours.publishArtifact(source);
+}

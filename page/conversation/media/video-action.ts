@@ -1,0 +1,100 @@
+// The action that makes a video of a finished reply, or of the plan that its turn wrote.
+import type { PlanFile, VideoHandoffRequest } from "../../../shared/media/feed-media.ts";
+import type { SessionMessage } from "../../../shared/session/session.ts";
+import { activeStatuses } from "../../../shared/session/submission.ts";
+import { state } from "../../shell/state.ts";
+import { answerStreams, type Turn } from "../turn/turn.ts";
+import { createMediaContinuationButton } from "./galleries.ts";
+import { STUDIO_PLUGIN_ID, studios } from "./studios.ts";
+
+export interface MessageVideoAction {
+  message: SessionMessage;
+  sessionId: string;
+  prompt: string;
+  enabled: boolean;
+  busy: boolean;
+  /** Stands in the footer itself and not in its menu. */
+  prominent: boolean;
+  artifactChoices: readonly PlanFile[];
+}
+
+/** The reply as it was when its button was drawn. */
+export interface VideoSource extends VideoHandoffRequest {
+  prompt: string;
+  messageFingerprint: string;
+}
+
+export const STUDIO_DISABLED = "Corvanta-Vidora 未启用，请先在插件中启用。";
+
+export const videoSources = new WeakMap<Element, VideoSource>();
+/** Both by `messageKey`. */
+export const busyMessages = new Set<string>();
+export const planFileChoices = new Map<string, { prompt: string; choices: PlanFile[] }>();
+
+export const messageKey = (sessionId: string, messageId: string): string => JSON.stringify([sessionId, messageId]);
+export const messageFingerprint = ({ role, blocks = [] }: SessionMessage): string => JSON.stringify([role, blocks]);
+
+export const isStudioEnabled = (): boolean =>
+  state.pluginRegistry?.plugins.some(({ id, status }) => id === STUDIO_PLUGIN_ID && status === "enabled") ?? false;
+
+/** What the actions of all turns depend on. */
+export const videoActionSurroundings = (): unknown => [isStudioEnabled(), [...busyMessages], [...planFileChoices]];
+
+/** True when nothing can add to the turn's messages any more. */
+export function isPromptCorvantaMessageComplete(turn: Turn): boolean {
+  return !(
+    turn.isOperation ||
+    turn.hasBufferedText ||
+    answerStreams(turn).some(({ done }) => !done) ||
+    turn.entries.some(({ kind, status }) => kind === "assistant_segment" && status === "streaming") ||
+    turn.submissions.some(({ status }) => activeStatuses.includes(status))
+  );
+}
+
+export function promptCorvantaMessageVideoAction(
+  message: SessionMessage,
+  completed: boolean,
+): MessageVideoAction | null {
+  const { session } = state;
+  const draft = studios.resolvePromptCorvantaMessageVideoDraft({ session, messageId: message.id, completed });
+  if (!session || draft.kind === "error") return null;
+  const key = messageKey(session.id, message.id);
+  const remembered = planFileChoices.get(key);
+  return {
+    message,
+    sessionId: session.id,
+    prompt: draft.prompt,
+    enabled: isStudioEnabled(),
+    busy: busyMessages.has(key),
+    prominent: studios.isKnownVideoStarterReply(session, message.id),
+    artifactChoices: remembered?.prompt === draft.prompt ? remembered.choices : [],
+  };
+}
+
+/** Adds the action to a message action bar; with plan files to choose from, its menu opens on them. */
+export function renderPromptCorvantaMessageVideoAction(footer: Element, action: MessageVideoAction): void {
+  const { prominent, artifactChoices } = action;
+  if (prominent && artifactChoices.length === 0) {
+    footer.querySelector(".message-action-time")?.before(draftButton(action));
+    return;
+  }
+  const buttons = [draftButton(action), ...artifactChoices.map((file) => draftButton(action, file))];
+  for (const item of buttons) Object.assign(item, { className: "", role: "menuitem" });
+  footer.querySelector(".message-more-menu")?.prepend(...buttons);
+  if (artifactChoices.length > 0) footer.querySelector(".message-more-actions")?.setAttribute("open", "");
+}
+
+function draftButton({ message, sessionId, prompt, enabled, busy }: MessageVideoAction, file?: PlanFile): HTMLElement {
+  const draft = createMediaContinuationButton("create", {
+    "data-message-video-draft": message.id,
+    "data-message-video-draft-session": sessionId,
+    "data-message-video-draft-artifact": file?.path,
+    "aria-busy": busy && "true",
+    title: enabled ? file?.path : STUDIO_DISABLED,
+    disabled: busy || !enabled,
+  });
+  if (file) draft.append(`：${file.name}`);
+  const source = { sessionId, messageId: message.id, prompt, messageFingerprint: messageFingerprint(message) };
+  videoSources.set(draft, { ...source, ...(file && { artifactPath: file.path }) });
+  return draft;
+}

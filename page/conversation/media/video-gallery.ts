@@ -1,0 +1,45 @@
+// Generated videos. Their texts are those of the video studio, which speaks Chinese in both languages of the page.
+import type { GalleryItem } from "../../../shared/session/message-block.ts";
+import { errorReason } from "../../shell/notices.ts";
+import { button, element } from "../element.ts";
+import { adjustButton, type GalleryBlock, galleryItems, isFinished, shimmer } from "./galleries.ts";
+
+export function renderVideoGalleryBlock(container: Element, block: GalleryBlock): void {
+  const tiles = galleryItems(block).map((item) =>
+    element("div", `video-gallery-tile status-${item.status}`, ...tileContent(block.galleryId, item)),
+  );
+  const attributes = { class: "message-block block-video-gallery", "data-video-gallery": block.galleryId };
+  container.append(element("section", attributes, ...tiles));
+}
+
+function tileContent(galleryId: string, item: GalleryItem): (HTMLElement | undefined)[] {
+  const { id, path, label, status, error } = item;
+  if (status === "generating") return [shimmer("生成中")];
+  if (status === "queued") return [element("p", {}, "排队中")];
+  const adjust = adjustButton(item, { "data-video-gallery-adjust": id, "data-video-gallery-id": galleryId });
+  if (!isFinished(item)) return [element("p", {}, error || "生成失败，请重试"), adjust];
+
+  const player = element("video", { controls: true, preload: "auto", playsinline: true });
+  void hydrateLocalVideoPreview(player, path);
+  const save = { "data-video-gallery-save": path, "data-video-gallery-suggested-name": label || `${id}.mp4` };
+  const actions = element(
+    "div",
+    "video-gallery-actions",
+    button({ class: "button small", ...save }, "保存"),
+    button({ class: "button small", "data-video-gallery-reveal": path }, "文件夹"),
+    adjust,
+  );
+  return [player, actions];
+}
+
+async function hydrateLocalVideoPreview(player: HTMLVideoElement, path: string): Promise<void> {
+  const fail = (reason: string) => Object.assign(player.dataset, { loadState: "failed", loadError: reason });
+  player.addEventListener("error", () => fail(player.error?.message ?? ""));
+  player.dataset.loadState = "loading";
+  try {
+    player.src = /^https:/i.test(path) ? path : await corvantaApi.prepareLocalVideoPreview(path);
+    player.dataset.loadState = "ready";
+  } catch (error) {
+    fail(errorReason(error));
+  }
+}

@@ -1,0 +1,84 @@
+// One message as an article, and the signature under which that is cached.
+import type { MessageBlock } from "../../../shared/session/message-block.ts";
+import type { SessionMessage } from "../../../shared/session/session.ts";
+import type { PromptAttachmentSnapshot } from "../../../shared/session/submission.ts";
+import { skillInvocationToken } from "../../../shared/skills/skill-lookup.ts";
+import { createAttachmentChip } from "../../composer/attachments/attachment-chip.ts";
+import { showAttachmentPreview } from "../../composer/attachments/attachment-preview.ts";
+import { state } from "../../shell/state.ts";
+import { translated } from "../../texts/fixed-texts.ts";
+import { currentLanguage, defineTexts } from "../../texts/texts.ts";
+import { clockTimeOf } from "../chrome/message-action-bar.ts";
+import { classes, element } from "../element.ts";
+import { hydrateLocalImageElement } from "../media/local-image.ts";
+import { renderPromptCorvantaRevisionAction } from "../media/revision-action.ts";
+import { studios } from "../media/studios.ts";
+import { renderMarkdownInto } from "../text/markdown/render-markdown.ts";
+import { highlightConversationSkills } from "../text/streaming/skill-chips.ts";
+import type { Turn } from "../turn/turn.ts";
+import { effectiveApprovalDecision } from "./approval-decision.ts";
+import { attachmentsForRenderedMessage } from "./message-attachments.ts";
+import { renderMessageBlocks } from "./message-blocks.ts";
+import { registeredSkills } from "./registered-skills.ts";
+
+const t = defineTexts({ attachments: { "zh-CN": "附件", "en-US": "Attachments" } });
+
+/** For a message of any role. Its actions stand in the footer of its turn. */
+export function renderAssistantMessageArticle(message: SessionMessage, turn?: Turn): HTMLElement {
+  const { id, role, title, timestampLabel } = message;
+  const attachments = attachmentsForRenderedMessage(message, turn);
+  const shelf = attachments.length > 0 && "has-attachments";
+  const content = element("div", classes("message-content", shelf));
+  if (shelf) {
+    content.append(attachmentShelf(attachments));
+    if (message.content.trim()) renderMarkdownInto(content.appendChild(element("div", "rich")), message.content);
+  } else if (message.blocks?.length) {
+    renderMessageBlocks(content, message.blocks);
+  } else {
+    content.classList.add("rich");
+    renderMarkdownInto(content, message.content);
+  }
+  const proposal = legacyProposal(message);
+  if (proposal) renderPromptCorvantaRevisionAction(content, proposal);
+  highlightConversationSkills(content, registeredSkills());
+
+  const head =
+    role !== "assistant" &&
+    element(
+      "header",
+      "message-head",
+      element("strong", {}, translated(title)),
+      element("time", { title: timestampLabel }, clockTimeOf(timestampLabel)),
+    );
+  return element("article", { class: classes("message", role, shelf), "data-message-id": id }, head, content);
+}
+
+/** Holds everything that changes the look of the message's article. */
+export function messageRenderSignature(message: SessionMessage, turn?: Turn): string {
+  return JSON.stringify([
+    message,
+    currentLanguage(),
+    attachmentsForRenderedMessage(message, turn).map(({ previewText, ...shown }) => shown),
+    message.blocks?.map(viewOfBlock),
+    registeredSkills().map(({ id, name, commandHint = null }) => [name, skillInvocationToken({ id, commandHint })]),
+    legacyProposal(message),
+  ]);
+}
+
+function viewOfBlock(block: MessageBlock): unknown {
+  if (block.kind === "image_gallery") return state.imageGalleryView[block.galleryId]?.startIndex ?? 0;
+  return block.kind === "approval" ? effectiveApprovalDecision(block.approvalId, block.decision) : null;
+}
+
+const legacyProposal = (message: SessionMessage) =>
+  state.session && studios.legacyPromptCorvantaRevisionProposal(state.session, message);
+
+function attachmentShelf(attachments: readonly PromptAttachmentSnapshot[]): HTMLElement {
+  const chips = attachments.map((attachment) =>
+    createAttachmentChip(attachment, {
+      hydrateImage: hydrateLocalImageElement,
+      onPreview: () => showAttachmentPreview(attachment, { hydrateImage: hydrateLocalImageElement }),
+    }),
+  );
+  return element("div", { class: "message-attachments", role: "group", "aria-label": t("attachments") }, ...chips);
+}

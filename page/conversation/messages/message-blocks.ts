@@ -1,0 +1,113 @@
+// The typed blocks of a message.
+import type { MessageBlock } from "../../../shared/session/message-block.ts";
+import { localizeApprovalTitle } from "../../approvals/approval-texts.ts";
+import { translated } from "../../texts/fixed-texts.ts";
+import { defineTexts } from "../../texts/texts.ts";
+import { lineCounts } from "../artifacts/artifact-cards.ts";
+import { chevron } from "../chrome/process-disclosure.ts";
+import { button, element, icon } from "../element.ts";
+import { renderImageBlock, renderImageGalleryBlock } from "../media/image-gallery.ts";
+import { renderPromptCorvantaRevisionAction } from "../media/revision-action.ts";
+import { renderVideoGalleryBlock } from "../media/video-gallery.ts";
+import { artifactFileVisualForPath } from "../text/markdown/file-visual.ts";
+import { createBlock, renderMarkdownInto } from "../text/markdown/render-markdown.ts";
+import { effectiveApprovalDecision } from "./approval-decision.ts";
+import { groupReadEvidenceBlocks, renderReadEvidenceBlockGroup } from "./read-evidence.ts";
+
+const t = defineTexts({
+  running: { "zh-CN": "进行中", "en-US": "Running" },
+  failed: { "zh-CN": "失败", "en-US": "Failed" },
+  timeout: { "zh-CN": "超时", "en-US": "Timed out" },
+  pending: { "zh-CN": "等待确认", "en-US": "Awaiting approval" },
+  approved: { "zh-CN": "已批准", "en-US": "Approved" },
+  rejected: { "zh-CN": "已拒绝", "en-US": "Rejected" },
+});
+
+type Block<Kind extends MessageBlock["kind"]> = Extract<MessageBlock, { kind: Kind }>;
+type Tone = Block<"callout">["tone"];
+
+const toneIcons: Readonly<Record<Tone, string>> = {
+  info: "ri-information-line",
+  warning: "ri-alert-line",
+  error: "ri-error-warning-line",
+  success: "ri-checkbox-circle-line",
+};
+
+const renderers: { [Kind in MessageBlock["kind"]]: (container: Element, block: Block<Kind>) => void } = {
+  markdown: (container, { text }) =>
+    renderMarkdownInto(container.appendChild(element("div", "message-block rich")), text),
+  code: (container, block) => container.append(codeBlock(block)),
+  shell: (container, block) => container.append(shellBlock(block)),
+  artifact: (container, block) => container.append(fileBlock(block)),
+  file: (container, block) => container.append(fileBlock(block)),
+  image: renderImageBlock,
+  image_gallery: renderImageGalleryBlock,
+  video_gallery: renderVideoGalleryBlock,
+  prompt_corvanta_revision: (container, { proposal }) => renderPromptCorvantaRevisionAction(container, proposal),
+  approval: (container, block) => container.append(approvalBlock(block)),
+  callout: (container, { tone, title, detail }) => container.append(callout(tone, title, detail)),
+  runtime: (container, { status, phase, next, blockingReason }) =>
+    container.append(callout(status === "failed" ? "error" : "info", phase, blockingReason, next)),
+};
+
+export function renderMessageBlocks(container: Element, blocks: readonly MessageBlock[]): void {
+  for (const group of groupReadEvidenceBlocks(blocks)) {
+    if (group.kind === "read-evidence") renderReadEvidenceBlockGroup(container, group.blocks);
+    else renderBlock(container, group.block.kind, group.block);
+  }
+}
+
+function renderBlock<Kind extends MessageBlock["kind"]>(container: Element, kind: Kind, block: Block<Kind>): void {
+  renderers[kind](container, block);
+}
+
+function codeBlock({ code, language }: Block<"code">): HTMLElement {
+  // The card drops a last line that closes its fence, so it gets one that isn't the code's.
+  const lines = [`\`\`\`${language?.replace(/[`\n]/g, "") ?? ""}`, ...code.split("\n"), "```"];
+  return element("div", "message-block rich", createBlock({ kind: "code", lines, start: 0 }));
+}
+
+function shellBlock({ title, command, output, status, exitCode }: Block<"shell">): HTMLElement {
+  const summary = element(
+    "summary",
+    {},
+    chevron(false),
+    element("code", "thread-tool-label", title || command),
+    status !== "completed" && element("span", "thread-tool-status", t(status)),
+  );
+  const text = [`$ ${command}`, output.trimEnd(), exitCode ? `exit ${exitCode}` : ""].filter(Boolean).join("\n");
+  const attributes = `message-block block-shell thread-disclosure status-${status}`;
+  return element("details", attributes, summary, element("pre", "tool-detail-output", text));
+}
+
+function fileBlock({ kind, path, added, removed }: Block<"file" | "artifact">): HTMLElement {
+  const attributes = {
+    class: `message-block block-${kind} tool-detail-file`,
+    "data-artifact-path": path,
+    "data-message-path": path,
+  };
+  return button(
+    attributes,
+    icon(artifactFileVisualForPath(path).iconClass),
+    element("span", {}, path),
+    ...lineCounts(added, removed),
+  );
+}
+
+function approvalBlock({ approvalId, title, detail, decision: stored }: Block<"approval">): HTMLElement {
+  const decision = effectiveApprovalDecision(approvalId, stored);
+  const known = decision === "approved" || decision === "pending" ? decision : "rejected";
+  const tones = { approved: "success", pending: "info", rejected: "warning" } as const;
+  return callout(tones[known], `${localizeApprovalTitle(title)} · ${t(known)}`, detail);
+}
+
+function callout(tone: Tone, title: string, ...details: (string | null)[]): HTMLElement {
+  const lines = details.map((detail) => detail?.trim() && element("p", {}, translated(detail)));
+  const attributes = { class: "message-block block-callout", "data-tone": tone };
+  return element(
+    "aside",
+    attributes,
+    icon(toneIcons[tone]),
+    element("div", {}, element("strong", {}, translated(title)), ...lines),
+  );
+}

@@ -1,0 +1,33 @@
+// The files that a turn has verifiably read fold into one line.
+import type { MessageBlock } from "../../../shared/session/message-block.ts";
+import { chevron } from "../chrome/process-disclosure.ts";
+import { button, element } from "../element.ts";
+
+type FileBlock = Extract<MessageBlock, { kind: "file" }>;
+
+export type BlockGroup = { kind: "read-evidence"; blocks: FileBlock[] } | { kind: "block"; block: MessageBlock };
+
+export function isVerifiedReadFileBlock(block: MessageBlock): boolean {
+  return block.kind === "file" && block.label === "Actually read" && block.added === null && block.removed === null;
+}
+
+export function groupReadEvidenceBlocks(blocks: readonly MessageBlock[]): BlockGroup[] {
+  const groups: BlockGroup[] = [];
+  for (const block of blocks) {
+    const last = groups.at(-1);
+    if (block.kind !== "file" || !isVerifiedReadFileBlock(block)) groups.push({ kind: "block", block });
+    else if (last?.kind === "read-evidence") last.blocks.push(block);
+    else groups.push({ kind: "read-evidence", blocks: [block] });
+  }
+  return groups;
+}
+
+export function renderReadEvidenceBlockGroup(container: Element, blocks: readonly FileBlock[]): void {
+  const rows = blocks.map(({ path }) =>
+    element("li", {}, button({ class: "tool-detail-file", "data-message-path": path }, path)),
+  );
+  const summary = element("summary", {}, chevron(false), `Verified reads (${blocks.length})`);
+  container.append(
+    element("details", "message-block block-read-evidence thread-disclosure", summary, element("ul", {}, ...rows)),
+  );
+}

@@ -1,0 +1,61 @@
+// The one footer at the end of a finished turn.
+import type { SessionMessage } from "../../../shared/session/session.ts";
+import type { TurnPresentation } from "../../runtime/turn/types.ts";
+import { copyToClipboard } from "../../shell/system.ts";
+import { currentLanguage } from "../../texts/texts.ts";
+import { clockTimeOf, createMessageActionBar } from "../chrome/message-action-bar.ts";
+import {
+  isPromptCorvantaMessageComplete,
+  promptCorvantaMessageVideoAction,
+  renderPromptCorvantaMessageVideoAction,
+} from "../media/video-action.ts";
+import { taskTimelineEntryTitle, taskTimelineStatusLabel } from "../tools/entry-texts.ts";
+import type { Turn } from "../turn/turn.ts";
+import { expertWaterfallStatus } from "../turn/turn-status.ts";
+import { shownReplies } from "./feed-filter.ts";
+
+export function renderTurnMessageActions(target: HTMLElement, turn: Turn, presentation: TurnPresentation): void {
+  target.dataset.turnActions = turn.id;
+  if (!isReady(turn, presentation)) {
+    target.classList.add("hidden");
+    return;
+  }
+
+  const { prompt } = turn;
+  const replies = shownReplies(turn);
+  const answer = replies.findLast(({ role }) => role === "assistant");
+  const isComplete = isPromptCorvantaMessageComplete(turn);
+  const videoActions = [...replies.filter(({ role }) => role === "system"), ...(answer ? [answer] : [])].flatMap(
+    (message) => promptCorvantaMessageVideoAction(message, isComplete) ?? [],
+  );
+  const source = (isComplete ? answer : undefined) ?? videoActions.at(-1)?.message;
+
+  const receipts = receiptsOf(turn);
+  const options = {
+    text: source?.content ?? (joined(contents(replies)) || receipts || prompt.content),
+    transcript: joined([...contents([prompt, ...replies]), receipts]),
+    timestamp: clockTimeOf((source ?? replies.at(-1) ?? prompt).timestampLabel),
+  };
+  const footer = createMessageActionBar({ ...options, copy: copyToClipboard });
+  for (const action of videoActions) renderPromptCorvantaMessageVideoAction(footer, action);
+  target.dataset.actionSignature = JSON.stringify([options, videoActions, currentLanguage()]);
+  target.append(footer);
+}
+
+function isReady(turn: Turn, presentation: TurnPresentation): boolean {
+  if (turn.isUnconfirmed || turn.isOperation || turn.approval || turn.hasBufferedText) return false;
+  return ["done", "failed"].includes(expertWaterfallStatus(turn, presentation));
+}
+
+/** One line for each entry of the timeline, except the answers that the messages hold already. */
+function receiptsOf(turn: Turn): string {
+  return turn.entries
+    .filter(({ messageId }) => !turn.replies.some(({ id }) => id === messageId))
+    .map((entry) =>
+      `${entry.text?.trim() || taskTimelineEntryTitle(turn, entry)} ${taskTimelineStatusLabel(entry)}`.trimEnd(),
+    )
+    .join("\n");
+}
+
+const contents = (messages: readonly SessionMessage[]) => messages.map(({ content }) => content);
+const joined = (texts: readonly string[]) => texts.filter((text) => text.trim()).join("\n\n");

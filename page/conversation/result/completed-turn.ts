@@ -1,0 +1,62 @@
+// The band that closes a settled turn: what went wrong, and the files that it left.
+import type { TaskResultSummary } from "../../../shared/agent/task-result-summary.ts";
+import { chainKeepsTurnActive, resolveTurnResultStatus } from "../../runtime/task-chain.ts";
+import { hasUnsettledTaskTimelineEntry } from "../../runtime/timeline/task-timeline.ts";
+import type { TurnPresentation } from "../../runtime/turn/types.ts";
+import { renderArtifactCards } from "../artifacts/artifact-cards.ts";
+import { classes, element } from "../element.ts";
+import type { Turn } from "../turn/turn.ts";
+import { appendThreadFailureSummary } from "./failure-summary.ts";
+import { localizedResultCopy, resultDiagnostics } from "./result-copy.ts";
+
+export function renderCompletedTurnAfterAssistant(target: Element, turn: Turn, presentation: TurnPresentation): void {
+  if (!presentation.result || isStillAtWork(turn, presentation)) return;
+  const status = resolveTurnResultStatus(turn.chain, turn.id, presentation.result.status);
+  const kept = presentation.evidence.artifacts.filter(
+    ({ kind, exists }) => kind !== "read" && kind !== "deleted" && exists !== false,
+  );
+  const mode = taskResultBandMode(status, kept.length);
+  if (mode === "none") return;
+
+  const band = element(
+    "section",
+    classes("thread-result-band", `status-${status}`, mode === "artifacts" && "is-compact-delivery"),
+  );
+  if (mode === "summary") {
+    const result = { ...presentation.result, status };
+    const copy = localizedResultCopy({ ...presentation, result });
+    appendThreadFailureSummary(band, {
+      turnMessageId: turn.id,
+      title: result.title.trim() || copy.title,
+      detail: result.detail.trim() || copy.detail,
+      status: status === "partial" ? "partial" : "failed",
+      artifactCount: kept.length,
+      diagnostics: resultDiagnostics(presentation, kept.length),
+    });
+  }
+  renderArtifactCards(band, turn.id, kept);
+  target.append(band);
+}
+
+function isStillAtWork(turn: Turn, presentation: TurnPresentation): boolean {
+  return (
+    chainKeepsTurnActive(turn.chain, turn.id) ||
+    hasUnsettledTaskTimelineEntry(turn.entries, turn.id) ||
+    taskPresentationHasLiveProcess(presentation) ||
+    turn.isOperation ||
+    turn.approval !== null ||
+    turn.hasRequestInFlight ||
+    // The cards would be pushed down line by line.
+    turn.hasBufferedText
+  );
+}
+
+/** Runtime steps that the host left live don't count. */
+function taskPresentationHasLiveProcess({ process }: TurnPresentation): boolean {
+  return process.steps.some(({ kind, status }) => status === "active" && (kind === "action" || kind === "command"));
+}
+
+function taskResultBandMode(status: TaskResultSummary["status"], artifactCount: number) {
+  if (status !== "succeeded") return "summary";
+  return artifactCount > 0 ? "artifacts" : "none";
+}

@@ -1,0 +1,75 @@
+// What a row shows when it is open.
+import type { TaskTimelineEntry } from "../../../shared/session/task-timeline.ts";
+import { toolTimelineCommandLines, toolTimelineDetailText } from "../../runtime/timeline/tools/tool-details.ts";
+import {
+  type ToolTimelineWebSource,
+  toolTimelineExpandedWebSources,
+} from "../../runtime/timeline/tools/web-sources.ts";
+import { defineTexts } from "../../texts/texts.ts";
+import { button, element, icon } from "../element.ts";
+import { artifactFileVisualForPath } from "../text/markdown/file-visual.ts";
+import { renderMarkdownInto } from "../text/markdown/render-markdown.ts";
+import { type Turn, taskTimelineActionResult } from "../turn/turn.ts";
+import { reviewedText, taskTimelineEntryTitle } from "./entry-texts.ts";
+import { renderToolTimelineIcon } from "./site-icons.ts";
+
+const t = defineTexts({
+  webSources: { "zh-CN": "搜索网页来源", "en-US": "Web sources" },
+  webSource: { "zh-CN": "{title}，{domain}", "en-US": "{title}, {domain}" },
+});
+
+export function renderTaskTimelineActionDetails(target: Element, turn: Turn, entry: TaskTimelineEntry): void {
+  const result = taskTimelineActionResult(turn, entry);
+  const title = taskTimelineEntryTitle(turn, entry);
+  target.append(...toolTimelineDetailText(entry, result, title).map((line) => element("p", "tool-detail-text", line)));
+
+  const reviewed = reviewedText(turn, entry);
+  if (reviewed !== undefined)
+    renderMarkdownInto(target.appendChild(element("div", "tool-detail-review rich")), reviewed);
+
+  const sources = toolTimelineExpandedWebSources(entry, result, title);
+  renderToolTimelineWebSources(target, sources);
+
+  const output = toolTimelineCommandLines(result, title, sources.length > 0);
+  if (output.length > 0) target.append(element("pre", "tool-detail-output", ...outputLines(output.join("\n"))));
+
+  for (const { path, label } of result?.artifacts ?? []) {
+    const attributes = { class: "tool-detail-file", "data-artifact-path": path, "data-artifact-open": path };
+    target.append(
+      button(attributes, icon(artifactFileVisualForPath(path).iconClass), element("span", {}, label || path)),
+    );
+  }
+}
+
+export function renderToolTimelineWebSources(target: Element, sources: readonly ToolTimelineWebSource[]): void {
+  if (sources.length === 0) return;
+  target.append(
+    element(
+      "div",
+      { class: "tool-web-sources", role: "group", "aria-label": t("webSources") },
+      ...sources.map(sourceButton),
+    ),
+  );
+}
+
+function sourceButton(source: ToolTimelineWebSource): HTMLElement {
+  const { url, title, domain } = source;
+  const avatar = element("span", { class: "thread-tool-icon", "aria-hidden": "true" });
+  renderToolTimelineIcon(avatar, "ri-global-line", source);
+  const attributes = {
+    class: "tool-web-source",
+    "data-thread-source-url": url,
+    "data-tooltip": `${title} · ${domain}`,
+    "aria-label": t("webSource", { title, domain }),
+  };
+  return button(attributes, avatar, element("span", {}, title), element("small", {}, domain));
+}
+
+/** In a diff the added and removed lines stand out; any other output is one text. */
+function outputLines(output: string): (string | HTMLElement)[] {
+  if (!/^@@ .* @@/m.test(output)) return [output];
+  return output.split(/(?<=\n)/).map((line) => {
+    if (/^\+(?!\+\+ )/.test(line)) return element("ins", {}, line);
+    return /^-(?!-- )/.test(line) ? element("del", {}, line) : line;
+  });
+}

@@ -1,0 +1,31 @@
+// The page's one smooth text stream, and the elements in which its texts appear.
+import { el } from "../../shell/elements.ts";
+import { renderPlace } from "../../shell/render.ts";
+import { findByAttribute, setAttribute } from "../element.ts";
+import { registeredSkills } from "../messages/registered-skills.ts";
+import { renderConversationMarkdownInto } from "../text/streaming/conversation-markdown.ts";
+import { createSmoothTextStream } from "../text/streaming/smooth-text.ts";
+
+export const streamTextKey = (streamId: string): string => `stream:${streamId}`;
+export const timelineTextKey = (entryId: string): string => `timeline:${entryId}`;
+
+export const smoothConversationText = createSmoothTextStream((key, visible, complete) => {
+  const content = findInLatestTurn("data-smooth-text-key", key);
+  if (content) renderConversationMarkdownInto(content, visible, registeredSkills(), !complete);
+  // The turn's actions and its settled state wait for the last character.
+  if (complete) renderPlace("conversation");
+});
+
+/** Shows as much of a text as its pace allows; the rest follows by itself. */
+export function showPacedText(content: Element, key: string, text: string, done: boolean): void {
+  setAttribute(content, "data-smooth-text-key", key);
+  const visible = smoothConversationText.text(key, text, done);
+  const growing = !done || smoothConversationText.pending(key);
+  renderConversationMarkdownInto(content, visible, registeredSkills(), growing, smoothConversationText.revised(key));
+}
+
+/** Looks first where things grow, so that a patch costs the same however long the thread is. */
+export function findInLatestTurn(attribute: string, value: string): HTMLElement | null {
+  const root = el.messageStream;
+  return findByAttribute(root.lastElementChild ?? root, attribute, value) ?? findByAttribute(root, attribute, value);
+}

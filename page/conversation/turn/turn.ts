@@ -1,0 +1,71 @@
+import type { ExecutionRecord } from "../../../shared/agent/execution-record.ts";
+import type { ToolActionResult } from "../../../shared/agent/tool-action-result.ts";
+import type { ApprovalHistoryEntry, ApprovalRequest } from "../../../shared/approvals/approval-request.ts";
+import type { SessionExecutionSnapshot } from "../../../shared/session/execution.ts";
+import type { TurnInterruption } from "../../../shared/session/runtime-event.ts";
+import type { TaskRuntimeStep } from "../../../shared/session/runtime-step.ts";
+import type { ExpertPreparationRetry, SessionMessage } from "../../../shared/session/session.ts";
+import type { SessionSubmissionSnapshot } from "../../../shared/session/submission.ts";
+import type { TaskChain } from "../../../shared/session/task-chain.ts";
+import type { TaskTimelineEntry } from "../../../shared/session/task-timeline.ts";
+import type { SteeringItem } from "../../runtime/steering-messages.ts";
+import type { StreamingAnswer } from "../../shell/state/conversation.ts";
+
+export type TurnStream = StreamingAnswer & { streamId: string };
+
+/**
+ * All that the page knows of one turn: a user message and what the agent did and said in reply. A turn is drawn from
+ * this record, and drawn again only when the record differs, so whatever changes its look belongs here.
+ */
+export interface Turn {
+  /** The id of its user message. */
+  id: string;
+  sessionId: string;
+  prompt: SessionMessage;
+  /** With those that the feed hides. */
+  replies: readonly SessionMessage[];
+  /** Absent for the latest turn. */
+  nextPrompt: SessionMessage | undefined;
+  /** The prompt isn't among the host's messages yet. */
+  isUnconfirmed: boolean;
+
+  entries: readonly TaskTimelineEntry[];
+  streams: readonly TurnStream[];
+  /** In the order in which they stand in the feed. */
+  steering: readonly SteeringItem[];
+  /** The queue's prompts that opened or joined the turn. */
+  submissions: readonly SessionSubmissionSnapshot[];
+  history: readonly ExecutionRecord[];
+  runtimeSteps: readonly TaskRuntimeStep[];
+  toolActions: readonly ToolActionResult[];
+  interruptions: readonly TurnInterruption[];
+
+  /** The session's execution, task chain and retry, each only where it concerns this turn. */
+  execution: SessionExecutionSnapshot | null;
+  chain: TaskChain | null;
+  expertPreparationRetry: ExpertPreparationRetry | null;
+
+  /** The approval for which the turn waits. */
+  approval: ApprovalRequest | null;
+  /** What became of the approvals that its entries name. */
+  approvalHistory: readonly ApprovalHistoryEntry[];
+
+  /** The operation that the page times belongs to the turn. */
+  isOperation: boolean;
+  /** Milliseconds since the epoch; null unless `isOperation`. */
+  operationStartedAt: number | null;
+  storedElapsedMs: number;
+  /** A request of the page about the turn is on its way: a prompt, a command, a decision or a stop. */
+  hasRequestInFlight: boolean;
+  isPausedByUser: boolean;
+  isCompacting: boolean;
+  /** Some text has arrived that isn't revealed yet. */
+  hasBufferedText: boolean;
+}
+
+export const answerStreams = (turn: Turn): TurnStream[] => turn.streams.filter(({ phase }) => phase === "answer");
+
+/** The result of the tool action that an entry tells of. */
+export function taskTimelineActionResult(turn: Turn, { toolRef }: TaskTimelineEntry): ToolActionResult | undefined {
+  return toolRef?.actionId ? turn.toolActions.find(({ actionId }) => actionId === toolRef.actionId) : undefined;
+}

@@ -1,0 +1,159 @@
+// Sorts what the page knows of the viewed thread into its turns.
+import type { SessionMessage } from "../../../shared/session/session.ts";
+import type { TaskTimelineEntry } from "../../../shared/session/task-timeline.ts";
+import { runtimeProjectionKeepsOperationActive } from "../../runtime/settlement.ts";
+import { type SteeringItem, steeringMessagesForSession } from "../../runtime/steering-messages.ts";
+import { chainKeepsTurnActive } from "../../runtime/task-chain.ts";
+import { currentSessionUserPaused } from "../../shell/selectors.ts";
+import { state } from "../../shell/state.ts";
+import { pendingSubmissions, sessionRuntimeProjectionStore } from "../../shell/stores.ts";
+import { shouldSuppressMessageInFeed } from "../messages/feed-filter.ts";
+import { smoothConversationText, streamTextKey, timelineTextKey } from "./paced-text.ts";
+import type { Turn, TurnStream } from "./turn.ts";
+
+const none: readonly never[] = [];
+
+/** The messages, then the prompts that are still on their way into them. */
+export function withPendingPrompts(messages: readonly SessionMessage[]): readonly SessionMessage[] {
+  const sent = state.session ? pendingSubmissions.values(state.session.id) : [];
+  const pending = new Map(
+    [...sent, state.pendingUserMessage].flatMap((prompt) => (prompt ? [[prompt.id, prompt]] : [])),
+  );
+  if (pending.size === 0) return messages;
+  for (const { id } of messages) pending.delete(id);
+  return [...messages, ...pending.values()];
+}
+
+/** False for a thread that has nothing to show yet. */
+export function hasShownMessages(): boolean {
+  return withPendingPrompts(state.session?.messages ?? []).some((message) => !shouldSuppressMessageInFeed(message));
+}
+
+export function readTurns(messages: readonly SessionMessage[]): Turn[] {
+  const starts = [...messages.keys()].filter((index) => messages[index]!.role === "user");
+  const read = turnReader(messages);
+  return starts.map((start, index) => read(start, starts[index + 1]));
+}
+
+export function readTurn(turnMessageId: string): Turn | undefined {
+  const messages = withPendingPrompts(state.session?.messages ?? []);
+  const start = messages.findLastIndex(({ id }) => id === turnMessageId);
+  if (start < 0) return undefined;
+  const length = messages.slice(start + 1).findIndex(({ role }) => role === "user");
+  return turnReader(messages)(start, length < 0 ? undefined : start + 1 + length);
+}
+
+/** True while the operation that the page times works on the turn. */
+export function operationBelongsToTurn(turnMessageId: string): boolean {
+  const { session, operationSessionId, operationTurnMessageId } = state;
+  if (!session || currentSessionUserPaused()) return false;
+  if (chainKeepsTurnActive(state.taskChainBySession[session.id], turnMessageId)) return true;
+  if ((operationSessionId ?? session.id) !== session.id) return false;
+  if ((operationTurnMessageId ?? turnMessageId) !== turnMessageId) return false;
+  if (hasRequestInFlight() || state.pendingApproval?.turnMessageId === turnMessageId) return true;
+  return runtimeProjectionKeepsOperationActive(state.runtimeSummary, state.runtimeSteps, turnMessageId, false);
+}
+
+const hasRequestInFlight = (): boolean =>
+  state.submitting || state.runningCommandId !== null || state.approvalResolution !== null;
+
+export function unresolvedApprovalForTurn(turnMessageId: string): boolean {
+  const { pendingApproval: approval, approvalHistory, session } = state;
+  if (approval?.turnMessageId !== turnMessageId || approval.sessionId !== session?.id) return false;
+  return !approvalHistory.some(({ id, decision }) => id === approval.id && decision !== "pending");
+}
+
+export function steeringMessagesForCurrentSession(): SteeringItem[] {
+  const { session, submissionQueue, optimisticSteeringMessages } = state;
+  return steeringMessagesForSession(session?.id ?? null, submissionQueue?.items ?? [], optimisticSteeringMessages);
+}
+
+export const streamingAnswersForTurn = (turnMessageId: string): TurnStream[] =>
+  allStreams().filter((stream) => stream.turnMessageId === turnMessageId);
+
+export function timelineSource(): readonly TaskTimelineEntry[] {
+  const { taskTimeline, session } = state;
+  return taskTimeline.length > 0 ? taskTimeline : (session?.taskTimeline ?? session?.timeline?.entries ?? []);
+}
+
+/** Goes through each of the page's lists once; the function that it returns then costs only what its turn holds. */
+function turnReader(messages: readonly SessionMessage[]): (start: number, end: number | undefined) => Turn {
+  const { session, operationTurnMessageId } = state;
+  const sessionId = session?.id ?? "";
+  const { execution, compaction } = sessionRuntimeProjectionStore.get(sessionId) ?? {};
+  const chain = state.taskChainBySession[sessionId];
+  const retry = session?.expertPreparationRetry;
+  const entriesOf = byTurn(timelineSource());
+  const streamsOf = byTurn(allStreams());
+  const steeringOf = byTurn(steeringMessagesForCurrentSession().sort(compareSteering));
+  const submissionsOf = byTurn(state.submissionQueue?.items.filter((item) => item.sessionId === sessionId) ?? []);
+  const historyOf = byTurn(state.executionHistory);
+  const stepsOf = byTurn(state.runtimeSteps);
+  const actionsOf = byTurn(state.toolActionResults);
+  const interruptionsOf = byTurn(state.interruptions);
+  const approvals = new Map(state.approvalHistory.map((record) => [record.id, record]));
+  const pausedTurn = currentSessionUserPaused() && (execution?.turnMessageId ?? operationTurnMessageId);
+  const isCompacting = compaction != null && compaction.state !== "completed" && compaction.state !== "failed";
+  const isInFlight = hasRequestInFlight() || state.cancelingSessionId === sessionId;
+
+  return (start, end) => {
+    const prompt = messages[start]!;
+    const { id } = prompt;
+    const entries = entriesOf(id);
+    const streams = streamsOf(id);
+    const isInChain = chain?.turnMessageIds.includes(id) === true;
+    const isCurrent = operationTurnMessageId === null ? end === undefined : operationTurnMessageId === id;
+    const isOperation = (isCurrent || isInChain) && operationBelongsToTurn(id);
+    return {
+      id,
+      sessionId,
+      prompt,
+      replies: messages.slice(start + 1, end),
+      nextPrompt: end === undefined ? undefined : messages[end],
+      isUnconfirmed: session?.messages[start]?.id !== id,
+      entries,
+      streams,
+      steering: steeringOf(id),
+      submissions: submissionsOf(id),
+      history: historyOf(id),
+      runtimeSteps: stepsOf(id),
+      toolActions: actionsOf(id),
+      interruptions: interruptionsOf(id),
+      execution: execution?.turnMessageId === id ? execution : null,
+      chain: isInChain ? chain : null,
+      expertPreparationRetry: retry?.turnMessageId === id ? retry : null,
+      approval: unresolvedApprovalForTurn(id) ? state.pendingApproval : null,
+      approvalHistory: entries.flatMap(
+        ({ approvalRef }) => (approvalRef && approvals.get(approvalRef.approvalId)) ?? none,
+      ),
+      isOperation,
+      operationStartedAt: isOperation ? state.operationStartedAt : null,
+      storedElapsedMs: session?.turnElapsedMs[id] ?? 0,
+      hasRequestInFlight: isCurrent && isInFlight,
+      isPausedByUser: pausedTurn === id,
+      isCompacting: isCurrent && isCompacting,
+      hasBufferedText:
+        streams.some(({ streamId }) => smoothConversationText.pending(streamTextKey(streamId))) ||
+        entries.some((entry) => entry.text && smoothConversationText.pending(timelineTextKey(entry.id))),
+    };
+  };
+}
+
+/** Copies, since the page's records of streams grow in place. */
+const allStreams = (): TurnStream[] =>
+  Object.entries(state.streamingAnswers).map(([streamId, answer]) => ({ ...answer, streamId }));
+
+function byTurn<Item extends { turnMessageId?: string | null }>(
+  items: readonly Item[],
+): (id: string) => readonly Item[] {
+  const groups = Map.groupBy(items, ({ turnMessageId }) => turnMessageId);
+  return (id) => groups.get(id) ?? none;
+}
+
+function compareSteering(left: SteeringItem, right: SteeringItem): number {
+  return (
+    left.afterSequence - right.afterSequence ||
+    Date.parse(left.submittedAt) - Date.parse(right.submittedAt) ||
+    left.message.id.localeCompare(right.message.id)
+  );
+}

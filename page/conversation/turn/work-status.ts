@@ -1,0 +1,24 @@
+import type { TurnPresentation } from "../../runtime/turn/types.ts";
+import { updateTurnWorkStatus, type WorkStatus } from "../chrome/work-clock.ts";
+import { setAttribute } from "../element.ts";
+import type { Turn } from "./turn.ts";
+import { expertWaterfallStatus } from "./turn-status.ts";
+
+/** Between the end of a turn and the host's record of it nobody knows its time, and the clock mustn't fall to zero. */
+const shownElapsedMs = new Map<string, number>();
+
+export function renderTurnWorkStatus(row: HTMLElement, turn: Turn, presentation: TurnPresentation): void {
+  const key = JSON.stringify([turn.sessionId, turn.id]);
+  const elapsedMs = presentation.process.elapsedMs || (shownElapsedMs.get(key) ?? 0);
+  shownElapsedMs.set(key, elapsedMs);
+  setAttribute(row, "data-turn-work-status", turn.id);
+  updateTurnWorkStatus(row, workStatus(turn, presentation), elapsedMs);
+}
+
+function workStatus(turn: Turn, presentation: TurnPresentation): WorkStatus {
+  if (turn.submissions[0]?.status === "cancelled") return "cancelled";
+  if (turn.approval) return turn.approval.kind === "wecom_authorization" ? "authorization" : "approval";
+  const status = expertWaterfallStatus(turn, presentation);
+  if (status === "done") return turn.hasBufferedText ? "settling" : "completed";
+  return status === "active" ? "running" : status;
+}
