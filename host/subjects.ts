@@ -1,9 +1,12 @@
 // The one list of the host's subjects. Nothing depends on its order.
+
+export { executor } from "./actions/executor/subject.ts";
 export { checkpoints } from "./agent/checkpoints/subject.ts";
 export { informationalTools } from "./agent/informational/subject.ts";
 export { sideEffects } from "./agent/side-effects/subject.ts";
 export { context } from "./context/subject.ts";
 export { diagnostics } from "./diagnostics/subject.ts";
+export { approvals } from "./permissions/approvals/subject.ts";
 export { permissions } from "./permissions/gate/subject.ts";
 export { providers } from "./providers/subject.ts";
 export { admission } from "./sessions/admission/subject.ts";

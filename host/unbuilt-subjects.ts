@@ -2,15 +2,18 @@ import type { CommandSuggestion } from "../shared/agent/command-suggestion.ts";
 import type { ExecutionRecord } from "../shared/agent/execution-record.ts";
 import type { ToolCallResult, ToolCallUse, ToolPolicyContext } from "../shared/agent/tool-records.ts";
 import type { ApprovalRequest } from "../shared/approvals/approval-request.ts";
+import type { RuntimeState } from "../shared/session/runtime-summary.ts";
 import type { ExpertPreparationRetry, Session } from "../shared/session/session.ts";
-import type { SessionResponse } from "../shared/session/session-response.ts";
+import type { ExpertSelection } from "../shared/session/submission.ts";
 import type { AutomationTask } from "../shared/session/workbench-records.ts";
 import type { SkillRegistry } from "../shared/skills/skill-registry.ts";
 import type * as connected from "./agent/informational/connected/services.ts";
 import type { InstructedSkill } from "./context/recording/prompt-context.ts";
 import type { SkillChoice } from "./context/recording/skills.ts";
 import type { WecomCallDescription } from "./diagnostics/wecom-rejection.ts";
-import type { PromptSubmission } from "./sessions/admission/agent-turn.ts";
+import type { BuildVerificationContinuation } from "./permissions/approvals/build-verification.ts";
+import type { ApprovalContinuation } from "./permissions/approvals/continue-by-kind.ts";
+import type { FeishuDocumentCreator } from "./permissions/approvals/feishu-document-approval.ts";
 
 /**
  * What the host's operations ask of subjects that it doesn't have yet: without them there is nothing of theirs to show, to
@@ -19,27 +22,30 @@ import type { PromptSubmission } from "./sessions/admission/agent-turn.ts";
 export interface UnbuiltSubjects {
   // Website cloner
   /** What goes on after a build, by the id of the approval that runs it. */
-  readonly buildVerificationContinuations?: Map<
-    string,
-    { sessionId: string; turnMessageId: string; approvedBuildSuggestion?: CommandSuggestion }
-  >;
-
-  // Permissions and approvals
-  activatePptCorvantaWorkflow?(sessionId: string, turnMessageId: string | null): void;
-  createPendingApproval?(approval: ApprovalRequest): ApprovalRequest;
-  executeSuggestedCommandInternal?(
+  readonly buildVerificationContinuations?: Map<string, BuildVerificationContinuation>;
+  readonly continueWebsiteClonerEvidenceApproval?: ApprovalContinuation;
+  readonly continueNodeProjectApproval?: ApprovalContinuation;
+  readonly continueGameLiveDemoProjectApproval?: ApprovalContinuation;
+  websiteClonerBuildVerificationRuntimePhase?(suggestion: CommandSuggestion): string | null;
+  retainWebsiteClonerBuildApproval?(
     session: Session,
-    suggestion: CommandSuggestion,
-    options: object,
-  ): Promise<SessionResponse>;
-  continueRunCommandApproval?(
+    key: string,
+    build: CommandSuggestion,
+    next: ApprovalRequest,
+  ): void;
+  settleWebsiteClonerBuildResult?(
     session: Session,
-    approval: ApprovalRequest,
-    record?: ExecutionRecord,
-  ): Promise<SessionResponse>;
-  clearPendingApproval?(sessionId: string): void;
-  isPendingApprovalReply?(session: Session, submission: PromptSubmission): boolean;
-  handlePendingIntentContinuation?(sessionId: string, reply: string): Promise<SessionResponse>;
+    key: string,
+    build: CommandSuggestion,
+    stepId: string | undefined,
+    continuation: BuildVerificationContinuation,
+  ): Promise<void>;
+  verifyWebsiteClonerBuildAfterRepair?(
+    session: Session,
+    key: string,
+    build: CommandSuggestion,
+    stepId: string,
+  ): Promise<void>;
 
   // Commands
   executeProviderInfoToolCommand?(
@@ -51,13 +57,6 @@ export interface UnbuiltSubjects {
   ): Promise<ExecutionRecord>;
   readonly activeCommandChildBySession?: Map<string, { kill(): void }>;
   readonly managedPythonWaitCancelBySession?: Map<string, () => void>;
-  finalizeCommandFailure?(
-    session: Session,
-    commandId: string,
-    label: string,
-    command: string,
-    reason: string,
-  ): Promise<SessionResponse> | SessionResponse;
 
   // Skills and experts
   readonly skillLibrary?: connected.SkillLibrary;
@@ -71,12 +70,15 @@ export interface UnbuiltSubjects {
   settleSkillTask?(
     sessionId: string,
     turnMessageId: string,
-    state: "completed" | "failed",
-    forcedStatus?: "cancelled",
+    state: RuntimeState,
+    forcedStatus?: "cancelled" | "failed",
   ): void;
+  readonly continueSkillInstallApproval?: ApprovalContinuation;
+  cancelExpertPreparation?(approval: ApprovalRequest): void | Promise<void>;
+  verifyExpertDependencyFacts?(sessionId: string, turnMessageId: string, expert: ExpertSelection): Promise<void>;
   getExpertCatalog?(): unknown;
-  readonly expertPreparations?: ReadonlyMap<string, { state: string }>;
   expertPreparationRetry?(sessionId: string): ExpertPreparationRetry | null;
+  readonly expertPreparations?: ReadonlyMap<string, { id: string; state: string }>;
 
   // Automation
   readonly backgroundAutomationBusy?: boolean;
@@ -92,6 +94,7 @@ export interface UnbuiltSubjects {
   syncAccountUsage?(): string;
 
   // Media
+  readonly continueImageGenApproval?: ApprovalContinuation;
   /** Keeps the media site's account sync still while the account changes. */
   whileAccountSyncRests?<Result>(change: () => Promise<Result>): Promise<Result>;
   readonly imageToUiTaskCancels?: ReadonlyMap<string, unknown>;
@@ -101,7 +104,16 @@ export interface UnbuiltSubjects {
   /** The file of a drama project's generation log; nothing when no project has a log of this id. */
   getDramaGenerationLogPath?(logId: string): string | undefined;
 
+  // Phone
+  /** Does nothing for a command that doesn't operate the phone. */
+  logPhoneCommand?(event: string, sessionId: string, suggestion: CommandSuggestion): void;
+
   // Knowledge base
+  readonly continueKnowledgeBaseWriteApproval?: ApprovalContinuation;
+  readonly knowledgeBaseWrites?: {
+    folder: string;
+    pendingWrite(proposalId: string): { articleId: string } | undefined;
+  };
   retrieveLlmWiki?(search: { query: string; limit: number }): Promise<connected.KnowledgeRetrieval>;
   classifyKnowledgeBaseFailure?(error: unknown): string;
 
@@ -113,10 +125,22 @@ export interface UnbuiltSubjects {
   ): Promise<ToolCallResult>;
 
   // Connectors and delivery
-  readonly feishuWorkspaceConnector?: connected.FeishuDocumentReader;
+  readonly feishuWorkspaceConnector?: connected.FeishuDocumentReader & Partial<FeishuDocumentCreator>;
   readonly wecomWorkspaceConnector?: connected.WecomReader;
   readonly wecomCatalog?: connected.WecomRules;
   wecomReadNeedsGrant?(call: ToolCallUse, sessionId: string, turnMessageId: string | null): boolean;
+  buildWecomReadGrantDetail?(reads: readonly ToolCallUse[]): string;
+  /** The approval of the write or of the authorization that it lacks; a text tells why there can be neither. */
+  prepareWecomWriteApproval?(
+    session: Session,
+    call: ToolCallUse,
+    targetIds: string[],
+  ): Promise<ApprovalRequest | string>;
+  /** Records the end of the wait, and stops polling for it. */
+  settleWecomAuthorization?(approval: ApprovalRequest, decision: "approved" | "rejected"): void;
+  readonly continueWecomAuthorizationApproval?: ApprovalContinuation;
+  readonly continueWecomReadGrantApproval?: ApprovalContinuation;
+  readonly continueWecomOperationApproval?: ApprovalContinuation;
   describeWecomCall?(call: ToolCallUse, effect: "read" | "write"): WecomCallDescription;
   /** As the page may see them: both hold keys. */
   readonly cloudflareDeliveryConfig?: unknown;

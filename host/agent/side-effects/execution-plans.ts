@@ -11,6 +11,8 @@ import {
 /** Decodes a binary file that may be written, and throws for any other. */
 export type BinaryEvidenceDecoder = (file: GeneratedFile) => Uint8Array;
 
+export const fromBase64: BinaryEvidenceDecoder = ({ content }) => Buffer.from(content, "base64");
+
 export interface PreparedFile {
   file: GeneratedFile;
   destinationPath: string;
@@ -31,7 +33,7 @@ export function prepareGeneratedFileForBatchWrite(file: GeneratedFile, decode: B
 export function filesystemActionPlansForExecution(
   plan: FileHandlingPlan | null,
   suggestion: CommandSuggestion,
-  decode: BinaryEvidenceDecoder,
+  decode: BinaryEvidenceDecoder = fromBase64,
 ): FilesystemActionPlan[] | null {
   const files = filesOfPlan(plan);
   if (files.length > 0) return files.map((file) => writePlan(prepareGeneratedFileForBatchWrite(file, decode)));

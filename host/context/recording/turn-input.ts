@@ -49,7 +49,7 @@ export async function recordSubmissionTurnInput(
   const asksForDeck =
     skill?.id === pptSkillId ||
     (isPptCorvantaInitialPrompt(prompt) && host.findReadableSkill?.(sessionId, { prompt, skillId: pptSkillId }));
-  if (asksForDeck && host.sessions.has(sessionId)) host.activatePptCorvantaWorkflow?.(sessionId, turnId);
+  if (asksForDeck && host.sessions.has(sessionId)) host.activatePptCorvantaWorkflow(sessionId, turnId);
 }
 
 export function isPptCorvantaInitialPrompt(prompt: string): boolean {

@@ -32,7 +32,7 @@ export async function executeAllowedProviderCommand(
   }
   budget.rounds += 1;
 
-  const response = await host.executeSuggestedCommandInternal!(session, suggestion, {
+  const response = await host.executeSuggestedCommandInternal(session, suggestion, {
     turnMessageId,
     ...RUN_WITHIN_MODEL_TURN,
   });
@@ -54,5 +54,5 @@ export async function executeAllowedProviderCommand(
     providerContinuation,
     createdAt: nowIso(),
   };
-  return host.continueRunCommandApproval!(response.session, neverStaged, record);
+  return host.continueRunCommandApproval(response.session, neverStaged, record);
 }

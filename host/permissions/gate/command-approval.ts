@@ -104,7 +104,7 @@ export function stageAndRespond(
   session: Session,
   approval: ApprovalRequest,
 ): SessionResponse {
-  host.createPendingApproval!(approval);
+  host.createPendingApproval(approval);
   host.schedulePersist();
   return host.composeResponse(host.sessions.get(session.id) ?? session);
 }

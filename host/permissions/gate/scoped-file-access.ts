@@ -68,5 +68,5 @@ export function fullAccessNativeFileAllowed(
 
 /** Whether a binary file may be written at all is the executor's to check. */
 export function plannedFileActions(plan: FileHandlingPlan | null, suggestion: CommandSuggestion) {
-  return filesystemActionPlansForExecution(plan, suggestion, ({ content }) => Buffer.from(content, "base64")) ?? [];
+  return filesystemActionPlansForExecution(plan, suggestion) ?? [];
 }

@@ -69,11 +69,11 @@ export async function executeScopedGeneratedPlan(
 
   const options = { turnMessageId, ...(providerContinuation && RUN_WITHIN_MODEL_TURN) };
   const response = await fileApprovalTicketContext.run(ticket, () =>
-    host.executeSuggestedCommandInternal!(writing, suggestion, options),
+    host.executeSuggestedCommandInternal(writing, suggestion, options),
   );
   const record = response.executionHistory.find(({ commandId }) => commandId === suggestion.id);
   if (!providerContinuation || response.pendingApproval || !record) return response;
-  return host.continueRunCommandApproval!(response.session, { ...ticket, providerContinuation }, record);
+  return host.continueRunCommandApproval(response.session, { ...ticket, providerContinuation }, record);
 }
 
 function scopedTicket(

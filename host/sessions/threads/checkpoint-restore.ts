@@ -59,14 +59,7 @@ function applyCheckpoint(host: CorvantaBackendHost, session: Session, checkpoint
   session.messages = [...session.messages, createMessage("system", "Checkpoint restored", report.join("\n"))];
 }
 
-async function refuse(host: CorvantaBackendHost, session: Session): Promise<SessionResponse> {
+function refuse(host: CorvantaBackendHost, session: Session): Promise<SessionResponse> {
   const reason = "The requested checkpoint is no longer available.";
-  const refusal = host.finalizeCommandFailure?.(
-    session,
-    "checkpoint-restore",
-    "Restore checkpoint",
-    "checkpoint restore",
-    reason,
-  );
-  return refusal ?? host.composeUnavailableResponse(session.id, reason);
+  return host.finalizeCommandFailure(session, "checkpoint-restore", "Restore checkpoint", "checkpoint restore", reason);
 }

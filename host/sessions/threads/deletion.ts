@@ -58,7 +58,7 @@ function removeFromWorkbench(host: CorvantaBackendHost, sessionId: string): void
     row?.workspacePath && !host.recentSessions.some((other) => other.workspacePath === row.workspacePath);
   if (isLastOfFolder && host.activeProject.path === row.workspacePath) host.resetToDefaultWorkspaceAfterDeletion();
 
-  host.clearPendingApproval?.(sessionId);
+  host.clearPendingApproval(sessionId);
   if (host.ambientPendingApproval?.sessionId === sessionId) host.ambientPendingApproval = null;
   host.approvalHistory = host.approvalHistory.filter((entry) => entry.sessionId !== sessionId);
 }

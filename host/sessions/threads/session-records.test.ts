@@ -206,6 +206,6 @@ test("a checkpoint is restored after the work that is under way", async () => {
   expect(response.session.messages.at(-1)?.content).toMatch(/\nVerification: passed\n\nuser: Build a shop$/);
 
   const refused = await host.restoreCheckpoint({ ...request, checkpointId: "gone" });
-  expect(refused.session.summary).toBe("The requested checkpoint is no longer available.");
+  expect(refused.session.summary).toBe("Restore checkpoint: The requested checkpoint is no longer available.");
   expect(thread.rewindCount).toBe(1);
 });

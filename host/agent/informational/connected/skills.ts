@@ -55,7 +55,7 @@ export async function readSkill(
     const page = await library.readSkillResource(skill, path, offset);
     if (!page.ok) throw new Error(page.error);
     if (ownerId && skillId === "ppt-corvanta" && /^(?:\.[\\/])?skill\.md$/i.test(path?.trim() ?? "SKILL.md")) {
-      host.activatePptCorvantaWorkflow?.(ownerId, runtimeTurnMessageIdForSession(host, ownerId));
+      host.activatePptCorvantaWorkflow(ownerId, runtimeTurnMessageIdForSession(host, ownerId));
     }
     step.push("已读取技能", `${skill.name} · ${path ?? "SKILL.md"}`, "done", reference);
     return { tool_use_id: toolCall.id, content: page.content, is_error: false };

@@ -26,7 +26,7 @@ export async function submitPrompt(
   if (!session) {
     return host.composeUnavailableResponse(requestedId || null, "The requested session is no longer available.");
   }
-  if (host.isPendingApprovalReply?.(session, submission) && host.handlePendingIntentContinuation) {
+  if (host.isPendingApprovalReply(session, submission)) {
     return host.handlePendingIntentContinuation(session.id, submission.prompt);
   }
   if (!requestedId && !session.workspacePath) session.workspacePath = host.ambientActiveProject.path;

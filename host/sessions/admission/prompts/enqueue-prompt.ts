@@ -101,7 +101,10 @@ async function admit(
     reviewContinuation,
     frozenRoute,
   };
-  if (isQueueSubmissionInput(input)) await host.endPausedTurnForNewPrompt(sessionId);
+  if (isQueueSubmissionInput(input)) {
+    await host.endPausedTurnForNewPrompt(sessionId);
+    if (reviewContinuation) await host.holdReviewForTurn(reviewContinuation);
+  }
   // It may have been deleted while its paused turn came to an end.
   requireSession(host, sessionId);
 

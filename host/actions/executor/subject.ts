@@ -1,0 +1,12 @@
+import type { Subject } from "../../subject.ts";
+import { finalizeCommandFailure } from "./fail-command.ts";
+import { pushSessionCheckpoint, runCommandForPage, runSuggestedCommand } from "./run-suggested-command.ts";
+
+const operations = {
+  finalizeCommandFailure,
+  pushSessionCheckpoint,
+  runCommandForPage,
+  runSuggestedCommand,
+};
+
+export const executor: Subject<object, typeof operations> = { operations };

@@ -1,0 +1,61 @@
+// An approved command runs, and its output returns to the model turn that asked for it.
+
+import type { CommandSuggestion } from "../../../shared/agent/command-suggestion.ts";
+import type { ApprovalRequest } from "../../../shared/approvals/approval-request.ts";
+import type { Session } from "../../../shared/session/session.ts";
+import type { SessionResponse } from "../../../shared/session/session-response.ts";
+import { recordOfCommand } from "../../actions/executor/execution-history.ts";
+import type { CommandExecutionOptions } from "../../actions/executor/execution-options.ts";
+import type { CorvantaBackendHost } from "../../corvanta-backend-host.ts";
+import { currentResponse } from "../../sessions/state/live-session.ts";
+import { RUN_WITHIN_MODEL_TURN } from "../gate/allowed-provider-command.ts";
+import { continueBuildVerification } from "./build-verification.ts";
+import { keepTurnWaiting } from "./pending-approval.ts";
+import { approvalGone } from "./thread-updates.ts";
+
+export async function continueCommandApproval(
+  host: CorvantaBackendHost,
+  session: Session,
+  approval: ApprovalRequest,
+): Promise<SessionResponse> {
+  const { directSuggestion, retrySuggestion, providerContinuation } = approval;
+  const build = host.buildVerificationContinuations?.get(approval.id);
+  if (build?.approvedBuildSuggestion || build?.resumeBuildSuggestion) {
+    return continueBuildVerification(host, approval, build);
+  }
+
+  const options: CommandExecutionOptions = {
+    turnMessageId: approval.turnMessageId,
+    ...(providerContinuation && RUN_WITHIN_MODEL_TURN),
+  };
+  const runDirectly = (owner: Session, suggestion: CommandSuggestion) =>
+    host.executeSuggestedCommandInternal(owner, suggestion, options);
+  let commandId = directSuggestion?.id ?? approval.commandId ?? "";
+  let response = directSuggestion
+    ? await runDirectly(session, directSuggestion)
+    : await host.runSuggestedCommand({ sessionId: session.id, commandId, approved: true }, options);
+  // What was missing is installed now.
+  if (retrySuggestion && !response.pendingApproval && recordOfCommand(response, commandId)?.status === "completed") {
+    commandId = retrySuggestion.id;
+    response = await runDirectly(response.session, retrySuggestion);
+  }
+  return handOn(host, approval, commandId, response);
+}
+
+async function handOn(
+  host: CorvantaBackendHost,
+  approval: ApprovalRequest,
+  commandId: string,
+  response: SessionResponse,
+): Promise<SessionResponse> {
+  const { sessionId, providerContinuation } = approval;
+  const owner = host.getLiveContinuationOwner(sessionId);
+  if (!owner) return approvalGone(host, sessionId);
+  if (response.pendingApproval) return keepTurnWaiting(host, response, providerContinuation);
+  const record = recordOfCommand(response, commandId);
+  if (record && providerContinuation) return host.continueRunCommandApproval(owner.session, approval, record);
+  if (response.runtimeSummary.state !== "verifying") return response;
+  // Nothing follows that would end the turn; a queued verification tells its own result.
+  host.setRuntimeSummary("completed", { nextStep: response.runtimeSummary.nextStep, verificationStatus: "pending" });
+  return currentResponse(host, sessionId);
+}

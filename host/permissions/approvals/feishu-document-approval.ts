@@ -1,0 +1,147 @@
+// Creates an approved Feishu document, once: a request whose outcome is unknown is never repeated.
+import type { ExecutionRecord } from "../../../shared/agent/execution-record.ts";
+import type { FeishuDocumentApproval } from "../../../shared/approvals/approval-payloads.ts";
+import type { ApprovalRequest } from "../../../shared/approvals/approval-request.ts";
+import type { Session } from "../../../shared/session/session.ts";
+import type { SessionResponse } from "../../../shared/session/session-response.ts";
+import { addToHistory } from "../../actions/executor/execution-history.ts";
+import { errorMessage } from "../../actions/results/run-record.ts";
+import { validateProviderToolCall } from "../../agent/policy/validate-tool-call.ts";
+import { nowIso } from "../../core/clock.ts";
+import { createMessage } from "../../core/records/session-message.ts";
+import type { CorvantaBackendHost } from "../../corvanta-backend-host.ts";
+import { changeThread, failTaskChain, saveAndRespond } from "./thread-updates.ts";
+
+export interface FeishuDocumentReceipt {
+  documentId: string;
+  revisionId: string | number;
+  url: string;
+  warnings: string[];
+}
+
+/** Fails with an error whose message is a code. */
+export interface FeishuDocumentCreator {
+  createDocument(input: FeishuDocumentApproval, options: { signal: AbortSignal }): Promise<FeishuDocumentReceipt>;
+}
+
+/** Holds the receipt, or else the code of the failure. */
+interface Attempt {
+  receipt: FeishuDocumentReceipt | null;
+  code: string | null;
+}
+
+const needsReview = {
+  currentPhase: "Feishu create needs review",
+  nextStep: "Check Feishu before another create request.",
+};
+
+const outcomes = {
+  created: { title: "飞书文档已创建", summary: "Feishu document created.", advice: "", ...needsReview },
+  not_created: {
+    title: "飞书文档未创建",
+    summary: "Feishu document was not created because required permissions are missing.",
+    advice: "飞书文档权限不足，本次未发送创建请求，未创建文档。请完成文档授权后重新提交。",
+    currentPhase: "Feishu create blocked by permissions",
+    nextStep: "Complete Feishu document authorization, then submit a new create request.",
+  },
+  unknown: {
+    title: "飞书创建待核查",
+    summary: "Feishu creation could not be confirmed; check Feishu before creating again.",
+    advice: "无法确认创建结果，请先到飞书核对，不要重复创建。",
+    ...needsReview,
+  },
+};
+
+export async function continueFeishuDocumentCreateApproval(
+  host: CorvantaBackendHost,
+  session: Session,
+  approval: ApprovalRequest,
+): Promise<SessionResponse> {
+  const { id, sessionId } = approval;
+  const input = validatedInput(approval);
+  const createDocument = host.feishuWorkspaceConnector?.createDocument?.bind(host.feishuWorkspaceConnector);
+  if (!input || !createDocument) {
+    const reason = "Feishu document creation is unavailable or no longer valid.";
+    return host.finalizeCommandFailure(session, id, approval.title, "", reason);
+  }
+
+  const controller = new AbortController();
+  const { receipt, code } = await create(host, sessionId, controller, () =>
+    createDocument(input, { signal: controller.signal }),
+  );
+  const outcome = receipt ? "created" : code === "FEISHU_PERMISSION_REQUIRED" ? "not_created" : "unknown";
+  const { title, summary, advice, currentPhase, nextStep } = outcomes[outcome];
+  const warnings = receipt?.warnings ?? [];
+  host.logDebugEvent("feishu_doc_create_result", sessionId, { approvalId: id, outcome, errorCode: code, warnings });
+  const record = recordOf(approval, { receipt, code }, summary);
+  addToHistory(host, sessionId, record);
+  const text = receipt ? describeReceipt(receipt) : `${code}：${advice}`;
+  changeThread(host, sessionId, { summary }, createMessage("system", title, text));
+
+  if (receipt && !controller.signal.aborted) {
+    const saved = await saveAndRespond(host, sessionId);
+    return host.continueRunCommandApproval(saved.session, approval, record);
+  }
+  const verificationStatus = receipt ? "pending" : "failed";
+  host.setRuntimeSummary("failed", { currentPhase, nextStep, blockingReason: code, verificationStatus });
+  failTaskChain(host, sessionId, "feishu-create-needs-review");
+  return saveAndRespond(host, sessionId);
+}
+
+function validatedInput({ id, feishuDocumentCreate, providerContinuation }: ApprovalRequest) {
+  const context = providerContinuation?.policyContext;
+  if (!feishuDocumentCreate || !context) return null;
+  const checked = validateProviderToolCall(
+    { id, name: "feishu_doc_create", input: { ...feishuDocumentCreate } },
+    context,
+  );
+  return checked.ok ? { title: String(checked.toolCall.input.title), body: String(checked.toolCall.input.body) } : null;
+}
+
+async function create(
+  host: CorvantaBackendHost,
+  sessionId: string,
+  controller: AbortController,
+  send: () => Promise<FeishuDocumentReceipt>,
+): Promise<Attempt> {
+  host.providerRequestAbortBySession.set(sessionId, controller);
+  try {
+    host.activateApprovedCommandChain(sessionId);
+    const nextStep = "Wait for the created document link.";
+    host.setRuntimeSummary("executing", { currentPhase: "Creating Feishu document", nextStep });
+    await host.saved();
+    return { receipt: await send(), code: null };
+  } catch (error) {
+    const code = errorMessage(error);
+    const isKnown = code === "FEISHU_PERMISSION_REQUIRED" || code === "FEISHU_INVALID_INPUT";
+    return { receipt: null, code: isKnown ? code : "FEISHU_REMOTE_OUTCOME_UNKNOWN" };
+  } finally {
+    if (host.providerRequestAbortBySession.get(sessionId) === controller) {
+      host.providerRequestAbortBySession.delete(sessionId);
+    }
+  }
+}
+
+function describeReceipt({ url, revisionId, warnings }: FeishuDocumentReceipt): string {
+  const caution = warnings.length > 0 ? "\n回读或内容尚未确认，请打开已有链接核对，不要重复创建。" : "";
+  return `已创建：${url}\nRevision: ${revisionId}${caution}`;
+}
+
+function recordOf(approval: ApprovalRequest, { receipt, code }: Attempt, summary: string): ExecutionRecord {
+  const now = nowIso();
+  return {
+    executionId: `feishu-create-${approval.id}`,
+    commandId: approval.id,
+    turnMessageId: approval.turnMessageId ?? undefined,
+    label: "Feishu document create receipt",
+    command: "",
+    status: receipt ? "completed" : "failed",
+    summary,
+    stdout: receipt ? JSON.stringify(receipt) : "",
+    stderr: code ?? "",
+    exitCode: receipt ? 0 : 1,
+    startedAt: approval.createdAt ?? now,
+    finishedAt: now,
+    artifacts: [],
+  };
+}

@@ -1,0 +1,26 @@
+export { holdReviewForTurn, restoreContentReviewApproval } from "../reviews/held-review.ts";
+export {
+  activatePptCorvantaWorkflow,
+  isPptCorvantaOutlineGeneration,
+  pptCorvantaStageGateFact,
+  stagePptCorvantaApproval,
+} from "../reviews/ppt-workflow.ts";
+export { reviseApprovalContent } from "../reviews/revise-approval-content.ts";
+export { refreshFileApproval, stageFileAccessApproval } from "../staging/file-access-approval.ts";
+export {
+  interruptedRoutineTask,
+  routineTaskFullAccess,
+  routineTaskOwnerIsCurrent,
+  routineTaskPolicy,
+  tryAutoContinueRoutineApproval,
+} from "../staging/routine-tasks.ts";
+export { continueFileAccessApproval } from "../staging/run-file-batch.ts";
+export { stageProviderContinuationSideEffectApproval } from "../staging/stage-side-effects.ts";
+export {
+  clearPendingApproval,
+  createPendingApproval,
+  pauseQueuedInferenceJobsForApproval,
+  requestApproval,
+} from "./pending-approval.ts";
+export { handlePendingIntentContinuation, isPendingApprovalReply } from "./plain-reply.ts";
+export { resolveApproval } from "./resolve-approval.ts";

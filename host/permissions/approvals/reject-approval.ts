@@ -1,0 +1,46 @@
+import { toolErrorResult } from "../../../shared/agent/tool-input.ts";
+import type { ApprovalRequest } from "../../../shared/approvals/approval-request.ts";
+import type { SessionResponse } from "../../../shared/session/session-response.ts";
+import type { CorvantaBackendHost } from "../../corvanta-backend-host.ts";
+import { currentResponse } from "../../sessions/state/live-session.ts";
+import { completeResults } from "../staging/tool-answers.ts";
+import { approvedCommandId } from "./pending-approval.ts";
+import { changeThread, failTaskChain } from "./thread-updates.ts";
+
+const declined = "The user declined the requested action.";
+
+/** Lets go of everything that waited for the approval. */
+export async function rejectApproval(host: CorvantaBackendHost, approval: ApprovalRequest): Promise<SessionResponse> {
+  const { id, sessionId, turnMessageId, providerContinuation } = approval;
+  if (approval.kind === "skill_install") await host.cancelExpertPreparation?.(approval);
+  host.buildVerificationContinuations?.delete(id);
+  // The next prompt's model has to know that its call was refused, and not lost.
+  if (providerContinuation && turnMessageId) {
+    const answers = completeResults(providerContinuation, (call) => toolErrorResult(call, declined));
+    host.recordContinuation(sessionId, turnMessageId, answers);
+  }
+  showDeclined(host);
+  changeThread(host, sessionId, { summary: `Approval declined for ${approval.title}.` });
+  failTaskChain(host, sessionId, "approval-rejected");
+  return currentResponse(host, sessionId);
+}
+
+export function showDeclined(host: CorvantaBackendHost): void {
+  host.setRuntimeSummary("failed", {
+    currentPhase: "Approval declined",
+    nextStep: "Continue with a new request when ready.",
+    blockingReason: declined,
+    verificationStatus: "idle",
+  });
+}
+
+/** An intent that outlived its approval would keep the turn from being resumed, and could be run by a later one. */
+export function dropIntentOf(host: CorvantaBackendHost, approval: ApprovalRequest): void {
+  const session = host.sessions.get(approval.sessionId);
+  if (!session?.pendingIntent) return;
+  const isOwn = session.pendingIntent.commandSuggestion?.id === (approvedCommandId(approval) ?? null);
+  if (!isOwn) return;
+  const isFileIntent = approval.filePermission && session.pendingIntent.kind !== "confirm_command";
+  const pendingIntent = isFileIntent ? host.pendingIntentAfterFileApprovalCancellation(session, approval) : null;
+  changeThread(host, session.id, { pendingIntent });
+}

@@ -1,0 +1,114 @@
+// What follows a resolution: the prompt that was paused for the approval ends, unless its turn waits again.
+
+import type { ApprovalResolutionRequest } from "../../../shared/approvals/approval-answers.ts";
+import type { ApprovalRequest } from "../../../shared/approvals/approval-request.ts";
+import type { RuntimeState } from "../../../shared/session/runtime-summary.ts";
+import type { SessionResponse } from "../../../shared/session/session-response.ts";
+import { executionContext } from "../../core/call-contexts.ts";
+import type { CorvantaBackendHost } from "../../corvanta-backend-host.ts";
+import { submissionJobId } from "../../sessions/admission/submission-job.ts";
+import { pendingApprovalOf } from "../../sessions/settlement/pending-approval.ts";
+import { currentResponse } from "../../sessions/state/live-session.ts";
+import { hasLiveTaskChain } from "../../sessions/threads/running-sessions.ts";
+import { reportDetachedFailure, runsDetached } from "./detached-continuations.ts";
+import { dropIntentOf, showDeclined } from "./reject-approval.ts";
+
+export async function settleResolution(
+  host: CorvantaBackendHost,
+  approval: ApprovalRequest,
+  decision: ApprovalResolutionRequest["decision"],
+  response: SessionResponse,
+): Promise<SessionResponse> {
+  const { sessionId, turnMessageId } = approval;
+  if (!host.sessions.has(sessionId)) return response;
+  const isRejected = decision === "reject";
+  const { state } = response.runtimeSummary;
+  if (turnMessageId) host.settleSkillTask?.(sessionId, turnMessageId, state, isRejected ? "cancelled" : undefined);
+  if (pendingApprovalOf(host, sessionId)) {
+    // The operation has let go of the session since the page heard of the new approval.
+    host.publishSessionLifecycleProjection(sessionId, response.pendingApproval?.detail ?? approval.detail);
+    return currentResponse(host, sessionId);
+  }
+  dropIntentOf(host, approval);
+  if (!isRejected && host.userPausedSessions.has(sessionId)) return leavePaused(host, approval);
+
+  const hasEnded = isRejected || state === "completed" || state === "failed";
+  if (turnMessageId && hasEnded && !hasLiveTaskChain(host, sessionId)) {
+    host.permissionAccess.completeTask(sessionId, turnMessageId);
+  }
+  await endTurn(host, approval, isRejected ? "cancelled" : state);
+  return currentResponse(host, sessionId);
+}
+
+/** Passes the error on, except for a stop that the user asked for and for work that nobody waits for. */
+export async function settleFailedResolution(
+  host: CorvantaBackendHost,
+  approval: ApprovalRequest,
+  error: unknown,
+): Promise<SessionResponse> {
+  const { sessionId, turnMessageId } = approval;
+  if (!pendingApprovalOf(host, sessionId)) dropIntentOf(host, approval);
+  if (host.userPausedSessions.has(sessionId)) return leavePaused(host, approval);
+
+  if (runsDetached(approval)) reportDetachedFailure(host, approval, error);
+  if (turnMessageId) {
+    host.settleSkillTask?.(sessionId, turnMessageId, "failed", "failed");
+    if (host.sessions.get(sessionId)?.workspacePath) {
+      const { taskId } = host.permissionOwner(sessionId, turnMessageId);
+      host.permissionAccess.completeTask(sessionId, taskId ?? turnMessageId);
+    }
+  }
+  await endTurn(host, approval, isCancelledInstallation(host, approval) ? "cancelled" : "failed");
+  throw error;
+}
+
+/** Returns true if the approval's paused prompt was settled; its slot is free then. */
+export async function settleApprovalSubmission(
+  host: CorvantaBackendHost,
+  { id, sessionId, submissionId, operationId, turnMessageId }: ApprovalRequest,
+  state: RuntimeState | "cancelled",
+): Promise<boolean> {
+  if (state !== "completed" && state !== "failed" && state !== "cancelled") return false;
+  if (!submissionId || !operationId || !host.sessions.has(sessionId) || pendingApprovalOf(host, sessionId))
+    return false;
+  const item = host.getSessionInbox(sessionId).get(submissionId);
+  const isPaused =
+    item?.status === "paused" && item.operationId === operationId && item.turnMessageId === turnMessageId;
+  const owner = host.sessionRuntimeRegistry.get(sessionId)?.getOperationId() ?? operationId;
+  if (!isPaused || owner !== operationId) return false;
+
+  const checkpoint = host.toolLoopCheckpoints.get(sessionId);
+  if (checkpoint?.submissionId === submissionId) host.consumeToolLoopCheckpoint(sessionId, checkpoint);
+  const mutationId = `approval:${id}:${state}`;
+  const saved = host.settleSubmission(sessionId, {
+    submissionId,
+    status: state,
+    mutationId,
+    expectedOperationId: operationId,
+  });
+  // The queue's words for a cancellation don't say that it was a refusal.
+  if (state === "cancelled") executionContext.run(sessionId, () => showDeclined(host));
+  await saved;
+  host.inferenceScheduler.releaseRetainedSlot(submissionJobId(submissionId));
+  return true;
+}
+
+async function endTurn(host: CorvantaBackendHost, approval: ApprovalRequest, state: RuntimeState | "cancelled") {
+  const { id, sessionId } = approval;
+  host.setRuntimeTurnMessageId(null);
+  if (await settleApprovalSubmission(host, approval, state)) return;
+  await host.saved();
+  // No prompt's end tells the page that the work is over.
+  host.publishSessionLifecycleProjection(sessionId, `Approval ${id} resolved.`);
+}
+
+/** Resuming takes the prompt up again, in a slot of its own. */
+function leavePaused(host: CorvantaBackendHost, { sessionId, submissionId }: ApprovalRequest): SessionResponse {
+  if (submissionId) host.inferenceScheduler.releaseRetainedSlot(submissionJobId(submissionId));
+  return currentResponse(host, sessionId);
+}
+
+function isCancelledInstallation(host: CorvantaBackendHost, { sessionId, skillInstall }: ApprovalRequest): boolean {
+  const preparation = host.expertPreparations?.get(sessionId);
+  return preparation?.state === "cancelled" && preparation.id === skillInstall?.preparationId;
+}

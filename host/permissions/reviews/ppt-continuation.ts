@@ -1,0 +1,106 @@
+// What follows each approved stage of a slide deck.
+
+import type { ApprovalRequest } from "../../../shared/approvals/approval-request.ts";
+import type { Session } from "../../../shared/session/session.ts";
+import type { SessionResponse } from "../../../shared/session/session-response.ts";
+import { providerRouteContext } from "../../core/call-contexts.ts";
+import type { CorvantaBackendHost } from "../../corvanta-backend-host.ts";
+import { currentResponse } from "../../sessions/state/live-session.ts";
+import { failTaskChain } from "../approvals/thread-updates.ts";
+import { defaultDeliveryNotes } from "./ppt-stage-approvals.ts";
+import { stagePptCorvantaApproval, stagePptCorvantaDeliveryChoice, syncPptCorvantaChain } from "./ppt-workflow.ts";
+
+export function continuePptStageApproval(
+  host: CorvantaBackendHost,
+  session: Session,
+  approval: ApprovalRequest,
+): Promise<SessionResponse> {
+  const { pptCorvanta, editableText = "" } = approval;
+  const { stage = "outline", outlineText = "", styleText = "" } = pptCorvanta ?? {};
+  const turnMessageId = approval.turnMessageId ?? session.id;
+  if (stage === "outline") return proposeStyle(host, session, turnMessageId, editableText);
+  if (stage !== "delivery") {
+    return stagePptCorvantaDeliveryChoice(host, { session, turnMessageId, outlineText, styleText: editableText });
+  }
+  const { route, notes } = parseDeliveryChoice(editableText);
+  return deliver(host, session.id, turnMessageId, route, { outline: outlineText, style: styleText, notes });
+}
+
+/** One model call without tools, so nothing can be made before the style is approved. */
+async function proposeStyle(
+  host: CorvantaBackendHost,
+  session: Session,
+  turnMessageId: string,
+  outlineText: string,
+): Promise<SessionResponse> {
+  syncPptCorvantaChain(host, session.id, turnMessageId, "style-generation", false);
+  const prompt = [
+    "PPT Corvanta Stage 2 style-lock (2/3). The user approved the outline below in the sidebar.",
+    "Return only the complete visual style of the deck as Markdown, in the language of the outline: mood, palette with colour values, typography, layout grid, imagery and chart style. The Host opens it for the user's approval. Do not generate slides, files or images.",
+    JSON.stringify({ outline: outlineText }),
+  ].join("\n\n");
+  const context = await host.buildProviderPromptContext(session.id, { prompt });
+  const { mode, healthy, content } = await host.completePromptForSession(
+    session.id,
+    prompt,
+    session.workspacePath,
+    host.developerSettings,
+    context,
+    { toolDefinitions: [], streamToThread: { turnMessageId, phase: "answer" } },
+  );
+  if (mode === "provider" && healthy && content.trim()) {
+    return stagePptCorvantaApproval(host, {
+      session,
+      turnMessageId,
+      stage: "style",
+      editableText: content,
+      outlineText,
+    });
+  }
+  // The outline as the user edited it is not lost: confirming it again is the retry.
+  host.pushRuntimeStep("provider", "PPT Corvanta style generation failed", content, "failed");
+  return stagePptCorvantaApproval(host, { session, turnMessageId, stage: "outline", editableText: outlineText });
+}
+
+const routeInstructions = {
+  html: "Write the complete deck now with write_file, as one self-contained, editable page named deck.html that begins with <!doctype html>. Do not generate images.",
+  image:
+    "Generate one picture for each slide with image_gen, in the approved style, then assemble them with write_file into a page named deck.html.",
+};
+
+type Route = keyof typeof routeInstructions;
+
+function parseDeliveryChoice(text: string): { route: Route; notes: string } {
+  const [line = "", route] = /^Route: *(html|image)\b.*/i.exec(text.trimStart()) ?? [];
+  const notes = text.trimStart().slice(line.length).trim();
+  // The examples that the question came with are no wishes of the user.
+  const areExamples = notes.includes("\n") && defaultDeliveryNotes.endsWith(notes);
+  return { route: route?.toLowerCase() === "image" ? "image" : "html", notes: areExamples ? "" : notes };
+}
+
+async function deliver(
+  host: CorvantaBackendHost,
+  sessionId: string,
+  turnMessageId: string,
+  route: Route,
+  approved: { outline: string; style: string; notes: string },
+): Promise<SessionResponse> {
+  syncPptCorvantaChain(host, sessionId, turnMessageId, `${route}-delivery`, false);
+  const prompt = [
+    `All three stages of the deck are approved, and the user chose the ${route} route.`,
+    routeInstructions[route],
+    JSON.stringify(approved),
+  ].join("\n\n");
+  const response = await host.runTurn(
+    { sessionId, prompt, internalTurn: { turnMessageId }, frozenRoute: providerRouteContext.getStore() },
+    {
+      turnMessageId,
+      submissionId: host.submissionIdBySession.get(sessionId) ?? "",
+      operationId: host.operationIdBySession.get(sessionId) ?? "",
+    },
+  );
+  const { state } = response.runtimeSummary;
+  // Writing the deck ends the chain, so one that is still live after the turn has delivered nothing.
+  if (state === "completed" || state === "failed") failTaskChain(host, sessionId, "not-delivered");
+  return currentResponse(host, sessionId);
+}

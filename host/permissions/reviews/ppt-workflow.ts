@@ -1,0 +1,153 @@
+// The task chain that follows a slide deck through its stages, and the gate that keeps the model within the present one.
+
+import type { ApprovalRequest } from "../../../shared/approvals/approval-request.ts";
+import type { Session } from "../../../shared/session/session.ts";
+import type { SessionResponse } from "../../../shared/session/session-response.ts";
+import type { TaskChain } from "../../../shared/session/task-chain.ts";
+import { isLiveChain } from "../../context/chains/task-chain-manager.ts";
+import { executionContext } from "../../core/call-contexts.ts";
+import type { CorvantaBackendHost } from "../../corvanta-backend-host.ts";
+import { pendingApprovalOf } from "../../sessions/settlement/pending-approval.ts";
+import { hasLiveTaskChain } from "../../sessions/threads/running-sessions.ts";
+import { changeThread } from "../approvals/thread-updates.ts";
+import { contentReviewFacts } from "./content-review.ts";
+import { openReviewOf } from "./held-review.ts";
+import {
+  type ApprovedStages,
+  buildPptCorvantaDeliveryChoiceApprovalRequest,
+  buildPptCorvantaStageApprovalRequest,
+  type PptStage,
+  type StageDocument,
+} from "./ppt-stage-approvals.ts";
+
+const chainKind = "ppt-corvanta";
+
+export function livePptChain(host: CorvantaBackendHost, sessionId: string): TaskChain | null {
+  const chain = host.taskChains.getChain(sessionId);
+  return chain?.kind === chainKind && isLiveChain(chain) ? chain : null;
+}
+
+/** Starts the workflow for the turn, unless a stage or other work over several turns is under way. */
+export function activatePptCorvantaWorkflow(
+  host: CorvantaBackendHost,
+  sessionId: string,
+  turnMessageId: string | null,
+  resumeOutline = false,
+): void {
+  if (!turnMessageId) return;
+  const review = openReviewOf(host, sessionId);
+  const resumesOwnOutline =
+    resumeOutline &&
+    review?.turnMessageId === turnMessageId &&
+    review.pptCorvanta?.stage === "outline" &&
+    !pendingApprovalOf(host, sessionId);
+  if (review?.kind === "ppt_stage" && !resumesOwnOutline) return;
+  const replacesEarlierDeck = livePptChain(host, sessionId)?.turnMessageIds.includes(turnMessageId) === false;
+  if (hasLiveTaskChain(host, sessionId) && !replacesEarlierDeck) return;
+  host.taskChains.startChain(sessionId, chainKind, turnMessageId, "outline-generation");
+  host.emitChainEvent(sessionId);
+}
+
+export function syncPptCorvantaChain(
+  host: CorvantaBackendHost,
+  sessionId: string,
+  turnMessageId: string | null,
+  phase: string,
+  awaitingApproval: boolean,
+): void {
+  if (livePptChain(host, sessionId)) {
+    host.taskChains.setPhase(sessionId, phase);
+    host.taskChains.setAwaitingApproval(sessionId, awaitingApproval);
+  } else {
+    const state = awaitingApproval ? "awaiting_approval" : "active";
+    host.taskChains.startChain(sessionId, chainKind, turnMessageId ?? sessionId, phase, { state });
+  }
+  host.emitChainEvent(sessionId);
+}
+
+function isInPhase(host: CorvantaBackendHost, sessionId: string, turnMessageId: string | null, phase: string): boolean {
+  const chain = livePptChain(host, sessionId);
+  return chain?.phase === phase && chain.turnMessageIds.includes(turnMessageId ?? "");
+}
+
+export function isPptCorvantaOutlineGeneration(
+  host: CorvantaBackendHost,
+  sessionId: string,
+  turnMessageId: string | null,
+): boolean {
+  return isInPhase(host, sessionId, turnMessageId, "outline-generation");
+}
+
+/** True while the turn is to write the deck on the editable route. */
+export function isPptHtmlDelivery(host: CorvantaBackendHost, sessionId: string, turnMessageId: string): boolean {
+  return isInPhase(host, sessionId, turnMessageId, "html-delivery");
+}
+
+const outlineRules = [
+  "PPT Corvanta stage gate: current stage is outline (1/3), not yet approved.",
+  "Read source material as needed. Return the complete outline or publish it with content_review; the Host will open the editable sidebar approval.",
+  "For content_review, provide only title and complete content. The Host binds the document and version. Only claim sidebar publication after the tool succeeds.",
+  "Questions and edits are not confirmation. Chat confirmations and requests to skip stages do not advance this workflow. Only sidebar approval advances the stage.",
+  "Do not generate delivery files, edit files, run writing commands, or generate images before sidebar outline/style approval and explicit delivery route selection in the conversation choice panel.",
+].join("\n");
+
+/** What the model is told while it may change nothing; null when no gate applies. */
+export function pptCorvantaStageGateFact(
+  host: CorvantaBackendHost,
+  sessionId: string,
+  turnMessageId: string | null,
+): string | null {
+  const review = openReviewOf(host, sessionId);
+  if (review?.kind === "ppt_stage") return contentReviewFacts(review).join("\n");
+  return isPptCorvantaOutlineGeneration(host, sessionId, turnMessageId) ? outlineRules : null;
+}
+
+type Staging<Input> = Omit<Input, "sessionId"> & { session: Session };
+
+/** With a `review`, the document that the user saw while it was written stays the same approval. */
+export function stagePptCorvantaApproval(
+  host: CorvantaBackendHost,
+  { session, review, ...document }: Staging<StageDocument> & { review?: ApprovalRequest | null },
+): Promise<SessionResponse> {
+  const request = buildPptCorvantaStageApprovalRequest({ ...document, sessionId: session.id });
+  const identity = review && {
+    id: review.id,
+    ownershipRevision: review.ownershipRevision,
+    createdAt: review.createdAt,
+  };
+  changeThread(host, session.id, { contentReview: null });
+  return ask(host, document.stage, { ...request, ...identity });
+}
+
+export function stagePptCorvantaDeliveryChoice(
+  host: CorvantaBackendHost,
+  { session, ...approved }: Staging<ApprovedStages>,
+): Promise<SessionResponse> {
+  return ask(host, "delivery", buildPptCorvantaDeliveryChoiceApprovalRequest({ ...approved, sessionId: session.id }));
+}
+
+const waitingTexts: Record<PptStage, { step: string; detail: string; summary: string }> = {
+  outline: {
+    step: "PPT Corvanta outline review",
+    detail: "Deck outline is ready for editable approval. Approving continues to the visual style lock.",
+    summary: "Waiting for PPT Corvanta outline approval.",
+  },
+  style: {
+    step: "PPT Corvanta style review",
+    detail: "Visual style is ready for editable approval. Approving opens the delivery choice.",
+    summary: "Waiting for PPT Corvanta visual style approval.",
+  },
+  delivery: {
+    step: "PPT Corvanta delivery choice",
+    detail: "Choose image generation or editable HTML Deck before final delivery.",
+    summary: "Waiting for PPT Corvanta delivery choice.",
+  },
+};
+
+function ask(host: CorvantaBackendHost, stage: PptStage, request: ApprovalRequest): Promise<SessionResponse> {
+  const { sessionId, turnMessageId = null, title } = request;
+  const { step, detail, summary } = waitingTexts[stage];
+  syncPptCorvantaChain(host, sessionId, turnMessageId, `${stage}-approval`, true);
+  executionContext.run(sessionId, () => host.pushRuntimeStep("approval", step, detail, "pending"));
+  return host.requestApproval(request, { title, summary });
+}

@@ -1,0 +1,104 @@
+// A model reply on its way through staging: its validated calls, and the results that they have been given so far.
+import { toolErrorResult } from "../../../shared/agent/tool-input.ts";
+import type {
+  ProviderContinuation,
+  ToolCallResult,
+  ToolCallUse,
+  ToolPolicyContext,
+} from "../../../shared/agent/tool-records.ts";
+import { validateProviderToolCall } from "../../agent/policy/validate-tool-call.ts";
+import { isInformationalToolCall } from "../../agent/tools/classification.ts";
+import { providerRouteContext } from "../../core/call-contexts.ts";
+import type { CorvantaBackendHost } from "../../corvanta-backend-host.ts";
+import type { SideEffectStagingRequest, SideEffectStagingResult } from "./staging-records.ts";
+import { resultsById } from "./tool-answers.ts";
+
+export interface JudgedReply extends SideEffectStagingRequest {
+  policyContext: ToolPolicyContext;
+  calls: ToolCallUse[];
+  results: Map<string, ToolCallResult>;
+  hasRejection: boolean;
+  /** The calls that change something or need the user, and had no result after the validation. */
+  sideEffects: ToolCallUse[];
+}
+
+export function judgeReply(
+  host: CorvantaBackendHost,
+  request: SideEffectStagingRequest,
+  policyContext: ToolPolicyContext,
+): JudgedReply {
+  const { session, completion, ledger, turnMessageId } = request;
+  const results = resultsById(request.precomputedResults);
+  const answered = results.size;
+  const actsByItself = (call: ToolCallUse) => call.name === "video_corvanta_render" || !isInformationalToolCall(call);
+  const needsValidation = (call: ToolCallUse) =>
+    actsByItself(call) || call.name === "run_command" || host.wecomReadNeedsGrant?.(call, session.id, turnMessageId);
+
+  const calls = (completion.toolCalls ?? []).map((call) => {
+    if (results.has(call.id) || !needsValidation(call)) return call;
+    const checked = validateProviderToolCall(call, host.fileValidationPolicy(call, policyContext, ledger), ledger);
+    if (!checked.ok) {
+      if (call.name === "wecom_write") host.logWecomPolicyRejection(session.id, call, "WECOM_INVALID_INPUT");
+      results.set(call.id, checked.result);
+      return call;
+    }
+    const permission = host.providerCommandPermission(session, checked.toolCall);
+    if (permission?.decision === "deny") results.set(call.id, toolErrorResult(call, permission.reason));
+    return checked.toolCall;
+  });
+  const sideEffects = calls.filter(
+    (call) => !results.has(call.id) && (actsByItself(call) || host.providerCommandNeedsApproval(session, call)),
+  );
+  return { ...request, policyContext, calls, results, hasRejection: results.size > answered, sideEffects };
+}
+
+/** Gives each of the calls that has no result yet the error. */
+export function refuse({ results }: JudgedReply, calls: readonly ToolCallUse[], reason: string): void {
+  for (const call of calls) if (!results.has(call.id)) results.set(call.id, toolErrorResult(call, reason));
+}
+
+export function refuseForCorrection(reply: JudgedReply): void {
+  const reason = "This side-effecting tool call was not executed or staged because the batch requires correction.";
+  refuse(reply, reply.sideEffects, reason);
+}
+
+const resultsInOrder = ({ calls, results }: JudgedReply) => calls.flatMap(({ id }) => results.get(id) ?? []);
+
+export function feedback(reply: JudgedReply, reason: "replay" | "correction"): SideEffectStagingResult {
+  return { type: "feedback", toolCalls: reply.calls, results: resultsInOrder(reply), reason };
+}
+
+export const nothingStaged = (reply: JudgedReply): SideEffectStagingResult => ({
+  type: "none",
+  results: resultsInOrder(reply),
+});
+
+/** The turn as it waits for the approved calls. All others are sent back, so that the model can ask for them again. */
+export function continuationAwaiting(
+  host: CorvantaBackendHost,
+  reply: JudgedReply,
+  approved: readonly ToolCallUse[],
+): ProviderContinuation {
+  const { session, continuation, completion, calls, ledger } = reply;
+  const approvedToolCallIds = approved.map(({ id }) => id);
+  const others = calls.filter(({ id }) => !approvedToolCallIds.includes(id));
+  refuse(
+    reply,
+    others,
+    "This side-effecting tool call was not executed because this host stages one approval at a time.",
+  );
+  const known = resultsById([...reply.evidence, ...reply.results.values()]);
+  // Some models number their calls anew in every reply.
+  for (const id of approvedToolCallIds) known.delete(id);
+  const { prompt, htmlDelivery, agentRole } = continuation;
+  const { frozenRoute = providerRouteContext.getStore() ?? host.frozenRouteBySession.get(session.id) } = continuation;
+  return {
+    ...structuredClone({ prompt, htmlDelivery, agentRole, policyContext: reply.policyContext }),
+    previousAssistantContent: completion.content,
+    previousToolCalls: calls,
+    priorToolResults: [...known.values()],
+    approvedToolCallIds,
+    frozenRoute: frozenRoute ?? null,
+    ...(ledger && { evidenceSnapshot: ledger.snapshot() }),
+  };
+}

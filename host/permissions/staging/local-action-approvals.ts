@@ -1,0 +1,175 @@
+// The reply's writes, or else its first command: run at once where that is allowed, else put before the user.
+
+import { basename, join } from "node:path";
+import type { CommandSuggestion } from "../../../shared/agent/command-suggestion.ts";
+import type { GeneratedFile, PendingIntent } from "../../../shared/agent/pending-intent.ts";
+import type { ToolCallUse } from "../../../shared/agent/tool-records.ts";
+import type { ApprovalRequest } from "../../../shared/approvals/approval-request.ts";
+import type { SessionResponse } from "../../../shared/session/session-response.ts";
+import { filesOfPlan } from "../../actions/generated-content.ts";
+import { buildToolCallHandlingPlan } from "../../agent/plans/handling-plan.ts";
+import type { RunCommandPlan, WriteFilePlan, WriteFilesPlan } from "../../agent/plans/plan-records.ts";
+import { rewritePptCorvantaHtmlDeliveryPlan } from "../../agent/plans/ppt-delivery.ts";
+import {
+  buildGeneratedContentBatchWriteApproval,
+  buildGeneratedContentWriteApproval,
+} from "../../agent/plans/write-approvals.ts";
+import { completedEquivalentBatchWriteRecord } from "../../agent/side-effects/equivalent-writes.ts";
+import { fromBase64 } from "../../agent/side-effects/execution-plans.ts";
+import { nowIso, timedId } from "../../core/clock.ts";
+import { createMessage } from "../../core/records/session-message.ts";
+import type { CorvantaBackendHost } from "../../corvanta-backend-host.ts";
+import { type ApprovalNotice, keepTurnWaiting } from "../approvals/pending-approval.ts";
+import { changeThread, suggestFirst } from "../approvals/thread-updates.ts";
+import { isPptHtmlDelivery } from "../reviews/ppt-workflow.ts";
+import { approvalRequiredText, buildCommandApproval } from "./command-approval.ts";
+import { continuationAwaiting, feedback, type JudgedReply } from "./judged-reply.ts";
+import type { SideEffectStagingResult } from "./staging-records.ts";
+import { resultOfRun } from "./tool-answers.ts";
+
+type WritePlan = WriteFilePlan | WriteFilesPlan;
+
+export async function stageLocalAction(
+  host: CorvantaBackendHost,
+  reply: JudgedReply,
+): Promise<SideEffectStagingResult | null> {
+  const { session, turnMessageId, sideEffects } = reply;
+  const stageable = sideEffects.filter(({ name }) => ["write_file", "edit_file", "run_command"].includes(name));
+  const needsApproval = (call: ToolCallUse) => host.providerCommandNeedsApproval(session, call);
+  const planned = buildToolCallHandlingPlan(stageable, session.workspacePath, needsApproval);
+  const isDeck = isPptHtmlDelivery(host, session.id, turnMessageId);
+  const plan = isDeck
+    ? rewritePptCorvantaHtmlDeliveryPlan(planned, session.workspacePath, session.id, turnMessageId)
+    : planned;
+  if (plan?.type === "run_command") return { type: "approval", response: await stageCommand(host, reply, plan) };
+  return plan?.type === "write_file" || plan?.type === "write_files" ? stageWrite(host, reply, plan, isDeck) : null;
+}
+
+async function stageWrite(
+  host: CorvantaBackendHost,
+  reply: JudgedReply,
+  plan: WritePlan,
+  isDeck: boolean,
+): Promise<SideEffectStagingResult> {
+  const { session, turnMessageId } = reply;
+  const approved = (plan.type === "write_files" && plan.toolCalls) || [plan.toolCall];
+  const files = filesOfPlan(plan);
+  const continuation = continuationAwaiting(host, isDeck ? movedWithDeck(reply, files) : reply, approved);
+  const done = completedEquivalentBatchWriteRecord(host.executionHistory, turnMessageId, files, fromBase64);
+  if (done) {
+    for (const call of approved) {
+      const result = resultOfRun(call, done);
+      reply.results.set(call.id, { ...result, content: `${alreadyWritten}\n${result.content}` });
+    }
+    return feedback(reply, "replay");
+  }
+
+  const { approvalRequest: request, suggestion } =
+    plan.type === "write_file"
+      ? buildGeneratedContentWriteApproval(session.id, turnMessageId, plan)
+      : buildGeneratedContentBatchWriteApproval(session.id, turnMessageId, plan.files);
+  const scoped = await host.executeScopedGeneratedPlan(session, plan, suggestion, turnMessageId, continuation, isDeck);
+  if (scoped) return { type: "approval", response: await keepTurnWaiting(host, scoped, continuation) };
+
+  const intent = { ...intentOf(reply, plan.type, suggestion), ...filesAsIntent(plan), detail: request.detail };
+  const pendingIntent = isDeck ? { ...intent, id: timedId("pending-ppt-html-write") } : intent;
+  suggestFirst(host, suggestion);
+  const response = await ask(host, reply, { ...request, providerContinuation: continuation }, { pendingIntent });
+  return { type: "approval", response };
+}
+
+/** Before a write runs it is compared with the calls that asked for it, so these move with the deck. */
+function movedWithDeck(reply: JudgedReply, files: readonly GeneratedFile[]): JudgedReply {
+  const calls = reply.calls.map((call) => {
+    const file = files.find(
+      ({ filename }) => call.name === "write_file" && filename === basename(String(call.input.path)),
+    );
+    return file ? { ...call, input: { ...call.input, path: join(file.destinationDirectory, file.filename) } } : call;
+  });
+  return { ...reply, calls };
+}
+
+const alreadyWritten =
+  "Equivalent filesystem write already completed successfully in this user turn. Do not request it again; continue with remaining actions or produce the final answer.";
+
+function filesAsIntent(plan: WritePlan): Partial<PendingIntent> {
+  if (plan.type === "write_files") return { files: plan.files };
+  const { content, destinationDirectory, filename, contentKind, editedFrom } = plan;
+  return { content, destinationDirectory, filename, contentKind, ...(editedFrom && { editedFrom }) };
+}
+
+function stageCommand(host: CorvantaBackendHost, reply: JudgedReply, plan: RunCommandPlan): Promise<SessionResponse> {
+  const { session, turnMessageId } = reply;
+  const { toolCall, suggestion } = plan;
+  const providerContinuation = continuationAwaiting(host, reply, [toolCall]);
+  suggestFirst(host, suggestion);
+  if (host.providerCommandPermission(session, toolCall)?.decision === "allow") {
+    return host.executeAllowedProviderCommand(session, suggestion, providerContinuation, turnMessageId);
+  }
+  const approval = { ...buildCommandApproval(session.id, suggestion), turnMessageId, providerContinuation };
+  const text = reply.origin === "tool" ? approvalRequiredText(suggestion) : approval.detail;
+  return ask(host, reply, approval, { text, pendingIntent: intentOf(reply, "run_command", suggestion) });
+}
+
+const intentKinds = {
+  write_file: { kind: "save_generated_file", action: "write" },
+  write_files: { kind: "save_generated_files", action: "write-batch" },
+  run_command: { kind: "confirm_command", action: "run" },
+} as const;
+
+const intentWords = {
+  tool: {
+    prefix: "pending-tool",
+    write_file: "Write file from tool call",
+    write_files: "Write generated files from tool calls",
+    run_command: "Run command from tool call",
+  },
+  continuation: {
+    prefix: "pending-provider-continuation",
+    write_file: "Write file from provider continuation",
+    write_files: "Write files from provider continuation",
+    run_command: "Run command from provider continuation",
+  },
+};
+
+function intentOf(
+  { origin = "continuation", turnMessageId }: JudgedReply,
+  type: keyof typeof intentKinds,
+  suggestion: CommandSuggestion,
+): PendingIntent {
+  const { kind, action } = intentKinds[type];
+  return {
+    id: timedId(`${intentWords[origin].prefix}-${action}`),
+    kind,
+    title: intentWords[origin][type],
+    detail: suggestion.reason,
+    commandSuggestion: suggestion,
+    sourceMessageId: null,
+    turnMessageId,
+    content: null,
+    destinationDirectory: null,
+    filename: null,
+    contentKind: null,
+    createdAt: nowIso(),
+  };
+}
+
+/** What the model said with its call stands before the question. */
+function ask(
+  host: CorvantaBackendHost,
+  { session, completion }: JudgedReply,
+  approval: ApprovalRequest,
+  notice: ApprovalNotice & { pendingIntent: PendingIntent },
+): Promise<SessionResponse> {
+  if (!completion.content.trim()) return host.requestApproval(approval, notice);
+  const said = createMessage("assistant", "Corvanta", completion.content);
+  changeThread(host, session.id, {}, said);
+  host.logAssistantMessages(session.id, [said], {
+    providerMode: completion.mode,
+    providerLabel: completion.providerLabel,
+  });
+  return host.requestApproval(approval, {
+    ...notice,
+    pendingIntent: { ...notice.pendingIntent, sourceMessageId: said.id },
+  });
+}

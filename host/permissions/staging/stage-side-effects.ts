@@ -1,0 +1,96 @@
+// Decides what becomes of the calls of a model reply that change something. One approval waits at a time.
+import { toolInputString } from "../../../shared/agent/tool-input.ts";
+import { maxNoProgressInformationalToolRounds } from "../../agent/loop/limits.ts";
+import { buildEditFileFailureToolResult, buildMultipleEditMatchUserMessage } from "../../agent/plans/edit-failure.ts";
+import { planFileChanges } from "../../agent/plans/write-plans.ts";
+import { normalizedWriteArtifactPath } from "../../agent/side-effects/equivalent-writes.ts";
+import { findDuplicateToolCallId } from "../../agent/tools/tool-results.ts";
+import { executionContext } from "../../core/call-contexts.ts";
+import type { CorvantaBackendHost } from "../../corvanta-backend-host.ts";
+import { holdWecomReads, stageFeishuDocument, stageWecomWrite } from "./connector-approvals.ts";
+import { feedback, type JudgedReply, judgeReply, nothingStaged, refuse, refuseForCorrection } from "./judged-reply.ts";
+import { stageLocalAction } from "./local-action-approvals.ts";
+import type { SideEffectStagingRequest, SideEffectStagingResult } from "./staging-records.ts";
+
+type Outcome = SideEffectStagingResult | null;
+type Branch = (host: CorvantaBackendHost, reply: JudgedReply) => Outcome | Promise<Outcome>;
+
+/** The first one that applies decides. */
+const branches: Branch[] = [
+  renderVideos,
+  correctRejectedCalls,
+  holdWecomReads,
+  stageWecomWrite,
+  stageFeishuDocument,
+  correctFailedEdit,
+  stageLocalAction,
+];
+
+export async function stageProviderContinuationSideEffectApproval(
+  host: CorvantaBackendHost,
+  request: SideEffectStagingRequest,
+): Promise<SideEffectStagingResult> {
+  const { session, continuation, completion, promptContext, ledger } = request;
+  if (executionContext.getStore() !== session.id) {
+    host.ensureTransientHelperRuntime(session.id, session.workspacePath);
+    return executionContext.run(session.id, () => stageProviderContinuationSideEffectApproval(host, request));
+  }
+  const { toolCalls = [] } = completion;
+  const policyContext = host.providerToolPolicyContextByPromptContext.get(promptContext);
+  if (toolCalls.length === 0 || findDuplicateToolCallId(toolCalls) !== null || !policyContext) {
+    return { type: "none", results: [] };
+  }
+
+  const turn = { ...continuation, priorToolResults: [...request.evidence], policyContext };
+  const response = await host.stageFileAccessApproval(session, completion, turn, ledger);
+  if (response) return { type: "approval", response };
+
+  const reply = judgeReply(host, request, policyContext);
+  for (const branch of branches) {
+    const outcome = await branch(host, reply);
+    if (outcome) return outcome;
+  }
+  return nothingStaged(reply);
+}
+
+/** The user confirmed a render in the studio, so it needs no approval here. */
+async function renderVideos(host: CorvantaBackendHost, reply: JudgedReply): Promise<Outcome> {
+  const renders = reply.sideEffects.filter(({ name }) => name === "video_corvanta_render");
+  if (renders.length === 0) return null;
+  for (const call of renders) {
+    const result = await host.executeVideoCorvantaRenderToolCall?.(call, reply.policyContext, reply.turnMessageId);
+    if (result) reply.results.set(call.id, result);
+  }
+  refuse(reply, renders, "Video rendering is not available yet.");
+  return feedback(reply, "replay");
+}
+
+function correctRejectedCalls(_host: CorvantaBackendHost, reply: JudgedReply): Outcome {
+  const { hasRejection, correction } = reply;
+  if (!hasRejection) return null;
+  refuseForCorrection(reply);
+  if (!correction || correction.policyCorrectionUsed) return nothingStaged(reply);
+  correction.policyCorrectionUsed = true;
+  return feedback(reply, "correction");
+}
+
+function correctFailedEdit(host: CorvantaBackendHost, reply: JudgedReply): Outcome {
+  const { correction, sideEffects, session } = reply;
+  const [failure] = planFileChanges(sideEffects, session.workspacePath).failures;
+  if (!failure) return null;
+  const path = normalizedWriteArtifactPath(failure.path ?? toolInputString(failure.toolCall, "path") ?? "");
+  const earlierFailures = correction?.editFailuresByResolvedPath.get(path) ?? 0;
+  const unresolved = earlierFailures > 0 && buildMultipleEditMatchUserMessage(failure);
+  if (unresolved) {
+    host.pushRuntimeStep("command", "edit_file 多匹配未解决", unresolved, "failed");
+    return { type: "terminal", content: unresolved };
+  }
+
+  correction?.editFailuresByResolvedPath.set(path, earlierFailures + 1);
+  reply.results.set(failure.toolCall.id, buildEditFileFailureToolResult(failure, earlierFailures > 0));
+  refuseForCorrection(reply);
+  if (!correction || correction.editCorrectionRounds >= maxNoProgressInformationalToolRounds)
+    return nothingStaged(reply);
+  correction.editCorrectionRounds += 1;
+  return feedback(reply, "correction");
+}
