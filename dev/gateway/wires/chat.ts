@@ -31,24 +31,27 @@ function turnsOf(message: Record<string, unknown>): Turn[] {
 }
 
 function streamed(reply: WrittenReply, model: string): Answer {
-  const chunk = (delta: object, last: object = { finish_reason: null }, more: object = {}) => ({
+  const chunk = (delta: object, last: object = { finish_reason: null }) => ({
     id: reply.id,
     object: "chat.completion.chunk",
     model,
     choices: [{ index: 0, delta, ...last }],
-    ...more,
   });
   const calls = reply.toolCalls.flatMap((call, index) => [
     chunk({ tool_calls: [{ index, id: call.id, type: "function", function: { name: call.name, arguments: "" } }] }),
-    ...call.arguments.map((piece) => chunk({ tool_calls: [{ index, function: { arguments: piece } }] })),
+    // Some servers repeat id, type and name as empty texts.
+    ...call.arguments.map((piece) =>
+      chunk({ tool_calls: [{ index, id: "", type: "", function: { name: "", arguments: piece } }] }),
+    ),
   ]);
   return eventStream([
     chunk({ role: "assistant", content: "" }),
     ...reply.reasoning.map((piece) => chunk({ reasoning_content: piece })),
     ...reply.text.map((piece) => chunk({ content: piece })),
     ...calls,
-    // Readers may stop at the finish reason, so the usage comes with it.
-    chunk({}, { finish_reason: finishReason(reply) }, { usage: usage(reply) }),
+    chunk({}, { finish_reason: finishReason(reply) }),
+    // As on real servers, the usage follows the finish reason in a chunk of its own.
+    { ...chunk({}), choices: [], usage: usage(reply) },
     "[DONE]",
   ]);
 }

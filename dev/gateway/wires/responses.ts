@@ -36,10 +36,15 @@ export const responsesWire: Wire = {
         ...pieces.map((delta) => ({ type: event, output_index, delta })),
         { type: "response.output_item.done", output_index, item },
       ]),
-      { type: "response.completed", response },
+      { type: "response.completed", response: { ...response, output: response.output.map(encryptedAnew) } },
     ]);
   },
 };
+
+/** The real server encrypts a reasoning item a second time for the finished response. */
+function encryptedAnew(item: Json): Json {
+  return item.type === "reasoning" ? { ...item, encrypted_content: `${item.encrypted_content}.again` } : item;
+}
 
 function turnOf(item: Json): Turn[] {
   if (item.type === "function_call") {

@@ -3,7 +3,7 @@ import type { ToolCallResult, ToolCallUse } from "../../../shared/agent/tool-rec
 import { isRecord } from "../../../shared/rules.ts";
 import { buildLocalActionCommand } from "../../actions/local/local-action-command.ts";
 import { errorMessage } from "../../actions/results/run-record.ts";
-import { executionAbortContext } from "../../core/call-contexts.ts";
+import { executionAbortContext, executionContext } from "../../core/call-contexts.ts";
 import type { CorvantaBackendHost } from "../../corvanta-backend-host.ts";
 import { waitForAbortableProvider } from "../../sessions/subagents/wait-for-abortable-provider.ts";
 import { buildLocalActionIntentFromToolCall } from "../plans/read-suggestions.ts";
@@ -47,7 +47,7 @@ export async function fetchUrl(host: CorvantaBackendHost, call: InformationalCal
     }
     try {
       const { result } = await untilStopped(
-        host.providerService.fetchWeb(url, [], [], { timeoutMs: 20_000, retryDelaysMs }),
+        host.providerService.fetchWeb(url, [], [], { timeoutMs: 20_000, retryDelaysMs, personText: personText(host) }),
       );
       endStep(call, true, suggestion.command);
       return { tool_use_id: toolCall.id, content: buildToolCallResultContent(suggestion.label, result.markdown) };
@@ -78,4 +78,10 @@ function buildFetchDomain403SkipResult(toolCall: ToolCallUse, domain: string): T
     toolCall,
     `${domain} refused access with HTTP 403 in this turn. Do not fetch from it again; use another source, or answer with what you have.`,
   );
+}
+
+/** All that the person wrote in the thread: an address on their own machine is fetched only when they named it. */
+function personText(host: CorvantaBackendHost): string {
+  const messages = host.sessions.get(executionContext.getStore() ?? "")?.messages ?? [];
+  return messages.flatMap(({ role, content }) => (role === "user" ? [content] : [])).join("\n");
 }

@@ -9,9 +9,10 @@ import { providerAddress } from "../wire/provider-address.ts";
 import type { RequestAssembly } from "../wire/provider-items.ts";
 import type { ModelCallOptions, ModelCallResult } from "./call-options.ts";
 import { inspectProviderFetch } from "./fetch-inspection.ts";
-import { requestFailure } from "./http-failure.ts";
+import { httpErrorDetail, requestFailure } from "./http-failure.ts";
 import { abortableDelay, ROUTE_RETRY_DELAYS_MS, requestSignal } from "./request-time.ts";
 import { normalizeAnthropicUsage } from "./token-usage.ts";
+import { assertUsableAnswer, cutOffCall } from "./usable-answer.ts";
 
 /** Makes one Anthropic Messages call, whose answer is not streamed. */
 export async function requestAnthropic(
@@ -33,8 +34,15 @@ export async function requestAnthropic(
   const response = await postUntilRouted(provider, JSON.stringify(body), options);
   const json: unknown = await response.json();
   const answer = isRecord(json) ? json : {};
+  if (answer.type === "error" || answer.error) {
+    throw new Error(`Provider response failed: ${httpErrorDetail(JSON.stringify(answer))}`);
+  }
   const blocks = Array.isArray(answer.content) ? answer.content.filter(isRecord) : [];
   const toolCalls = blocks.flatMap(toolCallOf);
+  if (answer.stop_reason === "max_tokens" && blocks.at(-1)?.type === "tool_use") throw cutOffCall(answer.stop_reason);
+  if (answer.stop_reason === "refusal" && toolCalls.length === 0) {
+    assertUsableAnswer({ finishReason: answer.stop_reason, content: textOf(blocks), refusal: "", toolArguments: [] });
+  }
   const content = textOf(blocks) || answerPlaceholders[toolCalls.length > 0 ? "toolUse" : "noAnthropicText"];
   const usage = normalizeAnthropicUsage(answer.usage);
   streamObserver?.onResponseProgress?.({

@@ -1,12 +1,12 @@
 import type { ProviderConfig } from "../../../shared/providers/provider-settings.ts";
-import { isRecord } from "../../../shared/rules.ts";
+import { isRecord, isText } from "../../../shared/rules.ts";
 import { applyAttributionHeaders } from "../settings/provider-headers.ts";
-import { openAICompletionMetadata } from "../wire/chat-answer.ts";
+import { firstMessage, openAICompletionMetadata, textsOfContent } from "../wire/chat-answer.ts";
 import { chatCompletionsAddress } from "../wire/provider-address.ts";
 import type { ModelCallOptions } from "./call-options.ts";
 import { requestSignal } from "./request-time.ts";
 import { readProviderJson } from "./streams/answer-body.ts";
-import { reduceOpenAIStreamDataLine } from "./streams/chat-stream.ts";
+import { chatFailureMessage, reduceOpenAIStreamDataLine } from "./streams/chat-stream.ts";
 import type { ProviderStreamObserver } from "./streams/stream-observer.ts";
 import {
   announceAnswer,
@@ -16,6 +16,7 @@ import {
   requestStream,
 } from "./streams/streamed-answer.ts";
 import { chatUsageMembers, normalizeProviderUsage } from "./token-usage.ts";
+import { assertUsableAnswer, type EndedAnswer } from "./usable-answer.ts";
 
 /** Sends one chat completions request. */
 export async function requestOpenAICompatiblePayload(
@@ -44,8 +45,24 @@ export async function readOpenAICompatibleStream(
     return finalizeOpenAIStream(answer);
   }
   const body = await readProviderJson(response, signal, observer);
+  const failure = isRecord(body) ? chatFailureMessage(body) : undefined;
+  if (failure !== undefined) throw new Error(`Provider response failed: ${failure}`);
   if (!isRecord(body) || !Array.isArray(body.choices)) throw new Error("Provider returned an invalid chat response.");
   const usage = normalizeProviderUsage(body.usage, chatUsageMembers);
   observer?.onResponseProgress?.({ phase: "complete", format, ...openAICompletionMetadata(body) });
+  assertUsableAnswer(endedAnswer(body));
   return { ...body, choices: body.choices, usage };
+}
+
+function endedAnswer(body: object): EndedAnswer {
+  const { content, refusal, tool_calls } = firstMessage(body);
+  const calls = Array.isArray(tool_calls) ? tool_calls.filter(isRecord) : [];
+  return {
+    finishReason: openAICompletionMetadata(body).finishReason,
+    content: textsOfContent(content).join(""),
+    refusal: isText(refusal) ? refusal : "",
+    toolArguments: calls.map((call) =>
+      isRecord(call.function) && isText(call.function.arguments) ? call.function.arguments : "{}",
+    ),
+  };
 }

@@ -1,5 +1,6 @@
 // Records the requests of a model call in the session's diagnostic log. It only looks on: whatever fails here, the call
 // and its answer stay as they are.
+
 import { AsyncLocalStorage } from "node:async_hooks";
 import { randomUUID } from "node:crypto";
 import { isRecord } from "../../../shared/rules.ts";
@@ -7,6 +8,7 @@ import { nowIso } from "../../core/clock.ts";
 import { UnifiedSessionLog } from "../../core/session-log/diagnostic-log/unified-session-log.ts";
 import type { WireProtocol } from "../wire/formats/format-request.ts";
 import { displaySnapshot } from "./display-snapshot.ts";
+import { fetchWithKey } from "./keyed-fetch.ts";
 
 export interface InspectionScope {
   sessionId: string;
@@ -80,10 +82,10 @@ export async function inspectProviderFetch(
   request: RequestInit,
 ): Promise<Response> {
   const call = inspectedCall.getStore();
-  if (!call) return fetch(address, request);
+  if (!call) return fetchWithKey(address, request);
   beginAttempt(call, protocol, request);
   try {
-    const response = await fetch(address, request);
+    const response = await fetchWithKey(address, request);
     update(call, response.ok ? "headers_received" : "http_error", { httpStatus: response.status });
     return response;
   } catch (failure) {

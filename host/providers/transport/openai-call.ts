@@ -1,11 +1,18 @@
 // A model call to a provider of the OpenAI style, on the chat or the Responses protocol.
+
 import { setTimeout as wait } from "node:timers/promises";
 import type { ToolCallUse } from "../../../shared/agent/tool-records.ts";
 import type { ProviderConfig } from "../../../shared/providers/provider-settings.ts";
-import { isNonBlank, isRecord, isText } from "../../../shared/rules.ts";
+import { isNonBlank, isRecord } from "../../../shared/rules.ts";
 import { isTransientModelFailure } from "../transient-failure.ts";
-import { extractOpenAICompatibleText, extractProviderToolErrors, firstChoice } from "../wire/chat-answer.ts";
+import {
+  extractOpenAICompatibleText,
+  extractProviderToolErrors,
+  firstMessage,
+  textsOfContent,
+} from "../wire/chat-answer.ts";
 import { buildChatRequestBody } from "../wire/formats/chat-format.ts";
+import { packChatReasoning } from "../wire/formats/chat-reasoning.ts";
 import { formatProviderRequest } from "../wire/formats/format-request.ts";
 import { shouldUseResponsesApi } from "../wire/provider-address.ts";
 import type { RequestAssembly, ToolDefinition } from "../wire/provider-items.ts";
@@ -53,7 +60,7 @@ export async function requestOpenAICompatible(
     return parseOpenAICompatibleToolResponse(payload);
   }
   const { maxOutputTokens, reasoningEffort, forceToolName } = options;
-  const { messages } = formatProviderRequest("chat", assembly.instructions, assembly.items);
+  const { messages } = formatProviderRequest("chat", assembly.instructions, assembly.items, model);
   const body = buildChatRequestBody({
     model,
     messages,
@@ -80,26 +87,28 @@ export async function requestOpenAICompatibleWithBody(
 }
 
 export function parseOpenAICompatibleToolResponse(payload: ChatPayload): ModelCallResult {
-  const { usage, reasoning_items: reasoningItems = [] } = payload;
-  const { message } = firstChoice(payload);
-  const { content, tool_calls } = isRecord(message) ? message : {};
+  const { usage, reasoning_items: encrypted = [] } = payload;
+  const { content, tool_calls, reasoning_content } = firstMessage(payload);
   const now = Date.now();
+  const toolCalls = Array.isArray(tool_calls)
+    ? tool_calls.flatMap((call, index) => toolCallOf(call, `tc-${now}-${index}`))
+    : [];
+  const isWantedBack = toolCalls.length > 0 && isNonBlank(reasoning_content);
+  const reasoningItems = isWantedBack ? [packChatReasoning(reasoning_content)] : encrypted;
   return {
-    content: isText(content) ? content : "",
-    toolCalls: Array.isArray(tool_calls)
-      ? tool_calls.flatMap((call, index) => toolCallOf(call, `tc-${now}-${index}`))
-      : [],
+    content: textsOfContent(content).join(""),
+    toolCalls,
     ...(usage && { usage }),
     ...(reasoningItems.length > 0 && { reasoningItems }),
   };
 }
 
 function toolCallOf(call: unknown, idStem: string): ToolCallUse[] {
-  if (!isRecord(call) || call.type !== "function" || !isRecord(call.function)) return [];
+  if (!isRecord(call) || (call.type || "function") !== "function" || !isRecord(call.function)) return [];
   const { name, arguments: args } = call.function;
   if (!isNonBlank(name)) return [];
   const id = isNonBlank(call.id) ? call.id : inventToolCallId(idStem);
-  return [{ id, name, input: parseRecord(String(args)) ?? {} }];
+  return [{ id, name, input: isRecord(args) ? args : (parseRecord(String(args)) ?? {}) }];
 }
 
 function noteDeliveries(

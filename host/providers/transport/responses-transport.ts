@@ -17,6 +17,7 @@ import {
   readStreamedAnswer,
   requestStream,
 } from "./streams/streamed-answer.ts";
+import { assertUsableAnswer } from "./usable-answer.ts";
 
 /** Sends one Responses request; its answer takes the form of a chat completion. */
 export async function requestOpenAIResponsesPayload(
@@ -75,5 +76,6 @@ async function readWholeResponse(
     outputCharacters: answer.content.length,
   });
   if (status && status !== "completed") throw incomplete();
+  assertUsableAnswer({ ...answer, toolArguments: answer.toolCalls.map((call) => call.argsBuffer) });
   return finalizeOpenAIStream(answer);
 }

@@ -22,9 +22,7 @@ export function buildWebFetchResultFromEnvelope(
   const finalUrl = envelope.finalUrl.trim() || requestedUrl.trim();
   ensureAllowedRedirect(finalUrl, allowedDomains);
   const finalDomain = domainFromUrl(finalUrl);
-  if (blockedDomains.some((rule) => matchesDomainRule(finalDomain, rule))) {
-    throw new Error(`Fetch target "${finalUrl}" matched a blocked domain rule.`);
-  }
+  assertNotBlocked(finalUrl, blockedDomains);
   const { title, publishedAt } = envelope;
   const canonicalUrl = normalizeCanonicalUrl(envelope.canonicalUrl || finalUrl);
   const source = {
@@ -55,4 +53,10 @@ export function buildWebFetchResultFromEnvelope(
     fromCache: false,
   };
   return { ...bundle, markdown: renderWebFetchMarkdown(bundle) };
+}
+
+export function assertNotBlocked(address: string, blockedDomains: readonly string[]): void {
+  if (blockedDomains.some((rule) => matchesDomainRule(domainFromUrl(address), rule))) {
+    throw new Error(`Fetch target "${address}" matched a blocked domain rule.`);
+  }
 }

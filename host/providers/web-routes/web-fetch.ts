@@ -2,11 +2,17 @@ import { relayFetch } from "../relay/relay-web.ts";
 import type { ProviderService } from "../service/provider-service.ts";
 import { resolveRoute } from "../service/route-resolution.ts";
 import type { GroundedFetchBundle } from "../web/grounded/grounded-bundle.ts";
-import { fetchWebNative } from "../web/native/native-fetch.ts";
-import { assertWebTargetAllowed, networkRestrictionsActive, type WebPolicy } from "../web/native/web-target-policy.ts";
+import { fetchWebNative, type NativeWebFetchResult } from "../web/native/native-fetch.ts";
+import { assertPublicOrConsented } from "../web/native/private-hosts.ts";
+import {
+  assertWebTargetAllowed,
+  networkRestrictionsActive,
+  type TargetCheck,
+  type WebPolicy,
+} from "../web/native/web-target-policy.ts";
 import { extractReaderEnvelope, type ReaderEnvelope, requestOfficialWebToolPayload } from "../web/provider-reader.ts";
 import { cachedWebFetch, cacheWebFetch, webFetchCacheKey } from "./fetch-cache.ts";
-import { buildWebFetchResultFromEnvelope } from "./fetch-result.ts";
+import { assertNotBlocked, buildWebFetchResultFromEnvelope } from "./fetch-result.ts";
 import {
   askRelay,
   type LabelledResult,
@@ -33,7 +39,12 @@ export async function fetchWeb(
   options: WebRequestOptions = {},
 ): Promise<LabelledResult<GroundedFetchBundle>> {
   const policy = webPolicy(service, options);
-  assertWebTargetAllowed(address, policy?.());
+  const checkTarget: TargetCheck = async (url) => {
+    assertNotBlocked(url.href, blockedDomains);
+    await assertPublicOrConsented(url, { allowed: policy?.()?.allow ?? [], personText: options.personText ?? "" });
+  };
+  await checkTarget(assertWebTargetAllowed(address, policy?.()));
+  const fetchDirectly = () => fetchWebNative(address, options.timeoutMs ?? WEB_FETCH_TIMEOUT_MS, policy, checkTarget);
   const scope = { allowedDomains, blockedDomains };
   const cacheKey = webFetchCacheKey(address, scope);
   const cached = networkRestrictionsActive(policy?.()) ? undefined : cachedWebFetch(cacheKey);
@@ -43,8 +54,8 @@ export async function fetchWeb(
   }
   const { providerLabel, envelope, warnings } =
     (await readThroughRelay(service, address, options, policy)) ??
-    (await readThroughProvider(service, address, options, policy)) ??
-    (await readNatively("Native web fetch", address, options, policy));
+    (await readThroughProvider(service, address, options, policy, fetchDirectly)) ??
+    (await readNatively("Native web fetch", fetchDirectly));
   const result = buildWebFetchResultFromEnvelope(envelope, address, scope, warnings);
   cacheWebFetch(cacheKey, result);
   return { providerLabel, result };
@@ -68,7 +79,8 @@ async function readThroughProvider(
   service: ProviderService,
   address: string,
   options: WebRequestOptions,
-  policy?: WebPolicy,
+  policy: WebPolicy | undefined,
+  fetchDirectly: () => Promise<NativeWebFetchResult>,
 ): Promise<ReadPage | undefined> {
   const { provider, providerLabel, missing } = resolveRoute(service.getSettings(), "reasoning");
   const hasReader = provider?.enabled && provider.kind === "glm" && missing.length === 0;
@@ -82,16 +94,14 @@ async function readThroughProvider(
     );
     return { providerLabel, envelope: extractReaderEnvelope(answer, address) };
   } catch {
-    return readNatively(`${providerLabel} fallback to native web fetch`, address, options, policy);
+    return readNatively(`${providerLabel} fallback to native web fetch`, fetchDirectly);
   }
 }
 
 async function readNatively(
   providerLabel: string,
-  address: string,
-  { timeoutMs = WEB_FETCH_TIMEOUT_MS }: WebRequestOptions,
-  policy?: WebPolicy,
+  fetchDirectly: () => Promise<NativeWebFetchResult>,
 ): Promise<ReadPage> {
-  const { warnings, ...page } = await fetchWebNative(address, timeoutMs, policy);
+  const { warnings, ...page } = await fetchDirectly();
   return { providerLabel, envelope: { ...page, canonicalUrl: "", publishedAt: null }, warnings };
 }

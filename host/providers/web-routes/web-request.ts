@@ -13,6 +13,8 @@ export interface WebRequestOptions {
   retryDelaysMs?: readonly number[];
   /** Holds where the service has no policy of its own. */
   securityPolicy?: WebPolicy;
+  /** What the person wrote. Only a local or private host that it names, or that a rule allows, is fetched. */
+  personText?: string;
 }
 
 /** What a web operation found, with the name of who found it. */

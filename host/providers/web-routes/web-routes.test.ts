@@ -48,6 +48,12 @@ function useProvider(kind: string) {
   return settings.providers.find(({ id }) => id === "own")!;
 }
 
+/** Fetches for a person who has named the stand-in web, which lies on this machine. */
+function fetchNamed(address: string, allowed?: string[], blocked?: string[]) {
+  const personText = `${web.origin} ${web.origin.replace("127.0.0.1", "localhost")}`;
+  return service.fetchWeb(address, allowed, blocked, { personText, retryDelaysMs: [1] });
+}
+
 test("a search answers ranked sources from the result page", async () => {
   const { providerLabel, result } = await service.searchWeb("请帮我搜索 aurora 4", ["aurora.example", "example.org"]);
   expect(providerLabel).toBe("Native web search");
@@ -67,7 +73,7 @@ test("the relay searches and fetches while it works, and the same calls are answ
     providerLabel: "Corvanta relay",
     result: { sources: [{ title: "From the relay" }] },
   });
-  expect(await service.fetchWeb(`${web.origin}/article?1`)).toMatchObject({
+  expect(await fetchNamed(`${web.origin}/article?1`)).toMatchObject({
     providerLabel: "Corvanta relay",
     result: {
       title: "From the relay",
@@ -80,7 +86,7 @@ test("the relay searches and fetches while it works, and the same calls are answ
 
   for (const path of ["search", "fetch"]) web.answer(`/relay/${path}`, { status: 200, cut: true });
   expect(await service.searchWeb("aurora")).toMatchObject({ providerLabel: "Native web search" });
-  expect(await service.fetchWeb(`${web.origin}/article?2`)).toMatchObject({
+  expect(await fetchNamed(`${web.origin}/article?2`)).toMatchObject({
     providerLabel: "Native web fetch",
     result: { title: "Aurora 4 released", sources: [{ sourceClass: "explicit" }] },
   });
@@ -97,7 +103,7 @@ test("the relay searches and fetches while it works, and the same calls are answ
 
 test("a page is fetched once in a while, for the same domains in any order", async () => {
   const address = `${web.origin}/article`;
-  const fetchIt = (allowed: string[], blocked: string[] = []) => service.fetchWeb(address, allowed, blocked);
+  const fetchIt = (allowed: string[], blocked: string[] = []) => fetchNamed(address, allowed, blocked);
   await fetchIt(["127.0.0.1", "a.example"]);
   expect(await fetchIt(["a.example", "127.0.0.1"])).toMatchObject({
     providerLabel: "Web cache",
@@ -113,13 +119,13 @@ test("under network rules nobody else is asked and nothing remembered is taken",
   useProvider("glm");
   useRelay();
   const address = `${web.origin}/article`;
-  await service.fetchWeb(address);
+  await fetchNamed(address);
   restrict();
   web.asked.length = 0;
-  expect(await service.fetchWeb(address)).toMatchObject({ providerLabel: "Native web fetch" });
+  expect(await fetchNamed(address)).toMatchObject({ providerLabel: "Native web fetch" });
   await service.searchWeb("aurora");
   expect(paths()).toEqual(["/article", "/duckduckgo"]);
-  await expect(service.fetchWeb("https://denied.example/")).rejects.toThrow("Security Center blocked");
+  await expect(fetchNamed("https://denied.example/")).rejects.toThrow("Security Center blocked");
 });
 
 test("a page that leads out of the scope is refused and not remembered", async () => {
@@ -127,12 +133,12 @@ test("a page that leads out of the scope is refused and not remembered", async (
   web.answer("/moved", { status: 302, headers: { location: `${elsewhere}/article` } });
   const address = `${web.origin}/moved`;
   for (const _ of [1, 2]) {
-    await expect(service.fetchWeb(address, ["127.0.0.1"])).rejects.toThrow(
+    await expect(fetchNamed(address, ["127.0.0.1"])).rejects.toThrow(
       `Redirect target "${elsewhere}/article" fell outside the allowed domain scope.`,
     );
   }
   expect(web.asked).toHaveLength(4);
-  await expect(service.fetchWeb(address, [], ["localhost"])).rejects.toThrow(
+  await expect(fetchNamed(address, [], ["localhost"])).rejects.toThrow(
     `Fetch target "${elsewhere}/article" matched a blocked domain rule.`,
   );
 });
@@ -143,7 +149,7 @@ test("a provider's reader is used while it works", async () => {
     "/v4/reader",
     json({ data: {}, reader_result: { content: "Read", title: "T", publish_date: "2025-03-01" } }),
   );
-  expect(await service.fetchWeb(`${web.origin}/article?1`)).toMatchObject({
+  expect(await fetchNamed(`${web.origin}/article?1`)).toMatchObject({
     providerLabel: "Own (m)",
     result: { contentMarkdown: "Read", sources: [{ title: "T", publishedAt: "2025-03-01" }] },
   });
@@ -152,7 +158,7 @@ test("a provider's reader is used while it works", async () => {
 
   web.answer("/v4/reader", { status: 503 });
   web.answer("/thin", { status: 200, headers: { "content-type": "text/html" }, body: `Hi${" ".repeat(5_000)}` });
-  expect(await service.fetchWeb(`${web.origin}/thin`, [], [], { retryDelaysMs: [1] })).toMatchObject({
+  expect(await fetchNamed(`${web.origin}/thin`)).toMatchObject({
     providerLabel: "Own (m) fallback to native web fetch",
     result: { contentMarkdown: expect.stringMatching(/^Native fetch warnings:\n- Page may require.*\n\nHi$/) },
   });
@@ -221,4 +227,16 @@ test("an image is edited as a form", async () => {
   expect([...form.keys()]).toEqual(["model", "prompt", "size", "response_format", "image"]);
   expect(await (form.get("image") as File).text()).toBe("png");
   await rm(folder, { recursive: true });
+});
+
+test("neither a blocked domain nor a local address that nobody named is requested, also behind a redirect", async () => {
+  const moved = `${web.origin}/moved`;
+  web.answer("/moved", {
+    status: 302,
+    headers: { location: `${web.origin.replace("127.0.0.1", "localhost")}/secret` },
+  });
+  await expect(service.fetchWeb(moved)).rejects.toThrow("local or private address 127.0.0.1");
+  await expect(service.fetchWeb(moved, [], [], { personText: moved })).rejects.toThrow("private address localhost");
+  await expect(fetchNamed(moved, [], ["localhost"])).rejects.toThrow("blocked domain rule");
+  expect(JSON.stringify(web.asked)).not.toContain("/secret");
 });

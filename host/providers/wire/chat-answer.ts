@@ -25,7 +25,7 @@ export function openAICompletionMetadata(answer: unknown): CompletionMetadata {
 
 /** Why tool calls failed that the provider itself made on a remote tool server. */
 export function extractProviderToolErrors(answer: unknown): string[] {
-  const calls = message(answer).tool_calls;
+  const calls = firstMessage(answer).tool_calls;
   if (!Array.isArray(calls)) return [];
   return calls.flatMap((call) => {
     if (!isRecord(call) || call.type !== "mcp" || !isRecord(call.mcp) || !isText(call.mcp.error)) return [];
@@ -35,14 +35,16 @@ export function extractProviderToolErrors(answer: unknown): string[] {
   });
 }
 
-function contentTexts(answer: unknown): string[] {
-  const { content } = message(answer);
+const contentTexts = (answer: unknown) => textsOfContent(firstMessage(answer).content);
+
+/** The content of a message or of a piece of one: a text, or a list of parts among which are texts. */
+export function textsOfContent(content: unknown): string[] {
   if (isText(content)) return [content];
   if (!Array.isArray(content)) return [];
   return content.flatMap((part) => (isRecord(part) && part.type === "text" && isText(part.text) ? [part.text] : []));
 }
 
-function message(answer: unknown): Record<string, unknown> {
+export function firstMessage(answer: unknown): Record<string, unknown> {
   const { message } = firstChoice(answer);
   return isRecord(message) ? message : {};
 }

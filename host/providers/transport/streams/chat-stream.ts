@@ -1,15 +1,17 @@
 // The events of a streamed chat completion. Servers differ, so whatever is odd in them is passed over.
-import { isRecord, isText } from "../../../../shared/rules.ts";
-import { firstChoice } from "../../wire/chat-answer.ts";
+import { isNonBlank, isRecord, isText } from "../../../../shared/rules.ts";
+import { firstChoice, textsOfContent } from "../../wire/chat-answer.ts";
 import { parseRecord } from "../parse-record.ts";
 import { chatUsageMembers, normalizeProviderUsage } from "../token-usage.ts";
 import { responsesFailureMessage } from "./responses-stream.ts";
 import { deliver, type ProviderStreamObserver } from "./stream-observer.ts";
-import { addToolCall, type OpenAIStreamAccumulator } from "./streamed-answer.ts";
+import { addToolCall, type OpenAIStreamAccumulator, type StreamedToolCall } from "./streamed-answer.ts";
 
 type Chunk = Record<string, unknown>;
+type ToolCallPiece = Record<"index" | "id" | "type" | "name" | "args", unknown>;
+type ArgumentPiece = Parameters<NonNullable<ProviderStreamObserver["onToolArgsDelta"]>>[0];
 
-/** After these nothing follows that belongs to the answer; "length" can still be followed by the rest of it. */
+/** After these only the usage follows; "length" can still be followed by the rest of it. */
 const finalReasons: readonly unknown[] = ["stop", "tool_calls"];
 
 /** Returns true if the stream is finished. */
@@ -24,33 +26,73 @@ export function reduceOpenAIStreamDataLine(
   }
   const chunk = parseRecord(data);
   if (!chunk) return false;
-  reduceOpenAIStreamChunk(accumulator, chunk);
-  notifyOpenAITextDelta(chunk, observer);
+  if (accumulator.isAwaitingUsage) {
+    takeUsage(accumulator, chunk);
+    return false;
+  }
   notifyOpenAIReasoningDelta(chunk, observer);
-  notifyOpenAIToolArgsDelta(chunk, observer);
-  return accumulator.failure !== undefined || finalReasons.includes(firstChoice(chunk).finish_reason);
+  notifyOpenAITextDelta(chunk, observer);
+  notifyOpenAIToolArgsDelta(reduceOpenAIStreamChunk(accumulator, chunk), observer);
+  return accumulator.failure !== undefined;
 }
 
-export function reduceOpenAIStreamChunk(accumulator: OpenAIStreamAccumulator, chunk: Chunk): void {
-  if (isRecord(chunk.error)) accumulator.failure = responsesFailureMessage({ type: "error", error: chunk.error });
-  if ("usage" in chunk) accumulator.usage = normalizeProviderUsage(chunk.usage, chatUsageMembers) ?? accumulator.usage;
+/** Returns the pieces of arguments that the chunk brought, each under the place of its call. */
+export function reduceOpenAIStreamChunk(accumulator: OpenAIStreamAccumulator, chunk: Chunk): ArgumentPiece[] {
+  accumulator.failure ??= chatFailureMessage(chunk);
+  takeUsage(accumulator, chunk);
   const { finish_reason } = firstChoice(chunk);
-  if (isText(finish_reason)) accumulator.finishReason = finish_reason;
-  const { content } = delta(chunk);
-  if (isText(content)) accumulator.content += content;
-  for (const { index, id, type, name, args } of toolCallPieces(chunk)) {
-    if (typeof index !== "number") continue;
-    const call = accumulator.toolCalls.find((known) => known.index === index) ?? addToolCall(accumulator, index);
-    if (isText(id)) call.id = id;
-    if (isText(type)) call.type = type;
-    if (isText(name)) call.name = name;
-    if (isText(args)) call.argsBuffer += args;
-  }
+  if (isNonBlank(finish_reason)) accumulator.finishReason = finish_reason;
+  accumulator.isAwaitingUsage = finalReasons.includes(finish_reason);
+  const { content, reasoning_content, refusal } = delta(chunk);
+  accumulator.content += textsOfContent(content).join("");
+  if (isText(reasoning_content)) accumulator.reasoningContent += reasoning_content;
+  if (isText(refusal)) accumulator.refusal += refusal;
+  return toolCallPieces(chunk).flatMap((piece) => takeToolCallPiece(accumulator, piece));
+}
+
+/** The server's words for a failure that it reports with status 200, in a whole answer or in a piece of a stream. */
+export function chatFailureMessage(answer: Chunk): string | undefined {
+  const error = answer.error ?? firstChoice(answer).error;
+  if (isRecord(error)) return responsesFailureMessage({ type: "error", error });
+  return isNonBlank(error) ? error : undefined;
+}
+
+function takeUsage(accumulator: OpenAIStreamAccumulator, chunk: Chunk): void {
+  if ("usage" in chunk) accumulator.usage = normalizeProviderUsage(chunk.usage, chatUsageMembers) ?? accumulator.usage;
+}
+
+/** Later pieces often repeat id, type and name as empty texts, which replace nothing. */
+function takeToolCallPiece(accumulator: OpenAIStreamAccumulator, piece: ToolCallPiece): ArgumentPiece[] {
+  const { id, type, name, args } = piece;
+  const call = callOfPiece(accumulator, piece);
+  if (isNonBlank(id)) call.id ??= id;
+  if (isNonBlank(type)) call.type = type;
+  if (isNonBlank(name)) call.name = name;
+  const argsDelta = isRecord(args) ? JSON.stringify(args) : args;
+  if (!isText(argsDelta) || !argsDelta) return [];
+  call.argsBuffer += argsDelta;
+  return [{ index: call.index, ...(call.name && { name: call.name }), argsDelta }];
+}
+
+/** Some servers send no index, or the same for every call: a new id with a name opens a new call. */
+function callOfPiece(accumulator: OpenAIStreamAccumulator, { index, id, name }: ToolCallPiece): StreamedToolCall {
+  const serverIndex = typeof index === "number" ? index : undefined;
+  const candidates = accumulator.toolCalls.filter(
+    (call) => serverIndex === undefined || call.serverIndex === serverIndex,
+  );
+  const known = candidates.find((call) => isNonBlank(id) && call.id === id);
+  if (known) return known;
+  const last = candidates.at(-1);
+  const hasOtherId = isNonBlank(id) && last?.id !== undefined;
+  const followsWholeCall = serverIndex === undefined && last && parseRecord(last.argsBuffer);
+  const opensCall = isNonBlank(name) && (hasOtherId || followsWholeCall);
+  if (last && !opensCall) return last;
+  return Object.assign(addToolCall(accumulator, serverIndex ?? 0), { serverIndex });
 }
 
 export function notifyOpenAITextDelta(chunk: Chunk, observer?: ProviderStreamObserver): void {
-  const { content } = delta(chunk);
-  if (isText(content) && content) deliver(() => observer?.onTextDelta?.(content));
+  const text = textsOfContent(delta(chunk).content).join("");
+  if (text) deliver(() => observer?.onTextDelta?.(text));
 }
 
 export function notifyOpenAIReasoningDelta(chunk: Chunk, observer?: ProviderStreamObserver): void {
@@ -59,15 +101,11 @@ export function notifyOpenAIReasoningDelta(chunk: Chunk, observer?: ProviderStre
   if (isText(text) && text) deliver(() => observer?.onReasoningDelta?.(text));
 }
 
-export function notifyOpenAIToolArgsDelta(chunk: Chunk, observer?: ProviderStreamObserver): void {
-  for (const { index, name, args } of toolCallPieces(chunk)) {
-    if (!isText(args) || !args) continue;
-    const place = typeof index === "number" ? index : 0;
-    deliver(() => observer?.onToolArgsDelta?.({ index: place, ...(isText(name) && { name }), argsDelta: args }));
-  }
+export function notifyOpenAIToolArgsDelta(pieces: readonly ArgumentPiece[], observer?: ProviderStreamObserver): void {
+  for (const piece of pieces) deliver(() => observer?.onToolArgsDelta?.(piece));
 }
 
-function toolCallPieces(chunk: Chunk) {
+function toolCallPieces(chunk: Chunk): ToolCallPiece[] {
   const { tool_calls } = delta(chunk);
   if (!Array.isArray(tool_calls)) return [];
   return tool_calls.filter(isRecord).map(({ index, id, type, function: made }) => {

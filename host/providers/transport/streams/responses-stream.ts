@@ -121,14 +121,17 @@ function takeFinishedItem(accumulator: OpenAIStreamAccumulator, event: Event, it
   const { encrypted_content: reasoning } = item;
   switch (item.type) {
     case "reasoning":
-      if (isText(reasoning) && reasoning && !accumulator.reasoningItems.includes(reasoning)) {
-        accumulator.reasoningItems.push(reasoning);
+      // The server encrypts the same item anew for the finished response, so only its id tells that it is the same.
+      if (isNonBlank(reasoning)) {
+        const id = isNonBlank(item.id) ? item.id : reasoning;
+        if (!accumulator.reasoningItems.has(id)) accumulator.reasoningItems.set(id, reasoning);
       }
       break;
     case "message":
-      if (!accumulator.textDeltaReceived && !accumulator.content.trim()) {
-        accumulator.content += extractResponsesMessageText(item);
-      }
+      accumulator.refusal ||= refusalOf(item);
+      if (accumulator.textDeltaReceived) break;
+      accumulator.messageTexts.set(Number(event.output_index ?? 0), extractResponsesMessageText(item));
+      accumulator.content = [...new Set(accumulator.messageTexts.values())].filter(Boolean).join("\n\n");
       break;
     case "function_call": {
       if (!isText(item.name)) break;
@@ -138,6 +141,14 @@ function takeFinishedItem(accumulator: OpenAIStreamAccumulator, event: Event, it
       break;
     }
   }
+}
+
+function refusalOf({ content }: Event): string {
+  const parts = Array.isArray(content) ? content.filter(isRecord) : [];
+  return parts
+    .map(({ refusal }) => refusal)
+    .filter(isText)
+    .join("");
 }
 
 function openToolCall(accumulator: OpenAIStreamAccumulator, event: Event, item: Event): StreamedToolCall {

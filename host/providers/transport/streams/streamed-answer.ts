@@ -1,15 +1,22 @@
 // What the two streaming protocols share: both collect an answer piece by piece into the form of a chat completion.
+
 import type { ProviderConfig } from "../../../../shared/providers/provider-settings.ts";
 import { applyBearerHeader } from "../../settings/provider-headers.ts";
 import type { WireProtocol } from "../../wire/formats/format-request.ts";
 import { inspectProviderFetch } from "../fetch-inspection.ts";
 import { requestFailure } from "../http-failure.ts";
 import type { TokenUsage } from "../token-usage.ts";
+import { assertUsableAnswer } from "../usable-answer.ts";
 import { readEventStream } from "./answer-body.ts";
 import type { AnswerFormat, ProviderStreamObserver } from "./stream-observer.ts";
 
+/** Most servers send the usage right behind the finish reason; some send nothing more and keep the connection open. */
+const usageWaitMs = 1_000;
+
 export interface StreamedToolCall {
   index: number;
+  /** The index under which the server sends its pieces; several calls can share one. */
+  serverIndex?: number;
   id?: string;
   type?: string;
   name?: string;
@@ -22,7 +29,16 @@ export interface OpenAIStreamAccumulator {
   toolCalls: StreamedToolCall[];
   finishReason?: string;
   usage?: TokenUsage;
-  reasoningItems: string[];
+  /** Encrypted reasoning, by the id of its item. */
+  reasoningItems: Map<string, string>;
+  /** The reasoning of a server that wants it back with the tool calls. */
+  reasoningContent: string;
+  /** What the model said instead of an answer. */
+  refusal: string;
+  /** The answer is complete; only its usage can still follow. */
+  isAwaitingUsage: boolean;
+  /** The texts of the finished messages of a Responses answer, by their place. */
+  messageTexts: Map<number, string>;
   /** Why the provider gave up on the answer. */
   failure?: string;
   /** Text came in pieces, so the finished message that follows holds nothing new. */
@@ -76,7 +92,21 @@ export async function readStreamedAnswer(
 ): Promise<OpenAIStreamAccumulator> {
   if (!body) throw new Error("Provider request failed: streaming response body is missing.");
   const accumulator = createOpenAIStreamAccumulator();
-  await readEventStream(body, (data) => reduce(accumulator, data, observer), signal, observer);
+  const usageWait = new AbortController();
+  let timer: NodeJS.Timeout | undefined;
+  const takeData = (data: string) => {
+    const isFinished = reduce(accumulator, data, observer);
+    if (accumulator.isAwaitingUsage) timer ??= setTimeout(() => usageWait.abort(), usageWaitMs);
+    return isFinished;
+  };
+  try {
+    await readEventStream(body, takeData, AbortSignal.any([signal, usageWait.signal]), observer);
+  } catch (error) {
+    // A complete answer counts also when its usage never comes.
+    if (!accumulator.isAwaitingUsage || signal.aborted) throw error;
+  } finally {
+    clearTimeout(timer);
+  }
   accumulator.finishReason ??= "transport_eof";
   const { finishReason, content, failure } = accumulator;
   observer?.onResponseProgress?.({
@@ -86,11 +116,21 @@ export async function readStreamedAnswer(
     outputCharacters: content.length,
   });
   if (failure !== undefined) throw new Error(`Provider response failed: ${failure}`);
+  assertUsableAnswer({ ...accumulator, toolArguments: accumulator.toolCalls.map((call) => call.argsBuffer) });
   return accumulator;
 }
 
 export function createOpenAIStreamAccumulator(): OpenAIStreamAccumulator {
-  return { content: "", toolCalls: [], reasoningItems: [], textDeltaReceived: false };
+  return {
+    content: "",
+    toolCalls: [],
+    reasoningItems: new Map(),
+    reasoningContent: "",
+    refusal: "",
+    isAwaitingUsage: false,
+    messageTexts: new Map(),
+    textDeltaReceived: false,
+  };
 }
 
 /** A new call; one that finds its place taken goes to the end. */
@@ -106,13 +146,24 @@ export function finalizeOpenAIStream({
   toolCalls,
   usage,
   reasoningItems,
+  reasoningContent,
 }: OpenAIStreamAccumulator): ChatPayload {
   const tool_calls = toolCalls
     .toSorted((one, other) => one.index - other.index)
     .map(({ id, type = "function", name, argsBuffer }) => ({ id, type, function: { name, arguments: argsBuffer } }));
   return {
     ...(usage && { usage }),
-    ...(reasoningItems.length > 0 && { reasoning_items: [...reasoningItems] }),
-    choices: [{ message: { content, ...(tool_calls.length > 0 && { tool_calls }) } }],
+    ...(reasoningItems.size > 0 && { reasoning_items: [...reasoningItems.values()] }),
+    choices: [
+      {
+        message: {
+          content,
+          ...(tool_calls.length > 0 && {
+            tool_calls,
+            ...(reasoningContent && { reasoning_content: reasoningContent }),
+          }),
+        },
+      },
+    ],
   };
 }

@@ -21,18 +21,25 @@ const inlineTags = new Set(
   "a abbr b bdi bdo cite code em font i kbd mark q s small span strong sub sup time u wbr".split(" "),
 );
 
-/** The lines of a fragment: each block of the page begins a new one. */
+/** The lines of a fragment: each block of the page begins a new one. Preformatted text keeps its indentation. */
 export function htmlToPlainText(html: string): string {
+  // The split puts its group at the odd places: "" for a start tag, "/" for an end tag.
+  const parts = withoutUnseenParts(html).split(/<(\/?)pre(?=[\s>])[^<>]*>/i);
+  return parts
+    .flatMap((part, place) => (place % 2 === 1 ? [] : linesOfFragment(part, parts[place - 1] === "")))
+    .filter((line) => line !== "")
+    .join("\n");
+}
+
+function linesOfFragment(html: string, isPreformatted: boolean): string[] {
   const tag = /<(?=[a-z/!?])\/?([a-z0-9]*)[^>]*(?:>|$)/gi;
-  const lines = withoutUnseenParts(html).replace(tag, (_, name: string) => {
+  const text = html.replace(tag, (_, name: string) => {
     if (inlineTags.has(name.toLowerCase())) return "";
     return /^t[dh]$/i.test(name) ? " " : "\n";
   });
-  return decodeHTML(lines)
+  return decodeHTML(text)
     .split("\n")
-    .map(collapseSpace)
-    .filter((line) => line !== "")
-    .join("\n");
+    .map((line) => (isPreformatted ? line.trimEnd() : collapseSpace(line)));
 }
 
 /** The text of a title or a snippet, in one line: the texts that hold it are read back line by line. */

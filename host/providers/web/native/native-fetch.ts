@@ -1,6 +1,6 @@
 import { extractReadableTextFromHtml } from "./html-text.ts";
 import { readPageText, requestPage, WEB_FETCH_MAX_BYTES } from "./page-request.ts";
-import type { WebPolicy } from "./web-target-policy.ts";
+import type { TargetCheck, WebPolicy } from "./web-target-policy.ts";
 
 export interface NativeWebFetchResult {
   requestedUrl: string;
@@ -20,8 +20,9 @@ export async function fetchWebNative(
   requestedUrl: string,
   timeoutMs: number,
   policy?: WebPolicy,
+  checkTarget?: TargetCheck,
 ): Promise<NativeWebFetchResult> {
-  const response = await requestPage(requestedUrl, timeoutMs, policy);
+  const response = await requestPage(requestedUrl, timeoutMs, policy, checkTarget);
   const refusal = refusalOf(response);
   if (refusal) {
     await response.body?.cancel();
@@ -50,7 +51,7 @@ async function readContent(response: Response): Promise<PageContent> {
   }
   const { text, truncated } = await readPageText(response);
   const warnings = truncated ? [`Native fetch truncated response to ${WEB_FETCH_MAX_BYTES} characters.`] : [];
-  if (/text\/html|application\/xhtml/.test(type) || /<(?:html|body|title)/i.test(text)) {
+  if (/text\/html|application\/xhtml/.test(type) || (!type && /<(?:html|body|title)/i.test(text))) {
     return readHtml(text, warnings);
   }
   const content = type.includes("application/json") ? indentedJson(text) : text.trim();
@@ -78,8 +79,14 @@ function indentedJson(text: string): string {
   }
   if (indentation > WEB_FETCH_MAX_BYTES) return text.trim();
   try {
-    return JSON.stringify(JSON.parse(text), null, 2);
+    return JSON.stringify(JSON.parse(text, keepDigits), null, 2);
   } catch {
     return text.trim();
   }
+}
+
+/** Numbers are written back as they came: a large id would otherwise be rounded. */
+function keepDigits(_key: string, value: unknown, parsed?: { source?: string }): unknown {
+  const { rawJSON } = JSON as JSON & { rawJSON(text: string): unknown };
+  return typeof value === "number" && parsed?.source ? rawJSON(parsed.source) : value;
 }

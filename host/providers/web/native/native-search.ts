@@ -30,7 +30,7 @@ export function normalizeSearchQueryForTransport(query: string): string {
     .trim();
 }
 
-/** The page of the first engine that answers. */
+/** The page of the first engine that shows results. Failing that, the first page that any engine answered with. */
 export async function requestNativeWebSearchHtml(
   query: string,
   timeoutMs: number,
@@ -38,6 +38,7 @@ export async function requestNativeWebSearchHtml(
   searchPages = nativeSearchPages,
 ): Promise<NativeSearchPage> {
   let failure: unknown = new Error("Native web search failed");
+  let withoutResults: NativeSearchPage | undefined;
   for (const searchPage of searchPages) {
     try {
       const address = buildNativeWebSearchUrl(searchPage, query);
@@ -50,11 +51,16 @@ export async function requestNativeWebSearchHtml(
       const finalUrl = response.url || address;
       // The query itself can name the engine.
       const isBing = [searchPage, finalUrl].some((page) => /^[^?]*bing\.com/i.test(page));
-      return { html, finalUrl, providerLabel: `Native web search${isBing ? " (Bing)" : ""}` };
+      const page = { html, finalUrl, providerLabel: `Native web search${isBing ? " (Bing)" : ""}` };
+      if (extractDuckDuckGoSearchHits(html).length > 0 || extractBingSearchHits(html).length > 0) return page;
+      // Status 202 is a check for robots, whose links are its menu.
+      if (response.status === 202) throw new Error("Native web search failed: the engine asked for a robot check.");
+      withoutResults ??= page;
     } catch (error) {
       failure = error;
     }
   }
+  if (withoutResults) return withoutResults;
   throw failure;
 }
 

@@ -3,7 +3,8 @@ import { type StandInWeb, startStandInWeb } from "../../../../dev/web/stand-in-w
 import { htmlToPlainText } from "./html-text.ts";
 import { fetchWebNative } from "./native-fetch.ts";
 import { extractSearchHits, normalizeSearchQueryForTransport, requestNativeWebSearchHtml } from "./native-search.ts";
-import { WEB_FETCH_MAX_BYTES } from "./page-request.ts";
+import { readPageText, WEB_FETCH_MAX_BYTES } from "./page-request.ts";
+import { assertPublicOrConsented } from "./private-hosts.ts";
 import { decodeDuckDuckGoRedirect, extractGenericLinkSearchHits } from "./search-page-parsers.ts";
 import { assertWebTargetAllowed, fetchWithWebPolicy } from "./web-target-policy.ts";
 
@@ -164,4 +165,67 @@ test("a page that is too long is refused when it says so, and else cut while it 
 test("the time limit holds for the reading of the page too", async () => {
   web.answer("/slow", { ...html(""), body: ["<p>", "</p>"], pauseMs: 5_000 });
   await expect(fetchWebNative(`${web.origin}/slow`, 100)).rejects.toThrow(/timeout/);
+});
+
+test.each([
+  [
+    "application/json",
+    '{"b":"use <title> here; a<b and c>d","id":1234567890123456789}',
+    ["<title> here; a<b and c>d", "1234567890123456789"],
+  ],
+  ["text/markdown", "Put it in <body> last.", ["<body>"]],
+  ["text/html", "<p>Run</p><pre><code>if a:\n    b()</code></pre><p>  Done</p>", ["if a:\n    b()\nDone"]],
+])("a page of the type %s keeps what it says", async (type, body, kept) => {
+  web.answer("/page", html(body, type));
+  const { contentMarkdown } = await fetchPage("/page");
+  for (const text of kept) expect(contentMarkdown).toContain(text);
+});
+
+test.each([
+  [
+    "declared in a later chunk",
+    [Buffer.from("<!doctype html>"), Buffer.from('<meta charset="gbk">\xc4\xe3\xba\xc3', "latin1")],
+  ],
+  ["told by a byte order mark", [Buffer.from("\ufeff你好", "utf16le")]],
+])("a character set that is %s counts", async (_, chunks) => {
+  const start = (controller: ReadableStreamDefaultController) => {
+    for (const chunk of chunks) controller.enqueue(chunk);
+    controller.close();
+  };
+  expect((await readPageText(new Response(new ReadableStream({ start })))).text).toContain("你好");
+});
+
+test("a page without results leads to the next engine", async () => {
+  web.answer("/first", { ...html('<a href="/about">About</a>'), status: 202 });
+  web.answer("/second", html('<a class="result__a" href="https://a.example/">Found</a>'));
+  const { html: page } = await requestNativeWebSearchHtml("x", 5_000, undefined, [
+    `${web.origin}/first`,
+    `${web.origin}/second`,
+  ]);
+  expect(extractSearchHits(page)).toMatchObject([{ title: "Found" }]);
+});
+
+test.each([
+  ["http://localhost:8080/", "", false],
+  ["http://[::ffff:127.0.0.1]/", "", false],
+  ["http://[::1]/", "", false],
+  ["http://2130706433/", "", false],
+  ["http://169.254.169.254/", "", false],
+  ["http://localhost:8080/", "look at localhost:3000", false],
+  ["http://localhost:3000/a", "看看 http://localhost:3000。", true],
+  ["http://192.168.1.5/", "", true],
+  ["http://203.0.113.7/", "", true],
+])("%s after the words %j may be reached: %s", async (address, personText, isAllowed) => {
+  const check = assertPublicOrConsented(new URL(address), { allowed: ["192.168.1.5"], personText });
+  expect(
+    await check.then(
+      () => true,
+      () => false,
+    ),
+  ).toBe(isAllowed);
+});
+
+test("a deny rule holds for an address that is written as IPv6", () => {
+  const rules = { blockAll: false, allow: [], deny: ["127.0.0.1"] };
+  expect(() => assertWebTargetAllowed("http://[::ffff:127.0.0.1]/", rules)).toThrow("Security Center blocked");
 });

@@ -1,8 +1,13 @@
 // Decides which web addresses may be contacted, before the first request and before every redirect.
+
 import { type NetworkRules, securityDomainMatches } from "../../../../shared/domain-rules.ts";
+import { plainHostName } from "./private-hosts.ts";
 
 /** Returns the rules as they are now, so that a change holds from the next request on. */
 export type WebPolicy = () => NetworkRules | undefined;
+
+/** A further check of each address, just before it is requested; it throws to refuse. */
+export type TargetCheck = (url: URL) => Promise<void>;
 
 const redirectStatuses = new Set([301, 302, 303, 307, 308]);
 const mostRedirects = 5;
@@ -16,7 +21,7 @@ export function assertWebTargetAllowed(address: string, rules?: NetworkRules): U
   if (!/^https?:$/.test(url.protocol) || url.username || url.password) {
     throw new Error("Web security requires an HTTP(S) URL without embedded credentials.");
   }
-  const named = (list: readonly string[]) => list.some((rule) => securityDomainMatches(url.hostname, rule));
+  const named = (list: readonly string[]) => list.some((rule) => securityDomainMatches(plainHostName(url), rule));
   if (rules && !named(rules.allow) && (rules.blockAll || named(rules.deny))) {
     throw new Error(`Security Center blocked webpage request to ${url.hostname}.`);
   }
@@ -24,9 +29,15 @@ export function assertWebTargetAllowed(address: string, rules?: NetworkRules): U
 }
 
 /** Follows redirects by hand, since each can lead to a host that the rules block. */
-export async function fetchWithWebPolicy(address: string, request: RequestInit, policy?: WebPolicy): Promise<Response> {
+export async function fetchWithWebPolicy(
+  address: string,
+  request: RequestInit,
+  policy?: WebPolicy,
+  checkTarget?: TargetCheck,
+): Promise<Response> {
   let url = assertWebTargetAllowed(address, policy?.());
   for (let redirects = 0; ; redirects += 1) {
+    await checkTarget?.(url);
     const response = await fetch(url, { ...request, redirect: "manual" });
     if (!redirectStatuses.has(response.status)) return response;
     await response.body?.cancel();

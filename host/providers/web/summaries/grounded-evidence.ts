@@ -68,7 +68,8 @@ export function readableSection(markdown: string): string {
   const start = lines.findIndex((line) => heading.test(line));
   if (start < 0) return "";
   const [first = "", ...following] = lines.slice(start);
-  const end = following.findIndex((line) => /^##\s+\S/.test(line) || searchFailureNote.test(line));
+  // Only our own note ends it: the page has headings of its own.
+  const end = following.findIndex((line) => searchFailureNote.test(line));
   return [first.replace(heading, ""), ...following.slice(0, end < 0 ? undefined : end)].join("\n").trim();
 }
 

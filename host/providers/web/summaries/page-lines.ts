@@ -37,7 +37,8 @@ const navigationForm = /^OpenAI\s*©|管理\s*Cookie|^Page\s+\d+$|^(?:GPT|OpenAI
 /** Whether a line belongs to the menus of a page and not to its text. */
 export function isLikelyWebNavigationLine(line: string): boolean {
   const text = normalizeWebSummaryLine(line);
-  return text.length <= 3 || navigationWords.has(text.toLowerCase()) || navigationForm.test(text);
+  const isScrap = text.length <= 3 && !/\d/.test(text);
+  return isScrap || navigationWords.has(text.toLowerCase()) || navigationForm.test(text);
 }
 
 /** The text of a page without its menus and repeated lines, to fit more of it into a prompt. */

@@ -13,7 +13,7 @@ import {
   buildWebSummaryLocalExtractiveFallback,
   contradictsGroundedSearchSources,
 } from "./local-summaries.ts";
-import { extractGroundedWebTitle } from "./page-lines.ts";
+import { compactGroundedWebReadableText, extractGroundedWebTitle } from "./page-lines.ts";
 import { formatAttachmentContextLine, normalizePromptAttachments } from "./prompt-attachments.ts";
 import { buildAttachmentSummaryPrompt, buildWebSearchSummaryPrompt, buildWebSummaryPrompt } from "./summary-prompts.ts";
 
@@ -176,4 +176,10 @@ test("an attached file is told once, with a short preview", () => {
   expect(formatAttachmentContextLine(file)).toBe(`${line} | preview: ${"ab ".repeat(60).trim()}`);
   expect(formatAttachmentContextLine({ ...file, previewText: "x".repeat(181) })).toMatch(/: x{180}\.\.\.$/);
   expect(formatAttachmentContextLine({ ...file, previewText: " \n" })).toBe(line);
+});
+
+test("a page's own headings and short figures reach the summary", () => {
+  const markdown =
+    "# Web page fetch\n\n## Readable content\n\nAbout the plans\n\n## Prices\n\n$20\n\n> Supplemental search failed";
+  expect(compactGroundedWebReadableText(extractGroundedWebReadableText(markdown))).toBe("About the plans\n$20");
 });

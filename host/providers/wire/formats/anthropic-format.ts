@@ -1,4 +1,5 @@
 // The Anthropic Messages protocol.
+import { hash } from "node:crypto";
 import {
   forcedTool,
   type ProviderImagePart,
@@ -92,7 +93,12 @@ export function formatAnthropicMessages(items: readonly ProviderItem[]): Anthrop
         break;
       }
       case "function_call": {
-        const call: ToolUseBlock = { type: "tool_use", id: item.callId, name: item.name, input: item.arguments };
+        const call: ToolUseBlock = {
+          type: "tool_use",
+          id: toolUseId(item.callId),
+          name: item.name,
+          input: item.arguments,
+        };
         if (last?.role === "assistant") last.content.push(call);
         else messages.push({ role: "assistant", content: [call] });
         break;
@@ -100,8 +106,9 @@ export function formatAnthropicMessages(items: readonly ProviderItem[]): Anthrop
       case "function_call_output": {
         const result: ToolResultBlock = {
           type: "tool_result",
-          tool_use_id: item.callId,
-          content: resultContent(item.content),
+          tool_use_id: toolUseId(item.callId),
+          // The protocol refuses an error without text.
+          content: resultContent(item.content) || (item.isError ? "The tool failed without a message." : ""),
           is_error: item.isError,
         };
         if (last?.role === "user" && last.content.every((block) => block.type === "tool_result"))
@@ -114,6 +121,12 @@ export function formatAnthropicMessages(items: readonly ProviderItem[]): Anthrop
   return messages;
 }
 
+/** The protocol refuses other characters, which a history holds after a change of model. The digest keeps ids apart. */
+function toolUseId(callId: string): string {
+  if (/^[\w-]+$/.test(callId)) return callId;
+  return `${callId.replace(/[^\w-]/g, "_")}_${hash("sha256", callId).slice(0, 8)}`;
+}
+
 function messageBlocks(message: ProviderMessage): AnthropicBlock[] {
   return message.content.flatMap((part): AnthropicBlock[] => {
     if (part.type === "text") return textBlocks(part.text);
@@ -124,7 +137,7 @@ function messageBlocks(message: ProviderMessage): AnthropicBlock[] {
 function resultContent(parts: readonly ProviderPart[]) {
   const images = partsImages(parts);
   const text = partsText(parts);
-  return images.length === 0 ? text : [...textBlocks(text), ...images.map(imageBlock)];
+  return images.length === 0 ? text.trim() && text : [...textBlocks(text), ...images.map(imageBlock)];
 }
 
 /** The protocol refuses a block of blank text. */

@@ -1,4 +1,5 @@
 // The OpenAI-compatible chat completions protocol.
+
 import {
   forcedTool,
   type ProviderItem,
@@ -7,6 +8,7 @@ import {
   partsText,
   type ToolDefinition,
 } from "../provider-items.ts";
+import { chatReasoningByCall } from "./chat-reasoning.ts";
 import { withToolImagesAfterwards } from "./tool-images.ts";
 
 export type ChatPart = { type: "text"; text: string } | { type: "image_url"; image_url: { url: string } };
@@ -20,7 +22,7 @@ export interface ChatToolCall {
 export type ChatMessage =
   | { role: "system"; content: string }
   | { role: "user"; content: string | ChatPart[] }
-  | { role: "assistant"; content: string | null; tool_calls?: ChatToolCall[] }
+  | { role: "assistant"; content: string | null; tool_calls?: ChatToolCall[]; reasoning_content?: string }
   | { role: "tool"; tool_call_id: string; content: string };
 
 export interface ChatRequest {
@@ -55,7 +57,8 @@ export function buildChatRequestBody(request: ChatRequest) {
   };
 }
 
-export function formatChatMessages(instructions: string, items: readonly ProviderItem[]): ChatMessage[] {
+export function formatChatMessages(instructions: string, items: readonly ProviderItem[], model = ""): ChatMessage[] {
+  const reasoningByCall = chatReasoningByCall(items, model);
   const messages: ChatMessage[] = [{ role: "system", content: instructions }];
   for (const item of withToolImagesAfterwards(items.filter((item) => item.type !== "reasoning"))) {
     switch (item.type) {
@@ -71,8 +74,10 @@ export function formatChatMessages(instructions: string, items: readonly Provide
           function: { name, arguments: JSON.stringify(item.arguments) },
         };
         const last = messages.at(-1);
-        if (last?.role === "assistant") last.tool_calls = [...(last.tool_calls ?? []), call];
-        else messages.push({ role: "assistant", content: null, tool_calls: [call] });
+        const reasoning = reasoningByCall.has(id) && { reasoning_content: reasoningByCall.get(id) };
+        if (last?.role === "assistant")
+          Object.assign(last, { tool_calls: [...(last.tool_calls ?? []), call] }, reasoning);
+        else messages.push({ role: "assistant", content: null, tool_calls: [call], ...reasoning });
         break;
       }
       case "function_call_output":

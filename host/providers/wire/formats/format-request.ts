@@ -1,6 +1,7 @@
 import type { ProviderItem } from "../provider-items.ts";
 import { type AnthropicMessage, formatAnthropicMessages } from "./anthropic-format.ts";
 import { type ChatMessage, formatChatMessages } from "./chat-format.ts";
+import { isChatReasoning } from "./chat-reasoning.ts";
 import { formatResponsesInput, type ResponsesInputItem } from "./responses-format.ts";
 
 export type WireProtocol = "anthropic" | "chat" | "responses";
@@ -27,8 +28,15 @@ export function formatProviderRequest(
     case "anthropic":
       return { protocol, instructions, messages: formatAnthropicMessages(items) };
     case "responses":
-      return { protocol, instructions, input: formatResponsesInput(items, model) };
+      return {
+        protocol,
+        instructions,
+        input: formatResponsesInput(
+          items.filter((item) => !isChatReasoning(item)),
+          model,
+        ),
+      };
     default:
-      return { protocol, messages: formatChatMessages(instructions, items) };
+      return { protocol, messages: formatChatMessages(instructions, items, model) };
   }
 }

@@ -1,0 +1,53 @@
+// A model can name any address, and any page can redirect: neither may reach this machine or its network unasked.
+import { lookup } from "node:dns/promises";
+import { BlockList, isIP } from "node:net";
+import { securityDomainMatches } from "../../../../shared/domain-rules.ts";
+import { words } from "../../../../shared/words.ts";
+
+const privateRanges = new BlockList();
+for (const range of words(`
+  0.0.0.0/8 10.0.0.0/8 100.64.0.0/10 127.0.0.0/8 169.254.0.0/16 172.16.0.0/12 192.168.0.0/16
+  ::/127 fc00::/7 fe80::/10
+`)) {
+  const [network = "", bits] = range.split("/");
+  privateRanges.addSubnet(network, Number(bits), familyOf(network));
+}
+
+/** What the person has opened to requests. */
+export interface PrivateHostConsent {
+  /** The allow rules of the Security Center. */
+  allowed: readonly string[];
+  /** The person's own words; a host that they name, with its port, may be reached. */
+  personText: string;
+}
+
+export async function assertPublicOrConsented(url: URL, { allowed, personText }: PrivateHostConsent): Promise<void> {
+  const host = plainHostName(url);
+  const isNamed = personText
+    .toLowerCase()
+    .match(/[\w.:[\]-]+/g)
+    ?.some((word) => word.replace(/[.:]+$/, "") === url.host);
+  if (isNamed || allowed.some((rule) => securityDomainMatches(host, rule)) || !(await isPrivateHost(host))) return;
+  throw new Error(
+    `Web security refuses the local or private address ${url.host}, which the user has not named or allowed.`,
+  );
+}
+
+/** The host without brackets; an IPv4 address that is written as IPv6 comes back in its usual form. */
+export function plainHostName({ hostname }: URL): string {
+  const mapped = /^\[::ffff:([\da-f]{1,4}):([\da-f]{1,4})\]$/.exec(hostname);
+  if (!mapped) return hostname.replace(/^\[|\]$/g, "");
+  const halves = mapped.slice(1).map((half) => Number.parseInt(half, 16));
+  return halves.flatMap((half) => [half >> 8, half & 0xff]).join(".");
+}
+
+async function isPrivateHost(host: string): Promise<boolean> {
+  if (securityDomainMatches(host, "localhost")) return true;
+  // A name that can't be resolved fails in the request itself, with a better message.
+  const addresses = isIP(host) ? [{ address: host }] : await lookup(host, { all: true }).catch(() => []);
+  return addresses.some(({ address }) => privateRanges.check(address, familyOf(address)));
+}
+
+function familyOf(address: string): "ipv4" | "ipv6" {
+  return isIP(address) === 4 ? "ipv4" : "ipv6";
+}
