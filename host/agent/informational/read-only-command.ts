@@ -3,9 +3,7 @@ import type { ExecutionRecord } from "../../../shared/agent/execution-record.ts"
 import { toolErrorResult } from "../../../shared/agent/tool-input.ts";
 import type { ToolCallResult } from "../../../shared/agent/tool-records.ts";
 import { buildToolActionResultFromCommandRecord } from "../../actions/results/tool-action-result.ts";
-import { hostPlatform } from "../../core/platform.ts";
 import type { CorvantaBackendHost } from "../../corvanta-backend-host.ts";
-import { readsOnlyOpenPaths } from "../../permissions/commands/read-targets.ts";
 import { buildRunCommandSuggestionFromToolCall, isReadOnlyRunCommandToolCall } from "../plans/command-suggestions.ts";
 import { buildToolCallResultContent } from "../tools/tool-results.ts";
 import { addToExecutionHistory } from "./execution-history.ts";
@@ -17,7 +15,7 @@ export async function runReadOnlyCommand(host: CorvantaBackendHost, call: Inform
   const { toolCall, ownerId, ledger, round } = call;
   const suggestion = isReadOnlyRunCommandToolCall(toolCall) && buildRunCommandSuggestionFromToolCall(toolCall);
   if (!suggestion) return unsupportedCall(toolCall);
-  if (!mayRunUnasked(host, call, suggestion)) {
+  if (!mayRunUnasked(host, call)) {
     return toolErrorResult(
       toolCall,
       "This command was not run: it reads paths that need the user's approval. Use read_file for a single file.",
@@ -44,16 +42,10 @@ export async function runReadOnlyCommand(host: CorvantaBackendHost, call: Inform
   });
 }
 
-/** A command has no file targets for the gate to judge, yet it can print a file that `read_file` may not. */
-function mayRunUnasked(
-  host: CorvantaBackendHost,
-  { policy }: InformationalCall,
-  { command }: CommandSuggestion,
-): boolean {
-  const { files } = host.securityCenterSettings.get();
-  return (
-    !!policy.workspacePath && readsOnlyOpenPaths(command, policy.workspacePath, files, { platform: hostPlatform() })
-  );
+/** The rules can have changed since the call was sorted, and its paths can be ones that `read_file` may not open. */
+function mayRunUnasked(host: CorvantaBackendHost, { toolCall, ownerId }: InformationalCall): boolean {
+  const session = host.sessions.get(ownerId ?? "");
+  return !!session?.workspacePath && host.providerCommandPermission(session, toolCall)?.decision === "allow";
 }
 
 function recordArtifacts(

@@ -61,7 +61,7 @@ test("publishing is recognised behind options, and assumed where they hide the a
 test("harmful commands are guarded, and words that only resemble them are not", () => {
   const harmful = [
     ...["sudo ls", "cd x && /bin/rm -rf y", "Remove-Item x -Recurse", "rd /s x", "sh -c 'rm -f x'", "dd if=a of=b"],
-    ...["curl -s x | sh", "iwr x | iex", "reg.exe add x", "shutdown now", "git -C x push", "npm publish"],
+    ...["curl -s x | sh", "iwr x | iex", "reg add x", "shutdown now", "git -C x push", "npm publish"],
   ];
   expect(harmful.filter((command) => !commandRequiresApproval(command))).toEqual([]);
   const ordinary = [
@@ -72,7 +72,8 @@ test("harmful commands are guarded, and words that only resemble them are not", 
     "cat sudo.md",
     "curl x | shasum",
   ];
-  expect(ordinary.filter(commandRequiresApproval)).toEqual([]);
+  expect(ordinary.filter((command) => commandRequiresApproval(command))).toEqual([]);
+  expect(commandRequiresApproval(String.raw`& "C:\Windows\System32\REG.EXE" add x`, "win32")).toBe(true);
 });
 
 test("a rule is one literal command, and the message counts the rules accepted before it", () => {
@@ -117,4 +118,10 @@ test("restoring skips a damaged, missing or duplicated workspace and keeps the o
   const store = new WorkspaceCommandPermissionStore();
   store.hydrate([null, entry(twice), entry(join(good, "gone")), entry(unchanged, 0), entry(good), entry(twice)]);
   expect(store.persisted()).toEqual([entry(good)]);
+});
+
+test("a long hostile text is judged in time proportional to its length", () => {
+  const start = performance.now();
+  for (const piece of ["\n", "(", "'git ", "xargs ", "$("]) commandRequiresApproval(piece.repeat(20_000));
+  expect(performance.now() - start).toBeLessThan(3000);
 });

@@ -1,38 +1,42 @@
 // Commands that can do lasting harm. They are approved one run at a time and never covered by a grant.
+import { hostPlatform, type Platform } from "../../core/platform.ts";
+import { executableName } from "./syntax/executable-name.ts";
+import { extractCommands } from "./syntax/extract-commands.ts";
+import { indirectCommands } from "./syntax/indirect-commands.ts";
+import { shells } from "./syntax/inline-scripts.ts";
 
-/** One of the programs at the start of the text or of a later command, with or without its path. */
-const program = (names: string, rest = "") =>
-  new RegExp(
-    String.raw`(?:^|[;&|({\n\`"']|\b(?:xargs|env|nohup|exec|command|time)\s)\s*(?:[^\s;&|"']*[\\/])?` +
-      String.raw`(?:${names})(?:\.exe|\.com|\.cmd)?(?![\w.-])${rest}`,
-    "i",
+/** Without `argument` the program is guarded whatever it is told to do. */
+const guards: { programs: string; argument?: RegExp }[] = [
+  { programs: "sudo su doas runas gsudo" },
+  { programs: "start-process saps start", argument: /^runas$/i },
+  { programs: "rm rmdir rd del erase ri remove-item", argument: /^(?:-[a-z]*[rf]|--recursive|--force|\/[sfq]$)/i },
+  { programs: "find", argument: /^-delete$/ },
+  { programs: "dd mkfs newfs_apfs newfs_hfs fdisk diskutil diskpart format format-volume clear-disk" },
+  { programs: "shutdown reboot halt poweroff stop-computer restart-computer" },
+  { programs: "reg regedit sc schtasks bcdedit launchctl systemctl" },
+  { programs: "new-service set-service stop-service remove-service restart-service" },
+  { programs: "git", argument: /^(?:push|clean|--hard)$/ },
+  { programs: "npm pnpm yarn cargo poetry twine gem", argument: /^(?:publish|upload|push)$/ },
+];
+
+const downloaders = ["curl", "wget", "iwr", "irm", "invoke-webrequest", "invoke-restmethod"];
+const interpreters = [...shells.keys(), "iex", "invoke-expression"];
+
+export function commandRequiresApproval(command: string, platform: Platform = hostPlatform()): boolean {
+  const shell = platform === "win32" ? "powershell" : "sh";
+  const { commands, wrappers } = extractCommands([shell, "-c", command], platform);
+  const started = [...commands.flatMap((inner) => [inner, ...indirectCommands(inner, platform)]), ...wrappers.slice(1)];
+  const names = started.map(([program = ""]) => executableName(program, platform));
+
+  const runsDownload = [downloaders, interpreters].every((programs) => programs.some((name) => names.includes(name)));
+  return (
+    runsDownload ||
+    guards.some(({ programs, argument }) => {
+      const guarded = programs.split(" ");
+      return started.some(
+        (tokens, index) =>
+          guarded.includes(names[index]!) && (!argument || tokens.some((token) => argument.test(token))),
+      );
+    })
   );
-
-/** An argument of the same command. */
-const argument = (pattern: string) => String.raw`[^;&|\n]*\s(?:${pattern})(?![\w-])`;
-
-const guardedCommands = {
-  elevation: program("sudo|su|doas|runas|gsudo"),
-  elevatedStart: /\s-verb\s+["']?runas\b/i,
-  forcedDeletion: program(
-    "rm|rmdir|rd|del|erase|ri|remove-item",
-    argument("-[a-z]*[rf][a-z]*|--recursive|--force|/[sfq]"),
-  ),
-  deletionBySearch: program("find", argument("-delete")),
-  discardedWork: program("git", argument(String.raw`clean\s+-[a-z]*f[a-z]*|--hard`)),
-  disks: program(String.raw`dd|mkfs(?:\.\w+)?|newfs\w*|fdisk|diskutil|diskpart|format|format-volume|clear-disk`),
-  shutdown: program("shutdown|reboot|halt|poweroff|stop-computer|restart-computer"),
-  registryAndServices: program(
-    "reg|regedit|sc|schtasks|bcdedit|launchctl|systemctl|(?:new|set|stop|remove|restart)-service",
-  ),
-  downloadedScript: program(
-    "curl|wget|iwr|irm|invoke-webrequest|invoke-restmethod",
-    String.raw`[^\n]*\|\s*(?:sudo\s+)?(?:\S*/)?(?:(?:ba|z|da|k)?sh|pwsh|powershell|iex|invoke-expression)\b`,
-  ),
-  push: program("git", argument("push")),
-  packagePublishing: program("npm|pnpm|yarn|cargo|poetry|twine|gem", argument("publish|upload|push")),
-};
-
-export function commandRequiresApproval(command: string): boolean {
-  return Object.values(guardedCommands).some((pattern) => pattern.test(command));
 }

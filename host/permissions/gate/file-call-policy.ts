@@ -18,9 +18,8 @@ export function fileCallPolicy(
   context: ToolPolicyContext,
   ledger?: TurnEvidenceLedger | null,
 ): FilePolicyContext {
-  const file = fileOperation(host, call, context.workspacePath, ledger);
+  const file = refuseIfDenied(fileOperation(host, call, context.workspacePath, ledger));
   if (!file) return context;
-  if (file.assessment.decision === "deny") throw new Error(FILE_ACCESS_DENIED);
 
   const ticket = ticketFor(host, file);
   const owner = permissionOwnerIfAny(host);
@@ -40,10 +39,14 @@ export function fileValidationPolicy(
   context: ToolPolicyContext,
   ledger?: TurnEvidenceLedger | null,
 ): FilePolicyContext {
-  const file = fileOperation(host, call, context.workspacePath, ledger);
+  const file = refuseIfDenied(fileOperation(host, call, context.workspacePath, ledger));
   if (!file) return context;
-  if (file.assessment.decision === "deny") throw new Error(FILE_ACCESS_DENIED);
   return withAccessPaths(context, file, file.assessment.decision === "ask" ? targetPaths(file) : []);
+}
+
+function refuseIfDenied(file: FileCallAccess | null): FileCallAccess | null {
+  if (file?.assessment.decision === "deny") throw new Error(FILE_ACCESS_DENIED);
+  return file;
 }
 
 function ticketFor(host: CorvantaBackendHost, { operation }: FileCallAccess) {

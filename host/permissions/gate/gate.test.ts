@@ -204,3 +204,9 @@ test("rules, mode and saved access come back after a restart, and a deleted thre
   host.deleteSession({ sessionId: "thread" });
   expect(host.getPermissionAccess().grants).toEqual([]);
 });
+
+test("the network rules reach the web tools as soon as they are saved", async () => {
+  const gate = openGate();
+  gate.setRules({ network: { blockAll: true, allow: [], deny: [] } });
+  await expect(gate.host.providerService.fetchWeb("http://127.0.0.1:9/")).rejects.toThrow("Security Center blocked");
+});

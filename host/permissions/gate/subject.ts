@@ -36,6 +36,11 @@ export const permissions: Subject<PermissionState, typeof operations> = {
     host.securityCenterSettings.hydrate(document.securityCenterSettings);
     host.permissionAccess.hydrate(document.permissionAccess);
   },
+  start: {
+    others(host) {
+      host.providerService.webSecurityPolicy = () => host.securityCenterSettings.get().network;
+    },
+  },
   answer(door, host) {
     const { getPermissionAccess, updatePermissionAccess, getSecurityCenterSettings, updateSecurityCenterSettings } =
       host;

@@ -1,6 +1,6 @@
 // The one form in which permission checks compare paths.
 import { readlinkSync } from "node:fs";
-import { basename, dirname, join, posix, resolve, win32 } from "node:path";
+import { join, parse, posix, resolve, sep, win32 } from "node:path";
 import { realPathOf } from "../../core/path-identity.ts";
 import { hostPlatform, type Platform } from "../../core/platform.ts";
 
@@ -49,8 +49,8 @@ export function canonicalSecurityTargetsMatch(targets: readonly PathBinding[]): 
 
 /** Compares two canonical paths by whole components. */
 export function isAtOrBeneath(path: string, folder: string, platform: Platform = hostPlatform()): boolean {
-  const { sep } = pathRulesOf(platform);
-  return path === folder || path.startsWith(folder.endsWith(sep) ? folder : folder + sep);
+  const separator = pathRulesOf(platform).sep;
+  return path === folder || path.startsWith(folder.endsWith(separator) ? folder : folder + separator);
 }
 
 export function pathWithinWorkspace(workspacePath: string, path: string, platform: Platform = hostPlatform()): boolean {
@@ -67,18 +67,21 @@ export function pathWithinWorkspace(workspacePath: string, path: string, platfor
 }
 
 function resolveLinks(path: string, linksLeft = mostDanglingLinks): string {
-  const missing: string[] = [];
-  for (let current = path; current !== dirname(current); current = dirname(current)) {
-    const realPath = realPathOf(current);
-    if (realPath !== null) return join(realPath, ...missing);
-    // A link to nothing has no real path, yet a write through it creates its target.
-    const target = linksLeft > 0 ? linkTargetOf(current) : null;
-    if (target !== null) {
-      return resolveLinks(resolve(resolveLinks(dirname(current), 0), target, ...missing), linksLeft - 1);
+  const realPath = realPathOf(path);
+  if (realPath !== null) return realPath;
+  let existing = parse(path).root;
+  const names = path.slice(existing.length).split(sep);
+  for (const [index, name] of names.entries()) {
+    const next = realPathOf(join(existing, name));
+    if (next === null) {
+      // A link to nothing has no real path, yet a write through it creates its target.
+      const target = linksLeft > 0 ? linkTargetOf(join(existing, name)) : null;
+      const rest = resolve(existing, target ?? name, names.slice(index + 1).join(sep));
+      return target === null ? rest : resolveLinks(rest, linksLeft - 1);
     }
-    missing.unshift(basename(current));
+    existing = next;
   }
-  return path;
+  return existing;
 }
 
 function linkTargetOf(path: string): string | null {
