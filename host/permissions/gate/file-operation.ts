@@ -4,11 +4,12 @@ import type { ApprovalRequest, FileAccessOperation } from "../../../shared/appro
 import { canonicalJson } from "../../../shared/canonical-json.ts";
 import { isText } from "../../../shared/rules.ts";
 import { normalizeReadFileToolCall } from "../../agent/policy/read-arguments.ts";
+import type { FilesystemActionPlan } from "../../agent/side-effects/filesystem-action-plan.ts";
 import type { TurnEvidenceLedger } from "../../context/evidence/ledger.ts";
 import { executionAbortContext } from "../../core/call-contexts.ts";
 import type { CorvantaBackendHost } from "../../corvanta-backend-host.ts";
 import { assessFileTargets, type FileTargetAssessment } from "../security/assess-file-targets.ts";
-import { canonicalSecurityTargetsMatch, type PathBinding } from "../security/canonical-path.ts";
+import { canonicalSecurityPath, canonicalSecurityTargetsMatch, type PathBinding } from "../security/canonical-path.ts";
 import { fileOperationName, fileToolTargets, normalizeFilePolicyToolCall } from "../security/file-targets.ts";
 
 /** A tool call that touches files, with what the rules say about it. */
@@ -49,6 +50,18 @@ export function fileOperation(
     targets: assessment.targets,
   };
   return { call, assessment, operation };
+}
+
+/** An action of the host's own file plan as the operation that a permission names. */
+export function plannedFileOperation(plan: FilesystemActionPlan, index: number): FileAccessOperation {
+  const paths = "sourcePath" in plan ? [plan.sourcePath, plan.destinationPath] : [plan.destinationPath];
+  const tree = plan.kind.endsWith("_directory") && { recursive: true };
+  return {
+    toolCallId: `generated-${index}`,
+    operation: plan.kind,
+    inputFingerprint: fileInputFingerprint(plan),
+    targets: paths.map((path) => ({ path, canonicalPath: canonicalSecurityPath(path), ...tree })),
+  };
 }
 
 export const fileInputFingerprint = (input: unknown): string => hash("sha256", canonicalJson(input));

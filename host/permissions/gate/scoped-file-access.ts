@@ -9,7 +9,7 @@ import { assessFileTargets } from "../security/assess-file-targets.ts";
 import { pathWithinWorkspace } from "../security/canonical-path.ts";
 import { fileReadingTools, fileWritingTools } from "../security/file-targets.ts";
 import { isRawProviderCommand, pendingNativeFilesystemPlan } from "./command-kinds.ts";
-import type { FileCallAccess } from "./file-operation.ts";
+import { type FileCallAccess, plannedFileOperation } from "./file-operation.ts";
 
 export function scopedFileAllowed(
   host: CorvantaBackendHost,
@@ -59,14 +59,10 @@ export function fullAccessNativeFileAllowed(
   if (isRawProviderCommand(host, session, suggestion)) return false;
   const plans = plannedFileActions(pendingNativeFilesystemPlan(host, session, suggestion), suggestion);
   if (plans.length === 0) return false;
-  const targets = plans.flatMap((plan) => {
-    const paths = "sourcePath" in plan ? [plan.sourcePath, plan.destinationPath] : [plan.destinationPath];
-    return paths.map((path) => ({ path, recursive: plan.kind.endsWith("_directory") }));
-  });
+  const targets = plans.map(plannedFileOperation).flatMap((operation) => operation.targets);
   return assessFileTargets(targets, host.securityCenterSettings.get().files).decision === "allow";
 }
 
-/** Whether a binary file may be written at all is the executor's to check. */
 export function plannedFileActions(plan: FileHandlingPlan | null, suggestion: CommandSuggestion) {
   return filesystemActionPlansForExecution(plan, suggestion) ?? [];
 }

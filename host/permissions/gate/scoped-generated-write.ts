@@ -11,11 +11,10 @@ import { type FileHandlingPlan, filesOfPlan } from "../../actions/generated-cont
 import { nowIso } from "../../core/clock.ts";
 import type { CorvantaBackendHost } from "../../corvanta-backend-host.ts";
 import { assessFileTargets } from "../security/assess-file-targets.ts";
-import { canonicalSecurityPath } from "../security/canonical-path.ts";
 import { RUN_WITHIN_MODEL_TURN } from "./allowed-provider-command.ts";
 import { fileApprovalTicketContext } from "./call-contexts.ts";
 import { FILE_ACCESS_DENIED } from "./file-call-policy.ts";
-import { fileInputFingerprint, fileOperation } from "./file-operation.ts";
+import { fileOperation, plannedFileOperation } from "./file-operation.ts";
 import { permissionOwner } from "./permission-owner.ts";
 import { plannedFileActions, scopedFileAllowed } from "./scoped-file-access.ts";
 
@@ -50,7 +49,7 @@ export async function executeScopedGeneratedPlan(
   const targets = filesOfPlan(plan).map((file) => ({ path: destinationOf(file) }));
   if (targets.length === 0) return null;
   if (assessFileTargets(targets, host.securityCenterSettings.get().files).decision === "deny") {
-    return host.finalizeCommandFailure!(
+    return host.finalizeCommandFailure(
       session,
       suggestion.id,
       suggestion.label,
@@ -83,12 +82,7 @@ function scopedTicket(
   suggestion: CommandSuggestion,
   turnMessageId: string,
 ): ApprovalRequest {
-  const operations = plannedFileActions(plan, suggestion).map((write, index) => ({
-    toolCallId: `generated-${index}`,
-    operation: "write_file",
-    inputFingerprint: fileInputFingerprint(write),
-    targets: [{ path: write.destinationPath, canonicalPath: canonicalSecurityPath(write.destinationPath) }],
-  }));
+  const operations = plannedFileActions(plan, suggestion).map(plannedFileOperation);
   return {
     id: `scoped-generated-${randomUUID()}`,
     kind: "command",
