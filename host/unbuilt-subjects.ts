@@ -1,19 +1,34 @@
 import type { CommandSuggestion } from "../shared/agent/command-suggestion.ts";
 import type { ExecutionRecord } from "../shared/agent/execution-record.ts";
-import type { ToolCallResult, ToolCallUse, ToolPolicyContext } from "../shared/agent/tool-records.ts";
+import type {
+  ProviderContinuation,
+  ToolCallResult,
+  ToolCallUse,
+  ToolPolicyContext,
+} from "../shared/agent/tool-records.ts";
 import type { ApprovalRequest } from "../shared/approvals/approval-request.ts";
 import type { RuntimeState } from "../shared/session/runtime-summary.ts";
 import type { ExpertPreparationRetry, Session } from "../shared/session/session.ts";
-import type { ExpertSelection } from "../shared/session/submission.ts";
+import type { InferenceAcceptance, ResumePausedSubmissionRequest } from "../shared/session/session-requests.ts";
+import type { SessionResponse } from "../shared/session/session-response.ts";
+import type { ExpertSelection, PromptAttachmentSnapshot } from "../shared/session/submission.ts";
 import type { AutomationTask } from "../shared/session/workbench-records.ts";
 import type { SkillRegistry } from "../shared/skills/skill-registry.ts";
 import type * as connected from "./agent/informational/connected/services.ts";
+import type { ToolCallHandlingPlan } from "./agent/plans/plan-records.ts";
+import type { RevisionStudio } from "./agent/prompt-revision/prepare.ts";
+import type { PreparedExpertTurn } from "./agent/turn/expert-turn.ts";
+import type { GeneratedProjects } from "./agent/turn/project-approvals.ts";
+import type { ProviderPromptContext } from "./agent/turn/prompt-context-record.ts";
+import type { TurnFrame } from "./agent/turn/turn-record.ts";
 import type { InstructedSkill } from "./context/recording/prompt-context.ts";
 import type { SkillChoice } from "./context/recording/skills.ts";
 import type { WecomCallDescription } from "./diagnostics/wecom-rejection.ts";
 import type { BuildVerificationContinuation } from "./permissions/approvals/build-verification.ts";
 import type { ApprovalContinuation } from "./permissions/approvals/continue-by-kind.ts";
 import type { FeishuDocumentCreator } from "./permissions/approvals/feishu-document-approval.ts";
+import type { ProviderCompletion } from "./providers/service/provider-completion.ts";
+import type { PromptSubmission, TurnOptions } from "./sessions/admission/agent-turn.ts";
 
 /**
  * What the host's operations ask of subjects that it doesn't have yet: without them there is nothing of theirs to show, to
@@ -21,6 +36,7 @@ import type { FeishuDocumentCreator } from "./permissions/approvals/feishu-docum
  */
 export interface UnbuiltSubjects {
   // Website cloner
+  readonly generatedProjects?: GeneratedProjects;
   /** What goes on after a build, by the id of the approval that runs it. */
   readonly buildVerificationContinuations?: Map<string, BuildVerificationContinuation>;
   readonly continueWebsiteClonerEvidenceApproval?: ApprovalContinuation;
@@ -78,7 +94,18 @@ export interface UnbuiltSubjects {
   verifyExpertDependencyFacts?(sessionId: string, turnMessageId: string, expert: ExpertSelection): Promise<void>;
   getExpertCatalog?(): unknown;
   expertPreparationRetry?(sessionId: string): ExpertPreparationRetry | null;
-  readonly expertPreparations?: ReadonlyMap<string, { id: string; state: string }>;
+  readonly expertPreparations?: ReadonlyMap<string, PreparedExpertTurn>;
+  /** Opens the skill run of a turn; does nothing when the submission chose no skill. */
+  beginSkillTask?(submission: PromptSubmission, turnMessageId: string): void;
+  /** Returns a response when the expert's skills have to be installed first. */
+  prepareExpertSubmission?(submission: PromptSubmission, ids: TurnOptions): Promise<SessionResponse | null>;
+  markExpertPreparationStarted?(sessionId: string): void;
+  retryExpertPreparation?(request: ResumePausedSubmissionRequest): InferenceAcceptance | Promise<InferenceAcceptance>;
+  /** What the model is told of the skills, and of the turn's expert. */
+  skillPromptContext?(
+    sessionId: string,
+    turnMessageId: string | null,
+  ): Pick<ProviderPromptContext, "skillCatalog" | "expertInstructions" | "expertSkills">;
 
   // Automation
   readonly backgroundAutomationBusy?: boolean;
@@ -94,6 +121,14 @@ export interface UnbuiltSubjects {
   syncAccountUsage?(): string;
 
   // Media
+  readonly revisionStudio?: RevisionStudio;
+  stageImageGenApprovalFromCompletion?(
+    session: Session,
+    reply: ProviderCompletion,
+    images: readonly PromptAttachmentSnapshot[],
+    intent: TurnFrame["imageAttachmentIntent"],
+    turnMessageId: string,
+  ): Promise<SessionResponse | null>;
   readonly continueImageGenApproval?: ApprovalContinuation;
   /** Keeps the media site's account sync still while the account changes. */
   whileAccountSyncRests?<Result>(change: () => Promise<Result>): Promise<Result>;
@@ -109,6 +144,12 @@ export interface UnbuiltSubjects {
   logPhoneCommand?(event: string, sessionId: string, suggestion: CommandSuggestion): void;
 
   // Knowledge base
+  isExpandedLlmWikiSkillPrompt?(prompt: string): boolean;
+  stageKnowledgeBaseWriteApproval?(
+    session: Session,
+    plan: Extract<ToolCallHandlingPlan, { type: "kb_propose_write" }>,
+    turnMessageId: string,
+  ): Promise<SessionResponse>;
   readonly continueKnowledgeBaseWriteApproval?: ApprovalContinuation;
   readonly knowledgeBaseWrites?: {
     folder: string;
@@ -141,6 +182,15 @@ export interface UnbuiltSubjects {
   readonly continueWecomAuthorizationApproval?: ApprovalContinuation;
   readonly continueWecomReadGrantApproval?: ApprovalContinuation;
   readonly continueWecomOperationApproval?: ApprovalContinuation;
+  /** The fingerprint of the WeCom account, for a session that has used WeCom. */
+  wecomBindingOfSession?(sessionId: string): Promise<string | null>;
+  /** Returns a response when one of the results says that WeCom has yet to be authorized. */
+  stageWecomReadAuthorization?(
+    session: Session,
+    continuation: ProviderContinuation,
+    results: readonly ToolCallResult[],
+    turnMessageId: string,
+  ): Promise<SessionResponse | null>;
   describeWecomCall?(call: ToolCallUse, effect: "read" | "write"): WecomCallDescription;
   /** As the page may see them: both hold keys. */
   readonly cloudflareDeliveryConfig?: unknown;

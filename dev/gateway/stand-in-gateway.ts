@@ -1,10 +1,12 @@
 // A gateway on loopback that speaks what the application needs of one. Tests script what it answers and read what it
 // was asked; without a script a practice partner answers. It makes no images or videos yet.
+
 import { createServer, type IncomingHttpHeaders, type IncomingMessage, type ServerResponse } from "node:http";
 import type { AddressInfo } from "node:net";
 import { buffer } from "node:stream/consumers";
 import { type AccountBook, createAccountBook, type GatewayModel, languageModels } from "./account-book.ts";
 import { type Answer, deliver, refusal } from "./answer.ts";
+import type { ModelRequest } from "./model-call.ts";
 import { type ModelReply, type Wire, writeOut } from "./model-call.ts";
 import { practiceReply } from "./practice-partner.ts";
 import { chatWire } from "./wires/chat.ts";
@@ -37,6 +39,8 @@ export interface StandInGateway {
   readonly origin: string;
   /** Every request so far, refused ones included. */
   readonly asked: AskedRequest[];
+  /** The model calls among them, whatever protocol carried them. */
+  readonly modelRequests: ModelRequest[];
   /** The next model calls get these, in order: a model's reply, or any answer at all, such as a failure. */
   scriptReplies(...replies: (ModelReply | Answer)[]): void;
   /** The next requests to a path get these in place of its usual answer. */
@@ -63,6 +67,7 @@ export async function startStandInGateway(options: StandInGatewayOptions = {}): 
   const { port = 0, key = practiceKey, models = languageModels, pauseMs = 0 } = options;
   const book = createAccountBook(models);
   const asked: AskedRequest[] = [];
+  const modelRequests: ModelRequest[] = [];
   const scriptedReplies: (ModelReply | Answer)[] = [];
   const scriptedAnswers = new Map<string, Answer[]>();
 
@@ -78,6 +83,7 @@ export async function startStandInGateway(options: StandInGatewayOptions = {}): 
 
   function callModel(wire: Wire, body: Record<string, unknown>, requestId: string): Answer {
     const call = wire.read(body);
+    modelRequests.push(call);
     const model = book.model(call.model);
     if (!model) return refusal(404, "model_not_found", `There is no model ${call.model}.`);
     const reply = scriptedReplies.shift() ?? { pauseMs, ...practiceReply(call) };
@@ -106,6 +112,7 @@ export async function startStandInGateway(options: StandInGatewayOptions = {}): 
   return {
     origin: `http://127.0.0.1:${(server.address() as AddressInfo).port}`,
     asked,
+    modelRequests,
     scriptReplies: (...replies) => void scriptedReplies.push(...replies),
     scriptAnswers: (path, ...answers) =>
       void scriptedAnswers.set(path, [...(scriptedAnswers.get(path) ?? []), ...answers]),

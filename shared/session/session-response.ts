@@ -5,6 +5,7 @@ import type { PermissionAccessSnapshot } from "../approvals/permission-access.ts
 import type { ProviderSettings } from "../providers/provider-settings.ts";
 import type { ContextBudgetSnapshot } from "./context-budget.ts";
 import type { SessionLifecycleProjection } from "./lifecycle-projection.ts";
+import type { RevisionResult } from "./prompt-revision.ts";
 import type { TaskRuntimeStep } from "./runtime-step.ts";
 import type { RuntimeSummary } from "./runtime-summary.ts";
 import type { Session } from "./session.ts";
@@ -39,7 +40,7 @@ export interface WorkbenchView {
 /**
  * The answer of every operation on a session, whose own approvals alone it holds. It also holds keys, so it is never logged.
  *
- * The last four members are absent when the session can't go on: the page then keeps, for one, the task chain it has.
+ * The optional members are absent when the session can't go on: the page then keeps, for one, the task chain it has.
  */
 export interface SessionResponse extends WorkbenchView {
   session: Session;
@@ -47,4 +48,6 @@ export interface SessionResponse extends WorkbenchView {
   sessionLifecycleProjection?: SessionLifecycleProjection;
   taskChain?: TaskChain | null;
   contextBudget?: ContextBudgetSnapshot;
+  /** Only in the answer to a prompt that asked for a revision. */
+  promptCorvantaRevision?: RevisionResult;
 }

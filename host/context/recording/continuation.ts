@@ -31,6 +31,16 @@ export function recordProviderResponse(
   ]);
 }
 
+/** Records an answer that was given without the history, such as that of the vision model. */
+export function recordAssistantAnswer(
+  host: CorvantaBackendHost,
+  sessionId: string,
+  turnId: string,
+  text: string,
+): void {
+  if (canRecord(host, sessionId)) host.contextManager.append(sessionId, replyItems(turnId, text));
+}
+
 /** Returns the notes for this one request: the host's nudges, and the results that answer no open call. */
 export function recordContinuation(
   host: CorvantaBackendHost,

@@ -37,6 +37,8 @@ export interface AdmissionState {
 
   /** The model calls under way, each ended by its controller. */
   readonly providerCompletionOwnersBySession: Map<string, Set<AbortController>>;
+  /** The attempt of a model call that steering may interrupt. */
+  readonly steerableProviderRequestsBySession: Map<string, SteerableProviderRequest>;
   /** The request to a provider or connector beside the turn's model calls. */
   readonly providerRequestAbortBySession: Map<string, AbortController>;
   /** Resolves when that request has ended, however it did. */
@@ -67,6 +69,14 @@ export interface DirectPromptTurn {
   turnMessageId: string;
   submissionId: string;
   operationId: string;
+  /** The scheduler's job, once the turn has been resumed. */
+  resumeJobId?: string;
+}
+
+export interface SteerableProviderRequest {
+  operationId: string;
+  turnMessageId: string;
+  controller: AbortController;
 }
 
 /** Work of a session that can be told to stop. */
@@ -110,6 +120,7 @@ export function createAdmissionState(): AdmissionState {
     cancelledSessions: new Set(),
 
     providerCompletionOwnersBySession: new Map(),
+    steerableProviderRequestsBySession: new Map(),
     providerRequestAbortBySession: new Map(),
     providerRequestSettledBySession: new Map(),
     sessionLifecycleAbortBySession: new Map(),

@@ -20,6 +20,8 @@ export interface PromptSubmission {
   /** The review that the prompt answers. */
   reviewContinuation?: ReviewContinuation;
   frozenRoute?: FrozenProviderRoute | null;
+  /** The generated picture or video whose prompt is to be revised, as the page names it. */
+  promptCorvantaRevisionTarget?: unknown;
   /** Set when the host itself goes on with the turn of an existing user message. */
   internalTurn?: { turnMessageId: string; allowMultipleWrites?: boolean };
 }

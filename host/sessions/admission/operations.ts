@@ -16,8 +16,7 @@ export {
   getSessionInbox,
   recordSessionQueueSnapshot,
 } from "./queue/session-queues.ts";
-export { registerSubmissionJob } from "./register-submission-job.ts";
+export { registerSubmissionJob, withdrawSubmissionJob } from "./register-submission-job.ts";
 export { pauseInterruptedSubmissions } from "./restart-repairs.ts";
 export { runInterruptibleSessionTask } from "./session-tasks.ts";
 export { validateExpertSelection } from "./unbuilt-experts.ts";
-export { runTurn } from "./unbuilt-turn.ts";

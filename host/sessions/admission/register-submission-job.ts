@@ -49,6 +49,13 @@ export function registerSubmissionJob(host: CorvantaBackendHost, job: Submission
   return admission;
 }
 
+/** Takes a waiting prompt's job out of the scheduler; the prompt stays in its queue. */
+export function withdrawSubmissionJob(host: CorvantaBackendHost, submissionId: string): void {
+  const jobId = submissionJobId(submissionId);
+  host.inferenceScheduler.cancel(jobId);
+  host.registeredSubmissionJobs.delete(jobId);
+}
+
 /** The prompt's place among the scheduler's jobs. */
 export function submissionPriority(item: SessionSubmissionSnapshot): {
   priority: JobPriority;

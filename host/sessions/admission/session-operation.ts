@@ -4,6 +4,7 @@ import type { SessionResponse } from "../../../shared/session/session-response.t
 import { executionContext, providerRouteContext } from "../../core/call-contexts.ts";
 import type { CorvantaBackendHost } from "../../corvanta-backend-host.ts";
 import type { SessionExecutionRuntime } from "../runtime/session-runtime.ts";
+import { fallbackPendingSteers } from "../steering/pending-steers.ts";
 
 export interface SessionOperation {
   sessionId: string;
@@ -49,5 +50,6 @@ export async function runSessionOperation(
       host.cancelledSessions.delete(sessionId);
     }
     if (host.submissionIdBySession.get(sessionId) === submissionId) host.submissionIdBySession.delete(sessionId);
+    fallbackPendingSteers(host, sessionId, operationId);
   }
 }

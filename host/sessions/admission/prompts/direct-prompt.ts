@@ -59,7 +59,8 @@ export async function submitPrompt(
       ),
     );
   } finally {
-    const isKept = host.userPausedSessions.has(sessionId) || pendingApprovalOf(host, sessionId) !== null;
+    const isPaused = host.userPausedSessions.has(sessionId) || host.pausedPromptSessions.has(sessionId);
+    const isKept = isPaused || pendingApprovalOf(host, sessionId) !== null;
     const isOwn = host.directPromptTurns.get(sessionId)?.operationId === operationId;
     if (isOwn && !isKept) host.directPromptTurns.delete(sessionId);
     if (focusedId && host.sessions.has(focusedId)) host.activeSessionId = focusedId;

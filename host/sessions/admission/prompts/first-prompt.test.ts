@@ -35,7 +35,7 @@ test("a first prompt that can't be taken in leaves no thread behind, and can be 
   expect(await ask()).toMatchObject({ acceptance: { status: "running" } });
 });
 
-test("while the host can't answer yet, the thread says so", async () => {
+test("while no model is set up, the thread says so", async () => {
   const host = new CorvantaBackendHost(createFolder());
   host.updateDesktopPreferences({ language: "en-US" });
   const { session, acceptance } = await host.createSessionAndEnqueuePrompt(request);
@@ -44,7 +44,7 @@ test("while the host can't answer yet, the thread says so", async () => {
     lifecycleState: "failed",
     messages: [
       { role: "user", content: request.prompt },
-      { role: "assistant", content: expect.stringContaining("answering is not built yet") },
+      { role: "assistant", content: expect.stringContaining("大模型接口尚未配置") },
     ],
   });
   const submission = host.getSessionInbox(session!.id).get(acceptance.submission!.submissionId);

@@ -8,8 +8,15 @@ import type { CorvantaBackendHost } from "../../../corvanta-backend-host.ts";
 import type { InboxMutationResult } from "../../queue/mutation-results.ts";
 import type { DurableSessionInbox } from "../../queue/session-inbox.ts";
 import { fixRoute } from "../../settlement/dispatch.ts";
+import {
+  addPendingSteer,
+  interruptProviderForSteering,
+  logSteering,
+  removePendingSteer,
+} from "../../steering/pending-steers.ts";
+import { runningTurnBeside, steeringAnchor, steeringRefusal } from "../../steering/running-turn.ts";
 import { newOperationId } from "../agent-turn.ts";
-import { submissionPriority } from "../register-submission-job.ts";
+import { submissionPriority, withdrawSubmissionJob } from "../register-submission-job.ts";
 import { requireSession } from "../session-operation.ts";
 import { submissionJobId } from "../submission-job.ts";
 
@@ -44,9 +51,8 @@ export function cancelQueuedSubmission(
   const submission = inbox.get(submissionId);
   // A late repeat of the request finds the prompt restored, and leaves it so.
   if (submission?.status !== "cancelled") return queue;
-  const jobId = submissionJobId(submissionId);
-  host.inferenceScheduler.cancel(jobId);
-  host.registeredSubmissionJobs.delete(jobId);
+  removePendingSteer(host, sessionId, submissionId);
+  withdrawSubmissionJob(host, submissionId);
   host.allowWorkspaceMemoryConflictBySubmission.delete(submissionId);
   host.allowWorkspaceMemoryConflictBySession.delete(sessionId);
   host.refreshSubmissionAcceptance(sessionId, submissionId, "cancelled", submission, queue);
@@ -64,14 +70,44 @@ export function restoreQueuedSubmission(
   return queue;
 }
 
-/** Moves the prompt before all that follow up; it runs next, as a turn of its own. */
+/** Lets the prompt join the running turn; when nothing runs it goes first, as a turn of its own. */
 export function steerQueuedSubmission(
   host: CorvantaBackendHost,
   request: QueuedSubmissionRequest,
 ): SessionQueueSnapshot {
   const { sessionId, submissionId, mutationId } = request;
   const inbox = requireQueueMutationInbox(host, sessionId, submissionId);
-  return finishQueueMutation(host, sessionId, inbox.steer(submissionId, mutationId));
+  const turn = runningTurnBeside(host, sessionId, submissionId);
+  const notice = turn && steeringRefusal(inbox.get(submissionId)!, turn);
+  if (notice) return keepAsFollowUp(host, request, notice);
+
+  const anchor = turn?.turnMessageId ? steeringAnchor(host, sessionId, turn.turnMessageId) : undefined;
+  const queue = finishQueueMutation(host, sessionId, inbox.steer(submissionId, mutationId, anchor));
+  const { operationId = null, turnMessageId = null } = turn ?? {};
+  logSteering(host, sessionId, "steer", { submissionId, operationId, turnMessageId, queueRevision: queue.revision });
+
+  // A late repeat of the request finds the prompt taken in or taken back, and leaves it so.
+  const steered = inbox.get(submissionId);
+  if (!operationId || steered?.status !== "steering") return queue;
+  withdrawSubmissionJob(host, submissionId);
+  const isNew = addPendingSteer(host, sessionId, { submissionId, operationId, prompt: steered.prompt });
+  if (isNew && turnMessageId) interruptProviderForSteering(host, sessionId, operationId, turnMessageId);
+  return queue;
+}
+
+function keepAsFollowUp(
+  host: CorvantaBackendHost,
+  request: QueuedSubmissionRequest,
+  notice: string,
+): SessionQueueSnapshot {
+  const inbox = host.getSessionInbox(request.sessionId);
+  if (inbox.get(request.submissionId)?.deliveryMode === "steer") {
+    unsteerQueuedSubmission(host, { ...request, mutationId: `${request.mutationId}:expert-follow-up` });
+  }
+  const queue = { ...inbox.snapshot(), notice };
+  host.sessionInboxSnapshots.set(request.sessionId, queue);
+  host.schedulePersist();
+  return queue;
 }
 
 export function unsteerQueuedSubmission(
@@ -81,11 +117,14 @@ export function unsteerQueuedSubmission(
   const { sessionId, submissionId, mutationId } = request;
   const inbox = requireQueueMutationInbox(host, sessionId, submissionId);
   const queue = finishQueueMutation(host, sessionId, inbox.unsteer(submissionId, mutationId));
+  logSteering(host, sessionId, "unsteer", { submissionId, queueRevision: queue.revision });
+  if (inbox.get(submissionId)?.status === "steering") return queue;
+  removePendingSteer(host, sessionId, submissionId);
   registerAgain(host, sessionId, submissionId, `unsteer:${submissionId}`);
   return queue;
 }
 
-function requireQueueMutationInbox(
+export function requireQueueMutationInbox(
   host: CorvantaBackendHost,
   sessionId: string,
   submissionId: string,

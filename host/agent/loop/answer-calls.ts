@@ -1,0 +1,36 @@
+import type { ToolCallResult, ToolCallUse, ToolContinuation } from "../../../shared/agent/tool-records.ts";
+import type { CorvantaBackendHost } from "../../corvanta-backend-host.ts";
+import type { ProviderCompletion } from "../../providers/service/provider-completion.ts";
+import type { Turn } from "../turn/turn-record.ts";
+
+const notRun = "This tool call was not executed. Submit it again if still needed.";
+
+/** Pairs each call with exactly one result: the last one given for it, else an error with the given text. */
+export function answerCalls(
+  { content, toolCalls = [] }: Pick<ProviderCompletion, "content" | "toolCalls">,
+  results: readonly ToolCallResult[],
+  otherwise = notRun,
+): ToolContinuation {
+  const resultsById = new Map(results.map((result) => [result.tool_use_id, result]));
+  const calls = toolCalls.filter((call, index) => toolCalls.findIndex(({ id }) => id === call.id) === index);
+  return {
+    previousAssistantContent: content,
+    previousToolCalls: calls,
+    toolResults: calls.map((call) => resultsById.get(call.id) ?? errorResult(call, otherwise)),
+  };
+}
+
+export function errorResult({ id }: ToolCallUse, content: string): ToolCallResult {
+  return { tool_use_id: id, content, is_error: true };
+}
+
+/** Answers the reply's calls in the history alone: the turn goes another way, and no call may stay open. */
+export function closeCalls(
+  host: CorvantaBackendHost,
+  { sessionId, turnMessageId }: Turn,
+  reply: ProviderCompletion,
+  results: readonly ToolCallResult[],
+  otherwise?: string,
+): void {
+  host.recordContinuation(sessionId, turnMessageId, answerCalls(reply, results, otherwise));
+}

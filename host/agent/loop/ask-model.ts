@@ -1,0 +1,63 @@
+import { executionAbortContext } from "../../core/call-contexts.ts";
+import { PromptExecutionPausedError } from "../../core/prompt-paused-error.ts";
+import type { CorvantaBackendHost } from "../../corvanta-backend-host.ts";
+import type { ProviderCompletion } from "../../providers/service/provider-completion.ts";
+import type { SessionRequestOptions } from "../model-call/model-call.ts";
+import { isModelReply } from "../model-call/model-call.ts";
+import type { Turn } from "../turn/turn-record.ts";
+import { checkpointRequest } from "./loop-checkpoints.ts";
+import type { LoopingTurn } from "./loop-state.ts";
+import type { LoopRequest } from "./loop-step.ts";
+
+/** A model call of the turn, streamed into its thread as the answer. */
+export function askModel(
+  host: CorvantaBackendHost,
+  { sessionId, turnMessageId, workspacePath, frozenRoute, frame, providerPromptContext }: Turn,
+  options: SessionRequestOptions,
+): Promise<ProviderCompletion> {
+  const stageGate = host.pptCorvantaStageGateFact(sessionId, turnMessageId);
+  const prompt = [frame.providerPromptWithStagePreflight, stageGate].filter(Boolean).join("\n\n");
+  return host.completePromptForSession(
+    sessionId,
+    prompt,
+    workspacePath,
+    host.developerSettings,
+    providerPromptContext,
+    {
+      ...options,
+      frozenRoute,
+      agentRole: frame.providerGenerationAgentRole ?? undefined,
+      streamToThread: { turnMessageId, phase: "answer" },
+    },
+  );
+}
+
+const retained = "The completed tool batch was retained; resume to retry without replaying tools.";
+
+/** Sends results back to the model. They are stored first, so a failure pauses the turn instead of costing its work. */
+export async function requestToolLoopContinuation(
+  host: CorvantaBackendHost,
+  turn: LoopingTurn,
+  request: LoopRequest,
+): Promise<ProviderCompletion> {
+  const isStored = checkpointRequest(host, turn, request);
+  const canPause = () => isStored && !host.cancelledSessions.has(turn.sessionId);
+
+  const reply = await askModel(host, turn, { toolContinuation: request.continuation }).catch((error: unknown) => {
+    executionAbortContext.getStore()?.throwIfAborted();
+    if (error instanceof PromptExecutionPausedError || !canPause()) throw error;
+    host.pushRuntimeStep("provider", "Provider request failed", String(error), "failed");
+    throw new PromptExecutionPausedError(
+      "provider_continuation_failed",
+      `Provider continuation was interrupted. ${retained}`,
+    );
+  });
+  if (isModelReply(reply) || !canPause()) return reply;
+
+  reportProviderFailure(host, reply);
+  throw new PromptExecutionPausedError("provider_continuation_failed", `Provider continuation failed. ${retained}`);
+}
+
+export function reportProviderFailure(host: CorvantaBackendHost, { errorDetail, content }: ProviderCompletion): void {
+  host.pushRuntimeStep("provider", "Provider request failed", errorDetail ?? content, "failed");
+}

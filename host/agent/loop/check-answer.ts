@@ -1,0 +1,108 @@
+import type { CorvantaBackendHost } from "../../corvanta-backend-host.ts";
+import type { ProviderCompletion } from "../../providers/service/provider-completion.ts";
+import { availableSession } from "../../sessions/state/live-session.ts";
+import { incompleteHtmlDeliveryMessage } from "../html-delivery/report.ts";
+import { inspectHtmlDeliveries, isHtmlPath, MAX_VERIFIED_PAGES } from "../html-delivery/verify-page.ts";
+import { writtenTurnFiles } from "../html-delivery/written-files.ts";
+import { buildForcedFinalToolResults, shouldForceFinalAnswerAfterToolLoop } from "../loop-ending/forced-final.ts";
+import { failedCompletion, isModelReply } from "../model-call/model-call.ts";
+import { isPromiseLikeAssistantText } from "../tools/prompt-tests.ts";
+import { maxInformationalToolLoops } from "./limits.ts";
+import type { LoopingTurn } from "./loop-state.ts";
+import type { LoopStep } from "./loop-step.ts";
+import { tellModel } from "./loop-step.ts";
+
+const mostPageRepairs = 2;
+
+/** A reply without calls is the turn's answer, unless it is empty, only announces work, or delivers a broken page. */
+export async function checkAnswer(
+  host: CorvantaBackendHost,
+  turn: LoopingTurn,
+  reply: ProviderCompletion,
+): Promise<LoopStep> {
+  if (!isModelReply(reply)) return { next: "settle", answer: { reply } };
+  const again = forceFinalAnswer(host, turn, reply) ?? appendToolLoopContinuationNudge(host, turn, reply);
+  return again ?? checkDeliveredPages(host, turn, reply);
+}
+
+export function settleAsFailed(reply: ProviderCompletion, content: string): LoopStep {
+  return { next: "settle", answer: { reply: failedCompletion(reply, content) } };
+}
+
+/** Tells the model, once in a turn, to stop calling tools and answer. */
+export function forceFinalAnswer(
+  host: CorvantaBackendHost,
+  { loop, frame }: LoopingTurn,
+  reply: ProviderCompletion,
+): LoopStep | null {
+  const { progress } = loop;
+  const reason = shouldForceFinalAnswerAfterToolLoop({
+    fallbackAttempted: progress.toolLoopTerminalFallbackAttempted,
+    providerCompletion: reply,
+    toolLoopCount: loop.toolLoopCount,
+    maxToolLoops: maxInformationalToolLoops,
+    noProgressExhausted: progress.noProgressBudgetExhausted,
+    lastExecutedToolCalls: progress.lastExecutedToolCalls,
+  });
+  if (!reason) return null;
+
+  progress.toolLoopTerminalFallbackAttempted = true;
+  const { allowMultipleWrites } = frame.internalTurn ?? {};
+  const toolResults = buildForcedFinalToolResults(reason, progress.lastExecutedToolResults, { allowMultipleWrites });
+  if (reason === "empty_provider") {
+    const continuation = {
+      previousAssistantContent: "",
+      previousToolCalls: progress.lastExecutedToolCalls,
+      toolResults,
+    };
+    return { next: "ask", request: { position: "final", continuation } };
+  }
+  const detail = "The model was asked to answer from what it has gathered.";
+  host.pushRuntimeStep("provider", "Tool budget reached - composing final answer", detail, "active");
+  return tellModel(toolResults, "final");
+}
+
+function appendToolLoopContinuationNudge(
+  host: CorvantaBackendHost,
+  { loop: { progress } }: LoopingTurn,
+  reply: ProviderCompletion,
+): LoopStep | null {
+  const wasTold = progress.promiseContinuationInjected || progress.toolLoopTerminalFallbackAttempted;
+  if (wasTold || reply.routeKind === "vision" || !isPromiseLikeAssistantText(reply.content)) return null;
+  progress.promiseContinuationInjected = true;
+  host.pushRuntimeStep(
+    "provider",
+    "Tool loop continuation injected",
+    "The reply only announced work; the model was asked to do it.",
+    "done",
+  );
+  const content =
+    "[system] Your last reply only announced work. Make the tool calls for it now, or give the final answer.";
+  return tellModel([{ tool_use_id: "tool-loop-continuation-nudge", content }]);
+}
+
+async function checkDeliveredPages(
+  host: CorvantaBackendHost,
+  turn: LoopingTurn,
+  reply: ProviderCompletion,
+): Promise<LoopStep> {
+  const { loop, sessionId, turnMessageId, workspacePath } = turn;
+  const { entryPaths = [], overflow = false, repairAttempts = 0 } = loop.htmlDelivery ?? {};
+  const written = writtenTurnFiles(availableSession(host, sessionId), turnMessageId, null);
+  const pages = [...new Set([...entryPaths, ...written.filter(isHtmlPath)])];
+  const delivery = {
+    entryPaths: pages.slice(0, MAX_VERIFIED_PAGES),
+    overflow: overflow || pages.length > MAX_VERIFIED_PAGES,
+  };
+  const reports =
+    pages.length > 0 ? await inspectHtmlDeliveries(delivery.entryPaths, workspacePath, delivery.overflow) : [];
+  const incomplete = reports.filter(({ status }) => status === "incomplete");
+  if (incomplete.length === 0) return { next: "settle", answer: { reply } };
+
+  const shortfall = incompleteHtmlDeliveryMessage(incomplete);
+  if (repairAttempts >= mostPageRepairs) return { next: "settle", answer: { reply, shortfall } };
+  loop.htmlDelivery = { ...delivery, repairAttempts: repairAttempts + 1 };
+  host.pushRuntimeStep("verification", "HTML delivery incomplete", shortfall, "active");
+  const content = `[system] The pages that you delivered refer to files that are missing. Create those files or correct the references, then answer again.\n${JSON.stringify(incomplete)}`;
+  return tellModel([{ tool_use_id: "html-delivery-repair", content }]);
+}

@@ -1,0 +1,101 @@
+import { toolInputString } from "../../../shared/agent/tool-input.ts";
+import type { ToolCallResult, ToolCallUse } from "../../../shared/agent/tool-records.ts";
+import { executionAbortContext } from "../../core/call-contexts.ts";
+import { timedId } from "../../core/clock.ts";
+import { PromptExecutionPausedError } from "../../core/prompt-paused-error.ts";
+import type { CorvantaBackendHost } from "../../corvanta-backend-host.ts";
+import { waitForAbortableProvider } from "../../sessions/subagents/wait-for-abortable-provider.ts";
+import { formatInformationalToolLoopStepDetail } from "../loop-ending/forced-final.ts";
+import { normalizeSearchWebTopicKey } from "../texts/search-topic.ts";
+import { toolCallCacheKey } from "../tools/cache-keys.ts";
+import { cachedToolCallResultFor, fileStamp } from "../tools/cached-results.ts";
+import { hasVerifiedVideoCorvantaMp4 } from "../tools/media-results.ts";
+import { errorResult } from "./answer-calls.ts";
+import type { LoopingTurn, LoopState } from "./loop-state.ts";
+
+const mostFailuresOfOneCall = 2;
+const mostSearchesOnOneTopic = 3;
+const mostWikiSearches = 100;
+const foundNothing = /^\(no matches\)$|"items":\s*\[\]/m;
+
+/** Runs the calls side by side. An abort ends the wait at once and keeps what has come back by then. */
+export async function runInformationalCalls(
+  host: CorvantaBackendHost,
+  turn: LoopingTurn,
+  calls: readonly ToolCallUse[],
+): Promise<ToolCallResult[]> {
+  if (calls.length === 0) return [];
+  const { loop } = turn;
+  const known = calls.map((call) => cachedToolCallResultFor(call, loop) ?? refuseRepeat(loop, call));
+  const toRun = calls.filter((_, index) => !known[index]);
+  showRound(host, loop, toRun, known.filter((result) => result && !result.is_error).length);
+  return Promise.all(calls.map((call, index) => known[index] ?? runCall(host, turn, call)));
+}
+
+function showRound(host: CorvantaBackendHost, loop: LoopState, toRun: readonly ToolCallUse[], cacheHits: number): void {
+  loop.progress.infoToolLoopStepId ??= timedId("step");
+  const detail = formatInformationalToolLoopStepDetail(loop.toolLoopCount + 1, toRun, 0, cacheHits);
+  host.setRuntimeSummary("executing", {
+    currentPhase: "Gathering information",
+    nextStep: "Return the results to the model.",
+  });
+  host.pushRuntimeStepWithId(
+    loop.progress.infoToolLoopStepId,
+    "provider",
+    "Provider information tools requested",
+    detail,
+    "active",
+  );
+}
+
+function refuseRepeat(loop: LoopState, call: ToolCallUse): ToolCallResult | null {
+  if ((loop.failures.get(toolCallCacheKey(call)) ?? 0) >= mostFailuresOfOneCall) {
+    return errorResult(call, "This exact call has already failed twice in this turn. Change it, or go on without it.");
+  }
+  const topic = call.name === "search_web" && normalizeSearchWebTopicKey(toolInputString(call, "query") ?? "");
+  if (!topic) return null;
+  const searches = loop.searchesByTopic.get(topic) ?? 0;
+  loop.searchesByTopic.set(topic, searches + 1);
+  if (searches < mostSearchesOnOneTopic) return null;
+  return errorResult(call, "This topic has been searched enough in this turn. Fetch one of the results, or answer.");
+}
+
+async function runCall(host: CorvantaBackendHost, turn: LoopingTurn, call: ToolCallUse): Promise<ToolCallResult> {
+  const { loop, providerPromptContext, evidenceLedger } = turn;
+  const signal = executionAbortContext.getStore();
+  const running = host.executeProviderInfoToolCall(call, providerPromptContext, evidenceLedger, loop.toolLoopCount + 1);
+  const result = await (signal ? waitForAbortableProvider(running, signal) : running).catch((error: unknown) => {
+    if (error instanceof PromptExecutionPausedError) throw error;
+    return errorResult(call, error instanceof Error ? error.message : String(error));
+  });
+  if (result.is_error && signal?.aborted) return errorResult(call, "The turn was stopped before this call finished.");
+  learnFrom(host, loop, call, result);
+  return result;
+}
+
+/** Their results depend on what the turn has done meanwhile, or they leave something behind. */
+const uncachedTools = ["content_review", "prepare_skill", "video_corvanta_render"];
+
+function learnFrom(host: CorvantaBackendHost, loop: LoopState, call: ToolCallUse, result: ToolCallResult): void {
+  const { progress } = loop;
+  const key = toolCallCacheKey(call);
+  if (call.name === "kb_search") {
+    const others = progress.wikiSearchEvidence.filter((search) => search.call.id !== call.id);
+    progress.wikiSearchEvidence = [...others, { call, result }].slice(-mostWikiSearches);
+  }
+  if (call.name === "video_corvanta_render") {
+    progress.videoCorvantaVerifiedMp4 ||= hasVerifiedVideoCorvantaMp4(call, result);
+    progress.videoCorvantaRenderMissing = !progress.videoCorvantaVerifiedMp4;
+  }
+  if (result.is_error) {
+    loop.failures.set(key, (loop.failures.get(key) ?? 0) + 1);
+    return;
+  }
+
+  loop.hasNews ||= !loop.results.has(key) && !foundNothing.test(result.content.slice(0, 200));
+  if (uncachedTools.includes(call.name)) return;
+  loop.calls.set(key, call);
+  loop.results.set(key, result);
+  const targets = host.informationalFileResultTargets.get(result)?.targets;
+  if (targets) loop.files.set(key, { targets, stamp: fileStamp(targets) });
+}

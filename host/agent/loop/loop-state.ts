@@ -1,0 +1,150 @@
+import type {
+  ProviderContinuation,
+  ToolCallResult,
+  ToolCallUse,
+  ToolContinuation,
+  ToolLoopCheckpoint,
+  ToolLoopResumeState,
+} from "../../../shared/agent/tool-records.ts";
+import type { SideEffectCorrectionState } from "../../permissions/staging/staging-records.ts";
+import { createCorrectionState } from "../../permissions/staging/staging-records.ts";
+import type { FilesBehindResult } from "../tools/cached-results.ts";
+import type { Turn } from "../turn/turn-record.ts";
+import { answerCalls } from "./answer-calls.ts";
+import { maxInformationalToolLoops, maxNoProgressInformationalToolRounds } from "./limits.ts";
+
+export interface LoopingTurn extends Turn {
+  readonly loop: LoopState;
+}
+
+export type ResumableCheckpoint = ToolLoopCheckpoint & { resumeState: ToolLoopResumeState };
+
+/** The members that a checkpoint stores as they are. */
+type StoredAsIs = Omit<
+  Required<ToolLoopResumeState>,
+  | "frame"
+  | "submitStartedAt"
+  | "pptOutlineGeneration"
+  | "evidenceSnapshot"
+  | "nextRequest"
+  | "fetchUrl403Domains"
+  | `toolCall${string}`
+  | "searchWebTopicAttempts"
+>;
+
+/** What the loop has counted and learned so far. */
+export interface LoopState {
+  toolLoopCount: number;
+  readonly progress: StoredAsIs;
+  /** The successful informational calls and their results, by cache key. */
+  readonly calls: Map<string, ToolCallUse>;
+  readonly results: Map<string, ToolCallResult>;
+  readonly files: Map<string, FilesBehindResult>;
+  /** How often a call has failed, by cache key. */
+  readonly failures: Map<string, number>;
+  readonly searchesByTopic: Map<string, number>;
+  /** A call of the running round has brought something new. */
+  hasNews: boolean;
+  readonly correction: SideEffectCorrectionState;
+  replayRounds: number;
+  isOutlineDemanded: boolean;
+  /** The loop goes on after an action. */
+  hasActed: boolean;
+  htmlDelivery: ProviderContinuation["htmlDelivery"];
+}
+
+export function createLoopState(): LoopState {
+  return {
+    toolLoopCount: 0,
+    progress: {
+      consecutiveNoProgressToolRounds: 0,
+      noProgressBudgetExhausted: false,
+      noProgressExecutedToolCalls: [],
+      noProgressExecutedToolResults: [],
+      lastExecutedToolCalls: [],
+      lastExecutedToolResults: [],
+      wikiSearchEvidence: [],
+      promiseContinuationInjected: false,
+      toolLoopTerminalFallbackAttempted: false,
+      lastEditFileFailureUserMessage: null,
+      sideEffectCorrectionAttempted: false,
+      promptCorvantaToolCorrectionAttempted: false,
+      llmWikiToolCorrectionAttempted: false,
+      feishuDocToolCorrectionAttempted: false,
+      videoCorvantaVerifiedMp4: false,
+      videoCorvantaRenderMissing: false,
+      infoToolLoopStepId: null,
+    },
+    calls: new Map(),
+    results: new Map(),
+    files: new Map(),
+    failures: new Map(),
+    searchesByTopic: new Map(),
+    hasNews: false,
+    correction: createCorrectionState(),
+    replayRounds: 0,
+    isOutlineDemanded: false,
+    hasActed: false,
+    htmlDelivery: undefined,
+  };
+}
+
+export function restoreLoopState({ toolLoopCount, resumeState: stored }: ResumableCheckpoint): LoopState {
+  const fresh = createLoopState();
+  const progress = Object.entries(fresh.progress).map(([name, value]) => [
+    name,
+    stored[name as keyof StoredAsIs] ?? value,
+  ]);
+  return {
+    ...fresh,
+    toolLoopCount,
+    progress: Object.fromEntries(progress),
+    calls: new Map(stored.toolCallSuccessCalls),
+    results: new Map(stored.toolCallSuccessCache),
+    files: new Map(stored.toolCallFileTargets?.map(([key, targets]) => [key, { targets, stamp: null }])),
+    failures: new Map(stored.toolCallFailureMemo),
+    searchesByTopic: new Map(stored.searchWebTopicAttempts),
+    correction: { ...fresh.correction, policyCorrectionUsed: stored.sideEffectCorrectionAttempted },
+  };
+}
+
+/**
+ * Results that came from local files are left out: a resumed turn could not trust them, the model has them in its
+ * history, and with them every round would store more than the one before.
+ */
+export function storedLoopState(loop: LoopState) {
+  const lasting = [...loop.calls].filter(([key, { name }]) => !loop.files.has(key) && name !== "run_command");
+  return {
+    ...loop.progress,
+    sideEffectCorrectionAttempted: loop.correction.policyCorrectionUsed,
+    toolCallSuccessCalls: lasting,
+    toolCallSuccessCache: lasting.map(([key]): [string, ToolCallResult] => [key, loop.results.get(key)!]),
+    toolCallFailureMemo: [...loop.failures],
+    searchWebTopicAttempts: [...loop.searchesByTopic],
+  };
+}
+
+export function countRound(
+  loop: LoopState,
+  { previousToolCalls: calls, toolResults: results }: ToolContinuation,
+): void {
+  const { progress, hasNews } = loop;
+  loop.toolLoopCount += 1;
+  loop.hasNews = false;
+  progress.lastExecutedToolCalls = calls;
+  progress.lastExecutedToolResults = results;
+  progress.consecutiveNoProgressToolRounds = hasNews ? 0 : progress.consecutiveNoProgressToolRounds + 1;
+  progress.noProgressBudgetExhausted ||=
+    progress.consecutiveNoProgressToolRounds >= maxNoProgressInformationalToolRounds;
+
+  // A model may use an id again in a later round.
+  const fruitless = answerCalls(
+    { content: "", toolCalls: hasNews ? [] : [...progress.noProgressExecutedToolCalls, ...calls] },
+    [...progress.noProgressExecutedToolResults, ...results],
+  );
+  progress.noProgressExecutedToolCalls = fruitless.previousToolCalls;
+  progress.noProgressExecutedToolResults = fruitless.toolResults;
+}
+
+export const isBudgetSpent = ({ toolLoopCount, progress }: LoopState): boolean =>
+  toolLoopCount >= maxInformationalToolLoops || progress.noProgressBudgetExhausted;

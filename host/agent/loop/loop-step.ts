@@ -1,0 +1,39 @@
+import type { ToolCallResult, ToolContinuation } from "../../../shared/agent/tool-records.ts";
+import type { SessionResponse } from "../../../shared/session/session-response.ts";
+import type { ProviderCompletion } from "../../providers/service/provider-completion.ts";
+import type { Answer } from "../settlement/record-answer.ts";
+import { answerCalls } from "./answer-calls.ts";
+import type { LoopingTurn } from "./loop-state.ts";
+import { countRound } from "./loop-state.ts";
+
+export interface LoopRequest {
+  /** "final" when the model is told to stop calling tools. */
+  position: "loop" | "final";
+  continuation: ToolContinuation;
+}
+
+/** What a reply leads to. */
+export type LoopStep =
+  | { next: "ask"; request: LoopRequest }
+  | { next: "settle"; answer: Answer }
+  /** An approval waits, or an allowed action ran and the turn went on from there. */
+  | { next: "return"; response: SessionResponse };
+
+export const handedOver = (response: SessionResponse): LoopStep => ({ next: "return", response });
+
+/** Counts the round and sends its results back. */
+export function nextRound(
+  { loop }: LoopingTurn,
+  reply: ProviderCompletion,
+  results: readonly ToolCallResult[],
+): LoopStep {
+  const continuation = answerCalls(reply, results);
+  countRound(loop, continuation);
+  return { next: "ask", request: { position: "loop", continuation } };
+}
+
+/** Sends the model a word of the host that answers no call. */
+export function tellModel(notes: ToolCallResult[], position: LoopRequest["position"] = "loop"): LoopStep {
+  const continuation = { previousAssistantContent: "", previousToolCalls: [], toolResults: notes };
+  return { next: "ask", request: { position, continuation } };
+}

@@ -1,0 +1,91 @@
+// What stops a reply as a whole, before any of its calls is looked at.
+
+import { isNonBlank } from "../../../shared/rules.ts";
+import type { CorvantaBackendHost } from "../../corvanta-backend-host.ts";
+import type { ProviderCompletion } from "../../providers/service/provider-completion.ts";
+import { availableSession } from "../../sessions/state/live-session.ts";
+import { isPptCorvantaOutlineConfirmationTurn, isPptCorvantaStyleConfirmationTurn } from "../tools/ppt-stages.ts";
+import { findDuplicateToolCallId } from "../tools/tool-results.ts";
+import { closeCalls, errorResult } from "./answer-calls.ts";
+import { forceFinalAnswer, settleAsFailed } from "./check-answer.ts";
+import { budgetExhausted, maxInformationalToolLoops } from "./limits.ts";
+import type { LoopingTurn } from "./loop-state.ts";
+import { isBudgetSpent } from "./loop-state.ts";
+import type { LoopStep } from "./loop-step.ts";
+import { nextRound } from "./loop-step.ts";
+import { changesSomething } from "./sort-calls.ts";
+
+export function objectToReply(
+  host: CorvantaBackendHost,
+  turn: LoopingTurn,
+  reply: ProviderCompletion,
+): LoopStep | null {
+  return spentBudget(host, turn, reply) ?? duplicateIds(turn, reply) ?? deckBeforeOutline(host, turn, reply);
+}
+
+/** A model that has only been looking must answer now. It may still make the one change for which it was looking. */
+function spentBudget(host: CorvantaBackendHost, turn: LoopingTurn, reply: ProviderCompletion): LoopStep | null {
+  const { loop, sessionId } = turn;
+  if (!isBudgetSpent(loop)) return null;
+  const acts = (reply.toolCalls ?? []).filter(changesSomething);
+  if (acts.length === 0) {
+    closeCalls(host, turn, reply, [], budgetExhausted);
+    const content = "The model kept calling tools without reaching an answer. Start a new turn to continue.";
+    return (
+      forceFinalAnswer(host, turn, reply) ??
+      settleAsFailed(reply, [reply.content, content].filter(isNonBlank).join("\n\n"))
+    );
+  }
+
+  const session = availableSession(host, sessionId);
+  const runsUnasked = acts.some((call) => host.providerCommandPermission(session, call)?.decision === "allow");
+  const roundsLeft = maxInformationalToolLoops - loop.toolLoopCount;
+  if (roundsLeft > 0 || (roundsLeft === 0 && !runsUnasked)) return null;
+  const stop = `Command continuation stopped because the ${maxInformationalToolLoops}-round tool budget was exhausted. No further commands were executed. Start a new turn to continue.`;
+  closeCalls(host, turn, reply, [], stop);
+  return settleAsFailed(reply, stop);
+}
+
+function duplicateIds(turn: LoopingTurn, reply: ProviderCompletion): LoopStep | null {
+  const calls = reply.toolCalls ?? [];
+  const id = findDuplicateToolCallId(calls);
+  if (id === null) return null;
+  const refusal = `Provider/host protocol error: duplicate tool call id '${id}'. No tools were executed.`;
+  return nextRound(
+    turn,
+    reply,
+    calls.map((call) => errorResult(call, refusal)),
+  );
+}
+
+const deckRequest = /\/ppt-corvanta|PPT Corvanta|Three-Stage Confirmation/i;
+const outlineFirst =
+  "PPT Corvanta stage gate: this is the initial deck request. Do NOT call tools, write_file, write_files, run_command, image_gen, Python, PPTX, HTML, manifests, or delivery files in this turn. Return ONLY the Stage 1/3 outline proposal inline: title, audience, goal, narrative arc, page count, and slide list. End by asking the user to confirm the outline.";
+
+/** A request for a deck is answered with an outline, also where the staged workflow has not taken it up. */
+function deckBeforeOutline(host: CorvantaBackendHost, turn: LoopingTurn, reply: ProviderCompletion): LoopStep | null {
+  const { sessionId, turnMessageId, prompt, frame, loop } = turn;
+  const calls = reply.toolCalls ?? [];
+  if (frame.internalTurn || !deckRequest.test(prompt) || !calls.some(changesSomething)) return null;
+  const { messages } = availableSession(host, sessionId);
+  const confirms =
+    isPptCorvantaOutlineConfirmationTurn(prompt, messages) || isPptCorvantaStyleConfirmationTurn(prompt, messages);
+  if (confirms || host.pptCorvantaStageGateFact(sessionId, turnMessageId)) return null;
+
+  if (loop.isOutlineDemanded) {
+    closeCalls(host, turn, reply, [], outlineFirst);
+    return settleAsFailed(
+      reply,
+      "PPT Corvanta stage gate blocked direct file generation before outline approval. Please retry the deck request; the first response must be an editable outline approval.",
+    );
+  }
+  loop.isOutlineDemanded = true;
+  const detail =
+    "Initial PPT Corvanta turns must return the Stage 1 outline inline before any generated files are written.";
+  host.pushRuntimeStep("provider", "PPT Corvanta stage gate enforced", detail, "done");
+  return nextRound(
+    turn,
+    reply,
+    calls.map((call) => errorResult(call, outlineFirst)),
+  );
+}

@@ -1,0 +1,181 @@
+// Hands the calls that need somebody's leave to those who stage approvals.
+
+import type { ProviderContinuation, ToolCallResult, ToolCallUse } from "../../../shared/agent/tool-records.ts";
+import type { SessionResponse } from "../../../shared/session/session-response.ts";
+import { executionAbortContext } from "../../core/call-contexts.ts";
+import { textStart } from "../../core/cut-text.ts";
+import type { CorvantaBackendHost } from "../../corvanta-backend-host.ts";
+import { providerContinuationBudgetContext } from "../../permissions/gate/call-contexts.ts";
+import type { ProviderCompletion } from "../../providers/service/provider-completion.ts";
+import { availableSession } from "../../sessions/state/live-session.ts";
+import { failedCompletion } from "../model-call/model-call.ts";
+import { buildToolCallHandlingPlan } from "../plans/handling-plan.ts";
+import { settlePreparationFailure } from "../settlement/failures.ts";
+import { recordAnswer } from "../settlement/record-answer.ts";
+import { logImageCalls } from "../settlement/settle-turn.ts";
+import { isImage } from "../turn/prepare-turn.ts";
+import type { Turn } from "../turn/turn-record.ts";
+import { closeCalls } from "./answer-calls.ts";
+import { forceFinalAnswer, settleAsFailed } from "./check-answer.ts";
+import { maxNoProgressInformationalToolRounds } from "./limits.ts";
+import { checkpointBeforeActing } from "./loop-checkpoints.ts";
+import type { LoopingTurn } from "./loop-state.ts";
+import type { LoopStep } from "./loop-step.ts";
+import { handedOver, nextRound } from "./loop-step.ts";
+
+/** Returns a response when a file that the reply names needs the user, is denied, or a grant ran the whole reply. */
+export async function askForFileAccess(
+  host: CorvantaBackendHost,
+  turn: LoopingTurn,
+  reply: ProviderCompletion,
+  acts: readonly ToolCallUse[],
+): Promise<SessionResponse | null> {
+  // The turn comes back from an approval through its checkpoint, so even a first round of reads needs one.
+  if (acts.length > 0 || turn.loop.toolLoopCount === 0) await checkpointBeforeActing(host, turn, reply, []);
+  const session = availableSession(host, turn.sessionId);
+  const continuation = providerContinuation(host, turn, reply, []);
+  return withinBudget(turn, () => host.stageFileAccessApproval(session, reply, continuation, turn.evidenceLedger));
+}
+
+/** Returns a response when a read found that WeCom has yet to be authorized. */
+export async function askForWecomAuthorization(
+  host: CorvantaBackendHost,
+  turn: LoopingTurn,
+  reply: ProviderCompletion,
+  results: readonly ToolCallResult[],
+): Promise<SessionResponse | null> {
+  if (!host.stageWecomReadAuthorization || !reply.toolCalls?.some(({ name }) => name === "wecom_read")) return null;
+  const continuation = providerContinuation(host, turn, reply, []);
+  return host.stageWecomReadAuthorization(
+    availableSession(host, turn.sessionId),
+    continuation,
+    results,
+    turn.turnMessageId,
+  );
+}
+
+/** Stages at most one approval, or runs what is allowed; calls that can be neither go back to the model. */
+export async function stageSideEffects(
+  host: CorvantaBackendHost,
+  turn: LoopingTurn,
+  reply: ProviderCompletion,
+  acts: readonly ToolCallUse[],
+  results: ToolCallResult[],
+): Promise<LoopStep> {
+  if (executionAbortContext.getStore()?.aborted) return nextRound(turn, reply, results);
+  const ownApproval = await stageFeatureApproval(host, turn, reply, acts, results);
+  if (ownApproval) return handedOver(ownApproval);
+
+  await checkpointBeforeActing(host, turn, reply, results);
+  const origin = turn.loop.hasActed ? "continuation" : "tool";
+  const staging = await withinBudget(turn, () =>
+    host.stageProviderContinuationSideEffectApproval({
+      session: availableSession(host, turn.sessionId),
+      continuation: providerContinuation(host, turn, reply, results),
+      completion: reply,
+      promptContext: turn.providerPromptContext,
+      evidence: results,
+      precomputedResults: results,
+      turnMessageId: turn.turnMessageId,
+      ledger: turn.evidenceLedger,
+      correction: turn.loop.correction,
+      origin,
+    }),
+  );
+  switch (staging.type) {
+    case "approval":
+      return handedOver(staging.response);
+    case "feedback":
+      if (staging.reason === "replay") turn.loop.replayRounds += 1;
+      if (turn.loop.replayRounds <= maxNoProgressInformationalToolRounds)
+        return nextRound(turn, reply, [...results, ...staging.results]);
+      closeCalls(host, turn, reply, [...results, ...staging.results]);
+      return (
+        forceFinalAnswer(host, turn, reply) ??
+        settleAsFailed(reply, "The model kept repeating an action that was already done.")
+      );
+    case "terminal":
+      closeCalls(host, turn, reply, results, staging.content);
+
+      return handedOver(await settlePreparationFailure(host, turn, reply, staging.content));
+    case "none": {
+      const rejected = staging.results.filter((result) => acts.some(({ id }) => id === result.tool_use_id));
+      if (rejected.length === 0) return nextRound(turn, reply, results);
+      closeCalls(host, turn, reply, [...results, ...rejected]);
+      return { next: "settle", answer: { reply: buildCorrectionExhaustedCompletion(host, turn, reply, rejected) } };
+    }
+  }
+}
+
+const remoteWrites = ["feishu_doc_create", "wecom_write", "wecom_read"];
+
+/** Pictures and the knowledge base have approvals of their own, with which the model's turn ends. */
+async function stageFeatureApproval(
+  host: CorvantaBackendHost,
+  turn: LoopingTurn,
+  reply: ProviderCompletion,
+  acts: readonly ToolCallUse[],
+  results: readonly ToolCallResult[],
+): Promise<SessionResponse | null> {
+  const has = (...tools: string[]) => acts.some(({ name }) => tools.includes(name));
+  if (has(...remoteWrites) || !has("image_gen", "kb_propose_write")) return null;
+  const plan = has("image_gen") ? null : buildToolCallHandlingPlan(acts, turn.workspacePath);
+  if (!has("image_gen") && plan?.type !== "kb_propose_write") return null;
+
+  const staged = plan ? [plan.toolCall] : acts.filter(({ name }) => name === "image_gen");
+  const waiting = staged.map(({ id }) => ({
+    tool_use_id: id,
+    content: "The request was put to the user for approval.",
+  }));
+  closeCalls(host, turn, reply, [...results, ...waiting]);
+  logImageCalls(host, turn, reply);
+  const { session } = recordAnswer(host, turn, { reply });
+  const { turnMessageId, frame } = turn;
+  if (plan?.type === "kb_propose_write") return host.stageKnowledgeBaseWriteApproval!(session, plan, turnMessageId);
+  const images = frame.promptAttachments.filter(isImage);
+  return host.stageImageGenApprovalFromCompletion!(session, reply, images, frame.imageAttachmentIntent, turnMessageId);
+}
+
+/** What an approval carries, so that its action's outcome returns to this turn. */
+function providerContinuation(
+  host: CorvantaBackendHost,
+  { frame, frozenRoute, evidenceLedger, providerPromptContext, loop }: LoopingTurn,
+  { content, toolCalls = [] }: ProviderCompletion,
+  priorToolResults: ToolCallResult[],
+): ProviderContinuation {
+  return {
+    prompt: frame.providerPromptWithStagePreflight,
+    previousAssistantContent: content,
+    previousToolCalls: toolCalls,
+    priorToolResults,
+    frozenRoute,
+    agentRole: frame.providerGenerationAgentRole ?? undefined,
+    policyContext: structuredClone(host.providerToolPolicyContextByPromptContext.get(providerPromptContext)),
+    evidenceSnapshot: evidenceLedger?.snapshot(),
+    htmlDelivery: loop.htmlDelivery,
+  };
+}
+
+/** What runs without asking counts against the rounds of this turn. */
+function withinBudget<Result>({ sessionId, turnMessageId, loop }: LoopingTurn, stage: () => Result): Result {
+  const budget = { sessionId, turnMessageId, rounds: loop.toolLoopCount, replayRounds: loop.replayRounds };
+  return providerContinuationBudgetContext.run(budget, stage);
+}
+
+function buildCorrectionExhaustedCompletion(
+  host: CorvantaBackendHost,
+  { sessionId }: Turn,
+  reply: ProviderCompletion,
+  rejected: readonly ToolCallResult[],
+): ProviderCompletion {
+  const reasons = [...new Set(rejected.map(({ content }) => content.trim()).filter(Boolean))];
+  host.logDebugEvent("runtime_step", sessionId, {
+    probe: "provider_tool_rejection",
+    phase: "correction_exhausted",
+    correctionAttempt: 2,
+    rejectedToolCount: rejected.length,
+    rejectionReasons: reasons.map((reason) => textStart(reason, 500)),
+  });
+  const lines = ["Provider tool call rejected after correction.", ...reasons, "No local action was staged."];
+  return failedCompletion(reply, lines.join("\n"));
+}

@@ -1,0 +1,106 @@
+import { isStrictContinuation } from "../../../shared/agent/tool-records.ts";
+import type { DeveloperSettings } from "../../../shared/session/workbench-records.ts";
+import { executionAbortContext } from "../../core/call-contexts.ts";
+import { nowIso } from "../../core/clock.ts";
+import type { CorvantaBackendHost } from "../../corvanta-backend-host.ts";
+import type { ProviderCompletion } from "../../providers/service/provider-completion.ts";
+import { createProviderContinuationCheckpoint } from "../checkpoints/continuation-checkpoint.ts";
+import type { ProviderPromptContext } from "../turn/prompt-context-record.ts";
+import { currentOwner } from "./current-owner.ts";
+import type { ModelCall, SessionRequestOptions } from "./model-call.ts";
+import { isModelReply } from "./model-call.ts";
+import { completePromptAttemptForSession } from "./prompt-attempt.ts";
+import type { Steering } from "./steering-injection.ts";
+import { steeringOf } from "./steering-injection.ts";
+import { discardAnswerStream } from "./thread-stream.ts";
+
+/** The one way in which a session asks the reasoning model: it streams into the thread, can be steered, and stops on a pause. */
+export async function completePromptForSession(
+  host: CorvantaBackendHost,
+  sessionId: string,
+  prompt: string,
+  workspacePath: string,
+  developerSettings: DeveloperSettings,
+  context: ProviderPromptContext | null,
+  options: SessionRequestOptions = {},
+): Promise<ProviderCompletion> {
+  const call = { sessionId, prompt, workspacePath, developerSettings, context, options };
+  const runtime = host.ensureTransientHelperRuntime(sessionId, workspacePath);
+  checkpointContinuation(host, call);
+
+  const controller = new AbortController();
+  const upstream = options.abortSignal ?? executionAbortContext.getStore();
+  const signal = upstream ? AbortSignal.any([controller.signal, upstream]) : controller.signal;
+  const owners = host.providerCompletionOwnersBySession.get(sessionId) ?? new Set();
+  host.providerCompletionOwnersBySession.set(sessionId, owners.add(controller));
+  runtime.setAbortController(controller);
+  try {
+    await executionAbortContext.run(signal, () => host.waitForSessionResume(sessionId));
+    signal.throwIfAborted();
+    const steering = steeringOf(host, call);
+    return await (steering ? completeSteered(host, call, steering, signal) : attempt(host, call, signal));
+  } finally {
+    owners.delete(controller);
+    if (owners.size === 0) host.providerCompletionOwnersBySession.delete(sessionId);
+    if (runtime.getAbortController() === controller) runtime.setAbortController(null);
+  }
+}
+
+/** Asks until a reply has seen all the steering that there is. */
+async function completeSteered(
+  host: CorvantaBackendHost,
+  call: ModelCall,
+  steering: Steering,
+  signal: AbortSignal,
+): Promise<ProviderCompletion> {
+  let { prompt } = call;
+  while (true) {
+    prompt = steering.inject(prompt);
+    const reply = await steering.interruptibly(signal, (attemptSignal) =>
+      attempt(host, { ...call, prompt }, attemptSignal),
+    );
+    if (!reply) continue;
+    if (!isModelReply(reply)) return reply;
+
+    steering.consume();
+    // A reply that calls tools is not the last word: its next request takes the steering in.
+    if (reply.mode === "tool_use" || !steering.hasNews()) return reply;
+    discardAnswerStream(host, call);
+  }
+}
+
+function attempt(host: CorvantaBackendHost, call: ModelCall, abortSignal: AbortSignal): Promise<ProviderCompletion> {
+  return completePromptAttemptForSession(host, { ...call, options: { ...call.options, abortSignal } });
+}
+
+/** Keeps a finished tool batch for a caller that stores no checkpoints of its own. */
+function checkpointContinuation(
+  host: CorvantaBackendHost,
+  { sessionId, prompt, workspacePath, options }: ModelCall,
+): void {
+  const { toolContinuation: continuation, streamToThread } = options;
+  const { submissionId, operationId } = currentOwner(host, sessionId);
+  const session = host.sessions.get(sessionId);
+  if (!session || !submissionId || !operationId || !streamToThread) return;
+  if (!continuation?.previousToolCalls.length || !isStrictContinuation(continuation)) return;
+  const stored = host.toolLoopCheckpoints.get(sessionId);
+  if (stored?.status === "ready" && stored.operationId === operationId) return;
+
+  const { turnMessageId } = streamToThread;
+  const item = host.getSessionInbox(sessionId).get(submissionId);
+  host.persistToolLoopCheckpoint(
+    createProviderContinuationCheckpoint({
+      sessionId,
+      submissionId,
+      operationId,
+      turnMessageId,
+      prompt: item?.prompt ?? session.messages.findLast(({ id }) => id === turnMessageId)?.content ?? prompt,
+      workspacePath,
+      frozenRoute: options.frozenRoute ?? item?.frozenRoute ?? host.frozenRouteBySession.get(sessionId) ?? null,
+      requestPrompt: prompt,
+      continuation,
+      attachments: item?.attachments ?? [],
+      createdAt: nowIso(),
+    }),
+  );
+}

@@ -1,0 +1,47 @@
+import type { AssistantDelta } from "../../../shared/session/runtime-event.ts";
+import type { AgentRole } from "../../../shared/session/runtime-step.ts";
+import type { DeveloperSettings } from "../../../shared/session/workbench-records.ts";
+import type { PromptRequestOptions } from "../../providers/service/prompt-completion.ts";
+import type { ProviderCompletion } from "../../providers/service/provider-completion.ts";
+import type { ProviderPromptContext } from "../turn/prompt-context-record.ts";
+
+/** Where the streamed text of a model call goes. Only the phase "answer" is shown as the answer, and can be steered. */
+export interface StreamTarget {
+  turnMessageId: string;
+  phase: AssistantDelta["phase"];
+}
+
+export interface SessionRequestOptions
+  extends Pick<
+    PromptRequestOptions,
+    | "toolContinuation"
+    | "frozenRoute"
+    | "forceToolName"
+    | "toolDefinitions"
+    | "timeoutMs"
+    | "retryDelaysMs"
+    | "abortSignal"
+  > {
+  streamToThread?: StreamTarget;
+  agentRole?: AgentRole;
+}
+
+/** One request of a session to the reasoning model. */
+export interface ModelCall {
+  sessionId: string;
+  prompt: string;
+  workspacePath: string;
+  developerSettings: DeveloperSettings;
+  /** Without one the request carries no history. */
+  context: ProviderPromptContext | null;
+  options: SessionRequestOptions;
+}
+
+/** Returns true if a model answered; anything else is the host's own word about a failure. */
+export const isModelReply = ({ mode, healthy }: ProviderCompletion): boolean => mode !== "fallback" && healthy;
+
+/** A completion that the host words itself, in place of the model's. */
+export function failedCompletion(reply: ProviderCompletion, content: string): ProviderCompletion {
+  const { toolCalls: _, ...rest } = reply;
+  return { ...rest, mode: "provider", content, healthy: false, reason: "provider_request_failed" };
+}

@@ -1,0 +1,127 @@
+import { isRecord } from "../../../shared/rules.ts";
+import type { MessageBlock } from "../../../shared/session/message-block.ts";
+import type { RevisionResult } from "../../../shared/session/prompt-revision.ts";
+import type { Session } from "../../../shared/session/session.ts";
+import type { SessionResponse } from "../../../shared/session/session-response.ts";
+import { executionAbortContext } from "../../core/call-contexts.ts";
+import { createMessage } from "../../core/records/session-message.ts";
+import type { CorvantaBackendHost } from "../../corvanta-backend-host.ts";
+import type { PromptSubmission } from "../../sessions/admission/agent-turn.ts";
+import { availableSession, changeSession } from "../../sessions/state/live-session.ts";
+import { endTurn } from "../settlement/record-answer.ts";
+import { ownExpertPreparation } from "../turn/expert-turn.ts";
+import { showPrompt } from "../turn/prepare-turn.ts";
+import type { TurnOwner } from "../turn/turn-record.ts";
+import type { PreparedRevision, RevisionExecution } from "./prepare.ts";
+import {
+  createPromptCorvantaSkillError,
+  preparePromptCorvantaSkillRevision,
+  sessionGone,
+  targetIdOf,
+} from "./prepare.ts";
+
+/** Answers with a proposal for the user to check. No tool runs and nothing is generated; a failure is an answer too. */
+export async function answerPromptRevision(
+  host: CorvantaBackendHost,
+  submission: PromptSubmission,
+  owner: TurnOwner,
+): Promise<SessionResponse> {
+  const { sessionId } = owner;
+  const session = showPrompt(host, owner, submission.displayPrompt ?? submission.prompt);
+  const prepared = preparePromptCorvantaSkillRevision(host.revisionStudio, session, submission);
+  const result = prepared.ok ? await propose(host, submission, owner, prepared) : prepared.response;
+
+  const text = formatPromptCorvantaSkillResult(result);
+  const proposal = result.kind === "proposal" ? result.proposal : null;
+  const blocks: MessageBlock[] = proposal
+    ? [
+        { kind: "markdown", text },
+        { kind: "prompt_corvanta_revision", proposal },
+      ]
+    : [];
+  changeSession(host, sessionId, (live) => ({
+    ...(prepared.ok && persistPromptCorvantaSkillProposal(live, prepared, result)),
+    summary: proposal ? "Prompt Corvanta 修订提案待检查。" : "Prompt Corvanta 调整需要恢复。",
+    messages: [...live.messages, createMessage("assistant", "Prompt Corvanta", text, blocks)],
+  }));
+  host.setContinuationFocus(sessionId);
+  return { ...(await endTurn(host, sessionId)), promptCorvantaRevision: result };
+}
+
+export function unavailableRevisionResponse(host: CorvantaBackendHost, sessionId: string): SessionResponse {
+  const response = host.composeUnavailableResponse(sessionId || null, "Prompt Corvanta original session unavailable.");
+  return { ...response, promptCorvantaRevision: createPromptCorvantaSkillError(sessionId, sessionGone) };
+}
+
+async function propose(
+  host: CorvantaBackendHost,
+  submission: PromptSubmission,
+  owner: TurnOwner,
+  { context, request }: PreparedRevision,
+): Promise<RevisionResult> {
+  host.markExpertPreparationStarted?.(owner.sessionId);
+  try {
+    const execution = submission.expertContext ? expertExecution(host, submission, owner) : undefined;
+    return await host.revisionStudio!.proposePromptCorvantaRevision(context, request, execution);
+  } catch {
+    executionAbortContext.getStore()?.throwIfAborted();
+    return createPromptCorvantaSkillError(
+      owner.sessionId,
+      "AI 调整暂时不可用，请稍后重试。",
+      context,
+      "provider_unavailable",
+    );
+  }
+}
+
+function expertExecution(host: CorvantaBackendHost, submission: PromptSubmission, owner: TurnOwner): RevisionExecution {
+  const { sessionId, turnMessageId } = owner;
+  const preparation = ownExpertPreparation(host, owner);
+  const known = [...(availableSession(host, sessionId).attachmentMemory ?? []), ...(submission.attachments ?? [])];
+  return {
+    instructionFacts: host.skillPromptContext?.(sessionId, turnMessageId).expertInstructions ?? [],
+    frozenRoute: submission.frozenRoute ?? null,
+    frozenVisionRoute: preparation
+      ? (preparation.frozenVisionRoute ?? null)
+      : host.providerService.captureVisionRoute(),
+    attachments: preparation
+      ? (preparation.revisionAttachments ?? [])
+      : [...new Map(known.map((one) => [one.id, one])).values()],
+    abortSignal: executionAbortContext.getStore(),
+  };
+}
+
+/** Makes a proposal the current one of the result that it revises. */
+export function persistPromptCorvantaSkillProposal(
+  session: Session,
+  { selector }: PreparedRevision,
+  result: RevisionResult,
+): Session {
+  const revisions = session.promptCorvantaRevisionContext;
+  if (!revisions || result.kind !== "proposal" || result.proposal.mediaType !== selector.mediaType) return session;
+  const list = selector.mediaType === "image" ? "imageTasks" : "videoJobs";
+  const id = targetIdOf(selector);
+  const target = revisions[list][id];
+  if (!isRecord(target)) return session;
+  const revised = { ...target, proposal: { status: "current", proposal: result.proposal } };
+  return { ...session, promptCorvantaRevisionContext: { ...revisions, [list]: { ...revisions[list], [id]: revised } } };
+}
+
+export function formatPromptCorvantaSkillResult(result: RevisionResult): string {
+  if (result.kind === "recoverable_error") return result.message;
+  if (result.kind === "clarification") {
+    const options = result.options.map((option, index) => `${index + 1}. ${option}`);
+    return [result.question, ...options, "", "尚未应用任何修改，也未生成媒体。"].join("\n");
+  }
+  return [
+    "Prompt Corvanta 已生成结构化修订提案。尚未应用，也未生成媒体或扣除次数。",
+    "",
+    "修订后的 Prompt：",
+    result.proposal.prompt,
+    "",
+    "调整摘要：",
+    ...result.proposal.changeSummary.map((change) => `- ${change}`),
+    "",
+    "请检查提案后，再通过 Prompt Corvanta 的“应用到 Prompt”操作确认。",
+  ].join("\n");
+}

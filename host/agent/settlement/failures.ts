@@ -1,0 +1,55 @@
+// Turns that end with a word of the host in place of an answer.
+
+import type { SessionResponse } from "../../../shared/session/session-response.ts";
+import { createMessage } from "../../core/records/session-message.ts";
+import type { CorvantaBackendHost } from "../../corvanta-backend-host.ts";
+import type { ProviderCompletion } from "../../providers/service/provider-completion.ts";
+import { failedCompletion } from "../model-call/model-call.ts";
+import type { Turn } from "../turn/turn-record.ts";
+import { endTurn, recordMessage } from "./record-answer.ts";
+
+const imageServiceBusy = "目前生图服务繁忙，请稍后再试。";
+
+/** The user asked for a picture and the model made no call for one. */
+export function settleMissingImage(
+  host: CorvantaBackendHost,
+  turn: Turn,
+  reply: ProviderCompletion,
+): Promise<SessionResponse> {
+  const text = imageServiceBusy;
+  host.setRuntimeSummary("failed", {
+    currentPhase: text,
+    nextStep: text,
+    blockingReason: text,
+    verificationStatus: "failed",
+  });
+  host.pushRuntimeStep("provider", text, text, "failed");
+  recordMessage(
+    host,
+    turn,
+    reply,
+    createMessage("assistant", "Corvanta", text),
+    "Image generation returned no tool call.",
+  );
+  return endTurn(host, turn.sessionId);
+}
+
+/** An action could not even be put to the user. */
+export function settlePreparationFailure(
+  host: CorvantaBackendHost,
+  turn: Turn,
+  reply: ProviderCompletion,
+  content: string,
+): Promise<SessionResponse> {
+  const { sessionId } = turn;
+  host.setRuntimeSummary("failed", {
+    currentPhase: "操作准备失败",
+    nextStep: "请核对操作目标后重新发起。",
+    blockingReason: content,
+    verificationStatus: "failed",
+  });
+  host.pushRuntimeStep("runtime", "操作准备失败", content, "failed");
+  if (host.taskChains.endChain(sessionId, "failed", "tool-preparation-failed")) host.emitChainEvent(sessionId);
+  recordMessage(host, turn, failedCompletion(reply, content), createMessage("assistant", "Corvanta", content), content);
+  return endTurn(host, sessionId);
+}

@@ -1,0 +1,121 @@
+// An action that was approved or allowed has run: its outcome goes back to the model, and the same loop goes on.
+
+import type { ExecutionRecord } from "../../../shared/agent/execution-record.ts";
+import type { ProviderContinuation, ToolCallResult } from "../../../shared/agent/tool-records.ts";
+import type { ApprovalRequest } from "../../../shared/approvals/approval-request.ts";
+import type { Session } from "../../../shared/session/session.ts";
+import type { SessionResponse } from "../../../shared/session/session-response.ts";
+import { executionContext, providerRouteContext } from "../../core/call-contexts.ts";
+import { nowIso } from "../../core/clock.ts";
+import { getLatestUserTurnMessageId } from "../../core/records/session-message.ts";
+import type { CorvantaBackendHost } from "../../corvanta-backend-host.ts";
+import { providerContinuationBudgetContext } from "../../permissions/gate/call-contexts.ts";
+import { availableSession, currentResponse } from "../../sessions/state/live-session.ts";
+import { createProviderContinuationCheckpoint } from "../checkpoints/continuation-checkpoint.ts";
+import { answerCalls } from "../loop/answer-calls.ts";
+import { requestToolLoopContinuation } from "../loop/ask-model.ts";
+import { checkpointOfTurn, consumeCheckpointOfEndedTurn, storeCheckpoint } from "../loop/loop-checkpoints.ts";
+import type { ResumableCheckpoint } from "../loop/loop-state.ts";
+import { continueProviderToolLoopForHost } from "../loop/tool-loop.ts";
+import { currentOwner } from "../model-call/current-owner.ts";
+import { buildToolCallResultContent } from "../tools/tool-results.ts";
+import { isPauseOfLiveSession, pauseTurn } from "./pause-turn.ts";
+import { restoreTurn } from "./resume-turn.ts";
+import { turnOwner } from "./turn-record.ts";
+
+/** Answers the approved calls with the given results, else with the record of their run. */
+export async function continueRunCommandApproval(
+  host: CorvantaBackendHost,
+  { id: sessionId }: Session,
+  approval: ApprovalRequest,
+  record?: ExecutionRecord | null,
+  results?: readonly ToolCallResult[],
+): Promise<SessionResponse> {
+  const continuation = approval.providerContinuation;
+  if (!continuation || !host.getLiveContinuationOwner(sessionId)) return currentResponse(host, sessionId);
+  const outcome = results?.length ? results : resultsOfRun(continuation, record);
+  const checkpoint = checkpointAfterAction(host, approval, continuation, outcome);
+
+  return executionContext.run(sessionId, async () => {
+    host.setRuntimeTurnMessageId(checkpoint.turnMessageId);
+    host.setRuntimeSummary("executing", { currentPhase: "Continuing", nextStep: "Wait for the model's reply." });
+    try {
+      const turn = await restoreTurn(host, checkpoint, continuation.policyContext);
+      turn.loop.hasActed = true;
+      turn.loop.htmlDelivery = continuation.htmlDelivery;
+      const reply = await requestToolLoopContinuation(host, turn, checkpoint.resumeState.nextRequest);
+      const response = await continueProviderToolLoopForHost(host, turn, reply);
+      await consumeCheckpointOfEndedTurn(host, turn);
+      return response;
+    } catch (error) {
+      if (isPauseOfLiveSession(host, sessionId, error)) return pauseTurn(host, checkpoint, error);
+      throw error;
+    }
+  });
+}
+
+/** Stores what is known of an approved action, so that a resume tells the model instead of running it again. */
+export function checkpointToolResults(
+  host: CorvantaBackendHost,
+  approval: ApprovalRequest,
+  results: readonly ToolCallResult[],
+): void {
+  const continuation = approval.providerContinuation;
+  if (!continuation?.previousToolCalls.length || !host.sessions.has(approval.sessionId)) return;
+  storeCheckpoint(host, checkpointAfterAction(host, approval, continuation, results));
+}
+
+function resultsOfRun(continuation: ProviderContinuation, record?: ExecutionRecord | null): ToolCallResult[] {
+  if (!record) return [];
+  const { label, stdout, stderr, status, summary } = record;
+  const output = buildToolCallResultContent(label, stdout, stderr, true);
+  const failed = status !== "completed";
+  const content = failed ? `${output}\n\nIt did not succeed: ${summary}` : output;
+  const ids = continuation.approvedToolCallIds ?? continuation.previousToolCalls.map(({ id }) => id);
+  return ids.map((id) => ({ tool_use_id: id, content, is_error: failed }));
+}
+
+function checkpointAfterAction(
+  host: CorvantaBackendHost,
+  approval: ApprovalRequest,
+  continuation: ProviderContinuation,
+  results: readonly ToolCallResult[],
+): ResumableCheckpoint {
+  const { sessionId } = approval;
+  const session = availableSession(host, sessionId);
+  const { submissionId, operationId } = currentOwner(host, sessionId);
+  const owner = turnOwner(sessionId, approval.turnMessageId ?? getLatestUserTurnMessageId(session) ?? "unknown", {
+    submissionId: submissionId ?? approval.submissionId,
+    operationId: operationId ?? approval.operationId,
+  });
+  const reply = { content: continuation.previousAssistantContent, toolCalls: continuation.previousToolCalls };
+  const batch = answerCalls(reply, [...(continuation.priorToolResults ?? []), ...results]);
+  const before = checkpointOfTurn(host, owner);
+  const evidence = continuation.evidenceSnapshot;
+
+  // An action may change everything, so the loop begins afresh but for what it has learned from outside.
+  const fresh = createProviderContinuationCheckpoint({
+    ...owner,
+    prompt: before?.prompt ?? continuation.policyContext?.currentPrompt ?? continuation.prompt,
+    workspacePath: session.workspacePath,
+    frozenRoute: continuation.frozenRoute ?? before?.frozenRoute ?? providerRouteContext.getStore() ?? null,
+    requestPrompt: continuation.prompt,
+    continuation: batch,
+    attachments: [],
+    createdAt: nowIso(),
+    evidenceSnapshot:
+      evidence?.sessionId === sessionId && evidence.turnMessageId === owner.turnMessageId ? evidence : undefined,
+  }) as ResumableCheckpoint;
+  if (!before) return fresh;
+
+  const { frame, submitStartedAt, wikiSearchEvidence, fetchUrl403Domains, promiseContinuationInjected } =
+    before.resumeState;
+  const kept = { frame, submitStartedAt, wikiSearchEvidence, fetchUrl403Domains, promiseContinuationInjected };
+  // The budget bounds what a turn does by itself: the user's approval gives it a new one.
+  const ranUnasked = providerContinuationBudgetContext.getStore()?.turnMessageId === owner.turnMessageId;
+  return {
+    ...fresh,
+    toolLoopCount: ranUnasked ? before.toolLoopCount + 1 : 1,
+    resumeState: { ...fresh.resumeState, ...kept },
+  };
+}

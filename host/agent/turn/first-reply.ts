@@ -1,0 +1,66 @@
+import { recordAssistantAnswer } from "../../context/recording/continuation.ts";
+import { executionAbortContext } from "../../core/call-contexts.ts";
+import { PromptExecutionPausedError } from "../../core/prompt-paused-error.ts";
+import type { CorvantaBackendHost } from "../../corvanta-backend-host.ts";
+import { inspectContextForSession } from "../../diagnostics/context-records.ts";
+import type { ProviderCompletion } from "../../providers/service/provider-completion.ts";
+import { askModel, reportProviderFailure } from "../loop/ask-model.ts";
+import { isModelReply } from "../model-call/model-call.ts";
+import { isExplicitPromptCorvantaSkillPrompt } from "../prompt-revision/instruction.ts";
+import { isImageGenerationTriggeredPrompt } from "../tools/prompt-tests.ts";
+import { ownExpertPreparation } from "./expert-turn.ts";
+import { isImage } from "./prepare-turn.ts";
+import type { Turn } from "./turn-record.ts";
+
+/** The turn's first model call. Nothing has run before it, so a pause in it may restart the whole prompt. */
+export async function askFirst(host: CorvantaBackendHost, turn: Turn): Promise<ProviderCompletion> {
+  const forceToolName = mustGenerateImage(host, turn.prompt) ? "image_gen" : undefined;
+  // The prompt goes to disk while the model thinks: no checkpoint may be there before it. A failed save is tried again.
+  const promptSaved = host.saved().catch(() => {});
+  const reply = await askModel(host, turn, { forceToolName }).catch((error: unknown) => {
+    throw error instanceof PromptExecutionPausedError
+      ? new PromptExecutionPausedError(error.pauseReason, error.message, true)
+      : error;
+  });
+  await promptSaved;
+  // An answer that broke off can be had again, unlike a request that the provider refuses.
+  if (!isModelReply(reply) && host.lastAssistantStreamBySession.get(turn.sessionId)?.sawText) {
+    reportProviderFailure(host, reply);
+    throw new PromptExecutionPausedError(
+      "provider_continuation_failed",
+      "The answer was interrupted. Resume to ask again.",
+      true,
+    );
+  }
+  return reply;
+}
+
+export async function askVisionModel(host: CorvantaBackendHost, turn: Turn): Promise<ProviderCompletion> {
+  const { sessionId, turnMessageId, prompt, workspacePath, providerPromptContext: context } = turn;
+  const attachments = turn.frame.promptAttachments.filter(isImage);
+  const abortSignal = executionAbortContext.getStore();
+  const preparation = ownExpertPreparation(host, turn);
+  const options = { abortSignal, ...(preparation && { frozenRoute: preparation.frozenVisionRoute ?? null }) };
+  const instructions = { instructionFacts: context.expertInstructions };
+  const reply = await inspectContextForSession(host, sessionId, "vision", { prompt, attachments }, () =>
+    host.providerService.completeVisionPrompt(
+      prompt,
+      workspacePath,
+      attachments,
+      host.developerSettings,
+      instructions,
+      options,
+    ),
+  );
+  abortSignal?.throwIfAborted();
+  if (isModelReply(reply)) recordAssistantAnswer(host, sessionId, turnMessageId, reply.content);
+  return reply;
+}
+
+export function mustGenerateImage(host: CorvantaBackendHost, prompt: string): boolean {
+  return (
+    isImageGenerationTriggeredPrompt(prompt) &&
+    !host.isExpandedLlmWikiSkillPrompt?.(prompt) &&
+    !isExplicitPromptCorvantaSkillPrompt(prompt)
+  );
+}

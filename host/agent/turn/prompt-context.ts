@@ -1,0 +1,82 @@
+import { existsSync } from "node:fs";
+import type { ToolPolicyContext } from "../../../shared/agent/tool-records.ts";
+import type { Session } from "../../../shared/session/session.ts";
+import type { PromptAttachmentSnapshot } from "../../../shared/session/submission.ts";
+import type { TurnEvidenceLedger } from "../../context/evidence/ledger.ts";
+import { buildTrustedFilesystemPaths } from "../../context/references/trusted-paths.ts";
+import {
+  loadWorkspaceInstructionBundle,
+  loadWorkspaceMemoryBundle,
+} from "../../context/workspace/workspace-documents.ts";
+import type { CorvantaBackendHost } from "../../corvanta-backend-host.ts";
+import { availableSession } from "../../sessions/state/live-session.ts";
+import type { ProviderPromptContext } from "./prompt-context-record.ts";
+import { recalledForTurn } from "./recall-memory.ts";
+
+export interface PromptContextRequest {
+  prompt: string;
+  attachments?: readonly PromptAttachmentSnapshot[];
+  suppressNetworkSearch?: boolean;
+  ledger?: TurnEvidenceLedger | null;
+  /** That of a turn that goes on; a new turn's is made from the prompt. */
+  policyContext?: ToolPolicyContext;
+}
+
+/** Gathers what the model is told beside the conversation, and registers the policy for its tool calls. */
+export async function buildProviderPromptContext(
+  host: CorvantaBackendHost,
+  sessionId: string,
+  request: PromptContextRequest,
+): Promise<ProviderPromptContext> {
+  const { workspacePath } = availableSession(host, sessionId);
+  const turnMessageId = request.ledger?.snapshot().turnMessageId ?? host.runtimeTurnMessageIdForSession(sessionId);
+  const [rules, memory, wecomBindingFingerprint] = await Promise.all([
+    loadWorkspaceInstructionBundle(workspacePath),
+    loadWorkspaceMemoryBundle(workspacePath),
+    // A binding that can't be read is none: the turn may not need it.
+    host.wecomBindingOfSession?.(sessionId).catch(() => null),
+  ]);
+  host.workspaceInstructionSources = rules.sources;
+  host.workspaceMemorySources = memory.sources;
+
+  const session = availableSession(host, sessionId);
+  const policy = structuredClone(request.policyContext) ?? newPolicyContext(session, request);
+  const recalled = recalledForTurn(host, sessionId, turnMessageId);
+  const { pendingIntent } = session;
+  const context: ProviderPromptContext = {
+    sessionId,
+    workspacePath,
+    currentPrompt: request.prompt,
+    suppressNetworkSearch: policy.suppressNetworkSearch,
+    workspaceInstructions: rules.documents,
+    memoryFacts: [...new Set([...recalled.referenceFacts, ...memory.facts, ...recalled.facts])],
+    memoryArtifacts: [...memory.documents, ...recalled.artifacts],
+    pendingIntentFact: pendingIntent ? `${pendingIntent.title}: ${pendingIntent.detail}` : undefined,
+    sessionArtifacts: producedFiles(session),
+    wecomBindingFingerprint,
+    ...host.skillPromptContext?.(sessionId, turnMessageId),
+  };
+  host.providerToolPolicyContextByPromptContext.set(context, policy);
+  host.contentReviewByPromptContext.set(context, session.contentReview ?? null);
+  return context;
+}
+
+function newPolicyContext(
+  { workspacePath, executionHistory }: Session,
+  { prompt, attachments = [], suppressNetworkSearch = false }: PromptContextRequest,
+): ToolPolicyContext {
+  return {
+    currentPrompt: prompt,
+    workspacePath: workspacePath || null,
+    attachmentPaths: attachments.map(({ path }) => path),
+    trustedPaths: buildTrustedFilesystemPaths(executionHistory),
+    suppressNetworkSearch,
+  };
+}
+
+function producedFiles({ executionHistory }: Session): string[] {
+  const written = executionHistory
+    .flatMap(({ artifacts }) => artifacts)
+    .filter(({ kind }) => kind === "created" || kind === "updated");
+  return [...new Set(written.map(({ path }) => path))].filter((path) => existsSync(path));
+}

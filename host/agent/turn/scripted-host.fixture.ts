@@ -1,0 +1,121 @@
+import { randomUUID } from "node:crypto";
+import { cpSync, mkdirSync, writeFileSync } from "node:fs";
+import { dirname, join } from "node:path";
+import { expect, onTestFinished, vi } from "vitest";
+import type { ModelReply, ModelRequest } from "../../../dev/gateway/model-call.ts";
+import type { StandInGateway } from "../../../dev/gateway/stand-in-gateway.ts";
+import { practiceKey, startStandInGateway } from "../../../dev/gateway/stand-in-gateway.ts";
+import { useGatewayOrigin } from "../../../shared/account/sites.ts";
+import type { RuntimeEvent } from "../../../shared/session/runtime-event.ts";
+import { createSecretBox } from "../../core/storage/secret-box.ts";
+import { CorvantaBackendHost } from "../../corvanta-backend-host.ts";
+import { pendingApprovalOf } from "../../sessions/settlement/pending-approval.ts";
+import { changeSession } from "../../sessions/state/live-session.ts";
+import { createTestFolder } from "../../test-host.fixture.ts";
+import { createVelmoraCredentialStore } from "../../velmora/stores/credential-store.ts";
+import { createTestStorage } from "../../velmora/test-storage.fixture.ts";
+
+/** A model of the stand-in gateway for each protocol. */
+export const modelOnWire = { chat: "corvanta-practice", responses: "gpt-6.1-sol", messages: "claude-sonnet-4-5" };
+
+export interface ScriptedHostOptions {
+  wire?: keyof typeof modelOnWire;
+  /** Of the workspace, by relative path. */
+  files?: Record<string, string | Uint8Array>;
+}
+
+/** A reply that consists of one tool call. */
+export const calling = (name: string, input: Record<string, unknown>): ModelReply => ({ toolCalls: [{ name, input }] });
+
+/** A real host, signed in to a stand-in gateway whose replies the test scripts, with one thread in a fresh workspace. */
+export async function startScriptedHost({ wire = "chat", files = {} }: ScriptedHostOptions = {}) {
+  const gateway = await startStandInGateway();
+  onTestFinished(() => gateway.close());
+  useGatewayOrigin(gateway.origin);
+
+  const workspace = createTestFolder();
+  for (const [path, content] of Object.entries(files)) {
+    mkdirSync(dirname(join(workspace, path)), { recursive: true });
+    writeFileSync(join(workspace, path), content);
+  }
+
+  const events: RuntimeEvent[] = [];
+  let host = openHost(createTestFolder(), workspace, events);
+  await host.connectAccount({ apiKey: practiceKey, siteId: "production" });
+  const sessionId = host.createSessionDraft(workspace).id;
+  changeSession(host, sessionId, () => ({ modelPreference: { modelId: modelOnWire[wire], reasoningEffort: null } }));
+
+  const items = () => host.getSessionInbox(sessionId).snapshot().items;
+  const send = async (prompt: string) =>
+    (await host.enqueuePrompt({ sessionId, mutationId: randomUUID(), prompt, attachments: [] })).submission!;
+  const requests = (): ModelRequest[] => gateway.modelRequests;
+
+  /** Returns when the thread has ended its work, or waits for the user. */
+  const rested = () =>
+    vi.waitFor(
+      () => {
+        const isBusy = host.operationIdBySession.has(sessionId) || host.approvalContinuationsBySession.has(sessionId);
+        expect(isBusy || items().some(({ status }) => status === "claimed" || status === "running")).toBe(false);
+        expect(host.registeredSubmissionJobs.size).toBe(0);
+      },
+      { timeout: 15_000, interval: 5 },
+    );
+
+  return {
+    get host() {
+      return host;
+    },
+    gateway,
+    workspace,
+    sessionId,
+    events,
+    send,
+    rested,
+    requests,
+    session: () => host.attachRuntime(host.sessions.get(sessionId)!),
+    statuses: () => items().map(({ status }) => status),
+    approval: () => pendingApprovalOf(host, sessionId),
+    /** The text of the last message of the assistant. */
+    answer: () => host.sessions.get(sessionId)!.messages.findLast(({ role }) => role === "assistant")?.content,
+    /** The results of tool calls that the model was told in its last request. */
+    toolResults: () => (requests().at(-1)?.turns ?? []).flatMap((turn) => (turn.kind === "result" ? turn.text : [])),
+
+    /** Sends the prompt, to which the model gives these replies in turn, and waits until the thread rests. */
+    async ask(prompt: string, ...replies: Parameters<StandInGateway["scriptReplies"]>) {
+      gateway.scriptReplies(...replies);
+      await send(prompt);
+      await rested();
+    },
+
+    async decide(decision: "approve" | "reject") {
+      await host.resolveApproval({ sessionId, approvalId: pendingApprovalOf(host, sessionId)!.id, decision });
+      await rested();
+    },
+
+    async resume() {
+      await host.resumeSession(sessionId);
+      await rested();
+    },
+
+    /** Starts another host on what is on disk at this moment, as after a crash. */
+    async restart() {
+      const folder = createTestFolder();
+      cpSync(host.storageRoot, folder, { recursive: true });
+      await host.dispose();
+      host = openHost(folder, workspace, events);
+      await host.getAccountBootstrap();
+    },
+  };
+}
+
+function openHost(folder: string, workspace: string, events: RuntimeEvent[]): CorvantaBackendHost {
+  const secureStorage = createTestStorage();
+  const host = new CorvantaBackendHost(folder, (event) => events.push(event), {
+    secretBox: createSecretBox(secureStorage),
+    velmoraCredentials: createVelmoraCredentialStore(join(folder, "velmora-credential.json"), { secureStorage }),
+    defaultAccountWorkspace: async () => workspace,
+    backgroundAutomationEnabled: false,
+  });
+  onTestFinished(() => host.dispose());
+  return host;
+}

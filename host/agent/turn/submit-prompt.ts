@@ -1,0 +1,97 @@
+import type { RuntimeState } from "../../../shared/session/runtime-summary.ts";
+import type { SessionResponse } from "../../../shared/session/session-response.ts";
+import type { CorvantaBackendHost } from "../../corvanta-backend-host.ts";
+import type { PromptSubmission, TurnOptions } from "../../sessions/admission/agent-turn.ts";
+import { currentResponse } from "../../sessions/state/live-session.ts";
+import { consumeCheckpointOfEndedTurn } from "../loop/loop-checkpoints.ts";
+import type { PreparedExpertTurn } from "./expert-turn.ts";
+import { expertMarker } from "./expert-turn.ts";
+import { submitPromptForHostCore } from "./fresh-turn.ts";
+import { isPauseOfLiveSession, pauseTurn } from "./pause-turn.ts";
+import { internalTurnOf } from "./prepare-turn.ts";
+import { resumeToolLoopForHost } from "./resume-turn.ts";
+import type { TurnOwner } from "./turn-record.ts";
+import { turnOwner } from "./turn-record.ts";
+
+/** Runs one admitted prompt as a turn: from its start, or from the checkpoint at which it was interrupted. */
+export async function submitPromptForHost(
+  host: CorvantaBackendHost,
+  submission: PromptSubmission,
+  options: TurnOptions,
+): Promise<SessionResponse> {
+  const turnMessageId = internalTurnOf(submission)?.turnMessageId ?? options.turnMessageId;
+  const owner = turnOwner(submission.sessionId, turnMessageId, options);
+  const markExpertMessages = expertMarker(host, submission, turnMessageId);
+  try {
+    const response = await startOrResume(host, submission, { ...options, turnMessageId });
+    await host.waitForSessionResume(owner.sessionId);
+    if (!host.pausedPromptSessions.has(owner.sessionId)) settleSkillTaskOf(host, owner, skillTaskState(response));
+    await consumeCheckpointOfEndedTurn(host, owner);
+    const messages = markExpertMessages();
+    return messages ? { ...response, session: { ...response.session, messages } } : response;
+  } catch (error) {
+    if (isPauseOfLiveSession(host, owner.sessionId, error)) return await pauseTurn(host, owner, error);
+    // The user's pause keeps the turn as it is, for its resume.
+    if (!host.userPausedSessions.has(owner.sessionId)) failTurn(host, owner);
+    throw error;
+  } finally {
+    markExpertMessages();
+  }
+}
+
+async function startOrResume(
+  host: CorvantaBackendHost,
+  submission: PromptSubmission,
+  options: TurnOptions,
+): Promise<SessionResponse> {
+  if (options.resumeCheckpoint) return resumeToolLoopForHost(host, options.resumeCheckpoint);
+
+  host.beginSkillTask?.(submission, options.turnMessageId);
+  const prepared = await host.prepareExpertSubmission?.(submission, options);
+  if (prepared) return prepared;
+
+  // A staged review steps aside for a message about it, and waits for its decision again afterwards.
+  const heldReview = submission.reviewContinuation && host.sessions.get(submission.sessionId)?.contentReview;
+  if (!heldReview) return submitPromptForHostCore(host, submission, options);
+  try {
+    await submitPromptForHostCore(host, submission, options);
+  } finally {
+    host.restoreContentReviewApproval(heldReview);
+  }
+  return currentResponse(host, submission.sessionId);
+}
+
+function skillTaskState({ promptCorvantaRevision, runtimeSummary }: SessionResponse): RuntimeState {
+  if (!promptCorvantaRevision) return runtimeSummary.state;
+  return promptCorvantaRevision.kind === "proposal" ? "completed" : "failed";
+}
+
+function settleSkillTaskOf(host: CorvantaBackendHost, owner: TurnOwner, state: RuntimeState, forced?: "failed"): void {
+  const { sessionId, turnMessageId } = owner;
+  host.settleSkillTask?.(sessionId, turnMessageId, state, host.cancelledSessions.has(sessionId) ? "cancelled" : forced);
+}
+
+function failTurn(host: CorvantaBackendHost, owner: TurnOwner): void {
+  // The next start finds an interrupted turn.
+  if (host.disposed) return;
+  settleSkillTaskOf(host, owner, "failed", "failed");
+  host.setRuntimeTurnMessageId(null);
+}
+
+/** Runs the turn that waited until its expert's skills were installed. */
+export function continuePreparedPromptForHost(
+  host: CorvantaBackendHost,
+  preparation: PreparedExpertTurn,
+): Promise<SessionResponse> {
+  const { sessionId, submissionId, operationId, turnMessageId, submission } = preparation;
+  const current = host.expertPreparations?.get(sessionId);
+  if (current?.id !== preparation.id || current.state !== "ready") throw new Error("EXPERT_PREPARATION_STALE");
+
+  const session = host.sessions.get(sessionId);
+  const hasPrompt = session?.messages.some(({ id, role }) => id === turnMessageId && role === "user");
+  if (!hasPrompt || session?.workspacePath !== preparation.workspacePath) {
+    throw new Error("EXPERT_PREPARATION_OWNER_UNAVAILABLE");
+  }
+  host.validateExpertSelection(submission.expertContext);
+  return submitPromptForHostCore(host, structuredClone(submission), { submissionId, operationId, turnMessageId });
+}

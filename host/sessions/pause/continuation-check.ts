@@ -1,0 +1,48 @@
+import type { ToolLoopCheckpoint } from "../../../shared/agent/tool-records.ts";
+import { isToolLoopCheckpoint } from "../../../shared/agent/tool-records.ts";
+import type { FrozenProviderRoute } from "../../../shared/providers/frozen-provider-route.ts";
+import type { SessionSubmissionSnapshot } from "../../../shared/session/submission.ts";
+import type { CorvantaBackendHost } from "../../corvanta-backend-host.ts";
+import { requireSession } from "../admission/session-operation.ts";
+import { pendingApprovalOf } from "../settlement/pending-approval.ts";
+
+/** The ready checkpoint that a paused prompt left, whether or not it is still sound. */
+export function checkpointLeftBy(
+  host: CorvantaBackendHost,
+  sessionId: string,
+  submissionId: string,
+): ToolLoopCheckpoint | null {
+  const checkpoint = host.toolLoopCheckpoints.get(sessionId);
+  return checkpoint?.status === "ready" && checkpoint.submissionId === submissionId ? checkpoint : null;
+}
+
+/** Returns true if going on from the checkpoint continues this very turn, in the same folder and on the same route. */
+export function canContinueFrom(
+  host: CorvantaBackendHost,
+  checkpoint: ToolLoopCheckpoint,
+  item: SessionSubmissionSnapshot,
+  expectedOperationId: string,
+): boolean {
+  const session = requireSession(host, item.sessionId);
+  return (
+    isToolLoopCheckpoint(checkpoint) &&
+    host.hasSoundToolCache(checkpoint) &&
+    checkpoint.sessionId === session.id &&
+    checkpoint.workspacePath === session.workspacePath &&
+    checkpoint.operationId === expectedOperationId &&
+    checkpoint.turnMessageId === item.turnMessageId &&
+    item.status === "paused" &&
+    item.operationId === expectedOperationId &&
+    isSameRoute(checkpoint.frozenRoute, item.frozenRoute ?? null) &&
+    !pendingApprovalOf(host, session.id) &&
+    !session.pendingIntent
+  );
+}
+
+function isSameRoute(left: FrozenProviderRoute | null, right: FrozenProviderRoute | null): boolean {
+  return (
+    left?.providerId === right?.providerId &&
+    left?.model === right?.model &&
+    left?.requestProtocol === right?.requestProtocol
+  );
+}

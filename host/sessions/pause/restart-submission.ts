@@ -1,0 +1,71 @@
+import { randomUUID } from "node:crypto";
+import type { ToolLoopCheckpoint } from "../../../shared/agent/tool-records.ts";
+import type { InferenceAcceptance } from "../../../shared/session/session-requests.ts";
+import type { SessionSubmissionSnapshot } from "../../../shared/session/submission.ts";
+import { executionAbortContext } from "../../core/call-contexts.ts";
+import type { CorvantaBackendHost } from "../../corvanta-backend-host.ts";
+import type { DirectPromptTurn } from "../admission/admission-state.ts";
+import { requireSession, runtimeOfSession } from "../admission/session-operation.ts";
+import { submissionJobId } from "../admission/submission-job.ts";
+import { resourceLeaseForProviderCall } from "../scheduler/resource-leases.ts";
+import { fixRoute } from "../settlement/dispatch.ts";
+import { checkpointLeftBy } from "./continuation-check.ts";
+
+export interface Restart {
+  item: SessionSubmissionSnapshot;
+  mutationId: string;
+  expectedOperationId: string;
+  operationId: string;
+  /** Without one the turn begins again. */
+  checkpoint: ToolLoopCheckpoint | null;
+}
+
+/** Hands a paused prompt and its checkpoint to a new operation; returns the queue's reason when it refuses. */
+export function restartSubmission(
+  host: CorvantaBackendHost,
+  restart: Restart,
+): InferenceAcceptance | { refusal: string } {
+  const { item, mutationId, expectedOperationId, operationId, checkpoint } = restart;
+  const { sessionId, submissionId } = item;
+  const resumed = host
+    .getSessionInbox(sessionId)
+    .resumePaused(submissionId, { mutationId, expectedOperationId, operationId });
+  if (!resumed.ok) return { refusal: resumed.reason };
+
+  const { submission, snapshot: queue } = resumed;
+  if (checkpoint) host.persistToolLoopCheckpoint({ ...checkpoint, operationId, revision: 1 }, queue);
+  endPromptPause(host, sessionId);
+  // A turn that stopped after an approval may still hold the slot in which it waited.
+  host.inferenceScheduler.releaseRetainedSlot(submissionJobId(submissionId));
+
+  const frozenRoute = fixRoute(host, item);
+  const job = { sessionId, submissionId, operationId, mutationIdPrefix: mutationId, frozenRoute };
+  const { status, reason } = host.registerSubmissionJob(job);
+  host.recordSessionQueueSnapshot(sessionId, queue, submissionId);
+  const providerId = frozenRoute?.providerId ?? "default";
+  return host.queueAcceptance({ status, reason, submission, queue, operationId, providerId });
+}
+
+export function endPromptPause(host: CorvantaBackendHost, sessionId: string): void {
+  host.pausedPromptSessions.delete(sessionId);
+  runtimeOfSession(host, sessionId).setPauseReason(null);
+}
+
+/** A turn that ran beside the queue has no item in it: it gets a job of its own, and a new operation. */
+export function restartDirectTurn(host: CorvantaBackendHost, sessionId: string, turn: DirectPromptTurn): void {
+  const { submission, submissionId, operationId, turnMessageId } = turn;
+  const left = checkpointLeftBy(host, sessionId, submissionId);
+  const isOwn = left?.resumeState && left.operationId === operationId && left.turnMessageId === turnMessageId;
+  const options = { submissionId, turnMessageId, ...(isOwn && { resumeCheckpoint: left }) };
+  turn.resumeJobId = `direct-resume-${submissionId}-${randomUUID()}`;
+  host.inferenceScheduler.enqueue({
+    id: turn.resumeJobId,
+    sessionId,
+    submissionId,
+    operationId,
+    providerId: submission.frozenRoute?.providerId ?? "default",
+    priority: "steer",
+    resource: resourceLeaseForProviderCall(requireSession(host, sessionId).workspacePath),
+    run: (signal) => executionAbortContext.run(signal, () => host.submitPrompt(submission, options)),
+  });
+}

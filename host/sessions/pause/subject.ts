@@ -1,0 +1,20 @@
+import { turnMembers } from "../../../bridge/channels/turn.ts";
+import { ResumePausedSubmissionRequest, SubmitPromptRequest } from "../../../shared/session/session-requests.ts";
+import type { Subject } from "../../subject.ts";
+import { pauseSession } from "./pause-session.ts";
+import { resumePausedSubmission } from "./resume-paused-submission.ts";
+import { resumeSession } from "./resume-session.ts";
+
+const operations = { pauseSession, resumeSession, resumePausedSubmission };
+
+export const pause: Subject<object, typeof operations> = {
+  operations,
+  answer(door, host) {
+    door.answer(turnMembers, {
+      submitPrompt: (prompt) => host.submitPrompt(SubmitPromptRequest.parse(prompt)),
+      pauseSession: (sessionId) => host.pauseSession(sessionId),
+      resumeSession: (sessionId) => host.resumeSession(sessionId),
+      resumePausedSubmission: (resume) => host.resumePausedSubmission(ResumePausedSubmissionRequest.parse(resume)),
+    });
+  },
+};
