@@ -12,7 +12,6 @@ import type { ExpertPreparationRetry, Session } from "../shared/session/session.
 import type { InferenceAcceptance, ResumePausedSubmissionRequest } from "../shared/session/session-requests.ts";
 import type { SessionResponse } from "../shared/session/session-response.ts";
 import type { ExpertSelection, PromptAttachmentSnapshot } from "../shared/session/submission.ts";
-import type { AutomationTask } from "../shared/session/workbench-records.ts";
 import type { SkillRegistry } from "../shared/skills/skill-registry.ts";
 import type * as connected from "./agent/informational/connected/services.ts";
 import type { ToolCallHandlingPlan } from "./agent/plans/plan-records.ts";
@@ -106,19 +105,6 @@ export interface UnbuiltSubjects {
     sessionId: string,
     turnMessageId: string | null,
   ): Pick<ProviderPromptContext, "skillCatalog" | "expertInstructions" | "expertSkills">;
-
-  // Automation
-  readonly backgroundAutomationBusy?: boolean;
-  enqueueAutomationTask?(
-    kind: AutomationTask["kind"],
-    title: string,
-    detail: string,
-    status: AutomationTask["status"],
-  ): void;
-  executeAutomationTask?(task: AutomationTask): string | Promise<string>;
-  refreshRoutePolicy?(): void;
-  recordProviderUsage?(providerId: string, outcome: "success" | "failure" | "fallback"): void;
-  syncAccountUsage?(): string;
 
   // Media
   readonly revisionStudio?: RevisionStudio;

@@ -105,5 +105,5 @@ function recordUsage(
   if (!usage || !operationId || !requestId) return;
   const mutationId = `compaction-usage:${operationId}:${requestId}`;
   host.appendSessionEvent(sessionId, "compaction.provider_usage", mutationId, { operationId, requestId, route, usage });
-  host.recordProviderUsage?.(route.providerId, "success");
+  host.recordProviderUsage(route.providerId, "success");
 }

@@ -66,7 +66,7 @@ export async function disconnectAccount(host: CorvantaBackendHost): Promise<Velm
   // Without an account the person's own providers answer, whatever became of the account's.
   host.velmoraAccountProjectionUnavailable = false;
   host.accountAuth = createDefaultAccountAuthState();
-  host.refreshRoutePolicy?.();
+  host.refreshRoutePolicy();
   host.signals = host.buildSignals(host.getLatestPromptSummary());
   host.persist();
   return account;

@@ -13,7 +13,7 @@ export async function projectVelmoraProvider(
     projection ? withAccount(settings, projection) : withoutAccount(settings),
   );
   host.velmoraAccountProjectionUnavailable = projection === null;
-  host.refreshRoutePolicy?.();
+  host.refreshRoutePolicy();
   host.persist();
 }
 

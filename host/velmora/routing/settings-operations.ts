@@ -32,8 +32,8 @@ export function updateProviderSettings(host: CorvantaBackendHost, settings: Prov
 const opensProviders = ({ enabled, allowList }: DeveloperSettings) => enabled && allowList.providerSettings === true;
 
 function renewRoutes(host: CorvantaBackendHost, reason: string): void {
-  host.refreshRoutePolicy?.();
-  host.enqueueAutomationTask?.("provider-health", "Provider health refresh", reason, "queued");
+  host.refreshRoutePolicy();
+  host.enqueueAutomationTask("provider-health", "Provider health refresh", reason, "queued");
   host.signals = host.buildSignals(host.getLatestPromptSummary());
   host.persist();
 }

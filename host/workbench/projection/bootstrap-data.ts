@@ -27,7 +27,7 @@ export function getBootstrapData(host: CorvantaBackendHost, viewedSessionId?: st
 
 function buildBootstrapPayload(host: CorvantaBackendHost, session: Session | null): BootstrapData {
   host.providerSettings = host.providerService.getSettings();
-  host.refreshRoutePolicy?.();
+  host.refreshRoutePolicy();
   host.refreshSkillRegistry?.();
   const { activeProject } = host;
   return {

@@ -5,6 +5,7 @@ import { executionContext } from "../../core/call-contexts.ts";
 import { nowIso } from "../../core/clock.ts";
 import { createDefaultAccountAuthState } from "../../core/records/workbench-policies.ts";
 import type { CorvantaBackendHost } from "../../corvanta-backend-host.ts";
+import { updateAutomationTask } from "../../sessions/automation/task-queue.ts";
 import {
   buildCommitSuggestion,
   collectWorkspaceContext,
@@ -26,13 +27,13 @@ const recoveryActions: Record<string, (host: CorvantaBackendHost) => string | Pr
     (await runQueuedTasks(host, mostTasksAtOnce)) || "No queued automation tasks are waiting.",
   "automation-retry-failed": retryFailedTasks,
   "automation-clear-completed": clearCompletedTasks,
-  "account-sync": syncAccountUsage,
+  "account-sync": inFocusedThread((host) => host.syncAccountUsage()),
 };
 
 export async function runRecoveryAction(host: CorvantaBackendHost, action: string): Promise<RecoveryResult> {
   if (!Object.hasOwn(recoveryActions, action)) throw new Error(`Unknown recovery action: ${action}`);
   const message = await recoveryActions[action]!(host);
-  host.refreshRoutePolicy?.();
+  host.refreshRoutePolicy();
   host.refreshPermissionPolicy();
   host.signals = host.buildSignals(host.getLatestPromptSummary());
   await host.saved();
@@ -102,9 +103,8 @@ async function runQueuedTasks(host: CorvantaBackendHost, most: number): Promise<
   for (const { id } of host.automationQueue.filter(isQueued).slice(0, most)) {
     const task = host.automationQueue.find((candidate) => candidate.id === id);
     if (!task || !isQueued(task)) continue;
-    if (!host.executeAutomationTask) throw new Error("Running automation tasks is not built yet.");
-    const running = changeTask(host, task, { status: "running", attempts: task.attempts + 1 });
-    results.push(await host.executeAutomationTask(running));
+    const running = updateAutomationTask(host, id, { status: "running", attempts: task.attempts + 1 }) ?? task;
+    results.push(await inFocusedThread(() => host.executeAutomationTask(running))(host));
   }
   return results.join(" ");
 }
@@ -116,7 +116,7 @@ function retryFailedTasks(host: CorvantaBackendHost): string {
   if (failed.length === 0) return "No failed automation task is available to retry.";
   for (const task of failed) {
     const detail = `${task.detail} Safe retry requested from the automation surface.`;
-    changeTask(host, task, { status: "queued", detail });
+    updateAutomationTask(host, task.id, { status: "queued", detail });
   }
   const detail = `Queued ${failed.length} failed automation task(s) for safe retry.`;
   host.pushRuntimeStep("recovery", "Automation retry queued", detail, "done");
@@ -128,17 +128,6 @@ function clearCompletedTasks(host: CorvantaBackendHost): string {
   const removed = host.automationQueue.length - kept.length;
   host.automationQueue = kept;
   return removed > 0 ? `Removed ${removed} completed automation task(s).` : "No completed automation task to clear.";
-}
-
-function syncAccountUsage(host: CorvantaBackendHost): string {
-  if (!host.syncAccountUsage) throw new Error("Synchronising the account usage is not built yet.");
-  return host.syncAccountUsage();
-}
-
-function changeTask(host: CorvantaBackendHost, task: AutomationTask, change: Partial<AutomationTask>): AutomationTask {
-  const changed = { ...task, ...change, updatedAt: nowIso() };
-  host.automationQueue = host.automationQueue.map((other) => (other.id === task.id ? changed : other));
-  return changed;
 }
 
 function planOn(host: CorvantaBackendHost, nextStep: string, blockingReason: string | null = null): void {
