@@ -59,8 +59,8 @@ export async function finalizeCommandFailure(
     }
     host.pushRuntimeStep("command", `${label} failed`, reason, "failed");
     const advice = `${label} failed. Inspect logs and run a recovery action.`;
-    host.enqueueAutomationTask?.("recovery", "Command recovery check", advice, "queued");
-    host.queueRepairLoop?.(`${label} failed.`);
+    host.enqueueAutomationTask("recovery", "Command recovery check", advice, "queued");
+    host.queueRepairLoop(`${label} failed.`);
 
     const endsAnyIntent = capturedIntent === undefined && !anotherWaits;
     settleIntents(host, sessionId, endsAnyIntent ? session.pendingIntent : (capturedIntent ?? null));

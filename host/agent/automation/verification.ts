@@ -111,7 +111,7 @@ async function verify(host: CorvantaBackendHost, task: AutomationTask, session: 
     return "could not run because Security Center denies its command.";
   }
 
-  host.pushSessionCheckpoint?.(session, "Before verification agent");
+  host.pushSessionCheckpoint(session, "Before verification agent");
   const { record, outcome } = await runVerification(suggestion, folder, host.automationAbort.signal);
   if (!host.disposed) await rescanWorkspace(host);
   const current = host.sessions.get(session.id);

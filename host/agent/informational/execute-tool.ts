@@ -4,6 +4,7 @@ import { executionContext } from "../../core/call-contexts.ts";
 import type { CorvantaBackendHost } from "../../corvanta-backend-host.ts";
 import { normalizeReadFileToolCall } from "../policy/read-arguments.ts";
 import { rejectionResult } from "../policy/validation.ts";
+import { publishContentReview } from "./connected/content-review.ts";
 import { readFeishuSource } from "./connected/feishu-source.ts";
 import { searchKnowledgeBase } from "./connected/knowledge-search.ts";
 import { proposeMemory } from "./connected/propose-memory.ts";
@@ -29,6 +30,7 @@ const tools = new Map<string, Tool>([
   ["run_command", runReadOnlyCommand],
   ["search_web", searchWeb],
   ["fetch_url", fetchUrl],
+  ["content_review", publishContentReview],
   ["propose_memory", proposeMemory],
   ["prepare_skill", prepareSkill],
   ["skills_read", readSkill],

@@ -2,11 +2,11 @@ import type { CommandSuggestion } from "../../../shared/agent/command-suggestion
 import type { ExecutionRecord } from "../../../shared/agent/execution-record.ts";
 import { toolErrorResult } from "../../../shared/agent/tool-input.ts";
 import type { ToolCallResult } from "../../../shared/agent/tool-records.ts";
+import { addToHistory } from "../../actions/executor/execution-history.ts";
 import { buildToolActionResultFromCommandRecord } from "../../actions/results/tool-action-result.ts";
 import type { CorvantaBackendHost } from "../../corvanta-backend-host.ts";
 import { buildRunCommandSuggestionFromToolCall, isReadOnlyRunCommandToolCall } from "../plans/command-suggestions.ts";
 import { buildToolCallResultContent } from "../tools/tool-results.ts";
-import { addToExecutionHistory } from "./execution-history.ts";
 import { watchOwner } from "./file-authority-guard.ts";
 import { type InformationalCall, withEvidenceLine } from "./informational-call.ts";
 import { asCommand, endStep, runToolCommand, unsupportedCall } from "./tool-command.ts";
@@ -27,7 +27,9 @@ export async function runReadOnlyCommand(host: CorvantaBackendHost, call: Inform
     const isSameWork = watchOwner(host, ownerId);
     const record = await runToolCommand(host, call, suggestion, { terminalOutput: true });
     if (record.artifacts.length > 0 && ownerId && isSameWork() && host.activeRuntimeTurnMessageId === turnMessageId) {
-      recordArtifacts(host, call, suggestion, { ...record, turnMessageId: turnMessageId ?? undefined });
+      const stamped = { ...record, turnMessageId: turnMessageId ?? undefined };
+      addToHistory(host, ownerId, stamped);
+      reportArtifacts(host, call, suggestion, stamped);
     }
     const succeeded = record.status === "completed";
     endStep(call, succeeded, record.summary);
@@ -48,13 +50,12 @@ function mayRunUnasked(host: CorvantaBackendHost, { toolCall, ownerId }: Informa
   return !!session?.workspacePath && host.providerCommandPermission(session, toolCall)?.decision === "allow";
 }
 
-function recordArtifacts(
+function reportArtifacts(
   host: CorvantaBackendHost,
   { step }: InformationalCall,
   suggestion: CommandSuggestion,
   record: ExecutionRecord,
 ): void {
-  addToExecutionHistory(host, record);
   const eventName = record.status === "completed" ? "tool_completed" : "tool_failed";
   const result = buildToolActionResultFromCommandRecord(record, suggestion);
   host.pushToolActionStep(eventName, result, record.label, record.summary, step.agentRole);

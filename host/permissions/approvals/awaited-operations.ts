@@ -10,7 +10,6 @@ export interface AwaitedOperations {
   activeLocalActionIntent: LocalActionIntent | null;
   activeLocalActionSessionId: string | null;
   readonly continueCommitApproval?: ApprovalContinuation;
-  queueRepairLoop?(reason: string): void;
   commitCommandSuggestions(session: Session, message: string): CommandSuggestion[];
   executeSuggestedCommandInternal(
     session: Session,

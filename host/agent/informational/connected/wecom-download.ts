@@ -1,10 +1,10 @@
 import type { ExecutionRecord } from "../../../../shared/agent/execution-record.ts";
 import type { ToolActionResult } from "../../../../shared/agent/tool-action-result.ts";
 import { canonicalJson } from "../../../../shared/canonical-json.ts";
+import { addToHistory } from "../../../actions/executor/execution-history.ts";
 import { buildTaskResultSummaryFromCommand } from "../../../context/receipts/result-summary.ts";
 import { nowIso } from "../../../core/clock.ts";
 import type { CorvantaBackendHost } from "../../../corvanta-backend-host.ts";
-import { addToExecutionHistory } from "../execution-history.ts";
 import type { InformationalCall } from "../informational-call.ts";
 import { ownedTurn } from "./owned-turn.ts";
 import type { WecomDownloadDelivery, WecomDownloadOwner, WecomReader } from "./services.ts";
@@ -58,7 +58,7 @@ export async function publishWecomDownload(
   for (const action of actions) {
     const record = downloadRecord(host, call, action);
     const resultSummary = buildTaskResultSummaryFromCommand(record, "download", action.artifacts);
-    addToExecutionHistory(host, { ...record, resultSummary });
+    addToHistory(host, call.ownerId ?? "", { ...record, resultSummary });
     const result = { ...action, commandExecutionId: action.actionId, resultSummary };
     host.pushToolActionStep("artifact_recorded", result, "WeCom download", action.summary, call.step.agentRole);
   }

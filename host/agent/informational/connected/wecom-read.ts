@@ -1,10 +1,10 @@
 import { randomUUID } from "node:crypto";
 import { toolErrorResult } from "../../../../shared/agent/tool-input.ts";
 import type { ToolCallResult, ToolCallUse } from "../../../../shared/agent/tool-records.ts";
+import { addToHistory } from "../../../actions/executor/execution-history.ts";
 import { errorMessage } from "../../../actions/results/run-record.ts";
 import { executionContext } from "../../../core/call-contexts.ts";
 import type { CorvantaBackendHost } from "../../../corvanta-backend-host.ts";
-import { addToExecutionHistory } from "../execution-history.ts";
 import type { InformationalCall } from "../informational-call.ts";
 import { withConnectorSignal } from "./connector-request.ts";
 import type { SafeWecomResult, WecomReader, WecomRules } from "./services.ts";
@@ -101,14 +101,15 @@ async function recordReadEvidence(
 ): Promise<void> {
   const resources = rules.wecomResourceMetadata(result);
   if (resources.length === 0 || (await connector.bindingFingerprint()) !== binding) return;
-  if (!host.sessions.has(executionContext.getStore() ?? "")) return;
+  const sessionId = executionContext.getStore();
+  if (!sessionId || !host.sessions.has(sessionId)) return;
   const record = wecomRecord(host, call, {
     executionId: `wecom-read-${randomUUID()}`,
     label: "WeCom read evidence",
     summary: "Verified WeCom resource metadata",
     stdout: JSON.stringify({ binding, resources }),
   });
-  addToExecutionHistory(host, record);
+  addToHistory(host, sessionId, record);
 }
 
 function createDiagnosticLog(host: CorvantaBackendHost, toolCall: ToolCallUse): (facts: object) => void {

@@ -1,0 +1,80 @@
+import { mkdirSync, utimesSync, writeFileSync } from "node:fs";
+import { join } from "node:path";
+import { expect, test } from "vitest";
+import type { ExecutionRecord } from "../../../shared/agent/execution-record.ts";
+import { createTestFolder } from "../../test-host.fixture.ts";
+import { scanWorkspaceArtifactDelta, snapshotWorkspaceArtifactMtimes } from "./artifact-delta.ts";
+import {
+  buildGeneratedRunCompletionMessage,
+  buildResumeSchoolRankingCompletionMessage,
+} from "./completion-messages.ts";
+import { buildRunnableArtifactPreflight, isExecutableOnPath } from "./preflight.ts";
+import { buildRunnableArtifactCommandPlan, buildRunnableArtifactFollowUpApproval } from "./run-plan.ts";
+
+function folderWith(...names: string[]): string {
+  const folder = createTestFolder();
+  for (const name of names) writeFileSync(join(folder, name), "", { mode: name === "tool" ? 0o755 : 0o644 });
+  return folder;
+}
+
+test("the delta lists new and newer artifacts directly in the folder", async () => {
+  const folder = folderWith("same.csv", "old.csv");
+  utimesSync(join(folder, "old.csv"), 1, 1);
+  const before = await snapshotWorkspaceArtifactMtimes(folder);
+  mkdirSync(join(folder, "inner.csv"));
+  for (const name of ["old.csv", "new.PNG", "other.lock", "inner.csv/deep.csv"]) writeFileSync(join(folder, name), "");
+  expect(await scanWorkspaceArtifactDelta(folder, before)).toEqual([
+    { path: join(folder, "new.PNG"), kind: "created" },
+    { path: join(folder, "old.csv"), kind: "updated" },
+  ]);
+  expect(await scanWorkspaceArtifactDelta(join(folder, "gone"), before)).toEqual([]);
+});
+
+test("the first script that exists is offered, and its run is reported with its outputs", () => {
+  const folder = folderWith("index.html", "page.js", "my chart.py");
+  const artifacts = ["gone.py", "page.js", "my chart.py", "a.png", "b.png", "c.png"].map((name) => ({
+    path: join(folder, name),
+    kind: "created" as const,
+  }));
+  const { suggestion } = buildRunnableArtifactFollowUpApproval({
+    artifacts,
+    sourceActionId: "write",
+    sessionId: "session",
+  })!;
+  expect(suggestion.args).toEqual(["-X", "utf8", join(folder, "my chart.py")]);
+
+  const record = {
+    commandId: suggestion.id,
+    command: suggestion.command,
+    status: "completed",
+    stdout: " ",
+    artifacts,
+  } as ExecutionRecord;
+  expect(buildGeneratedRunCompletionMessage(record)).toBe(
+    "✅ 已完成：生成了 my chart.py 并执行成功，输出 gone.py, page.js, a.png, b.png。",
+  );
+  expect(buildGeneratedRunCompletionMessage({ ...record, status: "failed" })).toBeNull();
+});
+
+test("a Windows path is planned for Windows unless a platform is named", () => {
+  expect(buildRunnableArtifactCommandPlan("C:\\a.py")?.command).toBe('python -B -X utf8 "C:\\a.py"');
+  expect(buildRunnableArtifactCommandPlan("C:\\a.PS1")?.executable).toBe("powershell.exe");
+  expect(buildRunnableArtifactCommandPlan("C:\\a.ps1", "darwin")).toBeNull();
+});
+
+test("the preflight names only a known runtime that is missing", () => {
+  const PATH = folderWith("tool", "python3");
+  const missing = (executable: string) =>
+    buildRunnableArtifactPreflight({ executable }, (name) => isExecutableOnPath(name, { PATH }))?.missingExecutable;
+  expect(["python3", "other", "C:\\gone\\Python.EXE"].map(missing)).toEqual(["python3", undefined, "python"]);
+  expect(isExecutableOnPath("tool", { PATH })).toBe(true);
+});
+
+test("the ranking message tells the two CSV files apart", () => {
+  const record = {
+    commandId: "resume-school-ranking-1",
+    status: "completed",
+    stdout: "Raw CSV output: C:\\raw.csv\r\n",
+  } as ExecutionRecord;
+  expect(buildResumeSchoolRankingCompletionMessage(record)).toBe("已完成候选人学校排名整理。\n原始结果：C:\\raw.csv");
+});
