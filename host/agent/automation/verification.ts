@@ -43,7 +43,8 @@ const outcomes = {
   },
   summarized: {
     summary: "completed; no build or typecheck was executed, so the workspace is NOT yet verified.",
-    state: "planning",
+    // Not "planning", which host and page both show as a thread at work.
+    state: "completed",
     currentPhase: "Change summary checked (no build run)",
     nextStep: "Run the project build or typecheck to actually verify the workspace.",
     verificationStatus: "pending",

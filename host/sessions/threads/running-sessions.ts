@@ -12,9 +12,8 @@ export function isSessionRunning(host: CorvantaBackendHost, session: Session): b
   if (endStates.includes(runtime?.getState() ?? runtimeSummary.state)) return false;
   const hasProgram = host.activeCommandChildBySession?.has(id) || host.imageToUiTaskCancels?.has(id);
   // The record of the active thread also shows what the workbench plans, such as for a folder that was just chosen.
-  const { state, verificationStatus } = runtime?.getRuntimeSummary() ?? runtimeSummary;
-  // A background check that could not build leaves its thread planning too, with nothing at work.
-  return hasProgram || (state === "planning" && verificationStatus !== "pending");
+  const { state } = runtime?.getRuntimeSummary() ?? runtimeSummary;
+  return hasProgram || state === "planning";
 }
 
 /** Something holds the session, or is about to go on with it. */
