@@ -1,3 +1,4 @@
+import type { ManagedPythonOptions } from "./actions/platform/managed-python.ts";
 import type { CompactionSummary } from "./context/compaction/compaction-state.ts";
 import type { SummaryRequest } from "./context/compaction/summarize.ts";
 import type { AppStorageLayout } from "./core/storage/app-storage-layout.ts";
@@ -22,6 +23,8 @@ export interface HostOptions extends DiagnosticsOptions {
   enableImageToUiPlugin?: boolean;
   /** Writes the summary of a compaction in place of the session's model. */
   contextCompactionSummarizer?(request: SummaryRequest): Promise<CompactionSummary>;
+  /** The private Python of a packaged application; without one, commands use the system's. */
+  managedPython?: ManagedPythonOptions;
   /** Background automation starts unless this is false. */
   backgroundAutomationEnabled?: boolean;
   /** Is told how each model call of a turn went. */

@@ -1,6 +1,7 @@
 // The one list of the host's subjects. Nothing depends on its order.
 
 export { executor } from "./actions/executor/subject.ts";
+export { actions } from "./actions/subject.ts";
 export { automation } from "./agent/automation/subject.ts";
 export { checkpoints } from "./agent/checkpoints/subject.ts";
 export { informationalTools } from "./agent/informational/subject.ts";

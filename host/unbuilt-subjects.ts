@@ -1,5 +1,4 @@
 import type { CommandSuggestion } from "../shared/agent/command-suggestion.ts";
-import type { ExecutionRecord } from "../shared/agent/execution-record.ts";
 import type {
   ProviderContinuation,
   ToolCallResult,
@@ -61,17 +60,6 @@ export interface UnbuiltSubjects {
     build: CommandSuggestion,
     stepId: string,
   ): Promise<void>;
-
-  // Commands
-  executeProviderInfoToolCommand?(
-    suggestion: CommandSuggestion,
-    sessionId: string,
-    timeoutMs: number,
-    terminalOutput: boolean,
-    guard?: () => void,
-  ): Promise<ExecutionRecord>;
-  readonly activeCommandChildBySession?: Map<string, { kill(): void }>;
-  readonly managedPythonWaitCancelBySession?: Map<string, () => void>;
 
   // Skills and experts
   readonly skillLibrary?: connected.SkillLibrary;

@@ -17,6 +17,7 @@ const needed = [
   { name: "Python 3", commands: ["python3"], debian: "python3", brew: "python3" },
 ];
 const chineseFont = { name: "the Noto CJK fonts", debian: "fonts-noto-cjk" };
+const pdfReader = { name: "the PDF reader for Python", debian: "python3-pypdf" };
 const chineseFontFolders = [
   "/usr/share/fonts/opentype/noto",
   "/usr/share/fonts/noto-cjk",
@@ -56,6 +57,8 @@ function findMissing() {
     return missing.filter((entry) => entry.name !== "Chromium" || !macBrowsers.some((path) => existsSync(path)));
   }
   if (process.platform === "linux" && !chineseFontFolders.some((path) => existsSync(path))) missing.push(chineseFont);
+  // Elsewhere the application offers to install it when it first meets a PDF.
+  if (isOnPath("apt-get") && !existsSync("/usr/lib/python3/dist-packages/pypdf")) missing.push(pdfReader);
   return missing;
 }
 

@@ -45,6 +45,7 @@ export function settleIntents(host: CorvantaBackendHost, sessionId: string, exec
   }
   if (host.activeLocalActionSessionId !== sessionId) return;
   host.activeLocalActionSessionId = null;
+  host.activeLocalActionIntent = null;
 }
 
 export function refreshPanels(host: CorvantaBackendHost, sessionId: string): void {

@@ -29,11 +29,13 @@ export const isNativeWebCommandSuggestion = isNativeAction("read-web", "search-w
 export const isNativeImageCommandSuggestion = isNativeAction("inspect-image");
 export const isNativePaperResourceCommandSuggestion = isNativeAction("paper-resource-download");
 
-/** The files that one of the host's own readers opens; none for any other command. */
+/** The files that one of the host's own readers opens, a scan's report among them; none for any other command. */
 export function nativeReadTargets(suggestion: CommandSuggestion): { path: string; recursive: boolean }[] {
-  const [, path] = suggestion.args;
+  const [, path, , report] = suggestion.args;
   if (!path) return [];
-  if (scansPdfFolder(suggestion)) return [{ path, recursive: true }];
+  if (scansPdfFolder(suggestion)) {
+    return [{ path, recursive: true }, ...(report ? [{ path: report, recursive: false }] : [])];
+  }
   const readsOneFile = isReadFileCommandSuggestion(suggestion) || isNativeImageCommandSuggestion(suggestion);
   return readsOneFile ? [{ path, recursive: false }] : [];
 }

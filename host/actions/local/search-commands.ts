@@ -2,12 +2,13 @@
 import type { CommandSuggestion } from "../../../shared/agent/command-suggestion.ts";
 import { commandForDisplay } from "../../../shared/agent/display-commands.ts";
 import type { ExecutionRecord } from "../../../shared/agent/execution-record.ts";
+import type { SearchOutput } from "../../context/evidence/search-output.ts";
 import { timedId } from "../../core/clock.ts";
 import { shorten } from "../../core/cut-text.ts";
 
 const MAX_RESULTS = 100;
 /** A match in a minified file is a line of any length. */
-const MAX_RESULT_LENGTH = 600;
+const MAX_MATCH_LENGTH = 200;
 const NO_MATCHES = "(no matches)";
 const RIPGREP_MISSING =
   "rg dependency missing: the ripgrep executable was not found on PATH. Install ripgrep, then retry the search.";
@@ -20,14 +21,14 @@ export function expandBracePattern(pattern: string): string[] {
 }
 
 export function buildGlobSearchSuggestion(pattern: string, root: string): CommandSuggestion {
-  const args = ["--files", "--hidden", "--no-ignore", "--color", "never", ...globArguments(pattern), "--", root];
+  const args = ["--files", "--hidden", "--no-ignore", "--color", "never", ...globArguments(pattern, root), "--", root];
   return searchSuggestion("tool-glob-search", "Glob search", args, `Find files matching ${pattern}.`);
 }
 
 export function buildGrepSearchSuggestion(pattern: string, filePattern: string, root: string): CommandSuggestion {
   const args = [
     ...["--line-number", "--no-heading", "--with-filename", "--color", "never", "--hidden", "--no-ignore"],
-    ...["--max-count", "1", ...globArguments(filePattern), "--regexp", pattern, "--", root],
+    ...["--max-count", "1", ...globArguments(filePattern, root), "--regexp", pattern, "--", root],
   ];
   return searchSuggestion("tool-grep-search", "Grep search", args, `Search files for ${pattern}.`);
 }
@@ -50,7 +51,8 @@ export function normalizeSearchExecutionRecord(
     const summary = `${suggestion.label} completed with no matches.`;
     return { ...record, status: "completed", summary, stdout: NO_MATCHES, stderr: "" };
   }
-  return completed ? { ...record, stdout: limitedSearchOutput(record.stdout) } : record;
+  if (!completed) return record;
+  return { ...record, stdout: limitedSearchOutput(record.stdout, suggestion.args.includes("--line-number")) };
 }
 
 function searchSuggestion(kind: string, label: string, args: string[], reason: string): CommandSuggestion {
@@ -58,23 +60,28 @@ function searchSuggestion(kind: string, label: string, args: string[], reason: s
   return { id: timedId(kind), label, command, executable: "rg", args, reason, permissionLevel: "safe" };
 }
 
-/** ripgrep matches a pattern with a slash against the path below its working folder, where "./" never stands. */
-function globArguments(pattern: string): string[] {
-  const patterns = expandBracePattern(pattern).map((glob) => glob.replace(/^\.\//, ""));
+/** ripgrep matches a pattern with a slash against the path below its working folder, which is the root. */
+function globArguments(pattern: string, root: string): string[] {
+  const belowRoot = pattern.startsWith(`${root}/`) ? pattern.slice(root.length + 1) : pattern.replace(/^\.\//, "");
   // Git's own files would crowd out the project's, unless they are what is asked for.
   const exclusions = /\.git(\/|$)/.test(pattern) ? [] : ["!.git"];
-  return [...patterns, ...exclusions].flatMap((glob) => ["--glob", glob]);
+  return [...expandBracePattern(belowRoot), ...exclusions].flatMap((glob) => ["--glob", glob]);
 }
 
 /** The first results, those outside installed packages first; ripgrep's own order changes from run to run. */
-function limitedSearchOutput(output: string): string {
+function limitedSearchOutput(output: string, hasLines: boolean): string {
   const lines = output.split(/\r?\n/).filter((line) => line.trim());
   const { own = [], installed = [] } = Object.groupBy(lines, (line) =>
     /[\\/](node_modules|site-packages)[\\/]/.test(line) ? "installed" : "own",
   );
-  const shown = [...own.sort(), ...(own.length < MAX_RESULTS ? installed.sort() : [])]
+  const items = [...own.sort(), ...(own.length < MAX_RESULTS ? installed.sort() : [])]
     .slice(0, MAX_RESULTS)
-    .map((line) => shorten(line, MAX_RESULT_LENGTH));
-  if (shown.length < lines.length) shown.push(`...[truncated: showing ${shown.length} of ${lines.length} results]`);
-  return shown.join("\n");
+    .map((line) => (hasLines ? matchOf(line) : { path: line }));
+  const result: SearchOutput = { items, truncated: items.length < lines.length, limit: MAX_RESULTS, error: null };
+  return JSON.stringify(result);
+}
+
+function matchOf(outputLine: string): { path: string; line?: number; text?: string } {
+  const [, path, line, text = ""] = /^(.+?):(\d+):(.*)$/s.exec(outputLine) ?? [];
+  return path ? { path, line: Number(line), text: shorten(text.trim(), MAX_MATCH_LENGTH) } : { path: outputLine };
 }

@@ -3,7 +3,7 @@ import type { CommandSuggestion } from "../../../shared/agent/command-suggestion
 import { isRecord, isText } from "../../../shared/rules.ts";
 import { scansPdfFolder } from "../local/command-kinds.ts";
 
-const PROGRESS_PREFIX = "@corvanta-progress ";
+export const PROGRESS_PREFIX = "@corvanta-progress ";
 const SCANNING = "正在扫描 PDF 简历";
 
 export interface ProgressDescription {

@@ -5,10 +5,9 @@ import { toolErrorResult } from "../../../shared/agent/tool-input.ts";
 import type { ToolCallResult, ToolCallUse } from "../../../shared/agent/tool-records.ts";
 import { withSuggestionFirst } from "../../actions/outline/outline.ts";
 import { errorMessage } from "../../actions/results/run-record.ts";
+import { informationalToolCommandTimeoutMs } from "../../actions/run/limits.ts";
 import type { CorvantaBackendHost } from "../../corvanta-backend-host.ts";
 import type { InformationalCall } from "./informational-call.ts";
-
-const informationalToolCommandTimeoutMs = 60_000;
 
 export function unsupportedCall(toolCall: ToolCallUse): ToolCallResult {
   return toolErrorResult(toolCall, `Unsupported informational tool call: ${toolCall.name}`);
@@ -42,7 +41,6 @@ export function runToolCommand(
   { terminalOutput = false, guard }: { terminalOutput?: boolean; guard?: () => void },
 ): Promise<ExecutionRecord> {
   const sessionId = ownerId ?? host.activeSessionId ?? "unknown";
-  if (!host.executeProviderInfoToolCommand) throw new Error("Running commands is not built yet.");
   return host.executeProviderInfoToolCommand(
     suggestion,
     sessionId,

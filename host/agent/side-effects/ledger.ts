@@ -10,21 +10,23 @@ import { filesystemPlansMatchCurrentOutputs } from "./written-files.ts";
 export interface SideEffectLedgerHost {
   /** By action id; entries are never removed. */
   readonly sideEffectActionLedger: Map<string, DurableSideEffectLedgerEntry>;
-  /** Returns once the state is on disk. */
-  persist(): void;
+  /** Resolves once the present state is on disk. */
+  saved(): Promise<void>;
 }
 
 /**
  * Claims the action for a run, or returns the outcome that it had before, in which case nothing may run.
  *
- * Nothing is awaited between the look into the ledger and the claim, so two runs can't both get it.
+ * `authorizedAt` is when the run's approval was made. Nothing is awaited between the look into the ledger and the claim,
+ * so two runs can't both get it.
  */
-export function claimSideEffect(
+export async function claimSideEffect(
   host: SideEffectLedgerHost,
   identity: SideEffectIdentity,
   suggestion: CommandSuggestion,
   plans: readonly FilesystemActionPlan[],
-): ExecutionRecord | null {
+  authorizedAt?: string,
+): Promise<ExecutionRecord | null> {
   const entry = host.sideEffectActionLedger.get(identity.actionId);
   if (entry && entry.fingerprint !== identity.fingerprint) {
     throw new Error("Durable side-effect fingerprint conflict.");
@@ -32,14 +34,14 @@ export function claimSideEffect(
   if (entry?.status === "claimed") {
     const completed = filesystemPlansMatchCurrentOutputs(plans);
     const record = staleClaimRecoveryRecord(identity.actionId, suggestion, plans, completed);
-    settleSideEffect(host, identity, record);
+    await settleSideEffect(host, identity, record);
     return record;
   }
-  if (entry?.record && !wasUndone(entry, plans)) return entry.record;
+  if (entry?.record && outcomeStands(entry.record, plans, authorizedAt)) return entry.record;
 
   host.sideEffectActionLedger.set(identity.actionId, { ...identity, status: "claimed", record: null });
   try {
-    host.persist();
+    await host.saved();
   } catch (error) {
     // Nothing will run, so the next attempt must not take this claim for one that was cut short.
     if (entry) host.sideEffectActionLedger.set(identity.actionId, entry);
@@ -49,21 +51,26 @@ export function claimSideEffect(
   return null;
 }
 
-/** Files that were written and have changed since need the write that was asked for again. */
-function wasUndone(entry: DurableSideEffectLedgerEntry, plans: readonly FilesystemActionPlan[]): boolean {
+/** Written files that have changed since need the write again; anything else runs again only under a newer approval. */
+function outcomeStands(
+  record: ExecutionRecord,
+  plans: readonly FilesystemActionPlan[],
+  authorizedAt?: string,
+): boolean {
   const onlyWrites = plans.every((plan) => plan.kind === "write_file");
-  return entry.status === "completed" && onlyWrites && !filesystemPlansMatchCurrentOutputs(plans);
+  if (record.status === "completed" && onlyWrites) return filesystemPlansMatchCurrentOutputs(plans);
+  return authorizedAt === undefined || Date.parse(authorizedAt) <= Date.parse(record.finishedAt);
 }
 
-/** Records the outcome of a claimed action; a failed one is not tried again under the same identity. */
-export function settleSideEffect(
+/** Records the outcome of a claimed action; a failed one is not tried again under the same approval. */
+export async function settleSideEffect(
   host: SideEffectLedgerHost,
   identity: SideEffectIdentity,
   record: ExecutionRecord,
-): void {
+): Promise<void> {
   const status = record.status === "completed" ? "completed" : "recovery_required";
   host.sideEffectActionLedger.set(identity.actionId, { ...identity, status, record });
-  host.persist();
+  await host.saved();
 }
 
 /** The outcome of an action whose run began and never told its end. */

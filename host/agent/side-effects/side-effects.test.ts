@@ -76,7 +76,7 @@ const run = (plans: FilesystemActionPlan[] | null, more: object = {}) =>
 describe("the ledger", () => {
   const host = {
     sideEffectActionLedger: new Map<string, DurableSideEffectLedgerEntry>(),
-    persist() {},
+    async saved() {},
   };
   beforeEach(() => host.sideEffectActionLedger.clear());
 
@@ -84,10 +84,10 @@ describe("the ledger", () => {
   async function write(content: string, turn = "turn:1") {
     const plans = plansFor({ type: "write_file", ...file("a.txt", content) })!;
     const identity = durableSideEffectIdentity("session", turn, plans);
-    const replayed = claimSideEffect(host, identity, suggestion, plans);
+    const replayed = await claimSideEffect(host, identity, suggestion, plans);
     if (replayed) return { replayed: true, record: replayed };
     const record = (await run(plans))!;
-    settleSideEffect(host, identity, record);
+    await settleSideEffect(host, identity, record);
     return { replayed: false, record };
   }
 
@@ -110,7 +110,7 @@ describe("the ledger", () => {
   ])("settles a run that was cut short by what it left: %s", async (_, left, status, summary) => {
     const plans = plansFor({ type: "write_file", ...file("a.txt", "one") })!;
     const identity = durableSideEffectIdentity("session", "turn:1", plans);
-    expect(claimSideEffect(host, identity, suggestion, plans)).toBeNull();
+    expect(await claimSideEffect(host, identity, suggestion, plans)).toBeNull();
     writeFileSync(join(folder, "a.txt"), left);
 
     const { replayed, record } = await write("one");
@@ -120,11 +120,21 @@ describe("the ledger", () => {
     expect(contentOf("a.txt")).toBe(left);
   });
 
-  test("holds no claim for a run that could not be recorded", async () => {
-    const full = { ...host, persist: () => expect.fail("disk full") };
+  test("repeats a failed action only under an approval that is newer than the failure", async () => {
+    const { record } = await write("one");
     const plans = plansFor({ type: "write_file", ...file("a.txt", "one") })!;
     const identity = durableSideEffectIdentity("session", "turn:1", plans);
-    expect(() => claimSideEffect(full, identity, suggestion, plans)).toThrow("disk full");
+    const failure = { ...record, status: "failed" as const, finishedAt: "2026-01-02T00:00:00.000Z" };
+    await settleSideEffect(host, identity, failure);
+    expect(await claimSideEffect(host, identity, suggestion, plans, "2026-01-01T00:00:00.000Z")).toBe(failure);
+    expect(await claimSideEffect(host, identity, suggestion, plans, "2026-01-03T00:00:00.000Z")).toBeNull();
+  });
+
+  test("holds no claim for a run that could not be recorded", async () => {
+    const full = { ...host, saved: async () => expect.fail("disk full") };
+    const plans = plansFor({ type: "write_file", ...file("a.txt", "one") })!;
+    const identity = durableSideEffectIdentity("session", "turn:1", plans);
+    await expect(claimSideEffect(full, identity, suggestion, plans)).rejects.toThrow("disk full");
     expect((await write("one")).replayed).toBe(false);
   });
 });

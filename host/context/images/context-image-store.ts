@@ -4,8 +4,8 @@ import { readFile } from "node:fs/promises";
 import { join } from "node:path";
 import type { Sharp } from "sharp";
 import type { ToolCallResultImage } from "../../../shared/agent/tool-records.ts";
+import { loadImageLibrary } from "../../core/image-library.ts";
 import { writeFileAtomic } from "../../core/storage/atomic-file.ts";
-import { loadSharp } from "./load-sharp.ts";
 
 /** Both sides of a stored image fit into this many pixels. */
 export const MAX_DIMENSION = 2048;
@@ -24,7 +24,7 @@ export class ContextImageStore {
 
   /** Fails when the file can't be read or is no whole image. */
   async storeFile(path: string, label?: string): Promise<ToolCallResultImage> {
-    const sharp = await loadSharp();
+    const sharp = await loadImageLibrary();
     const image = sharp(await readFile(path), { failOn: "error" })
       .autoOrient()
       .resize({ width: MAX_DIMENSION, height: MAX_DIMENSION, fit: "inside", withoutEnlargement: true });

@@ -22,7 +22,7 @@ const sources: [beginning: string, source: SessionEventSource][] = [
 export function getSessionEventLog(host: CorvantaBackendHost, sessionId: string): SessionEventLog {
   const known = host.sessionEventLogs.get(sessionId);
   if (known) return known;
-  const log = openDurableSessionLog(join(host.storageRoot, "session-events"), sessionId);
+  const log = openDurableSessionLog(sessionEventRoot(host), sessionId);
   host.sessionEventLogs.set(sessionId, log);
   return log;
 }
@@ -72,3 +72,6 @@ function ownersNamedIn(payload: Record<string, unknown>): Record<string, string>
   const named = Object.entries({ turnId, operationId, submissionId });
   return Object.fromEntries(named.filter((entry): entry is [string, string] => isText(entry[1])));
 }
+
+export const sessionEventRoot = ({ storageRoot }: { storageRoot: string }): string =>
+  join(storageRoot, "session-events");

@@ -13,8 +13,8 @@ export function deleteSession(host: CorvantaBackendHost, { sessionId }: { sessio
     stopWork(host, sessionId);
     // What was stopped ends later: from here on it opens no runtime for the id, and soon it finds no record either.
     host.cancelledSessions.add(sessionId);
-    host.managedPythonWaitCancelBySession?.get(sessionId)?.();
-    host.activeCommandChildBySession?.get(sessionId)?.kill();
+    host.managedPythonWaitCancelBySession.get(sessionId)?.();
+    host.activeCommandChildBySession.get(sessionId)?.kill();
   }
   forgetSession(host, sessionId);
   if (!exists) host.clearSessionEventLog(sessionId);

@@ -1,0 +1,28 @@
+import type { ApprovalRequest } from "../../../shared/approvals/approval-request.ts";
+import { executionAbortContext } from "../../core/call-contexts.ts";
+import type { CorvantaBackendHost } from "../../corvanta-backend-host.ts";
+import {
+  type AssessedFileTarget,
+  assessFileTargets,
+  type FileTargetAssessment,
+} from "../../permissions/security/assess-file-targets.ts";
+import type { FileTarget } from "../../permissions/security/file-targets.ts";
+
+export function assessForRun(host: CorvantaBackendHost, targets: readonly FileTarget[]): FileTargetAssessment {
+  const { files } = host.securityCenterSettings.get();
+  return assessFileTargets(targets, files, { signal: executionAbortContext.getStore() });
+}
+
+/** True when the approval is this session's, still holds, and names every one of the targets. */
+export function approvalCoversTargets(
+  host: CorvantaBackendHost,
+  approval: ApprovalRequest | undefined,
+  sessionId: string,
+  targets: readonly AssessedFileTarget[],
+): boolean {
+  if (!approval?.filePermission || approval.sessionId !== sessionId) return false;
+  const key = ({ path, canonicalPath, recursive = false }: AssessedFileTarget) =>
+    JSON.stringify([path, canonicalPath, recursive]);
+  const approved = new Set(approval.filePermission.operations.flatMap((operation) => operation.targets.map(key)));
+  return targets.every((target) => approved.has(key(target))) && host.filePermissionIsCurrent(approval);
+}

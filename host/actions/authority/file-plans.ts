@@ -1,0 +1,98 @@
+// Whether file operations may run under the approval, ticket or rules of this moment.
+import type { ApprovalRequest } from "../../../shared/approvals/approval-request.ts";
+import { canonicalJson } from "../../../shared/canonical-json.ts";
+import type { Session } from "../../../shared/session/session.ts";
+import type { SessionResponse } from "../../../shared/session/session-response.ts";
+import { buildToolCallHandlingPlan } from "../../agent/plans/handling-plan.ts";
+import type { FilesystemActionPlan } from "../../agent/side-effects/filesystem-action-plan.ts";
+import type { FilesystemAccessChecks } from "../../agent/side-effects/run-filesystem-plans.ts";
+import type { CorvantaBackendHost } from "../../corvanta-backend-host.ts";
+import { approvedToolCalls } from "../../permissions/gate/command-kinds.ts";
+import { FILE_ACCESS_DENIED } from "../../permissions/gate/file-call-policy.ts";
+import { plannedFileActions } from "../../permissions/gate/scoped-file-access.ts";
+import type { FileTarget } from "../../permissions/security/file-targets.ts";
+import { routineTaskContext } from "../../permissions/staging/routine-context.ts";
+import type { CommandRun } from "../run/command-run.ts";
+import { approvalCoversTargets, assessForRun } from "./assessed-targets.ts";
+import { isStopped } from "./authority-snapshot.ts";
+import { createAccessChecks, createProjectBatchChecks, fileTicketOf } from "./file-access-check.ts";
+
+export interface FilePlanOptions {
+  projectFileBatch?: boolean;
+  workspacePathAtEntry: string;
+  /** The revision of the grants when the run was let through. */
+  grantRevision?: number;
+}
+
+export interface FilePlanAuthority {
+  accessChecks: FilesystemAccessChecks;
+  /** The workspace whose lease the operations take. */
+  workspacePath: string;
+}
+
+export async function authorizeFilePlans(
+  host: CorvantaBackendHost,
+  run: CommandRun,
+  plans: readonly FilesystemActionPlan[],
+  options: FilePlanOptions,
+): Promise<{ response: SessionResponse } | FilePlanAuthority> {
+  const { sessionId, suggestion, capturedIntent } = run;
+  const session = host.sessions.get(sessionId);
+  const stopped = () => host.composeUnavailableResponse(sessionId, "The file action is paused or cancelled.");
+  if (!session || isStopped(host, sessionId)) return { response: stopped() };
+  const fail = async (reason: string) => {
+    const { id, label, command } = suggestion;
+    return { response: await host.finalizeCommandFailure(session, id, label, command, reason, capturedIntent) };
+  };
+
+  const { decision, targets } = assessForRun(host, plans.flatMap(targetsOfPlan));
+  if (decision === "deny") return fail(FILE_ACCESS_DENIED);
+
+  const ticket = fileTicketOf(host, sessionId);
+  const hasAuthority = approvalCoversTargets(host, ticket, sessionId, targets);
+  if (ticket?.filePermission && !hasAuthority) return { response: host.refreshFileApproval(ticket, session) };
+  const { grantRevision = host.permissionAccess.revision } = options;
+  if (grantRevision !== host.permissionAccess.revision || (decision === "ask" && !hasAuthority)) {
+    return { response: host.requestCommandPermissionApproval(session, run.unboundSuggestion, run.turnMessageId) };
+  }
+  if (ticket && differsFromApprovedCalls(ticket, session, run, plans)) {
+    return fail("The file operation differs from the original approved tool calls. No file was changed.");
+  }
+
+  const access = { run, plans, targets };
+  if (options.projectFileBatch && isProjectBatch(ticket, plans)) {
+    const workspacePath = options.workspacePathAtEntry;
+    return { accessChecks: createProjectBatchChecks(host, access, workspacePath), workspacePath };
+  }
+  return { accessChecks: createAccessChecks(host, access), workspacePath: session.workspacePath };
+}
+
+function targetsOfPlan(plan: FilesystemActionPlan): FileTarget[] {
+  const paths = "sourcePath" in plan ? [plan.sourcePath, plan.destinationPath] : [plan.destinationPath];
+  return paths.map((path) => ({ path, recursive: plan.kind.endsWith("_directory") }));
+}
+
+/** An approval of a model's calls allows what those calls say, and nothing that took their place since. */
+function differsFromApprovedCalls(
+  ticket: ApprovalRequest,
+  { workspacePath }: Session,
+  { unboundSuggestion }: CommandRun,
+  plans: readonly FilesystemActionPlan[],
+): boolean {
+  if (ticket.kind !== "command" || !ticket.filePermission || !ticket.providerContinuation) return false;
+  const approved = buildToolCallHandlingPlan(approvedToolCalls(ticket), workspacePath);
+  if (!approved) return true;
+  const suggestion = approved.type === "run_command" ? approved.suggestion : unboundSuggestion;
+  return canonicalJson(plannedFileActions(approved, suggestion)) !== canonicalJson(plans);
+}
+
+/** The files of a generated project, which one approval of the project covers together. */
+function isProjectBatch(ticket: ApprovalRequest | undefined, plans: readonly FilesystemActionPlan[]): boolean {
+  const isProjectTicket = ticket?.kind === "node_project" && !ticket.providerContinuation && !ticket.filePermission;
+  return (
+    !routineTaskContext.getStore() &&
+    (!ticket || isProjectTicket) &&
+    plans.length > 1 &&
+    plans.every(({ kind }) => kind === "write_file")
+  );
+}

@@ -1,0 +1,14 @@
+export const IMAGE_GEN_BATCH_PROMPT_SEPARATOR = "\n\n---\n\n";
+
+/** The items with the prompts that the user edited. With another number of sections nobody knows which is whose. */
+export function parseImageGenBatchEditedText<Item extends { prompt: string }>(
+  editedText: string | null | undefined,
+  fallbackItems: Item[],
+): Item[] {
+  const prompts = (editedText ?? "")
+    .split(IMAGE_GEN_BATCH_PROMPT_SEPARATOR)
+    .map((section) => section.replace(/^#\s*\d+\s*\n/, "").trim())
+    .filter(Boolean);
+  if (prompts.length !== fallbackItems.length) return fallbackItems;
+  return fallbackItems.map((item, index) => ({ ...item, prompt: prompts[index] ?? item.prompt }));
+}

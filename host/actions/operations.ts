@@ -1,0 +1,4 @@
+export { commitCommandSuggestions } from "./commit/commit-commands.ts";
+export { createCommit } from "./commit/request-commit.ts";
+export { continueCommitApproval } from "./commit/run-commit.ts";
+export { executeProviderInfoToolCommand } from "./run/run-informational-command.ts";

@@ -1,0 +1,60 @@
+// The addresses under which papers publish their code and data.
+import type { PaperResourceCandidate } from "./resource-request.ts";
+
+export const CODE_HOST = "github.com";
+const MODEL_HUB = "huggingface.co";
+const DATA_HOSTS = ["kaggle.com", "zenodo.org", "figshare.com"];
+const PAPER_INDEX = "paperswithcode";
+
+const hostPattern = (...hosts: string[]) =>
+  String.raw`https?://(?:www\.)?(?:${hosts.join("|").replaceAll(".", "\\.")})/`;
+
+const REPOSITORY_URL = new RegExp(String.raw`^${hostPattern(CODE_HOST)}([^/\s?#]+)/([^/\s?#]+)`, "i");
+const SPLIT_REPOSITORY_URL = new RegExp(String.raw`(${hostPattern(CODE_HOST)})\s+([\w.-]+)\s*/\s*([\w.-]+)`, "gi");
+const SPLIT_DATA_URL = new RegExp(
+  String.raw`(${hostPattern(MODEL_HUB, ...DATA_HOSTS, `${PAPER_INDEX}.com`)}[^\s"'<>]*)\s*\n\s*([\w.~:/?#[\]@!$&'()*+,;=%-]+)`,
+  "gi",
+);
+
+/** The service's own pages, whose addresses look like an owner's. */
+const serviceOwnPages = new Set([
+  ...["about", "account", "apps", "blog", "collections", "contact", "customer-stories", "enterprise", "events"],
+  ...["features", "github", "login", "marketplace", "models", "new", "notifications", "orgs", "organizations"],
+  ...["pricing", "readme", "search", "security", "settings", "site", "sponsors", "team", "teams", "topics", "users"],
+]);
+
+/** Joins the addresses that text extraction broke across lines. */
+export function normalizePaperResourceScanText(text: string): string {
+  return text.replaceAll("\r", "").replace(SPLIT_REPOSITORY_URL, "$1$2/$3").replace(SPLIT_DATA_URL, "$1$2");
+}
+
+/** Takes off the marks of the sentence in which the address stands. */
+export function normalizePaperResourceUrl(match: string): string {
+  const url = match.trim().replace(/[，。；：、）】》].*/, "");
+  return url.replace(url.includes("(") ? /[.,;:!?\]}]+$/ : /[.,;:!?)\]}]+$/, "");
+}
+
+export function normalizeGithubRepoUrl(url: string): string | null {
+  const [, owner, repository] = REPOSITORY_URL.exec(normalizePaperResourceUrl(url)) ?? [];
+  if (!owner || !repository || serviceOwnPages.has(owner.toLowerCase())) return null;
+  return `https://${CODE_HOST}/${owner}/${repository.replace(/\.git$/i, "")}`;
+}
+
+export function classifyPaperResourceUrl(url: string): PaperResourceCandidate["kind"] {
+  if (normalizeGithubRepoUrl(url)) return "github";
+  return /\bdata-?sets?\b|zenodo\.org\/records?\/|\.(csv|jsonl|parquet|zip|tar\.gz)$/i.test(url) ? "dataset" : "web";
+}
+
+export function isOnResourceHost(url: string): boolean {
+  return [CODE_HOST, MODEL_HUB, ...DATA_HOSTS, PAPER_INDEX].some((host) => url.toLowerCase().includes(host));
+}
+
+export function labelFromResourceUrl(url: string): string {
+  const parsed = URL.parse(url);
+  if (!parsed) return url;
+  const { hostname, pathname } = parsed;
+  const segments = pathname.split("/").filter(Boolean);
+  if (segments.length >= 2 && hostname.endsWith(CODE_HOST)) return segments.slice(0, 2).join("/");
+  if (segments.length >= 2 && hostname.includes(MODEL_HUB)) return segments.slice(0, 3).join("/");
+  return segments.slice(-2).join("/") || hostname;
+}

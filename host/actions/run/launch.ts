@@ -1,0 +1,64 @@
+// Carries a bound suggestion out as a program, or in its place as a read of the host, and tells the outcome.
+import { existsSync } from "node:fs";
+import type { ExecutionRecord } from "../../../shared/agent/execution-record.ts";
+import { type ProgramOutcome, runProgram } from "../../core/programs/run-program.ts";
+import type { RunningProgram } from "../../core/programs/start-program.ts";
+import { cleanupTemporaryPythonScript, writeTemporaryPythonScript } from "../local/python-scripts.ts";
+import { readTextFile, textFileToRead } from "../local/read-text-file.ts";
+import { type RunOutcome, recordOfRun } from "../results/run-record.ts";
+import type { CommandRun } from "./command-run.ts";
+import { commandTimeoutStderr } from "./limits.ts";
+import { createStdoutFilter } from "./output-lines.ts";
+
+export interface Launch extends Pick<CommandRun, "suggestion" | "environment" | "executionId" | "startedAt"> {
+  cwd: string;
+  timeoutMs: number;
+  /** Runs with no wait between it and the start, which it prevents by throwing. */
+  beforeStart?(): void;
+  onStart(program: RunningProgram): void;
+  onProgress?(payload: Record<string, unknown>): void;
+}
+
+/** The record with all the output that was collected. Rejects only for what goes wrong before the start. */
+export async function launch(request: Launch): Promise<ExecutionRecord> {
+  const textFile = textFileToRead(request.suggestion);
+  if (textFile !== null) {
+    request.beforeStart?.();
+    return recordOfRun(request, describeOutcome(await readTextFile(textFile), request));
+  }
+  try {
+    await writeTemporaryPythonScript(request.suggestion);
+    request.beforeStart?.();
+    return recordOfRun(request, describeOutcome(await runChild(request), request));
+  } finally {
+    await cleanupTemporaryPythonScript(request.suggestion);
+  }
+}
+
+async function runChild(request: Launch): Promise<ProgramOutcome> {
+  const { suggestion, environment: env, cwd, timeoutMs, onStart, onProgress = () => {} } = request;
+  const lines = createStdoutFilter(onProgress);
+  const options = { env, cwd, timeoutMs, onStart, filterStdout: lines.appendStdoutChunk };
+  const outcome = await runProgram(suggestion.executable, suggestion.args, options);
+  return { ...outcome, stdout: outcome.stdout + lines.flushStdoutBuffer() };
+}
+
+function describeOutcome(outcome: ProgramOutcome, { suggestion: { label }, timeoutMs, cwd }: Launch): RunOutcome {
+  const { stdout, stderr, exitCode, timedOut, startError } = outcome;
+  const ended = (status: RunOutcome["status"], summary: string, note = "") => {
+    return { status, summary, stdout, stderr: `${stderr}\n${note}`.trim(), exitCode };
+  };
+  if (timedOut) {
+    const summary = `${label} timed out after ${Math.round(timeoutMs / 1_000)}s.`;
+    return ended("timeout", summary, commandTimeoutStderr(timeoutMs));
+  }
+  if (startError) {
+    // The system reports a missing folder as a missing program, which would be offered for installation.
+    if (!existsSync(cwd))
+      return ended("failed", `Failed to run ${label}: its folder is gone.`, `No such folder: ${cwd}`);
+    return ended("failed", `Failed to start ${label}: ${startError.message}`, startError.message);
+  }
+  if (exitCode === 0) return ended("completed", `${label} finished successfully.`);
+  const ending = exitCode === null ? "was stopped before it finished" : `finished with exit code ${exitCode}`;
+  return ended("failed", `${label} ${ending}.`);
+}
