@@ -1,6 +1,8 @@
 // The page's one module that acts on loading; every other only exports.
 
 import { startAccessControls } from "./approvals/access/glue.ts";
+import { startApprovals } from "./approvals/glue.ts";
+import { startComposer } from "./composer/glue.ts";
 import { installTooltips } from "./controls/tooltips.ts";
 import { startConversation } from "./conversation/glue.ts";
 import { startPanels } from "./features/glue.ts";
@@ -9,11 +11,15 @@ import { startChrome } from "./shell/chrome/glue.ts";
 import { startShell } from "./shell/glue.ts";
 import { startSidebar } from "./shell/sidebar/glue.ts";
 import { loadBootstrap } from "./shell/start/start.ts";
+import { startTurns } from "./shell/turns/glue.ts";
 
 startShell();
 startChrome();
 startSidebar();
 startConversation();
+startTurns();
+startComposer();
+startApprovals();
 startPanels();
 startAccessControls();
 installTooltips();

@@ -7,6 +7,13 @@ export function workspaceKey(path: string): string {
   return (unified.length > 1 ? unified.replace(/\/$/, "") : unified).toLowerCase();
 }
 
+/** The key under which permissions compare paths: letter case counts, except in drive and network paths. */
+export function commandWorkspaceKey(path: string): string {
+  const slashed = path.trim().replaceAll("\\", "/");
+  const unified = slashed.replace(/(?!^)\/+/g, "/").replace(/(?<=[^/:])\/$/, "");
+  return /^(?:[a-z]:|\/\/)/i.test(unified) ? unified.toLowerCase() : unified;
+}
+
 export function sameWorkspacePath(left: string, right: string): boolean {
   return workspaceKey(left) === workspaceKey(right);
 }

@@ -114,6 +114,13 @@ export async function workbenchOpens(page: Page): Promise<void> {
   );
 }
 
+/** Types a prompt into the composer and sends it. */
+export async function send(page: Page, prompt: string): Promise<void> {
+  await page.click("#composer-input");
+  await page.keyboard.type(prompt);
+  await page.keyboard.press("Enter");
+}
+
 export function ended(child: ChildProcess): Promise<void> {
   if (child.exitCode !== null || child.signalCode !== null) return Promise.resolve();
   return new Promise((resolve) => child.once("exit", () => resolve()));

@@ -2,7 +2,15 @@ import { mkdirSync, readdirSync, readFileSync, writeFileSync } from "node:fs";
 import { join } from "node:path";
 import type { Page } from "playwright-core";
 import { afterEach, beforeEach, expect, test } from "vitest";
-import { beginWalk, enterKey, type RunningApplication, signIn, type Walk, workbenchOpens } from "./application.ts";
+import {
+  beginWalk,
+  enterKey,
+  type RunningApplication,
+  send,
+  signIn,
+  type Walk,
+  workbenchOpens,
+} from "./application.ts";
 
 let walk: Walk;
 beforeEach(async () => {
@@ -49,12 +57,13 @@ test("from the gate to threads that are there after a restart", async () => {
   await enterKey(page);
   await workbenchOpens(page);
 
-  await page.locator("#welcome-surface").getByText("corvanta_workspace").waitFor();
-  await page.getByRole("button", { name: "在这里开始" }).click();
-  await rename(page, "新对话", "Weekly notes");
+  await page.locator("#welcome-project-picker").getByText("选择项目").waitFor();
+  await send(page, "hello");
+  await rename(page, "hello", "Weekly notes");
   await openFolder(page, join(walk.dataFolder, "季度报告"));
-  await page.getByRole("button", { name: "在这里开始" }).click();
-  await rename(page, "新对话", "第四季度总结");
+  await page.locator("#welcome-project-picker").getByText("季度报告").waitFor();
+  await send(page, "你好");
+  await rename(page, "你好", "第四季度总结");
   await threads(page).getByText("第四季度总结").click({ button: "right" });
   await page.getByRole("menuitem", { name: "置顶聊天" }).click();
 

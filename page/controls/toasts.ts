@@ -12,11 +12,15 @@ const icons: Record<ToastTone, string> = {
 const shownFor = 5_000;
 
 /** Shows a short notice in the corner; it stays while the pointer rests on it. */
-export function showToast(text: string, tone: ToastTone = "neutral"): void {
+export function showToast(text: string, tone: ToastTone = "neutral", action?: { label: string; run(): unknown }): void {
   const toast = document.createElement("div");
   toast.className = "toast";
   toast.dataset.tone = tone;
-  render(html`<i class=${icons[tone]} aria-hidden="true"></i><span>${text}</span>`, toast);
+  render(
+    html`<i class=${icons[tone]} aria-hidden="true"></i><span>${text}</span>
+    ${action && html`<button type="button" class="button small" @click=${act}>${action.label}</button>`}`,
+    toast,
+  );
   const corner = toastCorner();
   corner.append(toast);
   // Shown anew, the corner lies above dialogs that opened since.
@@ -28,6 +32,10 @@ export function showToast(text: string, tone: ToastTone = "neutral"): void {
   toast.addEventListener("pointerleave", () => {
     timer = setTimeout(leave, shownFor);
   });
+  function act() {
+    leave();
+    action?.run();
+  }
   function leave() {
     toast.remove();
     if (corner.childElementCount === 0) corner.hidePopover();

@@ -43,7 +43,6 @@ export const elementTags = {
   commandOutput: "pre",
 
   composerPlace: "div",
-  composerLiveTail: "div",
   composerContextPanels: "div",
   submissionQueue: "section",
   permissionApproval: "section",
@@ -63,6 +62,7 @@ export const elementTags = {
 
   harnessRail: "aside",
   agentOfficeHost: "div",
+  contentReview: "section",
   fileTreePanel: "div",
 
   secondaryBackdrop: "div",

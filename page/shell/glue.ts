@@ -2,7 +2,6 @@ import { applyPreferences, startPreferences } from "./appearance/preferences.ts"
 import { drawErrorNotice, setStatusChip } from "./notices.ts";
 import { drawSettingsSurface } from "./places/settings-surface.ts";
 import { drawUnbuiltPlaces } from "./places/unbuilt-places.ts";
-import { drawWelcomeSurface } from "./places/welcome-surface.ts";
 import { joinRender } from "./render.ts";
 import { state } from "./state.ts";
 import { applyStaticI18n } from "./static-texts.ts";
@@ -15,7 +14,6 @@ export function startShell(): void {
     applyStaticI18n();
   });
   joinRender("errorNotice", drawErrorNotice);
-  joinRender("welcomeSurface", drawWelcomeSurface);
   joinRender("settings", drawSettingsSurface);
   joinRender("capabilityHub", drawUnbuiltPlaces);
   joinRender("statusChip", drawStatusChip);

@@ -45,15 +45,6 @@ export const frameTexts = {
   codeFontSize: { "zh-CN": "代码字号", "en-US": "Code text size" },
   reduceMotion: { "zh-CN": "减少动态效果", "en-US": "Reduce motion" },
 
-  "welcome.question": { "zh-CN": "今天从哪里开始？", "en-US": "Where shall we start?" },
-  "welcome.workspace": { "zh-CN": "新对话会在这个文件夹中工作", "en-US": "A new chat will work in this folder" },
-  "welcome.start": { "zh-CN": "在这里开始", "en-US": "Start here" },
-  "welcome.otherFolder": { "zh-CN": "选择其他文件夹", "en-US": "Choose another folder" },
-  "composer.notBuilt": {
-    "zh-CN": "发送和回答还没有建成，现在可以浏览和整理对话。",
-    "en-US": "Sending and answering aren't built yet. You can read and sort your chats.",
-  },
-
   backToChat: { "zh-CN": "返回对话", "en-US": "Back to the chat" },
   "notBuilt.viewRepository": {
     "zh-CN": "这里会显示工作区的改动、命令和提交，尚未建成。",

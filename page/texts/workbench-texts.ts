@@ -11,10 +11,6 @@ export const workbenchTexts = {
 
   noWorkspace: { "zh-CN": "未选择工作区", "en-US": "No workspace" },
   openWorkspace: { "zh-CN": "打开文件夹", "en-US": "Open folder" },
-  workspaceGuidance: {
-    "zh-CN": "选择一个本地文件夹，智能体会在其中读写文件和运行命令。",
-    "en-US": "Choose a local folder in which the agent may read and write files and run commands.",
-  },
   failedOpenWorkspace: { "zh-CN": "无法打开工作区", "en-US": "Failed to open the workspace" },
 
   contextThread: { "zh-CN": "新对话", "en-US": "New chat" },

@@ -1,6 +1,7 @@
 import { html, nothing, render, type TemplateResult } from "lit-html";
 import { guard } from "lit-html/directives/guard.js";
 import type { PromptAttachmentSnapshot } from "../../../shared/session/submission.ts";
+import { isRemoteImagePreviewSource } from "../../conversation/media/local-image.ts";
 import { defineTexts } from "../../texts/texts.ts";
 import { attachmentMeta, attachmentVisual } from "./attachment-visual.ts";
 
@@ -77,7 +78,7 @@ export function attachmentImage({ name, path }: PromptAttachmentSnapshot, hydrat
   image.className = "composer-attachment-preview-image";
   image.alt = name;
   image.draggable = false;
-  if (/^(https?|data|blob):/i.test(path)) image.src = path;
+  if (isRemoteImagePreviewSource(path)) image.src = path;
   else hydrate?.(image, path);
   return image;
 }

@@ -1,4 +1,5 @@
 // Sorts what the page knows of the viewed thread into its turns.
+
 import type { SessionMessage } from "../../../shared/session/session.ts";
 import type { TaskTimelineEntry } from "../../../shared/session/task-timeline.ts";
 import { runtimeProjectionKeepsOperationActive } from "../../runtime/settlement.ts";
@@ -7,6 +8,7 @@ import { chainKeepsTurnActive } from "../../runtime/task-chain.ts";
 import { currentSessionUserPaused } from "../../shell/selectors.ts";
 import { state } from "../../shell/state.ts";
 import { pendingSubmissions, sessionRuntimeProjectionStore } from "../../shell/stores.ts";
+import { hasInFlightOperation } from "../../shell/turns/operation.ts";
 import { shouldSuppressMessageInFeed } from "../messages/feed-filter.ts";
 import { smoothConversationText, streamTextKey, timelineTextKey } from "./paced-text.ts";
 import type { Turn, TurnStream } from "./turn.ts";
@@ -50,12 +52,9 @@ export function operationBelongsToTurn(turnMessageId: string): boolean {
   if (chainKeepsTurnActive(state.taskChainBySession[session.id], turnMessageId)) return true;
   if ((operationSessionId ?? session.id) !== session.id) return false;
   if ((operationTurnMessageId ?? turnMessageId) !== turnMessageId) return false;
-  if (hasRequestInFlight() || state.pendingApproval?.turnMessageId === turnMessageId) return true;
+  if (hasInFlightOperation() || state.pendingApproval?.turnMessageId === turnMessageId) return true;
   return runtimeProjectionKeepsOperationActive(state.runtimeSummary, state.runtimeSteps, turnMessageId, false);
 }
-
-const hasRequestInFlight = (): boolean =>
-  state.submitting || state.runningCommandId !== null || state.approvalResolution !== null;
 
 export function unresolvedApprovalForTurn(turnMessageId: string): boolean {
   const { pendingApproval: approval, approvalHistory, session } = state;
@@ -94,7 +93,7 @@ function turnReader(messages: readonly SessionMessage[]): (start: number, end: n
   const approvals = new Map(state.approvalHistory.map((record) => [record.id, record]));
   const pausedTurn = currentSessionUserPaused() && (execution?.turnMessageId ?? operationTurnMessageId);
   const isCompacting = compaction != null && compaction.state !== "completed" && compaction.state !== "failed";
-  const isInFlight = hasRequestInFlight() || state.cancelingSessionId === sessionId;
+  const isInFlight = hasInFlightOperation() || state.cancelingSessionId === sessionId;
 
   return (start, end) => {
     const prompt = messages[start]!;

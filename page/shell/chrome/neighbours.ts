@@ -21,6 +21,7 @@ export interface Neighbours {
   renderApprovalPromptVisibility(): void;
   /** Rejects when the host refuses. */
   handleResolveApproval(decision: "approve" | "reject"): Promise<void>;
+  openStatusEntry(): void;
 
   /** The running turns: a slash command for the viewed thread, and its pause. */
   submitControlCommand(command: string): Promise<void>;
@@ -40,6 +41,7 @@ export const neighbours: Neighbours = {
   updateImageLightboxZoom() {},
   renderContentReview() {},
   renderApprovalPromptVisibility() {},
+  openStatusEntry() {},
   handleResolveApproval: () => Promise.reject(new Error(t("notBuilt.approvals"))),
   async submitControlCommand(command) {
     showToast(t("notBuilt.controlCommand", { command }));

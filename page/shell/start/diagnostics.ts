@@ -1,3 +1,4 @@
+import type { TaskChain } from "../../../shared/session/task-chain.ts";
 import { buildSettlementLogEntry } from "../../runtime/settlement-log.ts";
 import { t } from "../../texts/shell-texts.ts";
 import { setRuntimeError } from "../notices.ts";
@@ -42,4 +43,9 @@ export function logSettlementDecision(scope: string, decision: Record<string, un
     decision,
   });
   corvantaApi.logRendererDebug(entry);
+}
+
+/** What a settlement decision says of a task chain. */
+export function chainLogView(chain: TaskChain | null | undefined) {
+  return chain ? { id: chain.chainId, state: chain.state, version: chain.version } : null;
 }

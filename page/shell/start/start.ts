@@ -8,7 +8,7 @@ import { render } from "../render.ts";
 import { workspaceTreeOutdated } from "../signals.ts";
 import { state } from "../state.ts";
 import { refreshBootstrap } from "../threads/bootstrap-refresh.ts";
-import { handleRuntimeEvent } from "../threads/runtime-events.ts";
+import { handleRuntimeEvent } from "../turns/event-intake.ts";
 import { refreshAccountUsage } from "./account-usage.ts";
 import { refreshDiagnostics } from "./diagnostics.ts";
 

@@ -1,5 +1,6 @@
 import { isDefaultWorkspacePath } from "../../../shared/paths.ts";
 import type { Session } from "../../../shared/session/session.ts";
+import { setComposerText } from "../../composer/editing/composer-text.ts";
 import { setSecondarySurface } from "../chrome/surfaces.ts";
 import { setActiveView } from "../chrome/views.ts";
 import { generations, sessionOpenGuard } from "../guards.ts";
@@ -49,6 +50,7 @@ export function enterWelcomeSurface(workspacePath = ""): void {
   threadLeft.emit();
   const isDefault = isDefaultWorkspacePath(workspacePath, state.bootstrap?.defaultWorkspacePath ?? "");
   state.activeComposerExpert = null;
+  state.videoReelmarkPendingContinuation = null;
   state.activeSessionId = null;
   state.pendingSessionNavigation = null;
   state.pendingUserMessage = null;
@@ -73,8 +75,9 @@ export function openNewThreadModal(workspacePath = ""): void {
   state.threadWorkspaceModalOpen = false;
   setSecondarySurface("none");
   enterWelcomeSurface(workspacePath.trim());
-  state.composerAttachments = [];
   setActiveView("workbench");
+  state.composerAttachments = [];
+  setComposerText("");
   clearRuntimeError();
   render();
 }

@@ -10,7 +10,7 @@ import {
 import { renderPlace } from "../render.ts";
 import { latestUserMessageId, projectedRecentSessions, shownLifecycle } from "../selectors.ts";
 import { responseApplied, responseReceived } from "../signals.ts";
-import { debugRendererState, logSettlementDecision } from "../start/diagnostics.ts";
+import { chainLogView, debugRendererState, logSettlementDecision } from "../start/diagnostics.ts";
 import { state } from "../state.ts";
 import { pendingSubmissions, sessionRuntimeProjectionStore } from "../stores.ts";
 import { hydrateTaskTimeline, sanitizeWorkbenchSession } from "./turn-state.ts";
@@ -150,6 +150,6 @@ function anchorOperation(response: SessionResponse, chain: TaskChain | null): vo
     after,
     pendingApprovalTurnMessageId,
     lastUserMessageId,
-    chain: chain && { id: chain.chainId, state: chain.state, version: chain.version },
+    chain: chainLogView(chain),
   });
 }

@@ -8,6 +8,7 @@ import { chainKeepsOperationAlive } from "../../runtime/task-chain.ts";
 import { currentSessionRuntimeActive, currentSessionUserPaused, latestUserMessageId } from "../selectors.ts";
 import { state } from "../state.ts";
 import { pendingSubmissions, sessionRuntimeProjectionStore } from "../stores.ts";
+import { clearOperation, hasInFlightOperation } from "../turns/operation.ts";
 
 /** The form in which a session of the host enters the state: without blocks that nothing can show. */
 export function sanitizeWorkbenchSession(session: Session): Session {
@@ -66,17 +67,17 @@ export function syncViewingSessionOperation(): void {
   if (!session) return;
   state.submitting = pendingSubmissions.forSession(session.id).length > 0;
   const projection = sessionRuntimeProjectionStore.get(session.id);
+  const isInChain = chainKeepsOperationAlive(state.taskChainBySession[session.id]);
   if (projection?.activeOperationId || currentSessionRuntimeActive()) {
+    // Until the host names the turn of a prompt that was just sent, its record still names the turn before.
+    const turn = state.pendingUserMessage?.id ?? projection?.activeTurnMessageId ?? latestUserMessageId();
+    if (turn !== state.operationTurnMessageId && !isInChain) state.operationStartedAt = null;
     state.operationSessionId = session.id;
-    state.operationTurnMessageId = projection?.activeTurnMessageId ?? latestUserMessageId();
+    state.operationTurnMessageId = turn;
     state.operationStartedAt ??= Date.now();
-    return;
+  } else if (!hasInFlightOperation() && !isInChain) {
+    clearOperation();
   }
-  const inFlight = state.submitting || state.runningCommandId !== null || state.approvalResolution !== null;
-  if (inFlight || chainKeepsOperationAlive(state.taskChainBySession[session.id])) return;
-  state.operationSessionId = null;
-  state.operationTurnMessageId = null;
-  state.operationStartedAt = null;
 }
 
 /** Whether the page's operation is the viewed thread's and still at work. */
@@ -84,7 +85,7 @@ export function isCurrentSessionOperationActive(): boolean {
   const { session, operationSessionId, operationTurnMessageId } = state;
   if (!session || currentSessionUserPaused()) return false;
   if (operationSessionId !== null && operationSessionId !== session.id) return false;
-  if (state.submitting || state.runningCommandId !== null || state.approvalResolution !== null) return true;
+  if (hasInFlightOperation()) return true;
   if (runtimeActivityKeepsTurnActive(state.runtimeSteps, operationTurnMessageId)) return true;
   return session.id.startsWith("ui-corvanta-") && runtimeSummaryKeepsTurnActive(state.runtimeSummary);
 }

@@ -32,24 +32,25 @@ export async function handleOpenWorkspace(): Promise<void> {
   render();
 }
 
-async function handleWelcomeProjectBrowse(): Promise<void> {
+export async function handleWelcomeProjectBrowse(): Promise<void> {
   state.welcomeProjectPickerOpen = false;
   try {
     const choice = await corvantaApi.openWorkspacePicker({ register: false });
-    if (choice.cancelled) return;
-    chooseWelcomeProject(choice.project.path);
+    if (!choice.cancelled) handleWelcomeProjectSelection(choice.project.path);
   } catch (error) {
     setRuntimeError("Failed to select a project for the new session", error);
   }
   render();
 }
 
-function chooseWelcomeProject(path: string): void {
-  const chosen = path.trim();
+/** Without a path the new thread works in no project. */
+export function handleWelcomeProjectSelection(path: string | null): void {
+  const chosen = path?.trim() ?? "";
   if (!sameWorkspacePath(chosen, state.welcomeProjectSelectionPath ?? "")) state.activeComposerExpert = null;
   state.welcomeProjectSelectionPath = chosen;
   state.welcomeProjectPickerOpen = false;
   state.welcomeProjectPickerQuery = "";
+  render();
 }
 
 /** Goes on in a project: in a thread of it that nobody has used yet, else in a new one. */
@@ -77,6 +78,28 @@ export async function handleSelectRecentProject(workspacePath: string): Promise<
 export async function handleCreateTask(workspacePath: string): Promise<void> {
   const { id } = await corvantaApi.createSessionDraft(workspacePath);
   await handleOpenSession(id);
+}
+
+/** Starts a thread in the folder that the user picks next; the host's active project stays. */
+export function handleBrowseWorkspaceForNewThread(): Promise<void> {
+  return startThreadIn(async () => {
+    const choice = await corvantaApi.openWorkspacePicker({ register: false });
+    return choice.cancelled ? null : choice.project.path;
+  });
+}
+
+export const handleChooseWorkspace = (workspacePath: string): Promise<void> => startThreadIn(async () => workspacePath);
+
+async function startThreadIn(chooseFolder: () => Promise<string | null>): Promise<void> {
+  generations.mediaContinuationNavigationRevision++;
+  sessionOpenGuard.invalidate();
+  try {
+    const workspacePath = await chooseFolder();
+    if (workspacePath) await handleCreateTask(workspacePath);
+  } catch (error) {
+    setRuntimeError("Failed to create a new session from the selected workspace", error);
+  }
+  render();
 }
 
 function hasThreadIn(workspacePath: string): boolean {

@@ -30,7 +30,7 @@ export function drawThreadState(): void {
           <dt>${t("signal.model")}</dt>
           <dd>${providerConnectivityLabel()}</dd>
           <dt>${t("signal.system")}</dt>
-          <dd>${systemRuntimeLabel()}</dd>
+          <dd><button type="button" class="status-entry" @click=${() => neighbours.openStatusEntry()}>${systemRuntimeLabel()}</button></dd>
         </dl>
         <div>${threadControls().map(controlButton)}</div>
       </footer>`,

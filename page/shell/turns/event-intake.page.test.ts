@@ -2,7 +2,7 @@ import { expect, test, vi } from "vitest";
 import { event, queue, submission, summary } from "../../runtime/session-records.fixture.ts";
 import { bootstrapData, lifecycle, openPage, recentSession, storedSession } from "../fake-bridge.fixture.ts";
 import { state } from "../state.ts";
-import { handleRuntimeEvent } from "./runtime-events.ts";
+import { handleRuntimeEvent } from "./event-intake.ts";
 
 test("the thread list follows the work in every thread, and the viewed one is read again once its work has ended", async () => {
   const recentSessions = ["viewed", "other"].map((id) => recentSession(id, { lifecycleState: "draft" }));

@@ -1,0 +1,107 @@
+import { html, nothing, type TemplateResult } from "lit-html";
+import type { ApprovalRequest } from "../../../shared/approvals/approval-request.ts";
+import type { PermissionResource } from "../../../shared/approvals/permission-access.ts";
+import { renderPermissionApprovalActions } from "./permission-actions.ts";
+import { permissionApprovalContent } from "./permission-content.ts";
+import { renderCommandPermissionDetails, renderFilePermissionDetails } from "./permission-details.ts";
+import { t } from "./texts.ts";
+
+/** How things stand around the approval. */
+export interface PermissionApprovalFlags {
+  /** A decision is on its way to the host. */
+  busy: boolean;
+  /** The permissions are being read again. */
+  refreshing: boolean;
+  refreshFailed: boolean;
+  paused: boolean;
+  /** The last decision didn't reach the host. */
+  failed: boolean;
+  stageNotice?: string | null;
+}
+
+/** What the card may do now; drawing and every click ask this anew. */
+export function cardStanding(
+  approval: ApprovalRequest,
+  { busy, refreshing, refreshFailed, paused }: PermissionApprovalFlags,
+) {
+  const content = permissionApprovalContent(approval);
+  const missing = content.command.trim() === "";
+  const syncing = refreshing && !refreshFailed;
+  const canDeny = !busy && !refreshing && !refreshFailed;
+  return { content, missing, syncing, canDeny, canAllow: canDeny && !paused && !missing, canReload: !busy && !syncing };
+}
+
+export function cardView(approval: ApprovalRequest, flags: PermissionApprovalFlags, menuOpen: boolean): TemplateResult {
+  const { content, missing, syncing, canDeny, canAllow, canReload } = cardStanding(approval, flags);
+  const { note } = renderPermissionApprovalActions(approval);
+  const [firstLine] = content.command.split("\n", 1);
+  const details = renderFilePermissionDetails(approval) ?? renderCommandPermissionDetails(approval);
+  const problems = { syncFailed: flags.refreshFailed, syncing, missing, paused: flags.paused, failed: flags.failed };
+  const feedback = (Object.keys(problems) as (keyof typeof problems)[]).find((problem) => problems[problem]);
+  const status = flags.busy ? "submitting" : syncing ? "syncing" : "pending";
+
+  return html`<header>
+      <i class="ti ti-shield-check" aria-hidden="true"></i>
+      <h2>${t("title")}</h2>
+      <span role="status">${t(status)}</span>
+    </header>
+    <div class="permission-body">
+      ${
+        missing
+          ? nothing
+          : html`<pre class="permission-operation" tabindex="0"><strong>${firstLine}</strong>${content.command.slice(firstLine?.length)}</pre>`
+      }
+      ${content.meta && html`<p class="permission-meta"><i class="ti ti-folder" aria-hidden="true"></i><span>${content.meta}</span></p>`}
+      ${details && html`<details class="permission-details"><summary>${t("details")}</summary><div>${details}</div></details>`}
+      ${[note, flags.stageNotice].map((line) => line && html`<p class="permission-note">${line}</p>`)}
+    </div>
+    <footer>
+      <p class="permission-feedback ${syncing ? "is-syncing" : ""}" role="status">
+        ${feedback && t(feedback)}
+        ${
+          flags.refreshFailed || (missing && !syncing)
+            ? html`<button type="button" class="button small" data-action="reload" ?disabled=${!canReload}>${t("reload")}</button>`
+            : nothing
+        }
+      </p>
+      <button type="button" class="button" data-action="reject" ?disabled=${!canDeny}>${t("deny")}</button>
+      ${allowControl(approval, !canAllow, menuOpen)}
+    </footer>`;
+}
+
+function allowControl(approval: ApprovalRequest, disabled: boolean, menuOpen: boolean): TemplateResult {
+  const { sessionOption, commandSession } = renderPermissionApprovalActions(approval);
+  const once = html`<button type="button" class="button primary" data-action="approve" ?disabled=${disabled} ?hidden=${menuOpen}>
+    ${t("allowOnce")}
+  </button>`;
+  if (!sessionOption && !commandSession) return once;
+
+  const item = (action: string, label: string, hint?: string) =>
+    html`<button type="button" role="menuitem" class="button primary" data-action=${action} data-tooltip=${hint ?? nothing} ?disabled=${disabled}>
+      ${label}
+    </button>`;
+  return html`<div class="permission-allow ${menuOpen ? "is-expanded" : ""}">
+    ${once}
+    <div id="permission-allow-scopes" role="menu" aria-orientation="horizontal" aria-label=${t("scopes")} ?hidden=${!menuOpen}>
+      ${item("approve", t("allowOnce"))}
+      ${item(sessionOption ? "scope" : "session", t("allowSession"), sessionOption ? resourceHint(sessionOption.resource) : undefined)}
+    </div>
+    <button
+      type="button"
+      class="button primary"
+      data-action="toggle"
+      aria-haspopup="menu"
+      aria-controls="permission-allow-scopes"
+      aria-expanded=${menuOpen}
+      aria-label=${t(menuOpen ? "closeScopes" : "openScopes")}
+      data-tooltip=${t(menuOpen ? "closeScopes" : "openScopes")}
+      ?disabled=${disabled}
+    >
+      <i class="ti ti-${menuOpen ? "x" : "chevron-down"}" aria-hidden="true"></i>
+    </button>
+  </div>`;
+}
+
+function resourceHint(resource: PermissionResource): string {
+  return resource.kind === "file" ? resource.path : `${resource.command} · ${resource.workingDirectory}`;
+}

@@ -1,0 +1,97 @@
+// What the permission card shows as the action that waits.
+import type { ToolCallUse } from "../../../shared/agent/tool-records.ts";
+import type { ApprovalRequest, FilePermission } from "../../../shared/approvals/approval-request.ts";
+import { isRecord } from "../../../shared/rules.ts";
+
+export interface PermissionContent {
+  /** Empty when there is nothing to show, and so nothing to allow. */
+  command: string;
+  /** Where it acts: a folder, an address or a service. */
+  meta: string;
+}
+
+/** The model's tool calls that the approval lets run. */
+export function approvedCalls({ providerContinuation, filePermission }: ApprovalRequest): ToolCallUse[] {
+  const ids =
+    providerContinuation?.approvedToolCallIds ?? filePermission?.operations.map(({ toolCallId }) => toolCallId);
+  return providerContinuation?.previousToolCalls.filter(({ id }) => ids?.includes(id)) ?? [];
+}
+
+export function permissionApprovalContent(approval: ApprovalRequest): PermissionContent {
+  const { commandPermission, directSuggestion, filePermission, wecomOperation } = approval;
+  const directory = directSuggestion?.workingDirectory || commandPermission?.workspacePath || "";
+  const shown = (operations: string[], meta?: string) => ({
+    command: operations.join("\n\n"),
+    meta: meta || directory,
+  });
+  const calls = approvedCalls(approval).map(({ name, input }) => formatOperation(name, input));
+  const command = commandPermission?.command || directSuggestion?.command;
+
+  if (filePermission) return shown(calls.length > 0 ? calls : fileOperations(approval, filePermission));
+  if (command) return shown([command]);
+  if (wecomOperation) {
+    return shown([formatOperation(wecomOperation.request.operation, wecomOperation.request.parameters)], "企业微信");
+  }
+  if (calls.length > 0) return shown(calls);
+  return shown(...featureOperations(approval));
+}
+
+function fileOperations({ providerContinuation, editableText }: ApprovalRequest, { operations }: FilePermission) {
+  return operations.map(({ operation, targets }) =>
+    formatOperation(operation, {
+      targets: targets.map(({ path, canonicalPath, recursive }) => ({
+        path,
+        resolvedPath: canonicalPath === path ? undefined : canonicalPath,
+        recursive: recursive || undefined,
+      })),
+      content: providerContinuation ? undefined : editableText,
+    }),
+  );
+}
+
+function featureOperations(approval: ApprovalRequest): [operations: string[], meta?: string] {
+  const { skillInstall, feishuDocumentCreate, nodeProject, websiteClonerEvidence, gameLiveDemo, knowledgeBase } =
+    approval;
+  if (skillInstall) return [skillInstall.previews.map(skillInstallOperation)];
+  if (feishuDocumentCreate) return [[formatOperation("feishu_doc_create", feishuDocumentCreate)], "飞书"];
+  if (nodeProject) {
+    const { projectLabel, projectDirectory, expectedFileCount, requiredFiles, prompt } = nodeProject;
+    const project = { projectLabel, projectDirectory, expectedFileCount, requiredFiles, prompt };
+    return [[formatOperation("node_project", project)], projectDirectory];
+  }
+  if (websiteClonerEvidence) {
+    return [[formatOperation("website_cloner_evidence", websiteClonerEvidence)], websiteClonerEvidence.targetUrl];
+  }
+  if (gameLiveDemo) return [[formatOperation("game_live_demo", gameLiveDemo)]];
+  if (knowledgeBase) {
+    const { articleId, title, targetPath, changeKind, diffText: diff, sourcePromotion, batch } = knowledgeBase;
+    const write = { articleId, title, targetPath, changeKind, diff, sources: sourcePromotion?.sourceIds, batch };
+    return [[formatOperation("kb_write", write)], targetPath];
+  }
+  return [approval.kind === "commit" ? [formatOperation("commit", { message: approval.commitMessage })] : []];
+}
+
+function skillInstallOperation(preview: Record<string, unknown>): string {
+  const { identity, operation, targetPath, scope, needsEnable: enable, runtimeRequirements } = preview;
+  const { packageId, version } = isRecord(identity) ? identity : { packageId: undefined, version: undefined };
+  return formatOperation("skill_install", {
+    packageId,
+    version,
+    operation,
+    targetPath,
+    scope,
+    enable,
+    runtimeRequirements,
+  });
+}
+
+/** The name, then a line for each input. The lines of a longer text are indented, so none can pass for an input. */
+function formatOperation(name: string, input: object): string {
+  const lines = Object.entries(input)
+    .filter(([, value]) => value !== undefined)
+    .map(([key, value]) => {
+      const text = typeof value === "string" ? value : JSON.stringify(value);
+      return text.includes("\n") ? `${key}:\n${text.replace(/^/gm, "  ")}` : `${key}: ${text}`;
+    });
+  return [name, ...lines].join("\n");
+}

@@ -1,0 +1,35 @@
+import { defineTexts } from "../../texts/texts.ts";
+
+export const t = defineTexts({
+  title: { "zh-CN": "权限审批", "en-US": "Permission approval" },
+  pending: { "zh-CN": "待确认", "en-US": "Pending" },
+  submitting: { "zh-CN": "正在提交…", "en-US": "Submitting…" },
+  syncing: { "zh-CN": "正在同步权限…", "en-US": "Syncing permissions…" },
+  details: { "zh-CN": "授权范围与规则", "en-US": "Scope and policy" },
+
+  deny: { "zh-CN": "拒绝", "en-US": "Deny" },
+  allowOnce: { "zh-CN": "允许一次", "en-US": "Allow once" },
+  allowSession: { "zh-CN": "允许本次会话", "en-US": "Allow this session" },
+  scopes: { "zh-CN": "允许范围", "en-US": "Allow scope" },
+  openScopes: { "zh-CN": "展开允许范围", "en-US": "Expand allow scope" },
+  closeScopes: { "zh-CN": "收起允许范围", "en-US": "Close allow scope" },
+  reload: { "zh-CN": "重试", "en-US": "Reload" },
+
+  sensitive_path: { "zh-CN": "敏感路径仅允许本次确认。", "en-US": "Sensitive paths require confirmation each time." },
+  uncertain_command: {
+    "zh-CN": "命令范围无法安全确定，仅允许本次确认。",
+    "en-US": "The command scope cannot be determined safely; confirm this action only.",
+  },
+  onlyOnce: {
+    "zh-CN": "本次确认涵盖下列全部操作和路径；此请求仅提供允许一次。",
+    "en-US": "This confirmation covers all listed actions and paths. Only Allow once is available for this request.",
+  },
+
+  syncFailed: { "zh-CN": "权限同步失败，请重试。", "en-US": "Could not sync permissions. Please retry." },
+  missing: {
+    "zh-CN": "暂时无法读取待审批操作，请重新获取。",
+    "en-US": "The requested operation is unavailable. Please reload.",
+  },
+  paused: { "zh-CN": "任务已暂停，请先继续任务。", "en-US": "Resume the paused task before approving." },
+  failed: { "zh-CN": "未能提交决定，请重试。", "en-US": "Could not submit your decision. Please retry." },
+});

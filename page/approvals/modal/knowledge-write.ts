@@ -1,0 +1,39 @@
+import { html, nothing, type TemplateResult } from "lit-html";
+import type { ApprovalRequest } from "../../../shared/approvals/approval-request.ts";
+import { defineTexts } from "../../texts/texts.ts";
+
+const t = defineTexts({
+  create: { "zh-CN": "新建", "en-US": "Create" },
+  update: { "zh-CN": "更新", "en-US": "Update" },
+  meetingDate: { "zh-CN": "会议日期", "en-US": "Meeting date" },
+  noDiff: { "zh-CN": "没有文本差异。", "en-US": "No text diff." },
+});
+
+/** The meeting date that the user typed, with the approval that it is for. */
+export let approvalKbDateDraft: { approvalId: string; value: string } | null = null;
+
+export function parseMeetingArticleIdDate(articleId: string): { date: string; rest: string } | null {
+  const match = /^50_Meetings\/(\d{4})(\d{2})(\d{2})-(.*)$/.exec(articleId);
+  return match && { date: match.slice(1, 4).join("-"), rest: match[4] ?? "" };
+}
+
+export function renderKnowledgeBaseApprovalDetails({ id, knowledgeBase }: ApprovalRequest): TemplateResult | null {
+  if (!knowledgeBase) return null;
+  const { changeKind, articleId, targetPath, diffText } = knowledgeBase;
+  const meeting = parseMeetingArticleIdDate(articleId);
+  return html`<div class="approval-kb-meta">
+      <span>${t(changeKind === "create" ? "create" : "update")}</span>
+      <strong>${articleId}</strong>
+      <small>${targetPath}</small>
+      ${meeting ? dateField(id, meeting.date) : nothing}
+    </div>
+    ${diffText ? html`<pre tabindex="0">${diffText}</pre>` : html`<p>${t("noDiff")}</p>`}`;
+}
+
+function dateField(approvalId: string, parsedDate: string): TemplateResult {
+  const keep = ({ target }: Event) => {
+    approvalKbDateDraft = { approvalId, value: (target as HTMLInputElement).value };
+  };
+  const date = approvalKbDateDraft?.approvalId === approvalId ? approvalKbDateDraft.value : parsedDate;
+  return html`<label>${t("meetingDate")}<input type="date" class="input" value=${date} @change=${keep} /></label>`;
+}

@@ -1,0 +1,170 @@
+// A document of the agent that the user edits in place and then confirms. Drafts outlast redraws and thread switches.
+import { render as draw, html, nothing } from "lit-html";
+import type { ApprovalRevisionRequest, ApprovalRevisionResult } from "../../../shared/approvals/approval-answers.ts";
+import type { ApprovalRequest } from "../../../shared/approvals/approval-request.ts";
+import { mountMarkdownReviewEditor } from "../../conversation/text/review/review-editor.ts";
+import { errorReason } from "../../shell/notices.ts";
+import { defineTexts } from "../../texts/texts.ts";
+import { approvalAddress } from "../approval-identity.ts";
+
+const t = defineTexts({
+  card: { "zh-CN": "内容审阅", "en-US": "Content review" },
+  outline: { "zh-CN": "确认大纲", "en-US": "Confirm outline" },
+  document: { "zh-CN": "审阅文档，可直接编辑", "en-US": "Review document, editable" },
+  cancelWrite: { "zh-CN": "取消写入", "en-US": "Cancel write" },
+  exitCreation: { "zh-CN": "退出制作", "en-US": "Exit creation" },
+  working: { "zh-CN": "处理中…", "en-US": "Working…" },
+  confirmWrite: { "zh-CN": "确认写入", "en-US": "Confirm write" },
+  agree: { "zh-CN": "同意", "en-US": "Agree" },
+  replying: { "zh-CN": "正在回复，请稍候。", "en-US": "A reply is in progress." },
+  mismatch: { "zh-CN": "改稿未匹配当前审批，草稿已保留。", "en-US": "The revision did not match this review." },
+});
+
+/** Each rejects with the line that the card shows. */
+export interface ContentReviewActions {
+  confirm(approval: ApprovalRequest, text: string): Promise<void>;
+  exit(approval: ApprovalRequest, text: string): Promise<void>;
+  revise(request: ApprovalRevisionRequest): Promise<ApprovalRevisionResult>;
+}
+
+export interface ContentReviewCard {
+  render(approval: ApprovalRequest, executing?: boolean): void;
+  text(approval: ApprovalRequest): string;
+  /** The host will echo this text, which is then no new version. */
+  acknowledge(approval: ApprovalRequest, text: string): void;
+  busy(approval: ApprovalRequest): boolean;
+  revise(approval: ApprovalRequest, instruction: string, message?: Partial<ApprovalRevisionRequest>): Promise<void>;
+  forget(approval: ApprovalRequest): void;
+}
+
+interface ContentReviewDraft {
+  text: string;
+  /** The host's text from which `text` started. */
+  source: string;
+  busy: boolean;
+  error: string;
+  /** Mounted when it is first shown, and anew after the text was replaced. */
+  editor: HTMLElement | null;
+}
+
+const reviewKey = ({ sessionId, id }: ApprovalRequest): string => JSON.stringify([sessionId, id]);
+
+const frontMatterPattern = /^---\r?\n(?:[\s\S]*?\n)?---(?:\r?\n|$)/;
+
+export function createApprovalContentReview(root: HTMLElement, actions: ContentReviewActions): ContentReviewCard {
+  const drafts = new Map<string, ContentReviewDraft>();
+  let shown: { approval: ApprovalRequest; executing: boolean } | null = null;
+
+  function draftOf(approval: ApprovalRequest): ContentReviewDraft {
+    const { editableText: text = "" } = approval;
+    const draft = drafts.get(reviewKey(approval)) ?? { text, source: text, busy: false, error: "", editor: null };
+    drafts.set(reviewKey(approval), draft);
+    return draft;
+  }
+
+  function busy(approval: ApprovalRequest): boolean {
+    return draftOf(approval).busy || (shown?.executing === true && reviewKey(shown.approval) === reviewKey(approval));
+  }
+
+  function mountEditor({ kind }: ApprovalRequest, draft: ContentReviewDraft): HTMLElement {
+    const frontMatter = (kind === "kb_write" && frontMatterPattern.exec(draft.text)?.[0]) || "";
+    const editor = document.createElement("div");
+    editor.className = "review-document rich";
+    mountMarkdownReviewEditor(editor, draft.text.slice(frontMatter.length), (markdown) => {
+      draft.text = frontMatter + markdown;
+      update();
+    });
+    return editor;
+  }
+
+  function update(): void {
+    if (!shown) return;
+    const { approval } = shown;
+    const draft = draftOf(approval);
+    const isBusy = busy(approval);
+    draft.editor ??= mountEditor(approval, draft);
+    Object.assign(draft.editor, {
+      contentEditable: String(!isBusy),
+      ariaBusy: String(isBusy),
+      ariaLabel: t("document"),
+    });
+    const isWrite = approval.kind === "kb_write";
+    const exitButton = html`<button type="button" class="button" ?disabled=${isBusy} @click=${() => answer("exit", approval)}>
+      ${t(isWrite ? "cancelWrite" : "exitCreation")}
+    </button>`;
+    root.ariaLabel = t("card");
+    draw(
+      html`<h2>${headingOf(approval)}</h2>
+        ${draft.editor}
+        <footer>
+          <p role="status">${draft.error}</p>
+          ${isWrite || approval.kind === "ppt_stage" ? exitButton : nothing}
+          <button
+            type="button"
+            class="button primary"
+            ?disabled=${isBusy || draft.text.trim() === ""}
+            @click=${() => answer("confirm", approval)}
+          >
+            ${t(isBusy ? "working" : isWrite ? "confirmWrite" : "agree")}
+          </button>
+        </footer>`,
+      root,
+    );
+  }
+
+  async function whileBusy(draft: ContentReviewDraft, work: () => Promise<void>): Promise<void> {
+    Object.assign(draft, { busy: true, error: "" });
+    update();
+    try {
+      await work();
+    } catch (error) {
+      draft.error = errorReason(error);
+      throw error;
+    } finally {
+      draft.busy = false;
+      update();
+    }
+  }
+
+  function answer(action: "confirm" | "exit", approval: ApprovalRequest): void {
+    const draft = draftOf(approval);
+    // The card's own line tells a failure.
+    if (!busy(approval)) whileBusy(draft, () => actions[action](approval, draft.text)).catch(() => {});
+  }
+
+  return {
+    render(approval, executing = false) {
+      const draft = draftOf(approval);
+      const { editableText: source = "" } = approval;
+      // A busy draft waits for its next idle render; the user's own edits are never overwritten.
+      if (!draft.busy && source !== draft.source) {
+        if (draft.text === draft.source) Object.assign(draft, { text: source, editor: null });
+        draft.source = source;
+      }
+      shown = { approval, executing };
+      update();
+    },
+    text: (approval) => draftOf(approval).text,
+    acknowledge(approval, text) {
+      draftOf(approval).source = text;
+    },
+    busy,
+    async revise(approval, instruction, message) {
+      const draft = draftOf(approval);
+      if (draft.busy) throw new Error(t("replying"));
+      await whileBusy(draft, async () => {
+        const request = { ...approvalAddress(approval), editedText: draft.text, instruction, ...message };
+        const { approvalId, sessionId, editedText } = await actions.revise(request);
+        if (drafts.get(reviewKey(approval)) !== draft) return;
+        const matches = approvalId === approval.id && sessionId === approval.sessionId && editedText.trim() !== "";
+        if (!matches) throw new Error(t("mismatch"));
+        Object.assign(draft, { text: editedText, source: editedText, editor: null });
+      });
+    },
+    forget: (approval) => void drafts.delete(reviewKey(approval)),
+  };
+}
+
+function headingOf({ title, pptCorvanta }: ApprovalRequest): string {
+  return pptCorvanta?.stage === "outline" || /^确认\s*(?:Deck)?\s*大纲$/i.test(title) ? t("outline") : title;
+}

@@ -1,0 +1,125 @@
+// The attachments of the draft, and those that are still on their way. Every change installs a new list.
+import { render as draw } from "lit-html";
+import { repeat } from "lit-html/directives/repeat.js";
+import { canonicalJson } from "../../../shared/canonical-json.ts";
+import type { PromptAttachmentSnapshot } from "../../../shared/session/submission.ts";
+import { hydrateLocalImageElement as hydrateImage } from "../../conversation/media/local-image.ts";
+import { el } from "../../shell/elements.ts";
+import { generations } from "../../shell/guards.ts";
+import { setRuntimeError } from "../../shell/notices.ts";
+import { render } from "../../shell/render.ts";
+import { draftChanged } from "../../shell/signals.ts";
+import { state } from "../../shell/state.ts";
+import { defineTexts } from "../../texts/texts.ts";
+import { closeComposerMentions, rememberMentionPaths } from "../mentions/mention-state.ts";
+import { refreshMentions } from "../mentions/mentions.ts";
+import { attachmentChip } from "./attachment-chip.ts";
+import { normalizeAttachmentPath, uniqueByPath } from "./attachment-paths.ts";
+import { showAttachmentPreview } from "./attachment-preview.ts";
+
+const t = defineTexts({
+  selecting: { "zh-CN": "正在选择附件", "en-US": "Selecting attachments" },
+  failed: { "zh-CN": "添加附件失败", "en-US": "Failed to add attachments" },
+});
+
+const MAX_RECENT_PATHS = 20;
+
+interface Transfer {
+  sessionId: string | undefined;
+  placeholder: PromptAttachmentSnapshot;
+  status: "receiving" | "error";
+}
+
+const composerAttachmentTransfers = new Map<string, Transfer>();
+
+function withSoundPaths(records: readonly PromptAttachmentSnapshot[]): PromptAttachmentSnapshot[] {
+  return records
+    .map((record) => ({ ...record, path: normalizeAttachmentPath(record.path) }))
+    .filter(({ path }) => path);
+}
+
+export function mergeComposerAttachments(records: readonly PromptAttachmentSnapshot[]): void {
+  draftChanged.emit();
+  const merged = uniqueByPath([...state.composerAttachments, ...withSoundPaths(records)]);
+  if (canonicalJson(merged) !== canonicalJson(state.composerAttachments)) generations.composerDraftRevision++;
+  state.composerAttachments = merged;
+}
+
+/** The caller renders. */
+export function addComposerAttachments(records: readonly PromptAttachmentSnapshot[]): void {
+  if (records.length === 0) return;
+  mergeComposerAttachments(records);
+  rememberMentionPaths(
+    withSoundPaths(records).map(({ path }) => path),
+    MAX_RECENT_PATHS,
+  );
+  closeComposerMentions();
+}
+
+export function removeComposerAttachment(id: string): void {
+  draftChanged.emit();
+  const kept = state.composerAttachments.filter((attachment) => attachment.id !== id);
+  if (kept.length < state.composerAttachments.length) generations.composerDraftRevision++;
+  state.composerAttachments = kept;
+}
+
+/** Shows a chip named `label` while the action runs. Its records are for the thread in which it began. */
+export async function receiveComposerAttachments(
+  action: () => Promise<PromptAttachmentSnapshot[]>,
+  label: string,
+): Promise<void> {
+  const id = `attachment-transfer-${crypto.randomUUID()}`;
+  const transfer: Transfer = {
+    sessionId: state.session?.id,
+    placeholder: { id, name: label, path: "", kind: "file", source: "drop", mimeType: null, size: null },
+    status: "receiving",
+  };
+  composerAttachmentTransfers.set(id, transfer);
+  renderComposerAttachments();
+  try {
+    const records = await action();
+    composerAttachmentTransfers.delete(id);
+    if (isViewed(transfer)) addComposerAttachments(records);
+  } catch (error) {
+    transfer.status = "error";
+    if (isViewed(transfer)) setRuntimeError(t("failed"), error);
+  }
+  render();
+}
+
+const isViewed = ({ sessionId }: Transfer): boolean => sessionId === state.session?.id;
+
+export function handlePickComposerAttachments(mode: "general" | "file" | "directory" | "image" = "general") {
+  const folder = state.bootstrap?.activeProject.path.trim() || null;
+  return receiveComposerAttachments(() => corvantaApi.pickComposerAttachments(folder, { mode }), t("selecting"));
+}
+
+export function renderComposerAttachments(): void {
+  const transfers = [...composerAttachmentTransfers.values()].filter(isViewed);
+  el.composerAttachmentList.hidden = state.composerAttachments.length + transfers.length === 0;
+  draw(
+    [repeat(state.composerAttachments, ({ id }) => id, readyChip), transfers.map(transferChip)],
+    el.composerAttachmentList,
+  );
+}
+
+function readyChip(attachment: PromptAttachmentSnapshot) {
+  return attachmentChip(attachment, {
+    hydrateImage,
+    onPreview: () => showAttachmentPreview(attachment, { hydrateImage }),
+    onRemove(id) {
+      removeComposerAttachment(id);
+      el.composer.focus();
+      void refreshMentions();
+      render();
+    },
+  });
+}
+
+function transferChip({ placeholder, status }: Transfer) {
+  const discard = (id: string) => {
+    composerAttachmentTransfers.delete(id);
+    renderComposerAttachments();
+  };
+  return attachmentChip(placeholder, { status, onRemove: status === "error" ? discard : undefined });
+}

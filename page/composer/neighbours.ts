@@ -1,0 +1,46 @@
+/**
+ * What the composer asks of subjects that import it themselves. Each replaces its own members from its `glue.ts`; until
+ * then they answer as if there were nothing to do, and say so where the user asked for something.
+ */
+import type { ModelPreference } from "../../shared/account/model-catalog.ts";
+import { openSecondarySurface } from "../shell/chrome/navigation.ts";
+import { render } from "../shell/render.ts";
+import { state } from "../shell/state.ts";
+import type { CapabilityTab, MenuExpert } from "./add-menu/capability-list.ts";
+
+export interface ComposerNeighbours {
+  /** The thread starter: true when it took the draft for a poster, so that no prompt is sent. */
+  submitThreadStarterPoster(): boolean;
+  threadStarterIsVisible(): boolean;
+  syncDraft(busy: boolean): void;
+  /** What is chosen in the guide; a draft that comes back brings it along. */
+  snapshotSelection(): unknown;
+  restoreSelection(selection: unknown): void;
+
+  /** The capability hub. */
+  experts(): MenuExpert[];
+  useCapabilityHubExpert?(expertId: string, prompt?: string): void;
+  openComposerCapabilityCatalog(tab: CapabilityTab): void;
+
+  /** The model menu. */
+  currentAccountModelPreference(): ModelPreference | null;
+}
+
+export const neighbours: ComposerNeighbours = {
+  submitThreadStarterPoster: () => false,
+  threadStarterIsVisible: () => false,
+  syncDraft() {},
+  snapshotSelection: () => null,
+  restoreSelection() {},
+  experts: () => [],
+  openComposerCapabilityCatalog(tab) {
+    state.skillsSurfaceTab = tab;
+    openSecondarySurface("skills");
+    render();
+  },
+  currentAccountModelPreference: () => state.session?.modelPreference ?? state.account?.defaults ?? null,
+};
+
+export function joinComposer(members: Partial<ComposerNeighbours>): void {
+  Object.assign(neighbours, members);
+}

@@ -1,0 +1,108 @@
+// Below the composer of a new thread: the folder in which its first prompt will work.
+import { render as draw, html, nothing } from "lit-html";
+import { live } from "lit-html/directives/live.js";
+import { displayNameForPath, sameWorkspacePath } from "../../../shared/paths.ts";
+import { walkMenu } from "../../controls/menu.ts";
+import { el } from "../../shell/elements.ts";
+import { render } from "../../shell/render.ts";
+import { projectSummaryForPath, sidebarProjects } from "../../shell/sidebar/arrange/projects.ts";
+import { state } from "../../shell/state.ts";
+import { handleWelcomeProjectBrowse, handleWelcomeProjectSelection } from "../../shell/threads/workspaces.ts";
+import { t } from "./texts.ts";
+
+/** The list stands still under an input method's candidates. */
+let isComposing = false;
+
+export function renderWelcomeProjectPicker(): void {
+  const isShown = state.welcomeThreadPending && !state.submitting && state.activeView === "workbench";
+  el.welcomeProjectPicker.hidden = !isShown;
+  state.welcomeProjectPickerOpen &&= isShown;
+  isComposing &&= state.welcomeProjectPickerOpen;
+  if (!isShown || isComposing) return;
+  const chosen = state.welcomeProjectSelectionPath ?? "";
+  draw(
+    html`<button
+        id="welcome-project-picker-trigger"
+        type="button"
+        class="button quiet small"
+        aria-haspopup="menu"
+        aria-expanded=${state.welcomeProjectPickerOpen}
+        data-tooltip=${chosen || nothing}
+        @click=${toggle}
+      >
+        <i class="ti ti-folder" aria-hidden="true"></i>
+        <span id="welcome-project-picker-label">${chosen ? projectName(chosen) : t("chooseProject")}</span>
+        <i class="ti ti-chevron-down" aria-hidden="true"></i>
+      </button>
+      ${state.welcomeProjectPickerOpen ? menu(chosen) : nothing}`,
+    el.welcomeProjectPicker,
+  );
+}
+
+const projectName = (path: string): string => projectSummaryForPath(path)?.name ?? displayNameForPath(path);
+
+function toggle(): void {
+  state.welcomeProjectPickerOpen = !state.welcomeProjectPickerOpen;
+  render();
+  el.welcomeProjectPicker.querySelector("input")?.focus();
+}
+
+function menu(chosen: string) {
+  const query = state.welcomeProjectPickerQuery.trim().toLocaleLowerCase();
+  const projects = sidebarProjects(true).filter(({ name, path }) =>
+    `${name} ${path}`.toLocaleLowerCase().includes(query),
+  );
+  return html`<div id="welcome-project-picker-menu" class="menu" role="menu" @keydown=${handleKey}>
+    <input
+      type="search"
+      placeholder=${t("searchProjects")}
+      aria-label=${t("searchProjects")}
+      .value=${live(state.welcomeProjectPickerQuery)}
+      @input=${search}
+      @compositionstart=${search}
+      @compositionend=${search}
+    />
+    <div role="group">${projects.map(({ name, path }) => option("folder", name, path, chosen))}</div>
+    ${query !== "" && projects.length === 0 ? html`<p role="status">${t("noMatch")}</p>` : nothing}
+    <div role="separator"></div>
+    ${option("folder-off", t("noProject"), "", chosen)}
+    <button type="button" role="menuitem" @click=${() => choose(handleWelcomeProjectBrowse)}>
+      <i class="ti ti-folder-plus" aria-hidden="true"></i><span>${t("newProject")}</span>
+    </button>
+  </div>`;
+}
+
+function option(icon: string, name: string, path: string, chosen: string) {
+  return html`<button
+    type="button"
+    role="menuitemradio"
+    aria-checked=${sameWorkspacePath(path, chosen)}
+    title=${path || nothing}
+    @click=${() => choose(() => handleWelcomeProjectSelection(path))}
+  >
+    <i class="ti ti-${icon}" aria-hidden="true"></i><span>${name}</span><i class="ti ti-check" aria-hidden="true"></i>
+  </button>`;
+}
+
+/** The prompt is what comes next. */
+async function choose(choice: () => unknown): Promise<void> {
+  await choice();
+  el.composer.focus();
+}
+
+function search(event: Event): void {
+  if (event.type !== "input") isComposing = event.type === "compositionstart";
+  state.welcomeProjectPickerQuery = (event.target as HTMLInputElement).value;
+  renderWelcomeProjectPicker();
+}
+
+function handleKey(event: KeyboardEvent): void {
+  if (event.isComposing) return;
+  const isInSearch = event.target instanceof HTMLInputElement;
+  // The page's Escape closes the menu.
+  if (event.key === "Escape") el.welcomeProjectPicker.querySelector("button")?.focus();
+  else if (isInSearch && event.key === "Enter") {
+    event.preventDefault();
+    el.welcomeProjectPicker.querySelector<HTMLElement>("[role=group] > button")?.click();
+  } else if (!isInSearch || event.key.startsWith("Arrow")) walkMenu(event);
+}

@@ -1,0 +1,29 @@
+// What the buttons of the compaction and memory panels do.
+import { render } from "../render.ts";
+import { isViewedSession } from "../selectors.ts";
+import { state } from "../state.ts";
+import { sessionRuntimeProjectionStore } from "../stores.ts";
+import { refreshBootstrap } from "../threads/bootstrap-refresh.ts";
+import { t } from "./requests/texts.ts";
+import { attemptFor } from "./requests/viewed-request.ts";
+
+export async function retrySessionCompaction(sessionId: string): Promise<void> {
+  await attemptFor(sessionId, t("notRetried"), async () => {
+    const mutationId = crypto.randomUUID();
+    const acceptance = await corvantaApi.retryContextCompaction({ sessionId, mutationId, reason: "manual" });
+    sessionRuntimeProjectionStore.applyAcceptance(acceptance);
+    if (!isViewedSession(sessionId)) return;
+    state.submissionQueue = acceptance.queue;
+    await refreshBootstrap(true);
+  });
+  if (isViewedSession(sessionId)) render();
+}
+
+export async function confirmSessionMemoryCandidate(sessionId: string, receiptId: string): Promise<void> {
+  await attemptFor(sessionId, t("notRemembered"), async () => {
+    const { status } = await corvantaApi.confirmSemanticMemoryCandidate({ sessionId, receiptId });
+    if (status !== "confirmed") throw new Error(t("candidateGone"));
+    if (isViewedSession(sessionId)) await refreshBootstrap(true);
+  });
+  if (isViewedSession(sessionId)) render();
+}

@@ -1,0 +1,77 @@
+// The one way by which the host's runtime events enter the page.
+import type { RuntimeEvent } from "../../../shared/session/runtime-event.ts";
+import { approvalRequestIdentity } from "../../approvals/approval-identity.ts";
+import type { SessionRuntimeProjection } from "../../runtime/session-runtime-projection.ts";
+import { mergeTaskChainForSession } from "../../runtime/task-chain.ts";
+import { isViewedSession } from "../selectors.ts";
+import { pendingApprovalChanged, runtimeEventAccepted } from "../signals.ts";
+import { state } from "../state.ts";
+import { sessionRuntimeProjectionStore as store } from "../stores.ts";
+import { projectBootstrapLifecycle } from "../threads/responses.ts";
+import { refreshCompletedCompaction, refreshHaltedWork, refreshSettledSubmission } from "../threads/settled-work.ts";
+import { ingestSessionProcessVizEvent } from "./live-tail.ts";
+import { syncSessionQueue } from "./queue/queue-sync.ts";
+import { scheduleRuntimeRender } from "./render-schedule.ts";
+import { applyCurrentSessionProjection, shouldRefreshPendingApprovalFromRuntimeEvent } from "./session-projection.ts";
+import { settleTurn } from "./settle-turn.ts";
+import { applyAssistantDelta } from "./stream/assistant-stream.ts";
+import { applyImageGalleryDelta, settleImageGalleryTurn } from "./stream/galleries.ts";
+import { mergeTaskTimelineEntry } from "./stream/timeline.ts";
+
+export function handleRuntimeEvent(event: RuntimeEvent): void {
+  const { sessionId, chainEvent } = event;
+  const before = standingOf(sessionId);
+  const { projection, accepted } = store.applyEvent(event);
+  if (!accepted) return;
+  const after = standingOf(sessionId);
+  const isViewed = isViewedSession(sessionId);
+
+  if (chainEvent) mergeTaskChainForSession(state.taskChainBySession, chainEvent.sessionId, chainEvent.chain);
+  ingestSessionProcessVizEvent(event);
+  if (isViewed) showInConversation(event);
+  // Most events only carry streamed text, which has drawn itself by now.
+  const onlyStreams = event.type === "assistant_delta" || event.type === "tool_args_delta";
+  if (!onlyStreams || before.isRunning !== after.isRunning || before.approval !== after.approval) {
+    followSession(event, projection, before.isRunning && !after.isRunning);
+    scheduleRuntimeRender(isViewed);
+  }
+  if (before.approval !== after.approval) pendingApprovalChanged.emit({ sessionId });
+  runtimeEventAccepted.emit(event);
+}
+
+function standingOf(sessionId: string): { isRunning: boolean; approval: string | null } {
+  return {
+    isRunning: store.isRunning(sessionId) === true,
+    approval: approvalRequestIdentity(store.get(sessionId)?.pendingApproval),
+  };
+}
+
+function showInConversation(event: RuntimeEvent): void {
+  mergeTaskTimelineEntry(event.timelineEntry);
+  applyAssistantDelta(event);
+  applyImageGalleryDelta(event);
+  settleImageGalleryTurn(event);
+  const { actionResult, interruption } = event;
+  if (actionResult) {
+    state.toolActionResults = [
+      actionResult,
+      ...state.toolActionResults.filter(({ actionId }) => actionId !== actionResult.actionId),
+    ];
+  }
+  if (interruption) state.interruptions = [...state.interruptions, interruption];
+}
+
+function followSession(event: RuntimeEvent, projection: SessionRuntimeProjection, hasStopped: boolean): void {
+  if (isViewedSession(event.sessionId)) {
+    applyCurrentSessionProjection(projection);
+    const lacksApproval = shouldRefreshPendingApprovalFromRuntimeEvent(event, state.pendingApproval);
+    // Messages travel in no event. Of several refreshes the last one counts.
+    if (hasStopped || lacksApproval) void refreshHaltedWork(event.sessionId);
+    void refreshCompletedCompaction(event);
+    void refreshSettledSubmission(event);
+  } else if (projection.queue) {
+    syncSessionQueue(projection.queue);
+  }
+  if (state.bootstrap) state.bootstrap = projectBootstrapLifecycle(state.bootstrap);
+  settleTurn(event);
+}

@@ -1,0 +1,87 @@
+// Draws the live tail above the composer, and lets it go a while after its turn has ended.
+import type { RuntimeEvent } from "../../../shared/session/runtime-event.ts";
+import { operationBelongsToTurn, unresolvedApprovalForTurn } from "../../conversation/turn/viewed-turns.ts";
+import { LIVE_TAIL_COMPLETED_VISIBLE_MS, LIVE_TAIL_REFRESH_MS } from "../../runtime/constants.ts";
+import { createThreadLiveTail } from "../../runtime/live/live-tail.ts";
+import { mountConversationLiveSourceHost } from "../../runtime/live/source/live-source-panel.ts";
+import { chainKeepsOperationAlive, resolveChainLiveTailAnchor } from "../../runtime/task-chain.ts";
+import { createThrottledRefresh } from "../../runtime/throttled-refresh.ts";
+import { currentLanguage } from "../../texts/texts.ts";
+import { el } from "../elements.ts";
+import { renderPlace } from "../render.ts";
+import { currentSessionUserPaused, isViewedSession, latestUserMessageId } from "../selectors.ts";
+import { chainLogView, logSettlementDecision } from "../start/diagnostics.ts";
+import { state } from "../state.ts";
+import { sessionProcessVizStore } from "../stores.ts";
+import { scheduleStreamingRender } from "./render-schedule.ts";
+
+const buildThreadLiveTail = createThreadLiveTail({
+  state,
+  argumentStreams: sessionProcessVizStore,
+  language: currentLanguage,
+  operationBelongsToTurn,
+  unresolvedApprovalForTurn,
+});
+
+/** The conversation follows its end by itself when the tail changes the room that it has. */
+export function renderComposerLiveTail(): void {
+  const host = el.composerPlace.querySelector("[data-conversation-live-source-host]");
+  const chain = state.session && state.taskChainBySession[state.session.id];
+  const anchorTurnId = resolveChainLiveTailAnchor(chain, state.operationTurnMessageId ?? latestUserMessageId());
+  const tail = currentSessionUserPaused() ? null : buildThreadLiveTail(anchorTurnId);
+  if (tail) {
+    if (!tail.isEqualNode(host?.firstChild ?? null)) mountConversationLiveSourceHost(el.submissionQueue, tail);
+  } else if (host) {
+    if (chainKeepsOperationAlive(chain))
+      logSettlementDecision("live-tail-unmount", { anchorTurnId, chain: chainLogView(chain) });
+    host.remove();
+  }
+}
+
+export const liveTailRefreshThrottle = createThrottledRefresh({
+  run: () => renderPlace("liveTail"),
+  intervalMs: LIVE_TAIL_REFRESH_MS,
+});
+
+export const refreshThreadLiveTailOnly = (): void => liveTailRefreshThrottle.schedule();
+
+export function ingestSessionProcessVizEvent({ sessionId, toolArgsDelta, assistantDelta }: RuntimeEvent): void {
+  if (toolArgsDelta) sessionProcessVizStore.ingest(sessionId, toolArgsDelta);
+  const hasEnded =
+    assistantDelta?.done &&
+    sessionProcessVizStore.finish(sessionId, assistantDelta.turnMessageId, assistantDelta.streamId);
+  if ((toolArgsDelta || hasEnded) && isViewedSession(sessionId)) refreshThreadLiveTailOnly();
+}
+
+/** The records that the live tail keeps by turn. */
+export const liveTailRecordsByTurn = (): Record<string, unknown>[] => [
+  state.liveTailVisibleStartedAtByTurn,
+  state.liveTailLastPercentByTurn,
+  state.liveTailCompletedAtByTurn,
+  state.liveTailLastCountLabelByTurn,
+  state.liveTailPreStreamSilenceStartedAtByTurn,
+];
+
+let pruneTimer: ReturnType<typeof setTimeout> | undefined;
+
+export function markThreadLiveTailCompleted(turnMessageId: string | null | undefined): void {
+  if (!turnMessageId) return;
+  state.liveTailCompletedAtByTurn[turnMessageId] = Date.now();
+  scheduleLiveTailCompletionPrune();
+}
+
+function scheduleLiveTailCompletionPrune(): void {
+  clearTimeout(pruneTimer);
+  // A timer may fire a moment before the wall clock has got as far.
+  pruneTimer = setTimeout(pruneLiveTailCompletionState, LIVE_TAIL_COMPLETED_VISIBLE_MS + 10);
+}
+
+export function pruneLiveTailCompletionState(): void {
+  const over = Object.entries(state.liveTailCompletedAtByTurn).filter(
+    ([, completedAt]) => Date.now() - completedAt >= LIVE_TAIL_COMPLETED_VISIBLE_MS,
+  );
+  if (over.length === 0) return;
+  for (const [turn] of over) for (const record of liveTailRecordsByTurn()) delete record[turn];
+  scheduleStreamingRender(true);
+  renderPlace("liveTail");
+}

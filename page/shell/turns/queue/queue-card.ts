@@ -1,0 +1,175 @@
+// The prompts that wait for their turn, above the composer. Rows are keyed, so a drag, the focus and a text that is
+// being edited survive the renders of a running turn.
+import { render as draw, html, nothing } from "lit-html";
+import { repeat } from "lit-html/directives/repeat.js";
+import { defaultMaxActiveSlots } from "../../../../shared/session/execution.ts";
+import { hasPromptContent } from "../../../../shared/session/submission.ts";
+import { buildSubmissionQueueView, type SubmissionQueueItem } from "../../../runtime/submission-queue-view.ts";
+import { el } from "../../elements.ts";
+import { isViewedSession } from "../../selectors.ts";
+import { moveIdBefore } from "../../sidebar/arrange/moved-ids.ts";
+import { state } from "../../state.ts";
+import { sessionRuntimeProjectionStore as store } from "../../stores.ts";
+import { composePrompt } from "../send/compose-prompt.ts";
+import { isOpeningTurn } from "../send/sent-prompts.ts";
+import { editQueuedPrompt, handleSubmissionQueueAction, reorderQueue, shownPrompt } from "./queue-actions.ts";
+import { t } from "./texts.ts";
+
+let draggingQueueSubmissionId: string | null = null;
+let dropTargetId: string | null = null;
+let editingId: string | null = null;
+
+export function renderSubmissionQueueCard(): void {
+  const { items, notice } = queueView();
+  el.submissionQueue.hidden = items.length === 0;
+  el.submissionQueue.ariaLabel = t("queue");
+  draw(
+    html`${notice && html`<p class="queue-notice" role="status">${notice}</p>`}
+      <ol>
+        ${repeat(items, ({ submissionId }) => submissionId, row)}
+      </ol>`,
+    el.submissionQueue,
+  );
+}
+
+function queueView(): { items: SubmissionQueueItem[]; notice: string | null } {
+  const queue = state.submissionQueue;
+  if (!queue || !isViewedSession(queue.sessionId)) return { items: [], notice: null };
+  const standsInConversation = ({ submissionId }: { submissionId: string }) =>
+    isOpeningTurn(queue.sessionId, submissionId) ||
+    state.optimisticSteeringMessages.some((steer) => steer.submissionId === submissionId);
+  return buildSubmissionQueueView({
+    items: queue.items.filter((item) => !standsInConversation(item)),
+    activeSlotCount: store.activeSlotCount(),
+    maxActiveSlots: store.get(queue.sessionId)?.execution?.maxActiveSlots ?? defaultMaxActiveSlots,
+    notice: queue.notice,
+  });
+}
+
+function row(item: SubmissionQueueItem) {
+  const { sessionId, submissionId } = item;
+  const isEdited = editingId === submissionId && item.canEdit;
+  return html`<li
+    class="queue-row ${draggingQueueSubmissionId === submissionId ? "dragging" : ""} ${dropTargetId === submissionId ? "drag-over" : ""}"
+    draggable=${!isEdited}
+    data-session-id=${sessionId}
+    data-submission-id=${submissionId}
+    @dragstart=${(event: DragEvent) => startDrag(event, item)}
+    @dragover=${(event: DragEvent) => dragOver(event, item)}
+    @drop=${(event: DragEvent) => handleQueueDrop(event, item)}
+    @dragend=${endDrag}
+  >
+    ${isEdited ? editor(item) : summary(item)}
+  </li>`;
+}
+
+function summary(item: SubmissionQueueItem) {
+  const steerHint = t(item.canUnsteer ? "unsteerHint" : "steerHint");
+  const steerButton = html`<button
+    type="button"
+    class="button quiet small"
+    aria-pressed=${item.canUnsteer}
+    aria-label=${steerHint}
+    data-tooltip=${steerHint}
+    @click=${() => handleSubmissionQueueAction(item.canUnsteer ? "unsteer" : "steer", item)}
+  >
+    <i class="ti ti-corner-down-right" aria-hidden="true"></i>${t("steer")}
+  </button>`;
+  return html`<span
+      class="queue-handle"
+      role="button"
+      tabindex="0"
+      aria-label=${t("drag")}
+      data-tooltip=${t("drag")}
+      @keydown=${(event: KeyboardEvent) => moveByKey(event, item)}
+      ><i class="ti ti-grip-vertical" aria-hidden="true"></i
+    ></span>
+    <strong>${shownPrompt(item) || item.attachments.map(({ name }) => name).join(", ")}</strong>
+    <span class="queue-actions">
+      ${item.canSteer || item.canUnsteer ? steerButton : nothing}
+      ${item.canEdit ? iconButton("pencil", t("edit"), () => edit(item.submissionId)) : nothing}
+      ${item.canCancel ? iconButton("trash", t("cancel"), () => handleSubmissionQueueAction("cancel", item)) : nothing}
+    </span>`;
+}
+
+function iconButton(icon: string, label: string, run: () => unknown) {
+  return html`<button type="button" class="icon-button small" aria-label=${label} data-tooltip=${label} @click=${run}>
+    <i class="ti ti-${icon}" aria-hidden="true"></i>
+  </button>`;
+}
+
+const editedField = () => el.submissionQueue.querySelector("textarea");
+
+function edit(submissionId: string | null): void {
+  editingId = submissionId;
+  renderSubmissionQueueCard();
+  (editedField() ?? el.composer).focus();
+}
+
+function editor(item: SubmissionQueueItem) {
+  async function save(): Promise<void> {
+    const edited = composePrompt(editedField()?.value.trim() ?? "");
+    if (hasPromptContent({ ...item, ...edited }) && (await editQueuedPrompt(item, edited))) edit(null);
+  }
+  function handleKey(event: KeyboardEvent): void {
+    if (event.isComposing) return;
+    if (event.key === "Escape") edit(null);
+    else if (event.key === "Enter" && !event.shiftKey) void save();
+    else return;
+    event.preventDefault();
+  }
+  return html`<textarea aria-label=${t("edit")} .value=${shownPrompt(item)} @keydown=${handleKey}></textarea>
+    <span class="queue-actions">
+      ${iconButton("check", t("save"), save)} ${iconButton("x", t("discard"), () => edit(null))}
+    </span>`;
+}
+
+function startDrag(event: DragEvent, { submissionId }: SubmissionQueueItem): void {
+  // The event's target is the row, wherever in it the press began.
+  if (document.elementFromPoint(event.clientX, event.clientY)?.closest(".queue-actions")) {
+    event.preventDefault();
+    return;
+  }
+  event.dataTransfer!.setData("text/plain", submissionId);
+  event.dataTransfer!.effectAllowed = "move";
+  draggingQueueSubmissionId = submissionId;
+  renderSubmissionQueueCard();
+}
+
+function dragOver(event: DragEvent, { submissionId }: SubmissionQueueItem): void {
+  if (!draggingQueueSubmissionId) return;
+  event.preventDefault();
+  event.dataTransfer!.dropEffect = "move";
+  dropTargetId = submissionId;
+  renderSubmissionQueueCard();
+}
+
+function handleQueueDrop(event: DragEvent, target: SubmissionQueueItem): void {
+  if (!draggingQueueSubmissionId) return;
+  event.preventDefault();
+  void moveBefore(target.sessionId, draggingQueueSubmissionId, target.submissionId);
+  endDrag();
+}
+
+function endDrag(): void {
+  draggingQueueSubmissionId = null;
+  dropTargetId = null;
+  renderSubmissionQueueCard();
+}
+
+const shownIds = (): string[] => queueView().items.map(({ submissionId }) => submissionId);
+
+async function moveBefore(sessionId: string, movedId = "", targetId = ""): Promise<void> {
+  const order = moveIdBefore(shownIds(), movedId, targetId);
+  if (order) await reorderQueue(sessionId, order);
+}
+
+async function moveByKey(event: KeyboardEvent, { sessionId, submissionId }: SubmissionQueueItem): Promise<void> {
+  if (event.key !== "ArrowUp" && event.key !== "ArrowDown") return;
+  event.preventDefault();
+  const handle = event.currentTarget as HTMLElement;
+  const ids = shownIds();
+  const lower = ids.indexOf(submissionId) + (event.key === "ArrowDown" ? 1 : 0);
+  await moveBefore(sessionId, ids[lower], ids[lower - 1]);
+  handle.focus();
+}

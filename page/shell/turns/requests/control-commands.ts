@@ -1,0 +1,61 @@
+// The slash commands that the host answers, and pausing and resuming the viewed thread.
+import { setActiveView } from "../../chrome/views.ts";
+import { showToast } from "../../notices.ts";
+import { render } from "../../render.ts";
+import { isViewedSession } from "../../selectors.ts";
+import { state } from "../../state.ts";
+import { sessionRuntimeProjectionStore } from "../../stores.ts";
+import { isWelcomeSession } from "../../threads/new-thread.ts";
+import { syncViewingSessionOperation } from "../../threads/turn-state.ts";
+import { syncSessionQueue } from "../queue/queue-sync.ts";
+import { t } from "./texts.ts";
+import { attemptFor, landResponse } from "./viewed-request.ts";
+
+/** Only a compaction can wait in the queue behind other work. */
+export const canSubmitControlCommand = (command: string): boolean => !state.submitting || command === "/compact";
+
+export async function submitControlCommand(command: string): Promise<void> {
+  const { session } = state;
+  if (!session || !canSubmitControlCommand(command)) return;
+  if (isWelcomeSession(session)) {
+    showToast(t("needsThread"));
+    render();
+    return;
+  }
+  const sessionId = session.id;
+  state.submitting = true;
+  setActiveView("workbench");
+  render();
+  await attemptFor(sessionId, t("notRun", { command }), async () => {
+    if (command === "/compact") await compact(sessionId);
+    else await landResponse(await corvantaApi.submitPrompt({ sessionId, prompt: command }));
+  });
+  if (!isViewedSession(sessionId)) return;
+  syncViewingSessionOperation();
+  render();
+}
+
+async function compact(sessionId: string): Promise<void> {
+  const acceptance = await corvantaApi.compactContext({ sessionId, mutationId: crypto.randomUUID(), reason: "manual" });
+  sessionRuntimeProjectionStore.applyAcceptance(acceptance);
+  syncSessionQueue(acceptance.queue);
+}
+
+export async function handleSessionExecutionControl(action: "pause" | "resume"): Promise<void> {
+  const { session } = state;
+  if (!session || isWelcomeSession(session) || state.cancelingSessionId === session.id) return;
+  const sessionId = session.id;
+  state.cancelingSessionId = sessionId;
+  state.executionControlAction = action;
+  render();
+  const request = action === "pause" ? corvantaApi.pauseSession : corvantaApi.resumeSession;
+  await attemptFor(sessionId, t(action === "pause" ? "notPaused" : "notResumed"), async () =>
+    landResponse(await request(sessionId)),
+  );
+  if (state.cancelingSessionId === sessionId) {
+    state.cancelingSessionId = null;
+    state.executionControlAction = null;
+  }
+  syncViewingSessionOperation();
+  render();
+}

@@ -1,0 +1,14 @@
+import { defineTexts } from "../../../texts/texts.ts";
+
+export const t = defineTexts({
+  notRun: { "zh-CN": "无法运行 {command}", "en-US": "Failed to run {command}" },
+  needsThread: { "zh-CN": "请先开始一个对话。", "en-US": "Start a chat first." },
+  notPaused: { "zh-CN": "暂停任务失败", "en-US": "Failed to pause the task" },
+  notResumed: { "zh-CN": "继续执行失败", "en-US": "Failed to resume the task" },
+  notRetried: { "zh-CN": "无法重试压缩上下文", "en-US": "Failed to retry context compaction" },
+  notRemembered: { "zh-CN": "无法确认共享记忆", "en-US": "Failed to confirm shared memory" },
+  candidateGone: { "zh-CN": "这条候选记忆已不可用。", "en-US": "The memory candidate is no longer available." },
+  suggestionNotRun: { "zh-CN": "无法运行建议的命令", "en-US": "Failed to run the suggested command" },
+  notCommitted: { "zh-CN": "无法创建提交", "en-US": "Failed to create a commit" },
+  failedRestoreCheckpoint: { "zh-CN": "无法恢复检查点", "en-US": "Failed to restore the checkpoint" },
+});

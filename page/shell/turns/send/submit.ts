@@ -1,0 +1,117 @@
+// The send path: from the draft in the composer to a prompt in the host's queue.
+import type { Session } from "../../../../shared/session/session.ts";
+import type { InferenceAcceptance } from "../../../../shared/session/session-requests.ts";
+import { acknowledgeContentReviewAnswer, contentReviewAnswer } from "../../../approvals/review/review-rail.ts";
+import { getComposerText, isComposerEmpty, setComposerText } from "../../../composer/editing/composer-text.ts";
+import { neighbours } from "../../../composer/neighbours.ts";
+import { findConversationSkill } from "../../../composer/skills/active-skill.ts";
+import { conversationScrollFollower } from "../../../conversation/frame/scrolling.ts";
+import { defineTexts } from "../../../texts/texts.ts";
+import { findCommandSurfaceAction, runCommandSurfaceAction } from "../../chrome/palette/slash-commands.ts";
+import { clearRuntimeError, setRuntimeError } from "../../notices.ts";
+import { render } from "../../render.ts";
+import { isViewedSession } from "../../selectors.ts";
+import { state } from "../../state.ts";
+import { sessionRuntimeProjectionStore } from "../../stores.ts";
+import { refreshBootstrap } from "../../threads/bootstrap-refresh.ts";
+import { isWelcomeSession } from "../../threads/new-thread.ts";
+import { applySessionView } from "../../threads/session-view.ts";
+import { syncViewingSessionOperation } from "../../threads/turn-state.ts";
+import { isComposerBusy } from "../composer-mode.ts";
+import { syncSessionQueue } from "../queue/queue-sync.ts";
+import { canSubmitControlCommand } from "../requests/control-commands.ts";
+import { applyAssistantDelta } from "../stream/assistant-stream.ts";
+import { composePrompt } from "./compose-prompt.ts";
+import { nameOpeningPrompt, showOpeningPrompt, withdrawOpeningPrompt } from "./sent-prompts.ts";
+import { takeDraft } from "./submitted-draft.ts";
+
+const t = defineTexts({
+  notSent: { "zh-CN": "提示未能发送", "en-US": "Failed to submit the prompt" },
+  notListed: { "zh-CN": "无法刷新对话列表", "en-US": "Failed to refresh the thread list" },
+  queueFull: {
+    "zh-CN": "等待中的提示太多了，请稍后再试，或先取消一些。",
+    "en-US": "Too many prompts are waiting. Try again later, or cancel some.",
+  },
+  refused: { "zh-CN": "这个对话现在无法接收提示。", "en-US": "This thread can't take a prompt right now." },
+});
+
+export async function handleSubmit(): Promise<void> {
+  const { session } = state;
+  if (!session || isComposerEmpty()) return;
+  // A second prompt needs the thread that the first one is creating.
+  if (isWelcomeSession(session) && state.submitting) return;
+  if (neighbours.submitThreadStarterPoster()) return;
+
+  const text = getComposerText().trim();
+  const isBare = state.composerAttachments.length === 0 && state.activeComposerSkillId === null;
+  const command = isBare ? findCommandSurfaceAction(text) : undefined;
+  if (!command) {
+    await sendDraft(session, text);
+  } else if (command.kind === "local" || canSubmitControlCommand(command.command)) {
+    setComposerText("");
+    await runCommandSurfaceAction(command);
+  }
+}
+
+async function sendDraft(session: Session, text: string): Promise<void> {
+  const composed = composePrompt(text, findConversationSkill(state.activeComposerSkillId));
+  const contentReview = contentReviewAnswer();
+  const opensTurn = !isComposerBusy() && !state.pendingApproval;
+  const draft = takeDraft(session.id);
+  const mutationId = crypto.randomUUID();
+  const request = { ...composed, mutationId, attachments: draft.attachments, expertContext: draft.expert };
+  const showPrompt = (sessionId: string) => showOpeningPrompt(sessionId, request, `pending-${mutationId}`);
+
+  if (opensTurn) showPrompt(session.id);
+  clearRuntimeError();
+  conversationScrollFollower.follow(true);
+  render();
+  try {
+    if (isWelcomeSession(session)) {
+      const { session: thread, acceptance } = await corvantaApi.createSessionAndEnqueuePrompt({
+        ...request,
+        workspacePath: draft.workspacePath,
+        modelPreference: neighbours.currentAccountModelPreference() ?? undefined,
+      });
+      withdrawOpeningPrompt(session.id);
+      if (thread && isViewedSession(session.id)) {
+        enterCreatedThread(thread);
+        showPrompt(thread.id);
+      }
+      takeAcceptance(acceptance, true);
+      refreshBootstrap(true).then(render, reportUnlistedThread);
+    } else {
+      takeAcceptance(await corvantaApi.enqueuePrompt({ ...request, sessionId: session.id, contentReview }), opensTurn);
+      if (contentReview) acknowledgeContentReviewAnswer(contentReview);
+    }
+  } catch (error) {
+    if (opensTurn) withdrawOpeningPrompt(session.id);
+    draft.restoreSubmittedDraft();
+    // Told in whatever thread the user is by now: nothing else says that the prompt is lost.
+    setRuntimeError(t("notSent"), error);
+  }
+  syncViewingSessionOperation();
+  render();
+}
+
+function takeAcceptance(acceptance: InferenceAcceptance, opensTurn: boolean): void {
+  const { status, reason, submission, queue } = acceptance;
+  if (status === "rejected" || !submission) throw new Error(t(reason === "queue_full" ? "queueFull" : "refused"));
+  sessionRuntimeProjectionStore.applyAcceptance(acceptance);
+  if (opensTurn && status === "running") nameOpeningPrompt(queue.sessionId, submission.submissionId);
+  else if (opensTurn) withdrawOpeningPrompt(queue.sessionId);
+  syncSessionQueue(queue);
+}
+
+/** The welcome surface becomes the thread: what the user has begun to draft stays, and so does what was streamed. */
+function enterCreatedThread(thread: Session): void {
+  const { composerAttachments, activeComposerExpert } = state;
+  applySessionView(thread);
+  Object.assign(state, { composerAttachments, activeComposerExpert });
+  for (const event of sessionRuntimeProjectionStore.get(thread.id)?.events ?? []) applyAssistantDelta(event);
+}
+
+function reportUnlistedThread(error: unknown): void {
+  setRuntimeError(t("notListed"), error);
+  render();
+}

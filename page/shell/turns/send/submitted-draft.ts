@@ -1,0 +1,54 @@
+import { canonicalJson } from "../../../../shared/canonical-json.ts";
+import type { ExpertSelection, PromptAttachmentSnapshot } from "../../../../shared/session/submission.ts";
+import { getComposerText, isComposerEmpty, setComposerText } from "../../../composer/editing/composer-text.ts";
+import { neighbours } from "../../../composer/neighbours.ts";
+import { bindComposerSkill, findConversationSkill } from "../../../composer/skills/active-skill.ts";
+import { generations } from "../../guards.ts";
+import { activeWorkspacePath } from "../../selectors.ts";
+import { state } from "../../state.ts";
+
+export interface SubmittedDraft {
+  attachments: PromptAttachmentSnapshot[];
+  expert: ExpertSelection | null;
+  workspacePath: string;
+  /** Puts the draft back, but only into an untouched composer that still means the same. */
+  restoreSubmittedDraft(): void;
+}
+
+const draftWorkspacePath = (): string =>
+  state.welcomeThreadPending ? (state.welcomeProjectSelectionPath ?? "") : activeWorkspacePath();
+
+/** What must not change between sending a draft and getting it back. */
+function draftContext(): string {
+  const model = neighbours.currentAccountModelPreference();
+  return JSON.stringify([state.session?.id, generations.composerDraftRevision, draftWorkspacePath(), model]);
+}
+
+/** Empties the composer, and returns what it held beside its text. */
+export function takeDraft(sessionId: string): SubmittedDraft {
+  const text = getComposerText();
+  const { composerAttachments: attachments, activeComposerSkillId: skillId, activeComposerExpert: expert } = state;
+  const { threadStarterSkillBinding: binding, videoReelmarkPendingContinuation: continuation } = state;
+  const selection = neighbours.snapshotSelection();
+
+  state.composerAttachments = [];
+  state.activeComposerExpert = null;
+  bindComposerSkill(null);
+  setComposerText("");
+  const context = draftContext();
+
+  function restoreSubmittedDraft(): void {
+    const chosenExpert = state.activeComposerExpert;
+    if (draftContext() !== context || !isComposerEmpty() || state.videoReelmarkPendingContinuation) return;
+    if (chosenExpert && canonicalJson(chosenExpert) !== canonicalJson(expert)) return;
+    const skill = findConversationSkill(skillId);
+    state.composerAttachments = attachments;
+    state.activeComposerSkillId = skill?.id ?? null;
+    state.threadStarterSkillBinding = skill && binding && { ...binding, sessionId };
+    state.activeComposerExpert = expert;
+    state.videoReelmarkPendingContinuation = continuation;
+    setComposerText(text);
+    neighbours.restoreSelection(selection);
+  }
+  return { attachments, expert, workspacePath: draftWorkspacePath(), restoreSubmittedDraft };
+}

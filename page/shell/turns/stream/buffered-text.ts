@@ -1,0 +1,34 @@
+// Answers are revealed at an even pace, behind what has arrived. These end that pacing for a turn.
+import { smoothConversationText, streamTextKey, timelineTextKey } from "../../../conversation/turn/paced-text.ts";
+import { timelineSource } from "../../../conversation/turn/viewed-turns.ts";
+import { state } from "../../state.ts";
+import { scheduleStreamingRender } from "../render-schedule.ts";
+
+/** The timeline entry that holds a stream's answer. */
+export const segmentIdOfStream = (streamId: string): string => `assistant:${streamId}`;
+
+function answerTextsOf(turnMessageId: string): { key: string; text: string }[] {
+  const streams = Object.entries(state.streamingAnswers)
+    .filter(([, stream]) => stream.turnMessageId === turnMessageId && stream.phase === "answer")
+    .map(([id, { text }]) => ({ key: streamTextKey(id), text }));
+  const segments = timelineSource()
+    .filter((entry) => entry.turnMessageId === turnMessageId && entry.kind === "assistant_segment")
+    .map(({ id, text = "" }) => ({ key: timelineTextKey(id), text }));
+  return [...streams, ...segments];
+}
+
+/** Shows the turn's earlier answers whole, because another one begins. */
+export function settleTurnBufferedText(turnMessageId: string, exceptStreamId: string): void {
+  const spared = [streamTextKey(exceptStreamId), timelineTextKey(segmentIdOfStream(exceptStreamId))];
+  const settled = answerTextsOf(turnMessageId).filter(
+    ({ key }) => !spared.includes(key) && smoothConversationText.settle(key),
+  );
+  if (settled.length > 0) scheduleStreamingRender(true);
+}
+
+/** Stops the turn's answers where they stand, and returns the keys of those that were still moving. */
+export function freezeTurnBufferedText(turnMessageId: string): string[] {
+  const frozen = answerTextsOf(turnMessageId).filter(({ key, text }) => smoothConversationText.freeze(key, text));
+  scheduleStreamingRender(true);
+  return frozen.map(({ key }) => key);
+}
