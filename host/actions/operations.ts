@@ -1,4 +1,5 @@
 export { commitCommandSuggestions } from "./commit/commit-commands.ts";
 export { createCommit } from "./commit/request-commit.ts";
 export { continueCommitApproval } from "./commit/run-commit.ts";
+export { stageGeneratedPyRunRepairIfNeeded } from "./repair/python-run-repair.ts";
 export { executeProviderInfoToolCommand } from "./run/run-informational-command.ts";

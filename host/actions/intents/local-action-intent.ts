@@ -5,6 +5,7 @@ import type { LocalActionIntent } from "../../../shared/agent/local-action-inten
 import { buildLocalGeneratedContent } from "../local/generated-content-text.ts";
 import { DEFAULT_RANK_LIMIT } from "../local/local-action-command.ts";
 import { pathRulesFor } from "../local/path-rules.ts";
+import { wantsPaperResourceDownload } from "../papers/find-resources.ts";
 import { deriveDomainFilters, mergeDomainRules } from "./domain-filters.ts";
 import {
   extractDirectoryScanKeyword,
@@ -21,7 +22,7 @@ import {
   pathExistsAndIsDirectory,
 } from "./prompt-paths.ts";
 import { hasExplicitNoNetworkIntent, hasExplicitNoWriteIntent, wantsNetworkSearch } from "./prompt-wishes.ts";
-import { canReadPathLocally, type LocalAttachment } from "./readable-files.ts";
+import { canReadAttachmentLocally, canReadPathLocally, type LocalAttachment } from "./readable-files.ts";
 import { deriveSearchQueryV2, deriveSupplementalSearchQuery, URL_TOKEN_PATTERN } from "./search-query.ts";
 import { anyOf, collapseWhitespace } from "./word-tests.ts";
 import { looksLikeFile, resolvePriorContentSaveTarget, resolveWriteTarget } from "./write-target.ts";
@@ -62,13 +63,18 @@ const HELLO_WORLD = anyOf(
 );
 const ASKS_FOR_THOUGHT =
   /总结|摘要|概括|提炼|分析|比较|翻译|保存|写|summar|analy|compare|explain|translate|save|write/i;
+const DOUBT = /不要|别|怎么|如何|[吗?？]|\b(not|don't|how|where)\b/i;
 
 export function deriveLocalActionIntent(input: LocalActionRequest): LocalActionIntent | null {
   if (input.prompt.length > MAX_REQUEST_LENGTH) return null;
   const request = readRequest(input);
   // "/name" invokes a skill, whose instructions only the model can follow.
   if (/(^|\s)\/[a-z]/i.test(request.sentence)) return null;
-  return inspection(request) ?? read(request) ?? web(request) ?? transfer(request) ?? write(request) ?? scan(request);
+  for (const recognize of [inspection, read, paper, web, transfer, write, scan]) {
+    const intent = recognize(request);
+    if (intent) return intent;
+  }
+  return null;
 }
 
 function readRequest(input: LocalActionRequest): Request {
@@ -100,6 +106,15 @@ function inspection({ prompt, attachments }: Request): LocalActionIntent | null 
 function read({ sentence, paths: [path] }: Request): LocalActionIntent | null {
   if (!path || !READ.test(sentence) || !canReadPathLocally(path) || !existsSync(path)) return null;
   return { type: "read-file", sourcePath: path };
+}
+
+/** The download itself is offered once the paper has been read. */
+function paper({ sentence, paths, attachments }: Request): LocalActionIntent | null {
+  const files = [...attachments.filter(canReadAttachmentLocally).map(({ path }) => path), ...paths];
+  const [sourcePath, ...others] = new Set(files.filter((path) => /\.pdf$/i.test(path)));
+  const asksForDownload = /下载|克隆|拉取|download|clone/i.test(sentence) && wantsPaperResourceDownload(sentence);
+  if (!sourcePath || others.length > 0 || !asksForDownload) return null;
+  return ASKS_FOR_THOUGHT.test(sentence) || DOUBT.test(sentence) ? null : { type: "read-file", sourcePath };
 }
 
 function web({ prompt, sentence, urls: [sourceUrl] }: Request): LocalActionIntent | null {
