@@ -54,7 +54,7 @@ export async function startScriptedHost({ wire = "chat", files = {} }: ScriptedH
   const rested = () =>
     vi.waitFor(
       () => {
-        const isBusy = host.operationIdBySession.has(sessionId) || host.approvalContinuationsBySession.has(sessionId);
+        const isBusy = host.operationIdBySession.has(sessionId) || host.interruptibleSessionTasks.has(sessionId);
         expect(isBusy || items().some(({ status }) => status === "claimed" || status === "running")).toBe(false);
         expect(host.registeredSubmissionJobs.size).toBe(0);
       },

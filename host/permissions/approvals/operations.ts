@@ -23,4 +23,5 @@ export {
   requestApproval,
 } from "./pending-approval.ts";
 export { handlePendingIntentContinuation, isPendingApprovalReply } from "./plain-reply.ts";
+export { withdrawApprovalOf } from "./reject-approval.ts";
 export { resolveApproval } from "./resolve-approval.ts";

@@ -1,9 +1,13 @@
 import { toolErrorResult } from "../../../shared/agent/tool-input.ts";
 import type { ApprovalRequest } from "../../../shared/approvals/approval-request.ts";
 import type { SessionResponse } from "../../../shared/session/session-response.ts";
+import { executionContext } from "../../core/call-contexts.ts";
 import type { CorvantaBackendHost } from "../../corvanta-backend-host.ts";
+import { pendingApprovalOf } from "../../sessions/settlement/pending-approval.ts";
 import { currentResponse } from "../../sessions/state/live-session.ts";
+import { isContentReview } from "../reviews/content-review.ts";
 import { completeResults } from "../staging/tool-answers.ts";
+import { recordDecision } from "./approval-history.ts";
 import { approvedCommandId } from "./pending-approval.ts";
 import { changeThread, failTaskChain } from "./thread-updates.ts";
 
@@ -23,6 +27,17 @@ export async function rejectApproval(host: CorvantaBackendHost, approval: Approv
   changeThread(host, sessionId, { summary: `Approval declined for ${approval.title}.` });
   failTaskChain(host, sessionId, "approval-rejected");
   return currentResponse(host, sessionId);
+}
+
+/** For a turn that a new prompt replaces: its question would hold that prompt back. A review stays open. */
+export function withdrawApprovalOf(host: CorvantaBackendHost, sessionId: string, submissionId: string): void {
+  const approval = pendingApprovalOf(host, sessionId);
+  if (approval?.submissionId !== submissionId || isContentReview(approval)) return;
+  executionContext.run(sessionId, () => {
+    host.clearPendingApproval(sessionId, approval.id);
+    recordDecision(host, approval, "rejected");
+    dropIntentOf(host, approval);
+  });
 }
 
 export function showDeclined(host: CorvantaBackendHost): void {

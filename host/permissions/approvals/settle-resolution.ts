@@ -47,7 +47,10 @@ export async function settleFailedResolution(
   error: unknown,
 ): Promise<SessionResponse> {
   const { sessionId, turnMessageId } = approval;
-  if (!pendingApprovalOf(host, sessionId)) dropIntentOf(host, approval);
+  const waiting = pendingApprovalOf(host, sessionId);
+  // The answer itself was refused, so nothing has happened.
+  if (waiting?.id === approval.id) throw error;
+  if (!waiting) dropIntentOf(host, approval);
   if (host.userPausedSessions.has(sessionId)) return leavePaused(host, approval);
 
   if (runsDetached(approval)) reportDetachedFailure(host, approval, error);
@@ -88,8 +91,8 @@ export async function settleApprovalSubmission(
   });
   // The queue's words for a cancellation don't say that it was a refusal.
   if (state === "cancelled") executionContext.run(sessionId, () => showDeclined(host));
-  await saved;
   host.inferenceScheduler.releaseRetainedSlot(submissionJobId(submissionId));
+  await saved;
   return true;
 }
 

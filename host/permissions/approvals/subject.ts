@@ -3,7 +3,6 @@ import { ApprovalResolutionRequest, SuggestedCommandRequest } from "../../../sha
 import type { CorvantaBackendHost } from "../../corvanta-backend-host.ts";
 import { pendingApprovalOf } from "../../sessions/settlement/pending-approval.ts";
 import type { Subject } from "../../subject.ts";
-import type { AwaitedOperations } from "./awaited-operations.ts";
 import * as operations from "./operations.ts";
 import { changeThread } from "./thread-updates.ts";
 
@@ -13,10 +12,9 @@ export interface ApprovalState {
   readonly revisingApprovalIds: Set<string>;
 }
 
-export const approvals: Subject<ApprovalState & AwaitedOperations, typeof operations> = {
+export const approvals: Subject<ApprovalState, typeof operations> = {
   operations,
-  createState: () =>
-    ({ claimedApprovalIds: new Set(), revisingApprovalIds: new Set() }) as ApprovalState & AwaitedOperations,
+  createState: () => ({ claimedApprovalIds: new Set(), revisingApprovalIds: new Set() }),
   restore: dropInterruptedIntents,
   answer(door, host) {
     door.answer(approvalMembers, {

@@ -20,7 +20,10 @@ export async function endPausedTurnForNewPrompt(host: CorvantaBackendHost, sessi
   host.providerRequestAbortBySession.get(sessionId)?.abort("new-turn");
   host.releaseUserPause(sessionId, true);
   host.sessionRuntimeRegistry.get(sessionId)?.setPauseReason(null);
-  if (submission) await endSubmission(host, submission, "completed");
+  if (submission) {
+    host.withdrawApprovalOf(sessionId, submission.submissionId);
+    await endSubmission(host, submission, "completed");
+  }
   const turnMessageId = submission?.turnMessageId ?? directTurn?.turnMessageId;
   if (turnMessageId) endActiveSteps(host, sessionId, turnMessageId);
   return true;

@@ -1,0 +1,96 @@
+import { readFileSync } from "node:fs";
+import { join } from "node:path";
+import { expect, test } from "vitest";
+import type { CommandSuggestion } from "../../../shared/agent/command-suggestion.ts";
+import { startThread } from "../../permissions/approvals/approvals.fixture.ts";
+import { createTestFolder } from "../../test-host.fixture.ts";
+import { buildFilesystemActionSuggestion } from "../local/filesystem-suggestion.ts";
+import { retainCommandOutput } from "./retained-output.ts";
+
+const script = (file: string, permissionLevel: CommandSuggestion["permissionLevel"] = "safe"): CommandSuggestion => ({
+  id: "command",
+  label: "Script",
+  command: `node ${file}`,
+  executable: "node",
+  args: [file],
+  reason: "",
+  permissionLevel,
+});
+
+/** A thread in which a click runs a suggestion of its outline. */
+async function startOutline(files: Record<string, string>) {
+  const thread = await startThread({ files });
+  const { host, sessionId } = thread;
+  const click = (suggestion: CommandSuggestion) => {
+    const outline = { ...host.executionOutline, suggestedCommands: [suggestion] };
+    host.sessionRuntimeRegistry.require(sessionId).setExecutionOutline(outline);
+    return host.runCommandForPage({ sessionId, commandId: suggestion.id });
+  };
+  return { thread, click };
+}
+
+test("a long output shows its head, a marker, its tail and the file with all of it", async () => {
+  const { thread, click } = await startOutline({
+    "print.js": "for (let n = 100000; n <= 110000; n++) console.log(String(n));",
+  });
+  const { session, runtimeSummary } = await click(script("print.js"));
+  const { stdout } = session.executionHistory[0]!;
+  expect(stdout).toMatch(/^100000\n.*middle truncated.*110000\n+Full stdout \(10001 lines, 70007 chars\): /s);
+  expect(readFileSync(stdout.split("chars): ")[1]!, "utf8")).toHaveLength(70_007);
+  expect([runtimeSummary.state, thread.session().toolActionResults?.[0]?.status]).toEqual(["verifying", "succeeded"]);
+});
+
+test.each([
+  [4_000, 0],
+  [4_001, 1],
+])("an error output of %i characters is kept in %i files", async (length, count) => {
+  const { artifacts } = await retainCommandOutput(createTestFolder(), "session", "", "x".repeat(length));
+  expect(artifacts).toHaveLength(count);
+});
+
+test("an output that can't be kept says so", async () => {
+  const { stdout, artifacts } = await retainCommandOutput("/dev/null", "session", "x\n".repeat(12_001), "");
+  expect([stdout, artifacts]).toEqual([expect.stringContaining("partial preview (12001 original lines"), []]);
+});
+
+test("a caller's word is no approval of a terminal command", async () => {
+  const { thread, click } = await startOutline({ "run.cjs": 'require("fs").writeFileSync("ran.txt", "")' });
+  const { host, sessionId } = thread;
+  await click(script("run.cjs", "approval_required"));
+  host.clearPendingApproval(sessionId);
+  const { pendingApproval } = await host.runSuggestedCommand({ sessionId, commandId: "command", approved: true });
+  expect([pendingApproval?.commandId, thread.file("ran.txt")]).toEqual(["command", null]);
+});
+
+test("an approved copy that no model waits for ends completed", async () => {
+  const { thread, click } = await startOutline({ "a.txt": "A" });
+  const [sourcePath, destinationPath] = [join(thread.workspace, "a.txt"), join(thread.workspace, "b.txt")];
+  await click(buildFilesystemActionSuggestion({ kind: "copy_file", sourcePath, destinationPath }));
+  expect(thread.file("b.txt")).toBeNull();
+  await thread.approve();
+  expect([thread.file("b.txt"), thread.session().runtimeSummary.state]).toEqual(["A", "completed"]);
+  expect(thread.events.at(-1)?.sessionProjection?.terminal).toBe(true);
+});
+
+test("a script that was written is offered for one run", async () => {
+  const { thread, click } = await startOutline({});
+  const destinationPath = join(thread.workspace, "hello.js");
+  const content = 'console.log("hello")';
+  await click(buildFilesystemActionSuggestion({ kind: "write_file", destinationPath, content, encoding: "utf8" }));
+  await thread.approve();
+  expect(thread.approval()?.permissionLabel).toBe("Generated artifact run approval");
+  await thread.approve();
+  expect([thread.session().executionHistory[0]?.stdout, thread.approval()]).toEqual(["hello\n", null]);
+});
+
+test.each([
+  ["a failing command", script("fail.js"), "Command failed"],
+  ["an unknown action of the host", { ...script("x"), executable: "__quenvara_host__" }, "Command failed"],
+  ["a denied command", { ...script("x"), executable: "make", command: "make x" }, "Failed"],
+])("%s leaves one failed record", async (_, suggestion, currentPhase) => {
+  const { thread, click } = await startOutline({ "fail.js": "process.exit(3)" });
+  thread.setRules("commands", { deny: ["make"] });
+  const { executionHistory, runtimeSummary } = await click(suggestion);
+  expect(executionHistory).toMatchObject([{ commandId: "command", status: "failed" }]);
+  expect(runtimeSummary).toMatchObject({ state: "failed", currentPhase });
+});

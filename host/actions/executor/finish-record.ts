@@ -1,0 +1,77 @@
+// Turns what an action reported into the run's final record, and keeps that wherever it has to outlast a pause or a crash.
+import type { ExecutionArtifact, ExecutionRecord } from "../../../shared/agent/execution-record.ts";
+import { scanWorkspaceArtifactDelta } from "../../agent/artifact-runs/artifact-delta.ts";
+import type { FilesystemActionPlan } from "../../agent/side-effects/filesystem-action-plan.ts";
+import { inferArtifactsFromRecord } from "../../context/receipts/artifacts.ts";
+import { attachTaskResultSummary } from "../../context/receipts/result-summary.ts";
+import type { CorvantaBackendHost } from "../../corvanta-backend-host.ts";
+import { inferToolActionKind } from "../results/action-adapters.ts";
+import { classifyCommandExecutionRecord } from "../results/classify-outcome.ts";
+import { normalizeToolActionCommandRecord } from "../results/paper-resource-record.ts";
+import { toolActionArtifactsFromCommandRecord } from "../results/tool-action-result.ts";
+import { rememberRun } from "./execution-history.ts";
+import type { PreparedRun } from "./prepare-run.ts";
+
+export interface Outcome {
+  record: ExecutionRecord;
+  /** Of a file action, with the step that enters its end in the ledger. */
+  plans?: readonly FilesystemActionPlan[];
+  settle?(record: ExecutionRecord): Promise<void>;
+}
+
+export async function finishRecord(
+  host: CorvantaBackendHost,
+  run: PreparedRun,
+  outcome: Outcome,
+  artifactTimes: Map<string, number>,
+): Promise<ExecutionRecord> {
+  const { sessionId, suggestion, turnMessageId } = run;
+  const classified = classifyCommandExecutionRecord(guarded(run, outcome.record), suggestion);
+  const own = classified.artifacts.length > 0 ? classified.artifacts : inferArtifactsFromRecord(classified);
+  const changed = outcome.plans ? [] : await scanWorkspaceArtifactDelta(host.activeProject.path, artifactTimes);
+  const found = changed.map((file) => ({ ...file, added: null, removed: null }));
+  const normalized = normalizeToolActionCommandRecord({
+    ...classified,
+    turnMessageId: turnMessageId ?? undefined,
+    artifacts: withoutRepeats([...own, ...found, ...run.retainedArtifacts]),
+  });
+  const artifacts = toolActionArtifactsFromCommandRecord(normalized, suggestion);
+  const record = attachTaskResultSummary(normalized, inferToolActionKind(suggestion), artifacts);
+
+  if (record.status === "completed") recordGeneratedFiles(host, run, outcome.plans ?? []);
+  await outcome.settle?.(record);
+  rememberRun(host, sessionId, record);
+  return record;
+}
+
+/** What was read while the right to read it ended is not handed on. */
+function guarded({ documentGuard }: PreparedRun, record: ExecutionRecord): ExecutionRecord {
+  try {
+    documentGuard?.();
+    return record;
+  } catch (error) {
+    const summary = "Document file authority changed during extraction.";
+    return { ...record, status: "failed", summary, stdout: "", stderr: String(error), exitCode: 1, artifacts: [] };
+  }
+}
+
+function withoutRepeats(artifacts: ExecutionArtifact[]): ExecutionArtifact[] {
+  const seen = new Set<string>();
+  return artifacts.filter(({ kind, path }) => !seen.has(`${kind} ${path}`) && seen.add(`${kind} ${path}`));
+}
+
+/** A grant lets the task write again over what it has written itself. */
+function recordGeneratedFiles(
+  host: CorvantaBackendHost,
+  { sessionId, turnMessageId }: PreparedRun,
+  plans: readonly FilesystemActionPlan[],
+): void {
+  for (const plan of plans) {
+    const owner =
+      plan.kind === "write_file" &&
+      host.sessions.get(sessionId)?.workspacePath &&
+      host.permissionOwner(sessionId, turnMessageId);
+    if (owner)
+      host.permissionAccess.recordGenerated(owner, plan.destinationPath, Buffer.from(plan.content, plan.encoding));
+  }
+}

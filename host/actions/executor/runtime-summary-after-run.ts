@@ -1,0 +1,77 @@
+import type { ExecutionRecord } from "../../../shared/agent/execution-record.ts";
+import type { RuntimeState } from "../../../shared/session/runtime-summary.ts";
+import type { RuntimeSummaryOverrides } from "../../core/records/runtime-summary.ts";
+import type { CorvantaBackendHost } from "../../corvanta-backend-host.ts";
+import { isResumeSchoolRankingCommandSuggestion } from "../local/command-kinds.ts";
+import type { OutlineAfterCommand } from "../outline/after-command.ts";
+
+interface Endings {
+  done: RuntimeSummaryOverrides & { state?: RuntimeState };
+  failed: RuntimeSummaryOverrides;
+}
+
+const ranking: Endings = {
+  done: { currentPhase: "Ranking report completed", nextStep: "Review the ranked CSV and its evidence files." },
+  failed: {
+    currentPhase: "Ranking report failed",
+    nextStep: "Inspect the ranking error and retry after correcting the source or output path.",
+  },
+};
+
+const verification: Endings = {
+  done: {
+    currentPhase: "Verification passed",
+    nextStep: "Verification is complete. Continue with a follow-up task or open a new thread.",
+  },
+  failed: {
+    currentPhase: "Verification failed",
+    nextStep: "Verification failed. Inspect the error and retry after recovery.",
+  },
+};
+
+const reading: Endings = {
+  done: {
+    currentPhase: "Read completed",
+    nextStep: "Review the printed file contents and decide on the next task.",
+    verificationStatus: "pending",
+  },
+  failed: {
+    currentPhase: "Read failed",
+    nextStep: "Inspect the read error and check the referenced path before retrying.",
+  },
+};
+
+const deck: Endings = {
+  done: { currentPhase: "PPT delivery completed", nextStep: "Review the generated deck." },
+  failed: { currentPhase: "PPT delivery failed", nextStep: "Inspect the write result before retrying." },
+};
+
+export function showSummaryAfterRun(
+  host: CorvantaBackendHost,
+  record: ExecutionRecord,
+  { verificationCommand, readActionCommand }: OutlineAfterCommand,
+): void {
+  const nextStep = host.nextStepFromOutline("Inspect the result and decide whether to continue.");
+  const anyOther: Endings = {
+    done: { state: "verifying", currentPhase: "Verifying command result", nextStep },
+    failed: { currentPhase: "Command failed", nextStep: "Inspect the error and choose a recovery action." },
+  };
+  const endings =
+    (isResumeSchoolRankingCommandSuggestion(record) && ranking) ||
+    (verificationCommand && verification) ||
+    (readActionCommand && reading);
+  show(host, record, endings || anyOther);
+}
+
+/** The write of the deck is the end of its task chain. */
+export function showDeckDelivery(host: CorvantaBackendHost, sessionId: string, record: ExecutionRecord): void {
+  show(host, record, deck);
+  if (record.status === "completed") host.taskChains.endChain(sessionId, "completed", "delivered");
+  else host.taskChains.endChain(sessionId, "failed", "write-failed");
+  host.emitChainEvent(sessionId);
+}
+
+function show(host: CorvantaBackendHost, { status, summary }: ExecutionRecord, { done, failed }: Endings): void {
+  if (status === "completed") host.setRuntimeSummary(done.state ?? "completed", done);
+  else host.setRuntimeSummary("failed", { ...failed, blockingReason: summary });
+}
