@@ -51,7 +51,7 @@ export async function offerFollowUp(
 ): Promise<SessionResponse | null> {
   const { commandId, status, artifacts, executionId } = record;
   const isFollowUp = commandId.startsWith("followup-run-");
-  if (isFollowUp && status !== "completed") {
+  if (isFollowUp && status !== "completed" && turnMessageId) {
     return host.stageGeneratedPyRunRepairIfNeeded(requireSession(host, sessionId), record, turnMessageId);
   }
   if (isFollowUp || status !== "completed") return null;
