@@ -1,8 +1,9 @@
 // Rules, grants, links and the turn itself can change while a tool waits for the disk or a child program.
 import type { ToolCallFileTarget, ToolCallResult } from "../../../shared/agent/tool-records.ts";
-import { canonicalJson } from "../../../shared/canonical-json.ts";
 import { executionAbortContext } from "../../core/call-contexts.ts";
 import type { CorvantaBackendHost } from "../../corvanta-backend-host.ts";
+import { canonicalSecurityPath, canonicalSecurityTargetsMatch } from "../../permissions/security/canonical-path.ts";
+import { fileToolTargets } from "../../permissions/security/file-targets.ts";
 import type { InformationalCall } from "./informational-call.ts";
 
 export interface FileAuthorityGuard {
@@ -14,28 +15,25 @@ export interface FileAuthorityGuard {
 
 export function createFileAuthorityGuard(host: CorvantaBackendHost, call: InformationalCall): FileAuthorityGuard {
   const { toolCall, policy, ownerId } = call;
-  const currentOperation = () => host.fileOperation(toolCall, policy.workspacePath)?.operation ?? null;
   const revisions = () => `${host.securityCenterSettings.revision}:${host.permissionAccess.revision}`;
-  const admitted = { operation: canonicalJson(currentOperation()), revisions: revisions() };
+  const admittedRevisions = revisions();
   const isSameWork = watchOwner(host, ownerId);
-  let targets: ToolCallFileTarget[] | undefined;
+  const targets: ToolCallFileTarget[] = fileToolTargets(toolCall, policy.workspacePath).map((target) => ({
+    ...target,
+    canonicalPath: canonicalSecurityPath(target.path),
+  }));
 
   return {
     check() {
       const isStopped = executionAbortContext.getStore()?.aborted || (ownerId && host.userPausedSessions.has(ownerId));
-      if (isStopped || revisions() !== admitted.revisions || !isSameWork()) {
+      if (isStopped || revisions() !== admittedRevisions || !isSameWork()) {
         throw new Error("File authority changed before execution.");
       }
-      const operation = currentOperation();
-      if (!operation || canonicalJson(operation) !== admitted.operation) {
-        throw new Error("File canonical target changed before execution.");
-      }
+      if (!canonicalSecurityTargetsMatch(targets)) throw new Error("File canonical target changed before execution.");
       host.fileCallPolicy(toolCall, policy);
-      targets ??= structuredClone(operation.targets);
     },
     approve(result) {
-      if (targets && !result.is_error)
-        host.informationalFileResultTargets.set(result, { toolCallId: toolCall.id, targets });
+      if (!result.is_error) host.informationalFileResultTargets.set(result, { toolCallId: toolCall.id, targets });
       return result;
     },
   };
