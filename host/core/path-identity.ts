@@ -5,13 +5,13 @@ import { hostPlatform } from "./platform.ts";
 
 /** The comparison key of a path as written: absolute, with the platform's separators, lower-cased where case is ignored. */
 export function pathKey(path: string, platform: NodeJS.Platform = hostPlatform()): string {
-  const absolute = pathsOf(platform).resolve(path);
+  const absolute = pathRulesOf(platform).resolve(path);
   return platform === "win32" || platform === "darwin" ? absolute.toLowerCase() : absolute;
 }
 
 /** True when `path` is `folder` itself or lies below it. Links are not followed: pass real paths where they matter. */
 export function isInside(path: string, folder: string, platform: NodeJS.Platform = hostPlatform()): boolean {
-  const { sep } = pathsOf(platform);
+  const { sep } = pathRulesOf(platform);
   const key = pathKey(path, platform);
   const folderKey = pathKey(folder, platform);
   return key === folderKey || key.startsWith(folderKey.endsWith(sep) ? folderKey : folderKey + sep);
@@ -29,7 +29,7 @@ export function realPathOf(path: string): string | null {
 
 /** The real path of the nearest existing ancestor followed by the rest, so it also works for a file yet to be written. */
 export function canonicalPath(path: string): string {
-  const { resolve, dirname, basename, join } = pathsOf(hostPlatform());
+  const { resolve, dirname, basename, join } = pathRulesOf(hostPlatform());
   const absolute = resolve(path);
   const parent = dirname(absolute);
   return realPathOf(absolute) ?? (parent === absolute ? absolute : join(canonicalPath(parent), basename(absolute)));
@@ -40,6 +40,6 @@ export function pathIdentity(path: string): string {
   return pathKey(canonicalPath(path));
 }
 
-function pathsOf(platform: NodeJS.Platform): typeof posix {
+export function pathRulesOf(platform: NodeJS.Platform): typeof posix {
   return platform === "win32" ? win32 : posix;
 }

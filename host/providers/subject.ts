@@ -1,3 +1,4 @@
+import { getCorvantaToolDefinitions } from "../context/tools/tool-catalogue.ts";
 import { noSecureStorage, type SecretBox } from "../core/storage/secret-box.ts";
 import type { Subject } from "../subject.ts";
 import { createCredentialResolver, noCredentialStore } from "../velmora/stores/credential-store.ts";
@@ -15,6 +16,13 @@ export const providers: Subject<ProviderState> = {
   createState({ storageRoot, options }) {
     const { secretBox = noSecureStorage, storageLayout, velmoraCredentials = noCredentialStore } = options;
     const store = new ProviderStore(storageRoot, storageLayout?.legacyStateRoot(), secretBox);
-    return { secretBox, providerService: new ProviderService(store, createCredentialResolver(velmoraCredentials)) };
+    return {
+      secretBox,
+      providerService: new ProviderService(
+        store,
+        createCredentialResolver(velmoraCredentials),
+        getCorvantaToolDefinitions,
+      ),
+    };
   },
 };

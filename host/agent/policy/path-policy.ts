@@ -1,8 +1,8 @@
 // Whether the user meant the agent to touch a path. Whether it may be touched at all is for Security Center to say.
 import { homedir } from "node:os";
-import { canonicalPath, isInside, pathKey } from "../../core/path-identity.ts";
+import { canonicalPath, isInside, pathKey, pathRulesOf } from "../../core/path-identity.ts";
 import { hostPlatform } from "../../core/platform.ts";
-import { type FilePolicyContext, pathRules, resolveToolPath } from "./policy-context.ts";
+import { type FilePolicyContext, resolveToolPath } from "./policy-context.ts";
 import { mentionsExactPath } from "./prompt-paths.ts";
 import { windowsDriveNaturalGrant } from "./windows-drive-grants.ts";
 
@@ -13,7 +13,7 @@ const backReference =
 
 /** Links are resolved only for the running platform: another one's paths don't exist here. */
 export function canonicalPolicyPath(path: string, platform: NodeJS.Platform = hostPlatform()): string {
-  const normalized = pathRules(platform).normalize(path);
+  const normalized = pathRulesOf(platform).normalize(path);
   return platform === hostPlatform() ? canonicalPath(normalized) : normalized;
 }
 
@@ -45,7 +45,7 @@ export function isExplicitOutsidePath(
   { currentPrompt, attachmentPaths, trustedPaths = [] }: FilePolicyContext,
   platform: NodeJS.Platform = hostPlatform(),
 ): boolean {
-  const isThePath = (other: string) => pathRules(platform).isAbsolute(other) && isSamePath(path, other, platform);
+  const isThePath = (other: string) => pathRulesOf(platform).isAbsolute(other) && isSamePath(path, other, platform);
   return (
     attachmentPaths.some(isThePath) ||
     (backReference.test(currentPrompt) && trustedPaths.some(isThePath)) ||
@@ -64,7 +64,7 @@ function namesPath(prompt: string, path: string): boolean {
 
 /** Without the root: a lone slash in a prompt names nothing. */
 function foldersAbove(path: string, platform: NodeJS.Platform): string[] {
-  const { dirname } = pathRules(platform);
+  const { dirname } = pathRulesOf(platform);
   const parent = dirname(path);
   return dirname(parent) === parent ? [] : [parent, ...foldersAbove(parent, platform)];
 }

@@ -1,14 +1,10 @@
-import { posix, win32 } from "node:path";
 import type { ToolPolicyContext } from "../../../shared/agent/tool-records.ts";
+import { pathRulesOf } from "../../core/path-identity.ts";
 import { hostPlatform } from "../../core/platform.ts";
 
 /** What the turn grants, together with the paths that Security Center vouches for in this one call. */
 export interface FilePolicyContext extends ToolPolicyContext {
   fileAccessPaths?: string[];
-}
-
-export function pathRules(platform: NodeJS.Platform): typeof posix {
-  return platform === "win32" ? win32 : posix;
 }
 
 /** The absolute path that a tool argument names; null for a relative one without a workspace. */
@@ -17,7 +13,7 @@ export function resolveToolPath(
   workspacePath: string | null | undefined,
   platform: NodeJS.Platform = hostPlatform(),
 ): string | null {
-  const { isAbsolute, resolve } = pathRules(platform);
+  const { isAbsolute, resolve } = pathRulesOf(platform);
   if (isAbsolute(path)) return resolve(path);
   return workspacePath ? resolve(workspacePath, path) : null;
 }

@@ -1,7 +1,7 @@
 // The paths that a prompt spells out.
 import { statSync } from "node:fs";
+import { pathRulesOf } from "../../core/path-identity.ts";
 import { hostPlatform } from "../../core/platform.ts";
-import { pathRules } from "./policy-context.ts";
 
 const MAX_CANDIDATE_LENGTH = 1024;
 const MAX_FILE_PROBES = 64;
@@ -50,7 +50,7 @@ export function scanExistingExplicitLocalFilePaths(
   isFile: (path: string) => boolean = diskProbes.isFile,
   platform: NodeJS.Platform = hostPlatform(),
 ): ExplicitLocalFiles {
-  const { isAbsolute, normalize } = pathRules(platform);
+  const { isAbsolute, normalize } = pathRulesOf(platform);
   const paths = new Set<string>();
   let probes = 0;
   for (const candidate of pathCandidates(prompt)) {

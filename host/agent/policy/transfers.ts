@@ -1,9 +1,9 @@
 import { toolInputString } from "../../../shared/agent/tool-input.ts";
 import type { ToolCallUse } from "../../../shared/agent/tool-records.ts";
-import { pathKey } from "../../core/path-identity.ts";
+import { pathKey, pathRulesOf } from "../../core/path-identity.ts";
 import { hostPlatform } from "../../core/platform.ts";
 import { isAllowedPath, liesIn, PATH_NOT_ALLOWED } from "./path-policy.ts";
-import { type FilePolicyContext, pathRules, resolveToolPath } from "./policy-context.ts";
+import { type FilePolicyContext, resolveToolPath } from "./policy-context.ts";
 import { diskProbes, mentionsExactPath, type PathProbes } from "./prompt-paths.ts";
 import type { TransferOperation } from "./run-command-operation.ts";
 import { accept, reject, type ToolCallValidation } from "./validation.ts";
@@ -18,7 +18,7 @@ export function validateTransfer(
   { isFile, isDirectory }: PathProbes = diskProbes,
 ): ToolCallValidation {
   const refuse = (message: string) => reject(toolCall, message);
-  const { basename, dirname, join } = pathRules(platform);
+  const { basename, dirname, join } = pathRulesOf(platform);
 
   const givenSource = toolInputString(toolCall, "source_path");
   const givenDestination = toolInputString(toolCall, "destination_path");
