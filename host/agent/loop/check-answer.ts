@@ -11,6 +11,7 @@ import { maxInformationalToolLoops } from "./limits.ts";
 import type { LoopingTurn } from "./loop-state.ts";
 import type { LoopStep } from "./loop-step.ts";
 import { tellModel } from "./loop-step.ts";
+import { summaryOf } from "./summaries.ts";
 
 const mostPageRepairs = 2;
 
@@ -32,9 +33,10 @@ export function settleAsFailed(reply: ProviderCompletion, content: string): Loop
 /** Tells the model, once in a turn, to stop calling tools and answer. */
 export function forceFinalAnswer(
   host: CorvantaBackendHost,
-  { loop, frame }: LoopingTurn,
+  turn: LoopingTurn,
   reply: ProviderCompletion,
 ): LoopStep | null {
+  const { loop, frame } = turn;
   const { progress } = loop;
   const reason = shouldForceFinalAnswerAfterToolLoop({
     fallbackAttempted: progress.toolLoopTerminalFallbackAttempted,
@@ -57,9 +59,10 @@ export function forceFinalAnswer(
     };
     return { next: "ask", request: { position: "final", continuation } };
   }
-  const detail = "The model was asked to answer from what it has gathered.";
-  host.pushRuntimeStep("provider", "Tool budget reached - composing final answer", detail, "active");
-  return tellModel(toolResults, "final");
+  const summary = summaryOf(turn);
+  const title = summary?.budgetTitle ?? "Tool budget reached - composing final answer";
+  host.pushRuntimeStep("provider", title, "The model was asked to answer from what it has gathered.", "active");
+  return tellModel(summary?.finalResults(reply.toolCalls ?? []) ?? toolResults, "final");
 }
 
 function appendToolLoopContinuationNudge(

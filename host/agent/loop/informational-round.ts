@@ -12,6 +12,7 @@ import { cachedToolCallResultFor, fileStamp } from "../tools/cached-results.ts";
 import { hasVerifiedVideoCorvantaMp4 } from "../tools/media-results.ts";
 import { errorResult } from "./answer-calls.ts";
 import type { LoopingTurn, LoopState } from "./loop-state.ts";
+import { summaryOf } from "./summaries.ts";
 
 const mostFailuresOfOneCall = 2;
 const mostSearchesOnOneTopic = 3;
@@ -29,7 +30,11 @@ export async function runInformationalCalls(
   const known = calls.map((call) => cachedToolCallResultFor(call, loop) ?? refuseRepeat(loop, call));
   const toRun = calls.filter((_, index) => !known[index]);
   showRound(host, loop, toRun, known.filter((result) => result && !result.is_error).length);
-  return Promise.all(calls.map((call, index) => known[index] ?? runCall(host, turn, call)));
+  const earlierSummary = summaryOf(turn);
+  const results = await Promise.all(calls.map((call, index) => known[index] ?? runCall(host, turn, call)));
+  const summary = summaryOf(turn);
+  if (summary && !earlierSummary) host.pushRuntimeStep("provider", summary.title, summary.detail, "active");
+  return results;
 }
 
 function showRound(host: CorvantaBackendHost, loop: LoopState, toRun: readonly ToolCallUse[], cacheHits: number): void {

@@ -65,6 +65,8 @@ function requestOptions(host: CorvantaBackendHost, { sessionId, context, options
     frozenRoute,
     toolDefinitions: options.toolDefinitions ?? getCorvantaToolDefinitions(hostPlatform(), policy ?? undefined),
     promptCacheKey: sessionId,
+    // This protocol demands a limit, and its default would cut a written file short.
+    ...(frozenRoute?.requestProtocol === "anthropic" && { maxOutputTokens: 16_384 }),
     ...(frozenRoute?.providerId === accountProviderId && {
       reasoningEffort: host.resolveSessionAccountModelOptions(sessionId).reasoningEffort,
       openaiWire: host.accountOpenAIWire(frozenRoute),

@@ -72,7 +72,7 @@ function honestAnswer(
   const hasReview = availableSession(host, sessionId).contentReview?.turnMessageId === turnMessageId;
   if (isModelReply(reply) && !reply.content.trim() && !hasReview) {
     return {
-      reply: failedCompletion(reply, loop.progress.lastEditFileFailureUserMessage ?? "The model returned no answer."),
+      reply: failedCompletion(reply, "The model returned no answer."),
     };
   }
   const lacksVideo = loop.progress.videoCorvantaRenderMissing;

@@ -24,6 +24,12 @@ export interface ScriptedHostOptions {
   files?: Record<string, string | Uint8Array>;
 }
 
+/** A PNG file. */
+export const onePixel = Buffer.from(
+  "iVBORw0KGgoAAAANSUhEUgAAAAEAAAABCAYAAAAfFcSJAAAADUlEQVR42mP8z8BQDwAEhQGAhKmMIQAAAABJRU5ErkJggg==",
+  "base64",
+);
+
 /** A reply that consists of one tool call. */
 export const calling = (name: string, input: Record<string, unknown>): ModelReply => ({ toolCalls: [{ name, input }] });
 

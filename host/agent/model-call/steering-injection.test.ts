@@ -1,0 +1,108 @@
+import { expect, test, vi } from "vitest";
+import { refusal } from "../../../dev/gateway/answer.ts";
+import type { StandInGateway } from "../../../dev/gateway/stand-in-gateway.ts";
+import type { PromptRequest } from "../../sessions/admission/prompts/enqueue-prompt.ts";
+import { calling, startScriptedHost } from "../turn/scripted-host.fixture.ts";
+
+type Thread = Awaited<ReturnType<typeof startScriptedHost>>;
+
+async function steer(thread: Thread, prompt: string, more: Partial<PromptRequest> = {}) {
+  const { host, sessionId } = thread;
+  const { submission } = await host.enqueuePrompt({ sessionId, mutationId: prompt, prompt, attachments: [], ...more });
+  const target = { sessionId, submissionId: submission!.submissionId };
+  return { target, queue: host.steerQueuedSubmission({ ...target, mutationId: `steer:${prompt}` }) };
+}
+
+const userTexts = (thread: Thread) =>
+  thread
+    .requests()
+    .at(-1)!
+    .turns.flatMap((turn) => (turn.kind === "message" && turn.role === "user" ? turn.text : []));
+
+/** Holds the turn in its first tool until the returned function is called. */
+async function holdInTool(thread: Thread, ...replies: Parameters<StandInGateway["scriptReplies"]>) {
+  const { promise, resolve } = Promise.withResolvers<void>();
+  const tool = vi.spyOn(thread.host, "executeProviderInfoToolCall").mockImplementationOnce(async ({ id }) => {
+    await promise;
+    return { tool_use_id: id, content: "alpha" };
+  });
+  thread.gateway.scriptReplies(calling("glob_search", { pattern: "*" }), ...replies);
+  await thread.send("Tell a story");
+  await vi.waitFor(() => expect(tool).toHaveBeenCalled());
+  return resolve;
+}
+
+// The third protocol is not streamed: its request is interrupted while the model is silent, as further down.
+test.each(["chat", "responses"] as const)(
+  "steering in mid-answer restarts it with the new input (%s)",
+  async (wire) => {
+    const thread = await startScriptedHost({ wire });
+    thread.gateway.scriptReplies({ text: Array(200).fill("Once "), pauseMs: 30 }, { text: "A short one." });
+    await thread.send("Tell a story");
+    await vi.waitFor(() => expect(thread.events.some(({ assistantDelta }) => assistantDelta)).toBe(true), 5_000);
+
+    const notes = {
+      id: "notes",
+      kind: "file",
+      name: "notes.md",
+      path: "/notes.md",
+      size: 1,
+      mimeType: null,
+      source: "picker",
+    } as const;
+    await steer(thread, "Keep it short", { attachments: [notes] });
+    await thread.rested();
+    expect(userTexts(thread).at(-1)).toContain("Keep it short\nAttached file: notes.md @ /notes.md");
+    expect([thread.answer(), thread.requests().length, ...thread.statuses()]).toEqual([
+      "A short one.",
+      2,
+      "completed",
+      "completed",
+    ]);
+    expect(thread.session().taskTimeline?.filter(({ status }) => status === "streaming")).toEqual([]);
+  },
+);
+
+test("steering during a tool joins the next request as last edited, unless it was cancelled", async () => {
+  const thread = await startScriptedHost();
+  const release = await holdInTool(thread, { text: "Done." });
+  const edited = await steer(thread, "About cats");
+  const cancelled = await steer(thread, "In French");
+  thread.host.editQueuedSubmission({ ...edited.target, mutationId: "edit", prompt: "About dogs", attachments: [] });
+  thread.host.cancelQueuedSubmission({ ...cancelled.target, mutationId: "cancel" });
+  release();
+  await thread.rested();
+  expect(thread.requests().at(-1)?.turns.slice(-2)).toMatchObject([{ text: "alpha" }, { text: "About dogs" }]);
+  expect(thread.statuses()).toEqual(["completed", "completed", "cancelled"]);
+});
+
+test("steering interrupts a request whose answer is not streamed", async () => {
+  const thread = await startScriptedHost({ wire: "messages" });
+  thread.gateway.scriptReplies({ text: "Never", delayMs: 5_000 }, { text: "Dogs." });
+  await thread.send("Tell a story");
+  await vi.waitFor(() => expect(thread.requests()).toHaveLength(1));
+  await steer(thread, "About dogs");
+  await thread.rested();
+  expect([userTexts(thread).at(-1), thread.answer()]).toEqual([expect.stringContaining("About dogs"), "Dogs."]);
+  expect(thread.statuses()).toEqual(["completed", "completed"]);
+});
+
+test("steering that no healthy reply has seen runs as a turn of its own", async () => {
+  const thread = await startScriptedHost();
+  thread.gateway.scriptReplies({ text: "Never", delayMs: 5_000 }, refusal(400, "down", "Down."), { text: "Dogs." });
+  await thread.send("Tell a story");
+  await vi.waitFor(() => expect(thread.requests()).toHaveLength(1));
+  await steer(thread, "About dogs");
+  await thread.rested();
+  expect([thread.answer(), ...thread.statuses()]).toEqual(["Dogs.", "failed", "completed"]);
+});
+
+test("a prompt with a skill stays a follow-up, with a notice", async () => {
+  const thread = await startScriptedHost();
+  const release = await holdInTool(thread, { text: "Done." }, { text: "Dogs." });
+  const { queue } = await steer(thread, "About dogs", { skillId: "stories" });
+  expect([queue.notice, queue.items[1]?.status]).toEqual([expect.stringContaining("separate follow-up"), "queued"]);
+  release();
+  await thread.rested();
+  expect(thread.requests()).toHaveLength(3);
+});

@@ -1,0 +1,134 @@
+import { readFileSync, writeFileSync } from "node:fs";
+import { join } from "node:path";
+import { expect, test } from "vitest";
+import { createTestFolder } from "../../test-host.fixture.ts";
+import type { GeneratedProjects } from "./project-approvals.ts";
+import { calling, onePixel, startScriptedHost } from "./scripted-host.fixture.ts";
+
+const attached = (workspace: string, name: string, kind: "file" | "image") =>
+  ({ id: name, kind, name, path: join(workspace, name), size: 1, mimeType: null, source: "picker" }) as const;
+
+test("the second prompt carries the first, and the workspace's rules", async () => {
+  const thread = await startScriptedHost({ files: { "AGENTS.md": "Answer in rhymes.", "a.txt": "alpha" } });
+  await thread.ask("First question", calling("read_file", { path: "a.txt" }), { text: "First answer" });
+  await thread.ask("Second question", { text: "Second answer" });
+  expect(JSON.stringify(thread.requests().at(-1)?.turns)).toMatch(
+    /Answer in rhymes.*First question.*alpha.*First answer.*Second question/,
+  );
+  expect(thread.session().title).toBe("First question");
+});
+
+test("a file outside the workspace is read only after the user's yes", async () => {
+  const secret = join(createTestFolder(), "key.txt");
+  writeFileSync(secret, "hunter2");
+  const thread = await startScriptedHost();
+  await thread.ask("Look around", calling("read_file", { path: secret }), { text: "Seen." });
+  expect([thread.approval()?.kind, thread.requests().length]).toEqual(["file_access", 1]);
+  await thread.decide("approve");
+  expect(thread.toolResults()).toEqual([expect.stringContaining("hunter2")]);
+  expect(thread.statuses()).toEqual(["completed"]);
+});
+
+test("a question about a picture goes to the vision model, whose answer enters the history", async () => {
+  const thread = await startScriptedHost({ files: { "dot.png": onePixel } });
+  const { host, sessionId, gateway, workspace } = thread;
+  gateway.scriptReplies({ text: "A red dot." });
+  await host.submitPrompt({
+    sessionId,
+    prompt: "Describe this image",
+    attachments: [attached(workspace, "dot.png", "image")],
+  });
+  expect([thread.answer(), thread.requests()[0]?.tools]).toEqual(["A red dot.", []]);
+  await thread.ask("Thanks", { text: "Welcome." });
+  expect(JSON.stringify(thread.requests()[1])).toContain("A red dot.");
+});
+
+test("what the host does itself calls no model", async () => {
+  const thread = await startScriptedHost({ files: { "dot.png": onePixel } });
+  const { host, sessionId, workspace } = thread;
+  const attachments = [attached(workspace, "dot.png", "image")];
+  const { runtimeSummary, executionHistory } = await host.submitPrompt({
+    sessionId,
+    prompt: "查看图片尺寸",
+    attachments,
+  });
+  expect([runtimeSummary.state, executionHistory[0]?.status, thread.requests()]).toEqual([
+    "completed",
+    "completed",
+    [],
+  ]);
+});
+
+test("a request for a picture that the model answers with words fails", async () => {
+  const thread = await startScriptedHost();
+  await thread.ask("/imagegen a cat", { text: "Imagine a cat." });
+  expect([thread.answer(), ...thread.statuses()]).toEqual(["目前生图服务繁忙，请稍后再试。", "failed"]);
+});
+
+test("a request for a deck gets no files before its outline", async () => {
+  const thread = await startScriptedHost();
+  const write = calling("write_file", { path: "deck.html", content: "<p>" });
+  await thread.ask("/ppt-corvanta about kites", write, write);
+  expect(thread.toolResults()).toEqual([expect.stringContaining("Stage 1/3 outline")]);
+  expect([thread.approval(), thread.answer()]).toEqual([
+    null,
+    expect.stringContaining("blocked direct file generation"),
+  ]);
+});
+
+test("a file that the answer hands over in its text is offered as a write", async () => {
+  const thread = await startScriptedHost();
+  const path = join(thread.workspace, "hello.py");
+  const code = "def main():\n    print('hello')\n\nmain()";
+  await thread.ask("I need a script", {
+    text: `Please save the following code to \`${path}\`:\n\n\`\`\`python\n${code}\n\`\`\``,
+  });
+  await thread.decide("approve");
+  expect([readFileSync(path, "utf8"), ...thread.statuses()]).toEqual([`${code}\n`, "completed"]);
+});
+
+test("a project that is generated as a whole asks before any model is called", async () => {
+  const thread = await startScriptedHost();
+  const generatedProjects: GeneratedProjects = {
+    isGameLiveDemoPrompt: () => false,
+    isWebsiteClonerPrompt: () => true,
+    extractWebsiteClonerUrl: () => "https://example.com",
+    buildGameLiveDemoPreapprovalDetail: () => "",
+    buildWebsiteClonerEvidenceApprovalDetail: (url) => `Collect ${url}`,
+    GAME_LIVE_DEMO_REQUIRED_DELIVERY_FILES: [],
+    WEBSITE_CLONER_EVIDENCE_FILES: ["page.json"],
+  };
+  Object.assign(thread.host, { generatedProjects });
+  await thread.ask("Clone that site");
+  expect(thread.approval()).toMatchObject({ kind: "website_cloner_evidence", detail: "Collect https://example.com" });
+  expect(thread.host.taskChains.getChain(thread.sessionId)).toMatchObject({ phase: "evidence-approval" });
+  expect([thread.requests(), ...thread.statuses()]).toEqual([[], "paused"]);
+});
+
+test("a memory that contradicts itself pauses the turn before the model, and the resume goes past it", async () => {
+  const thread = await startScriptedHost();
+  const { workspaceMemory } = thread.host;
+  const buildPacket = workspaceMemory.buildPacket.bind(workspaceMemory);
+  workspaceMemory.buildPacket = async (request) => ({
+    ...(await buildPacket(request)),
+    userNotice: request.allowConflictingMemory ? null : "Confirmation required for conflicting fact: port",
+  });
+  await thread.ask("Which port?", { text: "8080." });
+  expect([thread.session().messages.at(-1)?.title, thread.requests()]).toEqual([
+    "Workspace memory confirmation required",
+    [],
+  ]);
+  await thread.resume();
+  expect([thread.answer(), ...thread.statuses()]).toEqual(["8080.", "completed"]);
+});
+
+test("an expert's turn keeps the expert on its message, also when it fails", async () => {
+  const { host, sessionId, session } = await startScriptedHost();
+  const expertContext = { expertId: "poet", expertVersion: "1", profileDigest: "a".repeat(64) };
+  host.validateExpertSelection = () => expertContext;
+  host.completePromptForSession = () => Promise.reject(new Error("Broken."));
+  await expect(
+    host.submitPrompt({ sessionId, prompt: "Long form", displayPrompt: "Short", expertContext }),
+  ).rejects.toThrow("Broken.");
+  expect(session().messages.at(-1)).toMatchObject({ content: "Short", expertContext });
+});

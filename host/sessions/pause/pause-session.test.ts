@@ -1,0 +1,161 @@
+import { expect, test, vi } from "vitest";
+import { eventStream, refusal } from "../../../dev/gateway/answer.ts";
+import type { ModelReply } from "../../../dev/gateway/model-call.ts";
+import type { StandInGateway } from "../../../dev/gateway/stand-in-gateway.ts";
+import { calling, startScriptedHost } from "../../agent/turn/scripted-host.fixture.ts";
+import { createTestFolder } from "../../test-host.fixture.ts";
+import { changeSession } from "../state/live-session.ts";
+
+const slowAnswer = { text: "Once upon a time", delayMs: 5_000 };
+const halfAnAnswer = { ...eventStream([{ choices: [{ delta: { content: "Once " } }] }, {}]), pauseMs: 20, cut: true };
+const read = calling("read_file", { path: "a.txt" });
+
+type Thread = Awaited<ReturnType<typeof startScriptedHost>>;
+
+async function startSlowAnswer(thread: Thread, ...before: ModelReply[]) {
+  thread.gateway.scriptReplies(...before, slowAnswer);
+  await thread.send("Tell a story");
+  await vi.waitFor(() => expect(thread.requests()).toHaveLength(before.length + 1), 5_000);
+}
+
+test.each(["chat", "responses", "messages"] as const)(
+  "stop ends a turn at once, and resume repeats no tool (%s)",
+  async (wire) => {
+    const thread = await startScriptedHost({ wire, files: { "a.txt": "alpha" } });
+    const tools = vi.spyOn(thread.host, "executeProviderInfoToolCall");
+    await startSlowAnswer(thread, read);
+    await thread.send("And another");
+
+    const stopping = performance.now();
+    const { sessionLifecycleProjection } = await thread.host.pauseSession(thread.sessionId);
+    expect(performance.now() - stopping).toBeLessThan(1_000);
+    expect([sessionLifecycleProjection?.userPaused, ...thread.statuses()]).toEqual([true, "paused", "queued"]);
+
+    thread.gateway.scriptReplies({ text: "The end." }, { text: "Another." });
+    await thread.resume();
+    expect(tools).toHaveBeenCalledOnce();
+    expect(thread.toolResults()).toEqual([expect.stringContaining("alpha")]);
+    expect(JSON.stringify(thread.requests()[2]).match(/alpha/g)).toHaveLength(1);
+    expect(thread.statuses()).toEqual(["completed", "completed"]);
+  },
+);
+
+test("a turn stopped before any tool starts again, with its prompt shown and told once", async () => {
+  const thread = await startScriptedHost();
+  await startSlowAnswer(thread);
+  await thread.host.pauseSession(thread.sessionId);
+  thread.gateway.scriptReplies({ text: "The end." });
+  await thread.resume();
+  expect(thread.session().messages.filter(({ role }) => role === "user")).toHaveLength(1);
+  expect(JSON.stringify(thread.requests().at(-1)).match(/Tell a story/g)).toHaveLength(1);
+  expect(thread.answer()).toBe("The end.");
+});
+
+test("stop doesn't wait for a tool that hangs, and keeps the results of its siblings", async () => {
+  const thread = await startScriptedHost({ files: { "a.txt": "alpha" } });
+  const url = `${thread.gateway.origin}/slow`;
+  thread.gateway.scriptAnswers("/slow", { status: 200, delayMs: 10_000 });
+  thread.gateway.scriptReplies(
+    { toolCalls: [...read.toolCalls!, { name: "fetch_url", input: { url } }] },
+    { text: "The end." },
+  );
+  await thread.send(`Compare my notes with ${url}`);
+  await vi.waitFor(
+    () => expect(thread.events.some(({ step }) => step?.title === "read_file 已完成")).toBe(true),
+    5_000,
+  );
+
+  const stopping = performance.now();
+  await thread.host.pauseSession(thread.sessionId);
+  expect(performance.now() - stopping).toBeLessThan(1_000);
+  await thread.resume();
+  expect(thread.toolResults()).toEqual([expect.stringContaining("alpha"), expect.stringContaining("stopped")]);
+});
+
+test.each<[string, Parameters<StandInGateway["scriptReplies"]>]>([
+  ["after a tool", [read, refusal(400, "down", "Down.")]],
+  ["in the middle of the first answer", [halfAnAnswer]],
+])("a gateway that fails %s pauses the turn until it is resumed", async (_, replies) => {
+  const thread = await startScriptedHost({ files: { "a.txt": "alpha" } });
+  await thread.ask("Tell a story", ...replies);
+  expect(thread.session().messages.at(-1)).toMatchObject({ role: "system", title: "Provider continuation paused" });
+  expect(thread.statuses()).toEqual(["paused"]);
+
+  thread.gateway.scriptReplies({ text: "The end." });
+  await thread.resume();
+  expect([thread.answer(), ...thread.statuses()]).toEqual([expect.stringContaining("The end."), "completed"]);
+});
+
+test("after a crash the turn and its follow-up wait for the resume", async () => {
+  const thread = await startScriptedHost({ files: { "a.txt": "alpha" } });
+  await startSlowAnswer(thread, read);
+  await thread.send("And another");
+  await thread.restart();
+  expect(thread.statuses()).toEqual(["paused", "queued"]);
+
+  thread.gateway.scriptReplies({ text: "The end." }, { text: "Another." });
+  await thread.resume();
+  expect(thread.toolResults()).toEqual([expect.stringContaining("alpha")]);
+  expect(thread.statuses()).toEqual(["completed", "completed"]);
+});
+
+test("a turn that had answered before the crash is not asked again", async () => {
+  const thread = await startScriptedHost();
+  thread.host.settleSubmission = async () => {};
+  thread.gateway.scriptReplies({ text: "The end." });
+  await thread.send("Tell a story");
+  await vi.waitFor(() => expect(thread.host.registeredSubmissionJobs.size).toBe(0));
+  await thread.restart();
+  await thread.resume();
+  expect([thread.requests().length, ...thread.statuses()]).toEqual([1, "completed"]);
+});
+
+test("a checkpoint of another folder is refused, and the pause stays", async () => {
+  const thread = await startScriptedHost({ files: { "a.txt": "alpha" } });
+  const { host, sessionId } = thread;
+  await startSlowAnswer(thread, read);
+  await host.pauseSession(sessionId);
+  changeSession(host, sessionId, () => ({ workspacePath: createTestFolder() }));
+  await expect(host.resumeSession(sessionId)).rejects.toThrow("invalid tool continuation");
+  expect(host.isUserPauseConfirmed(sessionId)).toBe(true);
+});
+
+test("a pause at an approval keeps it, and the resume starts nothing", async () => {
+  const thread = await startScriptedHost();
+  const { host, sessionId } = thread;
+  await thread.ask("Check the project", calling("run_command", { operation: "command", command: "touch mark" }));
+  const { id } = thread.approval()!;
+  await host.pauseSession(sessionId);
+  expect(host.isUserPauseConfirmed(sessionId)).toBe(true);
+  await thread.resume();
+  expect([thread.approval()?.id, thread.requests().length]).toEqual([id, 1]);
+});
+
+test("the page resumes one paused prompt once, and only from a checkpoint", async () => {
+  const thread = await startScriptedHost({ files: { "a.txt": "alpha" } });
+  const { host, sessionId } = thread;
+  await thread.ask("Tell a story", read, refusal(400, "down", "Down."), { text: "The end." });
+  const { submissionId, operationId } = host.getSessionInbox(sessionId).snapshot().items[0]!;
+  const request = { sessionId, submissionId, mutationId: "resume", expectedOperationId: operationId! };
+
+  await expect(host.resumePausedSubmission({ ...request, expectedOperationId: "other" })).rejects.toThrow(
+    "no durable continuation",
+  );
+  const first = await host.resumePausedSubmission(request);
+  await thread.rested();
+  expect((await host.resumePausedSubmission(request)).acceptedAt).toBe(first.acceptedAt);
+  expect([thread.requests().length, ...thread.statuses()]).toEqual([3, "completed"]);
+});
+
+test("a turn beside the queue is stopped and resumed too", async () => {
+  const thread = await startScriptedHost({ files: { "a.txt": "alpha" } });
+  const { host, sessionId, gateway } = thread;
+  gateway.scriptReplies(read, slowAnswer, { text: "The end." });
+  const stopped = expect(host.submitPrompt({ sessionId, prompt: "Tell a story" })).rejects.toThrow("paused");
+  await vi.waitFor(() => expect(thread.requests()).toHaveLength(2), 5_000);
+  await host.pauseSession(sessionId);
+  await stopped;
+  await host.resumeSession(sessionId);
+  await vi.waitFor(() => expect(thread.answer()).toContain("The end."));
+  expect(thread.toolResults()).toEqual([expect.stringContaining("alpha")]);
+});
