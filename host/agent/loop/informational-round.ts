@@ -1,5 +1,6 @@
 import { toolInputString } from "../../../shared/agent/tool-input.ts";
 import type { ToolCallResult, ToolCallUse } from "../../../shared/agent/tool-records.ts";
+import { errorMessage } from "../../actions/results/run-record.ts";
 import { executionAbortContext } from "../../core/call-contexts.ts";
 import { timedId } from "../../core/clock.ts";
 import { PromptExecutionPausedError } from "../../core/prompt-paused-error.ts";
@@ -71,7 +72,7 @@ async function runCall(host: CorvantaBackendHost, turn: LoopingTurn, call: ToolC
   const running = host.executeProviderInfoToolCall(call, providerPromptContext, evidenceLedger, loop.toolLoopCount + 1);
   const result = await (signal ? waitForAbortableProvider(running, signal) : running).catch((error: unknown) => {
     if (error instanceof PromptExecutionPausedError) throw error;
-    return errorResult(call, error instanceof Error ? error.message : String(error));
+    return errorResult(call, errorMessage(error));
   });
   if (result.is_error && signal?.aborted) return errorResult(call, "The turn was stopped before this call finished.");
   learnFrom(host, loop, call, result);

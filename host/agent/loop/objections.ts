@@ -1,7 +1,10 @@
 // What stops a reply as a whole, before any of its calls is looked at.
 
 import { isNonBlank } from "../../../shared/rules.ts";
+import { errorMessage } from "../../actions/results/run-record.ts";
 import type { CorvantaBackendHost } from "../../corvanta-backend-host.ts";
+import { canonicalSecurityPath } from "../../permissions/security/canonical-path.ts";
+import { fileToolTargets } from "../../permissions/security/file-targets.ts";
 import type { ProviderCompletion } from "../../providers/service/provider-completion.ts";
 import { availableSession } from "../../sessions/state/live-session.ts";
 import { isPptCorvantaOutlineConfirmationTurn, isPptCorvantaStyleConfirmationTurn } from "../tools/ppt-stages.ts";
@@ -20,7 +23,12 @@ export function objectToReply(
   turn: LoopingTurn,
   reply: ProviderCompletion,
 ): LoopStep | null {
-  return spentBudget(host, turn, reply) ?? duplicateIds(turn, reply) ?? deckBeforeOutline(host, turn, reply);
+  return (
+    spentBudget(host, turn, reply) ??
+    duplicateIds(turn, reply) ??
+    unusablePaths(turn, reply) ??
+    deckBeforeOutline(host, turn, reply)
+  );
 }
 
 /** A model that has only been looking must answer now. It may still make the one change for which it was looking. */
@@ -56,6 +64,19 @@ function duplicateIds(turn: LoopingTurn, reply: ProviderCompletion): LoopStep | 
     reply,
     calls.map((call) => errorResult(call, refusal)),
   );
+}
+
+/** The file rules judge a reply as a whole, and can't where one of its paths names no file. */
+function unusablePaths(turn: LoopingTurn, reply: ProviderCompletion): LoopStep | null {
+  const refusals = (reply.toolCalls ?? []).flatMap((call) => {
+    try {
+      for (const { path } of fileToolTargets(call, turn.workspacePath)) canonicalSecurityPath(path);
+      return [];
+    } catch (error) {
+      return errorResult(call, `Provider tool call rejected: ${errorMessage(error)}`);
+    }
+  });
+  return refusals.length > 0 ? nextRound(turn, reply, refusals) : null;
 }
 
 const deckRequest = /\/ppt-corvanta|PPT Corvanta|Three-Stage Confirmation/i;

@@ -63,6 +63,7 @@ test.each(wires)("reads, searches, looks and fetches over several rounds on the 
 test.each<[string, ModelReply, RegExp]>([
   ["bad arguments", calling("read_file", { path: 7 }), /rejected/],
   ["bad arguments of a write", calling("write_file", { content: "x" }), /rejected/],
+  ["a path that no file can have", read("a\0b"), /Unsafe file path/],
   ["an unknown tool", calling("teleport", {}), /Unknown tool: teleport/],
   ["a missing file", read("nowhere.txt"), /file_not_found/],
   ["a feature that is not there", calling("image_gen", { prompt: "a cat" }), /not built yet/],

@@ -29,7 +29,7 @@ export async function buildProviderPromptContext(
   request: PromptContextRequest,
 ): Promise<ProviderPromptContext> {
   const { workspacePath } = availableSession(host, sessionId);
-  const turnMessageId = request.ledger?.snapshot().turnMessageId ?? host.runtimeTurnMessageIdForSession(sessionId);
+  const turnMessageId = request.ledger?.turnMessageId ?? host.runtimeTurnMessageIdForSession(sessionId);
   const [rules, memory, wecomBindingFingerprint] = await Promise.all([
     loadWorkspaceInstructionBundle(workspacePath),
     loadWorkspaceMemoryBundle(workspacePath),
