@@ -1,6 +1,6 @@
-import { readFileSync, writeFileSync } from "node:fs";
-import { join } from "node:path";
-import { expect, test } from "vitest";
+import { mkdirSync, readFileSync, writeFileSync } from "node:fs";
+import { dirname, join } from "node:path";
+import { expect, onTestFinished, test, vi } from "vitest";
 import { createTestFolder } from "../../test-host.fixture.ts";
 import type { GeneratedProjects } from "./project-approvals.ts";
 import { calling, onePixel, startScriptedHost } from "./scripted-host.fixture.ts";
@@ -8,8 +8,8 @@ import { calling, onePixel, startScriptedHost } from "./scripted-host.fixture.ts
 const attached = (workspace: string, name: string, kind: "file" | "image") =>
   ({ id: name, kind, name, path: join(workspace, name), size: 1, mimeType: null, source: "picker" }) as const;
 
-test("the second prompt carries the first, and the workspace's rules", async () => {
-  const thread = await startScriptedHost({ files: { "AGENTS.md": "Answer in rhymes.", "a.txt": "alpha" } });
+test("the second prompt carries the first, and the workspace's memory", async () => {
+  const thread = await startScriptedHost({ files: { "MEMORY.md": "Answer in rhymes.", "a.txt": "alpha" } });
   await thread.ask("First question", calling("read_file", { path: "a.txt" }), { text: "First answer" });
   await thread.ask("Second question", { text: "Second answer" });
   expect(JSON.stringify(thread.requests().at(-1)?.turns)).toMatch(
@@ -18,8 +18,12 @@ test("the second prompt carries the first, and the workspace's rules", async () 
   expect(thread.session().title).toBe("First question");
 });
 
-test("a file outside the workspace is read only after the user's yes", async () => {
-  const secret = join(createTestFolder(), "key.txt");
+test("a key of the home folder is read only after the user's yes", async () => {
+  const home = createTestFolder();
+  vi.stubEnv("HOME", home);
+  onTestFinished(() => void vi.unstubAllEnvs());
+  const secret = join(home, ".ssh", "key.txt");
+  mkdirSync(dirname(secret));
   writeFileSync(secret, "hunter2");
   const thread = await startScriptedHost();
   await thread.ask("Look around", calling("read_file", { path: secret }), { text: "Seen." });
@@ -81,7 +85,7 @@ test("a file that the answer hands over in its text is offered as a write", asyn
   const path = join(thread.workspace, "hello.py");
   const code = "def main():\n    print('hello')\n\nmain()";
   await thread.ask("I need a script", {
-    text: `Please save the following code to \`${path}\`:\n\n\`\`\`python\n${code}\n\`\`\``,
+    text: `I will save the following code to \`${path}\`:\n\n\`\`\`python\n${code}\n\`\`\``,
   });
   await thread.decide("approve");
   expect([readFileSync(path, "utf8"), ...thread.statuses()]).toEqual([`${code}\n`, "completed"]);
