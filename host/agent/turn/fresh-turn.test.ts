@@ -82,10 +82,10 @@ test("a request for a deck gets no files before its outline", async () => {
 
 test("a file that the answer hands over in its text is offered as a write", async () => {
   const thread = await startScriptedHost();
-  const path = join(thread.workspace, "hello.py");
-  const code = "def main():\n    print('hello')\n\nmain()";
-  await thread.ask("I need a script", {
-    text: `I will save the following code to \`${path}\`:\n\n\`\`\`python\n${code}\n\`\`\``,
+  const path = join(thread.workspace, "page.html");
+  const code = "<!doctype html>\n<html><body><p>Hello</p></body></html>";
+  await thread.ask("I need a page", {
+    text: `I will save the following code to \`${path}\`:\n\n\`\`\`html\n${code}\n\`\`\``,
   });
   await thread.decide("approve");
   expect([readFileSync(path, "utf8"), ...thread.statuses()]).toEqual([`${code}\n`, "completed"]);
