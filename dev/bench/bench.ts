@@ -5,6 +5,7 @@ const benches = [
   ["The workbench on disk", async () => (await import("./workbench.ts")).benchWorkbench()],
   ["An answer in Markdown", async () => (await import("./markdown.ts")).benchMarkdown()],
   ["The window", async () => (await import("./render.ts")).benchRender()],
+  ["The conversation", async () => (await import("./conversation.ts")).benchConversation()],
   ["From start to a usable workbench", async () => (await import("./start.ts")).benchStart()],
 ] as const;
 

@@ -14,6 +14,7 @@ import { renderMessages } from "./frame/conversation-render.ts";
 import { handleFeedInteraction } from "./frame/feed-clicks.ts";
 import { createConversationScrollButton } from "./frame/scroll-button.ts";
 import { conversationScrollFollower, scrollConversationToLatest } from "./frame/scrolling.ts";
+import { drawEarlierTurnsNearTop } from "./frame/turn-window.ts";
 import { imageLightboxCompletedItems, renderImageLightbox, updateImageLightboxZoom } from "./media/lightbox.ts";
 import { refreshToolCallWindows } from "./tools/details-window.ts";
 
@@ -64,6 +65,7 @@ function startScrolling(): { update(): void; dispose(): void } {
     scrollConversationToLatest();
     update();
   });
+  el.conversationBody.addEventListener("scroll", drawEarlierTurnsNearTop, { passive: true });
   sizes.observe(el.conversationBody);
   sizes.observe(el.messageStream);
   return { update, dispose: () => sizes.disconnect() };

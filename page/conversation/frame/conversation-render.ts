@@ -18,6 +18,7 @@ import { readTurns, withPendingPrompts } from "../turn/viewed-turns.ts";
 import { lastDrawnTurn, unchangedTurns } from "./drawn-turns.ts";
 import { conversationScrollFollower, scrollConversationToLatest } from "./scrolling.ts";
 import { createStableMessageStream, type StableMessageStream } from "./stable-stream.ts";
+import { firstDrawnMessage } from "./turn-window.ts";
 
 let stream: (StableMessageStream & { root: Element }) | undefined;
 
@@ -32,7 +33,8 @@ export function renderMessages(
   const shown = withPendingPrompts(messages);
   smoothConversationText.session(sessionId);
   pruneStreamingAnswers(shown);
-  const turns = readTurns(shown);
+  const from = firstDrawnMessage(sessionId, shown);
+  const turns = readTurns(shown, from);
 
   const previous = lastDrawnTurn();
   const successor = previous && confirmedTurn(previous, turns);
@@ -45,7 +47,7 @@ export function renderMessages(
     frame.message(message.id, messageRenderSignature(message, turn), () =>
       renderAssistantMessageArticle(message, turn),
     );
-  for (const message of shown) {
+  for (const message of shown.slice(from)) {
     if (message.role === "user") break;
     if (!shouldSuppressMessageInFeed(message)) frame.target.append(article(message));
   }

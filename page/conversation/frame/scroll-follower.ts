@@ -86,8 +86,8 @@ export function createConversationScrollFollower(
       sessionId = getSessionId();
       paused = false;
     }
-    if (force) paused = false;
-    if (frame !== undefined || (paused && distanceToEnd(body) > AT_END_PX)) return;
+    if (force || distanceToEnd(body) <= AT_END_PX) paused = false;
+    if (frame !== undefined || paused) return;
     if (motionReduced()) {
       jump();
       return;

@@ -31,8 +31,9 @@ export function hasShownMessages(): boolean {
   return withPendingPrompts(state.session?.messages ?? []).some((message) => !shouldSuppressMessageInFeed(message));
 }
 
-export function readTurns(messages: readonly SessionMessage[]): Turn[] {
-  const starts = [...messages.keys()].filter((index) => messages[index]!.role === "user");
+/** The turns that begin at the index `from` or later. */
+export function readTurns(messages: readonly SessionMessage[], from: number): Turn[] {
+  const starts = [...messages.keys()].filter((index) => index >= from && messages[index]!.role === "user");
   const read = turnReader(messages);
   return starts.map((start, index) => read(start, starts[index + 1]));
 }

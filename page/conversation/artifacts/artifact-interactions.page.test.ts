@@ -1,0 +1,66 @@
+import { beforeEach, expect, test, vi } from "vitest";
+import { userEvent } from "vitest/browser";
+import type { ArtifactFileCapabilities } from "../../../shared/artifact-files.ts";
+import { action, artifact } from "../../runtime/turn/turn-records.fixture.ts";
+import { find, openConversation, prompt, showThread } from "../conversation.fixture.ts";
+
+const script: ArtifactFileCapabilities = {
+  exists: true,
+  isDirectory: false,
+  canCopyText: true,
+  canOpenDefault: false,
+  apps: [
+    { id: "typora", label: "Typora" },
+    { id: "cursor", label: "Cursor" },
+  ],
+  canChooseOtherApp: false,
+  canOpenTerminal: false,
+};
+
+const getArtifactFileCapabilities = vi.fn<(path: string) => Promise<ArtifactFileCapabilities>>();
+const performArtifactFileAction = vi.fn(async () => ({ ok: true }));
+const menuItems = () => [...document.querySelectorAll("[data-artifact-context-menu] > *")].map(({ textContent }) => textContent);
+const moreButton = (path: string) => find(`[data-artifact-menu][data-artifact-path="${path}"]`);
+
+beforeEach(() => {
+  getArtifactFileCapabilities.mockReset().mockResolvedValue(script);
+  performArtifactFileAction.mockClear();
+  openConversation({ getArtifactFileCapabilities, performArtifactFileAction });
+  showThread({ messages: [prompt()], toolActionResults: [action({ artifacts: [artifact("run.sh"), artifact("/b.md")] })] });
+});
+
+test("a script opens in an editor, by its path in the workspace", async () => {
+  find(".artifact-result-link").click();
+  await expect.poll(() => performArtifactFileAction.mock.calls).toEqual([[{ path: "/projects/project/run.sh", action: "open-with", appId: "cursor" }]]);
+  expect(menuItems()).toEqual([]);
+});
+
+test("the menu works by keyboard alone and gives the focus back", async () => {
+  moreButton("/b.md").focus();
+  expect(find("[data-artifact-path-tooltip]").textContent).toBe("/b.md");
+  await userEvent.keyboard("{Enter}");
+  await expect.poll(menuItems).toEqual(["打开方式", "", "另存为", "复制路径", "复制文件内容", "", "在文件夹中显示"]);
+  await userEvent.keyboard("{End}{ArrowDown}{ArrowRight}{Escape}");
+  expect(document.activeElement?.textContent).toBe("打开方式");
+  await userEvent.keyboard("{ArrowRight}{ArrowDown}{Enter}");
+  expect(performArtifactFileAction).toHaveBeenCalledExactlyOnceWith({ path: "/b.md", action: "open-with", appId: "cursor" });
+  expect([menuItems(), document.activeElement === moreButton("/b.md")]).toEqual([[], true]);
+});
+
+test("only the newest request opens a menu", async () => {
+  const slow = Promise.withResolvers<ArtifactFileCapabilities>();
+  getArtifactFileCapabilities.mockReturnValueOnce(slow.promise).mockResolvedValueOnce({ ...script, apps: [], isDirectory: true });
+  moreButton("run.sh").click();
+  moreButton("/b.md").click();
+  await vi.waitUntil(() => menuItems().length > 0);
+  slow.resolve(script);
+  await new Promise((resolve) => setTimeout(resolve));
+  expect(menuItems()).toEqual(["复制路径", "复制文件内容", "", "在文件夹中显示"]);
+});
+
+test("a file that is gone says so and opens no menu", async () => {
+  getArtifactFileCapabilities.mockResolvedValue({ ...script, exists: false });
+  moreButton("/b.md").click();
+  await expect.poll(() => find(".toasts")?.textContent).toContain("此文件已不可用。");
+  expect(menuItems()).toEqual([]);
+});

@@ -1,0 +1,74 @@
+// The page with a thread on screen whose records a test decides.
+import type { CorvantaApi } from "../../bridge/bridge-api.ts";
+import type { SessionExecutionSnapshot } from "../../shared/session/execution.ts";
+import type { Session, SessionMessage } from "../../shared/session/session.ts";
+import type { TaskTimelineEntry } from "../../shared/session/task-timeline.ts";
+import { execution, sessionId, turnMessageId } from "../runtime/session-records.fixture.ts";
+import { answer, toolEntry } from "../runtime/timeline/timeline-records.fixture.ts";
+import { message } from "../runtime/turn/turn-records.fixture.ts";
+import { el } from "../shell/elements.ts";
+import { bootstrapData, lifecycle, openPage, storedSession } from "../shell/fake-bridge.fixture.ts";
+import { renderPlace } from "../shell/render.ts";
+import { state } from "../shell/state.ts";
+import { sessionRuntimeProjectionStore } from "../shell/stores.ts";
+import { applySessionView } from "../shell/threads/session-view.ts";
+import { handleFeedInteraction } from "./frame/feed-clicks.ts";
+import { startConversation } from "./glue.ts";
+
+let stop: (() => void) | undefined;
+let revision = 0;
+
+export function openConversation(members: Partial<CorvantaApi> = {}): void {
+  stop?.();
+  openPage(members);
+  sessionRuntimeProjectionStore.delete(sessionId);
+  state.bootstrap = bootstrapData();
+  const leave = startConversation();
+  const onClick = ({ target }: Event) => handleFeedInteraction(target as Element);
+  document.addEventListener("click", onClick);
+  stop = () => {
+    leave();
+    document.removeEventListener("click", onClick);
+  };
+  // Forgets the folds and the paced texts of the test before.
+  showThread({ id: "another", messages: [prompt()] });
+}
+
+export const draw = (): void => renderPlace("conversation");
+
+export function showThread(changes: Partial<Session>): void {
+  applySessionView(storedSession(sessionId, changes));
+  draw();
+}
+
+/** Tells the page how the thread's work stands, by default on its first turn. */
+export function reportExecution(changes: Partial<SessionExecutionSnapshot>, userPaused = false): void {
+  const snapshot = execution({ turnMessageId, activeSlot: false, queueRevision: ++revision, ...changes });
+  sessionRuntimeProjectionStore.applySessionProjection(lifecycle(sessionId, revision, { execution: snapshot, userPaused }));
+}
+
+export const prompt = (id = turnMessageId, content = "Read the notes"): SessionMessage =>
+  message(id, 0, { role: "user", title: "You", content });
+
+export const readEntry = (sequence: number, changes: Partial<TaskTimelineEntry> = {}): TaskTimelineEntry =>
+  toolEntry({ sequence, toolRef: { actionKind: "read", target: `notes-${sequence}.md` }, detail: "Three lines", ...changes });
+
+/** Turns that each read a file and answer. */
+export function finishedTurns(count: number, text = "The notes are short."): Pick<Session, "messages" | "taskTimeline"> {
+  const ids = Array.from({ length: count }, (_, index) => `turn-${index + 1}`);
+  return {
+    messages: ids.flatMap((id) => [prompt(id), message(`${id}-answer`, 5, { content: `${text} (${id})` })]),
+    taskTimeline: ids.flatMap((id) => [
+      readEntry(1, { id: `tool:${id}`, turnMessageId: id }),
+      answer(2, `${text} (${id})`, { id: `assistant:${id}`, turnMessageId: id, messageId: `${id}-answer` }),
+    ]),
+  };
+}
+
+export const find = <Found extends HTMLElement>(selector: string): Found => document.querySelector<Found>(selector)!;
+
+/** The visible texts of what a selector finds in the conversation. */
+export function textsOf(selector: string): string[] {
+  const shown = [...el.messageStream.querySelectorAll<HTMLElement>(selector)].filter((found) => !found.closest("[hidden], .hidden"));
+  return shown.map(({ textContent }) => textContent);
+}

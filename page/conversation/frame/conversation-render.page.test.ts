@@ -1,0 +1,155 @@
+import { beforeEach, expect, test, vi } from "vitest";
+import "../../styles/page.css";
+import { moment, queue, sessionId, submission, turnMessageId } from "../../runtime/session-records.fixture.ts";
+import { answer } from "../../runtime/timeline/timeline-records.fixture.ts";
+import { action, approvalRequest, artifact, message, run, step } from "../../runtime/turn/turn-records.fixture.ts";
+import { el } from "../../shell/elements.ts";
+import { storedSession } from "../../shell/fake-bridge.fixture.ts";
+import { state } from "../../shell/state.ts";
+import { draw, find, finishedTurns, openConversation, prompt, readEntry, reportExecution, showThread, textsOf } from "../conversation.fixture.ts";
+import { patchElapsedClock, patchTaskTimelineAssistantText } from "../turn/patches.ts";
+import { distanceToEnd } from "./scroll-follower.ts";
+import { TURNS_AT_A_TIME } from "./turn-window.ts";
+
+beforeEach(() => {
+  openConversation();
+  document.body.className = "";
+});
+
+const working = { state: "executing", activeSlot: true } as const;
+const feed = ".thread-tool-label, .turn-feed > .message, .thread-thinking-state";
+
+test("a turn thinks, reads, streams its answer and ends folded with one footer", async () => {
+  reportExecution(working);
+  showThread({ messages: [prompt()] });
+  expect(textsOf(`.turn-work-word, ${feed}`)).toEqual(["正在工作", "正在思考"]);
+
+  state.taskTimeline = [readEntry(1, { status: "running" })];
+  draw();
+  expect(textsOf(feed)).toEqual(["正在读取 notes-1.md"]);
+  const row = find(".thread-tool-call");
+
+  expect(patchTaskTimelineAssistantText("assistant:2", "They", "streaming")).toBe(false);
+  state.taskTimeline = [readEntry(1), answer(2, "They", { status: "streaming" })];
+  draw();
+  expect(patchTaskTimelineAssistantText("assistant:2", "They are", "streaming")).toBe(true);
+  await expect.poll(() => textsOf(feed)).toEqual(["They are"]);
+
+  state.taskTimeline = [readEntry(1), answer(2, "They are short.", { messageId: "reply" })];
+  state.session = storedSession(sessionId, { messages: [prompt(), message("reply", 4, { content: "They are short." })] });
+  state.operationTurnMessageId = null;
+  reportExecution({ state: "completed" });
+  draw();
+  expect(textsOf(".turn-work-word, .message-actions")).toEqual(["正在整理回复"]);
+  await expect.poll(() => textsOf(".turn-work-word, .message-action-time")).toEqual(["已工作", expect.stringMatching(/^\d\d:\d\d$/)]);
+
+  find(".turn-work-toggle").click();
+  expect(textsOf(feed)).toEqual(["已读取 notes-1.md", "They are short."]);
+  expect(find(".thread-tool-call")).toBe(row);
+});
+
+test("an open row, the focus and a selection outlast a refreshed thread", () => {
+  showThread(finishedTurns(2));
+  find(".turn-work-toggle").click();
+  const toggle = find("[data-task-timeline-toggle]");
+  toggle.focus();
+  toggle.click();
+  getSelection()?.selectAllChildren(find(".task-assistant-segment"));
+  const changes = new MutationObserver(() => {});
+  changes.observe(find(".conversation-turn"), { subtree: true, childList: true, attributes: true });
+
+  showThread(finishedTurns(3));
+  expect(changes.takeRecords()).toEqual([]);
+  expect(textsOf(".tool-detail-text")).toEqual(["Three lines"]);
+  expect(document.activeElement).toBe(toggle);
+  expect(String(getSelection())).toContain("(turn-1)");
+});
+
+test("a prompt keeps its elements when the host gives it and its thread their ids", () => {
+  state.session = storedSession("welcome");
+  state.pendingUserMessage = prompt("optimistic");
+  draw();
+  const [turn, bubble] = [find(".conversation-turn"), find(".message.user")];
+  showThread({ messages: [prompt()] });
+  expect([find(".conversation-turn") === turn, find(".message.user") === bubble]).toEqual([true, true]);
+  expect(bubble.dataset.messageId).toBe(turnMessageId);
+});
+
+test("a steering prompt cuts the run of rows and opens the next reasoning", () => {
+  showThread({ messages: [prompt()], taskTimeline: [readEntry(1), readEntry(2), answer(3, "Done")] });
+  const steeringMessage = { turnMessageId, afterSequence: 1, submittedAt: moment(5) };
+  state.submissionQueue = queue(1, submission({ status: "completed", displayPrompt: "Shorter", turnMessageId, steeringMessage }));
+  const thought = (text: string, second: number) =>
+    ({ turnMessageId, phase: "reasoning", text, done: true, startedAt: Date.parse(moment(second)) }) as const;
+  state.streamingAnswers = { first: thought("Before", 1), second: thought("After", 5) };
+  draw();
+  expect(textsOf(".thread-tool-label, .turn-feed .message-content")).toEqual([
+    "Before",
+    "已读取 notes-1.md",
+    "Shorter",
+    "After",
+    "已读取 notes-2.md",
+    "Done",
+  ]);
+});
+
+test.each([
+  ["command", []],
+  ["wecom_authorization", ["需要企业微信授权查看选项"]],
+  ["kb_write", ["Run npm test · 等待确认查看操作"]],
+] as const)("a waiting approval of kind %s draws no row, and its card at most once", (kind, cards) => {
+  reportExecution({ state: "awaiting_approval" });
+  const approvalRef = { approvalId: "approval-1", approvalKind: kind };
+  showThread({ messages: [prompt()], taskTimeline: [readEntry(1, { kind: "approval", status: "pending", approvalRef })] });
+  state.pendingApproval = approvalRequest({ kind });
+  draw();
+  expect(patchElapsedClock(turnMessageId)).toBe(true);
+  expect(textsOf(".thread-approval, .thread-tool-call, .thread-thinking-state, .message-actions")).toEqual(cards);
+});
+
+test("a turn that a restart cut off stands still, also once another one follows", () => {
+  const cutOff = { taskTimeline: [readEntry(1, { status: "running" })], runtimeSteps: [step(1, { status: "active" })] };
+  reportExecution({ state: "paused" });
+  showThread({ messages: [prompt()], ...cutOff });
+  expect(textsOf(".turn-work-word")).toEqual(["已暂停"]);
+  expect(el.messageStream.getAnimations({ subtree: true })).toEqual([]);
+
+  reportExecution({ ...working, turnMessageId: "next" });
+  showThread({ messages: [prompt(), prompt("next")], ...cutOff });
+  expect(textsOf(".turn-work-word")).toEqual(["执行失败", "正在工作"]);
+});
+
+test("the cards of a finished turn stay while the next one is sent; read and missing files get none", () => {
+  const artifacts = [artifact("/a.md"), artifact("/b.html"), artifact("/c.md", { kind: "read" }), artifact("/d.md", { exists: false })];
+  showThread({ messages: [prompt()], toolActionResults: [action({ actionKind: "write", artifacts })] });
+  Object.assign(state, { submitting: true, pendingUserMessage: prompt("next"), operationTurnMessageId: "next" });
+  draw();
+  expect(textsOf(".artifact-result-link")).toEqual(["b.html", "a.md"]);
+});
+
+test("a failed turn says what it kept, and its details stay open", async () => {
+  const failed = run({ status: "failed", exitCode: 1, stderr: "2 failed", artifacts: [artifact("/a.md")] });
+  showThread({ messages: [prompt()], executionHistory: [failed] });
+  expect(textsOf(".thread-failure-status, .thread-failure-summary pre")).toEqual([
+    "未完成，保留 1 个文件",
+    "2 failed\n\n文件数: 1\n总耗时: 9s",
+  ]);
+  find(".thread-failure-summary summary").click();
+  await vi.waitUntil(() => state.expandedThreadEvidenceIds.size === 1);
+  draw();
+  expect(find<HTMLDetailsElement>(".thread-failure-summary details").open).toBe(true);
+});
+
+test("a long thread opens at its end, and grows upwards without moving what is in view", async () => {
+  showThread(finishedTurns(TURNS_AT_A_TIME + 5));
+  const body = el.conversationBody;
+  expect(el.messageStream.childElementCount).toBe(TURNS_AT_A_TIME);
+  await expect.poll(() => distanceToEnd(body)).toBeLessThan(2);
+
+  const first = find(".conversation-turn");
+  body.scrollTop = 0;
+  const { top } = first.getBoundingClientRect();
+  await expect.poll(() => el.messageStream.childElementCount).toBe(TURNS_AT_A_TIME + 5);
+  await new Promise((resolve) => setTimeout(resolve, 200));
+  expect(Math.abs(first.getBoundingClientRect().top - top)).toBeLessThan(2);
+});

@@ -1,0 +1,58 @@
+import { beforeEach, expect, test } from "vitest";
+import { element } from "../element.ts";
+import { createConversationScrollFollower, distanceToEnd, type ScrollFollower } from "./scroll-follower.ts";
+
+let body: HTMLElement;
+let follower: ScrollFollower;
+let sessionId: string;
+
+const block = (height: number) => element("div", { style: `height: ${height}px` });
+const frames = async (count: number) => {
+  for (let frame = 0; frame < count; frame++) await new Promise(requestAnimationFrame);
+};
+const arrival = () => expect.poll(() => distanceToEnd(body), { timeout: 3000 }).toBeLessThan(1);
+
+beforeEach(async () => {
+  body = element("div", { style: "height: 200px; overflow: auto" }, block(300), block(300));
+  document.body.replaceChildren(body);
+  sessionId = "first";
+  follower = createConversationScrollFollower(body, () => sessionId);
+  follower.jump();
+  await frames(2);
+});
+
+test("glides to the end in steps", async () => {
+  body.append(block(1000));
+  follower.follow();
+  await frames(3);
+  expect(distanceToEnd(body)).toBeGreaterThan(100);
+  expect(distanceToEnd(body)).toBeLessThan(1000);
+  await arrival();
+});
+
+test.each([
+  ["a forced follow", () => follower.follow(true)],
+  [
+    "another thread",
+    () => {
+      sessionId = "second";
+      follower.follow();
+    },
+  ],
+])("stays where the user scrolled to, until %s", async (_, resume) => {
+  body.scrollTop -= 50;
+  await frames(2);
+  follower.follow();
+  await frames(3);
+  expect(distanceToEnd(body)).toBe(50);
+  resume();
+  await arrival();
+});
+
+test("goes on when content above folds away during a glide", async () => {
+  body.append(block(600));
+  follower.follow();
+  await frames(2);
+  body.firstElementChild?.remove();
+  await arrival();
+});
