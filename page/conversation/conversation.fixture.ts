@@ -44,17 +44,27 @@ export function showThread(changes: Partial<Session>): void {
 /** Tells the page how the thread's work stands, by default on its first turn. */
 export function reportExecution(changes: Partial<SessionExecutionSnapshot>, userPaused = false): void {
   const snapshot = execution({ turnMessageId, activeSlot: false, queueRevision: ++revision, ...changes });
-  sessionRuntimeProjectionStore.applySessionProjection(lifecycle(sessionId, revision, { execution: snapshot, userPaused }));
+  sessionRuntimeProjectionStore.applySessionProjection(
+    lifecycle(sessionId, revision, { execution: snapshot, userPaused }),
+  );
 }
 
 export const prompt = (id = turnMessageId, content = "Read the notes"): SessionMessage =>
   message(id, 0, { role: "user", title: "You", content });
 
 export const readEntry = (sequence: number, changes: Partial<TaskTimelineEntry> = {}): TaskTimelineEntry =>
-  toolEntry({ sequence, toolRef: { actionKind: "read", target: `notes-${sequence}.md` }, detail: "Three lines", ...changes });
+  toolEntry({
+    sequence,
+    toolRef: { actionKind: "read", target: `notes-${sequence}.md` },
+    detail: "Three lines",
+    ...changes,
+  });
 
 /** Turns that each read a file and answer. */
-export function finishedTurns(count: number, text = "The notes are short."): Pick<Session, "messages" | "taskTimeline"> {
+export function finishedTurns(
+  count: number,
+  text = "The notes are short.",
+): Pick<Session, "messages" | "taskTimeline"> {
   const ids = Array.from({ length: count }, (_, index) => `turn-${index + 1}`);
   return {
     messages: ids.flatMap((id) => [prompt(id), message(`${id}-answer`, 5, { content: `${text} (${id})` })]),
@@ -69,6 +79,8 @@ export const find = <Found extends HTMLElement>(selector: string): Found => docu
 
 /** The visible texts of what a selector finds in the conversation. */
 export function textsOf(selector: string): string[] {
-  const shown = [...el.messageStream.querySelectorAll<HTMLElement>(selector)].filter((found) => !found.closest("[hidden], .hidden"));
+  const shown = [...el.messageStream.querySelectorAll<HTMLElement>(selector)].filter(
+    (found) => !found.closest("[hidden], .hidden"),
+  );
   return shown.map(({ textContent }) => textContent);
 }

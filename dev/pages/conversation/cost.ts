@@ -1,5 +1,12 @@
 // The conversation with a made-up thread. `dev/bench/conversation.ts` opens it.
-import { finishedTurns, openConversation, prompt, readEntry, reportExecution, showThread } from "../../../page/conversation/conversation.fixture.ts";
+import {
+  finishedTurns,
+  openConversation,
+  prompt,
+  readEntry,
+  reportExecution,
+  showThread,
+} from "../../../page/conversation/conversation.fixture.ts";
 import { renderMessages } from "../../../page/conversation/frame/conversation-render.ts";
 import { patchElapsedClock, patchTaskTimelineAssistantText } from "../../../page/conversation/turn/patches.ts";
 import { answer } from "../../../page/runtime/timeline/timeline-records.fixture.ts";

@@ -19,19 +19,25 @@ const script: ArtifactFileCapabilities = {
 
 const getArtifactFileCapabilities = vi.fn<(path: string) => Promise<ArtifactFileCapabilities>>();
 const performArtifactFileAction = vi.fn(async () => ({ ok: true }));
-const menuItems = () => [...document.querySelectorAll("[data-artifact-context-menu] > *")].map(({ textContent }) => textContent);
+const menuItems = () =>
+  [...document.querySelectorAll("[data-artifact-context-menu] > *")].map(({ textContent }) => textContent);
 const moreButton = (path: string) => find(`[data-artifact-menu][data-artifact-path="${path}"]`);
 
 beforeEach(() => {
   getArtifactFileCapabilities.mockReset().mockResolvedValue(script);
   performArtifactFileAction.mockClear();
   openConversation({ getArtifactFileCapabilities, performArtifactFileAction });
-  showThread({ messages: [prompt()], toolActionResults: [action({ artifacts: [artifact("run.sh"), artifact("/b.md")] })] });
+  showThread({
+    messages: [prompt()],
+    toolActionResults: [action({ artifacts: [artifact("run.sh"), artifact("/b.md")] })],
+  });
 });
 
 test("a script opens in an editor, by its path in the workspace", async () => {
   find(".artifact-result-link").click();
-  await expect.poll(() => performArtifactFileAction.mock.calls).toEqual([[{ path: "/projects/project/run.sh", action: "open-with", appId: "cursor" }]]);
+  await expect
+    .poll(() => performArtifactFileAction.mock.calls)
+    .toEqual([[{ path: "/projects/project/run.sh", action: "open-with", appId: "cursor" }]]);
   expect(menuItems()).toEqual([]);
 });
 
@@ -43,13 +49,19 @@ test("the menu works by keyboard alone and gives the focus back", async () => {
   await userEvent.keyboard("{End}{ArrowDown}{ArrowRight}{Escape}");
   expect(document.activeElement?.textContent).toBe("打开方式");
   await userEvent.keyboard("{ArrowRight}{ArrowDown}{Enter}");
-  expect(performArtifactFileAction).toHaveBeenCalledExactlyOnceWith({ path: "/b.md", action: "open-with", appId: "cursor" });
+  expect(performArtifactFileAction).toHaveBeenCalledExactlyOnceWith({
+    path: "/b.md",
+    action: "open-with",
+    appId: "cursor",
+  });
   expect([menuItems(), document.activeElement === moreButton("/b.md")]).toEqual([[], true]);
 });
 
 test("only the newest request opens a menu", async () => {
   const slow = Promise.withResolvers<ArtifactFileCapabilities>();
-  getArtifactFileCapabilities.mockReturnValueOnce(slow.promise).mockResolvedValueOnce({ ...script, apps: [], isDirectory: true });
+  getArtifactFileCapabilities
+    .mockReturnValueOnce(slow.promise)
+    .mockResolvedValueOnce({ ...script, apps: [], isDirectory: true });
   moreButton("run.sh").click();
   moreButton("/b.md").click();
   await vi.waitUntil(() => menuItems().length > 0);

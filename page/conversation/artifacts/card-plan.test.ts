@@ -20,7 +20,11 @@ test.each([
 test("three files of a project share a card; a folder that only begins alike isn't part of it", () => {
   const { projectGroups, files } = planOf("site/README.md", "site/src/a.ts", "site2/b.md", "SITE\\package.json");
   expect(projectGroups[0]).toMatchObject({ displayName: "site", publishPath: "site/src/a.ts" });
-  expect(projectGroups[0]?.files.map(({ path }) => relativeArtifactPath("site", path))).toEqual(["README.md", "src/a.ts", "package.json"]);
+  expect(projectGroups[0]?.files.map(({ path }) => relativeArtifactPath("site", path))).toEqual([
+    "README.md",
+    "src/a.ts",
+    "package.json",
+  ]);
   expect(files.map(({ path }) => path)).toEqual(["site2/b.md"]);
 });
 

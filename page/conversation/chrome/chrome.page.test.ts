@@ -29,7 +29,13 @@ function foldingTurn() {
     shown(names: (keyof typeof parts)[], input: Partial<ProcessDisclosureInput> = {}): string {
       const clock = element("div", { "data-turn-work-status": "turn" }, element("span", "turn-work-label", "clock"));
       const feed = element("div", {}, clock, ...names.map((name) => parts[name]()));
-      disclosure.render(feed, { sessionId: "session", turnMessageId: "turn", waiting: false, steered: false, ...input });
+      disclosure.render(feed, {
+        sessionId: "session",
+        turnMessageId: "turn",
+        waiting: false,
+        steered: false,
+        ...input,
+      });
       return [...feed.querySelectorAll(":scope > :not([hidden])")].map(({ textContent }) => textContent).join(" ");
     },
   };

@@ -6,7 +6,17 @@ import { action, approvalRequest, artifact, message, run, step } from "../../run
 import { el } from "../../shell/elements.ts";
 import { storedSession } from "../../shell/fake-bridge.fixture.ts";
 import { state } from "../../shell/state.ts";
-import { draw, find, finishedTurns, openConversation, prompt, readEntry, reportExecution, showThread, textsOf } from "../conversation.fixture.ts";
+import {
+  draw,
+  find,
+  finishedTurns,
+  openConversation,
+  prompt,
+  readEntry,
+  reportExecution,
+  showThread,
+  textsOf,
+} from "../conversation.fixture.ts";
 import { patchElapsedClock, patchTaskTimelineAssistantText } from "../turn/patches.ts";
 import { distanceToEnd } from "./scroll-follower.ts";
 import { TURNS_AT_A_TIME } from "./turn-window.ts";
@@ -36,12 +46,16 @@ test("a turn thinks, reads, streams its answer and ends folded with one footer",
   await expect.poll(() => textsOf(feed)).toEqual(["They are"]);
 
   state.taskTimeline = [readEntry(1), answer(2, "They are short.", { messageId: "reply" })];
-  state.session = storedSession(sessionId, { messages: [prompt(), message("reply", 4, { content: "They are short." })] });
+  state.session = storedSession(sessionId, {
+    messages: [prompt(), message("reply", 4, { content: "They are short." })],
+  });
   state.operationTurnMessageId = null;
   reportExecution({ state: "completed" });
   draw();
   expect(textsOf(".turn-work-word, .message-actions")).toEqual(["正在整理回复"]);
-  await expect.poll(() => textsOf(".turn-work-word, .message-action-time")).toEqual(["已工作", expect.stringMatching(/^\d\d:\d\d$/)]);
+  await expect
+    .poll(() => textsOf(".turn-work-word, .message-action-time"))
+    .toEqual(["已工作", expect.stringMatching(/^\d\d:\d\d$/)]);
 
   find(".turn-work-toggle").click();
   expect(textsOf(feed)).toEqual(["已读取 notes-1.md", "They are short."]);
@@ -78,7 +92,10 @@ test("a prompt keeps its elements when the host gives it and its thread their id
 test("a steering prompt cuts the run of rows and opens the next reasoning", () => {
   showThread({ messages: [prompt()], taskTimeline: [readEntry(1), readEntry(2), answer(3, "Done")] });
   const steeringMessage = { turnMessageId, afterSequence: 1, submittedAt: moment(5) };
-  state.submissionQueue = queue(1, submission({ status: "completed", displayPrompt: "Shorter", turnMessageId, steeringMessage }));
+  state.submissionQueue = queue(
+    1,
+    submission({ status: "completed", displayPrompt: "Shorter", turnMessageId, steeringMessage }),
+  );
   const thought = (text: string, second: number) =>
     ({ turnMessageId, phase: "reasoning", text, done: true, startedAt: Date.parse(moment(second)) }) as const;
   state.streamingAnswers = { first: thought("Before", 1), second: thought("After", 5) };
@@ -100,7 +117,10 @@ test.each([
 ] as const)("a waiting approval of kind %s draws no row, and its card at most once", (kind, cards) => {
   reportExecution({ state: "awaiting_approval" });
   const approvalRef = { approvalId: "approval-1", approvalKind: kind };
-  showThread({ messages: [prompt()], taskTimeline: [readEntry(1, { kind: "approval", status: "pending", approvalRef })] });
+  showThread({
+    messages: [prompt()],
+    taskTimeline: [readEntry(1, { kind: "approval", status: "pending", approvalRef })],
+  });
   state.pendingApproval = approvalRequest({ kind });
   draw();
   expect(patchElapsedClock(turnMessageId)).toBe(true);
@@ -120,7 +140,12 @@ test("a turn that a restart cut off stands still, also once another one follows"
 });
 
 test("the cards of a finished turn stay while the next one is sent; read and missing files get none", () => {
-  const artifacts = [artifact("/a.md"), artifact("/b.html"), artifact("/c.md", { kind: "read" }), artifact("/d.md", { exists: false })];
+  const artifacts = [
+    artifact("/a.md"),
+    artifact("/b.html"),
+    artifact("/c.md", { kind: "read" }),
+    artifact("/d.md", { exists: false }),
+  ];
   showThread({ messages: [prompt()], toolActionResults: [action({ actionKind: "write", artifacts })] });
   Object.assign(state, { submitting: true, pendingUserMessage: prompt("next"), operationTurnMessageId: "next" });
   draw();

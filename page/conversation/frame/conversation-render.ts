@@ -63,7 +63,6 @@ export function renderMessages(
     turns.filter(({ streams }) => streams.length > 0).map(({ id }) => id),
   );
 
-  // Measuring the other turns would lay out what the browser skips while it is out of sight.
   for (const active of root.querySelectorAll(':scope > [data-turn-status="active"]')) syncTurnActivityMotion(active);
   if (root.lastElementChild) refreshToolCallWindows(root.lastElementChild);
   if (isOtherThread) conversationScrollFollower.jump();

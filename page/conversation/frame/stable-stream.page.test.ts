@@ -32,10 +32,11 @@ test("an article is built once for each signature, and stays when it comes out t
 });
 
 test("a placeholder hands its classes and its fold to the article, and takes them back", () => {
-  const folded = (frame: MessageFrame) => Object.assign(frame.message("a", "1", article("a", "")), { hidden: true, className: "x" });
+  const folded = (frame: MessageFrame) =>
+    Object.assign(frame.message("a", "1", article("a", "")), { hidden: true, className: "x" });
   const [, shown] = commit((frame) => [turn("t", folded(frame))]);
   expect(shown?.matches("article.x[hidden]")).toBe(true);
-  commit((frame) => [turn("t", frame.message("a", "1", article("a", "")))]);
+  commit((frame) => [turn("t", Object.assign(folded(frame), { hidden: false }))]);
   expect(shown?.matches("[hidden]")).toBe(false);
 });
 

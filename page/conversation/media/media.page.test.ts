@@ -24,11 +24,19 @@ afterEach(() => {
 
 function showGallery(members: Partial<CorvantaApi>): void {
   const finished = [1, 2, 3, 4, 5].map(
-    (number): GalleryItem => ({ id: `${number}`, path: `/${number}.png`, status: "completed", prompt: "A cat", promptCorvanta: { taskId: `task-${number}` } }),
+    (number): GalleryItem => ({
+      id: `${number}`,
+      path: `/${number}.png`,
+      status: "completed",
+      prompt: "A cat",
+      promptCorvanta: { taskId: `task-${number}` },
+    }),
   );
   const items = [null as never, { id: "0", path: "", status: "failed" } as const, ...finished];
   openConversation({ readImageDataUrl: async () => picture, ...members });
-  showThread({ messages: [prompt(), message("reply", 1, { blocks: [{ kind: "image_gallery", galleryId: "g", items }] })] });
+  showThread({
+    messages: [prompt(), message("reply", 1, { blocks: [{ kind: "image_gallery", galleryId: "g", items }] })],
+  });
 }
 
 test("a gallery of six pages, opens on the pressed picture and saves it", async () => {
@@ -54,7 +62,10 @@ test("a zoom holds although the picture loads later, and a render doesn't read i
   read.resolve(picture);
   await expect.poll(() => find(".image-lightbox-stage img").style.width).toBe("800px");
   renderPlace("imageLightbox");
-  expect([find("[data-image-lightbox-zoom-label]").textContent, readImageDataUrl.mock.calls.length]).toEqual(["200%", 1]);
+  expect([find("[data-image-lightbox-zoom-label]").textContent, readImageDataUrl.mock.calls.length]).toEqual([
+    "200%",
+    1,
+  ]);
 });
 
 test("adjusting a result says that the studios aren't there", async () => {
@@ -85,7 +96,9 @@ const prepared: PreparedVideoHandoff = {
 test("a reply with several plan files offers each, and hands off the chosen one", async () => {
   const artifactChoices = ["a.md", "b.md"].map((name) => ({ name, path: `/${name}` }));
   const opened = showVideoPlan(async ({ artifactPath }) =>
-    artifactPath === "/b.md" ? prepared : { ok: false, code: "artifact_selection_required", message: "", artifactChoices },
+    artifactPath === "/b.md"
+      ? prepared
+      : { ok: false, code: "artifact_selection_required", message: "", artifactChoices },
   );
   find("[data-message-video-draft]").click();
   await vi.waitUntil(() => find('[open] [data-message-video-draft-artifact="/b.md"]:enabled'));

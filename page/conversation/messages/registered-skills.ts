@@ -3,5 +3,4 @@ import type { SkillRecord } from "../text/streaming/skill-chips.ts";
 
 const none: readonly SkillRecord[] = [];
 
-export const registeredSkills = (): readonly SkillRecord[] =>
-  (state.skillRegistry as { skills?: readonly SkillRecord[] } | null)?.skills ?? none;
+export const registeredSkills = (): readonly SkillRecord[] => state.skillRegistry?.skills ?? none;

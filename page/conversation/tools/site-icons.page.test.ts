@@ -7,7 +7,13 @@ const working = `data:image/svg+xml,${encodeURIComponent('<svg xmlns="http://www
 
 function siteIcon(url: string, faviconFallbackUrl: string): HTMLElement {
   const holder = document.body.appendChild(element("span"));
-  renderToolTimelineIcon(holder, "ri-global-line", { url, title: "", domain: "", faviconUrl: broken, faviconFallbackUrl });
+  renderToolTimelineIcon(holder, "ri-global-line", {
+    url,
+    title: "",
+    domain: "",
+    faviconUrl: broken,
+    faviconFallbackUrl,
+  });
   return holder;
 }
 

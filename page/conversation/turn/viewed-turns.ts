@@ -134,9 +134,16 @@ function turnReader(messages: readonly SessionMessage[]): (start: number, end: n
       isCompacting: isCurrent && isCompacting,
       hasBufferedText:
         streams.some(({ streamId }) => smoothConversationText.pending(streamTextKey(streamId))) ||
-        entries.some((entry) => entry.text && smoothConversationText.pending(timelineTextKey(entry.id))),
+        entries.some(isStillRevealed),
     };
   };
+}
+
+/** Tells the pacing the segment's text first: a refreshed thread can bring more of it than the last delta did. */
+function isStillRevealed({ id, kind, text = "", status }: TaskTimelineEntry): boolean {
+  if (kind !== "assistant_segment") return false;
+  smoothConversationText.text(timelineTextKey(id), text, status !== "streaming");
+  return smoothConversationText.pending(timelineTextKey(id));
 }
 
 /** Copies, since the page's records of streams grow in place. */

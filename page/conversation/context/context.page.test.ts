@@ -1,0 +1,65 @@
+import { expect, test, vi } from "vitest";
+import type { CompactionSnapshot } from "../../../shared/session/compaction-snapshot.ts";
+import type { ContextBudgetSnapshot } from "../../../shared/session/context-budget.ts";
+import type { StructuredMemoryReceipt } from "../../../shared/session/memory-receipt.ts";
+import { sessionId } from "../../runtime/session-records.fixture.ts";
+import { el } from "../../shell/elements.ts";
+import { bootstrapData } from "../../shell/fake-bridge.fixture.ts";
+import { state } from "../../shell/state.ts";
+import { find, openConversation, showThread } from "../conversation.fixture.ts";
+import { contextMeter } from "./budget-view.ts";
+import { renderContextBudget } from "./glue.ts";
+
+const measured = { status: "healthy", source: "provider_usage", usedTokens: 50, totalTokens: 200, usedPercent: 25 };
+
+test.each([
+  [{}, "上下文 50/200"],
+  [{ source: "estimate" }, "上下文充足"],
+  [{ usedTokens: 201, status: "near_limit" }, "接近压缩"],
+  [{ usedPercent: 101 }, "上下文充足"],
+])("a budget with %j reads %s", (changes, text) => {
+  expect(contextMeter({ ...measured, ...changes } as ContextBudgetSnapshot, null).text).toBe(text);
+});
+
+test("a failed compaction offers its retry, and its diagnosis stays open", () => {
+  const retryContextCompaction = vi.fn(() => new Promise<never>(() => {}));
+  openConversation({ retryContextCompaction });
+  showThread({});
+  const compaction = { state: "failed", reason: "overflow", error: "x".repeat(700) } as CompactionSnapshot;
+  state.bootstrap = bootstrapData({ activeSessionId: sessionId, compaction });
+  renderContextBudget();
+  find(".context-panel summary").click();
+  renderContextBudget();
+  expect(find(".context-panel [open] p").textContent).toBe(`上下文超出容量 · 原始记录已保留 · ${"x".repeat(600)}`);
+  find("[data-compaction-retry]").click();
+  expect(retryContextCompaction).toHaveBeenCalledWith(expect.objectContaining({ sessionId }));
+});
+
+test("only the viewed thread's unconfirmed memories show, without their turn's id", () => {
+  openConversation();
+  showThread({});
+  const facts = [
+    { key: "city", value: "杭州" },
+    { key: "turn_message_id", value: "turn-1" },
+  ];
+  const candidate = {
+    receiptId: "1",
+    sessionId,
+    semanticCandidate: true,
+    confirmedAt: null,
+    facts,
+  } as StructuredMemoryReceipt;
+  const semanticMemoryCandidates = [
+    candidate,
+    { ...candidate, sessionId: "other" },
+    { ...candidate, confirmedAt: "2026" },
+  ];
+  state.bootstrap = bootstrapData({ activeSessionId: sessionId, semanticMemoryCandidates });
+  renderContextBudget();
+  expect([...el.composerContextPanels.querySelectorAll("small")].map(({ textContent }) => textContent)).toEqual([
+    "city: 杭州",
+  ]);
+  state.bootstrap = bootstrapData({ activeSessionId: "other", semanticMemoryCandidates });
+  renderContextBudget();
+  expect(el.composerContextPanels.hidden).toBe(true);
+});

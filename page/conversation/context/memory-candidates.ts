@@ -1,0 +1,33 @@
+import { html, nothing, type TemplateResult } from "lit-html";
+import { repeat } from "lit-html/directives/repeat.js";
+import type { StructuredMemoryReceipt } from "../../../shared/session/memory-receipt.ts";
+import { defineTexts } from "../../texts/texts.ts";
+
+const t = defineTexts({
+  candidates: { "zh-CN": "待确认的共享记忆", "en-US": "Shared memory to confirm" },
+  confirm: { "zh-CN": "确认", "en-US": "Confirm" },
+});
+
+/** What the model proposes to remember for the workspace, each with the button that confirms it. */
+export function renderSemanticMemoryCandidates(
+  sessionId: string,
+  receipts: readonly StructuredMemoryReceipt[],
+  confirm: (sessionId: string, receiptId: string) => void,
+): TemplateResult | typeof nothing {
+  const candidates = receipts.filter(
+    (receipt) => receipt.sessionId === sessionId && receipt.semanticCandidate && !receipt.confirmedAt,
+  );
+  if (candidates.length === 0) return nothing;
+  const row = ({ receiptId, title, summary, facts }: StructuredMemoryReceipt) =>
+    html`<div class="context-panel">
+      <div><strong>${title}</strong><p>${summary}</p><small>${shownFacts(facts)}</small></div>
+      <button type="button" class="button small" data-memory-candidate-confirm=${receiptId} @click=${() => confirm(sessionId, receiptId)}>${t("confirm")}</button>
+    </div>`;
+  return html`<section id="semantic-memory-candidates" aria-label=${t("candidates")}>
+    ${repeat(candidates, ({ receiptId }) => receiptId, row)}
+  </section>`;
+}
+
+function shownFacts(facts: StructuredMemoryReceipt["facts"]): string {
+  return facts.flatMap(({ key, value }) => (key === "turn_message_id" ? [] : `${key}: ${value}`)).join(" | ");
+}
