@@ -8,7 +8,7 @@ import { answerPromptRevision, unavailableRevisionResponse } from "../prompt-rev
 import { isExplicitPromptCorvantaSkillPrompt } from "../prompt-revision/instruction.ts";
 import { localActionOf, settleLocalAction } from "../settlement/local-action.ts";
 import { askFirst, askVisionModel } from "./first-reply.ts";
-import { internalTurnOf, prepareTurn } from "./prepare-turn.ts";
+import { internalTurnOf, isImage, prepareTurn } from "./prepare-turn.ts";
 import { stageProjectApproval } from "./project-approvals.ts";
 import { hasFinishedAnswer, recoverFinishedAnswer } from "./resume-turn.ts";
 import { turnOwner } from "./turn-record.ts";
@@ -42,7 +42,9 @@ export async function submitPromptForHostCore(
   if (turn.frame.isGameLiveDemoTurn || turn.frame.isWebsiteClonerTurn) return stageProjectApproval(host, turn);
 
   host.markExpertPreparationStarted?.(session.id);
-  const reply = await (turn.frame.imageAttachmentIntent === "vision" ? askVisionModel : askFirst)(host, turn);
+  // "Explain this visual style" reads as a question about a picture, also when none is attached.
+  const looksAtImage = turn.frame.imageAttachmentIntent === "vision" && turn.frame.promptAttachments.some(isImage);
+  const reply = await (looksAtImage ? askVisionModel : askFirst)(host, turn);
   return continueProviderToolLoopForHost(host, { ...turn, loop: createLoopState() }, reply);
 }
 

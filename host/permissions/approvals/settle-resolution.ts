@@ -68,15 +68,15 @@ export async function settleFailedResolution(
 /** Returns true if the approval's paused prompt was settled; its slot is free then. */
 export async function settleApprovalSubmission(
   host: CorvantaBackendHost,
-  { id, sessionId, submissionId, operationId, turnMessageId }: ApprovalRequest,
+  { id, sessionId, submissionId, operationId }: ApprovalRequest,
   state: RuntimeState | "cancelled",
 ): Promise<boolean> {
   if (state !== "completed" && state !== "failed" && state !== "cancelled") return false;
   if (!submissionId || !operationId || !host.sessions.has(sessionId) || pendingApprovalOf(host, sessionId))
     return false;
   const item = host.getSessionInbox(sessionId).get(submissionId);
-  const isPaused =
-    item?.status === "paused" && item.operationId === operationId && item.turnMessageId === turnMessageId;
+  // Not by its turn: a review that was discussed waits under the newest prompt, and keeps the turn that staged it.
+  const isPaused = item?.status === "paused" && item.operationId === operationId;
   const owner = host.sessionRuntimeRegistry.get(sessionId)?.getOperationId() ?? operationId;
   if (!isPaused || owner !== operationId) return false;
 

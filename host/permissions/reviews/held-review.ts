@@ -28,8 +28,7 @@ export async function holdReviewForTurn(
   const mutationId = `approval-held:${id}:${randomUUID()}`;
   host.appendSessionEvent(sessionId, "approval.cancelled", mutationId, { approval: { id, sessionId } });
   vacatePendingSlot(host, review);
-  const submission = host.getSessionInbox(sessionId).get(review.submissionId ?? "");
-  await settleApprovalSubmission(host, { ...review, turnMessageId: submission?.turnMessageId }, "completed");
+  await settleApprovalSubmission(host, review, "completed");
   host.resumePausedSessionQueue(sessionId);
 }
 

@@ -4,9 +4,10 @@ import type { ApprovalRequest } from "../../../shared/approvals/approval-request
 import type { Session } from "../../../shared/session/session.ts";
 import type { SessionResponse } from "../../../shared/session/session-response.ts";
 import { providerRouteContext } from "../../core/call-contexts.ts";
+import { createMessage } from "../../core/records/session-message.ts";
 import type { CorvantaBackendHost } from "../../corvanta-backend-host.ts";
 import { currentResponse } from "../../sessions/state/live-session.ts";
-import { failTaskChain } from "../approvals/thread-updates.ts";
+import { changeThread, failTaskChain } from "../approvals/thread-updates.ts";
 import { defaultDeliveryNotes } from "./ppt-stage-approvals.ts";
 import { stagePptCorvantaApproval, stagePptCorvantaDeliveryChoice, syncPptCorvantaChain } from "./ppt-workflow.ts";
 
@@ -49,6 +50,9 @@ async function proposeStyle(
     { toolDefinitions: [], streamToThread: { turnMessageId, phase: "answer" } },
   );
   if (mode === "provider" && healthy && content.trim()) {
+    const proposal = createMessage("assistant", "Corvanta", content);
+    changeThread(host, session.id, {}, proposal);
+    host.logAssistantMessages(session.id, [proposal]);
     return stagePptCorvantaApproval(host, {
       session,
       turnMessageId,

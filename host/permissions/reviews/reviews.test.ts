@@ -1,0 +1,159 @@
+import { randomUUID } from "node:crypto";
+import { globSync } from "node:fs";
+import { describe, expect, test, vi } from "vitest";
+import type { ApprovalRequest } from "../../../shared/approvals/approval-request.ts";
+import { calling } from "../../agent/turn/scripted-host.fixture.ts";
+import { createMessage } from "../../core/records/session-message.ts";
+import { startThread, write } from "../approvals/approvals.fixture.ts";
+import { contentReviewFacts, validateContentReviewInput } from "./content-review.ts";
+import { linkContentReviewDocument } from "./review-document-block.ts";
+
+const review: ApprovalRequest = {
+  id: "review",
+  kind: "content_review",
+  sessionId: "s",
+  title: "Plan",
+  detail: "",
+  permissionLabel: "",
+  editableText: "text",
+};
+
+test.each([
+  [{ title: "t".repeat(160), content: "c".repeat(200_000) }, true],
+  [{ title: "t".repeat(161), content: "c" }, false],
+  [{ title: "t", content: "c".repeat(200_001) }, false],
+  [{ title: "  ", content: "c" }, false],
+  [{ title: "t", content: "c", path: "a.md" }, false],
+])("the input of a review, case %#", (input, isAccepted) => {
+  expect(validateContentReviewInput(input) === null).toBe(isAccepted);
+});
+
+test("only the write of a single article is told as a review of the knowledge base", () => {
+  const knowledgeBase = {
+    proposalId: "p",
+    articleId: 'a"b',
+    title: "",
+    targetPath: "",
+    changeKind: "create",
+    diffText: "",
+  } as const;
+  const facts = (more = {}) =>
+    contentReviewFacts({ ...review, kind: "kb_write", knowledgeBase: { ...knowledgeBase, ...more } });
+  expect(facts()[1]).toContain('article "a\\"b"');
+  expect(facts({ sourcePromotion: { sourceIds: [] } })).toHaveLength(2);
+});
+
+test("a document stands once, on the newest reply", () => {
+  const linked = linkContentReviewDocument([createMessage("assistant", "Corvanta", "first")], review);
+  expect(linkContentReviewDocument(linked, review)).toBe(linked);
+  const moved = linkContentReviewDocument([...linked, createMessage("assistant", "Corvanta", "second")], review);
+  expect(moved.map(({ blocks }) => blocks?.map(({ kind }) => kind))).toEqual([["markdown"], ["markdown", "approval"]]);
+});
+
+test("a published document goes back to the model as the user confirmed it", async () => {
+  const thread = await startThread();
+  const { host, sessionId } = thread;
+  await thread.ask("plan it", calling("content_review", { title: "Plan", content: "draft" }), {
+    text: "See the sidebar.",
+  });
+  const approvalId = thread.session().contentReview!.id;
+  thread.gateway.scriptReplies({ text: "Going on." });
+  await host.resolveApproval({
+    sessionId,
+    approvalId,
+    decision: "approve",
+    ownershipRevision: 1,
+    editedText: "my version",
+  });
+  await vi.waitFor(() => expect(thread.answer()).toBe("Going on."), 10_000);
+  expect(JSON.stringify(thread.requests().at(-1))).toContain("my version");
+  expect(thread.session().contentReview).toBeNull();
+  expect(host.approvalHistory).toMatchObject([{ decision: "approved", reviewedText: "my version" }]);
+});
+
+describe("a slide deck", () => {
+  async function startDeck() {
+    const thread = await startThread();
+    thread.host.findReadableSkill = () => ({ id: "ppt-corvanta", name: "PPT", summary: "Makes decks." });
+    thread.gateway.scriptReplies({ toolCalls: [write("early.html", "x")] }, { text: "1. Outline" });
+    const { sessionId } = thread;
+    const prompt = "a deck about tea";
+    await thread.host.enqueuePrompt({
+      sessionId,
+      mutationId: "deck",
+      prompt,
+      attachments: [],
+      skillId: "ppt-corvanta",
+    });
+    await thread.rested();
+    return thread;
+  }
+
+  test("is written only after its outline, style and route are approved", async () => {
+    const thread = await startDeck();
+    expect(thread.file("early.html")).toBeNull();
+    expect(thread.approval()).toMatchObject({ editableText: "1. Outline", pptCorvanta: { stage: "outline" } });
+
+    thread.gateway.scriptReplies({ text: "Green" });
+    await thread.approve({ editedText: "1. My outline" });
+    expect(thread.approval()).toMatchObject({ editableText: "Green", pptCorvanta: { outlineText: "1. My outline" } });
+    await thread.approve({ editedText: "Dark green" });
+    expect(thread.approval()?.pptCorvanta).toMatchObject({ stage: "delivery", styleText: "Dark green" });
+
+    thread.gateway.scriptReplies({ toolCalls: [write("deck.html", "<!doctype html><p>Tea")] }, { text: "Here it is." });
+    await thread.approve({ editedText: "Route: html\nten slides" });
+    expect(JSON.stringify(thread.requests().at(-1))).toMatch(/My outline.*Dark green.*ten slides/);
+    await thread.approve();
+    expect(globSync(".corvanta-artifacts/ppt/*/deck.html", { cwd: thread.workspace })).toHaveLength(1);
+    expect(thread.host.taskChains.getChain(thread.sessionId)).toMatchObject({ state: "completed", phase: "delivered" });
+    expect([thread.answer(), thread.statuses(), thread.takenSlots()]).toEqual(["Here it is.", ["completed"], 0]);
+  });
+
+  test("is discussed without advancing, and can be left", async () => {
+    const thread = await startDeck();
+    const { host, sessionId } = thread;
+    const { id } = thread.approval()!;
+    thread.gateway.scriptReplies(calling("content_review", { title: "New", content: "2. Shorter" }), {
+      text: "Shortened.",
+    });
+    const contentReview = { approvalId: id, revision: 0, text: "1. Edited" };
+    await host.enqueuePrompt({ sessionId, mutationId: randomUUID(), prompt: "yes", attachments: [], contentReview });
+    await thread.rested();
+    expect(JSON.stringify(thread.requests().at(-2))).toContain("1. Edited");
+    expect(thread.approval()).toMatchObject({ id, title: "确认 Deck 大纲", editableText: "2. Shorter" });
+
+    await thread.decide("reject");
+    expect([host.taskChains.getChain(sessionId)?.state, thread.takenSlots()]).toEqual(["failed", 0]);
+    expect(thread.statuses()).not.toContain("paused");
+  });
+});
+
+describe("the prompt of an image", () => {
+  async function startRevision() {
+    const thread = await startThread();
+    const { host, sessionId } = thread;
+    host.createPendingApproval({ ...review, sessionId, kind: "image_gen", editableText: "a cat" });
+    const request = { sessionId, approvalId: review.id, editedText: "a cat", instruction: "make it a dog" };
+    return { thread, revise: (change = {}) => host.reviseApprovalContent({ ...request, ...change }) };
+  }
+
+  test("is revised and goes on waiting, one message at a time", async () => {
+    const { thread, revise } = await startRevision();
+    thread.gateway.scriptReplies(calling("respond_to_content_review", { reply: "Changed.", editedText: "a dog" }));
+    const revision = revise();
+    await expect(revise()).rejects.toThrow("正在回复");
+    expect(await revision).toMatchObject({ editedText: "a dog", reply: "Changed." });
+    expect([thread.approval()?.editableText, thread.answer()]).toEqual(["a dog", "Changed."]);
+  });
+
+  test.each([
+    [{ instruction: "x".repeat(8_001) }, "请提供当前草稿"],
+    [{ ownershipRevision: 3 }, "已失效"],
+    [{}, "未返回有效回复"],
+  ])("stays as it is in case %#", async (change, message) => {
+    const { thread, revise } = await startRevision();
+    thread.gateway.scriptReplies({ text: "No tool call." });
+    await expect(revise(change)).rejects.toThrow(message);
+    expect(thread.approval()?.editableText).toBe("a cat");
+  });
+});
