@@ -4,6 +4,7 @@ import { activeWorkspacePath } from "../../shell/selectors.ts";
 import { responseReceived } from "../../shell/signals.ts";
 import { state } from "../../shell/state.ts";
 import { isWelcomeSession } from "../../shell/threads/new-thread.ts";
+import { refreshPermissionPolicy } from "../card/permission-sync.ts";
 import { createPermissionAccessControls } from "./access-controls.ts";
 
 const trigger = Object.assign(document.createElement("button"), {
@@ -20,6 +21,9 @@ export const accessControls = createPermissionAccessControls({
   managementRoot: accessManagement,
   getAccess: () => corvantaApi.getPermissionAccess(),
   updateAccess: (request) => corvantaApi.updatePermissionAccess(request),
+  onPolicyChange() {
+    if (state.pendingApproval) void refreshPermissionPolicy();
+  },
 });
 
 export function startAccessControls(): void {
