@@ -1,0 +1,146 @@
+import {
+  chmodSync,
+  mkdirSync,
+  readdirSync,
+  readFileSync,
+  readlinkSync,
+  statSync,
+  symlinkSync,
+  writeFileSync,
+} from "node:fs";
+import { join } from "node:path";
+import { describe, expect, test } from "vitest";
+import type { FilesystemActionPlan } from "../../agent/side-effects/filesystem-action-plan.ts";
+import { folderWith } from "../commands.fixture.ts";
+import { executeFilesystemActions } from "./execute-batch.ts";
+import { executeFilesystemAction, type FileActionOptions } from "./execute-plan.ts";
+import { fileOperations } from "./transfer.ts";
+
+function workspace() {
+  const folder = folderWith({ "a.txt": "one two", "tree/deep/b.txt": "b" });
+  symlinkSync("deep/b.txt", join(folder, "tree/link"));
+  const at = (path: string) => join(folder, path);
+  return {
+    at,
+    read: (path: string) => readFileSync(at(path), "utf8"),
+    names: () => readdirSync(folder).sort(),
+    write: (path: string, content: string, encoding: "utf8" | "base64" = "utf8"): FilesystemActionPlan => {
+      return { kind: "write_file", destinationPath: at(path), content, encoding, createParentDirectories: true };
+    },
+    transfer: (
+      kind: `${"copy" | "move"}_${"file" | "directory"}`,
+      from: string,
+      to: string,
+      more?: FileActionOptions,
+    ) => executeFilesystemAction({ kind, sourcePath: at(from), destinationPath: at(to) }, more),
+  };
+}
+
+describe("writing", () => {
+  test("creates a file with its folders, and replaces one through its link with its mode kept", async () => {
+    const { at, read, write } = workspace();
+    chmodSync(at("tree/deep/b.txt"), 0o775);
+    const { artifacts } = await executeFilesystemActions([write("new/c.txt", "1\n2\n"), write("tree/link", "changed")]);
+    expect(artifacts).toMatchObject([
+      { path: at("new/c.txt"), kind: "created", added: 2, sizeBytes: 4 },
+      { path: at("tree/link"), kind: "updated" },
+    ]);
+    expect([read("tree/deep/b.txt"), statSync(at("tree/deep/b.txt")).mode & 0o777]).toEqual(["changed", 0o775]);
+  });
+
+  test.each([
+    ["aGVs\nbG8", "succeeded", "hello"],
+    ["aGVs*bG8=", "failed", "one two"],
+  ])("Base64 %j: %s", async (content, status, result) => {
+    const { read, write } = workspace();
+    expect((await executeFilesystemAction(write("a.txt", content, "base64"))).status).toBe(status);
+    expect(read("a.txt")).toBe(result);
+  });
+
+  test.each([
+    ["two", "one $& $1"],
+    ["o", "one two"],
+    ["three", "one two"],
+  ])("an edit of %j inserts its text literally, and only at one certain place", async (oldText, result) => {
+    const { at, read } = workspace();
+    await executeFilesystemAction({ kind: "edit_file", destinationPath: at("a.txt"), oldText, newText: "$& $1" });
+    expect(read("a.txt")).toBe(result);
+  });
+});
+
+describe("copying and moving", () => {
+  test("a folder copy keeps links as they are stored", async () => {
+    const { at, read, transfer } = workspace();
+    expect((await transfer("copy_directory", "tree", "copy")).artifacts).toMatchObject([
+      { kind: "copied", sizeBytes: 1 },
+    ]);
+    expect([read("copy/deep/b.txt"), readlinkSync(at("copy/link"))]).toEqual(["b", "deep/b.txt"]);
+  });
+
+  test.each([
+    ["copy_file", "tree/deep/b.txt", "a.txt", "Destination already exists"],
+    ["move_file", "tree/deep/b.txt", "a.txt", "Destination already exists"],
+    ["move_file", "tree", "other", "Expected a file"],
+    ["copy_directory", "tree", "tree/deep/inner", "inside the source"],
+  ] as const)("%s from %s to %s is refused", async (kind, from, to, reason) => {
+    const { read, transfer } = workspace();
+    expect((await transfer(kind, from, to)).error?.message).toContain(reason);
+    expect([read("a.txt"), read("tree/deep/b.txt")]).toEqual(["one two", "b"]);
+  });
+
+  test.each([1, 2, 3, 4])("authority that ends at check %i leaves nothing of a folder copy", async (failing) => {
+    const { names, transfer } = workspace();
+    let checks = 0;
+    const beforeAccess = () => void (++checks === failing && expect.fail("authority changed"));
+    expect((await transfer("copy_directory", "tree", "copy", { beforeAccess })).status).toBe("failed");
+    expect(names()).toEqual(["a.txt", "tree"]);
+  });
+
+  test.each([
+    ["is damaged", "deep/b.txt differs", []],
+    ["finds its place taken", "Destination already exists", ["copy"]],
+  ])("a copy that %s doesn't arrive", async (_, reason, others) => {
+    const { at, names, transfer } = workspace();
+    async function copyDirectory(source: string, staged: string) {
+      await fileOperations.copyDirectory(source, staged);
+      if (others.length > 0) mkdirSync(at("copy"));
+      else writeFileSync(join(staged, "deep/b.txt"), "x");
+    }
+    const { error } = await transfer("copy_directory", "tree", "copy", { operations: { copyDirectory } });
+    expect(error?.message).toContain(reason);
+    expect(names()).toEqual(["a.txt", ...others, "tree"]);
+  });
+
+  test("a move to another volume copies, verifies and then deletes", async () => {
+    const { at, read, names, transfer } = workspace();
+    const rename = async (source: string, destination: string) => {
+      if (source === at("tree")) throw Object.assign(new Error("cross-device link"), { code: "EXDEV" });
+      await fileOperations.rename(source, destination);
+    };
+    await transfer("move_directory", "tree", "moved", { operations: { rename } });
+    expect([names(), read("moved/link")]).toEqual([["a.txt", "moved"], "b"]);
+  });
+});
+
+describe("a batch", () => {
+  test("that stops at a failure counts what it skipped", async () => {
+    const { write, names } = workspace();
+    const plans = [write("1", ""), write("tree", ""), write("3", "")];
+    expect(await executeFilesystemActions(plans, { stopOnFailure: true })).toMatchObject({
+      status: "failed",
+      summary: "1/3 filesystem actions succeeded.",
+      resultSummary: { status: "partial" },
+      metadata: { failedActions: 1, skippedActions: 1 },
+    });
+    expect(names()).toEqual(["1", "a.txt", "tree"]);
+  });
+
+  test("fails with its final check and still reports what it wrote", async () => {
+    const { write } = workspace();
+    expect(await executeFilesystemActions([write("1", "")], { afterBatch: () => expect.fail("gone") })).toMatchObject({
+      status: "failed",
+      summary: "Filesystem batch validation failed after 1/1 actions succeeded: gone",
+      artifacts: [{ kind: "created" }],
+    });
+  });
+});

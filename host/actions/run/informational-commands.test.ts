@@ -1,0 +1,159 @@
+import { existsSync, symlinkSync } from "node:fs";
+import { join } from "node:path";
+import { describe, expect, test } from "vitest";
+import type { CommandSuggestion } from "../../../shared/agent/command-suggestion.ts";
+import { addTestSession, createTestFolder, createTestHost } from "../../test-host.fixture.ts";
+import { folderWith, pdfOf, shellCommand, zipOf } from "../commands.fixture.ts";
+import { buildLocalActionCommand } from "../local/local-action-command.ts";
+import {
+  buildGlobSearchSuggestion,
+  buildGrepSearchSuggestion,
+  normalizeSearchExecutionRecord,
+} from "../local/search-commands.ts";
+
+function run(suggestion: CommandSuggestion, { terminal = false, guard = () => {}, timeoutMs = 20_000 } = {}) {
+  const host = createTestHost();
+  addTestSession(host, "thread", createTestFolder());
+  return host.executeProviderInfoToolCommand(suggestion, "thread", timeoutMs, terminal, guard);
+}
+
+const reading = (name: string, content: string | Uint8Array) =>
+  buildLocalActionCommand({ type: "read-file", sourcePath: join(folderWith({ [name]: content }), name) });
+
+const NAMESPACES = 'xmlns="urn:main" xmlns:w="urn:main" xmlns:r="urn:links"';
+const part = (body: string) => `<root ${NAMESPACES}>${body}</root>`;
+const links = (...targets: string[]) =>
+  part(targets.map((target, index) => `<Relationship Id="r${index}" Target="${target}"/>`).join(""));
+const paragraph = (text: string) => `<p><r><t>${text}</t></r></p>`;
+
+describe("reading a file", { timeout: 30_000 }, () => {
+  test("gives text as it is, without Python, and doesn't take its words for a failure", async () => {
+    const log = "\tError: No module named 'x'\r\nTraceback (most recent call last)\r\n";
+    const record = await run({ ...reading("app.log", log), executable: "no-python" });
+    expect(record.status).toBe("completed");
+    expect(record.stdout).toBe(
+      `DocumentEvidence: {"kind":"text","blockCount":1,"tableCount":0,"warnings":[]}\n\n${log}`,
+    );
+  });
+
+  test.each<[string, () => string | Uint8Array, string]>([
+    ["gbk.txt", () => Buffer.from("c4e3bac3", "hex"), "\n\n你好"],
+    ["utf16.txt", () => Buffer.from("\uFEFF你好", "utf16le"), "\n\n你好"],
+    ["paper.PDF", () => pdfOf("First line", "Second line"), "[Page 1]\nFirst line\nSecond line"],
+    [
+      "report.docx",
+      () =>
+        zipOf({
+          "word/document.xml": part(
+            `<p><pPr><pStyle w:val="Heading2"/><tabs><tab/></tabs></pPr><r><t>季度</t></r><r><t>报告</t></r></p>
+             <tbl><tr><tc>${paragraph("a")}</tc><tc>${paragraph("b")}</tc></tr></tbl>`,
+          ),
+        }),
+      '"blockCount":2,"tableCount":1,"warnings":[]}\n\n## 季度报告\n\n| a | b |',
+    ],
+    [
+      "sales.xlsx",
+      () =>
+        zipOf({
+          "xl/workbook.xml": part('<sheets><sheet name="Q1" r:id="r0"/></sheets>'),
+          "xl/_rels/workbook.xml.rels": links("/xl/worksheets/one.xml"),
+          "xl/sharedStrings.xml": part("<si><t>城市</t></si>"),
+          "xl/styles.xml": part('<cellXfs><xf numFmtId="0"/><xf numFmtId="14"/></cellXfs>'),
+          "xl/worksheets/one.xml": part(
+            `<sheetData><row><c r="A1" t="s"><v>0</v></c><c r="C1"><v>12.5</v></c>
+             <c r="D1" s="1"><v>45658</v></c></row></sheetData>`,
+          ),
+        }),
+      "[Sheet Q1]\n\n| 城市 |  | 12.5 | 2025-01-01 |",
+    ],
+    [
+      "deck.pptx",
+      () =>
+        zipOf({
+          "ppt/presentation.xml": part('<sldIdLst><sldId id="7" r:id="r1"/><sldId id="8" r:id="r0"/></sldIdLst>'),
+          "ppt/_rels/presentation.xml.rels": links("slides/slide1.xml", "slides/slide2.xml"),
+          "ppt/slides/slide1.xml": part(paragraph("End")),
+          "ppt/slides/slide2.xml": part(paragraph("Start")),
+        }),
+      "[Slide 1]\n\nStart\n\n[Slide 2]\n\nEnd",
+    ],
+  ])("reads %s and leaves no script behind", async (name, content, expected) => {
+    const suggestion = reading(name, content());
+    const { status, stdout, stderr } = await run(suggestion);
+    expect({ status, stderr }).toEqual({ status: "completed", stderr: "" });
+    expect(stdout).toContain(expected);
+    expect(existsSync(suggestion.args[0]!)).toBe(false);
+  });
+
+  test.each([
+    ["scan.pdf", pdfOf(), "No readable text layer was found."],
+    ["broken.pdf", "%PDF-1.4 nothing", "Read failed because the local parser reported an error."],
+    ["program.bin", "\x7fELF\0\0", "The selected file type is not supported"],
+  ])("fails for %s instead of guessing", async (name, content, summary) => {
+    expect(await run(reading(name, content))).toMatchObject({
+      status: "failed",
+      summary: expect.stringContaining(summary),
+    });
+  });
+
+  test.each(["a.txt", "a.docx"])("a guard that throws keeps %s unread", async (name) => {
+    const guard = () => expect.fail("authority changed");
+    await expect(run(reading(name, "secret"), { guard })).rejects.toThrow("authority changed");
+  });
+});
+
+describe("searching", () => {
+  const files = {
+    "src/a.ts": "one\n--needle here\n--needle again\n",
+    "src/b.tsx": "",
+    "lib/src/c.ts": "",
+    ".git/config.ts": "",
+  };
+  const search = async (suggestion: CommandSuggestion) =>
+    normalizeSearchExecutionRecord(suggestion, await run(suggestion));
+
+  test.each([
+    ["src/*.{ts, tsx}", ["src/a.ts", "src/b.tsx"]],
+    ["./lib/**", ["lib/src/c.ts"]],
+    ["*.ts", ["lib/src/c.ts", "src/a.ts"]],
+  ])("the glob %s is anchored at its root, also behind a link", async (pattern, expected) => {
+    const root = folderWith(files);
+    const link = join(createTestFolder(), "link");
+    symlinkSync(root, link);
+    const { items } = JSON.parse((await search(buildGlobSearchSuggestion(pattern, link))).stdout);
+    expect(items).toEqual(expected.map((path) => ({ path: join(root, path) })));
+  });
+
+  test("grep takes a pattern that looks like an option; no match is a success and a bad pattern is not", async () => {
+    const root = folderWith(files);
+    const grep = (pattern: string) => search(buildGrepSearchSuggestion(pattern, "*", root));
+    expect(JSON.parse((await grep("--needle")).stdout).items).toEqual([
+      { path: join(root, "src/a.ts"), line: 2, text: "--needle here" },
+    ]);
+    expect(await grep("absent")).toMatchObject({ status: "completed", stdout: "(no matches)" });
+    expect(await grep("(")).toMatchObject({ status: "failed", exitCode: 2 });
+  });
+
+  test("says when results were left out, and keeps the project's own", async () => {
+    const installed = Array.from({ length: 120 }, (_, index) => [`node_modules/p/${index}.js`, ""]);
+    const root = folderWith({ ...Object.fromEntries(installed), "z.js": "" });
+    const { items, truncated } = JSON.parse((await search(buildGlobSearchSuggestion("*.js", root))).stdout);
+    expect([items[0].path, items.length, truncated]).toEqual([join(root, "z.js"), 100, true]);
+  });
+
+  test("tells a missing ripgrep from a missing folder", async () => {
+    const withoutPath = { ...buildGlobSearchSuggestion("*", createTestFolder()), environment: { PATH: "/nowhere" } };
+    expect((await search(withoutPath)).summary).toContain("rg dependency missing");
+    expect((await search(buildGlobSearchSuggestion("*", "/no/such/folder"))).summary).toContain("No such file");
+  });
+});
+
+test("a command that outlasts its limit ends as a timeout with the output so far", async () => {
+  const sleeper = shellCommand("", { executable: "/bin/sh", args: ["-c", "printf begun; sleep 30"] });
+  expect(await run(sleeper, { terminal: true, timeoutMs: 1_000 })).toMatchObject({
+    status: "timeout",
+    summary: "Run timed out after 1s.",
+    stdout: "begun",
+    stderr: "The command was stopped at its time limit of 1s.",
+  });
+});
