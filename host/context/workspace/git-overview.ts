@@ -1,5 +1,6 @@
 import type { GitOverview } from "../../../shared/session/workspace-context.ts";
 import { runGit } from "../../core/programs/git.ts";
+import { harmlessGitEnvironment } from "./git-environment.ts";
 
 const timeoutMs = 5000;
 const escapes: Record<string, string> = { a: "\x07", b: "\b", f: "\f", n: "\n", r: "\r", t: "\t", v: "\v" };
@@ -13,13 +14,14 @@ export const noRepository = (): GitOverview => ({
 });
 
 export async function collectGitOverview(workspacePath: string): Promise<GitOverview> {
-  const status = await gitLines(workspacePath, ["status", "--short", "--branch"]);
-  if (!status) return noRepository();
+  const env = await harmlessGitEnvironment(workspacePath, timeoutMs);
+  const status = env && (await gitLines(workspacePath, ["status", "--short", "--branch"], env));
+  if (!env || !status) return noRepository();
   const [branchLine, ...changes] = status;
   if (branchLine === undefined) return { ...noRepository(), available: true, branch: "Unknown" };
   const changedFiles = changes.slice(0, 8).map((line) => unquotePaths(line.slice(3).trim()));
   const dirty = changedFiles.length > 0;
-  const diff = dirty ? await gitLines(workspacePath, ["diff", "--stat"]) : null;
+  const diff = dirty ? await gitLines(workspacePath, ["diff", "--stat"], env) : null;
   return {
     available: true,
     branch: branchLine.replace(/^##\s*/, "").split("...")[0] || "Detached HEAD",
@@ -30,8 +32,12 @@ export async function collectGitOverview(workspacePath: string): Promise<GitOver
 }
 
 /** Returns null when git fails, as it does outside a working tree. */
-async function gitLines(workspacePath: string, args: readonly string[]): Promise<string[] | null> {
-  const { exitCode, stdout } = await runGit(workspacePath, args, { timeoutMs });
+async function gitLines(
+  workspacePath: string,
+  args: readonly string[],
+  env: NodeJS.ProcessEnv,
+): Promise<string[] | null> {
+  const { exitCode, stdout } = await runGit(workspacePath, args, { timeoutMs, env });
   return exitCode === 0 ? stdout.trim().split(/\r?\n/).filter(Boolean) : null;
 }
 

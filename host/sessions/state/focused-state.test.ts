@@ -1,11 +1,12 @@
 import { expect, test } from "vitest";
 import type { ApprovalRequest } from "../../../shared/approvals/approval-request.ts";
+import { createEmptyWorkspaceContext } from "../../context/workspace/workspace-context.ts";
 import { executionContext, executionOwnerContext } from "../../core/call-contexts.ts";
 import { createMessage } from "../../core/records/session-message.ts";
 import { addTestSession, createTestHost } from "../../test-host.fixture.ts";
 import type { FocusedState } from "./focused-state.ts";
 import { setRuntimeSummary } from "./runtime-summary.ts";
-import { createEmptyWorkspaceContext, deriveExecutionOutline } from "./workspace-planning.ts";
+import { deriveExecutionOutline } from "./workspace-planning.ts";
 
 /** Threads "a" and "b" in folders of their own. */
 function hostWithTwoSessions() {

@@ -5,11 +5,12 @@ import { sameWorkspacePath } from "../../../shared/paths.ts";
 import type { TaskRuntimeStep } from "../../../shared/session/runtime-step.ts";
 import type { RuntimeSummary } from "../../../shared/session/runtime-summary.ts";
 import type { ProjectSummary, WorkspaceContext } from "../../../shared/session/workspace-context.ts";
+import { createEmptyWorkspaceContext } from "../../context/workspace/workspace-context.ts";
 import { buildProjectSummary } from "../../core/records/project-summary.ts";
 import type { CorvantaBackendHost } from "../../corvanta-backend-host.ts";
 import { currentExecutionRuntime, sessionScopedStateId } from "./execution-scope.ts";
 import { showRuntimeSummary } from "./runtime-summary.ts";
-import { createEmptyWorkspaceContext, deriveExecutionOutline } from "./workspace-planning.ts";
+import { deriveExecutionOutline } from "./workspace-planning.ts";
 
 export interface FocusedWork {
   activeProject: ProjectSummary;

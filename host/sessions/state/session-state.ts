@@ -13,13 +13,14 @@ import type { RuntimeSummary } from "../../../shared/session/runtime-summary.ts"
 import type { Session } from "../../../shared/session/session.ts";
 import type { WorkbenchSignal } from "../../../shared/session/workbench-records.ts";
 import type { ProjectSummary, RecentProject, WorkspaceContext } from "../../../shared/session/workspace-context.ts";
+import { createEmptyWorkspaceContext } from "../../context/workspace/workspace-context.ts";
 import { createEmptyProjectSummary } from "../../core/records/project-summary.ts";
 import { createRuntimeSummary } from "../../core/records/runtime-summary.ts";
 import type { SessionEventLog } from "../../core/session-log/session-event-log.ts";
 import { SessionExecutionRuntimeRegistry } from "../runtime/runtime-registry.ts";
 import type { TaskTimelineStore } from "../timeline/timeline-store.ts";
 import type { LoggedRecord } from "./logged-records.ts";
-import { buildCommitSuggestion, createEmptyWorkspaceContext, deriveExecutionOutline } from "./workspace-planning.ts";
+import { buildCommitSuggestion, deriveExecutionOutline } from "./workspace-planning.ts";
 
 /** The sessions of the host and what it keeps about each beside its record. */
 export interface SessionState {

@@ -1,19 +1,6 @@
-// Stands for the scan of a workspace, the planning of actions and the commit helper while the host lacks them: no file
-// is found and nothing is suggested.
+// Stands for the planning of actions and the commit helper while the host lacks them: nothing is suggested.
 import type { CommitHelperState, ExecutionOutline } from "../../../shared/agent/execution-outline.ts";
 import type { ProjectSummary, WorkspaceContext } from "../../../shared/session/workspace-context.ts";
-
-export const createEmptyWorkspaceContext = (): WorkspaceContext => ({
-  fileCount: 0,
-  directoryCount: 0,
-  sampleFiles: [],
-  sampleDirectories: [],
-  git: { available: false, branch: "", dirty: false, changedFiles: [], diffSummary: [] },
-});
-
-export function collectWorkspaceContext(_workspacePath: string): WorkspaceContext {
-  return createEmptyWorkspaceContext();
-}
 
 export function deriveExecutionOutline(
   _project: ProjectSummary,

@@ -130,12 +130,12 @@ test("after a deletion the next thread is active, and the last one of a folder g
   expect(host.deleteSession({ sessionId: other.id })).toMatchObject({ activeSessionId: null, starterSession: null });
 });
 
-test("the account's folder opens in an unused workbench and leaves a used one as it is", () => {
+test("the account's folder opens in an unused workbench and leaves a used one as it is", async () => {
   const host = startHost();
-  expect(host.initializeAccountWorkspace(workspace("home")).project.name).toBe("home");
+  expect((await host.initializeAccountWorkspace(workspace("home"))).project.name).toBe("home");
   const thread = host.createSessionDraft(workspace("shop"));
-  host.selectWorkspace(workspace("shop"));
-  expect(host.initializeAccountWorkspace(workspace("new")).project.name).toBe("shop");
+  await host.selectWorkspace(workspace("shop"));
+  expect((await host.initializeAccountWorkspace(workspace("new"))).project.name).toBe("shop");
   expect(host.sessions.has(thread.id)).toBe(true);
   expect(host.defaultAccountWorkspacePath).toBe(workspace("new"));
 });

@@ -1,11 +1,12 @@
 import { realpathSync } from "node:fs";
 import { sameWorkspacePath } from "../../../shared/paths.ts";
 import type { ProjectSummary } from "../../../shared/session/workspace-context.ts";
+import { createEmptyWorkspaceContext } from "../../context/workspace/workspace-context.ts";
 import { buildProjectSummary } from "../../core/records/project-summary.ts";
 import { createRuntimeSummary, type RuntimeSummaryOverrides } from "../../core/records/runtime-summary.ts";
 import type { CorvantaBackendHost } from "../../corvanta-backend-host.ts";
 import { createEmptyAmbientTurn, createEmptyPanels } from "../state/session-state.ts";
-import { buildCommitSuggestion, collectWorkspaceContext, deriveExecutionOutline } from "../state/workspace-planning.ts";
+import { buildCommitSuggestion, deriveExecutionOutline } from "../state/workspace-planning.ts";
 import { forgetAllSessions } from "./forget-session.ts";
 
 export interface WorkspaceSelection {
@@ -33,20 +34,28 @@ export function chosenFolder(workspacePath: string): string {
   }
 }
 
-export function selectWorkspace(host: CorvantaBackendHost, workspacePath: string): WorkspaceSelection {
+const firstObjective = "Inspect the selected workspace and prepare the next task.";
+
+export async function selectWorkspace(host: CorvantaBackendHost, workspacePath: string): Promise<WorkspaceSelection> {
+  const selection = focusWorkspace(host, workspacePath);
+  await host.refreshWorkspaceContext(firstObjective);
+  return selection;
+}
+
+/** Makes the folder the active project, as yet without a look at what it holds. */
+function focusWorkspace(host: CorvantaBackendHost, workspacePath: string): WorkspaceSelection {
   const project = buildProjectSummary(chosenFolder(workspacePath));
   const isSelected = ({ path }: ProjectSummary) => sameWorkspacePath(path, project.path);
   const hasSession = host.recentProjects.find(isSelected)?.hasSession ?? false;
   host.activeProject = project;
   host.recentProjects = [{ ...project, hasSession }, ...host.recentProjects.filter((known) => !isSelected(known))];
 
-  const prompt = "Inspect the selected workspace and prepare the next task.";
-  const workspaceContext = collectWorkspaceContext(project.path);
+  const workspaceContext = createEmptyWorkspaceContext();
   host.workspaceContext = workspaceContext;
-  host.executionOutline = deriveExecutionOutline(project, workspaceContext, prompt);
+  host.executionOutline = deriveExecutionOutline(project, workspaceContext, firstObjective);
   host.setRuntimeSummary("planning", {
     currentPhase: "Planning",
-    nextStep: host.nextStepFromOutline(prompt),
+    nextStep: host.nextStepFromOutline(firstObjective),
     blockingReason: null,
     verificationStatus: "idle",
   });
@@ -58,7 +67,10 @@ export function selectWorkspace(host: CorvantaBackendHost, workspacePath: string
 }
 
 /** Takes over the account's folder. A workbench that the user has not used yet starts afresh in it. */
-export function initializeAccountWorkspace(host: CorvantaBackendHost, workspacePath: string): WorkspaceSelection {
+export async function initializeAccountWorkspace(
+  host: CorvantaBackendHost,
+  workspacePath: string,
+): Promise<WorkspaceSelection> {
   const accountPath = chosenFolder(workspacePath);
   if (accountPath) host.defaultAccountWorkspacePath = accountPath;
   const { activeProject } = host;
@@ -69,7 +81,7 @@ export function initializeAccountWorkspace(host: CorvantaBackendHost, workspaceP
     return { cancelled: false, project: buildProjectSummary(accountPath) };
   }
 
-  const selection = selectWorkspace(host, accountPath);
+  const selection = focusWorkspace(host, accountPath);
   forgetAllSessions(host);
   host.runtimeSteps = [];
   host.executionHistory = [];
@@ -78,6 +90,7 @@ export function initializeAccountWorkspace(host: CorvantaBackendHost, workspaceP
   host.commitHelper = buildCommitSuggestion(selection.project, host.workspaceContext, "");
   host.signals = host.buildSignals("workspace ready");
   host.persist();
+  await host.refreshWorkspaceContext(firstObjective);
   return selection;
 }
 
@@ -89,15 +102,12 @@ export function resetToDefaultWorkspaceAfterDeletion(host: CorvantaBackendHost):
       ?.workspacePath ||
     host.recentProjects.find(({ name, path }) => name === "corvanta_workspace" && path)?.path;
   if (!path) return;
+  const objective = "Inspect the default workspace and prepare the first task.";
   const project = buildProjectSummary(path);
-  const workspaceContext = collectWorkspaceContext(path);
+  const workspaceContext = createEmptyWorkspaceContext();
   host.ambientActiveProject = project;
   host.ambientWorkspaceContext = workspaceContext;
-  host.ambientExecutionOutline = deriveExecutionOutline(
-    project,
-    workspaceContext,
-    "Inspect the default workspace and prepare the first task.",
-  );
+  host.ambientExecutionOutline = deriveExecutionOutline(project, workspaceContext, objective);
   host.ambientExecutionHistory = [];
   host.ambientRuntimeSummary = createRuntimeSummary("draft", nothingBegun);
   host.ambientRuntimeSteps = [];
@@ -105,4 +115,5 @@ export function resetToDefaultWorkspaceAfterDeletion(host: CorvantaBackendHost):
   host.ambientPanels = { ...createEmptyPanels(), commitHelper: buildCommitSuggestion(project, workspaceContext, "") };
   host.ambientTurn = createEmptyAmbientTurn();
   host.signals = host.buildSignals("default workspace restored");
+  void host.refreshWorkspaceContext(objective);
 }

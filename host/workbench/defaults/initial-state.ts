@@ -2,6 +2,7 @@ import type { ExecutionOutline } from "../../../shared/agent/execution-outline.t
 import { createDefaultDesktopPreferences } from "../../../shared/preferences/desktop-preferences.ts";
 import type { RecentSessionSummary } from "../../../shared/session/recent-session.ts";
 import type { RecentProject } from "../../../shared/session/workspace-context.ts";
+import { createEmptyWorkspaceContext } from "../../context/workspace/workspace-context.ts";
 import { createDefaultDeveloperSettings } from "../../core/records/developer-settings.ts";
 import { createEmptyMediaReceipts } from "../../core/records/media-receipt-state.ts";
 import { createEmptyProjectSummary } from "../../core/records/project-summary.ts";
@@ -15,7 +16,7 @@ import { buildRecurringAutomationTask, createAutomationTask } from "../../sessio
 import { createRuntimeStep } from "../../sessions/events/steps/runtime-step.ts";
 import type { FocusedWork } from "../../sessions/state/focused-work.ts";
 import type { WorkbenchPanels } from "../../sessions/state/session-state.ts";
-import { buildCommitSuggestion, createEmptyWorkspaceContext } from "../../sessions/state/workspace-planning.ts";
+import { buildCommitSuggestion } from "../../sessions/state/workspace-planning.ts";
 import { createDefaultMcpRegistry } from "../../skills/registries/default-mcp-registry.ts";
 import { createDefaultPluginRegistry } from "../../skills/registries/default-plugin-registry.ts";
 import type { WorkbenchRecords } from "../workbench-state.ts";

@@ -6,12 +6,6 @@ import { nowIso } from "../../core/clock.ts";
 import { createDefaultAccountAuthState } from "../../core/records/workbench-policies.ts";
 import type { CorvantaBackendHost } from "../../corvanta-backend-host.ts";
 import { updateAutomationTask } from "../../sessions/automation/task-queue.ts";
-import {
-  buildCommitSuggestion,
-  collectWorkspaceContext,
-  createEmptyWorkspaceContext,
-  deriveExecutionOutline,
-} from "../../sessions/state/workspace-planning.ts";
 
 const noWorkspace = "No workspace is currently selected.";
 const mostTasksAtOnce = 8;
@@ -46,15 +40,10 @@ export async function runRecoveryAction(host: CorvantaBackendHost, action: strin
   };
 }
 
-function refreshWorkspace(host: CorvantaBackendHost): string {
+async function refreshWorkspace(host: CorvantaBackendHost): Promise<string> {
   const { activeProject } = host;
   const blockingReason = activeProject.path ? null : noWorkspace;
-  const prompt = host.getLatestPromptSummary();
-  host.workspaceContext = activeProject.path
-    ? collectWorkspaceContext(activeProject.path)
-    : createEmptyWorkspaceContext();
-  host.executionOutline = deriveExecutionOutline(activeProject, host.workspaceContext, prompt);
-  host.commitHelper = buildCommitSuggestion(activeProject, host.workspaceContext, prompt);
+  await host.refreshWorkspaceContext(host.getLatestPromptSummary());
   planOn(host, "Review the refreshed workspace context.", blockingReason);
   return blockingReason ?? "Workspace context was refreshed from disk.";
 }

@@ -1,12 +1,13 @@
 import { randomUUID } from "node:crypto";
 import type { Session } from "../../../../shared/session/session.ts";
 import type { SessionResponse } from "../../../../shared/session/session-response.ts";
+import { createEmptyWorkspaceContext } from "../../../context/workspace/workspace-context.ts";
 import { executionAbortContext, executionOwnerContext } from "../../../core/call-contexts.ts";
 import { buildProjectSummary } from "../../../core/records/project-summary.ts";
 import type { CorvantaBackendHost } from "../../../corvanta-backend-host.ts";
 import type { SessionExecutionRuntime } from "../../runtime/session-runtime.ts";
 import { pendingApprovalOf } from "../../settlement/pending-approval.ts";
-import { collectWorkspaceContext, deriveExecutionOutline } from "../../state/workspace-planning.ts";
+import { deriveExecutionOutline } from "../../state/workspace-planning.ts";
 import { newOperationId, newTurnId, type PromptSubmission, type TurnOptions } from "../agent-turn.ts";
 import { runSessionOperation } from "../session-operation.ts";
 import { runInterruptibleSessionTask } from "../session-tasks.ts";
@@ -83,9 +84,8 @@ function activeOrNewSession(host: CorvantaBackendHost): Session | undefined {
 
 function prepareWorkspace(runtime: SessionExecutionRuntime, { workspacePath, pendingIntent }: Session): void {
   const project = buildProjectSummary(workspacePath);
-  const context = collectWorkspaceContext(workspacePath);
+  const context = runtime.getWorkspaceContext() ?? createEmptyWorkspaceContext();
   runtime.setOwnerContext({ workspacePath, projectPath: workspacePath, project });
-  runtime.setWorkspaceContext(context);
   if (pendingIntent) return;
   runtime.setExecutionOutline(deriveExecutionOutline(project, context, "Prepare a task for this session workspace."));
 }
