@@ -67,7 +67,10 @@ test("recall reads whole text files of the workspace that need no approval, and 
   writeFileSync(join(outside, "e.md"), "e");
   const paths = [...Object.keys(files).map((name) => join(root, name)), join(outside, "e.md")];
   const record = runOf({ artifacts: paths.map((path) => artifact(path)) });
-  const { workspaceMemory } = createTestHost();
+  const host = createTestHost();
+  const { workspaceMemory, securityCenterSettings } = host;
+  const expectedRevision = securityCenterSettings.get().revision;
+  host.updateSecurityCenterSettings({ expectedRevision, files: { allow: [], ask: [join(root, ".env")] } });
   workspaceMemory.append(buildStructuredReceiptFromSettlement({ sessionId: "a", workspacePath: root, record }));
 
   const request = {

@@ -17,6 +17,7 @@ export async function recordTurnInput(
   text: string,
   attachments: readonly PromptAttachmentSnapshot[] = [],
   kind: ContextMessageKind = "user_input",
+  attachmentFacts: readonly string[] = [],
 ): Promise<void> {
   if (!canRecord(host, sessionId, turnId)) return;
   if (kind === "user_input" && host.contextManager.hasTurnInput(sessionId, turnId)) return;
@@ -24,6 +25,7 @@ export async function recordTurnInput(
   for (const attachment of attachments) {
     if (attachment.path.trim()) content.push(...(await attachmentParts(host, attachment)));
   }
+  content.push(...attachmentFacts.map(textPart));
   if (host.sessions.has(sessionId)) host.contextManager.append(sessionId, [userItem(turnId, kind, ...content)]);
 }
 
@@ -34,13 +36,14 @@ export async function recordSubmissionTurnInput(
   turnId: string,
   submission: SkillChoice,
   attachments: readonly PromptAttachmentSnapshot[] = [],
+  attachmentFacts: readonly string[] = [],
 ): Promise<void> {
   if (!canRecord(host, sessionId, turnId)) return;
   const { prompt, displayPrompt } = submission;
   const skill = host.findReadableSkill?.(sessionId, submission);
   const text = skill && isExpandedSkillPrompt(prompt) ? (displayPrompt ?? prompt) : prompt;
   const hadInput = host.contextManager.hasTurnInput(sessionId, turnId);
-  await recordTurnInput(host, sessionId, turnId, text, attachments);
+  await recordTurnInput(host, sessionId, turnId, text, attachments, "user_input", attachmentFacts);
   if (skill && !hadInput) recordSkillItem(host, sessionId, turnId, skill);
 
   const asksForDeck =

@@ -1,0 +1,229 @@
+import { randomUUID } from "node:crypto";
+import { describe, expect, test, vi } from "vitest";
+import { refusal } from "../../../dev/gateway/answer.ts";
+import {
+  calling,
+  modelOnWire,
+  type ScriptedHostOptions,
+  startScriptedHost,
+} from "../../agent/turn/scripted-host.fixture.ts";
+
+const long = (name: string, tokens: number) => ({ text: [`${name} ${"word".repeat(tokens)}`] });
+const summary = { text: "We talked about apples." };
+
+async function startThread(options?: ScriptedHostOptions) {
+  const thread = await startScriptedHost(options);
+  const { sessionId } = thread;
+  const request = () => ({ sessionId, mutationId: randomUUID(), reason: "manual" as const });
+  const compaction = () => thread.host.getBootstrapData(sessionId).compaction;
+  return Object.assign(thread, {
+    compaction,
+    compact: (compactRequest = request()) => thread.host.compactContext(compactRequest),
+    retry: () => thread.host.retryContextCompaction(request()),
+    request,
+    budget: () => thread.host.getSessionContextBudget({ id: sessionId }),
+    told: () => JSON.stringify(thread.requests().at(-1)?.turns),
+    summaries: () => thread.requests().filter(({ tools }) => tools.length === 0).length,
+    limitWindow: (contextWindow: number, model = modelOnWire.chat) =>
+      thread.host.updateDesktopPreferences({ modelContextLimits: { [model]: { contextWindow } } }),
+    async ended(state: "completed" | "failed") {
+      await thread.host.inferenceScheduler.waitForIdle();
+      expect(compaction()?.state).toBe(state);
+    },
+  });
+}
+
+test.each(["chat", "responses", "messages"] as const)(
+  "on the %s wire, a compaction lowers the budget and the next prompt goes on from its summary",
+  async (wire) => {
+    const thread = await startThread({ wire });
+    await thread.limitWindow(20_000, modelOnWire[wire]);
+    await thread.ask("Apples?", long("Answer", 18_000));
+    expect(thread.budget().shouldCompact).toBe(true);
+
+    thread.gateway.scriptReplies(summary);
+    const request = thread.request();
+    const acceptance = thread.compact(request);
+    expect(acceptance).toMatchObject({ status: "running", reason: null, execution: { state: "compacting" } });
+    expect(thread.compact()).toMatchObject({
+      reason: "session_busy",
+      execution: { operationId: acceptance.execution.operationId },
+    });
+    await thread.ended("completed");
+    expect(thread.compact(request).execution).toMatchObject({ state: "completed", contextSurfaceRevision: 1 });
+    expect(thread.events.flatMap(({ compaction }) => compaction?.state ?? [])).toEqual([
+      "requested",
+      "summarizing",
+      "completed",
+    ]);
+    expect(thread.budget()).toMatchObject({ status: "healthy", shouldCompact: false });
+    expect(thread.session().lifecycleState).toBe("completed");
+    expect(thread.retry()).toMatchObject({ status: "rejected", reason: "compaction_failed" });
+
+    await thread.restart();
+    await thread.ask("Pears?", { text: "Yes." });
+    expect(thread.told()).toMatch(/Apples\?.*We talked about apples.*environment_context.*Pears\?/);
+    expect(thread.told()).not.toContain("wordword");
+    expect(thread.summaries()).toBe(1);
+  },
+);
+
+test("a thread of 200 turns under a small window compacts by itself and goes on", { timeout: 120_000 }, async () => {
+  const thread = await startThread();
+  await thread.limitWindow(12_000);
+  thread.host.options.contextCompactionSummarizer = async () => ({ ...summary, source: "test", itemCount: 0 });
+  // The prompts alone are more than the window holds.
+  for (let turn = 1; turn <= 200; turn += 1) {
+    await thread.ask(`Question ${turn} ${"word ".repeat(80)}`, long(`Answer ${turn}`, 200));
+    await thread.host.inferenceScheduler.waitForIdle();
+  }
+  expect(thread.answer()).toContain("Answer 200");
+  expect(thread.compaction()?.currentSurfaceRevision).toBeGreaterThan(5);
+  expect(thread.told().length / 4).toBeLessThan(12_000);
+});
+
+test("a turn whose tool results fill the window compacts before its next request", async () => {
+  const thread = await startThread({ files: { "a.txt": "word ".repeat(4000) } });
+  await thread.limitWindow(20_000);
+  await thread.ask("Apples?", long("Answer", 11_000));
+  await thread.ask("What does a.txt say?", calling("read_file", { path: "a.txt" }), summary, { text: "Words." });
+  expect([thread.answer(), thread.statuses(), thread.summaries()]).toEqual(["Words.", ["completed", "completed"], 1]);
+  expect(thread.told()).toMatch(/environment_context.*What does a.txt say.*We talked about apples/);
+});
+
+test("a turn takes over a compaction that waits for it; when that gains nothing, a retry and a resume go on", async () => {
+  const thread = await startThread({ files: { "a.txt": "Short." } });
+  thread.gateway.scriptReplies({ ...calling("read_file", { path: "a.txt" }), delayMs: 200 }, long("Summary", 2000));
+  const { submissionId } = await thread.send("What does a.txt say?");
+  await vi.waitFor(() => expect(thread.requests()).toHaveLength(1), { timeout: 5000, interval: 5 });
+  expect(thread.compact()).toMatchObject({ status: "queued", reason: "compaction_waiting" });
+  await thread.ended("failed");
+  expect(thread.compaction()?.error).toContain("still exceeds the safe context budget");
+  expect([thread.statuses(), thread.budget().status]).toEqual([["paused"], "paused"]);
+
+  thread.gateway.scriptReplies(long("Summary", 2000), { text: "It is short." });
+  thread.retry();
+  await thread.ended("completed");
+  const { sessionId, host } = thread;
+  const expectedOperationId = host.getSessionInbox(sessionId).get(submissionId)?.operationId ?? "";
+  await host.resumePausedSubmission({ sessionId, submissionId, mutationId: "resume", expectedOperationId });
+  await thread.rested();
+  expect([thread.answer(), thread.statuses()]).toEqual(["It is short.", ["completed"]]);
+});
+
+test("killed in mid-summary, the thread holds its queue and offers a retry that works", async () => {
+  const thread = await startThread();
+  await thread.ask("Apples?", long("Answer", 500));
+  thread.gateway.scriptReplies({ ...summary, delayMs: 2000 });
+  thread.compact();
+  await vi.waitFor(() => expect(thread.summaries()).toBe(1), { timeout: 5000, interval: 5 });
+  await thread.restart();
+  expect(thread.compaction()).toMatchObject({ state: "failed", error: expect.stringContaining("interrupted") });
+
+  await thread.send("Pears?");
+  expect(thread.statuses()).toEqual(["completed", "queued"]);
+  thread.gateway.scriptReplies(summary, { text: "Yes." });
+  expect(thread.retry().queue.notice).toBe("正在重试压缩上下文");
+  await thread.ended("completed");
+  expect(thread.answer()).toBe("Yes.");
+  expect(thread.told()).toContain(summary.text);
+});
+
+test("what is recorded during the summary follows it, and a history that can't be replaced stays failed", async () => {
+  const thread = await startThread();
+  const { host, sessionId } = thread;
+  await thread.ask("Apples?", long("Answer", 500));
+  host.options.contextCompactionSummarizer = async () => {
+    host.recordSteeringInput(sessionId, null, randomUUID(), "Meanwhile");
+    return { ...summary, source: "test", itemCount: 0 };
+  };
+  thread.compact();
+  await thread.ended("completed");
+  const history = host.contextManager.items(sessionId);
+  expect(history).toMatchObject([{ kind: "user_input" }, { kind: "compaction_summary" }, { kind: "steering" }]);
+
+  vi.spyOn(host.contextManager, "replace").mockImplementation(() => {
+    throw new Error("disk full");
+  });
+  thread.compact();
+  await thread.ended("failed");
+  await host.saved();
+  await thread.restart();
+  expect(thread.compaction()).toMatchObject({ state: "failed", error: "disk full", currentSurfaceRevision: 1 });
+});
+
+test("a compaction that an approval holds gives its slot back, also after a restart, and runs once that is decided", async () => {
+  const thread = await startThread();
+  await thread.ask("Clean up", calling("run_command", { operation: "command", command: "rm -rf build" }));
+  thread.compact();
+  await thread.host.saved();
+  await thread.restart();
+  await thread.host.inferenceScheduler.waitForIdle();
+  expect([thread.compaction()?.state, thread.summaries()]).toEqual(["requested", 0]);
+
+  thread.gateway.scriptReplies(summary);
+  await thread.decide("reject");
+  await thread.ended("completed");
+});
+
+describe("changing the model", () => {
+  const preference = { modelId: modelOnWire.messages, reasoningEffort: null };
+
+  async function startLongThread() {
+    const thread = await startThread();
+    await thread.ask("Apples?", long("Answer", 19_000));
+    await thread.limitWindow(20_000, preference.modelId);
+    const change = (to = preference) =>
+      thread.host.setSessionModelPreference({ sessionId: thread.sessionId, preference: to });
+    return Object.assign(thread, { change, model: () => thread.session().modelPreference?.modelId });
+  }
+
+  test("compacts first when the history doesn't fit, and keeps the old model when that fails", async () => {
+    const thread = await startLongThread();
+    thread.gateway.scriptReplies(refusal(400, "bad_request", "No."));
+    await expect(thread.change()).rejects.toThrow("Model migration compaction failed: ");
+    await expect(thread.change()).rejects.toThrow("Context compaction must finish or recover");
+    expect(thread.model()).toBe(modelOnWire.chat);
+
+    thread.gateway.scriptReplies(summary);
+    thread.retry();
+    await thread.ended("completed");
+    await thread.change();
+    await thread.ask("Pears?", { text: "Yes." });
+    expect(thread.requests().at(-1)?.model).toBe(preference.modelId);
+    expect(thread.host.contextSurfaces.get(thread.sessionId)).toMatchObject({
+      modelId: preference.modelId,
+      revision: 1,
+    });
+  });
+
+  test("happens once at a time, and ends with its thread", async () => {
+    const thread = await startLongThread();
+    thread.gateway.scriptReplies({ ...summary, delayMs: 2000 });
+    const first = thread.change();
+    await vi.waitFor(() => expect(thread.summaries()).toBe(1), { timeout: 5000, interval: 5 });
+    await expect(thread.change()).rejects.toThrow("Model migration is already in progress.");
+    thread.host.deleteSession({ sessionId: thread.sessionId });
+    await expect(first).rejects.toThrow(/^Waiting for job compaction-.* was cancelled$/);
+    await thread.host.inferenceScheduler.waitForIdle();
+    expect(thread.host.compactionStates.size).toBe(0);
+  });
+
+  test.each([
+    ["unknown", null, "model is not available"],
+    [modelOnWire.responses, null, "effort is required"],
+    [modelOnWire.messages, "high", "effort is not available"],
+  ])("to %s with effort %s is refused", async (modelId, reasoningEffort, message) => {
+    const { host, sessionId } = await startThread();
+    const change = host.setSessionModelPreference({ sessionId, preference: { modelId, reasoningEffort } });
+    await expect(change).rejects.toThrow(message);
+  });
+
+  test("of new threads leaves the others on the model that they had", async () => {
+    const { host, sessionId, session } = await startThread();
+    const before = host.accountDefaultModelPreference;
+    host.sessions.set(sessionId, { ...session(), modelPreference: undefined });
+    await host.setDefaultModelPreference({ preference });
+    expect([session().modelPreference, host.accountDefaultModelPreference]).toEqual([before, preference]);
+  });
+});
