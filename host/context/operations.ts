@@ -1,6 +1,6 @@
 export { getSessionContextBudget } from "./budget/context-budget.ts";
 export { autoCompactRatioForModel, contextWindowForRoute } from "./budget/context-window.ts";
-export { activateApprovedCommandChain } from "./chains/approved-command.ts";
+export { activateApprovedCommandChain, settleLiveChainsOnShutdown } from "./chains/chain-operations.ts";
 export { buildCompactionTransaction } from "./compaction/commit.ts";
 export { confirmSemanticMemoryCandidate } from "./memory/confirmation.ts";
 export { recordContinuation, recordProviderResponse } from "./recording/continuation.ts";

@@ -80,8 +80,7 @@ export async function startShell(desktop: DesktopRuntime, options: ShellOptions)
     // Only an installed application has a place in the dock that brings its window back.
     const staysWithoutWindow = application.packaged && !shouldQuitAfterAllWindowsClosed(process.platform);
     if (staysWithoutWindow || exit.intent === "update-install") return;
-    // Task chains, which want to hear the reason, are still to come.
-    settleDesktopExit(exit, () => undefined);
+    settleDesktopExit(exit, () => host?.settleLiveChainsOnShutdown());
     application.quit();
   });
   desktop.schemes.register(pageScheme, createPageFiles(join(options.builtFolder, "page")));

@@ -4,7 +4,6 @@ import { expect, test } from "vitest";
 import { isEvidenceSnapshot } from "../../../shared/agent/evidence-snapshot.ts";
 import { createTestFolder } from "../../test-host.fixture.ts";
 import { TurnEvidenceLedger } from "./ledger.ts";
-import { searchTruncationLine } from "./search-output.ts";
 import { upsertEvidenceSnapshot } from "./snapshot.ts";
 
 function turnIn(...files: string[]) {
@@ -33,7 +32,7 @@ test("a wrong folder is corrected only when a complete search found exactly one 
   expect(resolve("report.md").kind).toBe("not_found");
 
   search([at("docs/report.md"), at("a/notes.md"), at("b/notes.md"), at("gone.md"), "relative.md"]);
-  search([at("c/plan.md"), searchTruncationLine(1, 900)]);
+  search([JSON.stringify({ items: [{ path: at("c/plan.md") }], truncated: true })]);
   expect(resolve("wrong/REPORT.md")).toMatchObject({
     corrected: true,
     resource: { displayValue: at("docs/report.md") },
@@ -68,7 +67,10 @@ test("a known file that now leads elsewhere is not read", () => {
 test("only what showed content is evidence, also after the turn goes on from its snapshot", () => {
   const { root, at, ledger, search } = turnIn("a.md");
   const listed = search([at("a.md")]);
-  const matched = search([`${at("a.md")}:12:key: 3: value`], "grep_search");
+  const matched = search(
+    [JSON.stringify({ items: [1, 2].map((line) => ({ path: at("a.md"), line })) })],
+    "grep_search",
+  );
   ledger.recordCommandOutput({ toolActionId: "run", round: 1, content: "no", succeeded: false });
   expect(matched.resourceRefs).toEqual(listed.resourceRefs);
   expect(ledger.formatSearchResult(matched)).toContain(`- resource_ref=file_2 | ${at("a.md")}\n- evidence_ref=obs_3`);

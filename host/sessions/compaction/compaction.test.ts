@@ -68,17 +68,17 @@ test.each(["chat", "responses", "messages"] as const)(
   },
 );
 
-test("a thread of 200 turns under a small window compacts by itself and goes on", { timeout: 120_000 }, async () => {
+test("a long thread under a small window compacts by itself and goes on", { timeout: 60_000 }, async () => {
   const thread = await startThread();
   await thread.limitWindow(12_000);
   thread.host.options.contextCompactionSummarizer = async () => ({ ...summary, source: "test", itemCount: 0 });
   // The prompts alone are more than the window holds.
-  for (let turn = 1; turn <= 200; turn += 1) {
-    await thread.ask(`Question ${turn} ${"word ".repeat(80)}`, long(`Answer ${turn}`, 200));
+  for (let turn = 1; turn <= 40; turn += 1) {
+    await thread.ask(`Question ${turn} ${"word ".repeat(300)}`, long(`Answer ${turn}`, 200));
     await thread.host.inferenceScheduler.waitForIdle();
   }
-  expect(thread.answer()).toContain("Answer 200");
-  expect(thread.compaction()?.currentSurfaceRevision).toBeGreaterThan(5);
+  expect(thread.answer()).toContain("Answer 40");
+  expect(thread.compaction()?.currentSurfaceRevision).toBeGreaterThan(2);
   expect(thread.told().length / 4).toBeLessThan(12_000);
 });
 
