@@ -1,4 +1,7 @@
+import { existsSync } from "node:fs";
+import { dirname, join } from "node:path";
 import type { GitOverview } from "../../../shared/session/workspace-context.ts";
+import { canonicalPath } from "../../core/path-identity.ts";
 import { runGit } from "../../core/programs/git.ts";
 import { harmlessGitEnvironment } from "./git-environment.ts";
 
@@ -14,6 +17,7 @@ export const noRepository = (): GitOverview => ({
 });
 
 export async function collectGitOverview(workspacePath: string): Promise<GitOverview> {
+  if (!liesInRepository(canonicalPath(workspacePath))) return noRepository();
   const env = await harmlessGitEnvironment(workspacePath, timeoutMs);
   const status = env && (await gitLines(workspacePath, ["status", "--short", "--branch"], env));
   if (!env || !status) return noRepository();
@@ -31,7 +35,12 @@ export async function collectGitOverview(workspacePath: string): Promise<GitOver
   };
 }
 
-/** Returns null when git fails, as it does outside a working tree. */
+/** Spares most folders a program start for every prompt, and a Mac without git its offer to install it. */
+function liesInRepository(folder: string): boolean {
+  return existsSync(join(folder, ".git")) || (dirname(folder) !== folder && liesInRepository(dirname(folder)));
+}
+
+/** Returns null when git fails. */
 async function gitLines(
   workspacePath: string,
   args: readonly string[],

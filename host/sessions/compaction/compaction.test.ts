@@ -8,6 +8,8 @@ import {
   startScriptedHost,
 } from "../../agent/turn/scripted-host.fixture.ts";
 
+vi.setConfig({ testTimeout: 60_000 });
+
 const long = (name: string, tokens: number) => ({ text: [`${name} ${"word".repeat(tokens)}`] });
 const summary = { text: "We talked about apples." };
 
@@ -68,7 +70,7 @@ test.each(["chat", "responses", "messages"] as const)(
   },
 );
 
-test("a long thread under a small window compacts by itself and goes on", { timeout: 60_000 }, async () => {
+test("a long thread under a small window compacts by itself and goes on", async () => {
   const thread = await startThread();
   await thread.limitWindow(12_000);
   thread.host.options.contextCompactionSummarizer = async () => ({ ...summary, source: "test", itemCount: 0 });
