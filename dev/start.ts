@@ -16,6 +16,7 @@ const desktop = createCheckoutRuntime({
   version,
   applicationScheme: pageScheme,
   hidden,
+  icon: `data:image/svg+xml;base64,${readFileSync(join(checkout, "resources/brand/mark.svg"), "base64")}`,
   devtoolsPort: Number(process.env.CORVANTA_DEVTOOLS_PORT) || undefined,
 });
 
@@ -23,13 +24,16 @@ if (!(await desktop.application.claimSingleInstance())) {
   console.log("Corvanta is open already; its window has come to the front.");
   process.exit();
 }
-// The browser takes a while to come up; everything else is loaded and built meanwhile.
-void desktop.application.whenReady();
 const gatewayIsNamed = Boolean(process.env.CORVANTA_GATEWAY_ORIGIN || velmoraSite().origin);
 if (!gatewayIsNamed) {
   const { startPracticeGateway } = await import("./gateway/practice-gateway.ts");
-  process.env.CORVANTA_GATEWAY_ORIGIN = await startPracticeGateway(checkout);
+  process.env.CORVANTA_GATEWAY_ORIGIN = await startPracticeGateway(data.localAppRoot).catch((error: Error) => {
+    console.error(error.message);
+    return process.exit(1);
+  });
 }
+// The browser takes a while to come up; everything else is loaded and built meanwhile.
+void desktop.application.whenReady();
 const [{ startShell }] = await Promise.all([import("../host/shell/main.ts"), buildPage()]);
 await startShell(desktop, { localAppRoot: data.localAppRoot, builtFolder });
 console.log(

@@ -4,7 +4,7 @@ import { createServer } from "node:net";
 import { tmpdir } from "node:os";
 import { join } from "node:path";
 import { setTimeout as wait } from "node:timers/promises";
-import { type Browser, chromium, type Page } from "playwright-core";
+import { type Browser, chromium, type Locator, type Page } from "playwright-core";
 import { practiceKey, type StandInGateway, startStandInGateway } from "../dev/gateway/stand-in-gateway.ts";
 
 /** Everything that one walk works with: a data folder of its own, a gateway, and the starts of the application. */
@@ -101,8 +101,15 @@ export async function signIn(page: Page, key = practiceKey): Promise<void> {
 }
 
 export async function enterKey(page: Page, key = practiceKey): Promise<void> {
-  await page.fill("#velmora-login-key", key);
+  await typeInto(page, "#velmora-login-key", key);
   await page.keyboard.press("Enter");
+}
+
+/** Replaces the text of a field with real key events, which its key handlers see. */
+export async function typeInto(page: Page, field: string | Locator, text: string): Promise<void> {
+  await (typeof field === "string" ? page.locator(field) : field).click();
+  await page.keyboard.press("ControlOrMeta+A");
+  await page.keyboard.type(text);
 }
 
 /** The workbench stands open: neither gate nor overlay lies above it. */

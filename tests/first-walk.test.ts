@@ -8,6 +8,7 @@ import {
   type RunningApplication,
   send,
   signIn,
+  typeInto,
   type Walk,
   workbenchOpens,
 } from "./application.ts";
@@ -24,14 +25,13 @@ async function openFolder(page: Page, path: string): Promise<void> {
   mkdirSync(path, { recursive: true });
   await page.getByRole("button", { name: "打开文件夹" }).click();
   const dialog = page.frameLocator(".desktop-dialog iframe");
-  await dialog.getByLabel("位置").fill(path);
-  await dialog.getByLabel("位置").press("Enter");
+  await typeInto(page, dialog.getByLabel("位置"), path);
   await dialog.getByRole("button", { name: "打开" }).click();
 }
 
 async function rename(page: Page, title: string, newTitle: string): Promise<void> {
   await threads(page).getByText(title).dblclick();
-  await page.locator("#thread-rename-modal input").fill(newTitle);
+  await typeInto(page, "#thread-rename-modal input", newTitle);
   await page.keyboard.press("Enter");
   await threads(page).getByText(newTitle).waitFor();
 }

@@ -47,6 +47,7 @@ export class BrowserWindow implements DesktopWindow {
   private readonly devtools: CDPSession;
   private readonly browserWindowId: number;
   private readonly least: LeastSize;
+  private address: string | undefined;
 
   private constructor(page: Page, devtools: CDPSession, browserWindowId: number, bounds: Bounds, least: LeastSize) {
     this.least = least;
@@ -56,12 +57,12 @@ export class BrowserWindow implements DesktopWindow {
     this.browserWindowId = browserWindowId;
     this.normalBounds = bounds;
 
-    page.on("domcontentloaded", () => this.documentReady.emit());
+    page.on("domcontentloaded", () => {
+      // Or the browser's back key and button would lead to the empty start page.
+      this.attempt(devtools.send("Page.resetNavigationHistory"));
+      this.documentReady.emit();
+    });
     page.on("load", () => this.finishedLoading.emit());
-    page.on("console", (message) => this.consoleMessage.emit({ level: message.type(), message: message.text() }));
-    page.on("pageerror", (error) =>
-      this.consoleMessage.emit({ level: "error", message: String(error.stack ?? error) }),
-    );
     page.on("crash", () => this.processGone.emit("crashed"));
     page.once("close", () => this.leave());
   }
@@ -71,10 +72,31 @@ export class BrowserWindow implements DesktopWindow {
     const { windowId } = await devtools.send("Browser.getWindowForTarget");
     const { x, y, width, height } = options;
     await devtools.send("Browser.setWindowBounds", { windowId, bounds: { left: x, top: y, width, height } });
-    return new BrowserWindow(page, devtools, windowId, { x: x ?? 0, y: y ?? 0, width, height }, options);
+    const window = new BrowserWindow(page, devtools, windowId, { x: x ?? 0, y: y ?? 0, width, height }, options);
+    await window.followConsole();
+    return window;
+  }
+
+  /** Only the top frame's: what outside pages write in their frames belongs in no log of ours. */
+  private async followConsole(): Promise<void> {
+    const { frameTree } = await this.devtools.send("Page.getFrameTree");
+    let topContext: number | undefined;
+    this.devtools.on("Runtime.executionContextCreated", ({ context: { id, auxData } }) => {
+      if (auxData?.frameId === frameTree.frame.id && auxData.isDefault) topContext = id;
+    });
+    this.devtools.on("Runtime.consoleAPICalled", ({ executionContextId, type, args }) => {
+      const message = args.map(({ value, description }) => String(description ?? value)).join(" ");
+      if (executionContextId === topContext) this.consoleMessage.emit({ level: type, message });
+    });
+    this.devtools.on("Runtime.exceptionThrown", ({ exceptionDetails: { executionContextId, exception, text } }) => {
+      const message = exception?.description ?? text;
+      if (executionContextId === topContext) this.consoleMessage.emit({ level: "error", message });
+    });
+    await this.devtools.send("Runtime.enable");
   }
 
   async load(address: string): Promise<void> {
+    this.address = address;
     try {
       await this.page.goto(servedAddress(address), { waitUntil: "commit" });
     } catch (error) {
@@ -129,8 +151,8 @@ export class BrowserWindow implements DesktopWindow {
     this.attempt(this.devtools.send("Browser.setWindowBounds", { windowId: this.browserWindowId, bounds }));
   }
 
-  goBack(): void {
-    this.attempt(this.page.goBack());
+  loadAgain(): void {
+    if (this.address) void this.load(this.address);
   }
 
   focus(): void {

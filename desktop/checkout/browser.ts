@@ -1,46 +1,61 @@
 import { existsSync } from "node:fs";
 import { delimiter, join } from "node:path";
 import { type BrowserContext, chromium } from "playwright-core";
+import type { WindowLook } from "./window-look.ts";
 
 const names = ["chromium", "chromium-browser", "google-chrome", "google-chrome-stable"];
 const macApplications = [
   "/Applications/Chromium.app/Contents/MacOS/Chromium",
   "/Applications/Google Chrome.app/Contents/MacOS/Google Chrome",
+  "/Applications/Microsoft Edge.app/Contents/MacOS/Microsoft Edge",
 ];
+const windowsPrograms = ["Google/Chrome/Application/chrome.exe", "Microsoft/Edge/Application/msedge.exe"];
 
-export function findBrowser(): string {
-  const folders = (process.env.PATH ?? "").split(delimiter);
-  const candidates = [...folders.flatMap((folder) => names.map((name) => join(folder, name))), ...macApplications];
+export function findBrowser(env = process.env): string {
+  const folders = (env.PATH ?? "").split(delimiter);
+  const windowsFolders = [env.PROGRAMFILES, env["PROGRAMFILES(X86)"], env.LOCALAPPDATA].filter(
+    (folder) => folder !== undefined,
+  );
+  const candidates = [
+    ...folders.flatMap((folder) => names.map((name) => join(folder, name))),
+    ...macApplications,
+    ...windowsPrograms.flatMap((program) => windowsFolders.map((folder) => join(folder, program))),
+  ];
   const found = candidates.find((file) => existsSync(file));
-  if (!found) throw new Error("Chromium was not found on the search path. Install it and start again.");
+  if (!found) throw new Error("Neither Chromium nor Chrome nor Edge was found. Install one and start again.");
   return found;
 }
 
 export interface BrowserOptions {
   profile: string;
   hidden: boolean;
-  width: number;
-  height: number;
+  look: WindowLook;
+  /** The picture that stands for the window, as a data address. */
+  icon?: string;
   /** Opens the browser's debugging port on loopback, for looking at the running application. */
   devtoolsPort?: number;
 }
 
 /** Starts the browser on the profile with one empty window that has neither tabs nor an address bar. */
 export function startBrowser(options: BrowserOptions): Promise<BrowserContext> {
+  const { x, y, width, height, background } = options.look;
+  const startPage = `<html style="background:${background}"><title>Corvanta</title><link rel="icon" href="${options.icon ?? "data:,"}">`;
   return chromium.launchPersistentContext(options.profile, {
     executablePath: findBrowser(),
     headless: options.hidden,
-    viewport: options.hidden ? { width: options.width, height: options.height } : null,
+    viewport: options.hidden ? { width, height } : null,
     colorScheme: null,
     // Playwright drops the sandbox for everybody; only root has to do without.
     chromiumSandbox: process.getuid?.() !== 0,
-    ignoreDefaultArgs: ["--enable-automation"],
+    // With its blocker on, the browser opens only the popups that a person's gesture asked for.
+    ignoreDefaultArgs: ["--enable-automation", "--disable-popup-blocking"],
     handleSIGINT: false,
     handleSIGTERM: false,
     handleSIGHUP: false,
     args: [
-      "--app=data:text/html,<title>Corvanta</title>",
-      `--window-size=${options.width},${options.height}`,
+      `--app=data:text/html,${encodeURIComponent(startPage)}`,
+      `--window-size=${width},${height}`,
+      ...(x === undefined ? [] : [`--window-position=${x},${y}`]),
       "--disable-blink-features=AutomationControlled",
       "--test-type",
       "--disable-quic",

@@ -24,7 +24,9 @@ import { type Answer, createRequestChannels } from "./request-channels.ts";
 import { createSecureStorage } from "./secure-storage.ts";
 import { type Respond, rewriteCookies, serve } from "./served-responses.ts";
 import { claimSingleInstance, type SingleInstance } from "./single-instance.ts";
+import { guardNavigations } from "./stay-in-place.ts";
 import { systemPrograms } from "./system-programs.ts";
+import { readWindowLook, rememberWindowLook } from "./window-look.ts";
 
 export interface CheckoutOptions {
   /** Holds the browser's profile, the key of the secure storage, the lock, and the documents and downloads folders. */
@@ -36,6 +38,8 @@ export interface CheckoutOptions {
   /** Runs without a visible window, as on a machine without a display. */
   hidden: boolean;
   devtoolsPort?: number;
+  /** The picture that stands for the window until its page is there, as a data address. */
+  icon?: string;
   /** Stands in for the person's browser and file manager. */
   system?: SystemPrograms;
 }
@@ -51,6 +55,7 @@ export function createCheckoutRuntime(options: CheckoutOptions): DesktopRuntime 
   const { dialogs, respond } = createDialogs(mainPage);
   schemes.set("dialogs", respond);
 
+  const lookFile = join(options.profile, "window-look.json");
   let dark = true;
   let browser: Promise<BrowserContext> | undefined;
   let browserVersion = "unknown";
@@ -116,8 +121,7 @@ export function createCheckoutRuntime(options: CheckoutOptions): DesktopRuntime 
     const context = await startBrowser({
       ...options,
       profile: join(options.profile, "browser"),
-      width: 1560,
-      height: 980,
+      look: readWindowLook(lookFile),
     });
     browserVersion = context.browser()?.version() ?? browserVersion;
     await Promise.all([
@@ -125,11 +129,15 @@ export function createCheckoutRuntime(options: CheckoutOptions): DesktopRuntime 
         receive(page, frame, message),
       ),
       context.route(isServedAddress, (route) => serve(route, schemes)),
-      context.grantPermissions(["clipboard-read", "clipboard-write", "notifications", "microphone", "camera"], {
-        origin: schemeOrigin(options.applicationScheme),
-      }),
+      context.grantPermissions(
+        ["clipboard-read", "clipboard-write", "notifications", "microphone", "camera", "local-network-access"],
+        {
+          origin: schemeOrigin(options.applicationScheme),
+        },
+      ),
       readScreens(context),
     ]);
+    await guardNavigations(context, (page = mainPage()) => page && windows.get(page)?.options);
     return context;
   }
 
@@ -154,7 +162,7 @@ export function createCheckoutRuntime(options: CheckoutOptions): DesktopRuntime 
     const sender = { windowId: opened.window.id, isTopFrame, address: ownAddress(frame.url()) };
     if (message.kind === "request") return requests.answer(sender, message.channel, message.args);
     if (message.kind === "message") requests.deliver(sender, message.channel, message.args);
-    if (!isTopFrame) return {};
+    if (!isTopFrame || !opened.options.mayNavigate(sender.address)) return {};
     if (message.kind === "capture") return { value: (await chooseScreen()) !== undefined };
     if (message.kind === "outside") opened.options.onOutsideAddress(message.address);
     if (message.kind === "shortcut") shortcuts.get(message.keys)?.();
@@ -164,7 +172,10 @@ export function createCheckoutRuntime(options: CheckoutOptions): DesktopRuntime 
         darkChanged.emit(dark);
       }
       // A hidden window stands nowhere that the person would want it back.
-      if (!options.hidden) await opened.window.readPlacement(message.focused);
+      if (options.hidden) return {};
+      await opened.window.readPlacement(message.focused);
+      if (page === mainPage())
+        rememberWindowLook(lookFile, { ...opened.window.normalBounds, background: message.background });
     }
     return {};
   }
@@ -183,10 +194,11 @@ export function createCheckoutRuntime(options: CheckoutOptions): DesktopRuntime 
       shortcuts: [...shortcuts.keys()],
     });
     await page.addInitScript({ content: windowOptions.bridgeScript });
-    page.on("popup", (popup) => refuse(popup, windowOptions));
+    // It has closed by itself when this fails.
+    page.on("popup", (popup) => popup.close().catch(() => {}));
+    // An address that needs no request, such as about:blank, gets past the guard.
     page.on("framenavigated", (frame) => {
-      if (frame !== page.mainFrame() || /^(about|data|chrome-error):/.test(frame.url())) return;
-      if (!windowOptions.mayNavigate(ownAddress(frame.url()))) window.goBack();
+      if (frame === page.mainFrame() && !windowOptions.mayNavigate(ownAddress(frame.url()))) window.loadAgain();
     });
     window.closed.on(() => {
       windows.delete(page);
@@ -234,17 +246,6 @@ export function createCheckoutRuntime(options: CheckoutOptions): DesktopRuntime 
         void cookieRules.push(...patterns.map((pattern) => ({ pattern, rewrite }))),
     },
   };
-}
-
-/** A page that opened in spite of the page script: its address goes to the host, it closes. */
-async function refuse(popup: Page, options: WindowOptions): Promise<void> {
-  try {
-    await popup.waitForURL(/./, { waitUntil: "commit" });
-    options.onOutsideAddress(popup.url());
-    await popup.close();
-  } catch {
-    // It has closed by itself.
-  }
 }
 
 function takeShortcuts(menus: readonly Menu[], shortcuts: Map<string, () => void>): void {

@@ -1,16 +1,11 @@
 // A process that opens a window on a page of a registered scheme and prints what the page did with a video of another.
+
 import { join } from "node:path";
 import { respondWithFile } from "../../host/shell/window/file-response.ts";
-import { createCheckoutRuntime } from "./checkout-runtime.ts";
+import { createTestDesktop, openTestWindow } from "./test-window.fixture.ts";
 
 const folder = process.argv[2] ?? "";
-const desktop = createCheckoutRuntime({
-  profile: join(folder, "profile"),
-  applicationFolder: folder,
-  version: "0",
-  applicationScheme: "pages",
-  hidden: true,
-});
+const desktop = createTestDesktop(folder);
 const policy = "default-src 'none'; media-src clips:; connect-src clips:";
 desktop.schemes.register(
   "pages",
@@ -27,20 +22,7 @@ desktop.schemes.register("clips", (request) =>
 );
 await desktop.application.whenReady();
 const outside: string[] = [];
-const window = await desktop.windows.open({
-  title: "Media",
-  width: 800,
-  height: 600,
-  minWidth: 1,
-  minHeight: 1,
-  backgroundColor: "#000000",
-  icon: "",
-  titleBar: { style: "inset", x: 0, y: 0 },
-  hideMenuBar: true,
-  bridgeScript: "",
-  mayNavigate: (address) => address.startsWith("pages://"),
-  onOutsideAddress: (address) => outside.push(address),
-});
+const window = await openTestWindow(desktop, (address) => outside.push(address));
 const stopListening = window.finishedLoading.on(async () => {
   stopListening();
   const seen = await window.runScript(`(async () => {

@@ -15,7 +15,16 @@ type Binding = (message: PageMessage) => Promise<{ value?: unknown; failure?: st
 export type PageMessage =
   | { kind: "request" | "message"; channel: string; args: unknown[] }
   | { kind: "outside"; address: string }
-  | { kind: "placement"; x: number; y: number; width: number; height: number; focused: boolean; dark: boolean }
+  | {
+      kind: "placement";
+      x: number;
+      y: number;
+      width: number;
+      height: number;
+      focused: boolean;
+      dark: boolean;
+      background: string;
+    }
   | { kind: "shortcut"; keys: string }
   | { kind: "capture" };
 
@@ -23,13 +32,15 @@ export function pageScript(options: PageScriptOptions): void {
   const scope = globalThis as unknown as { corvantaDesktop: Binding; corvantaTransport?: PageTransport };
   const desktop = scope.corvantaDesktop;
 
+  const isApplication = window === window.top && location.origin === options.applicationOrigin;
+
   aliasSchemes();
-  if (window !== window.top || location.origin !== options.applicationOrigin) return;
+  takeShortcuts();
+  if (!isApplication) return;
   installTransport();
   keepInPlace();
   keepMenuToTextFields();
   reportPlacement();
-  reportShortcuts();
   askBeforeCapture();
 
   function installTransport(): void {
@@ -145,6 +156,7 @@ export function pageScript(options: PageScriptOptions): void {
         height: outerHeight,
         focused: document.hasFocus(),
         dark: dark.matches,
+        background: getComputedStyle(document.body ?? document.documentElement).backgroundColor,
       };
       const now = JSON.stringify(placement);
       if (now === reported) return;
@@ -156,14 +168,20 @@ export function pageScript(options: PageScriptOptions): void {
     setInterval(report, 500);
   }
 
-  /** Shortcuts of the application menu act where the page has not taken the key for itself. */
-  function reportShortcuts(): void {
+  /** Shortcuts of the application menu act where the page has not taken the key for itself; the browser's own never do. */
+  function takeShortcuts(): void {
+    const isMac = navigator.platform.startsWith("Mac");
+    // They print, save, or open a tab, a window, the history, bookmarks or the page's source.
+    const browserKeys = /^(?:Shift\+)?[BDEHJKLNOPSTU]$|^Shift\+(?:[AM]|DELETE)$/;
     const act = (event: KeyboardEvent) => {
       const keys = `${event.shiftKey ? "Shift+" : ""}${event.key.toUpperCase()}`;
-      if (event.defaultPrevented || event.isComposing || !options.shortcuts.includes(keys)) return;
+      if (event.defaultPrevented || event.isComposing) return;
+      if (["F1", "F7"].includes(event.key) || (event.altKey && event.key === "Home")) event.preventDefault();
       if (event.altKey || !(event.ctrlKey || event.metaKey)) return;
-      event.preventDefault();
-      void desktop({ kind: "shortcut", keys });
+      const isOwn = isApplication && options.shortcuts.includes(keys);
+      // On a Mac, Control with a letter edits text.
+      if (isOwn || (browserKeys.test(keys) && event.metaKey === isMac)) event.preventDefault();
+      if (isOwn) void desktop({ kind: "shortcut", keys });
     };
     // Joining anew at each key makes this listener the last one, behind all of the page's.
     const joinLast = () => {

@@ -1,8 +1,9 @@
 import { createCipheriv, createDecipheriv, randomBytes } from "node:crypto";
-import { mkdirSync, readFileSync, writeFileSync } from "node:fs";
+import { existsSync, mkdirSync, readFileSync, renameSync, writeFileSync } from "node:fs";
 import { dirname } from "node:path";
 import type { SecureStorage } from "../desktop-runtime.ts";
 
+const keyLength = 32;
 const nonceLength = 12;
 const tagLength = 16;
 
@@ -29,12 +30,14 @@ export function createSecureStorage(keyFile: string): SecureStorage {
   };
 }
 
+/** Only the process that holds the profile comes here. */
 function readOrMakeKey(file: string): Buffer {
+  const stored = existsSync(file) ? readFileSync(file) : undefined;
+  if (stored?.length === keyLength) return stored;
+  if (stored) renameSync(file, `${file}.corrupt-${Date.now()}`);
+  const key = randomBytes(keyLength);
   mkdirSync(dirname(file), { recursive: true, mode: 0o700 });
-  try {
-    writeFileSync(file, randomBytes(32), { flag: "wx", mode: 0o600 });
-  } catch (error) {
-    if ((error as NodeJS.ErrnoException).code !== "EEXIST") throw error;
-  }
-  return readFileSync(file);
+  writeFileSync(`${file}.tmp`, key, { mode: 0o600, flush: true });
+  renameSync(`${file}.tmp`, file);
+  return key;
 }

@@ -1,16 +1,16 @@
-import { mkdirSync, rmSync } from "node:fs";
+import { chmodSync, existsSync, mkdirSync, mkdtempSync, readFileSync, rmSync, writeFileSync } from "node:fs";
 import { connect, createServer, type Server } from "node:net";
-import { join } from "node:path";
+import { tmpdir } from "node:os";
+import { basename, join } from "node:path";
 import { DatabaseSync } from "node:sqlite";
 import { setTimeout as wait } from "node:timers/promises";
-import { sha256 } from "../../shared/sha256.ts";
 
 export interface SingleInstance {
   release(): void;
 }
 
 /**
- * Claims a profile for this process. When another process holds it, the arguments go there and the answer is none.
+ * Claims a profile for this process. When another process holds it, the arguments go there and nothing is returned.
  * The claim is a lock of the operating system on a database file, so that it ends with its process, however that dies.
  */
 export async function claimSingleInstance(
@@ -18,14 +18,16 @@ export async function claimSingleInstance(
   args: readonly string[],
   onSecondStart: (args: readonly string[]) => void,
 ): Promise<SingleInstance | undefined> {
-  mkdirSync(profile, { recursive: true });
-  const address = socketAddress(profile);
+  mkdirSync(profile, { recursive: true, mode: 0o700 });
+  chmodSync(profile, 0o700);
+  const addressFile = join(profile, "instance.address");
   // Two starts in one instant can each make the other's lock fail, and the holder may not listen yet: whoever finds
   // neither the lock free nor somebody to speak to tries both again.
   for (let attempt = 0; attempt < 50; attempt++) {
     const lock = takeLock(join(profile, "instance.lock"));
-    if (lock) return hold(lock, address, onSecondStart);
-    if (await handOver(address, args)) return undefined;
+    if (lock) return hold(lock, addressFile, onSecondStart);
+    const address = existsSync(addressFile) && readFileSync(addressFile, "utf8");
+    if (address && (await handOver(address, args))) return undefined;
     await wait(50 + Math.random() * 100);
   }
   throw new Error("Corvanta is already running and does not answer.");
@@ -33,14 +35,19 @@ export async function claimSingleInstance(
 
 async function hold(
   lock: DatabaseSync,
-  address: string,
+  addressFile: string,
   onSecondStart: (args: readonly string[]) => void,
 ): Promise<SingleInstance> {
-  if (process.platform !== "win32") rmSync(address, { force: true });
+  // Socket paths may hold only about a hundred characters, fewer than many a profile's path has. This folder is short,
+  // only its owner can enter it, and nobody can foresee its name.
+  const folder = mkdtempSync(join(tmpdir(), "corvanta-"));
+  const address = process.platform === "win32" ? `\\\\.\\pipe\\${basename(folder)}` : join(folder, "socket");
   const server = await receive(address, onSecondStart);
+  writeFileSync(addressFile, address);
   return {
     release() {
       server.close();
+      rmSync(folder, { recursive: true, force: true });
       lock.close();
     },
   };
@@ -56,12 +63,6 @@ function takeLock(file: string): DatabaseSync | undefined {
     if (error instanceof Error && /locked/.test(error.message)) return undefined;
     throw error;
   }
-}
-
-/** Socket paths may hold only about a hundred characters, fewer than many a profile's path has. */
-function socketAddress(profile: string): string {
-  const name = `corvanta-${sha256(profile).slice(0, 16)}`;
-  return process.platform === "win32" ? `\\\\.\\pipe\\${name}` : join("/tmp", `${name}.sock`);
 }
 
 function receive(address: string, onSecondStart: (args: readonly string[]) => void): Promise<Server> {
@@ -87,7 +88,7 @@ function receive(address: string, onSecondStart: (args: readonly string[]) => vo
   });
 }
 
-/** Answers whether somebody has taken the arguments. */
+/** Returns true if somebody has taken the arguments. */
 function handOver(address: string, args: readonly string[]): Promise<boolean> {
   return new Promise((resolve) => {
     const socket = connect(address, () => socket.end(JSON.stringify(args)));

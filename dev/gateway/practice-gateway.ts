@@ -1,18 +1,27 @@
 import { sha256 } from "../../shared/sha256.ts";
+import { connectModelServer } from "./model-server.ts";
 import { practiceKey, startStandInGateway } from "./stand-in-gateway.ts";
 
 /**
  * Runs a practice gateway beside the application of a checkout and returns its address. The address stays the same from
  * start to start, since a connected account belongs to the address of its gateway.
  */
-export async function startPracticeGateway(checkout: string): Promise<string> {
-  const port = 20_000 + (Number.parseInt(sha256(checkout).slice(0, 8), 16) % 10_000);
+export async function startPracticeGateway(dataFolder: string): Promise<string> {
+  const port = 20_000 + (Number.parseInt(sha256(dataFolder).slice(0, 8), 16) % 10_000);
+  const { CORVANTA_MODEL_URL: address, CORVANTA_MODEL_KEY: key } = process.env;
+  // Commands that the agent runs inherit the environment.
+  delete process.env.CORVANTA_MODEL_KEY;
+  const modelServer = address ? await connectModelServer(address, key) : undefined;
   try {
-    await startStandInGateway({ port, pauseMs: 25 });
+    await startStandInGateway({ port, pauseMs: 25, modelServer });
   } catch (error) {
-    // An application of this checkout runs already: its gateway serves this start too.
     if ((error as NodeJS.ErrnoException).code !== "EADDRINUSE") throw error;
+    // Whoever listens there is not our gateway, and must not be sent a key.
+    throw new Error(
+      `Another program listens on port ${port}, which the practice gateway needs. End it and start again.`,
+    );
   }
-  console.log(`The settings name no gateway, so a practice gateway runs. Its key: ${practiceKey}`);
+  const partner = modelServer ? ` in front of your ${modelServer.models.length} models` : "";
+  console.log(`The settings name no gateway, so a practice gateway runs${partner}. Its key: ${practiceKey}`);
   return `http://127.0.0.1:${port}`;
 }

@@ -8,6 +8,7 @@ import { type AccountBook, createAccountBook, type GatewayModel, languageModels 
 import { type Answer, deliver, refusal } from "./answer.ts";
 import type { ModelRequest } from "./model-call.ts";
 import { type ModelReply, type Wire, writeOut } from "./model-call.ts";
+import type { ModelServer } from "./model-server.ts";
 import { practiceReply } from "./practice-partner.ts";
 import { chatWire } from "./wires/chat.ts";
 import { answerEmbeddings } from "./wires/embeddings.ts";
@@ -24,6 +25,8 @@ export interface StandInGatewayOptions {
   models?: readonly GatewayModel[];
   /** How long the practice partner waits between two pieces of an answer. */
   pauseMs?: number;
+  /** Its models are offered, and it answers the model calls in place of the practice partner. */
+  modelServer?: ModelServer;
 }
 
 export interface AskedRequest {
@@ -64,7 +67,13 @@ const accountRoutes: Readonly<Record<string, (book: AccountBook, asked: AskedReq
 };
 
 export async function startStandInGateway(options: StandInGatewayOptions = {}): Promise<StandInGateway> {
-  const { port = 0, key = practiceKey, models = languageModels, pauseMs = 0 } = options;
+  const {
+    port = 0,
+    key = practiceKey,
+    modelServer,
+    models = modelServer?.models ?? languageModels,
+    pauseMs = 0,
+  } = options;
   const book = createAccountBook(models);
   const asked: AskedRequest[] = [];
   const modelRequests: ModelRequest[] = [];
@@ -96,6 +105,11 @@ export async function startStandInGateway(options: StandInGatewayOptions = {}): 
 
   async function serve(incoming: IncomingMessage, response: ServerResponse): Promise<void> {
     const request = await read(incoming);
+    if (modelServer && request.method === "POST" && keyOf(request.headers) === key) {
+      return modelServer
+        .passThrough(request.path, request.body as Record<string, unknown>, response)
+        .catch((error) => deliver(response, refusal(502, "model_server_unreachable", String(error.cause ?? error))));
+    }
     asked.push(request);
     const requestId = `request-${asked.length}`;
     response.setHeader("x-oneapi-request-id", requestId);

@@ -1,4 +1,4 @@
-import { readFileSync } from "node:fs";
+import { chmodSync, mkdirSync, readFileSync } from "node:fs";
 import { join } from "node:path";
 import type { DesktopRuntime } from "../../desktop/desktop-runtime.ts";
 import { useGatewayOrigin } from "../../shared/account/sites.ts";
@@ -46,8 +46,12 @@ export async function startShell(desktop: DesktopRuntime, options: ShellOptions)
   if (!application.packaged) useGatewayOrigin(process.env.CORVANTA_GATEWAY_ORIGIN);
   const platform = hostPlatform();
   const exit: DesktopExit = { intent: "normal", settled: false };
+  const localRoot = options.localAppRoot ?? resolveLocalAppRoot();
+  // Threads and logs lie below it, which other users of the machine must not read.
+  mkdirSync(localRoot, { recursive: true, mode: 0o700 });
+  chmodSync(localRoot, 0o700);
   const layout = createAppStorageLayout({
-    localRoot: options.localAppRoot ?? resolveLocalAppRoot(),
+    localRoot,
     workspaceRoot: application.folders.documents,
   });
   const { file: shellLogFile, writeDebugLog } = createShellLog(layout.systemLogRoot());
@@ -83,7 +87,10 @@ export async function startShell(desktop: DesktopRuntime, options: ShellOptions)
     settleDesktopExit(exit, () => host?.settleLiveChainsOnShutdown());
     application.quit();
   });
-  desktop.schemes.register(pageScheme, createPageFiles(join(options.builtFolder, "page")));
+  desktop.schemes.register(
+    pageScheme,
+    createPageFiles(join(options.builtFolder, "page"), () => runningHost().preferences.theme),
+  );
   registerMediaSchemes(desktop.schemes);
   registerExternalBrowserPluginCookieCompat(desktop.responseHeaders);
 

@@ -1,3 +1,5 @@
+import { el } from "./elements.ts";
+
 // Dialogs that stand in the page's markup. The browser keeps the focus inside them and takes it back afterwards.
 
 /** Opens or closes a dialog as its flag in the state says; calling it again changes nothing. */
@@ -34,4 +36,9 @@ export function bindModalDismiss(dialog: HTMLDialogElement, dismiss: () => void)
 function isInside(dialog: HTMLElement, { clientX, clientY }: PointerEvent): boolean {
   const { left, right, top, bottom } = dialog.getBoundingClientRect();
   return clientX >= left && clientX <= right && clientY >= top && clientY <= bottom;
+}
+
+/** True while a dialog or the login gate covers the workbench, whose shortcuts then rest. */
+export function isWorkbenchCovered(): boolean {
+  return el.shell.inert || document.querySelector("dialog:modal:not(#command-palette)") !== null;
 }

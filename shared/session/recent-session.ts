@@ -4,6 +4,8 @@ import type { SessionLifecycleState } from "./runtime-summary.ts";
 export interface RecentSessionSummary {
   id: string;
   title: string;
+  /** The person gave it its title. */
+  isNamed?: true;
   lastPrompt: string;
   updatedAt: string;
   workspaceName: string;

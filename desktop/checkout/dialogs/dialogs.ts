@@ -1,5 +1,6 @@
 import { randomUUID } from "node:crypto";
-import { readdir, readFile } from "node:fs/promises";
+import type { Dirent } from "node:fs";
+import { readdir, readFile, stat } from "node:fs/promises";
 import { homedir } from "node:os";
 import { dirname, extname, join, resolve } from "node:path";
 import type { Page } from "playwright-core";
@@ -29,6 +30,9 @@ interface ButtonQuestion {
 
 type Question = FolderQuestion | ButtonQuestion;
 
+const fontFile = "@fontsource-variable/inter/files/inter-latin-wght-normal.woff2";
+const failures: Record<string, string> = { ENOENT: "missing", ENOTDIR: "file" };
+
 const origin = schemeOrigin("dialogs");
 
 /**
@@ -46,7 +50,7 @@ export function createDialogs(currentPage: () => Page | undefined) {
     const answered = new Promise<unknown>((resolve) => open.set(word, { question, answer: resolve }));
     const size = question.kind === "ask" ? "width:480px;height:240px" : "width:680px;height:460px";
     // A page that closes or reloads takes the dialog along, and nobody will answer it.
-    const gone = page.evaluate(showFrame, { address, size }).catch(() => undefined);
+    const gone = page.evaluate(showFrame, { address, size, title: question.title }).catch(() => undefined);
     try {
       return ((await Promise.race([answered, gone])) as Answer | null | undefined) ?? cancelled;
     } finally {
@@ -118,6 +122,7 @@ export function createDialogs(currentPage: () => Page | undefined) {
       dialog.answer(await request.json());
       return new Response("");
     }
+    if (action === "font") return new Response(await readFile(new URL(import.meta.resolve(fontFile))));
     const page = await readFile(join(import.meta.dirname, "dialog.html"));
     return new Response(page, { headers: { "content-type": "text/html; charset=utf-8" } });
   }
@@ -126,18 +131,31 @@ export function createDialogs(currentPage: () => Page | undefined) {
 }
 
 async function listFolder(path: string, question: FolderQuestion) {
-  const folder = resolve(path);
+  const folder = resolve(
+    homedir(),
+    path
+      .trim()
+      .replace(/^"(.*)"$/, "$1")
+      .replace(/^~(?:[\\/]|$)/, ""),
+  );
   const wanted = new Set(question.filters.flatMap((filter) => filter.extensions.map((end) => end.toLowerCase())));
   try {
-    const entries = (await readdir(folder, { withFileTypes: true }))
-      .filter((entry) => !entry.name.startsWith("."))
-      .map((entry) => ({ name: entry.name, path: join(folder, entry.name), isFolder: entry.isDirectory() }))
-      .filter((entry) => entry.isFolder || (question.select === "files" && isWanted(entry.name, wanted)));
+    const visible = (await readdir(folder, { withFileTypes: true })).filter(({ name }) => !name.startsWith("."));
+    const entries = (await Promise.all(visible.map((entry) => describe(folder, entry)))).filter(
+      ({ name, isFolder }) => isFolder || (question.select === "files" && isWanted(name, wanted)),
+    );
     entries.sort((a, b) => Number(b.isFolder) - Number(a.isFolder) || a.name.localeCompare(b.name, "zh-CN"));
     return { folder, parent: dirname(folder), entries };
   } catch (error) {
-    return { folder, parent: dirname(folder), entries: [], failure: (error as Error).message };
+    return { folder, failure: failures[(error as NodeJS.ErrnoException).code ?? ""] ?? "unreadable" };
   }
+}
+
+async function describe(folder: string, entry: Dirent) {
+  const path = join(folder, entry.name);
+  // A link counts as what it leads to; one that leads nowhere is listed as a file.
+  const target = entry.isSymbolicLink() ? await stat(path).catch(() => entry) : entry;
+  return { name: entry.name, path, isFolder: target.isDirectory() };
 }
 
 function isWanted(name: string, extensions: Set<string>): boolean {
@@ -145,11 +163,13 @@ function isWanted(name: string, extensions: Set<string>): boolean {
 }
 
 /** Settles when the dialog is taken away. */
-function showFrame({ address, size }: { address: string; size: string }): Promise<void> {
+function showFrame({ address, size, title }: { address: string; size: string; title: string }): Promise<void> {
   const dialog = document.createElement("dialog");
   dialog.className = "desktop-dialog";
   dialog.style.cssText = `${size};max-width:92vw;max-height:90vh;padding:0;border:0;border-radius:14px;overflow:hidden;background:transparent;box-shadow:0 24px 64px rgb(0 0 0/.35)`;
   const frame = document.createElement("iframe");
+  dialog.ariaLabel = title;
+  frame.title = title;
   const theme = getComputedStyle(document.documentElement).colorScheme.includes("dark") ? "dark" : "light";
   frame.src = `${address}#theme=${document.documentElement.dataset.theme ?? theme}&lang=${document.documentElement.lang}`;
   frame.style.cssText = "border:0;width:100%;height:100%;display:block";

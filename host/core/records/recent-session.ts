@@ -18,6 +18,7 @@ export function buildRecentSessionSummary(input: {
   return {
     id: session.id,
     title: session.title,
+    ...(session.customTitle && { isNamed: true }),
     lastPrompt: latestSessionPrompt(session, input.queue),
     updatedAt: input.updatedAt,
     workspaceName: displayNameForPath(workspacePath) || activeProject.name || "No workspace",

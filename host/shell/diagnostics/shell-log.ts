@@ -5,7 +5,7 @@ const mostBytes = 5 * 1024 * 1024;
 
 export interface ShellLog {
   readonly file: string;
-  /** Appends a line; never fails its caller. */
+  /** Appends one line, whatever the message holds; never fails its caller. */
   writeDebugLog(message: string): void;
 }
 
@@ -17,7 +17,7 @@ export function createShellLog(systemLogRoot: string, now: () => Date = () => ne
     file,
     writeDebugLog(message) {
       try {
-        const line = `${now().toISOString()} ${message}\n`;
+        const line = `${now().toISOString()} ${message.replace(/[\r\n]+\s*/g, " | ")}\n`;
         if (size === undefined) {
           mkdirSync(dirname(file), { recursive: true });
           size = statSync(file, { throwIfNoEntry: false })?.size ?? 0;

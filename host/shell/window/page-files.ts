@@ -1,3 +1,4 @@
+import { readFile } from "node:fs/promises";
 import { extname, join } from "node:path";
 import { LOCAL_VIDEO_PREVIEW_SCHEME, PROMPT_LIBRARY_SCHEME } from "../start/media-schemes.ts";
 import { respondWithFile } from "./file-response.ts";
@@ -29,17 +30,24 @@ const contentPolicy = [
 ].join("; ");
 
 /** Serves the built page from a folder; addresses can't leave it, since URLs hold no ".." by the time they arrive. */
-export function createPageFiles(folder: string) {
+export function createPageFiles(folder: string, theme: () => string) {
   return async (request: Request): Promise<Response> => {
     const path = decodeURIComponent(new URL(request.url).pathname);
     if (path.split(/[\\/]/).includes("..")) return new Response("", { status: 400 });
     try {
       const type = types[extname(path)] ?? "application/octet-stream";
       const headers = { "content-type": type, "content-security-policy": contentPolicy };
+      if (path === "/index.html")
+        return new Response(inTheme(await readFile(join(folder, path), "utf8"), theme()), { headers });
       return await respondWithFile(join(folder, path), request, headers);
     } catch (error) {
       if ((error as NodeJS.ErrnoException).code !== "ENOENT") throw error;
       return new Response("", { status: 404 });
     }
   };
+}
+
+/** The first paint comes before any script of the page has run. Without a theme the page follows the system. */
+function inTheme(page: string, theme: string): string {
+  return page.replace(' data-theme="dark"', theme === "system" ? "" : ` data-theme="${theme}"`);
 }

@@ -64,7 +64,7 @@ export const t = defineTexts({
     "en-US": "This will remove “{title}” from the thread list and clear its history entry.",
   },
   "dialog.removeProject": {
-    "zh-CN": "移除后将从工作区列表中隐藏 “{name}”，并移除该目录下 {count} 个线程入口。",
+    "zh-CN": "移除后将从工作区列表中隐藏 “{name}”，并永久删除 {count} 个对话，无法恢复。",
     "en-US": "This hides “{name}” from the workspace list and deletes its chats ({count}).",
   },
 });

@@ -7,6 +7,7 @@ import { enterWelcomeSurface, isWelcomeSession } from "./new-thread.ts";
 import { projectBootstrapLifecycle, takeRegistries, takeSessionWork, takeWorkbenchView } from "./responses.ts";
 import { applySessionView } from "./session-view.ts";
 import { hydrateTaskTimeline, sanitizeWorkbenchSession } from "./turn-state.ts";
+import { rememberedThread } from "./viewed-thread-memory.ts";
 
 /**
  * Reads the workbench again. With `keepViewedSession` the page stays where it is; otherwise it goes to the thread in which
@@ -18,7 +19,7 @@ export async function refreshBootstrap(keepViewedSession: boolean, reloadWorkspa
   const viewed = keepViewedSession ? state.session : null;
   // The host knows nothing of a thread that is only being started.
   const viewedId = viewed && !isWelcomeSession(viewed) ? viewed.id : undefined;
-  const bootstrap = await corvantaApi.getBootstrapData(viewedId);
+  const bootstrap = await (state.bootstrap || viewed ? corvantaApi.getBootstrapData(viewedId) : firstBootstrap());
   if (generation !== generations.bootstrapRefreshGeneration) return false;
   if (viewed && viewed.id !== state.session?.id) return false;
 
@@ -27,6 +28,13 @@ export async function refreshBootstrap(keepViewedSession: boolean, reloadWorkspa
   if (viewedId) takeViewedSession();
   if (reloadWorkspaceTree) workspaceTreeOutdated.emit();
   return true;
+}
+
+async function firstBootstrap(): Promise<BootstrapData> {
+  const sessionId = rememberedThread();
+  // The thread may be gone by now; any other failure comes again with the second request.
+  const remembered = sessionId && (await corvantaApi.getBootstrapData(sessionId).catch(() => null));
+  return remembered || corvantaApi.getBootstrapData();
 }
 
 /** Takes bootstrap data over and goes to the thread in which the host worked last, or to the welcome surface. */

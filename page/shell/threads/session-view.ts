@@ -12,6 +12,7 @@ import {
   sanitizeWorkbenchSession,
   syncViewingSessionOperation,
 } from "./turn-state.ts";
+import { rememberViewedThread } from "./viewed-thread-memory.ts";
 
 /** Makes a session of the host the viewed thread. The caller renders. */
 export function applySessionView(session: Session, navigation?: SessionNavigation): void {
@@ -19,6 +20,7 @@ export function applySessionView(session: Session, navigation?: SessionNavigatio
     state.activeComposerExpert = null;
     state.composerAttachments = [];
     threadLeft.emit();
+    rememberViewedThread(session.id);
   }
   resetTurnRuntimeProjection();
   leaveWelcomeSurface();

@@ -31,12 +31,13 @@ export function readBlocks(lines: readonly string[]): Block[] {
 }
 
 const isBlank = (line: string) => line.trim() === "";
+const beginsTable = (line: string, next: string) => isTableRow(line) && isTableDelimiter(next);
 
 function kindAt(lines: readonly string[], at: number): BlockKind {
   const line = lines[at]!;
   const kind = kindOf(line);
   if (kind === "code" || kind === "heading" || kind === "quote") return kind;
-  return isTableRow(line) && isTableDelimiter(lines[at + 1] ?? "") ? "table" : kind;
+  return beginsTable(line, lines[at + 1] ?? "") ? "table" : kind;
 }
 
 function kindOf(line: string): Exclude<BlockKind, "table"> {
@@ -59,15 +60,15 @@ function endOfCode(lines: readonly string[], start: number): number {
 
 function endOfRun(kind: Exclude<BlockKind, "code">, lines: readonly string[], start: number): number {
   let end = kind === "table" ? start + 2 : start + 1;
-  while (end < lines.length && continues[kind](lines[end]!)) end++;
+  while (end < lines.length && continues[kind](lines[end]!, lines[end + 1] ?? "")) end++;
   return end;
 }
 
-const continues: Record<Exclude<BlockKind, "code">, (line: string) => boolean> = {
+const continues: Record<Exclude<BlockKind, "code">, (line: string, next: string) => boolean> = {
   heading: () => false,
   quote: (line) => quoteLine.test(line),
-  table: (line) => isTableRow(line) && !isTableDelimiter(line),
+  table: isTableRow,
   bullets: (line) => kindOf(line) === "bullets",
   numbers: (line) => kindOf(line) === "numbers",
-  paragraph: (line) => !isBlank(line) && kindOf(line) === "paragraph" && !isTableDelimiter(line),
+  paragraph: (line, next) => !isBlank(line) && kindOf(line) === "paragraph" && !beginsTable(line, next),
 };

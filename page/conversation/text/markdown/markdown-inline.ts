@@ -7,28 +7,41 @@ interface InlineKind {
   create(match: RegExpExecArray): HTMLElement | undefined;
 }
 
+const linkTitle = /\s(?:"[^"]*"|'[^']*')\s*$/;
+
 // Labels and targets may hold one level of their own brackets: "[src/[id].ts](C:\My Files\plan (1).pdf)".
 const link: InlineKind = {
   pattern: /\[((?:[^[\]]|\[[^[\]]*\])*)\]\(((?:[^()]|\([^()]*\))*)\)/y,
   create([, label = "", address = ""]) {
-    const target = label === "" ? undefined : parseMarkdownLinkTarget(address);
+    const target = label === "" ? undefined : parseMarkdownLinkTarget(address.replace(linkTitle, ""));
     if (target?.kind === "local") return createLocalFileLink(target.path);
     return target && createExternalLink(label, target.address);
   },
 };
 
-const enclosed = (tag: "code" | "strong" | "em", pattern: RegExp): InlineKind => ({
+const enclosed = (tag: "strong" | "em", pattern: RegExp): InlineKind => ({
   pattern,
   create([, text = ""]) {
     const element = document.createElement(tag);
-    element.textContent = text;
+    appendInlineContent(element, text, codeOrLinkOpener);
     return element;
   },
 });
 
+// A span ends at the next run of as many backticks. A run that finds none is text, as a whole.
+const code: InlineKind = {
+  pattern: /(`+)(?!`)(?:(.+?)(?<!`)\1(?!`))?/sy,
+  create([, ticks = "", text]) {
+    if (text === undefined) return undefined;
+    const element = document.createElement("code");
+    element.textContent = ticks.length > 1 ? text.replace(/^ (.+) $/s, "$1") : text;
+    return element;
+  },
+};
+
 // Markers enclose text that neither begins nor ends with a blank; underscores inside words are text.
 const kinds: Readonly<Record<string, readonly InlineKind[]>> = {
-  "`": [enclosed("code", /`([^`]+)`/y)],
+  "`": [code],
   "[": [link],
   "*": [
     enclosed("strong", /\*\*(?!\s)((?:[^*]|\*(?!\*(?!\*)))+)(?<!\s)\*\*/y),
@@ -43,9 +56,10 @@ const kinds: Readonly<Record<string, readonly InlineKind[]>> = {
   ],
 };
 
-const opener = /[`[*_]/g;
+const anyOpener = /[`[*_]/g;
+const codeOrLinkOpener = /[`[]/g;
 
-export function appendInlineContent(parent: Element, text: string): void {
+export function appendInlineContent(parent: Element, text: string, opener = anyOpener): void {
   let written = 0;
   let at = 0;
   while (at < text.length) {

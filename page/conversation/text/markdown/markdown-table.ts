@@ -3,6 +3,8 @@ import { appendInlineContent } from "./markdown-inline.ts";
 export type ColumnAlignment = "left" | "center" | "right" | undefined;
 
 const delimiter = /^\|?\s*:?-+:?\s*(?:\|\s*:?-+:?\s*)*\|?$/;
+/** Short rows are filled up with empty cells, but a small text must not make millions of them. */
+const mostFilledCells = 10_000;
 const pipe = /(?<!\\)\|/;
 
 export const isTableRow = (line: string) => pipe.test(line);
@@ -34,9 +36,13 @@ export function createTable([header = "", delimiterLine = "", ...rows]: readonly
   const names = cellsOf(header);
   const alignments = parseTableAlignment(delimiterLine);
 
+  let fillLeft = mostFilledCells;
   const appendRow = (section: HTMLTableSectionElement, tag: "th" | "td", cells: readonly string[]) => {
-    const row = section.insertRow();
-    for (const column of names.keys()) {
+    // `insertRow` counts the rows before it each time.
+    const row = section.appendChild(document.createElement("tr"));
+    const width = Math.min(names.length, cells.length + fillLeft);
+    fillLeft -= Math.max(0, width - cells.length);
+    for (let column = 0; column < width; column++) {
       const cell = document.createElement(tag);
       const alignment = alignments[column];
       if (alignment) cell.style.textAlign = alignment;

@@ -24,11 +24,11 @@ test.each([
   ],
   ["numbers go on after a blank line", "3. a\n\n4. b", '<ol start="3"><li>a</li></ol><ol start="4"><li>b</li></ol>'],
   ["hyphens alone are text", "a | b\n---", "<p>a | b<br>---</p>"],
-  ["a row below a paragraph belongs to it", "a\n| b |\n|--|", "<p>a<br>| b |</p><p>|--|</p>"],
+  ["a row below a paragraph belongs to it", "a\n| b |", "<p>a<br>| b |</p>"],
   [
-    "emphasis holds plain text",
+    "emphasis holds code, but no further emphasis",
     "*a* __b `c`__ ***d***",
-    "<p><em>a</em> <strong>b `c`</strong> <strong>*d*</strong></p>",
+    "<p><em>a</em> <strong>b <code>c</code></strong> <strong>*d*</strong></p>",
   ],
   ["stray marks are text", "2 * 3 * 4, snake_case_name, ** a **, `", "<p>2 * 3 * 4, snake_case_name, ** a **, `</p>"],
   ["refused links are text", "[**a**](../b) [](https://a.b)", "<p>[**a**](../b) [](https://a.b)</p>"],
@@ -46,6 +46,7 @@ test("a table keeps its header's width and alignment", () => {
     ["a", "b"],
     ["1", ""],
     ["x", "2"],
+    ["-", "-"],
   ]);
 });
 
@@ -80,4 +81,30 @@ test("links to files name the file and tell its path", () => {
     target: "_blank",
     rel: "noopener noreferrer",
   });
+});
+
+test.each([
+  [
+    "a table right under a sentence",
+    "对比如下：\n| a | b |\n|---|---|\n| - | - |\n| 1 | 2 |",
+    "td",
+    ["-", "-", "1", "2"],
+  ],
+  ["code inside strong text", "**`npm test`**", "strong > code", ["npm test"]],
+  [
+    "a link inside strong text, without its title",
+    '**[docs](https://a.example/p "T")**',
+    'strong > a[href$="/p"]',
+    ["docs"],
+  ],
+  ["runs of backticks", "``a`b`` and `c` or ``` d", "code", ["a`b", "c"]],
+  ["code in a list item", "1. Run:\n   ```\n   npm i\n     more\n   ```", "pre", ["npm i\n  more"]],
+])("%s is read as it is meant", (_, markdown, selector, texts) => {
+  expect([...rendered(markdown).querySelectorAll(selector)].map(({ textContent }) => textContent)).toEqual(texts);
+});
+
+test("a huge code block is shown, and a small text makes no huge table", () => {
+  expect(rendered(`\`\`\`\n${"1 ".repeat(130_000)}`).querySelectorAll(".syntax-number")).toHaveLength(130_000);
+  const table = rendered(`${"|a".repeat(1_000)}\n|-|\n${"|\n".repeat(1_000)}`);
+  expect(table.querySelectorAll("td").length).toBeLessThanOrEqual(10_000);
 });

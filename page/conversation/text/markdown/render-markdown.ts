@@ -7,7 +7,7 @@ import { createTable } from "./markdown-table.ts";
 
 /** Shows a Markdown text in the container, which carries the class "rich" for its styles. */
 export function renderMarkdownInto(container: Element, markdown: string): void {
-  container.replaceChildren(...readBlocks(markdownLines(markdown)).map(createBlock));
+  container.replaceChildren(fragmentOf(readBlocks(markdownLines(markdown)).map(createBlock)));
 }
 
 export const markdownLines = (markdown: string): string[] => markdown.replaceAll("\r\n", "\n").split("\n");
@@ -39,10 +39,24 @@ function createParagraph(lines: readonly string[]): HTMLElement {
   return paragraph;
 }
 
-function createCodeCard([opening = "", ...rest]: readonly string[]): HTMLElement {
+/** Appends in a loop: a long list of arguments would overflow the stack. */
+export function fragmentOf(nodes: readonly (string | Node)[]): DocumentFragment {
+  const fragment = document.createDocumentFragment();
+  for (const node of nodes) fragment.append(node);
+  return fragment;
+}
+
+/** The lines of a code block lose as much indentation as its fence has, as in a list item. */
+export function readFence([opening = "", ...rest]: readonly string[]) {
   const [, fence = "", info = ""] = fenceLine.exec(opening)!;
-  const language = info.trim();
-  if (rest.at(-1)?.trimStart().startsWith(fence)) rest.pop();
+  const isClosed = rest.at(-1)?.trimStart().startsWith(fence) === true;
+  if (isClosed) rest.pop();
+  const indent = new RegExp(`^[ \\t]{0,${opening.indexOf("`")}}`);
+  return { language: info.trim(), source: rest.map((line) => line.replace(indent, "")).join("\n"), isClosed };
+}
+
+function createCodeCard(lines: readonly string[]): HTMLElement {
+  const { language, source } = readFence(lines);
 
   const label = document.createElement("span");
   label.className = "md-code-lang";
@@ -54,7 +68,7 @@ function createCodeCard([opening = "", ...rest]: readonly string[]): HTMLElement
   const code = document.createElement("code");
   // A class holds no blanks; with its own kind of blank the language stays one class.
   if (language) code.className = `language-${language.replace(/\s/g, "\u00a0")}`;
-  code.append(...highlightCode(rest.join("\n")));
+  code.append(fragmentOf(highlightCode(source)));
   const text = document.createElement("pre");
   text.className = "md-code-pre";
   text.append(code);

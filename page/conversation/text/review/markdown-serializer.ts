@@ -9,19 +9,32 @@ const isList = (node: Node): node is List => node instanceof HTMLUListElement ||
 
 type Part = HTMLElement | Node[];
 
-/** The Markdown of everything inside an element. */
-export function blocks(parent: Element): string {
+/** A block as it stood in the source, and as it looked when it was mounted. */
+export interface BlockSource {
+  text: string;
+  /** The line breaks between it and the block before. */
+  gap: string;
+  before: Node | null;
+  mounted: Node;
+}
+
+/** The Markdown of everything inside an element. A block that nobody has edited is written as it stood. */
+export function blocks(parent: Element, sources: ReadonlyMap<unknown, BlockSource> = new Map()): string {
   let markdown = "";
   let previous: Part = [];
   for (const part of partsOf(parent)) {
+    const source = sources.get(part);
     const text = Array.isArray(part)
       ? part
           .map(inline)
           .join("")
           .replace(/^\n+|\n+$/g, "")
-      : block(part);
+      : source?.mounted.isEqualNode(part)
+        ? source.text
+        : block(part);
     if (text.trim() === "") continue;
-    if (markdown !== "") markdown += isListBelowOther(previous, part) ? "\n" : "\n\n";
+    const usualGap = isListBelowOther(previous, part) ? "\n" : "\n\n";
+    if (markdown !== "") markdown += source?.before === previous ? source.gap : usualGap;
     markdown += text;
     previous = part;
   }
@@ -77,7 +90,7 @@ function fencedCode(element: HTMLPreElement): string {
   const code = element.querySelector("code") ?? element;
   const text = inlineContent(code);
   const language = [...code.classList].find((name) => name.startsWith("language-"))?.slice("language-".length) ?? "";
-  const longestRun = Math.max(0, ...(text.match(/`+/g) ?? []).map((run) => run.length));
+  const longestRun = Math.max(0, ...new Set(text.match(/`+/g)?.map((run) => run.length)));
   const fence = "`".repeat(Math.max(3, longestRun + 1));
   return `${fence}${language.replaceAll("\u00a0", " ")}\n${text}\n${fence}`;
 }
@@ -98,6 +111,7 @@ export function inline(node: Node): string {
   if (node instanceof HTMLAnchorElement) {
     return `[${text}](${node.dataset.markdownHref ?? node.getAttribute("href") ?? ""})`;
   }
+  if (node.tagName === "CODE" && text.includes("`")) return `\`\` ${text} \`\``;
   const mark = marks[node.tagName] ?? "";
   return mark + text + mark;
 }

@@ -93,3 +93,13 @@ test("links in the document lead nowhere", () => {
     false,
   );
 });
+
+test("a keystroke leaves every other block as it was written", async () => {
+  const rest =
+    '\n\n\nSee pkg/__init__.py and [t](https://a.example/p "T"):\n| a |\n|:--|\n| 1 | 2 |\n\n* Run:\n  ```sh\n  npm i\n  ```';
+  const { editor, written } = mount(`Intro${rest}`);
+  editor.focus();
+  placeCaretAfter(editor.firstChild!);
+  await userEvent.keyboard("!");
+  expect(written()).toBe(`Intro!${rest}`);
+});

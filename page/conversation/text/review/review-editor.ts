@@ -1,6 +1,7 @@
+import { readBlocks } from "../markdown/markdown-blocks.ts";
 import { showItemNumbers } from "../markdown/markdown-list.ts";
-import { renderMarkdownInto } from "../markdown/render-markdown.ts";
-import { blocks } from "./markdown-serializer.ts";
+import { markdownLines, renderMarkdownInto } from "../markdown/render-markdown.ts";
+import { type BlockSource, blocks } from "./markdown-serializer.ts";
 
 /** Lets a person correct a rendered document in place; each change gives the whole document as Markdown. */
 export function mountMarkdownReviewEditor(
@@ -11,13 +12,14 @@ export function mountMarkdownReviewEditor(
   renderMarkdownInto(editor, markdown);
   for (const card of editor.querySelectorAll(".md-code-block")) card.replaceWith(card.querySelector("pre")!);
   for (const wrap of editor.querySelectorAll(".md-local-file-link-wrap")) wrap.replaceWith(createFileLink(wrap));
+  const sources = sourcesOfBlocks(editor, markdown);
   editor.contentEditable = "true";
   editor.role = "textbox";
   editor.ariaMultiLine = "true";
 
   editor.addEventListener("input", () => {
     for (const list of editor.querySelectorAll("ol")) showItemNumbers(list);
-    onChange(blocks(editor));
+    onChange(blocks(editor, sources));
   });
   editor.addEventListener("click", (event) => {
     if (event.target instanceof Element && event.target.closest("a")) event.preventDefault();
@@ -27,6 +29,25 @@ export function mountMarkdownReviewEditor(
     // The one way to insert text that the person can undo.
     document.execCommand("insertText", false, event.clipboardData?.getData("text/plain") ?? "");
   });
+}
+
+/** The renderer makes one element of each block, in order. */
+function sourcesOfBlocks(editor: HTMLElement, markdown: string): Map<Element, BlockSource> {
+  const lines = markdownLines(markdown);
+  const sources = new Map<Element, BlockSource>();
+  let end = 0;
+  for (const [index, block] of readBlocks(lines).entries()) {
+    const element = editor.children[index]!;
+    const gap = ["", ...lines.slice(end, block.start), ""].join("\n");
+    sources.set(element, {
+      text: block.lines.join("\n"),
+      gap,
+      before: element.previousSibling,
+      mounted: element.cloneNode(true),
+    });
+    end = block.start + block.lines.length;
+  }
+  return sources;
 }
 
 /** A link without an address can't leave the page. */

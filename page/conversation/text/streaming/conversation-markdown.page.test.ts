@@ -143,3 +143,19 @@ test("an action bar is replaced and never merged", () => {
   reconcileContent(container, incoming);
   expect(container.firstChild).toBe(bar);
 });
+
+test("a long code block keeps its finished lines while it grows, and ends as if it had come whole", () => {
+  const [container, whole] = [document.createElement("div"), document.createElement("div")];
+  const source = "const a = 1;\n".repeat(300);
+  const show = (length: number) =>
+    renderConversationMarkdownInto(container, `\`\`\`js\n${source.slice(0, length)}`, [], true);
+  for (const length of [2_500, 2_600]) show(length);
+  const firstLines = container.querySelector("code")!.firstChild;
+  for (let length = 2_607; length < source.length; length += 7) {
+    show(length);
+    expect(container.querySelector("code")!.textContent).toBe(source.slice(0, length));
+  }
+  expect(container.querySelector("code")!.firstChild).toBe(firstLines);
+  for (const element of [container, whole]) renderConversationMarkdownInto(element, `\`\`\`js\n${source}\`\`\``);
+  expect(container.innerHTML).toBe(whole.innerHTML);
+});

@@ -1,5 +1,6 @@
-import { createBlock } from "../markdown/render-markdown.ts";
+import { createBlock, fragmentOf } from "../markdown/render-markdown.ts";
 import { graphemesOf } from "./graphemes.ts";
+import { growCodeBlock } from "./growing-code.ts";
 import { reconcileChildren, reconcileContent } from "./reconcile-content.ts";
 import { motionReduced } from "./reduced-motion.ts";
 import { forgetShownMarkdown, markdownChanges } from "./shown-markdown.ts";
@@ -27,8 +28,12 @@ export function renderConversationMarkdownInto(
   // A revision is found by comparing the whole texts.
   if (revised) forgetShownMarkdown(container);
   const { kept, blocks, remember } = markdownChanges(container, markdown, skills, streaming);
+  if (growCodeBlock(container, kept, blocks, streaming && !revised)) {
+    remember();
+    return;
+  }
   const incoming = document.createElement("div");
-  incoming.append(...blocks.map(createBlock));
+  incoming.append(fragmentOf(blocks.map(createBlock)));
   highlightConversationSkills(incoming, skills);
 
   const textBefore = animated ? readTexts(container, kept) : undefined;

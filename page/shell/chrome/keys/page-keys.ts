@@ -1,4 +1,5 @@
 import { el } from "../../elements.ts";
+import { isWorkbenchCovered } from "../../modals.ts";
 import { render } from "../../render.ts";
 import type { ImageLightbox } from "../../state/conversation.ts";
 import { state } from "../../state.ts";
@@ -27,7 +28,7 @@ function actionFor(event: KeyboardEvent): (() => void) | undefined {
   if (isInComposer && key === "r" && ctrlKey && !altKey && !metaKey) return reloadWorkbenchPreservingComposerDraft;
   const viewerAction = state.imageLightbox && imageViewerAction(event.key, state.imageLightbox);
   if (viewerAction) return viewerAction;
-  if (!ctrlKey && !metaKey) return;
+  if ((!ctrlKey && !metaKey) || isWorkbenchCovered()) return;
   if (key === "k") return state.commandPaletteOpen ? closeCommandPalette : openCommandPalette;
   if (key === "f" && shiftKey) return openThreadSearch;
 }

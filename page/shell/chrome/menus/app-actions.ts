@@ -1,5 +1,7 @@
 // What the window's own menus and the system's application menu do.
+
 import type { MenuAction } from "../../../../shared/menu-action.ts";
+import { isWorkbenchCovered } from "../../modals.ts";
 import { render } from "../../render.ts";
 import { workspaceTreeOutdated } from "../../signals.ts";
 import { state } from "../../state.ts";
@@ -51,6 +53,7 @@ const appActions: Record<AppMenuAction, () => unknown> = {
 
 /** Runs an action of the system's application menu. */
 export function handleMenuAction(action: MenuAction): void {
+  if (isWorkbenchCovered()) return;
   menuActions[action]?.();
   render();
 }

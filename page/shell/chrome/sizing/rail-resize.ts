@@ -1,5 +1,5 @@
+import { readStoredValue, writeStoredValue } from "../../stored-value.ts";
 import { t } from "../texts.ts";
-import { readStoredSize, writeStoredSize } from "./stored-size.ts";
 
 const storageKey = "corvanta.right-rail-ratio";
 const defaultRatio = 0.38;
@@ -44,7 +44,7 @@ export function mountRightRailResize(rail: HTMLElement): RailResize {
     handle.ariaValueNow = percent(width);
   }
 
-  const save = () => writeStoredSize(storageKey, String(ratio));
+  const save = () => writeStoredValue(storageKey, String(ratio));
 
   handle.addEventListener("pointerdown", (press) => {
     if (press.button !== 0) return;
@@ -84,6 +84,6 @@ export function mountRightRailResize(rail: HTMLElement): RailResize {
 }
 
 function readRatio(): number {
-  const stored = Number(readStoredSize(storageKey));
+  const stored = Number(readStoredValue(storageKey));
   return stored >= 0.2 && stored <= 0.7 ? stored : defaultRatio;
 }

@@ -1,4 +1,4 @@
-import { readStoredSize, writeStoredSize } from "./stored-size.ts";
+import { readStoredValue, writeStoredValue } from "../../stored-value.ts";
 
 export const STORAGE_KEY = "corvanta.sidebar-width";
 /** Written by an older layout, in pixels of the display. */
@@ -25,7 +25,7 @@ export function initializeSidebarWidth(
   let width = 0;
   let drag: { pointerId: number; startX: number; startWidth: number; hasMoved: boolean } | null = null;
 
-  writeStoredSize(STORAGE_KEY, preferred === null ? "auto" : String(preferred));
+  writeStoredValue(STORAGE_KEY, preferred === null ? "auto" : String(preferred));
 
   function apply(wanted = preferred ?? Math.min(320, Math.max(MIN_WIDTH, innerWidth * 0.16))): void {
     const most = Math.min(MAX_WIDTH, Math.floor(innerWidth / 2), innerWidth - minimumWorkbenchWidth());
@@ -52,7 +52,7 @@ export function initializeSidebarWidth(
     if (drag?.pointerId !== pointerId) return;
     if (drag.hasMoved) {
       preferred = width;
-      writeStoredSize(STORAGE_KEY, String(width));
+      writeStoredValue(STORAGE_KEY, String(width));
     }
     end();
   }
@@ -99,9 +99,9 @@ export function initializeSidebarWidth(
 }
 
 function readPreferredWidth(): number | null {
-  const stored = readStoredSize(STORAGE_KEY);
+  const stored = readStoredValue(STORAGE_KEY);
   if (stored === null) {
-    const legacy = Number(readStoredSize(LEGACY_STORAGE_KEY));
+    const legacy = Number(readStoredValue(LEGACY_STORAGE_KEY));
     if (!(legacy > widestLegacyDefault && legacy <= MAX_WIDTH)) return null;
     return Math.max(MIN_WIDTH, Math.round(legacy / Math.max(1, devicePixelRatio)));
   }

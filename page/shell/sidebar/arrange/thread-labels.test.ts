@@ -3,7 +3,8 @@ import { setLanguage } from "../../../texts/texts.ts";
 import { compactThreadTitle, formatFullSessionTime, formatSessionTime } from "./thread-labels.ts";
 
 test.each([
-  ["请帮我整理会议纪要，然后  发给团队", "整理会议纪要， 发给团队"],
+  ["请帮我整理会议纪要，然后  发给团队", "整理会议纪要，然后 发给团队"],
+  ["请假申请流程", "请假申请流程"],
   ['@"C:\\Users\\me\\Report.docx 翻译', "本地文档任务.docx 翻译"],
   ["C:\\short.txt", "C:\\short.txt"],
   ["Plan...", "Plan"],

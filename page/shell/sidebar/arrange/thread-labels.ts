@@ -1,4 +1,5 @@
 import { displayNameForPath } from "../../../../shared/paths.ts";
+import type { RecentSessionSummary } from "../../../../shared/session/recent-session.ts";
 import type { SessionLifecycleState } from "../../../../shared/session/runtime-summary.ts";
 import { messageTimeLabel } from "../../../runtime/time-labels.ts";
 import { currentLanguage } from "../../../texts/texts.ts";
@@ -10,17 +11,21 @@ export const lifecycleLabel = (state: SessionLifecycleState): string => t(`lifec
 export const threadTitle = ({ title, workspacePath }: { title: string; workspacePath: string }): string =>
   title === `New task for ${displayNameForPath(workspacePath)}` ? t("contextThread") : title;
 
-/** The title without the phrases of courtesy and the long path with which a first prompt often begins. */
+/** The title without the phrase of courtesy and the long path with which a first prompt often begins. */
 export function compactThreadTitle(title: string): string {
   const compact = title
     .replace(/^@?"?[a-z]:\\[^，。,.]{8,}/i, t("sidebar.localDocument"))
-    .replace(/请帮我|请|帮我|然后|并且/g, "")
+    .replace(/^\s*请?帮我/, "")
     .replace(/\s+/g, " ")
     .trim()
     .replace(/\.{3}$/, "")
     .trim();
   return compact || t("contextThread");
 }
+
+/** A name that the person gave is shown as it is. */
+export const listedThreadTitle = (session: RecentSessionSummary): string =>
+  session.isNamed ? session.title : compactThreadTitle(threadTitle(session));
 
 const minute = 60_000;
 const hour = 60 * minute;

@@ -37,6 +37,7 @@ export function listenToThreadSearch(): void {
     } else if (event.key === "Escape") {
       event.preventDefault();
       closeThreadSearch();
+      el.threadSearchButton.focus();
       render();
     }
   });

@@ -2,7 +2,7 @@ import { html, type TemplateResult } from "lit-html";
 import { classMap } from "lit-html/directives/class-map.js";
 import type { RecentSessionSummary } from "../../../../shared/session/recent-session.ts";
 import { sidebarThreadIndicator } from "../../../runtime/sidebar-indicator.ts";
-import { compactThreadTitle, formatSessionTime, threadTitle } from "../arrange/thread-labels.ts";
+import { formatSessionTime, listedThreadTitle } from "../arrange/thread-labels.ts";
 import { threadMeta } from "../marks-store.ts";
 import { t } from "../texts.ts";
 import { indicatorMark } from "./indicators.ts";
@@ -29,7 +29,7 @@ export function createSidebarThreadButton(
   >
     <button type="button" class="row-main" data-control="open-thread" aria-current=${active}>
       ${icon ? html`<i class=${icon} aria-hidden="true"></i>` : null}
-      <span class="row-title">${compactThreadTitle(threadTitle(session))}</span>
+      <span class="row-title">${listedThreadTitle(session)}</span>
       ${indicator && indicator !== "unread" ? indicatorMark(indicator) : null}
       ${unread && !warning ? indicatorMark("unread") : null}
       <time class="aside" datetime=${session.updatedAt}>${formatSessionTime(session.updatedAt)}</time>

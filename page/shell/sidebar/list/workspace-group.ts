@@ -8,6 +8,7 @@ import { isSearching } from "../arrange/search.ts";
 import { recentSectionKey, type WorkspaceGroup } from "../arrange/sections.ts";
 import { t } from "../texts.ts";
 import { groupIndicator, indicatorMark } from "./indicators.ts";
+import { markedThreadId } from "./thread-opening.ts";
 import { createSidebarThreadButton } from "./thread-row.ts";
 
 const firstThreads = 5;
@@ -31,11 +32,18 @@ function workspaceRow(group: WorkspaceGroup, folded: boolean): TemplateResult {
   return html`<div class=${classMap({ "workspace-row": true, active })} draggable="true" data-project-path=${path}>
     <button type="button" class="row-main" data-control="fold-workspace" aria-expanded=${!folded}>
       <i class=${folded ? "ti ti-folder" : "ti ti-folder-open"} aria-hidden="true"></i>
-      <span class="row-title">${name}</span>
+      ${nameCutInTheMiddle(name)}
       ${groupSummary(group, folded)}
     </button>
     ${rowTool("new-thread-in-workspace", "plus", t("sidebar.newThreadIn", { name }))}
   </div>`;
+}
+
+/** The end of a long folder name often tells it from its neighbours, so it stays in sight. */
+function nameCutInTheMiddle(name: string): TemplateResult {
+  const characters = [...name];
+  const end = characters.length > 12 ? characters.splice(-5).join("") : "";
+  return html`<span class="row-title folder-name"><span>${characters.join("")}</span><span>${end}</span></span>`;
 }
 
 function recentHeading(group: WorkspaceGroup, folded: boolean): TemplateResult {
@@ -76,14 +84,16 @@ const roomFor = (group: WorkspaceGroup): number =>
 
 function threadList(group: WorkspaceGroup, room: number): TemplateResult {
   const { project, sessions, isRecent } = group;
+  // The thread that is being read always has its row.
+  const shown = sessions.filter(({ id }, position) => position < room || id === markedThreadId());
   return html`<div class="thread-list">
     ${repeat(
-      sessions.slice(0, room),
+      shown,
       ({ id }) => id,
       (session) => createSidebarThreadButton(session, (isRecent && session.workspacePath) || project.path, isRecent),
     )}
     ${
-      sessions.length > room && !isSearching()
+      sessions.length > shown.length && !isSearching()
         ? html`<button type="button" class="quiet-row" data-control="show-more" data-group-key=${expansionKey(group)}>
           ${t("sidebar.showMore")}
         </button>`

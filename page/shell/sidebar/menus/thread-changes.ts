@@ -1,4 +1,5 @@
 import { setActiveView } from "../../chrome/views.ts";
+import { el } from "../../elements.ts";
 import { sessionDetailCache } from "../../guards.ts";
 import { clearRuntimeError, setRuntimeError } from "../../notices.ts";
 import { render } from "../../render.ts";
@@ -49,6 +50,9 @@ export async function handleDeleteThread(sessionId: string): Promise<void> {
     setRuntimeError("Failed to delete the selected thread", error);
   }
   render();
+  // The row from which the dialog was opened is gone, and the focus with it.
+  if (document.activeElement !== document.body && document.activeElement?.checkVisibility()) return;
+  (el.sidebar.querySelector<HTMLElement>(".thread-row.active .row-main") ?? el.sidebarNewThreadButton).focus();
 }
 
 /** Deletes the threads of a project and hides it, until the user opens its folder again. */

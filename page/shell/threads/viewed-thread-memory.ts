@@ -1,0 +1,8 @@
+// A restart or reload comes back to the thread that was being read.
+import { readStoredValue, writeStoredValue } from "../stored-value.ts";
+
+const key = "corvanta.viewedThread";
+
+export const rememberViewedThread = (sessionId: string): void => writeStoredValue(key, sessionId);
+
+export const rememberedThread = (): string | null => readStoredValue(key);
