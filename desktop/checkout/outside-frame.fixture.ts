@@ -8,7 +8,7 @@ import { createTestDesktop, openTestWindow } from "./test-window.fixture.ts";
 
 const hostile = `<body style="margin:0">
   <button style="width:100px;height:100px" onclick="top.location.replace('/taken')"></button>
-  <button style="width:100px;height:100px" onclick="open('/clicked')"></button>
+  <button style="width:100px;height:100px" onclick="window.open('/clicked')"></button>
   <script>console.log("forged"); for (let n = 0; n < 5; n++) open("/unasked")</script>`;
 const asked: (string | undefined)[] = [];
 const server = createServer((request, response) => {
