@@ -16,6 +16,7 @@ import { changeThread } from "../../permissions/approvals/thread-updates.ts";
 import { requireSession } from "../../sessions/admission/session-operation.ts";
 import { isNativeImageCommandSuggestion } from "../local/command-kinds.ts";
 import { buildImageInspectionResponseV2 } from "../native/inspect-image.ts";
+import { buildPaperResourceCommandResultMessage } from "../papers/messages.ts";
 import type { PreparedRun } from "./prepare-run.ts";
 
 export async function tellCompletion(
@@ -37,6 +38,7 @@ export async function tellCompletion(
   const text =
     buildGeneratedRunCompletionMessage(record) ??
     buildResumeSchoolRankingCompletionMessage(record) ??
+    buildPaperResourceCommandResultMessage(record) ??
     (plan && buildSideEffectCompletionSummary(plan, record));
   if (text) say(host, run, text, written);
 }

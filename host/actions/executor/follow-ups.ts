@@ -10,7 +10,9 @@ import type { CorvantaBackendHost } from "../../corvanta-backend-host.ts";
 import { changeThread, suggestFirst } from "../../permissions/approvals/thread-updates.ts";
 import { requireSession } from "../../sessions/admission/session-operation.ts";
 import { detectDependencyRepairPlan } from "../dependencies/repair-plan.ts";
+import { isReadFileCommandSuggestion } from "../local/command-kinds.ts";
 import { buildGeneratedArtifactRunPlanPhases } from "../outline/plan-phases.ts";
+import { offerPaperResourceDownload } from "../papers/offer-download.ts";
 import { refreshPanels } from "./execution-history.ts";
 import type { PreparedRun } from "./prepare-run.ts";
 
@@ -43,7 +45,7 @@ export async function offerDependencyRepair(
   );
 }
 
-/** Runs a script that the run has written, or repairs one whose run has failed. */
+/** Runs a script that the run has written, repairs one whose run has failed, or fetches a paper's resources. */
 export async function offerFollowUp(
   host: CorvantaBackendHost,
   { sessionId, turnMessageId }: PreparedRun,
@@ -55,6 +57,9 @@ export async function offerFollowUp(
     return host.stageGeneratedPyRunRepairIfNeeded(requireSession(host, sessionId), record, turnMessageId);
   }
   if (isFollowUp || status !== "completed") return null;
+  if (isReadFileCommandSuggestion(record)) {
+    return offerPaperResourceDownload(host, requireSession(host, sessionId), record);
+  }
   const followUp = buildRunnableArtifactFollowUpApproval({
     sessionId,
     turnMessageId,

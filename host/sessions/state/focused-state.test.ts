@@ -6,7 +6,6 @@ import { createMessage } from "../../core/records/session-message.ts";
 import { addTestSession, createTestHost } from "../../test-host.fixture.ts";
 import type { FocusedState } from "./focused-state.ts";
 import { setRuntimeSummary } from "./runtime-summary.ts";
-import { deriveExecutionOutline } from "./workspace-planning.ts";
 
 /** Threads "a" and "b" in folders of their own. */
 function hostWithTwoSessions() {
@@ -23,7 +22,7 @@ const step = { id: "step", title: "", detail: "", timestampLabel: "", kind: "run
 const values: Partial<FocusedState> = {
   activeProject: { name: "other", path: "/other" },
   workspaceContext: { ...createEmptyWorkspaceContext(), fileCount: 7 },
-  executionOutline: deriveExecutionOutline({ name: "", path: "" }, createEmptyWorkspaceContext(), "a's own"),
+  executionOutline: { mode: "plan", objective: "a's own", suggestedCommands: [], targetFiles: [], checkpoints: [] },
   executionHistory: [{ executionId: "run" } as FocusedState["executionHistory"][number]],
   runtimeSteps: [step],
   pendingApproval: approval("a"),

@@ -10,7 +10,6 @@ import { buildProjectSummary } from "../../core/records/project-summary.ts";
 import type { CorvantaBackendHost } from "../../corvanta-backend-host.ts";
 import { currentExecutionRuntime, sessionScopedStateId } from "./execution-scope.ts";
 import { showRuntimeSummary } from "./runtime-summary.ts";
-import { deriveExecutionOutline } from "./workspace-planning.ts";
 
 export interface FocusedWork {
   activeProject: ProjectSummary;
@@ -53,7 +52,7 @@ export function focusedWork(host: CorvantaBackendHost): FocusedWork {
       const own = runtime()?.getExecutionOutline();
       if (own) return own;
       if (hasAmbientFolder()) return host.ambientExecutionOutline;
-      return deriveExecutionOutline(host.activeProject, host.workspaceContext, "");
+      return host.deriveExecutionOutline(host.activeProject, host.workspaceContext, "");
     },
     set executionOutline(outline) {
       if (isAmbient()) host.ambientExecutionOutline = outline;

@@ -17,10 +17,10 @@ import { createEmptyWorkspaceContext } from "../../context/workspace/workspace-c
 import { createEmptyProjectSummary } from "../../core/records/project-summary.ts";
 import { createRuntimeSummary } from "../../core/records/runtime-summary.ts";
 import type { SessionEventLog } from "../../core/session-log/session-event-log.ts";
+import type { CorvantaBackendHost } from "../../corvanta-backend-host.ts";
 import { SessionExecutionRuntimeRegistry } from "../runtime/runtime-registry.ts";
 import type { TaskTimelineStore } from "../timeline/timeline-store.ts";
 import type { LoggedRecord } from "./logged-records.ts";
-import { buildCommitSuggestion, deriveExecutionOutline } from "./workspace-planning.ts";
 
 /** The sessions of the host and what it keeps about each beside its record. */
 export interface SessionState {
@@ -80,7 +80,7 @@ export interface AmbientTurn {
   toolGroupId: string | null;
 }
 
-export function createSessionState(): SessionState {
+export function createSessionState(host: CorvantaBackendHost): SessionState {
   const project = createEmptyProjectSummary();
   const workspaceContext = createEmptyWorkspaceContext();
   return {
@@ -101,12 +101,12 @@ export function createSessionState(): SessionState {
 
     ambientActiveProject: project,
     ambientWorkspaceContext: workspaceContext,
-    ambientExecutionOutline: deriveExecutionOutline(project, workspaceContext, ""),
+    ambientExecutionOutline: host.deriveExecutionOutline(project, workspaceContext, ""),
     ambientExecutionHistory: [],
     ambientRuntimeSummary: createRuntimeSummary("draft"),
     ambientRuntimeSteps: [],
     ambientPendingApproval: null,
-    ambientPanels: { ...createEmptyPanels(), commitHelper: buildCommitSuggestion(project, workspaceContext, "") },
+    ambientPanels: { ...createEmptyPanels(), commitHelper: host.buildCommitSuggestion(project, workspaceContext, "") },
     ambientTurn: createEmptyAmbientTurn(),
   };
 }

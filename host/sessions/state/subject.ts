@@ -6,7 +6,7 @@ import { createSessionState, type SessionState } from "./session-state.ts";
 
 export const sessionState: Subject<SessionState & FocusedState, typeof operations> = {
   operations,
-  createState: (host) => withFocusedState(createSessionState(), host),
+  createState: (host) => withFocusedState(createSessionState(host), host),
   bySession: (host) => [
     host.sessions,
     host.sessionRuntimeRegistry,

@@ -1,7 +1,6 @@
 import { sameWorkspacePath } from "../../../shared/paths.ts";
 import { collectWorkspaceContext } from "../../context/workspace/workspace-context.ts";
 import type { CorvantaBackendHost } from "../../corvanta-backend-host.ts";
-import { buildCommitSuggestion, deriveExecutionOutline } from "./workspace-planning.ts";
 
 /** Looks at the folder of the focused work again. Given an objective, it also plans anew from what it finds. */
 export async function refreshWorkspaceContext(host: CorvantaBackendHost, objective?: string): Promise<void> {
@@ -11,6 +10,6 @@ export async function refreshWorkspaceContext(host: CorvantaBackendHost, objecti
   if (!sameWorkspacePath(host.activeProject.path, project.path)) return;
   host.workspaceContext = context;
   if (objective === undefined) return;
-  host.executionOutline = deriveExecutionOutline(project, context, objective);
-  host.commitHelper = buildCommitSuggestion(project, context, objective);
+  host.executionOutline = host.deriveExecutionOutline(project, context, objective);
+  host.commitHelper = host.buildCommitSuggestion(project, context, objective);
 }

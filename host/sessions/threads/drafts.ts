@@ -8,7 +8,6 @@ import { nowIso, timedId } from "../../core/clock.ts";
 import { buildDraftSession } from "../../core/records/session-builders.ts";
 import { createMessage } from "../../core/records/session-message.ts";
 import type { CorvantaBackendHost } from "../../corvanta-backend-host.ts";
-import { buildCommitSuggestion, deriveExecutionOutline } from "../state/workspace-planning.ts";
 import { chosenFolder } from "./workspace-selection.ts";
 
 /** What the thread list shows as the time of a new thread until something happens in it. */
@@ -39,12 +38,12 @@ export function createSessionDraft(host: CorvantaBackendHost, workspacePath?: st
 
   host.upsertRecentSession(draft, justNow);
   const { workspaceContext } = host;
-  host.executionOutline = deriveExecutionOutline(
+  host.executionOutline = host.deriveExecutionOutline(
     activeProject,
     workspaceContext,
     "Prepare a fresh task thread for the selected workspace.",
   );
-  host.commitHelper = buildCommitSuggestion(activeProject, workspaceContext, draft.summary);
+  host.commitHelper = host.buildCommitSuggestion(activeProject, workspaceContext, draft.summary);
   host.signals = host.buildSignals("thread created");
   host.persist();
   return draft;

@@ -6,7 +6,6 @@ import { buildProjectSummary } from "../../core/records/project-summary.ts";
 import { createRuntimeSummary, type RuntimeSummaryOverrides } from "../../core/records/runtime-summary.ts";
 import type { CorvantaBackendHost } from "../../corvanta-backend-host.ts";
 import { createEmptyAmbientTurn, createEmptyPanels } from "../state/session-state.ts";
-import { buildCommitSuggestion, deriveExecutionOutline } from "../state/workspace-planning.ts";
 import { forgetAllSessions } from "./forget-session.ts";
 
 export interface WorkspaceSelection {
@@ -52,14 +51,14 @@ function focusWorkspace(host: CorvantaBackendHost, workspacePath: string): Works
 
   const workspaceContext = createEmptyWorkspaceContext();
   host.workspaceContext = workspaceContext;
-  host.executionOutline = deriveExecutionOutline(project, workspaceContext, firstObjective);
+  host.executionOutline = host.deriveExecutionOutline(project, workspaceContext, firstObjective);
   host.setRuntimeSummary("planning", {
     currentPhase: "Planning",
     nextStep: host.nextStepFromOutline(firstObjective),
     blockingReason: null,
     verificationStatus: "idle",
   });
-  host.commitHelper = buildCommitSuggestion(project, workspaceContext, "Inspect the selected workspace");
+  host.commitHelper = host.buildCommitSuggestion(project, workspaceContext, "Inspect the selected workspace");
   host.refreshSkillRegistry?.();
   host.signals = host.buildSignals("workspace selected");
   host.persist();
@@ -87,7 +86,7 @@ export async function initializeAccountWorkspace(
   host.executionHistory = [];
   host.pendingApproval = null;
   host.setRuntimeSummary("draft", nothingBegun);
-  host.commitHelper = buildCommitSuggestion(selection.project, host.workspaceContext, "");
+  host.commitHelper = host.buildCommitSuggestion(selection.project, host.workspaceContext, "");
   host.signals = host.buildSignals("workspace ready");
   host.persist();
   await host.refreshWorkspaceContext(firstObjective);
@@ -107,12 +106,15 @@ export function resetToDefaultWorkspaceAfterDeletion(host: CorvantaBackendHost):
   const workspaceContext = createEmptyWorkspaceContext();
   host.ambientActiveProject = project;
   host.ambientWorkspaceContext = workspaceContext;
-  host.ambientExecutionOutline = deriveExecutionOutline(project, workspaceContext, objective);
+  host.ambientExecutionOutline = host.deriveExecutionOutline(project, workspaceContext, objective);
   host.ambientExecutionHistory = [];
   host.ambientRuntimeSummary = createRuntimeSummary("draft", nothingBegun);
   host.ambientRuntimeSteps = [];
   host.ambientPendingApproval = null;
-  host.ambientPanels = { ...createEmptyPanels(), commitHelper: buildCommitSuggestion(project, workspaceContext, "") };
+  host.ambientPanels = {
+    ...createEmptyPanels(),
+    commitHelper: host.buildCommitSuggestion(project, workspaceContext, ""),
+  };
   host.ambientTurn = createEmptyAmbientTurn();
   host.signals = host.buildSignals("default workspace restored");
   void host.refreshWorkspaceContext(objective);

@@ -1,7 +1,8 @@
-import type { ExecutionOutline } from "../../../shared/agent/execution-outline.ts";
 import { createDefaultDesktopPreferences } from "../../../shared/preferences/desktop-preferences.ts";
 import type { RecentSessionSummary } from "../../../shared/session/recent-session.ts";
 import type { RecentProject } from "../../../shared/session/workspace-context.ts";
+import { buildCommitSuggestion } from "../../actions/outline/commit-proposal.ts";
+import { createDefaultExecutionOutline } from "../../actions/outline/outline.ts";
 import { createEmptyWorkspaceContext } from "../../context/workspace/workspace-context.ts";
 import { createDefaultDeveloperSettings } from "../../core/records/developer-settings.ts";
 import { createEmptyMediaReceipts } from "../../core/records/media-receipt-state.ts";
@@ -16,7 +17,6 @@ import { buildRecurringAutomationTask, createAutomationTask } from "../../sessio
 import { createRuntimeStep } from "../../sessions/events/steps/runtime-step.ts";
 import type { FocusedWork } from "../../sessions/state/focused-work.ts";
 import type { WorkbenchPanels } from "../../sessions/state/session-state.ts";
-import { buildCommitSuggestion } from "../../sessions/state/workspace-planning.ts";
 import { createDefaultMcpRegistry } from "../../skills/registries/default-mcp-registry.ts";
 import { createDefaultPluginRegistry } from "../../skills/registries/default-plugin-registry.ts";
 import type { WorkbenchRecords } from "../workbench-state.ts";
@@ -120,21 +120,5 @@ function createInitialRecords(): WorkbenchRecords {
     velmoraMediaDraftOwners: {},
     velmoraMediaReceiptsBlocked: false,
     velmoraMediaDraftOwnersBlocked: false,
-  };
-}
-
-function createDefaultExecutionOutline(): ExecutionOutline {
-  return {
-    mode: "plan",
-    objective: "Capture the task, inspect the workspace, and prepare an execution path.",
-    suggestedCommands: [],
-    targetFiles: [],
-    checkpoints: [
-      { title: "Confirm scope", detail: "Lock the first slice of work before changing files." },
-      {
-        title: "Inspect workspace",
-        detail: "Choose a project and review the likely files before executing.",
-      },
-    ],
   };
 }

@@ -9,6 +9,7 @@ import { buildEmptyInitialSession, isLegacyPlaceholderSession } from "../../core
 import { hasReadableLog } from "../../core/session-log/durable-session-log.ts";
 import { ifValid, type StoredRecords } from "../../core/storage/stored-records.ts";
 import type { CorvantaBackendHost } from "../../corvanta-backend-host.ts";
+import { restoreLegacySessionTitle } from "./legacy-title.ts";
 
 /** Takes up the sessions of a document and everything that it keeps about each of them. */
 export function restoreSessions(host: CorvantaBackendHost, records: StoredRecords): void {
@@ -37,7 +38,8 @@ function readSession(stored: unknown, records: StoredRecords): Session | null {
   });
   const messages = stored.messages.filter(isRecord);
   if (messages.length < stored.messages.length) records.refuse("messages");
-  return { ...stored, ...records.withDefaults(defaults, { ...stored, messages }) };
+  const session: Session = { ...stored, ...records.withDefaults(defaults, { ...stored, messages }) };
+  return { ...session, title: restoreLegacySessionTitle(session) };
 }
 
 function openRuntimes(host: CorvantaBackendHost, records: StoredRecords): void {

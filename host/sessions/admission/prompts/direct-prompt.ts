@@ -7,7 +7,6 @@ import { buildProjectSummary } from "../../../core/records/project-summary.ts";
 import type { CorvantaBackendHost } from "../../../corvanta-backend-host.ts";
 import type { SessionExecutionRuntime } from "../../runtime/session-runtime.ts";
 import { pendingApprovalOf } from "../../settlement/pending-approval.ts";
-import { deriveExecutionOutline } from "../../state/workspace-planning.ts";
 import { newOperationId, newTurnId, type PromptSubmission, type TurnOptions } from "../agent-turn.ts";
 import { runSessionOperation } from "../session-operation.ts";
 import { runInterruptibleSessionTask } from "../session-tasks.ts";
@@ -38,7 +37,7 @@ export async function submitPrompt(
   const runtime = host.ensureSessionRuntime(sessionId);
   const frozenRoute = submission.frozenRoute ?? host.resolveFrozenProviderRoute(sessionId);
   host.frozenRouteBySession.set(sessionId, frozenRoute);
-  prepareWorkspace(runtime, session);
+  prepareWorkspace(host, runtime, session);
 
   const submissionId = options.submissionId ?? `submission-${randomUUID()}`;
   const turnMessageId = submission.internalTurn?.turnMessageId ?? options.turnMessageId ?? newTurnId();
@@ -82,10 +81,16 @@ function activeOrNewSession(host: CorvantaBackendHost): Session | undefined {
   return host.sessions.get(host.activeSessionId ?? "") ?? host.createSessionDraft();
 }
 
-function prepareWorkspace(runtime: SessionExecutionRuntime, { workspacePath, pendingIntent }: Session): void {
+function prepareWorkspace(
+  host: CorvantaBackendHost,
+  runtime: SessionExecutionRuntime,
+  { workspacePath, pendingIntent }: Session,
+): void {
   const project = buildProjectSummary(workspacePath);
   const context = runtime.getWorkspaceContext() ?? createEmptyWorkspaceContext();
   runtime.setOwnerContext({ workspacePath, projectPath: workspacePath, project });
   if (pendingIntent) return;
-  runtime.setExecutionOutline(deriveExecutionOutline(project, context, "Prepare a task for this session workspace."));
+  runtime.setExecutionOutline(
+    host.deriveExecutionOutline(project, context, "Prepare a task for this session workspace."),
+  );
 }
