@@ -79,7 +79,7 @@ export interface UnbuiltSubjects {
   readonly continueSkillInstallApproval?: ApprovalContinuation;
   cancelExpertPreparation?(approval: ApprovalRequest): void | Promise<void>;
   verifyExpertDependencyFacts?(sessionId: string, turnMessageId: string, expert: ExpertSelection): Promise<void>;
-  getExpertCatalog?(): unknown;
+  getExpertCatalog?(): never[];
   expertPreparationRetry?(sessionId: string): ExpertPreparationRetry | null;
   readonly expertPreparations?: ReadonlyMap<string, PreparedExpertTurn>;
   /** Opens the skill run of a turn; does nothing when the submission chose no skill. */

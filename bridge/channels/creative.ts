@@ -1,7 +1,6 @@
 import { plannedRequests } from "../members.ts";
 
 export const creativeMembers = plannedRequests("plugin", [
-  "updatePluginRegistry",
   "videoReelmarkRecommend",
   "clipCorvantaSuggestCustomization",
   "videoCorvantaClassifyContext",

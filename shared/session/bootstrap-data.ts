@@ -1,5 +1,6 @@
 import type { PermissionAccessSnapshot, WorkspaceCommandPermissionPolicy } from "../approvals/permission-access.ts";
 import type { DesktopPreferences } from "../preferences/desktop-preferences.ts";
+import type { ExpertCatalogEntry } from "../skills/expert-catalog.ts";
 import type { SkillRegistry } from "../skills/skill-registry.ts";
 import type { CompactionSnapshot } from "./compaction-snapshot.ts";
 import type { ContextBudgetSnapshot } from "./context-budget.ts";
@@ -23,7 +24,7 @@ import type { ProjectSummary, RecentProject } from "./workspace-context.ts";
 /** The whole workbench for the session that the page shows. Holds keys, so it is never logged. */
 export interface BootstrapData extends WorkbenchView {
   workspaceCommandPermissions: WorkspaceCommandPermissionPolicy | null;
-  expertCatalog: unknown;
+  expertCatalog: readonly ExpertCatalogEntry[];
   activeProject: ProjectSummary;
   /** Empty while the account has none. */
   defaultWorkspacePath: string;

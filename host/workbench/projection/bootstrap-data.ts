@@ -34,7 +34,7 @@ function buildBootstrapPayload(host: CorvantaBackendHost, session: Session | nul
     workspaceCommandPermissions: host.workspaceCommandPermissionsProjection(
       session?.workspacePath || activeProject.path,
     ),
-    expertCatalog: host.getExpertCatalog?.() ?? null,
+    expertCatalog: host.getExpertCatalog?.() ?? [],
     activeProject,
     defaultWorkspacePath: host.buildWelcomeSession().workspacePath,
     activeSessionId: session?.id ?? null,

@@ -23,7 +23,7 @@ export function createExpertAvatar(expertId: string): HTMLElement {
 export function appendTurnExpertIdentity(target: Element, prompt: SessionMessage): void {
   const expertId = prompt.expertContext?.expertId;
   if (!expertId) return;
-  const catalog = state.bootstrap?.expertCatalog as readonly (ExpertPresentation & { id: string })[] | undefined;
+  const catalog = state.bootstrap?.expertCatalog;
   const expert = catalog?.find(({ id }) => id === expertId) ?? expertPresentations.get(expertId);
   if (!expert) return;
   const attributes = { class: "thread-expert-author", "data-turn-expert": expertId };

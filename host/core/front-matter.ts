@@ -1,0 +1,30 @@
+// The YAML block that opens a Markdown file. These files come from any opened project, so the block is only ever data.
+import { parse, stringify } from "yaml";
+import { isRecord } from "../../shared/rules.ts";
+
+export interface FrontMatterDocument {
+  /** Empty when the text has no front matter, or one that isn't a mapping. */
+  data: Record<string, unknown>;
+  body: string;
+}
+
+const opening = /^---\r?\n/;
+const closing = /^---[ \t]*(?:\r?\n|$)/m;
+
+export const withoutByteOrderMark = (text: string): string => text.replace(/^\uFEFF/, "");
+
+export const opensWithFrontMatter = (text: string): boolean => opening.test(withoutByteOrderMark(text));
+
+/** Throws the parser's error for invalid YAML. A block that is never closed counts as body. */
+export function readFrontMatter(markdown: string): FrontMatterDocument {
+  const text = withoutByteOrderMark(markdown);
+  const rest = text.replace(opening, "");
+  const end = rest === text ? null : closing.exec(rest);
+  if (!end) return { data: {}, body: text };
+  const data: unknown = parse(rest.slice(0, end.index), { logLevel: "error" });
+  return { data: isRecord(data) ? data : {}, body: rest.slice(end.index + end[0].length) };
+}
+
+export function writeFrontMatter({ data, body }: FrontMatterDocument): string {
+  return `---\n${stringify(data, { lineWidth: 0 })}---\n${body}`;
+}
