@@ -60,10 +60,8 @@ async function commitCompactedHistory(
   ];
   verify?.(withLaterItems());
 
-  storeCompactionState(host, sessionId, { ...coordinator.snapshotForPersistence(), snapshot: completed });
   try {
-    await host.saved();
-    liveCoordinator(host, sessionId);
+    await persistCompactionCandidate(host, sessionId, completed);
     host.contextManager.replace(sessionId, withLaterItems(), `compaction:${completed.requestId}`);
   } catch (error) {
     // The coordinator has not adopted the new state yet, so it still holds the one to go back to.
@@ -75,6 +73,17 @@ async function commitCompactedHistory(
   host.providerUsageTokensBySession.delete(sessionId);
   host.providerUsageRouteBySession.delete(sessionId);
   host.providerRequestEstimateBySession.delete(sessionId);
+}
+
+/** The completed state is on disk before the history is swapped. */
+async function persistCompactionCandidate(
+  host: CorvantaBackendHost,
+  sessionId: string,
+  snapshot: LocalCompactionSnapshot,
+): Promise<void> {
+  storeCompactionState(host, sessionId, { ...liveCoordinator(host, sessionId).snapshotForPersistence(), snapshot });
+  await host.saved();
+  if (host.disposed || !host.sessions.has(sessionId)) throw new Error(SESSION_GONE);
 }
 
 function liveCoordinator(host: CorvantaBackendHost, sessionId: string): ContextCompactionCoordinator {

@@ -11,6 +11,7 @@ interface Walk {
   /** By path, so that a root inside another one offers nothing twice. */
   found: Map<string, MentionCandidate>;
   signal: AbortSignal | undefined;
+  isSkipped(folderName: string): boolean;
 }
 
 interface RankedEntry {
@@ -33,12 +34,15 @@ export async function searchFilesystemMentions(
   signal?: AbortSignal,
 ): Promise<MentionCandidate[]> {
   const { baseDir, needle } = await deriveMentionSearchBase(query, workspacePath);
-  const walk: Walk = { needle, found: new Map(), signal };
+  const found: Walk["found"] = new Map();
   const isBrowsing = query.includes("\\");
   for (const root of isBrowsing ? [baseDir] : mentionSearchRoots(workspacePath)) {
-    await collectMentionCandidates(root, walk, 0);
+    // Outside the workspace, hidden folders belong to other programs.
+    const skipsHidden = !isBrowsing && root !== workspacePath;
+    const isSkipped = (name: string) => skippedFolders.has(name) || (skipsHidden && name.startsWith("."));
+    await collectMentionCandidates(root, { needle, found, signal, isSkipped }, 0);
   }
-  return [...walk.found.values()].slice(0, isBrowsing ? mostCollected : mostNameMatches);
+  return [...found.values()].slice(0, isBrowsing ? mostCollected : mostNameMatches);
 }
 
 export async function deriveMentionSearchBase(
@@ -80,7 +84,7 @@ async function collectMentionCandidates(folder: string, walk: Walk, depth: numbe
     if (walk.found.has(path)) continue;
     const kind = entry.isDirectory() ? "directory" : "file";
     if (name.includes(walk.needle)) walk.found.set(path, { path, label: entry.name, detail: folder, kind });
-    if (kind === "directory" && !skippedFolders.has(entry.name)) await collectMentionCandidates(path, walk, depth + 1);
+    if (kind === "directory" && !walk.isSkipped(entry.name)) await collectMentionCandidates(path, walk, depth + 1);
   }
 }
 

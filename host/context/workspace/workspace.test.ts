@@ -96,12 +96,13 @@ test("looking at a repository starts none of the programs that its settings name
   expect(existsSync(witness)).toBe(false);
 });
 
-test("a mention offers folders first, each entry once, and walks no dependency folder", async () => {
+test("a mention offers folders first, each entry once, and walks no folder of another program", async () => {
   const profile = folderWith({
     "Documents/app/report.md": "",
     "Documents/app/reports/q1.md": "",
     "Documents/app/node_modules/rep.js": "",
     "Desktop/prep.txt": "",
+    ".config/browser/Crash Reports/1": "",
   });
   useProfile(profile);
   const found = await searchFilesystemMentions('@"REP"', join(profile, "Documents/app"));

@@ -59,21 +59,30 @@ export function failCompaction(host: CorvantaBackendHost, run: CompactionRun): v
   reportCompaction(host, run, { phase: "failed", title: "Context compaction failed", detail });
 }
 
-/** Comes before the last notice, whose projection would else show the thread at work. Returns false when none was pending. */
+/** Comes before the last notice, which would otherwise show the thread at work. Returns false when none was pending. */
 function endPendingCompaction(
   host: CorvantaBackendHost,
-  { sessionId, coordinator }: CompactionRun,
+  run: CompactionRun,
   reason: InferenceAcceptance["reason"],
 ): boolean {
-  const pending = host.pendingCompactionsBySession.get(sessionId);
+  const pending = host.pendingCompactionsBySession.get(run.sessionId);
   if (!pending) return false;
-  const { mutationId, operationId } = pending;
-  host.pendingCompactionsBySession.delete(sessionId);
-  host.scheduledCompactionOperationIds.delete(operationId);
+  host.pendingCompactionsBySession.delete(run.sessionId);
+  host.scheduledCompactionOperationIds.delete(pending.operationId);
+  refreshCompactionAcceptance(host, { ...run, operationId: pending.operationId }, pending.mutationId, reason);
+  return true;
+}
 
+/** A repeat of the request that asked for the compaction is told how it ended. */
+function refreshCompactionAcceptance(
+  host: CorvantaBackendHost,
+  { sessionId, operationId, coordinator }: CompactionRun,
+  mutationId: string,
+  reason: InferenceAcceptance["reason"],
+): void {
   const acceptances = host.inferenceAcceptances.get(sessionId);
   const acceptance = acceptances?.get(mutationId);
-  if (!acceptances || !acceptance) return true;
+  if (!acceptances || !acceptance) return;
   const queue = host.getSessionInbox(sessionId).snapshot();
   acceptances.set(mutationId, {
     ...acceptance,
@@ -89,5 +98,4 @@ function endPendingCompaction(
       queueRevision: queue.revision,
     },
   });
-  return true;
 }

@@ -43,23 +43,38 @@ export function resumeDeferredCompaction(host: CorvantaBackendHost, sessionId: s
   if (state === "requested" || state === "waiting") enqueueCompactionJob(host, { sessionId, operationId, coordinator });
 }
 
-/** Waits outside the session's exclusive chain: inside it, what it waits for could never end. */
 async function executeContextCompaction(host: CorvantaBackendHost, run: CompactionRun, signal: AbortSignal) {
   const { sessionId, operationId } = run;
   const runtime = runtimeOfSession(host, sessionId);
-  // Whoever aborts the job takes care of the pending compaction: a turn that runs it itself, a deletion, the next start.
-  const isOver = () => signal.aborted || isAbandoned(host, sessionId);
-  while (!isOver()) {
-    const isDone = await runtime.runExclusive(async () => {
-      if (isOver()) return true;
+  let isDone = false;
+  while (!isDone && (await waitForCompactionSafeBoundary(host, run, signal))) {
+    // A turn may have entered the chain first, so everything is checked again.
+    isDone = await runtime.runExclusive(async () => {
+      if (isCalledOff(host, run, signal)) return true;
       if (isHeldByApproval(host, sessionId)) giveWay(host, run);
       else if (isCompactionSafeBoundary(host, sessionId, operationId)) await compact(host, run, signal);
       else return false;
       return true;
     });
-    if (isDone) return;
+  }
+}
+
+/**
+ * Waits outside the session's exclusive chain, in which the awaited work could never end, and never for an approval.
+ * Returns false when the job was called off.
+ */
+async function waitForCompactionSafeBoundary(host: CorvantaBackendHost, run: CompactionRun, signal: AbortSignal) {
+  const { sessionId, operationId } = run;
+  while (!isCalledOff(host, run, signal)) {
+    if (isHeldByApproval(host, sessionId) || isCompactionSafeBoundary(host, sessionId, operationId)) return true;
     await delay(boundaryPollMs);
   }
+  return false;
+}
+
+/** Whoever calls the job off takes care of the pending compaction: a turn that runs it itself, a deletion, the next start. */
+function isCalledOff(host: CorvantaBackendHost, { sessionId }: CompactionRun, signal: AbortSignal): boolean {
+  return signal.aborted || isAbandoned(host, sessionId);
 }
 
 /** Gives the slot back and stays pending. A retry can't wait like that, so it ends as the failure that it was. */

@@ -31,7 +31,7 @@ export async function setSessionModelPreference(
   const modelPreference = { modelId: entry.id, reasoningEffort: effortFor(entry, preference.reasoningEffort) };
 
   const previousModel = (session.modelPreference ?? host.accountDefaultModelPreference)?.modelId;
-  if (previousModel && previousModel !== entry.id && !historyFits(host, sessionId, entry)) {
+  if (previousModel && previousModel !== entry.id && resolveContextSwitchPlan(host, sessionId, entry) !== "direct") {
     await migrateHistory(host, sessionId, previousModel, entry.id);
   }
 
@@ -85,15 +85,15 @@ function effortFor(entry: VelmoraCatalogEntry, requested: string | null): string
 }
 
 /** Measures against the same window as the first request after the switch will. */
-function historyFits(
+function resolveContextSwitchPlan(
   host: CorvantaBackendHost,
   sessionId: string,
   { id, contextWindow }: VelmoraCatalogEntry,
-): boolean {
+): "direct" | "compact" {
   host.ensureContextHistory(sessionId);
   const window = (host.preferences.modelContextLimits?.[id]?.contextWindow ?? contextWindow) || FALLBACK_CONTEXT_WINDOW;
   const tokens = estimateContextItemsTokens(host.contextManager.normalizedItems(sessionId));
-  return tokens < Math.floor(window * host.autoCompactRatioForModel(id));
+  return tokens < Math.floor(window * host.autoCompactRatioForModel(id)) ? "direct" : "compact";
 }
 
 async function migrateHistory(host: CorvantaBackendHost, sessionId: string, fromModel: string, toModel: string) {
