@@ -1,6 +1,8 @@
 // Carries a bound suggestion out as a program, or in its place as a read of the host, and tells the outcome.
+
 import { existsSync } from "node:fs";
 import type { ExecutionRecord } from "../../../shared/agent/execution-record.ts";
+import { executionAbortContext } from "../../core/call-contexts.ts";
 import { type ProgramOutcome, runProgram } from "../../core/programs/run-program.ts";
 import type { RunningProgram } from "../../core/programs/start-program.ts";
 import { cleanupTemporaryPythonScript, writeTemporaryPythonScript } from "../local/python-scripts.ts";
@@ -28,6 +30,8 @@ export async function launch(request: Launch): Promise<ExecutionRecord> {
   }
   try {
     await writeTemporaryPythonScript(request.suggestion);
+    // Killed right after its start, a short command would have done its work already.
+    executionAbortContext.getStore()?.throwIfAborted();
     request.beforeStart?.();
     return recordOfRun(request, describeOutcome(await runChild(request), request));
   } finally {

@@ -123,6 +123,17 @@ test.each(["stop", "crash"])(
   },
 );
 
+test("a command doesn't start when the application quits right after its approval", async () => {
+  const thread = await startScriptedHost();
+  const { host, sessionId } = thread;
+  await thread.ask("Check the project", run("touch mark"));
+  const started = vi.spyOn(host.activeCommandChildBySession, "set");
+  await host.resolveApproval({ sessionId, approvalId: thread.approval()!.id, decision: "approve" });
+  await host.dispose();
+  await vi.waitFor(() => expect(host.operationIdBySession.size).toBe(0));
+  expect(started).not.toHaveBeenCalled();
+});
+
 test("a model that never stops running allowed commands is stopped by the budget", async () => {
   const thread = await startScriptedHost();
   await thread.ask("Check the project", ...Array(60).fill(run("touch mark")));
