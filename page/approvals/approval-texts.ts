@@ -3,6 +3,8 @@ import { currentLanguage } from "../texts/texts.ts";
 
 const titles = new Map([
   ["download paper resources", "下载论文资源"],
+  ["run command", "运行命令"],
+  ["edit file", "修改文件"],
   ["write file", "写入文件"],
   ["write html file", "写入 HTML 文件"],
   ["inspect image metadata", "检查图片元数据"],

@@ -34,6 +34,7 @@ const drawnWithBootstrap = [
   "primaryState",
   "welcomeSurface",
   "conversation",
+  "agentOffice",
   "inspector",
   "settings",
   "capabilityHub",

@@ -3,6 +3,7 @@
 import type { SessionLifecycleProjection } from "../../shared/session/lifecycle-projection.ts";
 import type { RecentSessionSummary } from "../../shared/session/recent-session.ts";
 import type { SessionLifecycleState } from "../../shared/session/runtime-summary.ts";
+import type { SessionMessage } from "../../shared/session/session.ts";
 import { sidebarThreadIndicator } from "../runtime/sidebar-indicator.ts";
 import { state } from "./state.ts";
 import { sessionRuntimeProjectionStore } from "./stores.ts";
@@ -30,7 +31,9 @@ export function shownLifecycle(projection: SessionLifecycleProjection): SessionL
 export const sessionSidebarShowsRunning = (lifecycleState: SessionLifecycleState): boolean =>
   sidebarThreadIndicator(lifecycleState, false) === "running";
 
-export function latestUserMessageId(messages = state.session?.messages ?? []): string | null {
+export function latestUserMessageId(
+  messages: readonly SessionMessage[] = state.session?.messages ?? [],
+): string | null {
   return messages.findLast(({ role }) => role === "user")?.id ?? null;
 }
 

@@ -20,6 +20,14 @@ const translations: Readonly<Record<Language, Readonly<Record<string, string>>>>
     Fallback: "本地备用",
     Offline: "离线",
 
+    "Run command": "运行命令",
+    "Write file": "写入文件",
+    "Edit file": "修改文件",
+    "Copy file": "复制文件",
+    "Move file": "移动文件",
+    "Copy folder": "复制目录",
+    "Move folder": "移动目录",
+
     "Describe the first task.": "描述第一个任务。",
     "Select a project or describe the first task.": "选择一个项目，或描述第一个任务。",
     "Describe the next task to begin planning.": "描述下一个任务，然后开始规划。",

@@ -66,10 +66,6 @@ export const frameTexts = {
     "zh-CN": "这里会提供使用帮助、快捷键和日志，尚未建成。",
     "en-US": "Help, shortcuts and logs will stand here. This isn't built yet.",
   },
-  "notBuilt.agentOfficeHost": {
-    "zh-CN": "这里会显示智能体的分工和进展，尚未建成。",
-    "en-US": "The agents at work will be shown here. This isn't built yet.",
-  },
   "notBuilt.fileTreePanel": {
     "zh-CN": "这里会列出工作区的文件，尚未建成。",
     "en-US": "The workspace's files will be listed here. This isn't built yet.",

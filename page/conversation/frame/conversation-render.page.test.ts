@@ -46,8 +46,11 @@ test("a turn thinks, reads, streams its answer and ends folded with one footer",
   await expect.poll(() => textsOf(feed)).toEqual(["They are"]);
 
   state.taskTimeline = [readEntry(1), answer(2, "They are short.", { messageId: "reply" })];
+  const segment = find(".task-assistant-segment");
+  const read = { kind: "file", path: "/notes-1.md", label: "Actually read", added: null, removed: null } as const;
+  const blocks = [{ kind: "markdown", text: "They are short." } as const, read];
   state.session = storedSession(sessionId, {
-    messages: [prompt(), message("reply", 4, { content: "They are short." })],
+    messages: [prompt(), message("reply", 4, { content: "They are short.", blocks })],
   });
   state.operationTurnMessageId = null;
   reportExecution({ state: "completed" });
@@ -58,8 +61,8 @@ test("a turn thinks, reads, streams its answer and ends folded with one footer",
     .toEqual(["已工作", expect.stringMatching(/^\d\d:\d\d$/)]);
 
   find(".turn-work-toggle").click();
-  expect(textsOf(feed)).toEqual(["已读取 notes-1.md", "They are short."]);
-  expect(find(".thread-tool-call")).toBe(row);
+  expect(textsOf(feed)).toEqual(["已读取 notes-1.md", "They are short.Verified reads (1)/notes-1.md"]);
+  expect([row.isConnected, segment.isConnected]).toEqual([true, true]);
 });
 
 test("an open row, the focus and a selection outlast a refreshed thread", () => {

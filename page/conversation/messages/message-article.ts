@@ -33,7 +33,7 @@ export function renderAssistantMessageArticle(message: SessionMessage, turn?: Tu
     content.append(attachmentShelf(attachments));
     if (message.content.trim()) renderMarkdownInto(content.appendChild(element("div", "rich")), message.content);
   } else if (message.blocks?.length) {
-    renderMessageBlocks(content, message.blocks);
+    renderMessageBlocks(content, message.blocks, id);
   } else {
     content.classList.add("rich");
     renderMarkdownInto(content, message.content);

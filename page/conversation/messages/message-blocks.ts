@@ -50,9 +50,9 @@ const renderers: { [Kind in MessageBlock["kind"]]: (container: Element, block: B
     container.append(callout(status === "failed" ? "error" : "info", phase, blockingReason, next)),
 };
 
-export function renderMessageBlocks(container: Element, blocks: readonly MessageBlock[]): void {
+export function renderMessageBlocks(container: Element, blocks: readonly MessageBlock[], messageId: string): void {
   for (const group of groupReadEvidenceBlocks(blocks)) {
-    if (group.kind === "read-evidence") renderReadEvidenceBlockGroup(container, group.blocks);
+    if (group.kind === "read-evidence") renderReadEvidenceBlockGroup(container, group.blocks, messageId);
     else renderBlock(container, group.block.kind, group.block);
   }
 }

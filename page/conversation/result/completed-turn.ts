@@ -3,6 +3,7 @@ import type { TaskResultSummary } from "../../../shared/agent/task-result-summar
 import { chainKeepsTurnActive, resolveTurnResultStatus } from "../../runtime/task-chain.ts";
 import { hasUnsettledTaskTimelineEntry } from "../../runtime/timeline/task-timeline.ts";
 import type { TurnPresentation } from "../../runtime/turn/types.ts";
+import { translated } from "../../texts/fixed-texts.ts";
 import { renderArtifactCards } from "../artifacts/artifact-cards.ts";
 import { classes, element } from "../element.ts";
 import type { Turn } from "../turn/turn.ts";
@@ -27,7 +28,7 @@ export function renderCompletedTurnAfterAssistant(target: Element, turn: Turn, p
     const copy = localizedResultCopy({ ...presentation, result });
     appendThreadFailureSummary(band, {
       turnMessageId: turn.id,
-      title: result.title.trim() || copy.title,
+      title: translated(result.title.trim()) || copy.title,
       detail: result.detail.trim() || copy.detail,
       status: status === "partial" ? "partial" : "failed",
       artifactCount: kept.length,

@@ -1,5 +1,6 @@
 // What a row shows when it is open.
 import type { TaskTimelineEntry } from "../../../shared/session/task-timeline.ts";
+import { localizeApprovalDetail } from "../../approvals/approval-texts.ts";
 import { toolTimelineCommandLines, toolTimelineDetailText } from "../../runtime/timeline/tools/tool-details.ts";
 import {
   type ToolTimelineWebSource,
@@ -21,7 +22,9 @@ const t = defineTexts({
 export function renderTaskTimelineActionDetails(target: Element, turn: Turn, entry: TaskTimelineEntry): void {
   const result = taskTimelineActionResult(turn, entry);
   const title = taskTimelineEntryTitle(turn, entry);
-  target.append(...toolTimelineDetailText(entry, result, title).map((line) => element("p", "tool-detail-text", line)));
+  for (const line of toolTimelineDetailText(entry, result, title)) {
+    target.append(element("p", "tool-detail-text", entry.kind === "approval" ? localizeApprovalDetail(line) : line));
+  }
 
   const reviewed = reviewedText(turn, entry);
   if (reviewed !== undefined)

@@ -10,6 +10,7 @@ import { toolTimelineSource } from "../../runtime/timeline/tools/tool-source.ts"
 import type { TurnPresentation } from "../../runtime/turn/types.ts";
 import { appendTurnExpertIdentity } from "../messages/expert-identity.ts";
 import { shownReplies } from "../messages/feed-filter.ts";
+import { readsAddedTo, renderReadEvidenceBlockGroup } from "../messages/read-evidence.ts";
 import { renderWebsiteCapturePlaceholder } from "../result/capture-placeholder.ts";
 import { renderExpertPreparationRetry } from "../result/expert-retry.ts";
 import { isSidebarReviewTimelineEntry } from "../tools/entry-texts.ts";
@@ -77,8 +78,10 @@ function renderTimelineFeed(feed: Feed, projected: readonly TaskTimelineEntry[])
       continue;
     }
     flushRun();
-    if (item.type === "timeline") renderTaskTimelineEntry(target, turn, item.entry, active);
-    else target.append(renderMessage(item.message));
+    const reads = item.type === "message" && entry ? readsAddedTo(entry.text ?? "", item.message) : [];
+    if (item.type === "message" && reads.length === 0) target.append(renderMessage(item.message));
+    else renderTaskTimelineEntry(target, turn, entry!, active);
+    if (reads.length > 0) renderReadEvidenceBlockGroup(target.lastElementChild!, reads, turn.id);
   }
   flushRun();
   placeSteeringBefore(Infinity);

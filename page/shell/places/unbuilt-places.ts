@@ -21,7 +21,6 @@ const places: readonly UnbuiltPlace[] = [
   { key: "skillsSurface", icon: "ti ti-apps", coversWorkbench: true },
   { key: "automationSurface", icon: "ti ti-clock-play", coversWorkbench: true },
   { key: "helpSurface", icon: "ti ti-lifebuoy", coversWorkbench: true },
-  { key: "agentOfficeHost", icon: "ti ti-users" },
   { key: "fileTreePanel", icon: "ti ti-folders" },
 ];
 

@@ -79,3 +79,14 @@ test("only neighbours form a group", () => {
   expect(groups.map(({ length }) => length)).toEqual([1, 2, 1, 1, 1]);
   expect(toolTimelineGroupTitle(groups[1]!, noResult, "zh-CN")).toBe("已读取文件、已检索资料");
 });
+
+test.each([
+  ["Write file", "zh-CN", "已写入 a.md"],
+  ["Write file", "en-US", "Wrote a.md"],
+  ["Move file", "zh-CN", "已移动文件 a.md"],
+  ["Generate the report", "zh-CN", "已写入 a.md"],
+] as const)("the host's English label %s reads well in %s", (label, language, title) => {
+  expect(
+    toolTimelineTitle(toolEntry({ toolRef: { actionKind: "write", label, target: "/a.md" } }), null, language),
+  ).toBe(title);
+});

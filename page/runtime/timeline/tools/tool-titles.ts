@@ -2,6 +2,7 @@ import { displayNameForPath } from "../../../../shared/paths.ts";
 import type { Language } from "../../../../shared/preferences/desktop-preferences.ts";
 import { isNonBlank, isRecord } from "../../../../shared/rules.ts";
 import type { TaskTimelineEntry } from "../../../../shared/session/task-timeline.ts";
+import { translated } from "../../../texts/fixed-texts.ts";
 import { isActiveEntry, isDoneEntry } from "../task-timeline.ts";
 import {
   type EntryResult,
@@ -20,7 +21,7 @@ export function toolTimelineTitle(entry: TaskTimelineEntry, result: EntryResult,
   const kind = toolTimelineKind(entry, result);
   const target = shownTarget(entry, result, kind);
   const progress = isActiveEntry(entry) ? 0 : isDoneEntry(entry) ? 1 : 2;
-  const label = toolRef?.label?.trim();
+  const label = shownLabel(toolRef?.label?.trim() ?? "", target, language);
   if (label) return labelPrefixes[language][progress] + (target ? `${label} ${target}` : label);
   if (target) {
     const suffix = language === "zh-CN" && kind === "shell" ? " 命令" : "";
@@ -45,6 +46,14 @@ export function toolTimelineKindTitle(entry: TaskTimelineEntry, result: EntryRes
 export function taskTimelineEntryLabel({ title, toolRef, text, detail }: TaskTimelineEntry): string {
   const own = [title, toolRef?.label, text, detail].find(isNonBlank) ?? "";
   return own.trim().split("\n", 1)[0]!.trimEnd();
+}
+
+/** A command's English label gives way to the verb of its kind, unless it says more, and says it in the page's language. */
+function shownLabel(label: string, target: string, language: Language): string {
+  if (target && /^(?:Run command|Write (?:HTML )?file|Edit file)$/.test(label)) return "";
+  if (language !== "zh-CN") return label;
+  const chinese = translated(label);
+  return target && !/\p{Script=Han}/u.test(chinese) ? "" : chinese;
 }
 
 function shownTarget({ toolRef }: TaskTimelineEntry, result: EntryResult, kind: string): string {
