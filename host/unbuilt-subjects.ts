@@ -22,9 +22,9 @@ import type { TurnFrame } from "./agent/turn/turn-record.ts";
 import type { InstructedSkill } from "./context/recording/prompt-context.ts";
 import type { SkillChoice } from "./context/recording/skills.ts";
 import type { WecomCallDescription } from "./diagnostics/wecom-rejection.ts";
-import type { BuildVerificationContinuation } from "./permissions/approvals/build-verification.ts";
-import type { ApprovalContinuation } from "./permissions/approvals/continue-by-kind.ts";
-import type { FeishuDocumentCreator } from "./permissions/approvals/feishu-document-approval.ts";
+import type { BuildVerificationContinuation } from "./permissions/approvals/continuations/build-verification.ts";
+import type { ApprovalContinuation } from "./permissions/approvals/continuations/continue-by-kind.ts";
+import type { FeishuDocumentCreator } from "./permissions/approvals/continuations/feishu-document-approval.ts";
 import type { ProviderCompletion } from "./providers/service/provider-completion.ts";
 import type { PromptSubmission, TurnOptions } from "./sessions/admission/agent-turn.ts";
 

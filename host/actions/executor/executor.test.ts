@@ -2,9 +2,11 @@ import { readFileSync } from "node:fs";
 import { join } from "node:path";
 import { expect, test } from "vitest";
 import type { CommandSuggestion } from "../../../shared/agent/command-suggestion.ts";
+import type { LocalActionIntent } from "../../../shared/agent/local-action-intent.ts";
 import { startThread } from "../../permissions/approvals/approvals.fixture.ts";
 import { createTestFolder } from "../../test-host.fixture.ts";
 import { buildFilesystemActionSuggestion } from "../local/filesystem-suggestion.ts";
+import { buildLocalActionCommand } from "../local/local-action-command.ts";
 import { retainCommandOutput } from "./retained-output.ts";
 
 const script = (file: string, permissionLevel: CommandSuggestion["permissionLevel"] = "safe"): CommandSuggestion => ({
@@ -18,7 +20,7 @@ const script = (file: string, permissionLevel: CommandSuggestion["permissionLeve
 });
 
 /** A thread in which a click runs a suggestion of its outline. */
-async function startOutline(files: Record<string, string>) {
+async function startOutline(files: Record<string, string | Uint8Array>) {
   const thread = await startThread({ files });
   const { host, sessionId } = thread;
   const click = (suggestion: CommandSuggestion) => {
@@ -93,4 +95,23 @@ test.each([
   const { executionHistory, runtimeSummary } = await click(suggestion);
   expect(executionHistory).toMatchObject([{ commandId: "command", status: "failed" }]);
   expect(runtimeSummary).toMatchObject({ state: "failed", currentPhase });
+});
+
+test.each<[string, (workspace: string) => LocalActionIntent, string]>([
+  ["an image", (workspace) => ({ type: "inspect-image", sourcePath: join(workspace, "dot.png") }), "Image metadata"],
+  ["a file", (workspace) => ({ type: "read-file", sourcePath: join(workspace, "a.txt") }), "你好"],
+])("the host's own reading of %s runs unasked", async (_, intentIn, output) => {
+  const dot = "iVBORw0KGgoAAAANSUhEUgAAAAEAAAABCAYAAAAfFcSJAAAADUlEQVR42mP8z8BQDwAEhQGAhKmMIQAAAABJRU5ErkJggg==";
+  const { thread, click } = await startOutline({ "a.txt": "你好", "dot.png": Buffer.from(dot, "base64") });
+  const { executionHistory } = await click(buildLocalActionCommand(intentIn(thread.workspace)));
+  expect(executionHistory).toMatchObject([{ status: "completed", stdout: expect.stringContaining(output) }]);
+});
+
+test.each([
+  buildLocalActionCommand({ type: "read-web", sourceUrl: "http://127.0.0.1:9/" }),
+  { ...script("x"), executable: "__quenvara_host__", args: ["paper-resource-download", "{}"] },
+])("the host's action $args.0 starts no program, and fails as a record", async (suggestion) => {
+  const { click } = await startOutline({});
+  const { executionHistory } = await click(suggestion);
+  expect(executionHistory).toMatchObject([{ status: "failed", exitCode: 1 }]);
 });

@@ -10,6 +10,7 @@ import { nowIso } from "../../core/clock.ts";
 import { getLatestUserTurnMessageId } from "../../core/records/session-message.ts";
 import type { CorvantaBackendHost } from "../../corvanta-backend-host.ts";
 import { providerContinuationBudgetContext } from "../../permissions/gate/call-contexts.ts";
+import { resultOfRun } from "../../permissions/staging/tool-answers.ts";
 import { availableSession, currentResponse } from "../../sessions/state/live-session.ts";
 import { createProviderContinuationCheckpoint } from "../checkpoints/continuation-checkpoint.ts";
 import { answerCalls } from "../loop/answer-calls.ts";
@@ -18,7 +19,6 @@ import { checkpointOfTurn, consumeCheckpointOfEndedTurn, storeCheckpoint } from 
 import type { ResumableCheckpoint } from "../loop/loop-state.ts";
 import { continueProviderToolLoopForHost } from "../loop/tool-loop.ts";
 import { currentOwner } from "../model-call/current-owner.ts";
-import { buildToolCallResultContent } from "../tools/tool-results.ts";
 import { isPauseOfLiveSession, pauseTurn } from "./pause-turn.ts";
 import { restoreTurn } from "./resume-turn.ts";
 import { turnOwner } from "./turn-record.ts";
@@ -67,12 +67,8 @@ export function checkpointToolResults(
 
 function resultsOfRun(continuation: ProviderContinuation, record?: ExecutionRecord | null): ToolCallResult[] {
   if (!record) return [];
-  const { label, stdout, stderr, status, summary } = record;
-  const output = buildToolCallResultContent(label, stdout, stderr, true);
-  const failed = status !== "completed";
-  const content = failed ? `${output}\n\nIt did not succeed: ${summary}` : output;
   const ids = continuation.approvedToolCallIds ?? continuation.previousToolCalls.map(({ id }) => id);
-  return ids.map((id) => ({ tool_use_id: id, content, is_error: failed }));
+  return ids.map((id) => resultOfRun({ id }, record));
 }
 
 function checkpointAfterAction(

@@ -7,7 +7,7 @@ import { requireSession } from "../../sessions/admission/session-operation.ts";
 import { commandApprovalTicketContext } from "../gate/call-contexts.ts";
 import { confirmedText, isContentReview } from "../reviews/content-review.ts";
 import { recordDecision } from "./approval-history.ts";
-import { continueByKind } from "./continue-by-kind.ts";
+import { continueByKind } from "./continuations/continue-by-kind.ts";
 import { rejectApproval } from "./reject-approval.ts";
 import { changeThread } from "./thread-updates.ts";
 

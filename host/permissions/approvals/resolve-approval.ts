@@ -14,7 +14,7 @@ import { runInterruptibleSessionTask } from "../../sessions/admission/session-ta
 import { currentResponse } from "../../sessions/state/live-session.ts";
 import { resolveContentReview } from "../reviews/resolve-review.ts";
 import { resolveApprovalInOwnerContext } from "./carry-out-decision.ts";
-import { runsDetached } from "./detached-continuations.ts";
+import { runsDetached } from "./continuations/detached-continuations.ts";
 import { requireOpenApproval, staleApprovalMessage } from "./open-approval.ts";
 import { settleFailedResolution, settleResolution } from "./settle-resolution.ts";
 

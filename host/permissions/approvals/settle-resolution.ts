@@ -10,7 +10,7 @@ import { submissionJobId } from "../../sessions/admission/submission-job.ts";
 import { pendingApprovalOf } from "../../sessions/settlement/pending-approval.ts";
 import { currentResponse } from "../../sessions/state/live-session.ts";
 import { hasLiveTaskChain } from "../../sessions/threads/running-sessions.ts";
-import { reportDetachedFailure, runsDetached } from "./detached-continuations.ts";
+import { reportDetachedFailure, runsDetached } from "./continuations/detached-continuations.ts";
 import { dropIntentOf, showDeclined } from "./reject-approval.ts";
 
 export async function settleResolution(

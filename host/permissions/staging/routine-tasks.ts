@@ -9,7 +9,7 @@ import { getLatestUserTurnMessageId } from "../../core/records/session-message.t
 import type { CorvantaBackendHost } from "../../corvanta-backend-host.ts";
 import { pendingApprovalOf } from "../../sessions/settlement/pending-approval.ts";
 import { currentResponse } from "../../sessions/state/live-session.ts";
-import { continueByKind } from "../approvals/continue-by-kind.ts";
+import { continueByKind } from "../approvals/continuations/continue-by-kind.ts";
 import { isRoutineLocalTask } from "../grants/routine-local-task.ts";
 import { assessFileTargets } from "../security/assess-file-targets.ts";
 import { canonicalSecurityPath } from "../security/canonical-path.ts";

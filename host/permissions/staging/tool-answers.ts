@@ -22,10 +22,13 @@ export function completeResults(
   return { previousAssistantContent, previousToolCalls, toolResults };
 }
 
-export function resultOfRun({ id }: ToolCallUse, { label, stdout, stderr, status }: ExecutionRecord): ToolCallResult {
+export function resultOfRun({ id }: Pick<ToolCallUse, "id">, record: ExecutionRecord): ToolCallResult {
+  const { label, stdout, stderr, status, summary } = record;
+  const output = buildToolCallResultContent(label, stdout, stderr, true);
+  const failed = status !== "completed";
   return {
     tool_use_id: id,
-    content: buildToolCallResultContent(label, stdout, stderr, true),
-    is_error: status !== "completed",
+    content: failed ? `${output}\n\nIt did not succeed: ${summary}` : output,
+    is_error: failed,
   };
 }

@@ -34,7 +34,7 @@ test("a result's target is the nearest thing to what it acted on", () => {
   const target = (members: object) => actionResultTimelineRef({ ...result, ...members }).target;
   expect(actionResultTimelineRef(result)).toMatchObject({ source: "wecom", target: "planned.txt" });
   expect(target({ metadata: { target: "named" } })).toBe("named");
-  expect(target({ metadata: {} })).toBe("made.txt");
-  expect(target({ metadata: {}, artifacts: [] })).toBe("ls");
+  expect(target({ metadata: {}, actionKind: "write" })).toBe("made.txt");
+  expect(target({ metadata: {} })).toBe("ls");
   expect(target({ metadata: {}, artifacts: [], actionKind: "read" })).toBeUndefined();
 });

@@ -62,7 +62,7 @@ export function actionResultTimelineRef(result: ToolActionResult): TimelineToolR
   const isWecom = result.adapterId.includes("wecom") || Boolean(metadata.wecomDownload);
   const plan = isRecord(metadata.actionPlan) ? metadata.actionPlan : {};
   const command = result.actionKind === "shell" ? result.command?.command : undefined;
-  const target = [metadata.target, plan.destinationPath, result.artifacts[0]?.path, command].find(isNonBlank);
+  const target = [metadata.target, plan.destinationPath, command, result.artifacts[0]?.path].find(isNonBlank);
   return {
     actionId: result.actionId,
     operationId: result.commandExecutionId ?? undefined,
@@ -72,7 +72,8 @@ export function actionResultTimelineRef(result: ToolActionResult): TimelineToolR
     source: cut(metadata.source, MAX_ID_LENGTH) ?? (isWecom ? "wecom" : undefined),
     sourceLabel: textOf(metadata.sourceLabel),
     operation: textOf(metadata.operation),
-    label: textOf(metadata.label),
+    // A command's row is named by the command, when it has ended as while it runs.
+    label: command ? undefined : textOf(metadata.label),
     target: cut(target, MAX_LABEL_LENGTH),
   };
 }

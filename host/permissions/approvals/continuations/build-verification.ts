@@ -1,16 +1,16 @@
 // The approved commands of a generated project: its build, or the files of a repair after which it is built again.
 
 import { randomUUID } from "node:crypto";
-import type { CommandSuggestion } from "../../../shared/agent/command-suggestion.ts";
-import type { ApprovalRequest } from "../../../shared/approvals/approval-request.ts";
-import type { Session } from "../../../shared/session/session.ts";
-import type { SessionResponse } from "../../../shared/session/session-response.ts";
-import { errorMessage } from "../../actions/results/run-record.ts";
-import { timedId } from "../../core/clock.ts";
-import type { CorvantaBackendHost } from "../../corvanta-backend-host.ts";
-import { currentResponse } from "../../sessions/state/live-session.ts";
-import { approvedCommandId } from "./pending-approval.ts";
-import { approvalGone } from "./thread-updates.ts";
+import type { CommandSuggestion } from "../../../../shared/agent/command-suggestion.ts";
+import type { ApprovalRequest } from "../../../../shared/approvals/approval-request.ts";
+import type { Session } from "../../../../shared/session/session.ts";
+import type { SessionResponse } from "../../../../shared/session/session-response.ts";
+import { errorMessage } from "../../../actions/results/run-record.ts";
+import { timedId } from "../../../core/clock.ts";
+import type { CorvantaBackendHost } from "../../../corvanta-backend-host.ts";
+import { currentResponse } from "../../../sessions/state/live-session.ts";
+import { approvedCommandId } from "../pending-approval.ts";
+import { approvalGone } from "../thread-updates.ts";
 
 /** Kept under the id of the approval that it waits for. */
 export interface BuildVerificationContinuation {

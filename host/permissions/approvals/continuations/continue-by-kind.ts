@@ -1,8 +1,8 @@
-import type { ApprovalKind, ApprovalRequest } from "../../../shared/approvals/approval-request.ts";
-import type { Session } from "../../../shared/session/session.ts";
-import type { SessionResponse } from "../../../shared/session/session-response.ts";
-import type { CorvantaBackendHost } from "../../corvanta-backend-host.ts";
-import { continuePptStageApproval } from "../reviews/ppt-continuation.ts";
+import type { ApprovalKind, ApprovalRequest } from "../../../../shared/approvals/approval-request.ts";
+import type { Session } from "../../../../shared/session/session.ts";
+import type { SessionResponse } from "../../../../shared/session/session-response.ts";
+import type { CorvantaBackendHost } from "../../../corvanta-backend-host.ts";
+import { continuePptStageApproval } from "../../reviews/ppt-continuation.ts";
 import { continueCommandApproval } from "./command-continuation.ts";
 import { continueFeishuDocumentCreateApproval } from "./feishu-document-approval.ts";
 

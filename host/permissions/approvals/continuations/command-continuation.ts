@@ -1,17 +1,17 @@
 // An approved command runs, and its output returns to the model turn that asked for it.
 
-import type { CommandSuggestion } from "../../../shared/agent/command-suggestion.ts";
-import type { ApprovalRequest } from "../../../shared/approvals/approval-request.ts";
-import type { Session } from "../../../shared/session/session.ts";
-import type { SessionResponse } from "../../../shared/session/session-response.ts";
-import { recordOfCommand } from "../../actions/executor/execution-history.ts";
-import type { CommandExecutionOptions } from "../../actions/executor/execution-options.ts";
-import type { CorvantaBackendHost } from "../../corvanta-backend-host.ts";
-import { currentResponse } from "../../sessions/state/live-session.ts";
-import { RUN_WITHIN_MODEL_TURN } from "../gate/allowed-provider-command.ts";
+import type { CommandSuggestion } from "../../../../shared/agent/command-suggestion.ts";
+import type { ApprovalRequest } from "../../../../shared/approvals/approval-request.ts";
+import type { Session } from "../../../../shared/session/session.ts";
+import type { SessionResponse } from "../../../../shared/session/session-response.ts";
+import { recordOfCommand } from "../../../actions/executor/execution-history.ts";
+import type { CommandExecutionOptions } from "../../../actions/executor/execution-options.ts";
+import type { CorvantaBackendHost } from "../../../corvanta-backend-host.ts";
+import { currentResponse } from "../../../sessions/state/live-session.ts";
+import { RUN_WITHIN_MODEL_TURN } from "../../gate/allowed-provider-command.ts";
+import { keepTurnWaiting } from "../pending-approval.ts";
+import { approvalGone } from "../thread-updates.ts";
 import { continueBuildVerification } from "./build-verification.ts";
-import { keepTurnWaiting } from "./pending-approval.ts";
-import { approvalGone } from "./thread-updates.ts";
 
 export async function continueCommandApproval(
   host: CorvantaBackendHost,
