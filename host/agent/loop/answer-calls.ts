@@ -1,4 +1,5 @@
-import type { ToolCallResult, ToolCallUse, ToolContinuation } from "../../../shared/agent/tool-records.ts";
+import { toolErrorResult } from "../../../shared/agent/tool-input.ts";
+import type { ToolCallResult, ToolContinuation } from "../../../shared/agent/tool-records.ts";
 import type { CorvantaBackendHost } from "../../corvanta-backend-host.ts";
 import type { ProviderCompletion } from "../../providers/service/provider-completion.ts";
 import type { Turn } from "../turn/turn-record.ts";
@@ -16,12 +17,8 @@ export function answerCalls(
   return {
     previousAssistantContent: content,
     previousToolCalls: calls,
-    toolResults: calls.map((call) => resultsById.get(call.id) ?? errorResult(call, otherwise)),
+    toolResults: calls.map((call) => resultsById.get(call.id) ?? toolErrorResult(call, otherwise)),
   };
-}
-
-export function errorResult({ id }: ToolCallUse, content: string): ToolCallResult {
-  return { tool_use_id: id, content, is_error: true };
 }
 
 /** Answers the reply's calls in the history alone: the turn goes another way, and no call may stay open. */

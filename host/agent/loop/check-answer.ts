@@ -9,8 +9,7 @@ import { failedCompletion, isModelReply } from "../model-call/model-call.ts";
 import { isPromiseLikeAssistantText } from "../tools/prompt-tests.ts";
 import { maxInformationalToolLoops } from "./limits.ts";
 import type { LoopingTurn } from "./loop-state.ts";
-import type { LoopStep } from "./loop-step.ts";
-import { tellModel } from "./loop-step.ts";
+import { type LoopStep, tellModel } from "./loop-step.ts";
 import { summaryOf } from "./summaries.ts";
 
 const mostPageRepairs = 2;

@@ -1,5 +1,8 @@
-import type { ToolCallResult, ToolLoopCheckpoint } from "../../../shared/agent/tool-records.ts";
-import { toolLoopCheckpointKey } from "../../../shared/agent/tool-records.ts";
+import {
+  type ToolCallResult,
+  type ToolLoopCheckpoint,
+  toolLoopCheckpointKey,
+} from "../../../shared/agent/tool-records.ts";
 import { nowIso } from "../../core/clock.ts";
 import type { CorvantaBackendHost } from "../../corvanta-backend-host.ts";
 import type { ProviderCompletion } from "../../providers/service/provider-completion.ts";
@@ -8,8 +11,7 @@ import { pendingApprovalOf } from "../../sessions/settlement/pending-approval.ts
 import { toolCallCacheKey } from "../tools/cache-keys.ts";
 import type { TurnOwner } from "../turn/turn-record.ts";
 import { answerCalls } from "./answer-calls.ts";
-import type { LoopingTurn, ResumableCheckpoint } from "./loop-state.ts";
-import { storedLoopState } from "./loop-state.ts";
+import { type LoopingTurn, type ResumableCheckpoint, storedLoopState } from "./loop-state.ts";
 import type { LoopRequest } from "./loop-step.ts";
 
 /** Stores the point from which a resume would send this request. Returns false for a turn that has called no tool yet. */

@@ -6,8 +6,7 @@ import type {
   ToolLoopCheckpoint,
   ToolLoopResumeState,
 } from "../../../shared/agent/tool-records.ts";
-import type { SideEffectCorrectionState } from "../../permissions/staging/staging-records.ts";
-import { createCorrectionState } from "../../permissions/staging/staging-records.ts";
+import { createCorrectionState, type SideEffectCorrectionState } from "../../permissions/staging/staging-records.ts";
 import type { FilesBehindResult } from "../tools/cached-results.ts";
 import type { Turn } from "../turn/turn-record.ts";
 import { answerCalls } from "./answer-calls.ts";

@@ -3,8 +3,7 @@ import type { SessionResponse } from "../../../shared/session/session-response.t
 import type { ProviderCompletion } from "../../providers/service/provider-completion.ts";
 import type { Answer } from "../settlement/record-answer.ts";
 import { answerCalls } from "./answer-calls.ts";
-import type { LoopingTurn } from "./loop-state.ts";
-import { countRound } from "./loop-state.ts";
+import { countRound, type LoopingTurn } from "./loop-state.ts";
 
 export interface LoopRequest {
   /** "final" when the model is told to stop calling tools. */

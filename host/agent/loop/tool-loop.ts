@@ -5,14 +5,13 @@ import type { CorvantaBackendHost } from "../../corvanta-backend-host.ts";
 import type { ProviderCompletion } from "../../providers/service/provider-completion.ts";
 import { settleTurn } from "../settlement/settle-turn.ts";
 import { requestToolLoopContinuation } from "./ask-model.ts";
+import { runInformationalCalls } from "./calls/informational-round.ts";
+import { objectToReply } from "./calls/objections.ts";
+import { askForFileAccess, askForWecomAuthorization, stageSideEffects } from "./calls/side-effects.ts";
+import { sortCalls } from "./calls/sort-calls.ts";
 import { checkAnswer } from "./check-answer.ts";
-import { runInformationalCalls } from "./informational-round.ts";
 import type { LoopingTurn } from "./loop-state.ts";
-import type { LoopStep } from "./loop-step.ts";
-import { handedOver, nextRound } from "./loop-step.ts";
-import { objectToReply } from "./objections.ts";
-import { askForFileAccess, askForWecomAuthorization, stageSideEffects } from "./side-effects.ts";
-import { sortCalls } from "./sort-calls.ts";
+import { handedOver, type LoopStep, nextRound } from "./loop-step.ts";
 
 /** Carries a turn from a reply of the model to its answer, to an approval, or to a pause. */
 export async function continueProviderToolLoopForHost(

@@ -7,11 +7,9 @@ import type { ProviderCompletion } from "../../providers/service/provider-comple
 import { createProviderContinuationCheckpoint } from "../checkpoints/continuation-checkpoint.ts";
 import type { ProviderPromptContext } from "../turn/prompt-context-record.ts";
 import { currentOwner } from "./current-owner.ts";
-import type { ModelCall, SessionRequestOptions } from "./model-call.ts";
-import { isModelReply } from "./model-call.ts";
+import { isModelReply, type ModelCall, type SessionRequestOptions } from "./model-call.ts";
 import { completePromptAttemptForSession } from "./prompt-attempt.ts";
-import type { Steering } from "./steering-injection.ts";
-import { steeringOf } from "./steering-injection.ts";
+import { type Steering, steeringOf } from "./steering-injection.ts";
 import { discardAnswerStream } from "./thread-stream.ts";
 
 /** The one way in which a session asks the reasoning model: it streams into the thread, can be steered, and stops on a pause. */

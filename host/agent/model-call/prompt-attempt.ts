@@ -12,10 +12,8 @@ import type { ProviderCompletion } from "../../providers/service/provider-comple
 import { isProviderPlaceholderText } from "../../providers/wire/answer-text.ts";
 import { estimateProviderRequestTokens } from "../../providers/wire/assembly/prompt-estimate.ts";
 import { accountProviderId } from "../../velmora/account/account-records.ts";
-import type { ProviderPromptContext } from "../turn/prompt-context-record.ts";
-import { usesHistory } from "../turn/prompt-context-record.ts";
-import type { ModelCall, SessionRequestOptions } from "./model-call.ts";
-import { isModelReply } from "./model-call.ts";
+import { type ProviderPromptContext, usesHistory } from "../turn/prompt-context-record.ts";
+import { isModelReply, type ModelCall, type SessionRequestOptions } from "./model-call.ts";
 import { openThreadStream } from "./thread-stream.ts";
 
 /** One request to the provider. A failed request is a completion like any other; an aborted one throws the reason. */

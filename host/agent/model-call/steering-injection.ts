@@ -1,5 +1,4 @@
-import type { SessionSubmissionSnapshot } from "../../../shared/session/submission.ts";
-import { compareSubmissionPriority } from "../../../shared/session/submission.ts";
+import { compareSubmissionPriority, type SessionSubmissionSnapshot } from "../../../shared/session/submission.ts";
 import type { CorvantaBackendHost } from "../../corvanta-backend-host.ts";
 import type { PendingSteerInput } from "../../sessions/admission/admission-state.ts";
 import {
@@ -8,8 +7,7 @@ import {
   PROVIDER_STEERING_INTERRUPTION,
   pendingSteersForInjection,
 } from "../../sessions/steering/pending-steers.ts";
-import type { ProviderPromptContext } from "../turn/prompt-context-record.ts";
-import { usesHistory } from "../turn/prompt-context-record.ts";
+import { type ProviderPromptContext, usesHistory } from "../turn/prompt-context-record.ts";
 import { currentOwner } from "./current-owner.ts";
 import type { ModelCall } from "./model-call.ts";
 

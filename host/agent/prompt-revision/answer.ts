@@ -10,12 +10,13 @@ import type { PromptSubmission } from "../../sessions/admission/agent-turn.ts";
 import { availableSession, changeSession } from "../../sessions/state/live-session.ts";
 import { endTurn } from "../settlement/record-answer.ts";
 import { ownExpertPreparation } from "../turn/expert-turn.ts";
-import { showPrompt } from "../turn/prepare-turn.ts";
+import { showPrompt } from "../turn/preparation/prepare-turn.ts";
 import type { TurnOwner } from "../turn/turn-record.ts";
-import type { PreparedRevision, RevisionExecution } from "./prepare.ts";
 import {
   createPromptCorvantaSkillError,
+  type PreparedRevision,
   preparePromptCorvantaSkillRevision,
+  type RevisionExecution,
   sessionGone,
   targetIdOf,
 } from "./prepare.ts";

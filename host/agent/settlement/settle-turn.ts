@@ -11,8 +11,7 @@ import { mustGenerateImage } from "../turn/first-reply.ts";
 import type { Turn } from "../turn/turn-record.ts";
 import { stageDetectedWrite } from "./detected-write.ts";
 import { settleMissingImage } from "./failures.ts";
-import type { Answer } from "./record-answer.ts";
-import { endTurn, recordAnswer } from "./record-answer.ts";
+import { type Answer, endTurn, recordAnswer } from "./record-answer.ts";
 
 /** Ends the turn with its answer, or with the approval that the answer itself calls for. */
 export async function settleTurn(

@@ -9,7 +9,7 @@ import { isModelReply } from "../model-call/model-call.ts";
 import { isExplicitPromptCorvantaSkillPrompt } from "../prompt-revision/instruction.ts";
 import { isImageGenerationTriggeredPrompt } from "../tools/prompt-tests.ts";
 import { ownExpertPreparation } from "./expert-turn.ts";
-import { isImage } from "./prepare-turn.ts";
+import { isImage } from "./preparation/prepare-turn.ts";
 import type { Turn } from "./turn-record.ts";
 
 /** The turn's first model call. Nothing has run before it, so a pause in it may restart the whole prompt. */

@@ -8,9 +8,9 @@ import { answerPromptRevision, unavailableRevisionResponse } from "../prompt-rev
 import { isExplicitPromptCorvantaSkillPrompt } from "../prompt-revision/instruction.ts";
 import { localActionOf, settleLocalAction } from "../settlement/local-action.ts";
 import { askFirst, askVisionModel } from "./first-reply.ts";
-import { internalTurnOf, isImage, prepareTurn } from "./prepare-turn.ts";
+import { internalTurnOf, isImage, prepareTurn } from "./preparation/prepare-turn.ts";
 import { stageProjectApproval } from "./project-approvals.ts";
-import { hasFinishedAnswer, recoverFinishedAnswer } from "./resume-turn.ts";
+import { hasFinishedAnswer, recoverFinishedAnswer } from "./resuming/resume-turn.ts";
 import { turnOwner } from "./turn-record.ts";
 
 /** A turn from its prompt on: what the host answers itself, else the model's first reply and the tool loop. */

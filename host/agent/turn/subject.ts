@@ -1,6 +1,6 @@
 import type { Subject } from "../../subject.ts";
 import * as operations from "./operations.ts";
-import type { RecalledMemory } from "./recall-memory.ts";
+import type { RecalledMemory } from "./preparation/recall-memory.ts";
 
 interface TurnState {
   readonly recalledMemoryBySession: Map<string, RecalledMemory>;

@@ -4,14 +4,12 @@ import type { CorvantaBackendHost } from "../../corvanta-backend-host.ts";
 import type { PromptSubmission, TurnOptions } from "../../sessions/admission/agent-turn.ts";
 import { currentResponse } from "../../sessions/state/live-session.ts";
 import { consumeCheckpointOfEndedTurn } from "../loop/loop-checkpoints.ts";
-import type { PreparedExpertTurn } from "./expert-turn.ts";
-import { expertMarker } from "./expert-turn.ts";
+import { expertMarker, type PreparedExpertTurn } from "./expert-turn.ts";
 import { submitPromptForHostCore } from "./fresh-turn.ts";
-import { isPauseOfLiveSession, pauseTurn } from "./pause-turn.ts";
-import { internalTurnOf } from "./prepare-turn.ts";
-import { resumeToolLoopForHost } from "./resume-turn.ts";
-import type { TurnOwner } from "./turn-record.ts";
-import { turnOwner } from "./turn-record.ts";
+import { internalTurnOf } from "./preparation/prepare-turn.ts";
+import { isPauseOfLiveSession, pauseTurn } from "./resuming/pause-turn.ts";
+import { resumeToolLoopForHost } from "./resuming/resume-turn.ts";
+import { type TurnOwner, turnOwner } from "./turn-record.ts";
 
 /** Runs one admitted prompt as a turn: from its start, or from the checkpoint at which it was interrupted. */
 export async function submitPromptForHost(

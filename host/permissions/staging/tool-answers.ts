@@ -22,13 +22,14 @@ export function completeResults(
   return { previousAssistantContent, previousToolCalls, toolResults };
 }
 
-export function resultOfRun({ id }: Pick<ToolCallUse, "id">, record: ExecutionRecord): ToolCallResult {
+/** A failure is told in words: two of the three protocols have no place for `is_error`. */
+export function resultOfRun({ id }: ToolCallUse, record: ExecutionRecord): ToolCallResult {
   const { label, stdout, stderr, status, summary } = record;
-  const output = buildToolCallResultContent(label, stdout, stderr, true);
-  const failed = status !== "completed";
+  const content = buildToolCallResultContent(label, stdout, stderr, true);
+  if (status === "completed") return { tool_use_id: id, content, is_error: false };
   return {
     tool_use_id: id,
-    content: failed ? `${output}\n\nIt did not succeed: ${summary}` : output,
-    is_error: failed,
+    content: content.replace(`${label} completed.`, () => `${label} failed: ${summary}`),
+    is_error: true,
   };
 }

@@ -1,5 +1,4 @@
-import type { ToolLoopCheckpoint } from "../../../shared/agent/tool-records.ts";
-import { isToolLoopCheckpoint } from "../../../shared/agent/tool-records.ts";
+import { isToolLoopCheckpoint, type ToolLoopCheckpoint } from "../../../shared/agent/tool-records.ts";
 import type { FrozenProviderRoute } from "../../../shared/providers/frozen-provider-route.ts";
 import type { SessionSubmissionSnapshot } from "../../../shared/session/submission.ts";
 import type { CorvantaBackendHost } from "../../corvanta-backend-host.ts";

@@ -5,8 +5,7 @@ import type { CorvantaBackendHost } from "../../corvanta-backend-host.ts";
 import { runtimeOfSession } from "../admission/session-operation.ts";
 import { submissionJobId } from "../admission/submission-job.ts";
 import { pendingApprovalOf } from "../settlement/pending-approval.ts";
-import type { UserPauseRecord } from "../settlement/user-pause.ts";
-import { createUserPause } from "../settlement/user-pause.ts";
+import { createUserPause, type UserPauseRecord } from "../settlement/user-pause.ts";
 import { availableSession, currentResponse } from "../state/live-session.ts";
 import { isSessionRunning } from "../threads/running-sessions.ts";
 

@@ -1,19 +1,18 @@
-import { toolInputString } from "../../../shared/agent/tool-input.ts";
-import type { ToolCallResult, ToolCallUse } from "../../../shared/agent/tool-records.ts";
-import { errorMessage } from "../../actions/results/run-record.ts";
-import { executionAbortContext } from "../../core/call-contexts.ts";
-import { timedId } from "../../core/clock.ts";
-import { PromptExecutionPausedError } from "../../core/prompt-paused-error.ts";
-import type { CorvantaBackendHost } from "../../corvanta-backend-host.ts";
-import { waitForAbortableProvider } from "../../sessions/subagents/wait-for-abortable-provider.ts";
-import { formatInformationalToolLoopStepDetail } from "../loop-ending/forced-final.ts";
-import { normalizeSearchWebTopicKey } from "../texts/search-topic.ts";
-import { toolCallCacheKey } from "../tools/cache-keys.ts";
-import { cachedToolCallResultFor, fileStamp } from "../tools/cached-results.ts";
-import { hasVerifiedVideoCorvantaMp4 } from "../tools/media-results.ts";
-import { errorResult } from "./answer-calls.ts";
-import type { LoopingTurn, LoopState } from "./loop-state.ts";
-import { summaryOf } from "./summaries.ts";
+import { toolErrorResult, toolInputString } from "../../../../shared/agent/tool-input.ts";
+import type { ToolCallResult, ToolCallUse } from "../../../../shared/agent/tool-records.ts";
+import { errorMessage } from "../../../actions/results/run-record.ts";
+import { executionAbortContext } from "../../../core/call-contexts.ts";
+import { timedId } from "../../../core/clock.ts";
+import { PromptExecutionPausedError } from "../../../core/prompt-paused-error.ts";
+import type { CorvantaBackendHost } from "../../../corvanta-backend-host.ts";
+import { waitForAbortableProvider } from "../../../sessions/subagents/wait-for-abortable-provider.ts";
+import { formatInformationalToolLoopStepDetail } from "../../loop-ending/forced-final.ts";
+import { normalizeSearchWebTopicKey } from "../../texts/search-topic.ts";
+import { toolCallCacheKey } from "../../tools/cache-keys.ts";
+import { cachedToolCallResultFor, fileStamp } from "../../tools/cached-results.ts";
+import { hasVerifiedVideoCorvantaMp4 } from "../../tools/media-results.ts";
+import type { LoopingTurn, LoopState } from "../loop-state.ts";
+import { summaryOf } from "../summaries.ts";
 
 const mostFailuresOfOneCall = 2;
 const mostSearchesOnOneTopic = 3;
@@ -56,14 +55,20 @@ function showRound(host: CorvantaBackendHost, loop: LoopState, toRun: readonly T
 
 function refuseRepeat(loop: LoopState, call: ToolCallUse): ToolCallResult | null {
   if ((loop.failures.get(toolCallCacheKey(call)) ?? 0) >= mostFailuresOfOneCall) {
-    return errorResult(call, "This exact call has already failed twice in this turn. Change it, or go on without it.");
+    return toolErrorResult(
+      call,
+      "This exact call has already failed twice in this turn. Change it, or go on without it.",
+    );
   }
   const topic = call.name === "search_web" && normalizeSearchWebTopicKey(toolInputString(call, "query") ?? "");
   if (!topic) return null;
   const searches = loop.searchesByTopic.get(topic) ?? 0;
   loop.searchesByTopic.set(topic, searches + 1);
   if (searches < mostSearchesOnOneTopic) return null;
-  return errorResult(call, "This topic has been searched enough in this turn. Fetch one of the results, or answer.");
+  return toolErrorResult(
+    call,
+    "This topic has been searched enough in this turn. Fetch one of the results, or answer.",
+  );
 }
 
 async function runCall(host: CorvantaBackendHost, turn: LoopingTurn, call: ToolCallUse): Promise<ToolCallResult> {
@@ -72,9 +77,10 @@ async function runCall(host: CorvantaBackendHost, turn: LoopingTurn, call: ToolC
   const running = host.executeProviderInfoToolCall(call, providerPromptContext, evidenceLedger, loop.toolLoopCount + 1);
   const result = await (signal ? waitForAbortableProvider(running, signal) : running).catch((error: unknown) => {
     if (error instanceof PromptExecutionPausedError) throw error;
-    return errorResult(call, errorMessage(error));
+    return toolErrorResult(call, errorMessage(error));
   });
-  if (result.is_error && signal?.aborted) return errorResult(call, "The turn was stopped before this call finished.");
+  if (result.is_error && signal?.aborted)
+    return toolErrorResult(call, "The turn was stopped before this call finished.");
   learnFrom(host, loop, call, result);
   return result;
 }

@@ -1,16 +1,16 @@
 import { existsSync } from "node:fs";
-import type { ToolPolicyContext } from "../../../shared/agent/tool-records.ts";
-import type { Session } from "../../../shared/session/session.ts";
-import type { PromptAttachmentSnapshot } from "../../../shared/session/submission.ts";
-import type { TurnEvidenceLedger } from "../../context/evidence/ledger.ts";
-import { buildTrustedFilesystemPaths } from "../../context/references/trusted-paths.ts";
+import type { ToolPolicyContext } from "../../../../shared/agent/tool-records.ts";
+import type { Session } from "../../../../shared/session/session.ts";
+import type { PromptAttachmentSnapshot } from "../../../../shared/session/submission.ts";
+import type { TurnEvidenceLedger } from "../../../context/evidence/ledger.ts";
+import { buildTrustedFilesystemPaths } from "../../../context/references/trusted-paths.ts";
 import {
   loadWorkspaceInstructionBundle,
   loadWorkspaceMemoryBundle,
-} from "../../context/workspace/workspace-documents.ts";
-import type { CorvantaBackendHost } from "../../corvanta-backend-host.ts";
-import { availableSession } from "../../sessions/state/live-session.ts";
-import type { ProviderPromptContext } from "./prompt-context-record.ts";
+} from "../../../context/workspace/workspace-documents.ts";
+import type { CorvantaBackendHost } from "../../../corvanta-backend-host.ts";
+import { availableSession } from "../../../sessions/state/live-session.ts";
+import type { ProviderPromptContext } from "../prompt-context-record.ts";
 import { recalledForTurn } from "./recall-memory.ts";
 
 export interface PromptContextRequest {

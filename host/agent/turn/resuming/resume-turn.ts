@@ -1,13 +1,12 @@
-import type { ToolLoopCheckpoint, ToolPolicyContext } from "../../../shared/agent/tool-records.ts";
-import type { SessionResponse } from "../../../shared/session/session-response.ts";
-import { TurnEvidenceLedger } from "../../context/evidence/ledger.ts";
-import type { CorvantaBackendHost } from "../../corvanta-backend-host.ts";
-import { availableSession, currentResponse } from "../../sessions/state/live-session.ts";
-import { requestToolLoopContinuation } from "../loop/ask-model.ts";
-import type { LoopingTurn, ResumableCheckpoint } from "../loop/loop-state.ts";
-import { restoreLoopState } from "../loop/loop-state.ts";
-import { continueProviderToolLoopForHost } from "../loop/tool-loop.ts";
-import type { TurnOwner } from "./turn-record.ts";
+import type { ToolLoopCheckpoint, ToolPolicyContext } from "../../../../shared/agent/tool-records.ts";
+import type { SessionResponse } from "../../../../shared/session/session-response.ts";
+import { TurnEvidenceLedger } from "../../../context/evidence/ledger.ts";
+import type { CorvantaBackendHost } from "../../../corvanta-backend-host.ts";
+import { availableSession, currentResponse } from "../../../sessions/state/live-session.ts";
+import { requestToolLoopContinuation } from "../../loop/ask-model.ts";
+import { type LoopingTurn, type ResumableCheckpoint, restoreLoopState } from "../../loop/loop-state.ts";
+import { continueProviderToolLoopForHost } from "../../loop/tool-loop.ts";
+import type { TurnOwner } from "../turn-record.ts";
 
 /** Goes on with an interrupted turn at its next model call; no tool that it has finished runs again. */
 export async function resumeToolLoopForHost(

@@ -1,13 +1,12 @@
-import type { ToolCallResult, ToolCallUse } from "../../../shared/agent/tool-records.ts";
-import type { CorvantaBackendHost } from "../../corvanta-backend-host.ts";
-import type { ProviderCompletion } from "../../providers/service/provider-completion.ts";
-import { availableSession } from "../../sessions/state/live-session.ts";
-import { isInformationalToolCall, isSideEffectToolCall } from "../tools/classification.ts";
-import type { Turn } from "../turn/turn-record.ts";
-import { errorResult } from "./answer-calls.ts";
-import { budgetExhausted } from "./limits.ts";
-import type { LoopingTurn } from "./loop-state.ts";
-import { isBudgetSpent } from "./loop-state.ts";
+import { toolErrorResult } from "../../../../shared/agent/tool-input.ts";
+import type { ToolCallResult, ToolCallUse } from "../../../../shared/agent/tool-records.ts";
+import type { CorvantaBackendHost } from "../../../corvanta-backend-host.ts";
+import type { ProviderCompletion } from "../../../providers/service/provider-completion.ts";
+import { availableSession } from "../../../sessions/state/live-session.ts";
+import { isInformationalToolCall, isSideEffectToolCall } from "../../tools/classification.ts";
+import type { Turn } from "../../turn/turn-record.ts";
+import { budgetExhausted } from "../limits.ts";
+import { isBudgetSpent, type LoopingTurn } from "../loop-state.ts";
 
 export interface SortedCalls {
   /** They only inform the model and need nobody's leave. */
@@ -26,9 +25,9 @@ export function sortCalls(
   const sorted: SortedCalls = { looks: [], acts: [], refusals: [] };
   for (const call of toolCalls) {
     const refusal = enforcePptStageGate(host, turn, call) ?? missingTool(host, call);
-    if (refusal) sorted.refusals.push(errorResult(call, refusal));
+    if (refusal) sorted.refusals.push(toolErrorResult(call, refusal));
     else if (!isRunnableInformationalToolCall(host, turn, call)) sorted.acts.push(call);
-    else if (isBudgetSpent(turn.loop)) sorted.refusals.push(errorResult(call, budgetExhausted));
+    else if (isBudgetSpent(turn.loop)) sorted.refusals.push(toolErrorResult(call, budgetExhausted));
     else sorted.looks.push(call);
   }
   return sorted;

@@ -1,27 +1,28 @@
 // An action that was approved or allowed has run: its outcome goes back to the model, and the same loop goes on.
 
-import type { ExecutionRecord } from "../../../shared/agent/execution-record.ts";
-import type { ProviderContinuation, ToolCallResult } from "../../../shared/agent/tool-records.ts";
-import type { ApprovalRequest } from "../../../shared/approvals/approval-request.ts";
-import type { Session } from "../../../shared/session/session.ts";
-import type { SessionResponse } from "../../../shared/session/session-response.ts";
-import { executionContext, providerRouteContext } from "../../core/call-contexts.ts";
-import { nowIso } from "../../core/clock.ts";
-import { getLatestUserTurnMessageId } from "../../core/records/session-message.ts";
-import type { CorvantaBackendHost } from "../../corvanta-backend-host.ts";
-import { providerContinuationBudgetContext } from "../../permissions/gate/call-contexts.ts";
-import { resultOfRun } from "../../permissions/staging/tool-answers.ts";
-import { availableSession, currentResponse } from "../../sessions/state/live-session.ts";
-import { createProviderContinuationCheckpoint } from "../checkpoints/continuation-checkpoint.ts";
-import { answerCalls } from "../loop/answer-calls.ts";
-import { requestToolLoopContinuation } from "../loop/ask-model.ts";
-import { checkpointOfTurn, consumeCheckpointOfEndedTurn, storeCheckpoint } from "../loop/loop-checkpoints.ts";
-import type { ResumableCheckpoint } from "../loop/loop-state.ts";
-import { continueProviderToolLoopForHost } from "../loop/tool-loop.ts";
-import { currentOwner } from "../model-call/current-owner.ts";
+import type { ExecutionRecord } from "../../../../shared/agent/execution-record.ts";
+import type { ProviderContinuation, ToolCallResult } from "../../../../shared/agent/tool-records.ts";
+import type { ApprovalRequest } from "../../../../shared/approvals/approval-request.ts";
+import type { Session } from "../../../../shared/session/session.ts";
+import type { SessionResponse } from "../../../../shared/session/session-response.ts";
+import { executionContext, providerRouteContext } from "../../../core/call-contexts.ts";
+import { nowIso } from "../../../core/clock.ts";
+import { getLatestUserTurnMessageId } from "../../../core/records/session-message.ts";
+import type { CorvantaBackendHost } from "../../../corvanta-backend-host.ts";
+import { providerContinuationBudgetContext } from "../../../permissions/gate/call-contexts.ts";
+import { approvedToolCalls } from "../../../permissions/gate/command-kinds.ts";
+import { resultOfRun } from "../../../permissions/staging/tool-answers.ts";
+import { availableSession, currentResponse } from "../../../sessions/state/live-session.ts";
+import { createProviderContinuationCheckpoint } from "../../checkpoints/continuation-checkpoint.ts";
+import { answerCalls } from "../../loop/answer-calls.ts";
+import { requestToolLoopContinuation } from "../../loop/ask-model.ts";
+import { checkpointOfTurn, consumeCheckpointOfEndedTurn, storeCheckpoint } from "../../loop/loop-checkpoints.ts";
+import type { ResumableCheckpoint } from "../../loop/loop-state.ts";
+import { continueProviderToolLoopForHost } from "../../loop/tool-loop.ts";
+import { currentOwner } from "../../model-call/current-owner.ts";
+import { turnOwner } from "../turn-record.ts";
 import { isPauseOfLiveSession, pauseTurn } from "./pause-turn.ts";
 import { restoreTurn } from "./resume-turn.ts";
-import { turnOwner } from "./turn-record.ts";
 
 /** Answers the approved calls with the given results, else with the record of their run. */
 export async function continueRunCommandApproval(
@@ -33,7 +34,8 @@ export async function continueRunCommandApproval(
 ): Promise<SessionResponse> {
   const continuation = approval.providerContinuation;
   if (!continuation || !host.getLiveContinuationOwner(sessionId)) return currentResponse(host, sessionId);
-  const outcome = results?.length ? results : resultsOfRun(continuation, record);
+  const outcome =
+    results?.length || !record ? (results ?? []) : approvedToolCalls(approval).map((call) => resultOfRun(call, record));
   const checkpoint = checkpointAfterAction(host, approval, continuation, outcome);
 
   return executionContext.run(sessionId, async () => {
@@ -63,12 +65,6 @@ export function checkpointToolResults(
   const continuation = approval.providerContinuation;
   if (!continuation?.previousToolCalls.length || !host.sessions.has(approval.sessionId)) return;
   storeCheckpoint(host, checkpointAfterAction(host, approval, continuation, results));
-}
-
-function resultsOfRun(continuation: ProviderContinuation, record?: ExecutionRecord | null): ToolCallResult[] {
-  if (!record) return [];
-  const ids = continuation.approvedToolCallIds ?? continuation.previousToolCalls.map(({ id }) => id);
-  return ids.map((id) => resultOfRun({ id }, record));
 }
 
 function checkpointAfterAction(

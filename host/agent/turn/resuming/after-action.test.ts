@@ -1,8 +1,8 @@
 import { existsSync, readFileSync, writeFileSync } from "node:fs";
 import { join } from "node:path";
 import { expect, test, vi } from "vitest";
-import { refusal } from "../../../dev/gateway/answer.ts";
-import { calling, startScriptedHost } from "./scripted-host.fixture.ts";
+import { refusal } from "../../../../dev/gateway/answer.ts";
+import { calling, startScriptedHost } from "../scripted-host.fixture.ts";
 
 const run = (command: string) => calling("run_command", { operation: "command", command });
 const edit = (old_string: string, new_string: string) => ({
@@ -118,7 +118,9 @@ test.each(["stop", "crash"])(
 
     await thread.resume();
     expect(readFileSync(join(thread.workspace, "log.txt"), "utf8")).toBe("begun\n");
-    expect(thread.toolResults()).toHaveLength(1);
+    expect(thread.toolResults()).toEqual([
+      expect.stringMatching(end === "stop" ? /^Run command failed: .*stopped/ : /unknown/),
+    ]);
     expect([thread.answer(), ...thread.statuses()]).toEqual(["It was cut short.", "completed"]);
   },
 );

@@ -1,27 +1,26 @@
 // Hands the calls that need somebody's leave to those who stage approvals.
 
-import type { ProviderContinuation, ToolCallResult, ToolCallUse } from "../../../shared/agent/tool-records.ts";
-import type { SessionResponse } from "../../../shared/session/session-response.ts";
-import { executionAbortContext } from "../../core/call-contexts.ts";
-import { textStart } from "../../core/cut-text.ts";
-import type { CorvantaBackendHost } from "../../corvanta-backend-host.ts";
-import { providerContinuationBudgetContext } from "../../permissions/gate/call-contexts.ts";
-import type { ProviderCompletion } from "../../providers/service/provider-completion.ts";
-import { availableSession } from "../../sessions/state/live-session.ts";
-import { failedCompletion } from "../model-call/model-call.ts";
-import { buildToolCallHandlingPlan } from "../plans/handling-plan.ts";
-import { settlePreparationFailure } from "../settlement/failures.ts";
-import { recordAnswer } from "../settlement/record-answer.ts";
-import { logImageCalls } from "../settlement/settle-turn.ts";
-import { isImage } from "../turn/prepare-turn.ts";
-import type { Turn } from "../turn/turn-record.ts";
-import { closeCalls } from "./answer-calls.ts";
-import { forceFinalAnswer, settleAsFailed } from "./check-answer.ts";
-import { maxNoProgressInformationalToolRounds } from "./limits.ts";
-import { checkpointBeforeActing } from "./loop-checkpoints.ts";
-import type { LoopingTurn } from "./loop-state.ts";
-import type { LoopStep } from "./loop-step.ts";
-import { handedOver, nextRound } from "./loop-step.ts";
+import type { ProviderContinuation, ToolCallResult, ToolCallUse } from "../../../../shared/agent/tool-records.ts";
+import type { SessionResponse } from "../../../../shared/session/session-response.ts";
+import { executionAbortContext } from "../../../core/call-contexts.ts";
+import { textStart } from "../../../core/cut-text.ts";
+import type { CorvantaBackendHost } from "../../../corvanta-backend-host.ts";
+import { providerContinuationBudgetContext } from "../../../permissions/gate/call-contexts.ts";
+import type { ProviderCompletion } from "../../../providers/service/provider-completion.ts";
+import { availableSession } from "../../../sessions/state/live-session.ts";
+import { failedCompletion } from "../../model-call/model-call.ts";
+import { buildToolCallHandlingPlan } from "../../plans/handling-plan.ts";
+import { settlePreparationFailure } from "../../settlement/failures.ts";
+import { recordAnswer } from "../../settlement/record-answer.ts";
+import { logImageCalls } from "../../settlement/settle-turn.ts";
+import { isImage } from "../../turn/preparation/prepare-turn.ts";
+import type { Turn } from "../../turn/turn-record.ts";
+import { closeCalls } from "../answer-calls.ts";
+import { forceFinalAnswer, settleAsFailed } from "../check-answer.ts";
+import { maxNoProgressInformationalToolRounds } from "../limits.ts";
+import { checkpointBeforeActing } from "../loop-checkpoints.ts";
+import type { LoopingTurn } from "../loop-state.ts";
+import { handedOver, type LoopStep, nextRound } from "../loop-step.ts";
 
 /** Returns a response when a file that the reply names needs the user, is denied, or a grant ran the whole reply. */
 export async function askForFileAccess(

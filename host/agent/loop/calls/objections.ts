@@ -1,21 +1,20 @@
 // What stops a reply as a whole, before any of its calls is looked at.
 
-import { isNonBlank } from "../../../shared/rules.ts";
-import { errorMessage } from "../../actions/results/run-record.ts";
-import type { CorvantaBackendHost } from "../../corvanta-backend-host.ts";
-import { canonicalSecurityPath } from "../../permissions/security/canonical-path.ts";
-import { fileToolTargets } from "../../permissions/security/file-targets.ts";
-import type { ProviderCompletion } from "../../providers/service/provider-completion.ts";
-import { availableSession } from "../../sessions/state/live-session.ts";
-import { isPptCorvantaOutlineConfirmationTurn, isPptCorvantaStyleConfirmationTurn } from "../tools/ppt-stages.ts";
-import { findDuplicateToolCallId } from "../tools/tool-results.ts";
-import { closeCalls, errorResult } from "./answer-calls.ts";
-import { forceFinalAnswer, settleAsFailed } from "./check-answer.ts";
-import { budgetExhausted, maxInformationalToolLoops } from "./limits.ts";
-import type { LoopingTurn } from "./loop-state.ts";
-import { isBudgetSpent } from "./loop-state.ts";
-import type { LoopStep } from "./loop-step.ts";
-import { nextRound } from "./loop-step.ts";
+import { toolErrorResult } from "../../../../shared/agent/tool-input.ts";
+import { isNonBlank } from "../../../../shared/rules.ts";
+import { errorMessage } from "../../../actions/results/run-record.ts";
+import type { CorvantaBackendHost } from "../../../corvanta-backend-host.ts";
+import { canonicalSecurityPath } from "../../../permissions/security/canonical-path.ts";
+import { fileToolTargets } from "../../../permissions/security/file-targets.ts";
+import type { ProviderCompletion } from "../../../providers/service/provider-completion.ts";
+import { availableSession } from "../../../sessions/state/live-session.ts";
+import { isPptCorvantaOutlineConfirmationTurn, isPptCorvantaStyleConfirmationTurn } from "../../tools/ppt-stages.ts";
+import { findDuplicateToolCallId } from "../../tools/tool-results.ts";
+import { closeCalls } from "../answer-calls.ts";
+import { forceFinalAnswer, settleAsFailed } from "../check-answer.ts";
+import { budgetExhausted, maxInformationalToolLoops } from "../limits.ts";
+import { isBudgetSpent, type LoopingTurn } from "../loop-state.ts";
+import { type LoopStep, nextRound } from "../loop-step.ts";
 import { changesSomething } from "./sort-calls.ts";
 
 export function objectToReply(
@@ -62,7 +61,7 @@ function duplicateIds(turn: LoopingTurn, reply: ProviderCompletion): LoopStep | 
   return nextRound(
     turn,
     reply,
-    calls.map((call) => errorResult(call, refusal)),
+    calls.map((call) => toolErrorResult(call, refusal)),
   );
 }
 
@@ -73,7 +72,7 @@ function unusablePaths(turn: LoopingTurn, reply: ProviderCompletion): LoopStep |
       for (const { path } of fileToolTargets(call, turn.workspacePath)) canonicalSecurityPath(path);
       return [];
     } catch (error) {
-      return errorResult(call, `Provider tool call rejected: ${errorMessage(error)}`);
+      return toolErrorResult(call, `Provider tool call rejected: ${errorMessage(error)}`);
     }
   });
   return refusals.length > 0 ? nextRound(turn, reply, refusals) : null;
@@ -107,6 +106,6 @@ function deckBeforeOutline(host: CorvantaBackendHost, turn: LoopingTurn, reply: 
   return nextRound(
     turn,
     reply,
-    calls.map((call) => errorResult(call, outlineFirst)),
+    calls.map((call) => toolErrorResult(call, outlineFirst)),
   );
 }

@@ -1,19 +1,19 @@
-import type { MessageBlock } from "../../../shared/session/message-block.ts";
-import type { Session } from "../../../shared/session/session.ts";
-import type { PromptAttachmentSnapshot } from "../../../shared/session/submission.ts";
-import { classifyImageAttachmentIntent } from "../../actions/intents/image-intent.ts";
-import { TurnEvidenceLedger } from "../../context/evidence/ledger.ts";
-import { mergeAttachmentMemory } from "../../context/references/attachment-memory.ts";
-import { resolvePromptContext } from "../../context/references/resolve-prompt.ts";
-import { providerRouteContext } from "../../core/call-contexts.ts";
-import { nowIso } from "../../core/clock.ts";
-import { createMessage, resolveSessionTitle } from "../../core/records/session-message.ts";
-import type { CorvantaBackendHost } from "../../corvanta-backend-host.ts";
-import { normalizePromptAttachments } from "../../providers/web/summaries/prompt-attachments.ts";
-import type { PromptSubmission } from "../../sessions/admission/agent-turn.ts";
-import { availableSession, changeSession } from "../../sessions/state/live-session.ts";
+import type { MessageBlock } from "../../../../shared/session/message-block.ts";
+import type { Session } from "../../../../shared/session/session.ts";
+import type { PromptAttachmentSnapshot } from "../../../../shared/session/submission.ts";
+import { classifyImageAttachmentIntent } from "../../../actions/intents/image-intent.ts";
+import { TurnEvidenceLedger } from "../../../context/evidence/ledger.ts";
+import { mergeAttachmentMemory } from "../../../context/references/attachment-memory.ts";
+import { resolvePromptContext } from "../../../context/references/resolve-prompt.ts";
+import { providerRouteContext } from "../../../core/call-contexts.ts";
+import { nowIso } from "../../../core/clock.ts";
+import { createMessage, resolveSessionTitle } from "../../../core/records/session-message.ts";
+import type { CorvantaBackendHost } from "../../../corvanta-backend-host.ts";
+import { normalizePromptAttachments } from "../../../providers/web/summaries/prompt-attachments.ts";
+import type { PromptSubmission } from "../../../sessions/admission/agent-turn.ts";
+import { availableSession, changeSession } from "../../../sessions/state/live-session.ts";
+import type { Turn, TurnFrame, TurnOwner } from "../turn-record.ts";
 import { recallMemory } from "./recall-memory.ts";
-import type { Turn, TurnFrame, TurnOwner } from "./turn-record.ts";
 
 /** Makes the prompt part of the thread and of the model's history, and gathers all that its turn works with. */
 export async function prepareTurn(

@@ -1,13 +1,13 @@
-import type { PromptPauseReason } from "../../../shared/session/execution.ts";
-import type { SessionResponse } from "../../../shared/session/session-response.ts";
-import { nowIso } from "../../core/clock.ts";
-import { PromptExecutionPausedError } from "../../core/prompt-paused-error.ts";
-import { createMessage } from "../../core/records/session-message.ts";
-import type { CorvantaBackendHost } from "../../corvanta-backend-host.ts";
-import { runtimeOfSession } from "../../sessions/admission/session-operation.ts";
-import { submissionJobId } from "../../sessions/admission/submission-job.ts";
-import { changeSession, currentResponse } from "../../sessions/state/live-session.ts";
-import type { TurnOwner } from "./turn-record.ts";
+import type { PromptPauseReason } from "../../../../shared/session/execution.ts";
+import type { SessionResponse } from "../../../../shared/session/session-response.ts";
+import { nowIso } from "../../../core/clock.ts";
+import { PromptExecutionPausedError } from "../../../core/prompt-paused-error.ts";
+import { createMessage } from "../../../core/records/session-message.ts";
+import type { CorvantaBackendHost } from "../../../corvanta-backend-host.ts";
+import { runtimeOfSession } from "../../../sessions/admission/session-operation.ts";
+import { submissionJobId } from "../../../sessions/admission/submission-job.ts";
+import { changeSession, currentResponse } from "../../../sessions/state/live-session.ts";
+import type { TurnOwner } from "../turn-record.ts";
 
 interface PauseTexts {
   currentPhase: string;

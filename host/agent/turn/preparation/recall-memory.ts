@@ -1,9 +1,9 @@
-import type { ContextDocument } from "../../context/fragments/fragment.ts";
-import type { ResolvedPromptContext } from "../../context/references/resolve-prompt.ts";
-import { PromptExecutionPausedError } from "../../core/prompt-paused-error.ts";
-import type { CorvantaBackendHost } from "../../corvanta-backend-host.ts";
-import { availableSession } from "../../sessions/state/live-session.ts";
-import type { TurnOwner } from "./turn-record.ts";
+import type { ContextDocument } from "../../../context/fragments/fragment.ts";
+import type { ResolvedPromptContext } from "../../../context/references/resolve-prompt.ts";
+import { PromptExecutionPausedError } from "../../../core/prompt-paused-error.ts";
+import type { CorvantaBackendHost } from "../../../corvanta-backend-host.ts";
+import { availableSession } from "../../../sessions/state/live-session.ts";
+import type { TurnOwner } from "../turn-record.ts";
 
 /** What a turn remembered when it began. It is kept, so that the model's memory doesn't shift after each action. */
 export interface RecalledMemory {
