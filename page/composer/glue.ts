@@ -64,7 +64,6 @@ export function startComposer(): void {
     renderWelcomeSurface();
   });
   joinRender("composer", () => {
-    el.composerPlace.hidden = false;
     drawLabels();
     renderWelcomeProjectPicker();
     renderThreadWorkspaceOptions();

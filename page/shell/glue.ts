@@ -21,7 +21,8 @@ export function startShell(): void {
 
 function drawStatusChip(): void {
   const isActive = isCurrentSessionOperationActive();
-  if (isActive && state.submitting) setStatusChip("Thinking");
+  if (state.pendingApproval && !state.approvalResolution) setStatusChip("Awaiting approval");
+  else if (isActive && state.submitting) setStatusChip("Thinking");
   else if (isActive && (state.runningCommandId || state.approvalResolution)) setStatusChip("Running command");
   else setStatusChip("Ready");
 }

@@ -37,6 +37,7 @@ export function mentionPanel(
     >
       <i class="ti ${icons[kind]}" aria-hidden="true"></i>
       <span class="mention-label">${label}</span>
+      ${kind === "command" ? html`<code>${path}</code>` : null}
       <span class="mention-detail">${detail}</span>
       <small>${t(kind)}</small>
     </button>`;

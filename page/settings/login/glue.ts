@@ -112,7 +112,7 @@ async function isSignOutConfirmed(): Promise<boolean> {
 
 function enterWorkbench(studio: MediaStudio | undefined): void {
   if (openVelmoraMediaOnlyWorkspace(state.account?.connection.capabilities, studio)) return;
-  queueMicrotask(() => document.getElementById("composer")?.focus());
+  queueMicrotask(() => el.composer.focus());
 }
 
 /** The account is connected whatever becomes of this, so that a failure is the workbench's and not the login's. */

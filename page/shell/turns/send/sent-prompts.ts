@@ -4,7 +4,7 @@
 import type { SessionMessage } from "../../../../shared/session/session.ts";
 import type { SessionQueueSnapshot, SessionSubmissionSnapshot } from "../../../../shared/session/submission.ts";
 import { messageTimeLabel } from "../../../../shared/time-labels.ts";
-import { isViewedSession } from "../../selectors.ts";
+import { isViewedSession, latestUserMessageId } from "../../selectors.ts";
 import { state } from "../../state.ts";
 import { pendingSubmissions, sessionRuntimeProjectionStore } from "../../stores.ts";
 import { startOperation } from "../operation.ts";
@@ -20,6 +20,7 @@ interface OpeningPrompt {
   submissionId: string;
   /** What the queue held before the prompt was sent. */
   earlierIds: ReadonlySet<string>;
+  previousTurnId: string | null;
 }
 
 /** By session: only a thread that is idle gets a prompt that opens its turn at once. */
@@ -38,15 +39,28 @@ function userMessage(id: string, { prompt, displayPrompt, attachments, expertCon
 }
 
 /** Shows a prompt as the viewed thread's next turn. The caller renders. */
-export function showOpeningPrompt(sessionId: string, sent: Prompt, turnId: string): void {
+export function showOpeningPrompt(sessionId: string, sent: Prompt): void {
+  const turnId = `pending-${crypto.randomUUID()}`;
   const message = userMessage(turnId, sent);
   const earlierIds = new Set(state.submissionQueue?.items.map(({ submissionId }) => submissionId));
-  openingPrompts.set(sessionId, { prompt: sent.prompt, turnId, submissionId: turnId, earlierIds });
+  const previousTurnId = latestUserMessageId();
+  openingPrompts.set(sessionId, { prompt: sent.prompt, turnId, submissionId: turnId, earlierIds, previousTurnId });
   pendingSubmissions.set(turnId, sessionId, message, null, "claimed");
   state.pendingUserMessage = message;
   state.submitting = true;
   startOperation(sessionId, turnId);
   startClientExecutionWaterfall(sent.attachments.length, turnId);
+}
+
+/** For the first prompt of a thread, which the welcome surface has shown until the host made the thread. */
+export function moveOpeningPrompt(welcomeId: string, sessionId: string): void {
+  const opening = openingPrompts.get(welcomeId);
+  const message = opening && pendingSubmissions.get(opening.submissionId);
+  if (!opening || !message) return;
+  openingPrompts.delete(welcomeId);
+  openingPrompts.set(sessionId, opening);
+  pendingSubmissions.set(opening.submissionId, sessionId, message, null, "claimed");
+  state.pendingUserMessage = message;
 }
 
 export function nameOpeningPrompt(sessionId: string, submissionId: string): void {
@@ -97,7 +111,11 @@ function showStartedPrompt(item: SessionSubmissionSnapshot): void {
   }
 }
 
-function handOverToHostTurn(sessionId: string, { submissionId, turnId }: OpeningPrompt): void {
+function handOverToHostTurn(sessionId: string, { submissionId, turnId, previousTurnId }: OpeningPrompt): void {
+  // A thread that was read again may hold the message before any event has named it.
+  const storedTurnId = isViewedSession(sessionId) ? latestUserMessageId() : null;
+  if (storedTurnId && storedTurnId !== previousTurnId)
+    pendingSubmissions.bindTurn(submissionId, sessionId, storedTurnId);
   const hostTurnId = pendingSubmissions.get(submissionId)?.id;
   if (hostTurnId === turnId) return;
   openingPrompts.delete(sessionId);

@@ -1,6 +1,7 @@
 // The send path: from the draft in the composer to a prompt in the host's queue.
 import type { Session } from "../../../../shared/session/session.ts";
-import type { InferenceAcceptance } from "../../../../shared/session/session-requests.ts";
+import type { FirstPromptRequest, InferenceAcceptance } from "../../../../shared/session/session-requests.ts";
+import type { SessionQueueSnapshot } from "../../../../shared/session/submission.ts";
 import { acknowledgeContentReviewAnswer, contentReviewAnswer } from "../../../approvals/review/review-rail.ts";
 import { getComposerText, isComposerEmpty, setComposerText } from "../../../composer/editing/composer-text.ts";
 import { neighbours } from "../../../composer/neighbours.ts";
@@ -22,12 +23,11 @@ import { syncSessionQueue } from "../queue/queue-sync.ts";
 import { canSubmitControlCommand } from "../requests/control-commands.ts";
 import { applyAssistantDelta } from "../stream/assistant-stream.ts";
 import { composePrompt } from "./compose-prompt.ts";
-import { nameOpeningPrompt, showOpeningPrompt, withdrawOpeningPrompt } from "./sent-prompts.ts";
+import { moveOpeningPrompt, nameOpeningPrompt, showOpeningPrompt, withdrawOpeningPrompt } from "./sent-prompts.ts";
 import { takeDraft } from "./submitted-draft.ts";
 
 const t = defineTexts({
   notSent: { "zh-CN": "提示未能发送", "en-US": "Failed to submit the prompt" },
-  notListed: { "zh-CN": "无法刷新对话列表", "en-US": "Failed to refresh the thread list" },
   queueFull: {
     "zh-CN": "等待中的提示太多了，请稍后再试，或先取消一些。",
     "en-US": "Too many prompts are waiting. Try again later, or cancel some.",
@@ -57,41 +57,39 @@ async function sendDraft(session: Session, text: string): Promise<void> {
   const composed = composePrompt(text, findConversationSkill(state.activeComposerSkillId));
   const contentReview = contentReviewAnswer();
   const opensTurn = !isComposerBusy() && !state.pendingApproval;
-  const draft = takeDraft(session.id);
-  const mutationId = crypto.randomUUID();
-  const request = { ...composed, mutationId, attachments: draft.attachments, expertContext: draft.expert };
-  const showPrompt = (sessionId: string) => showOpeningPrompt(sessionId, request, `pending-${mutationId}`);
+  const { attachments, expert: expertContext, workspacePath, restoreSubmittedDraft } = takeDraft(session.id);
+  const request = { ...composed, attachments, expertContext, mutationId: crypto.randomUUID() };
 
-  if (opensTurn) showPrompt(session.id);
+  if (opensTurn) showOpeningPrompt(session.id, request);
   clearRuntimeError();
   conversationScrollFollower.follow(true);
   render();
   try {
-    if (isWelcomeSession(session)) {
-      const { session: thread, acceptance } = await corvantaApi.createSessionAndEnqueuePrompt({
-        ...request,
-        workspacePath: draft.workspacePath,
-        modelPreference: neighbours.currentAccountModelPreference() ?? undefined,
-      });
-      withdrawOpeningPrompt(session.id);
-      if (thread && isViewedSession(session.id)) {
-        enterCreatedThread(thread);
-        showPrompt(thread.id);
-      }
-      takeAcceptance(acceptance, true);
-      refreshBootstrap(true).then(render, reportUnlistedThread);
-    } else {
+    if (isWelcomeSession(session)) await openThread(session.id, { ...request, workspacePath });
+    else
       takeAcceptance(await corvantaApi.enqueuePrompt({ ...request, sessionId: session.id, contentReview }), opensTurn);
-      if (contentReview) acknowledgeContentReviewAnswer(contentReview);
-    }
+    if (contentReview) acknowledgeContentReviewAnswer(contentReview);
   } catch (error) {
     if (opensTurn) withdrawOpeningPrompt(session.id);
-    draft.restoreSubmittedDraft();
+    restoreSubmittedDraft();
     // Told in whatever thread the user is by now: nothing else says that the prompt is lost.
     setRuntimeError(t("notSent"), error);
   }
   syncViewingSessionOperation();
   render();
+}
+
+async function openThread(welcomeId: string, request: FirstPromptRequest): Promise<void> {
+  const modelPreference = neighbours.currentAccountModelPreference() ?? undefined;
+  const { session, acceptance } = await corvantaApi.createSessionAndEnqueuePrompt({ ...request, modelPreference });
+  if (session && isViewedSession(welcomeId)) {
+    enterCreatedThread(session);
+    moveOpeningPrompt(welcomeId, session.id);
+  } else {
+    withdrawOpeningPrompt(welcomeId);
+  }
+  takeAcceptance(acceptance, true);
+  void listCreatedThread(acceptance.queue);
 }
 
 function takeAcceptance(acceptance: InferenceAcceptance, opensTurn: boolean): void {
@@ -111,7 +109,12 @@ function enterCreatedThread(thread: Session): void {
   for (const event of sessionRuntimeProjectionStore.get(thread.id)?.events ?? []) applyAssistantDelta(event);
 }
 
-function reportUnlistedThread(error: unknown): void {
-  setRuntimeError(t("notListed"), error);
+async function listCreatedThread(queue: SessionQueueSnapshot): Promise<void> {
+  try {
+    await refreshBootstrap(true);
+    syncSessionQueue(queue);
+  } catch (error) {
+    setRuntimeError("Failed to refresh the thread list", error);
+  }
   render();
 }
