@@ -70,7 +70,12 @@ export function syncViewingSessionOperation(): void {
   const isInChain = chainKeepsOperationAlive(state.taskChainBySession[session.id]);
   if (projection?.activeOperationId || currentSessionRuntimeActive()) {
     // Until the host names the turn of a prompt that was just sent, its record still names the turn before.
-    const turn = state.pendingUserMessage?.id ?? projection?.activeTurnMessageId ?? latestUserMessageId();
+    const working = projection?.queue?.items.find((item) => item.submissionId === projection.queue?.activeSubmissionId);
+    const turn =
+      state.pendingUserMessage?.id ??
+      working?.turnMessageId ??
+      projection?.activeTurnMessageId ??
+      latestUserMessageId();
     if (turn !== state.operationTurnMessageId && !isInChain) state.operationStartedAt = null;
     state.operationSessionId = session.id;
     state.operationTurnMessageId = turn;

@@ -1,0 +1,78 @@
+import { afterEach, beforeEach, expect, test, vi } from "vitest";
+import { page, userEvent } from "vitest/browser";
+import { approval, commandApproval } from "../approval.fixture.ts";
+import { closePermissionDisclosure } from "./disclosure-state.ts";
+import { createPermissionApproval, type PermissionApprovalView } from "./permission-card.ts";
+
+const resolve = vi.fn();
+let root: HTMLElement;
+let view: PermissionApprovalView;
+let card: ReturnType<typeof createPermissionApproval>;
+
+function show(changes: Partial<PermissionApprovalView>): void {
+  view = { ...view, ...changes };
+  card.render();
+}
+
+beforeEach(() => {
+  resolve.mockClear();
+  root = document.body.appendChild(document.createElement("section"));
+  const flags = { busy: false, refreshing: false, refreshFailed: false, paused: false, failed: false };
+  view = { approval: commandApproval(), sessionId: "session-1", ...flags };
+  card = createPermissionApproval(root, { current: () => view, resolve, reload() {} });
+  card.render();
+});
+afterEach(() => {
+  card.destroy();
+  root.remove();
+});
+
+const enabled = () =>
+  [...root.querySelectorAll<HTMLElement>("button:enabled:not([role=menuitem])")].map(({ dataset }) => dataset.action);
+
+test.each<[string, Partial<PermissionApprovalView>, string[]]>([
+  ["a failed decision", { failed: true }, ["reject", "approve", "toggle"]],
+  ["a decision under way", { busy: true }, []],
+  ["a sync", { refreshing: true }, []],
+  ["a failed sync", { refreshFailed: true }, ["reload"]],
+  ["a pause", { paused: true }, ["reject"]],
+  ["nothing to show", { approval: approval() }, ["reload", "reject"]],
+  ["another thread", { sessionId: "other" }, []],
+])("what can be pressed with %s", (_, changes, actions) => {
+  show(changes);
+  expect(enabled()).toEqual(actions);
+});
+
+test("a click on the card of an approval that was just replaced answers nothing", async () => {
+  view = { ...view, approval: commandApproval({ ownershipRevision: 2 }) };
+  await page.getByRole("button", { name: "允许一次" }).click();
+  expect(resolve).not.toHaveBeenCalled();
+});
+
+test("a double click answers one approval, not also the next", async () => {
+  resolve.mockImplementationOnce(() => show({ approval: commandApproval({ id: "next" }) }));
+  await page.getByRole("button", { name: "允许一次" }).dblClick();
+  expect(resolve.mock.calls).toEqual([["approve", "once"]]);
+});
+
+test("the scopes are reached by keyboard, and Escape closes only their menu", async () => {
+  root.querySelector<HTMLElement>("[data-action=toggle]")!.focus();
+  await userEvent.keyboard("{ArrowDown}{Escape}");
+  expect(document.activeElement?.ariaExpanded).toBe("false");
+  await userEvent.keyboard("{End}{Enter}");
+  expect(resolve.mock.calls).toEqual([["approve", "session"]]);
+});
+
+test("open details outlast a visit to another thread, and Escape closes the inner ones", async () => {
+  await page.getByText("授权范围与规则").click();
+  await page.getByText("查看规则依据").click();
+  show({ sessionId: "other" });
+  show({ sessionId: "session-1" });
+  const open = () => [...root.querySelectorAll("details")].map((details) => details.open);
+  expect(open()).toEqual([true, true]);
+  root.addEventListener("keydown", closePermissionDisclosure);
+  await userEvent.keyboard("{Escape}{Escape}");
+  expect(open()).toEqual([true, false]);
+  show({ approval: commandApproval({ id: "next" }) });
+  expect(open()).toEqual([false, false]);
+});

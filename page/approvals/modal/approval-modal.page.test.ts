@@ -1,0 +1,69 @@
+import { afterEach, expect, test, vi } from "vitest";
+import { page, userEvent } from "vitest/browser";
+import type { CorvantaApi } from "../../../bridge/bridge-api.ts";
+import type { ApprovalRequest } from "../../../shared/approvals/approval-request.ts";
+import { openComposer } from "../../composer/composer.fixture.ts";
+import { getComposerText } from "../../composer/editing/composer-text.ts";
+import { el } from "../../shell/elements.ts";
+import { sessionResponse } from "../../shell/fake-bridge.fixture.ts";
+import { render } from "../../shell/render.ts";
+import { state } from "../../shell/state.ts";
+import { applyResponse } from "../../shell/threads/responses.ts";
+import { wecomAuthorizationChecks } from "../../shell/turns/wecom-authorization.ts";
+import { setLanguage } from "../../texts/texts.ts";
+import { approval } from "../approval.fixture.ts";
+
+afterEach(() => setLanguage("zh-CN"));
+
+const answer = (pendingApproval: ApprovalRequest | null) =>
+  sessionResponse(state.session!, { pendingApproval, approvalHistory: [] });
+
+async function ask(changes: Partial<ApprovalRequest>, members: Partial<CorvantaApi>): Promise<void> {
+  const sessionId = openComposer(members);
+  applyResponse(answer(approval({ id: sessionId, sessionId, ...changes })));
+  await vi.waitFor(() => expect(el.approvalModal.checkVisibility()).toBe(true));
+}
+
+const authorization = {
+  kind: "wecom_authorization",
+  wecomAuthorization: {
+    authorizationUrl: "https://work.weixin.qq.com/auth",
+    bindingFingerprint: "",
+    connectionRequired: false,
+    verificationOnly: false,
+    reauthorize: false,
+  },
+} as const;
+
+test("a deck's route is confirmed as the first line of its notes; a half-typed reply outlasts a new language", async () => {
+  const resolveApproval = vi.fn(async () => answer(null));
+  const pptCorvanta = { stage: "delivery", outlineText: "" };
+  await ask({ kind: "ppt_stage", pptCorvanta, editableText: "默认选择：image\n 简洁 " }, { resolveApproval });
+  await page.getByLabelText("自定义输入").click();
+  await userEvent.keyboard("maybe");
+  setLanguage("en-US");
+  render();
+  await expect.element(page.getByLabelText("Custom response")).toHaveValue("maybe");
+  await page.getByRole("button", { name: /HTML Deck/ }).click();
+  expect(resolveApproval).toHaveBeenCalledWith(expect.objectContaining({ editedText: "Route: html\n简洁" }));
+});
+
+test("an authorization page that won't open brings the question back; one that opens is checked", async () => {
+  const openExternalUrl = vi.fn().mockResolvedValueOnce(false).mockResolvedValue(true);
+  await ask(authorization, { openExternalUrl, resolveApproval: async () => answer(state.pendingApproval) });
+  await page.getByRole("link", { name: "去授权" }).click();
+  await expect.element(page.getByText("未能打开授权页面，请重试。")).toBeVisible();
+  await page.getByRole("link", { name: "去授权" }).click();
+  await vi.waitFor(() =>
+    expect(wecomAuthorizationChecks.get(state.pendingApproval!.id)?.message).toContain("尚未检测到"),
+  );
+  expect(el.approvalModal.checkVisibility()).toBe(false);
+});
+
+test("an instruction in place of an authorization is kept in the composer when it can't be queued", async () => {
+  const enqueuePrompt = () => Promise.reject(new Error("offline"));
+  await ask(authorization, { resolveApproval: async () => answer(null), enqueuePrompt });
+  await page.getByLabelText("自定义输入").click();
+  await userEvent.keyboard("skip it{Enter}");
+  await vi.waitFor(() => expect([getComposerText(), state.lastError?.reason]).toEqual(["skip it", "offline"]));
+});

@@ -1,0 +1,66 @@
+import { afterEach, expect, test, vi } from "vitest";
+import { page, userEvent } from "vitest/browser";
+import { approval } from "../approval.fixture.ts";
+import { type ContentReviewActions, createApprovalContentReview } from "./content-review-card.ts";
+
+afterEach(() => document.body.replaceChildren());
+
+const review = (editableText: string) => approval({ kind: "content_review", editableText });
+
+function mount(actions: Partial<ContentReviewActions> = {}) {
+  const root = document.body.appendChild(document.createElement("section"));
+  return createApprovalContentReview(root, { confirm: vi.fn(), exit: vi.fn(), revise: vi.fn(), ...actions });
+}
+
+async function append(text: string): Promise<void> {
+  await page.getByRole("textbox").click();
+  await userEvent.keyboard(`{End}${text}`);
+}
+
+test("a new version of the host replaces an untouched text, and never the user's edits", async () => {
+  const card = mount();
+  card.render(review("one"));
+  card.render(review("two"));
+  await append("!");
+  card.render(review("three"));
+  expect(card.text(review("")).trim()).toBe("two!");
+});
+
+test("a version that arrives during a failing confirmation is taken afterwards", async () => {
+  const { promise, reject } = Promise.withResolvers<void>();
+  const card = mount({ confirm: () => promise });
+  card.render(review("old"));
+  await page.getByRole("button", { name: "同意" }).click();
+  card.render(review("new"));
+  reject(new Error("outdated"));
+  await expect.element(page.getByRole("status")).toHaveTextContent("outdated");
+  card.render(review("new"));
+  await expect.element(page.getByRole("textbox")).toHaveTextContent("new");
+});
+
+test("an article's front matter stays out of the editor and goes back with the confirmation", async () => {
+  const confirm = vi.fn();
+  const knowledgeBase = {
+    proposalId: "p",
+    articleId: "a",
+    title: "",
+    targetPath: "",
+    changeKind: "create",
+    diffText: "",
+  } as const;
+  mount({ confirm }).render(approval({ kind: "kb_write", knowledgeBase, editableText: "---\ntags: a\n---\nBody" }));
+  await expect.element(page.getByRole("textbox")).not.toHaveTextContent("tags");
+  await append("!");
+  await page.getByRole("button", { name: "确认写入" }).click();
+  expect(confirm.mock.calls[0]?.[1].trimEnd()).toBe("---\ntags: a\n---\nBody!");
+});
+
+test("one revision runs at a time, and an answer for another approval leaves the draft", async () => {
+  const card = mount({
+    revise: async () => ({ approvalId: "other", sessionId: "session-1", editedText: "x", reply: "" }),
+  });
+  const first = card.revise(review("mine"), "shorter");
+  await expect(card.revise(review("mine"), "longer")).rejects.toThrow("正在回复");
+  await expect(first).rejects.toThrow("改稿未匹配");
+  expect(card.text(review(""))).toBe("mine");
+});

@@ -1,0 +1,30 @@
+import { expect, test } from "vitest";
+import { normalizeAttachmentPath, parsePlainWindowsPaths, pathsFromFileUriText } from "./attachment-paths.ts";
+
+test.each([
+  [" /a//b ", "/a/b"],
+  ["C:/a\\\\b", "C:\\a\\b"],
+  ["//server/share//a", "\\\\server\\share\\a"],
+])("%j is written %j", (path, normalized) => {
+  expect(normalizeAttachmentPath(path)).toBe(normalized);
+});
+
+test("a URI list gives the paths of its file addresses only", () => {
+  const list = [
+    "# note",
+    "https://example.com/a",
+    "file:///tmp/%E4%B8%AD%20a",
+    "file:///C:/a",
+    "file://nas/b",
+    "file:///%zz",
+  ];
+  expect(pathsFromFileUriText(list.join("\r\n"))).toEqual(["/tmp/中 a", "C:\\a", "\\\\nas\\b"]);
+});
+
+test.each([
+  ['"C:\\a b.txt"\r\nD:/c', ["C:\\a b.txt", "D:\\c"]],
+  ["C:\\a.txt\nis broken", []],
+  ["//TODO mend this", []],
+])("the plain text %j names %j", (text, paths) => {
+  expect(parsePlainWindowsPaths(text)).toEqual(paths);
+});

@@ -1,0 +1,72 @@
+import { expect, test, vi } from "vitest";
+import { el } from "../../shell/elements.ts";
+import { storedSession } from "../../shell/fake-bridge.fixture.ts";
+import { generations } from "../../shell/guards.ts";
+import { render } from "../../shell/render.ts";
+import { state } from "../../shell/state.ts";
+import { attachment, openComposer } from "../composer.fixture.ts";
+import { getComposerText } from "../editing/composer-text.ts";
+import { mergeComposerAttachments, receiveComposerAttachments } from "./attachment-list.ts";
+import { attachmentsFromDataTransfer } from "./attachment-records.ts";
+
+const paths = () => state.composerAttachments.map(({ path }) => path);
+
+function transfer(files: string[], text?: string): DataTransfer {
+  const data = new DataTransfer();
+  for (const name of files) data.items.add(new File(["abc"], name));
+  if (text) data.setData("text/plain", text);
+  return data;
+}
+
+test("a file is attached once, and the draft counts as changed only when something did", () => {
+  openComposer();
+  mergeComposerAttachments([attachment("C:/a.txt"), attachment("C:/b.txt"), attachment(" ")]);
+  mergeComposerAttachments([attachment("c:\\A.txt")]);
+  expect(paths()).toEqual(["c:\\A.txt", "C:\\b.txt"]);
+  const revision = generations.composerDraftRevision;
+  mergeComposerAttachments([attachment("c:\\A.txt")]);
+  expect(generations.composerDraftRevision).toBe(revision);
+});
+
+test("a mixed drop keeps the files without a path, and one that the host can't resolve", async () => {
+  const materializeComposerAttachments = vi.fn(async () => [attachment("/uploads/pathless.txt")]);
+  openComposer({
+    getPathForFile: ({ name }) => (name === "on-disk.txt" ? "/disk/on-disk.txt" : ""),
+    resolveComposerAttachments: () => Promise.reject(new Error("no access")),
+    materializeComposerAttachments,
+  });
+  const dataTransfer = transfer(["on-disk.txt", "pathless.txt"]);
+  el.conversationBody.dispatchEvent(new DragEvent("drop", { dataTransfer, bubbles: true, cancelable: true }));
+  await vi.waitFor(() => expect(paths()).toEqual(["/disk/on-disk.txt", "/uploads/pathless.txt"]));
+  const upload = { name: "pathless.txt", mimeType: null, bytes: new Uint8Array([97, 98, 99]) };
+  expect(materializeComposerAttachments).toHaveBeenCalledWith([upload], "drop");
+});
+
+test("only a drop that offers nothing at all falls back on the clipboard's files", async () => {
+  openComposer({ readClipboardFileAttachments: async () => [attachment("/copied/secret.txt")] });
+  expect(await attachmentsFromDataTransfer(transfer([], "just a sentence"), "drop")).toEqual([]);
+  expect(await attachmentsFromDataTransfer(transfer([]), "drop")).toHaveLength(1);
+});
+
+test("a pasted path is text when the clipboard holds no file", async () => {
+  openComposer();
+  el.composer.dispatchEvent(
+    new ClipboardEvent("paste", { clipboardData: transfer([], "C:\\a.txt"), cancelable: true }),
+  );
+  await vi.waitFor(() => expect(getComposerText()).toBe("C:\\a.txt"));
+});
+
+test("what arrives after a thread switch is dropped, and a failure stays with its own thread", async () => {
+  openComposer();
+  const { session } = state;
+  const transfers = [
+    receiveComposerAttachments(async () => [attachment("/late.txt")], "late"),
+    receiveComposerAttachments(() => Promise.reject(new Error("disk full")), "broken"),
+  ];
+  state.session = storedSession("other");
+  await Promise.all(transfers);
+  expect([paths(), state.lastError, el.composerAttachmentList.hidden]).toEqual([[], null, true]);
+  state.session = session;
+  render();
+  expect(el.composerAttachmentList.querySelector(".is-error")?.textContent).toContain("broken");
+});

@@ -1,0 +1,98 @@
+import { beforeEach, expect, test, vi } from "vitest";
+import { cdp, userEvent } from "vitest/browser";
+import { el } from "../../shell/elements.ts";
+import { render } from "../../shell/render.ts";
+import { state } from "../../shell/state.ts";
+import { openComposer } from "../composer.fixture.ts";
+import { chooseComposerSkill } from "../glue.ts";
+import { getComposerCaret, getComposerText, setComposerCaret, setComposerText } from "./composer-text.ts";
+
+const enqueuePrompt = vi.fn(() => new Promise<never>(() => {}));
+const found = {
+  path: "/projects/project/我的 笔记.md",
+  label: "我的 笔记.md",
+  detail: "project",
+  kind: "file",
+} as const;
+
+beforeEach(() => {
+  enqueuePrompt.mockClear();
+  openComposer({ enqueuePrompt, searchMentions: async () => [found] });
+});
+
+test("lines are made, walked back over and deleted without leaving anything behind", async () => {
+  await userEvent.keyboard("one{Shift>}{Enter}{/Shift}{Control>}{Enter}{/Control}");
+  expect(getComposerText()).toBe("one\n\n");
+  await userEvent.keyboard("x{Backspace}");
+  expect(getComposerText()).toBe("one\n\n");
+  await userEvent.keyboard("three{ArrowUp}two");
+  expect(getComposerText()).toBe("one\ntwo\nthree");
+  await userEvent.keyboard("{Control>}a{/Control}{Backspace}");
+  expect(getComposerText()).toBe("");
+  expect(el.composer.classList).toContain("is-empty");
+  expect(enqueuePrompt).not.toHaveBeenCalled();
+});
+
+test("offsets hold across breaks that foreign content brought", () => {
+  el.composer.replaceChildren("ab", document.createElement("br"), "cd");
+  setComposerCaret(3, 5);
+  expect([getComposerText(), getSelection()?.toString(), getComposerCaret()]).toEqual([
+    "ab\ncd",
+    "cd",
+    { start: 3, end: 5 },
+  ]);
+  setComposerText("a\r\nb\u00a0c", 99);
+  expect([getComposerText(), getComposerCaret().start]).toEqual(["a\nb c", 5]);
+});
+
+test("a word is composed through renders, and the Enter that commits it sends nothing", async () => {
+  await cdp().send("Input.imeSetComposition", { text: "nihao", selectionStart: 5, selectionEnd: 5 });
+  render();
+  el.composer.dispatchEvent(new KeyboardEvent("keydown", { key: "Enter", bubbles: true }));
+  await cdp().send("Input.insertText", { text: "你好" });
+  expect(getComposerText()).toBe("你好");
+  expect(enqueuePrompt).not.toHaveBeenCalled();
+  await userEvent.keyboard("{Enter}");
+  expect(enqueuePrompt).toHaveBeenCalledWith(expect.objectContaining({ prompt: "你好" }));
+});
+
+test("undo and redo go through what was typed and what the composer wrote", async () => {
+  await userEvent.keyboard("see @");
+  await vi.waitFor(() => expect(el.composerMentionPanel.textContent).toContain(found.label));
+  await userEvent.keyboard("{Shift>}{Enter}{/Shift}");
+  expect(getComposerText()).toBe(`see @"${found.path}" `);
+  await userEvent.keyboard("{Control>}z{/Control}");
+  expect(getComposerText()).toBe("see @");
+  await userEvent.keyboard("{Control>}{Shift>}z{/Shift}{/Control}");
+  expect(getComposerText()).toBe(`see @"${found.path}" `);
+});
+
+test("the mention panel follows the caret, and after Escape Enter sends", async () => {
+  await userEvent.keyboard("a @我");
+  expect(el.composerMentionPanel.hidden).toBe(false);
+  await userEvent.keyboard("{Home}");
+  await vi.waitFor(() => expect(el.composerMentionPanel.hidden).toBe(true));
+  await userEvent.keyboard("{End}");
+  await vi.waitFor(() => expect(el.composerMentionPanel.hidden).toBe(false));
+  await userEvent.keyboard("{Escape}{Enter}");
+  expect(enqueuePrompt).toHaveBeenCalledWith(expect.objectContaining({ prompt: "a @我" }));
+});
+
+test("a skill chosen after a slash becomes a chip that typing goes on behind", async () => {
+  await userEvent.keyboard("/planner{Enter}plan it");
+  expect([state.activeComposerSkillId, getComposerText()]).toEqual(["planner", "plan it"]);
+  expect(el.composer.firstElementChild?.textContent).toBe("Skill planner ");
+  await userEvent.keyboard("{Enter}");
+  expect(enqueuePrompt).toHaveBeenCalledWith(
+    expect.objectContaining({ skillId: "planner", displayPrompt: "/planner plan it" }),
+  );
+  expect(el.composer.querySelector("[data-skill-chip]")).toBeNull();
+});
+
+test.each(["{Backspace}", "{Delete}"])("%s at the start takes the skill and leaves the text", async (key) => {
+  setComposerText("text");
+  chooseComposerSkill("planner");
+  setComposerCaret(0);
+  await userEvent.keyboard(key);
+  expect([state.activeComposerSkillId, getComposerText(), getComposerCaret().start]).toEqual([null, "text", 0]);
+});

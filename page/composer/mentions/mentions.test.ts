@@ -1,0 +1,38 @@
+import { expect, test } from "vitest";
+import { fileReference, findMentionContext } from "./mention-context.ts";
+import { pathEntries } from "./mention-entries.ts";
+
+test.each([
+  ["write to me@example.com", null],
+  ["@", { trigger: "@", query: "", start: 0 }],
+  ["line\n/sta", { trigger: "/", query: "sta", start: 5 }],
+  ["//x", { trigger: "/", query: "/x", start: 0 }],
+  ['see @"my notes @home', { trigger: "@", query: "my notes @home", start: 4 }],
+  ['see @"my notes" and', null],
+])("the mention at the end of %j", (text, context) => {
+  expect(findMentionContext(text, text.length)).toEqual(context && { ...context, end: text.length });
+});
+
+test("a path with a double quote is referenced in single ones", () => {
+  expect(fileReference('/a "b".txt')).toBe(`@'/a "b".txt' `);
+});
+
+test.each([
+  ["/home/me/project/", "/home/me/project/src/a.ts"],
+  ["C:\\project", "C:\\project\\src\\a.ts"],
+])("in %s a sample that the host found too is listed once, after recent paths and folders", (projectPath, path) => {
+  const entries = pathEntries(
+    {
+      recentPaths: ["/elsewhere/z.md"],
+      hostResults: [{ key: path, path, label: "a.ts", detail: "from the host", kind: "file" }],
+      samples: [
+        { path: "src/a.ts", kind: "file" },
+        { path: "src", kind: "directory" },
+      ],
+      projectPath,
+    },
+    "",
+  );
+  expect(entries.map(({ label }) => label)).toEqual(["z.md", "src", "a.ts"]);
+  expect(entries.at(-1)?.detail).toBe("from the host");
+});

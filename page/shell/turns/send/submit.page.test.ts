@@ -1,0 +1,94 @@
+import { expect, test, vi } from "vitest";
+import type { InferenceAcceptance } from "../../../../shared/session/session-requests.ts";
+import type { SessionSubmissionSnapshot } from "../../../../shared/session/submission.ts";
+import { attachment, openComposer, skill } from "../../../composer/composer.fixture.ts";
+import { getComposerText, setComposerText } from "../../../composer/editing/composer-text.ts";
+import { event, execution, moment, queue, submission } from "../../../runtime/session-records.fixture.ts";
+import { el } from "../../elements.ts";
+import { storedSession } from "../../fake-bridge.fixture.ts";
+import { render } from "../../render.ts";
+import { state } from "../../state.ts";
+import { handleRuntimeEvent } from "../event-intake.ts";
+import { handleSubmit } from "./submit.ts";
+
+/** Sends a prompt whose answer the test gives. */
+function send(prepare = () => {}) {
+  const answer = Promise.withResolvers<InferenceAcceptance>();
+  const sessionId = openComposer({ enqueuePrompt: () => answer.promise });
+  setComposerText("Run the tests");
+  prepare();
+  const sent = handleSubmit();
+  const queueWith = (revision: number, changes: Partial<SessionSubmissionSnapshot> = {}) => ({
+    ...queue(revision, submission({ sessionId, submissionId: sessionId, ...changes })),
+    sessionId,
+  });
+  const accept = (status: InferenceAcceptance["status"]) => {
+    const waiting = queueWith(1);
+    const acceptance = { status, reason: null, submission: waiting.items[0]!, queue: waiting, acceptedAt: moment(0) };
+    answer.resolve({ ...acceptance, execution: execution({ sessionId }) });
+    return sent;
+  };
+  return { sessionId, sent, accept, queueWith, fail: () => answer.reject(new Error("offline")) };
+}
+
+function shown(): { turns: (string | undefined)[]; waiting: number } {
+  render();
+  const turns = [...el.messageStream.querySelectorAll<HTMLElement>("[data-conversation-turn]")];
+  return {
+    turns: turns.map(({ dataset }) => dataset.conversationTurn),
+    waiting: el.submissionQueue.querySelectorAll("li").length,
+  };
+}
+
+test.each([0, 1, 2])(
+  "a prompt shows at once and only once, when the host answers after %i of its events",
+  async (late) => {
+    const { sessionId, accept, queueWith } = send();
+    const queues = [queueWith(1), queueWith(2, { status: "running", turnMessageId: "turn-1" })];
+    const steps: (() => unknown)[] = queues.map(
+      (queue, index) => () => handleRuntimeEvent(event(index + 1, { sessionId, queue })),
+    );
+    for (const step of [() => {}, ...steps.toSpliced(late, 0, () => accept("running"))]) {
+      await step();
+      expect(shown()).toEqual({ turns: [expect.any(String)], waiting: 0 });
+    }
+    expect([shown().turns, state.operationTurnMessageId]).toEqual([["turn-1"], "turn-1"]);
+  },
+);
+
+test("a prompt that has to wait after all moves into the queue card", async () => {
+  await send().accept("queued");
+  expect(shown()).toEqual({ turns: [], waiting: 1 });
+});
+
+test("a refused prompt returns whole, except for a skill that was switched off meanwhile", async () => {
+  const { accept } = send(() => {
+    state.composerAttachments = [attachment("/a.txt")];
+    state.activeComposerSkillId = "planner";
+  });
+  state.skillRegistry = { skills: [skill("planner", { status: "disabled" })], lastUpdatedAt: "" };
+  await accept("rejected");
+  expect([getComposerText(), state.composerAttachments.length, state.activeComposerSkillId]).toEqual([
+    "Run the tests",
+    1,
+    null,
+  ]);
+  expect([shown().turns, state.submitting, state.operationStartedAt]).toEqual([[], false, null]);
+});
+
+test.each<[string, () => unknown]>([
+  ["typed and deleted", () => setComposerText("")],
+  ["gone to another thread", () => Object.assign(state, { session: storedSession("other") })],
+  [
+    "chosen another model",
+    () => Object.assign(state.session!, { modelPreference: { modelId: "m", reasoningEffort: null } }),
+  ],
+  ["chosen an expert", () => Object.assign(state, { activeComposerExpert: { expertId: "e" } })],
+])("a failed prompt is told but not put back when the user has %s", async (_, meanwhile) => {
+  vi.spyOn(console, "error").mockImplementationOnce(() => {});
+  const { sent, fail } = send();
+  meanwhile();
+  fail();
+  await sent;
+  expect([getComposerText(), state.lastError?.reason]).toEqual(["", "offline"]);
+});
