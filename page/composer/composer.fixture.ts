@@ -59,6 +59,18 @@ export const skill = (id: string, changes: Partial<SkillRegistryEntry> = {}): Sk
   commandHint: `$${id}`,
   skillMarkdown: null,
   useInConversation: true,
+  scope: "system",
+  kind: "skill",
+  iconKey: "SK",
+  sourcePath: null,
+  runnable: false,
+  removable: false,
+  allowImplicitInvocation: false,
+  managedBy: "system",
+  management: "system",
+  lastUsedAt: null,
+  usageCount: 0,
+  runtimeRequirements: [],
   ...changes,
 });
 

@@ -1,4 +1,5 @@
 // Whether the composer sends, stops or resumes. A thread that the user has paused is never busy.
+import { isPermissionApproval } from "../../approvals/approval-identity.ts";
 import { isComposerEmpty } from "../../composer/editing/composer-text.ts";
 import { isSessionComposerBusy, resolveComposerStopMode } from "../../runtime/task-chain.ts";
 import { isContentReviewApproval } from "../chrome/rail/content-review.ts";
@@ -30,7 +31,8 @@ export function isComposerStopMode(): boolean {
   if (compaction && (compaction.queuePaused || !["requested", "completed", "failed"].includes(compaction.state))) {
     return false;
   }
-  return resolveComposerStopMode(isComposerBusy(), state.taskChainBySession[session.id]);
+  const isAtWork = isComposerBusy() || isPermissionApproval(state.pendingApproval);
+  return resolveComposerStopMode(isAtWork, state.taskChainBySession[session.id]);
 }
 
 export const isComposerResumeMode = (): boolean => currentSessionUserPaused() && isComposerEmpty();

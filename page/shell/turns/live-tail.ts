@@ -38,8 +38,10 @@ export function renderComposerLiveTail(): void {
   }
 }
 
+const runThreadLiveTailRefresh = (): void => renderPlace("liveTail");
+
 export const liveTailRefreshThrottle = createThrottledRefresh({
-  run: () => renderPlace("liveTail"),
+  run: runThreadLiveTailRefresh,
   intervalMs: LIVE_TAIL_REFRESH_MS,
 });
 
@@ -83,5 +85,5 @@ export function pruneLiveTailCompletionState(): void {
   if (over.length === 0) return;
   for (const [turn] of over) for (const record of liveTailRecordsByTurn()) delete record[turn];
   scheduleStreamingRender(true);
-  renderPlace("liveTail");
+  runThreadLiveTailRefresh();
 }
