@@ -1,5 +1,5 @@
 // The host's actions as a prompt reaches them.
-import { execFileSync } from "node:child_process";
+import { execFileSync, spawnSync } from "node:child_process";
 import { existsSync, mkdirSync, readFileSync, renameSync, symlinkSync, writeFileSync } from "node:fs";
 import { createServer } from "node:http";
 import { join } from "node:path";
@@ -8,7 +8,8 @@ import { buildGeneratedContentBatchWriteApproval } from "../agent/plans/write-ap
 import { calling, startScriptedHost } from "../agent/turn/scripted-host.fixture.ts";
 import type { CorvantaBackendHost } from "../corvanta-backend-host.ts";
 import { createTestFolder } from "../test-host.fixture.ts";
-import { pdfOf } from "./commands.fixture.ts";
+import { pdfOf, shellCommand } from "./commands.fixture.ts";
+import { dependencyPythonRuntime } from "./dependencies/python-in-command.ts";
 import { buildFilesystemActionSuggestion } from "./local/filesystem-suggestion.ts";
 
 vi.setConfig({ testTimeout: 40_000 });
@@ -113,7 +114,7 @@ describe("a read that the host does without a model", () => {
     await ask("read @a.md");
     expect([approval()?.title, session().executionHistory]).toEqual(["Approve document access", []]);
     await decide("approve");
-    expect(session().executionHistory[0]?.stdout).toContain("Secret");
+    expect(session().messages.at(-1)?.content).toBe("```text\nSecret\n```");
   });
 
   test("is refused for a denied file", async () => {
@@ -171,4 +172,26 @@ test("a generated script that fails gets one repair and no second", async () => 
   expect([session().executionHistory[0]?.stdout, approval()]).toEqual(["mended\n", null]);
   expect(await host.stageGeneratedPyRunRepairIfNeeded(session(), failure, "turn")).toBeNull();
   expect(requests()).toHaveLength(1);
+});
+
+test("stopping the thread ends a command with all that it started", async () => {
+  const { host, ask, approval, sessionId, workspace } = await startScriptedHost();
+  const command = "sleep 60 & echo $! > pid; wait";
+  await ask("Run it", calling("run_command", { operation: "command", command, description: "Wait" }));
+  void host.resolveApproval({ sessionId, approvalId: approval()!.id, decision: "approve" });
+  const pidFile = join(workspace, "pid");
+  await vi.waitFor(() => expect(readFileSync(pidFile, "utf8")).toMatch(/\d\n/), 15_000);
+
+  await host.pauseSession(sessionId);
+  const state = () => spawnSync("ps", ["-o", "stat=", "-p", readFileSync(pidFile, "utf8").trim()]).stdout.toString();
+  await vi.waitFor(() => expect(state()).toMatch(/^(Z|$)/), 4_000);
+});
+
+test("a package that was installed for the system's Python is found by later runs", async () => {
+  const { host, sessionId } = await startScriptedHost();
+  const importing = shellCommand('python3 -c "import installed_here"');
+  const { packagesPath } = dependencyPythonRuntime(importing, "darwin", host.pythonPackagesRoot)!;
+  mkdirSync(packagesPath!, { recursive: true });
+  writeFileSync(join(packagesPath!, "installed_here.py"), "print('found')");
+  expect((await host.executeProviderInfoToolCommand(importing, sessionId, 20_000, true)).stdout).toBe("found\n");
 });

@@ -15,8 +15,10 @@ import type { CorvantaBackendHost } from "../../corvanta-backend-host.ts";
 import { changeThread } from "../../permissions/approvals/thread-updates.ts";
 import { requireSession } from "../../sessions/admission/session-operation.ts";
 import { isNativeImageCommandSuggestion } from "../local/command-kinds.ts";
+import { buildPrintedResultMessage } from "../local/printed-result.ts";
 import { buildImageInspectionResponseV2 } from "../native/inspect-image.ts";
 import { buildPaperResourceCommandResultMessage } from "../papers/messages.ts";
+import { paperReadForResources } from "../papers/offer-download.ts";
 import type { PreparedRun } from "./prepare-run.ts";
 
 export async function tellCompletion(
@@ -39,6 +41,7 @@ export async function tellCompletion(
     buildGeneratedRunCompletionMessage(record) ??
     buildResumeSchoolRankingCompletionMessage(record) ??
     buildPaperResourceCommandResultMessage(record) ??
+    (paperReadForResources(session, record) ? null : buildPrintedResultMessage(record)) ??
     (plan && buildSideEffectCompletionSummary(plan, record));
   if (text) say(host, run, text, written);
 }

@@ -23,23 +23,37 @@ import { derivePaperResourceSearchQueries, inferPaperTitleForResourceSearch } fr
 
 const MAX_FOUND_REPOSITORIES = 3;
 
+/** The path of the paper that a run has read for the sake of its resources; null for any other run. */
+export function paperReadForResources(session: Session, { status, command }: ExecutionRecord): string | null {
+  const [path = ""] = quotedArguments("Read-Document", command) ?? [];
+  // Without the path, whose own words would answer the tests.
+  const request = (getLatestUserPrompt(session) ?? "").replace(path, "");
+  const isWanted = /\.pdf$/i.test(path) && wantsPaperResourceDownload(request);
+  return isWanted && status === "completed" && session.workspacePath ? path : null;
+}
+
 /** After a paper was read for its resources, asks whether to download them. Null for other runs, or with none found. */
 export async function offerPaperResourceDownload(
   host: CorvantaBackendHost,
   session: Session,
   record: ExecutionRecord,
 ): Promise<SessionResponse | null> {
-  const [paperPath] = quotedArguments("Read-Document", record.command) ?? [];
+  const paperPath = paperReadForResources(session, record);
   const prompt = getLatestUserPrompt(session) ?? "";
   const { id: sessionId, workspacePath } = session;
-  if (!paperPath || record.status !== "completed" || !workspacePath || !wantsPaperResourceDownload(prompt)) return null;
+  if (!paperPath) return null;
 
   const text = record.stdout.replace(/^DocumentEvidence: .*|^\[Page \d+\]$/gm, "");
   const named = extractPaperResourceCandidatesFromText(text);
   const needsSearch = countRepositories(named) === 0 && !hasExplicitNoNetworkIntent(prompt);
   const { found, failures } = needsSearch ? await searchRepositories(host, prompt, text) : { found: [], failures: [] };
   const candidates = dedupePaperResources([...named, ...found]);
-  if (candidates.length === 0 || isStopped(host, sessionId)) return null;
+  if (isStopped(host, sessionId)) return null;
+  if (candidates.length === 0) {
+    const none = "我已读取论文，但没有定位到可下载或记录的资源链接。";
+    changeThread(host, sessionId, {}, createMessage("assistant", "Corvanta", none));
+    return null;
+  }
 
   const { suggestion, approval } = buildPaperResourceDownloadApprovalV3(
     sessionId,

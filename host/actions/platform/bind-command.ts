@@ -41,8 +41,7 @@ export function commandSpawnEnvironment({ environment = {} }: CommandSuggestion)
 /** Lets a system interpreter find the packages that were installed for it after an approval. */
 function withInstalledPackages(host: CorvantaBackendHost, suggestion: CommandSuggestion, base: NodeJS.ProcessEnv) {
   const interpreter = requestedPython(suggestion);
-  // Finding the folder means asking the interpreter, and one that a command names by a path isn't trusted that early.
-  if (!interpreter || /[\\/]/.test(interpreter) || !existsSync(host.pythonPackagesRoot)) return base;
+  if (!interpreter || !existsSync(host.pythonPackagesRoot)) return base;
   const known = host.pythonPackagesPathByInterpreter;
   if (!known.has(interpreter)) {
     known.set(interpreter, dependencyPythonRuntime(suggestion, hostPlatform(), host.pythonPackagesRoot)?.packagesPath);

@@ -74,6 +74,7 @@ test("the ranking message tells the two CSV files apart", () => {
   const record = {
     commandId: "resume-school-ranking-1",
     status: "completed",
+    stderr: "",
     stdout: "Raw CSV output: C:\\raw.csv\r\n",
   } as ExecutionRecord;
   expect(buildResumeSchoolRankingCompletionMessage(record)).toBe("已完成候选人学校排名整理。\n原始结果：C:\\raw.csv");

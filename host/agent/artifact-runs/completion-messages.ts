@@ -42,7 +42,11 @@ export function buildResumeSchoolRankingCompletionMessage(record: ExecutionRecor
     const value = readLabeledStdoutValue(stdout, label);
     return value ? [title + value] : [];
   });
-  return ["已完成候选人学校排名整理。", ...lines].join("\n");
+  return [
+    "已完成候选人学校排名整理。",
+    ...lines,
+    ...(record.stderr.trim() ? [`注意：${record.stderr.trim()}`] : []),
+  ].join("\n");
 }
 
 /** Gives the model its one chance to repair a script that it wrote. */
