@@ -38,13 +38,15 @@ export interface BrowserOptions {
 
 /** Starts the browser on the profile with one empty window that has neither tabs nor an address bar. */
 export function startBrowser(options: BrowserOptions): Promise<BrowserContext> {
-  const { x, y, width, height, background } = options.look;
+  const { x, y, width, height, background, isDarkerThanDesktop } = options.look;
   const startPage = `<html style="background:${background}"><title>Corvanta</title><link rel="icon" href="${options.icon ?? "data:,"}">`;
   return chromium.launchPersistentContext(options.profile, {
     executablePath: findBrowser(),
     headless: options.hidden,
     viewport: options.hidden ? { width, height } : null,
-    colorScheme: null,
+    // The browser is told to be dark, but the page must go on seeing the desktop as it is.
+    colorScheme: isDarkerThanDesktop ? "light" : null,
+    env: { ...process.env, ...(isDarkerThanDesktop && { GTK_THEME: "Adwaita:dark" }) },
     // Playwright drops the sandbox for everybody; only root has to do without.
     chromiumSandbox: process.getuid?.() !== 0,
     // With its blocker on, the browser opens only the popups that a person's gesture asked for.
@@ -57,6 +59,7 @@ export function startBrowser(options: BrowserOptions): Promise<BrowserContext> {
       `--window-size=${width},${height}`,
       ...(x === undefined ? [] : [`--window-position=${x},${y}`]),
       "--disable-blink-features=AutomationControlled",
+      ...(isDarkerThanDesktop ? ["--force-dark-mode"] : []),
       "--test-type",
       "--disable-quic",
       "--auto-select-desktop-capture-source=Entire screen",

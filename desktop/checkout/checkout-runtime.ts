@@ -174,8 +174,8 @@ export function createCheckoutRuntime(options: CheckoutOptions): DesktopRuntime 
       // A hidden window stands nowhere that the person would want it back.
       if (options.hidden) return {};
       await opened.window.readPlacement(message.focused);
-      if (page === mainPage())
-        rememberWindowLook(lookFile, { ...opened.window.normalBounds, background: message.background });
+      const look = { background: message.background, isDarkerThanDesktop: message.isPageDark && !message.dark };
+      if (page === mainPage()) rememberWindowLook(lookFile, { ...opened.window.normalBounds, ...look });
     }
     return {};
   }

@@ -24,6 +24,7 @@ export type PageMessage =
       focused: boolean;
       dark: boolean;
       background: string;
+      isPageDark: boolean;
     }
   | { kind: "shortcut"; keys: string }
   | { kind: "capture" };
@@ -156,6 +157,7 @@ export function pageScript(options: PageScriptOptions): void {
         height: outerHeight,
         focused: document.hasFocus(),
         dark: dark.matches,
+        isPageDark: getComputedStyle(document.documentElement).colorScheme === "dark",
         background: getComputedStyle(document.body ?? document.documentElement).backgroundColor,
       };
       const now = JSON.stringify(placement);

@@ -11,10 +11,12 @@ export const WindowLook = z.object({
   height: z.int().positive(),
   /** A CSS colour. */
   background: z.string().regex(/^[\w\s#(),./%-]+$/),
+  /** The page was dark on a light desktop, so the browser's own light window would flash before it. */
+  isDarkerThanDesktop: z.boolean(),
 });
 export type WindowLook = z.infer<typeof WindowLook>;
 
-const firstLook: WindowLook = { width: 1560, height: 980, background: "#181d20" };
+const firstLook: WindowLook = { width: 1560, height: 980, background: "#181d20", isDarkerThanDesktop: false };
 
 export function readWindowLook(file: string): WindowLook {
   try {

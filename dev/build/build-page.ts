@@ -20,7 +20,14 @@ export async function buildPage(): Promise<void> {
       ...common,
       root: join(checkout, "page"),
       base: "./",
-      build: { outDir: join(builtFolder, "page"), emptyOutDir: true, target: "esnext", assetsInlineLimit: 0 },
+      build: {
+        outDir: join(builtFolder, "page"),
+        emptyOutDir: true,
+        target: "esnext",
+        assetsInlineLimit: 0,
+        // The page is read from disk, so its size costs no download.
+        chunkSizeWarningLimit: 4_000,
+      },
     }),
     build({
       ...common,
