@@ -188,6 +188,11 @@ export interface Dialogs {
 export interface Clipboard {
   readText(): Promise<string>;
   writeText(text: string): Promise<void>;
+  /** The names of the formats that it holds, in its own order. */
+  formats(): Promise<string[]>;
+  readBytes(format: string): Promise<Uint8Array>;
+  /** Its picture as PNG, if it holds one. */
+  readImage(): Promise<Uint8Array | undefined>;
 }
 
 export interface SecureStorage {

@@ -133,6 +133,8 @@ export interface UnbuiltSubjects {
   classifyKnowledgeBaseFailure?(error: unknown): string;
 
   // Video
+  /** The verified file of a video artifact's id. */
+  resolveVideoArtifact?(id: string): string | Promise<string>;
   executeVideoCorvantaRenderToolCall?(
     call: ToolCallUse,
     policy: ToolPolicyContext,

@@ -32,5 +32,6 @@ export interface ArtifactFileActionResult {
   ok: boolean;
   /** The user closed a dialog. */
   cancelled?: boolean;
-  error?: string;
+  /** Why the action failed. */
+  message?: string;
 }

@@ -15,5 +15,8 @@ export const artifactMembers = {
     "artifact:perform-artifact-file-action",
   ),
   revealArtifactForSpectacle: request<[path: string], boolean>("artifact:reveal-artifact-for-spectacle"),
+};
+
+export const spectacleMembers = {
   monsterLaunchSpectacle: request<[], SpectacleStart>("artifact:monster-launch-spectacle"),
 };

@@ -1,5 +1,6 @@
 import type { PromptAttachmentSnapshot } from "../../shared/session/submission.ts";
-import { plannedRequests, request } from "../members.ts";
+import type { WorkspaceTreeEntry } from "../../shared/workspace-tree.ts";
+import { request } from "../members.ts";
 
 type Source = PromptAttachmentSnapshot["source"];
 
@@ -32,5 +33,7 @@ export const attachmentMembers = {
   ),
   readClipboardFileAttachments: request<[], PromptAttachmentSnapshot[]>("workspace:read-clipboard-file-attachments"),
   readImageDataUrl: request<[path: string], string>("workspace:read-image-data-url"),
-  ...plannedRequests("workspace", ["getWorkspaceTree"]),
+  getWorkspaceTree: request<[tree: { workspacePath: string; maxDepth: number }], WorkspaceTreeEntry[]>(
+    "workspace:get-workspace-tree",
+  ),
 };

@@ -4,6 +4,8 @@ import { knowledgeSourceMembers } from "../../../bridge/channels/knowledge.ts";
 import type { DesktopRuntime } from "../../../desktop/desktop-runtime.ts";
 import { failWith, type RequestDoor } from "../../core/request-door.ts";
 import type { CorvantaBackendHost } from "../../corvanta-backend-host.ts";
+import { answerArtifactRequests } from "../artifacts/requests.ts";
+import { answerAttachmentRequests } from "../attachments/requests.ts";
 import type { ShellDiagnostics } from "../diagnostics/shell-diagnostics.ts";
 import { answerPhonePreviewRequests, type PhonePreview } from "../phone-agent.ts";
 import type { InputSourceController } from "../window/input-source.ts";
@@ -28,6 +30,8 @@ export interface PageRequestServices {
 export function answerPageRequests(door: RequestDoor, services: PageRequestServices): void {
   answerDesktopRequests(door, services);
   answerWorkspaceRequests(door, services);
+  answerAttachmentRequests(door, services.desktop, services.mainWindow);
+  answerArtifactRequests(door, services);
   answerPhonePreviewRequests(door, services.phonePreview);
   door.answer(knowledgeSourceMembers, createKnowledgeSourcePickers(services.desktop.dialogs, services.mainWindow));
   door.answer(imageToUiConfirmationMembers, services.imageToUiConfirmations);

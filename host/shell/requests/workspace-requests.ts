@@ -1,9 +1,11 @@
-import { stat } from "node:fs/promises";
-import { basename, extname } from "node:path";
+import { realpath, stat } from "node:fs/promises";
+import { basename } from "node:path";
 import { workspaceMembers } from "../../../bridge/channels/workspace.ts";
 import type { DesktopRuntime } from "../../../desktop/desktop-runtime.ts";
 import type { RequestDoor } from "../../core/request-door.ts";
 import type { CorvantaBackendHost } from "../../corvanta-backend-host.ts";
+import { extensionOf } from "../artifacts/inspect-target.ts";
+import { BLOCKED_DEFAULT_OPEN_EXTENSIONS } from "../file-types.ts";
 import type { MainWindow } from "../window/main-window.ts";
 
 interface WorkspaceRequestServices {
@@ -29,6 +31,8 @@ export function answerWorkspaceRequests(door: RequestDoor, { desktop, host, main
 async function revealInFileManager(system: DesktopRuntime["system"], path: string): Promise<boolean> {
   const entry = await stat(path).catch(() => undefined);
   if (!entry) return false;
-  const isPlainFolder = entry.isDirectory() && extname(path).toLowerCase() !== ".app";
+  // A link may have any name and still lead to a bundle.
+  const extension = extensionOf(await realpath(path), process.platform);
+  const isPlainFolder = entry.isDirectory() && !BLOCKED_DEFAULT_OPEN_EXTENSIONS.has(extension);
   return isPlainFolder ? (await system.openPath(path)) === "" : system.revealPath(path);
 }

@@ -1,0 +1,8 @@
+export interface WorkspaceTreeEntry {
+  name: string;
+  path: string;
+  /** Links and special files count as "file". */
+  kind: "directory" | "file";
+  /** Absent for files, and for folders at the depth limit. */
+  children?: WorkspaceTreeEntry[];
+}
