@@ -1,4 +1,25 @@
-import { plannedRequests, push, request } from "../members.ts";
+import type {
+  KnowledgeHealthReport,
+  KnowledgeIndexProgress,
+  LlmWikiSnapshot,
+  StarterTemplatesResult,
+} from "../../shared/knowledge/articles.ts";
+import type {
+  LlmWikiAnswerRequest,
+  LlmWikiAnswerResponse,
+  LlmWikiSearchRequest,
+  LlmWikiSearchResponse,
+} from "../../shared/knowledge/questions.ts";
+import type {
+  LlmWikiClearSourceRecordsRequest,
+  LlmWikiClearSourceRecordsResponse,
+  LlmWikiNormalizeSourcesRequest,
+  LlmWikiNormalizeSourcesResponse,
+  LlmWikiPromoteSourcesRequest,
+  LlmWikiSourceNormalizerSnapshot,
+} from "../../shared/knowledge/sources.ts";
+import type { SessionResponse } from "../../shared/session/session-response.ts";
+import { push, request } from "../members.ts";
 
 /** Choosing what the knowledge base takes in; a cancelled choice is an empty list or null. */
 export const knowledgeSourceMembers = {
@@ -7,17 +28,25 @@ export const knowledgeSourceMembers = {
 };
 
 export const knowledgeMembers = {
-  ...plannedRequests("knowledge", [
-    "getLlmWikiSnapshot",
-    "searchLlmWiki",
-    "answerLlmWiki",
-    "healthCheckLlmWiki",
-    "createLlmWikiStarterTemplates",
-    "getLlmWikiSourceNormalizerSnapshot",
-    "normalizeLlmWikiSources",
-    "promoteLlmWikiSources",
-    "clearLlmWikiSourceRecords",
-    "openLlmWikiSourcesFolder",
-  ]),
-  onLlmWikiIndexProgress: push<unknown>("knowledge:index-progress"),
+  getLlmWikiSnapshot: request<[], LlmWikiSnapshot>("knowledge:get-llm-wiki-snapshot"),
+  searchLlmWiki: request<[request: LlmWikiSearchRequest], LlmWikiSearchResponse>("knowledge:search-llm-wiki"),
+  answerLlmWiki: request<[request: LlmWikiAnswerRequest], LlmWikiAnswerResponse>("knowledge:answer-llm-wiki"),
+  healthCheckLlmWiki: request<[], KnowledgeHealthReport>("knowledge:health-check-llm-wiki"),
+  createLlmWikiStarterTemplates: request<[], StarterTemplatesResult>("knowledge:create-llm-wiki-starter-templates"),
+  getLlmWikiSourceNormalizerSnapshot: request<[], LlmWikiSourceNormalizerSnapshot>(
+    "knowledge:get-llm-wiki-source-normalizer-snapshot",
+  ),
+  normalizeLlmWikiSources: request<[request: LlmWikiNormalizeSourcesRequest], LlmWikiNormalizeSourcesResponse>(
+    "knowledge:normalize-llm-wiki-sources",
+  ),
+  /** Stages one approval in the viewed thread; the response has none when nothing can be promoted. */
+  promoteLlmWikiSources: request<[request: LlmWikiPromoteSourcesRequest], SessionResponse>(
+    "knowledge:promote-llm-wiki-sources",
+  ),
+  clearLlmWikiSourceRecords: request<[request: LlmWikiClearSourceRecordsRequest], LlmWikiClearSourceRecordsResponse>(
+    "knowledge:clear-llm-wiki-source-records",
+  ),
+  /** False when the desktop could not open it. */
+  openLlmWikiSourcesFolder: request<[], boolean>("knowledge:open-llm-wiki-sources-folder"),
+  onLlmWikiIndexProgress: push<KnowledgeIndexProgress>("knowledge:index-progress"),
 };

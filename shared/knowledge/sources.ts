@@ -1,0 +1,103 @@
+export const sourceStatuses = ["ready", "unchanged", "changed", "needs-review", "unsupported", "failed"] as const;
+export type SourceStatus = (typeof sourceStatuses)[number];
+
+export interface SourceQuality {
+  status: "ready" | "needs-review" | "failed";
+  warnings: string[];
+}
+
+/** What the manifest's record of a source and the page's view of it have in common. */
+export interface SourceFacts {
+  sourceId: string;
+  originalPath: string;
+  originalName: string;
+  /** In lower case and with its dot, or empty. */
+  extension: string;
+  sha256: string;
+  sizeBytes: number;
+  status: SourceStatus;
+  converter: string | null;
+  converterVersion: string | null;
+  /** Relative to the vault in the manifest, absolute in the page's view. */
+  normalizedPath: string | null;
+  assetDir: string | null;
+  quality: SourceQuality;
+  createdAt: string;
+  updatedAt: string;
+  promotedArticleId: string | null;
+  /** Absent for an imported file. */
+  kind?: "feishu" | "wecom" | "meeting";
+}
+
+interface RemoteRevision {
+  canonicalUrl: string;
+  revisionId: string | number | null;
+  contentHash: string;
+  capturedAt: string;
+}
+
+export interface LlmWikiRemoteSourceProvenance extends RemoteRevision {
+  provider: "feishu";
+  resourceKind: string;
+  embeddedResourceKinds: string[];
+}
+
+export interface LlmWikiWecomSourceProvenance extends RemoteRevision {
+  provider: "wecom";
+  bindingHash: string;
+  complete: boolean;
+}
+
+export interface LlmWikiSourceEntry extends SourceFacts {
+  remoteSource?: LlmWikiRemoteSourceProvenance;
+  wecomSource?: LlmWikiWecomSourceProvenance;
+  suggestedArticleId: string | null;
+  previousArticleId: string | null;
+}
+
+export interface SourceCounts {
+  ready: number;
+  unchanged: number;
+  changed: number;
+  unsupported: number;
+  failed: number;
+  needsReview: number;
+}
+
+export interface LlmWikiSourceNormalizerSnapshot extends SourceCounts {
+  /** Null as soon as one source comes from Feishu. */
+  sourcesPath: string | null;
+  total: number;
+  /** Newest first. */
+  sources: LlmWikiSourceEntry[];
+}
+
+export interface LlmWikiNormalizeSourcesRequest {
+  /** Files and folders. */
+  paths: string[];
+}
+
+export interface LlmWikiNormalizeSourcesResponse extends LlmWikiSourceNormalizerSnapshot {
+  processed: number;
+}
+
+export interface LlmWikiPromoteSourcesRequest {
+  sourceIds: string[];
+}
+
+/** A record is cleared when it meets any one of these. */
+export interface LlmWikiClearSourceRecordsRequest {
+  statuses?: SourceStatus[];
+  sourceIds?: string[];
+  /** Those that could be promoted. */
+  includeReady?: boolean;
+  includePromoted?: boolean;
+}
+
+export interface LlmWikiClearSourceRecordsResponse extends LlmWikiSourceNormalizerSnapshot {
+  cleared: number;
+}
+
+export function isPromotable({ status, promotedArticleId }: SourceFacts): boolean {
+  return !promotedArticleId && (status === "ready" || status === "unchanged" || status === "changed");
+}
