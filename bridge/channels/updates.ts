@@ -1,6 +1,10 @@
-import { plannedRequests, push } from "../members.ts";
+import type { DesktopUpdateSnapshot } from "../../shared/desktop-update.ts";
+import { push, request } from "../members.ts";
 
 export const updateMembers = {
-  ...plannedRequests("update", ["getUpdateState", "checkForUpdates", "retryUpdateDownload", "requestRestartToUpdate"]),
-  onUpdateStateChanged: push<unknown>("update:state-changed"),
+  getUpdateState: request<[], DesktopUpdateSnapshot>("update:get-update-state"),
+  checkForUpdates: request<[], DesktopUpdateSnapshot>("update:check-for-updates"),
+  retryUpdateDownload: request<[], DesktopUpdateSnapshot>("update:retry-update-download"),
+  requestRestartToUpdate: request<[force: boolean], DesktopUpdateSnapshot>("update:request-restart-to-update"),
+  onUpdateStateChanged: push<DesktopUpdateSnapshot>("update:state-changed"),
 };

@@ -18,7 +18,6 @@ import {
 import { listenToPasteAndDrop } from "./editing/paste-and-drop.ts";
 import { listenToMentions, renderComposerMentionPanel } from "./mentions/mentions.ts";
 import { neighbours } from "./neighbours.ts";
-import { providerRouteLabel } from "./route-label.ts";
 import { handleSendButtonClick, syncComposerSendButtonState } from "./send-button.ts";
 import { bindComposerSkill, conversationSkills, findConversationSkill } from "./skills/active-skill.ts";
 import { createComposerSkillShortcuts } from "./skills/skill-shortcuts.ts";
@@ -75,7 +74,6 @@ export function startComposer(): void {
     el.composerSkillBar.hidden = !state.session || skills.length === 0 || neighbours.threadStarterIsVisible();
     shortcuts.update({ skills, activeSkillId: state.activeComposerSkillId, disabled: isComposerBusy() });
   });
-  joinRender("modelMenu", drawModelName);
   joinRender("sendButton", syncComposerSendButtonState);
   keepDraftOverReload({ getComposerText, setComposerText });
 }
@@ -94,13 +92,6 @@ function drawLabels(): void {
   el.composer.dataset.placeholder = t("placeholder");
   el.composerAttachButton.ariaLabel = t("add");
   el.composerAttachButton.dataset.tooltip = t("add");
-}
-
-/** Names the model in the place of the model menu, which isn't built yet. */
-function drawModelName(): void {
-  const route = providerRouteLabel(state.providerSettings);
-  el.composerModel.textContent = neighbours.currentAccountModelPreference()?.modelId ?? route;
-  el.composerModel.dataset.tooltip = route;
 }
 
 /** The whole card is the field: a press on its empty parts goes to the text. */

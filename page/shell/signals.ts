@@ -1,5 +1,6 @@
 // Moments at which other subjects act on what the shell has done; they join from their `glue.ts`.
 import type { ApprovalRequest } from "../../shared/approvals/approval-request.ts";
+import type { DesktopPreferences } from "../../shared/preferences/desktop-preferences.ts";
 import type { RuntimeEvent } from "../../shared/session/runtime-event.ts";
 import type { SessionResponse } from "../../shared/session/session-response.ts";
 import { createSignal } from "../../shared/signal.ts";
@@ -41,3 +42,6 @@ export const surfaceShown = createSignal<{ surface: SecondarySurface; previous: 
 
 /** All plugin panels but the given one close: their gates, timers and playback end. */
 export const pluginPanelsHidden = createSignal<HTMLElement | undefined>();
+
+/** The host has stored a change of the preferences. */
+export const preferencesSaved = createSignal<DesktopPreferences>();

@@ -36,3 +36,7 @@ export const ModelPreference = z.strictObject({
   reasoningEffort: z.string().nullable(),
 });
 export type ModelPreference = z.infer<typeof ModelPreference>;
+
+export function isSelectableVelmoraComposerModel(entry: VelmoraCatalogEntry): boolean {
+  return entry.composerEligible;
+}

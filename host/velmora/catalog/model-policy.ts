@@ -1,5 +1,10 @@
 // Every choice of a model goes through here: how it is called, how hard it may think, which one comes first.
-import type { ModelPreference, VelmoraCatalog, VelmoraCatalogEntry } from "../../../shared/account/model-catalog.ts";
+import {
+  isSelectableVelmoraComposerModel,
+  type ModelPreference,
+  type VelmoraCatalog,
+  type VelmoraCatalogEntry,
+} from "../../../shared/account/model-catalog.ts";
 import type { ProviderStyle } from "../../../shared/providers/provider-definitions.ts";
 import { hasEndpoint, OPENAI_ENDPOINT_TYPES } from "../access/endpoint-types.ts";
 import { VelmoraModelCatalogError } from "./catalog-error.ts";
@@ -60,10 +65,6 @@ export function resolveVelmoraModelRequestProtocol(modelId: string, endpointType
   if (fixed) return fixed;
   const served = endpointTypes.map((type) => type.trim().toLowerCase());
   return served.includes("anthropic") && !hasEndpoint(served, OPENAI_ENDPOINT_TYPES) ? "anthropic" : "openai";
-}
-
-export function isSelectableVelmoraComposerModel(entry: VelmoraCatalogEntry): boolean {
-  return entry.composerEligible;
 }
 
 export function selectableCatalogEntries(catalog: VelmoraCatalog): VelmoraCatalogEntry[] {

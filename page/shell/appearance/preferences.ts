@@ -5,22 +5,27 @@ import {
   normalizeDesktopPreferences,
 } from "../../../shared/preferences/desktop-preferences.ts";
 import { setLanguage } from "../../texts/texts.ts";
-import { setRuntimeError } from "../notices.ts";
-import { render } from "../render.ts";
+import { preferencesSaved } from "../signals.ts";
+import { debugRendererState } from "../start/diagnostics.ts";
 import { state } from "../state.ts";
+import { createWriteQueue } from "../write-queue.ts";
 import { applyAppearance, resolveAppearance } from "./appearance.ts";
 
 const rememberedKey = "corvanta.preferences";
 const systemDarkModeQuery = matchMedia("(prefers-color-scheme: dark)");
 const systemReducedMotionQuery = matchMedia("(prefers-reduced-motion: reduce)");
 
+const inTurn = createWriteQueue();
 let applied: DesktopPreferences | undefined;
-let saved: Promise<void> = Promise.resolve();
+/** What the window shows ahead of the host's answer. It never reaches the state. */
+let preview: DesktopPreferencesChange | null = null;
 
 /** Shows the preferences of the last run until the host tells the current ones, so that the window doesn't change colour. */
 export function startPreferences(): void {
   state.preferences = rememberedPreferences();
-  for (const query of [systemDarkModeQuery, systemReducedMotionQuery]) query.addEventListener("change", showAppearance);
+  for (const query of [systemDarkModeQuery, systemReducedMotionQuery]) {
+    query.addEventListener("change", () => applyAppearancePreferences("system"));
+  }
 }
 
 function rememberedPreferences(): DesktopPreferences {
@@ -32,31 +37,54 @@ function rememberedPreferences(): DesktopPreferences {
   }
 }
 
-export function applyPreferences(): void {
+export function applyPreferences(source = "preferences"): void {
   if (applied === state.preferences) return;
   applied = state.preferences;
   setLanguage(applied.language);
-  showAppearance();
+  applyAppearancePreferences(source);
   localStorage.setItem(rememberedKey, JSON.stringify(applied));
 }
 
-function showAppearance(): void {
-  applyAppearance(resolveAppearance(state.preferences, systemDarkModeQuery.matches, systemReducedMotionQuery.matches));
+/** The stored preferences with what is being previewed. */
+export const shownPreferences = (): DesktopPreferences =>
+  preview ? mergeDesktopPreferences(state.preferences, preview) : state.preferences;
+
+/** Shows a change without saving it. Returns the function that takes it back, unless a later preview has replaced it. */
+export function previewPreferences(change: DesktopPreferencesChange): () => void {
+  const own = { ...preview, ...change };
+  preview = own;
+  applyAppearancePreferences("preview");
+  return () => {
+    if (preview !== own) return;
+    preview = null;
+    applyAppearancePreferences("preview-ended");
+  };
 }
 
-/** Shows a choice at once and has the host keep it, one change after the other. */
-export function changePreferences(change: DesktopPreferencesChange): Promise<void> {
-  state.preferences = mergeDesktopPreferences(state.preferences, change);
-  render();
-  saved = saved.then(async () => {
-    try {
-      state.preferences = await corvantaApi.updateDesktopPreferences(change);
-    } catch (error) {
-      if (state.bootstrap) state.preferences = state.bootstrap.preferences;
-      setRuntimeError("Failed to save the preferences", error);
-    }
-    if (state.bootstrap) state.bootstrap = { ...state.bootstrap, preferences: state.preferences };
-    render();
+/** `source` only labels the trace. */
+function applyAppearancePreferences(source: string): void {
+  const preferences = shownPreferences();
+  const appearance = resolveAppearance(preferences, systemDarkModeQuery.matches, systemReducedMotionQuery.matches);
+  const previous = document.documentElement.dataset.theme ?? null;
+  if (previous !== appearance.theme) {
+    debugRendererState("appearance-theme", {
+      source,
+      previous,
+      theme: appearance.theme,
+      preference: preferences.theme,
+    });
+  }
+  applyAppearance(appearance);
+}
+
+/** The one way to save preferences. Changes reach the host in order; a refusal rejects. The caller renders. */
+export function persistDesktopPreferences(change: DesktopPreferencesChange): Promise<DesktopPreferences> {
+  return inTurn(async () => {
+    const preferences = await corvantaApi.updateDesktopPreferences(change);
+    state.preferences = preferences;
+    if (state.bootstrap) state.bootstrap = { ...state.bootstrap, preferences };
+    applyPreferences("preference-save");
+    preferencesSaved.emit(preferences);
+    return preferences;
   });
-  return saved;
 }

@@ -4,7 +4,7 @@ import { codeFontSizeRange, uiFontSizeRange } from "../../../shared/preferences/
 import { renderSecurityCenter, securityCenterSection } from "../../approvals/security-center/glue.ts";
 import { segmentedChoice, switchControl } from "../../controls/choice.ts";
 import { t } from "../../texts/shell-texts.ts";
-import { changePreferences } from "../appearance/preferences.ts";
+import { persistDesktopPreferences } from "../appearance/preferences.ts";
 import { diagnosticsSettings } from "../chrome/diagnostics/diagnostics-settings.ts";
 import { setSecondarySurface } from "../chrome/surfaces.ts";
 import { el } from "../elements.ts";
@@ -66,6 +66,8 @@ export function drawSettingsSurface(): void {
     el.settingsSurface,
   );
 }
+
+const changePreferences = (change: object) => persistDesktopPreferences(change).finally(render);
 
 function close(): void {
   setSecondarySurface("none");
