@@ -1,21 +1,16 @@
-import { plannedRequests } from "../members.ts";
+import type {
+  CloudflareConfig,
+  CloudflareConnectorSnapshot,
+  CloudflareSaveRequest,
+  WorkersAiTestResult,
+} from "../../shared/publishing/cloudflare.ts";
+import { plannedRequests, request } from "../members.ts";
 
-export const publishingMembers = plannedRequests("publishing", [
-  "cfGetConfig",
-  "cfSaveConfig",
-  "cfAuthorize",
-  "cfCheckStatus",
-  "cfTestWorkersAi",
+const planned = plannedRequests("publishing", [
   "cfDeployPages",
   "cfListR2Buckets",
   "cfPickR2Uploads",
   "cfUploadR2",
-  "cfConnectorGetState",
-  "cfConnectorConnect",
-  "cfConnectorCheck",
-  "cfConnectorCancel",
-  "cfConnectorDisconnect",
-  "cfConnectorSelectAccount",
   "pickHtmlStudioSource",
   "prepareHtmlStudio",
   "pickCloudflarePagesProjectFolder",
@@ -23,3 +18,21 @@ export const publishingMembers = plannedRequests("publishing", [
   "readHtmlStudioPreview",
   "saveHtmlStudioEdit",
 ]);
+
+export const publishingMembers = {
+  ...planned,
+  cfGetConfig: request<[], CloudflareConfig>("publishing:cf-get-config"),
+  cfSaveConfig: request<[request: CloudflareSaveRequest], CloudflareConfig>("publishing:cf-save-config"),
+  cfAuthorize: request<[], CloudflareConfig>("publishing:cf-authorize"),
+  cfCheckStatus: request<[], CloudflareConfig>("publishing:cf-check-status"),
+  cfTestWorkersAi: request<[], WorkersAiTestResult>("publishing:cf-test-workers-ai"),
+  cfConnectorGetState: request<[], CloudflareConnectorSnapshot>("publishing:cf-connector-get-state"),
+  /** Resolves only when the authorization in the browser has ended. */
+  cfConnectorConnect: request<[], CloudflareConnectorSnapshot>("publishing:cf-connector-connect"),
+  cfConnectorCheck: request<[], CloudflareConnectorSnapshot>("publishing:cf-connector-check"),
+  cfConnectorCancel: request<[], CloudflareConnectorSnapshot>("publishing:cf-connector-cancel"),
+  cfConnectorDisconnect: request<[], CloudflareConnectorSnapshot>("publishing:cf-connector-disconnect"),
+  cfConnectorSelectAccount: request<[accountId: string], CloudflareConnectorSnapshot>(
+    "publishing:cf-connector-select-account",
+  ),
+};

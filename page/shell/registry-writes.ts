@@ -1,42 +1,40 @@
-// The host takes these records only as a whole. Each has one queue, in which a write is made from the newest record when
-// its turn comes; otherwise two quick changes would undo each other. A refusal rejects its caller, who also renders.
-import type { ProviderSettings } from "../../shared/providers/provider-settings.ts";
+// The host takes a registry only as a whole list, so two writes at once would undo each other. Each registry has one
+// queue, and a write derives its list from the newest record when its turn comes.
 import type { McpServerEntry, PluginEntry } from "../../shared/session/workbench-records.ts";
-import type { SkillRegistry } from "../../shared/skills/skill-registry.ts";
+import type { SkillRegistryEntry } from "../../shared/skills/skill-registry.ts";
 import { state } from "./state.ts";
-import { createWriteQueue } from "./write-queue.ts";
 
-type Change<Value> = (newest: Value) => Value;
-type Registry = "providerSettings" | "mcpRegistry" | "pluginRegistry" | "skillRegistry";
-type Stored<Name extends Registry> = NonNullable<(typeof state)[Name]>;
-
-function writesTo<Name extends Registry, Value>(
-  name: Name,
-  send: (change: Change<Value>, newest: Stored<Name>) => Promise<Stored<Name>>,
-) {
-  const inTurn = createWriteQueue();
-  return (change: Change<Value>): Promise<Stored<Name>> =>
-    inTurn(async () => {
-      const newest = state[name];
-      if (!newest) throw new Error("The workbench has not been read yet.");
-      const stored = await send(change, newest);
-      state[name] = stored;
-      return stored;
-    });
+/** Runs writes one after the other. A failed write rejects its own caller, and the queue goes on. */
+export function createWriteQueue(): <Result>(write: () => Promise<Result>) => Promise<Result> {
+  let last: Promise<unknown> = Promise.resolve();
+  return (write) => {
+    const result = last.then(write, write);
+    last = result;
+    return result;
+  };
 }
 
-export const writeProviderSettings = writesTo("providerSettings", (change: Change<ProviderSettings>, settings) =>
-  corvantaApi.updateProviderSettings(change(settings)),
-);
+const skillQueue = createWriteQueue();
+const pluginQueue = createWriteQueue();
+const mcpQueue = createWriteQueue();
 
-export const writeMcpServers = writesTo("mcpRegistry", (change: Change<McpServerEntry[]>, { servers }) =>
-  corvantaApi.updateMcpRegistry({ servers: change(servers) }),
-);
+type ListChange<Entry> = (entries: Entry[]) => Entry[];
 
-export const writePlugins = writesTo("pluginRegistry", (change: Change<PluginEntry[]>, { plugins }) =>
-  corvantaApi.updatePluginRegistry({ plugins: change(plugins) }),
-);
+export const writeSkills = (change: ListChange<SkillRegistryEntry>) =>
+  skillQueue(async () => {
+    state.skillRegistry = await corvantaApi.updateSkillRegistry({ skills: change(state.skillRegistry?.skills ?? []) });
+    return state.skillRegistry;
+  });
 
-export const writeSkills = writesTo("skillRegistry", (change: Change<SkillRegistry["skills"]>, { skills }) =>
-  corvantaApi.updateSkillRegistry({ skills: change(skills) }),
-);
+export const writePlugins = (change: ListChange<PluginEntry>) =>
+  pluginQueue(async () => {
+    const plugins = change(state.pluginRegistry?.plugins ?? []);
+    state.pluginRegistry = await corvantaApi.updatePluginRegistry({ plugins });
+    return state.pluginRegistry;
+  });
+
+export const writeMcpServers = (change: ListChange<McpServerEntry>) =>
+  mcpQueue(async () => {
+    state.mcpRegistry = await corvantaApi.updateMcpRegistry({ servers: change(state.mcpRegistry?.servers ?? []) });
+    return state.mcpRegistry;
+  });

@@ -1,7 +1,7 @@
 import { isRecord, isTimestamp } from "../rules.ts";
 
 export const cloudflareTourSteps = ["authorize", "pages", "workers-ai", "configure"] as const;
-export const feishuTourSteps = ["authorize", "calendar", "tasks", "documents"] as const;
+export const feishuTourSteps = ["connect"] as const;
 export const replayTourSteps = [
   ...cloudflareTourSteps.map((step) => `cloudflare-${step}` as const),
   ...feishuTourSteps.map((step) => `feishu-${step}` as const),

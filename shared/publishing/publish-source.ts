@@ -26,6 +26,10 @@ export function cloudflarePublishSourceForArtifact(artifactPath: string): Cloudf
   const root = projectFile.test(name)
     ? parentDirectoryOf(path)
     : (projectRootBeforeSegment(path, "src") ?? projectRootBeforeSegment(path, "public"));
+  return nodeProjectSource(root);
+}
+
+function nodeProjectSource(root: string | null): CloudflarePublishSource | null {
   return root ? cardSource("node-project", root, displayNameForPath(root)) : null;
 }
 

@@ -1,5 +1,6 @@
 import type { KnowledgeBaseWriteApproval } from "../../../shared/approvals/approval-payloads.ts";
 import type { ApprovalKind, ApprovalRequest } from "../../../shared/approvals/approval-request.ts";
+import { MEETING_ARTICLE_ID_DATE_PATTERN } from "../../../shared/knowledge/meeting-article-id.ts";
 import { isNonBlank } from "../../../shared/rules.ts";
 
 const routineKinds: Partial<Record<ApprovalKind, (approval: ApprovalRequest) => boolean>> = {
@@ -17,7 +18,7 @@ export function isRoutineLocalTask(approval: ApprovalRequest): boolean {
 }
 
 function isRoutineArticleWrite(write: KnowledgeBaseWriteApproval): boolean {
-  const isMeetingMinutes = (articleId: string) => /^50_Meetings\/\d{8}-/.test(articleId);
+  const isMeetingMinutes = (articleId: string) => MEETING_ARTICLE_ID_DATE_PATTERN.test(articleId);
   return (write.batch?.length ? write.batch : [write]).every(
     ({ proposalId, articleId, targetPath }) => proposalId && articleId && targetPath && !isMeetingMinutes(articleId),
   );

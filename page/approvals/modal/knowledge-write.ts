@@ -1,5 +1,6 @@
 import { html, nothing, type TemplateResult } from "lit-html";
 import type { ApprovalRequest } from "../../../shared/approvals/approval-request.ts";
+import { MEETING_ARTICLE_ID_DATE_PATTERN } from "../../../shared/knowledge/meeting-article-id.ts";
 import { defineTexts } from "../../texts/texts.ts";
 
 const t = defineTexts({
@@ -13,8 +14,8 @@ const t = defineTexts({
 export let approvalKbDateDraft: { approvalId: string; value: string } | null = null;
 
 export function parseMeetingArticleIdDate(articleId: string): { date: string; rest: string } | null {
-  const match = /^50_Meetings\/(\d{4})(\d{2})(\d{2})-(.*)$/.exec(articleId);
-  return match && { date: match.slice(1, 4).join("-"), rest: match[4] ?? "" };
+  const [, digits, rest = ""] = MEETING_ARTICLE_ID_DATE_PATTERN.exec(articleId) ?? [];
+  return digits ? { date: digits.replace(/(.{4})(..)(..)/, "$1-$2-$3"), rest } : null;
 }
 
 export function renderKnowledgeBaseApprovalDetails({ id, knowledgeBase }: ApprovalRequest): TemplateResult | null {

@@ -2,7 +2,8 @@
 import { html, nothing, render } from "lit-html";
 import { keyed } from "lit-html/directives/keyed.js";
 import { isConversationSkill } from "../../../shared/skills/skill-lookup.ts";
-import { type CapabilityTab, expertRows, icon, type MenuExpert, type MenuSkill, skillRows } from "./capability-list.ts";
+import { icon } from "../../controls/icon.ts";
+import { type CapabilityTab, expertRows, type MenuExpert, type MenuSkill, skillRows } from "./capability-list.ts";
 import { addMenuPosition } from "./menu-position.ts";
 import { t } from "./texts.ts";
 

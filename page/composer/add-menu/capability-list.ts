@@ -3,6 +3,7 @@ import { html, nothing, type TemplateResult } from "lit-html";
 import { repeat } from "lit-html/directives/repeat.js";
 import { isConversationSkill } from "../../../shared/skills/skill-lookup.ts";
 import type { SkillRegistryEntry } from "../../../shared/skills/skill-registry.ts";
+import { icon } from "../../controls/icon.ts";
 import { t } from "./texts.ts";
 
 export type CapabilityTab = "experts" | "skills";
@@ -21,8 +22,6 @@ export interface MenuExpert {
 }
 
 export type MenuSkill = Pick<SkillRegistryEntry, "id" | "name" | "summary" | "tags" | "status" | "useInConversation">;
-
-export const icon = (name: string): TemplateResult => html`<i class="ti ti-${name}" aria-hidden="true"></i>`;
 
 const contains = (texts: readonly string[], query: string) => texts.join(" ").toLowerCase().includes(query);
 

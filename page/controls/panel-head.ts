@@ -1,0 +1,47 @@
+import { html, nothing, type TemplateResult } from "lit-html";
+import { defineTexts } from "../texts/texts.ts";
+import { icon } from "./icon.ts";
+
+const t = defineTexts({
+  help: { "zh-CN": "查看使用说明", "en-US": "Open the guide" },
+  close: { "zh-CN": "返回会话", "en-US": "Back to conversation" },
+});
+
+export interface PanelHead {
+  title: string;
+  /** The name of a Tabler glyph. */
+  icon: string;
+  /** The key of the documentation page. */
+  helpPage?: string;
+  /** The panel's own controls, which stand before help and close. */
+  tools?: unknown;
+  close(): void;
+}
+
+/** The head that every panel has. What follows it in `.plugin-panel` takes the rest of the height. */
+export function panelHead({ title, icon: glyph, helpPage, tools, close }: PanelHead): TemplateResult {
+  return html`<header class="panel-head">
+    ${icon(glyph)}
+    <h2>${title}</h2>
+    ${tools} ${helpPage ? helpButton(helpPage) : nothing} ${closeButton(t("close"), close)}
+  </header>`;
+}
+
+/** The documentation takes the click of whatever carries `data-documentation-page`. */
+export function helpButton(page: string): TemplateResult {
+  return html`<button
+    type="button"
+    class="icon-button small"
+    aria-label=${t("help")}
+    data-tooltip=${t("help")}
+    data-documentation-page=${page}
+  >
+    ${icon("help-circle")}
+  </button>`;
+}
+
+export function closeButton(label: string, close: () => void): TemplateResult {
+  return html`<button type="button" class="icon-button small close" aria-label=${label} data-tooltip=${label} @click=${() => close()}>
+    ${icon("x")}
+  </button>`;
+}
