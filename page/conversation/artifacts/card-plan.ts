@@ -46,8 +46,8 @@ export function artifactCardDisplayPlan<File extends { path: string }>(
 export const relativeArtifactPath = (rootPath: string, path: string): string =>
   pathBelow(rootPath, path) || displayNameForPath(path);
 
-/** Empty for the root itself. */
-function pathBelow(rootPath: string, path: string): string | undefined {
+/** Empty for the root itself, undefined outside it. */
+export function pathBelow(rootPath: string, path: string): string | undefined {
   const root = `${rootPath.replaceAll("\\", "/").replace(/\/+$/, "")}/`;
   const unified = path.replaceAll("\\", "/");
   return `${unified}/`.toLowerCase().startsWith(root.toLowerCase()) ? unified.slice(root.length) : undefined;

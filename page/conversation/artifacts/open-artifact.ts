@@ -1,6 +1,7 @@
 import { showToast } from "../../shell/notices.ts";
 import { activeWorkspacePath } from "../../shell/selectors.ts";
 import { defineTexts } from "../../texts/texts.ts";
+import { pathBelow } from "./card-plan.ts";
 
 const t = defineTexts({
   missing: { "zh-CN": "此文件已不可用。", "en-US": "This file is no longer available." },
@@ -32,3 +33,7 @@ export function inViewedWorkspace(path: string): string {
   const isWhole = /^(?:[\\/]|[a-z][a-z0-9+.-]*:|va_[0-9a-f]{32}$)/i.test(path);
   return isWhole || !activeWorkspacePath() ? path : `${activeWorkspacePath()}/${path}`;
 }
+
+/** A file of the viewed workspace by its path in there; any other by its whole path. */
+export const shortPath = (path: string): string =>
+  (activeWorkspacePath() && pathBelow(activeWorkspacePath(), path)) || path;

@@ -4,6 +4,7 @@ import { localizeApprovalTitle } from "../../approvals/approval-texts.ts";
 import { translated } from "../../texts/fixed-texts.ts";
 import { defineTexts } from "../../texts/texts.ts";
 import { lineCounts } from "../artifacts/artifact-cards.ts";
+import { shortPath } from "../artifacts/open-artifact.ts";
 import { chevron } from "../chrome/process-disclosure.ts";
 import { button, element, icon } from "../element.ts";
 import { renderImageBlock, renderImageGalleryBlock } from "../media/image-gallery.ts";
@@ -89,7 +90,7 @@ function fileBlock({ kind, path, added, removed }: Block<"file" | "artifact">): 
   return button(
     attributes,
     icon(artifactFileVisualForPath(path).iconClass),
-    element("span", {}, path),
+    element("span", {}, shortPath(path)),
     ...lineCounts(added, removed),
   );
 }

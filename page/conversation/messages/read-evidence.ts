@@ -1,6 +1,6 @@
 // The files that a turn has verifiably read fold into one line.
 import type { MessageBlock } from "../../../shared/session/message-block.ts";
-import type { SessionMessage } from "../../../shared/session/session.ts";
+import { shortPath } from "../artifacts/open-artifact.ts";
 import { rememberedDisclosure } from "../chrome/remembered-disclosure.ts";
 import { button, element } from "../element.ts";
 
@@ -23,24 +23,25 @@ export function groupReadEvidenceBlocks(blocks: readonly MessageBlock[]): BlockG
   return groups;
 }
 
-/**
- * The reads of a message that is a streamed text and its reads, nothing more. Its segment can then stay on screen, with
- * the pace of its text and the user's selection. Empty for any other message.
- */
-export function readsAddedTo(streamedText: string, { blocks = [] }: SessionMessage): FileBlock[] {
-  const [text, reads, ...others] = groupReadEvidenceBlocks(blocks);
-  const isSameText =
-    text?.kind === "block" && text.block.kind === "markdown" && text.block.text.trim() === streamedText.trim();
-  return isSameText && reads?.kind === "read-evidence" && others.length === 0 ? reads.blocks : [];
-}
-
-/** `ownerId` is the message or the turn under which the group stays open. */
-export function renderReadEvidenceBlockGroup(container: Element, blocks: readonly FileBlock[], ownerId: string): void {
+export function renderReadEvidenceBlockGroup(
+  container: Element,
+  blocks: readonly FileBlock[],
+  messageId: string,
+): void {
   const rows = blocks.map(({ path }) =>
-    element("li", {}, button({ class: "tool-detail-file", "data-message-path": path }, path)),
+    element(
+      "li",
+      {},
+      button({ class: "tool-detail-file", "data-message-path": path, "data-artifact-path": path }, shortPath(path)),
+    ),
   );
   const summary = [`Verified reads (${blocks.length})`];
   container.append(
-    rememberedDisclosure(`reads:${ownerId}`, "message-block block-read-evidence", summary, element("ul", {}, ...rows)),
+    rememberedDisclosure(
+      `reads:${messageId}`,
+      "message-block block-read-evidence",
+      summary,
+      element("ul", {}, ...rows),
+    ),
   );
 }

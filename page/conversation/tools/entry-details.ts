@@ -7,6 +7,7 @@ import {
   toolTimelineExpandedWebSources,
 } from "../../runtime/timeline/tools/web-sources.ts";
 import { defineTexts } from "../../texts/texts.ts";
+import { shortPath } from "../artifacts/open-artifact.ts";
 import { button, element, icon } from "../element.ts";
 import { artifactFileVisualForPath } from "../text/markdown/file-visual.ts";
 import { renderMarkdownInto } from "../text/markdown/render-markdown.ts";
@@ -39,7 +40,11 @@ export function renderTaskTimelineActionDetails(target: Element, turn: Turn, ent
   for (const { path, label } of result?.artifacts ?? []) {
     const attributes = { class: "tool-detail-file", "data-artifact-path": path, "data-artifact-open": path };
     target.append(
-      button(attributes, icon(artifactFileVisualForPath(path).iconClass), element("span", {}, label || path)),
+      button(
+        attributes,
+        icon(artifactFileVisualForPath(path).iconClass),
+        element("span", {}, label || shortPath(path)),
+      ),
     );
   }
 }

@@ -10,7 +10,7 @@ import { toolTimelineSource } from "../../runtime/timeline/tools/tool-source.ts"
 import type { TurnPresentation } from "../../runtime/turn/types.ts";
 import { appendTurnExpertIdentity } from "../messages/expert-identity.ts";
 import { shownReplies } from "../messages/feed-filter.ts";
-import { readsAddedTo, renderReadEvidenceBlockGroup } from "../messages/read-evidence.ts";
+import { renderMessageBlocks } from "../messages/message-blocks.ts";
 import { renderWebsiteCapturePlaceholder } from "../result/capture-placeholder.ts";
 import { renderExpertPreparationRetry } from "../result/expert-retry.ts";
 import { isSidebarReviewTimelineEntry } from "../tools/entry-texts.ts";
@@ -54,7 +54,7 @@ export function renderTurnFeedProjection(
 }
 
 function renderTimelineFeed(feed: Feed, projected: readonly TaskTimelineEntry[]): void {
-  const { target, turn, presentation, renderMessage } = feed;
+  const { target, turn, presentation } = feed;
   const merged = mergeLegacyToolTimelineEntries(projected, turn.id, presentation.process.steps, turn.steering);
   const entries = withPresentationSource(turn, merged);
   const active = resolveVisibleActiveEntry(entries, turn.chain, turn.id);
@@ -78,14 +78,28 @@ function renderTimelineFeed(feed: Feed, projected: readonly TaskTimelineEntry[])
       continue;
     }
     flushRun();
-    const reads = item.type === "message" && entry ? readsAddedTo(entry.text ?? "", item.message) : [];
-    if (item.type === "message" && reads.length === 0) target.append(renderMessage(item.message));
-    else renderTaskTimelineEntry(target, turn, entry!, active);
-    if (reads.length > 0) renderReadEvidenceBlockGroup(target.lastElementChild!, reads, turn.id);
+    if (item.type === "timeline") renderTaskTimelineEntry(target, turn, item.entry, active);
+    else renderStoredAnswer(feed, item.message, entry);
   }
   flushRun();
   placeSteeringBefore(Infinity);
   renderWebsiteCapturePlaceholder(target, turn);
+}
+
+/** Where the message only adds files to the streamed text, the segment stays, and with it its pace and any selection. */
+function renderStoredAnswer(
+  { target, turn, renderMessage }: Feed,
+  message: SessionMessage,
+  segment?: TaskTimelineEntry,
+): void {
+  const [text, ...added] = message.blocks ?? [];
+  const isSameText = text?.kind === "markdown" && text.text.trim() === segment?.text?.trim();
+  if (segment && isSameText && added.every(({ kind }) => kind === "file")) {
+    renderTaskTimelineEntry(target, turn, segment);
+    renderMessageBlocks(target.lastElementChild!, added, message.id);
+  } else {
+    target.append(renderMessage(message));
+  }
 }
 
 /** For a turn without a timeline: its steps, then its streams and messages by their times. */

@@ -49,6 +49,8 @@ export function expertWaterfallStatus(
   if (execution) return execution.activeSlot ? "active" : (statusOfExecution[execution.state] ?? "active");
 
   const submission = turn.submissions.at(-1);
+  // After a restart only the queue still names the turn that was cut off.
+  if (submission?.status === "paused" && !turn.isOperation && !turn.approval) return "paused";
   const queued = submission && statusOfSubmission[submission.status];
   if (queued) return queued;
   const resultStatus = presentation.result?.status ?? null;

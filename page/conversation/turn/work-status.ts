@@ -4,15 +4,17 @@ import { setAttribute } from "../element.ts";
 import type { Turn } from "./turn.ts";
 import { expertWaterfallStatus } from "./turn-status.ts";
 
-/** Between the end of a turn and the host's record of it nobody knows its time, and the clock mustn't fall to zero. */
+/** The host records a turn's time only at its end; until then, and in a pause, the clock mustn't fall back. */
 const shownElapsedMs = new Map<string, number>();
 
 export function renderTurnWorkStatus(row: HTMLElement, turn: Turn, presentation: TurnPresentation): void {
   const key = JSON.stringify([turn.sessionId, turn.id]);
-  const elapsedMs = presentation.process.elapsedMs || (shownElapsedMs.get(key) ?? 0);
+  const status = workStatus(turn, presentation);
+  const [measuredMs, shownMs] = [presentation.process.elapsedMs, shownElapsedMs.get(key) ?? 0];
+  const elapsedMs = status === "paused" ? Math.max(measuredMs, shownMs) : measuredMs || shownMs;
   shownElapsedMs.set(key, elapsedMs);
   setAttribute(row, "data-turn-work-status", turn.id);
-  updateTurnWorkStatus(row, workStatus(turn, presentation), elapsedMs);
+  updateTurnWorkStatus(row, status, elapsedMs);
 }
 
 function workStatus(turn: Turn, presentation: TurnPresentation): WorkStatus {

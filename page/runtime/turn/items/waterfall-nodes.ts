@@ -49,6 +49,20 @@ export function foldToolLoopNodes(turnMessageId: string, nodes: readonly Waterfa
   return nodes.flatMap((node) => (node === children[0] ? summary : children.includes(node) ? [] : node));
 }
 
+const MAX_FLAT_ITEMS = 100;
+
+/** The first items of the nodes, depth first; a node that is listed twice counts once. */
+export function flattenWaterfallNodes(nodes: readonly WaterfallNode[]): TurnTimelineItem[] {
+  const visited = new Set<WaterfallNode>();
+  const itemsOf = (node: WaterfallNode): TurnTimelineItem[] => {
+    if (node.kind === "interruption" || visited.has(node)) return [];
+    visited.add(node);
+    if (node.kind === "tool_loop_summary") return node.children.flatMap(itemsOf);
+    return node.kind === "item" ? [node.item] : node.items;
+  };
+  return nodes.flatMap(itemsOf).slice(0, MAX_FLAT_ITEMS);
+}
+
 export function statusForWaterfallNodes(nodes: readonly WaterfallNode[]): StepStatus {
   return combinedStatus(
     nodes.map((node) => {
