@@ -43,6 +43,7 @@ test("the view follows a streaming answer until the person scrolls up, and a sel
   walk.gateway.scriptReplies({ text: lines, pauseMs: 100 });
   await send(page, "讲得详细一些");
   await lastTurn().getByText("第 35 段").waitFor();
+  expect(await lastTurn().locator(".status-streaming").count()).toBe(1);
   expect(await distanceToEnd()).toBeLessThan(300);
 
   await page.locator("#conversation-body").hover();

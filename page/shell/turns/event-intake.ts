@@ -29,9 +29,11 @@ export function handleRuntimeEvent(event: RuntimeEvent): void {
   if (chainEvent) mergeTaskChainForSession(state.taskChainBySession, chainEvent.sessionId, chainEvent.chain);
   ingestSessionProcessVizEvent(event);
   if (isViewed) showInConversation(event);
-  // Most events only carry streamed text, which has drawn itself by now.
+  // Most events only carry streamed text, which has drawn itself by now. The first of them may name the turn, though.
   const onlyStreams = event.type === "assistant_delta" || event.type === "tool_args_delta";
-  if (!onlyStreams || before.isRunning !== after.isRunning || before.approval !== after.approval) {
+  const hasChanged =
+    before.isRunning !== after.isRunning || before.turn !== after.turn || before.approval !== after.approval;
+  if (!onlyStreams || hasChanged) {
     followSession(event, projection, before.isRunning && !after.isRunning);
     scheduleRuntimeRender(isViewed);
   }
@@ -39,9 +41,10 @@ export function handleRuntimeEvent(event: RuntimeEvent): void {
   runtimeEventAccepted.emit(event);
 }
 
-function standingOf(sessionId: string): { isRunning: boolean; approval: string | null } {
+function standingOf(sessionId: string): { isRunning: boolean; turn: string | null; approval: string | null } {
   return {
     isRunning: store.isRunning(sessionId) === true,
+    turn: store.get(sessionId)?.execution?.turnMessageId ?? null,
     approval: approvalRequestIdentity(store.get(sessionId)?.pendingApproval),
   };
 }
