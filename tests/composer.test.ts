@@ -91,6 +91,16 @@ test("prompts that wait are edited, reordered, cancelled and brought back, and t
   expect(await page.locator("#message-stream").innerText()).toMatch(/third.*Next done.*second thoughts.*Last done/s);
 });
 
+test("a slash command that runs beside the queue leaves the thread at rest", async () => {
+  walk.gateway.scriptReplies({ text: "Hello." }, { text: "All is well." });
+  await send(page, "hello");
+  await said("Hello.");
+  await button("发送").waitFor();
+  await send(page, "/status ");
+  await said("All is well.");
+  await button("发送").waitFor();
+});
+
 test("a running answer is steered, stopped and resumed", async () => {
   const slow = { text: Array.from({ length: 200 }, () => "still going "), pauseMs: 100 };
   walk.gateway.scriptReplies({ ...slow, text: slow.text.slice(0, 30) }, slow, { text: "Resumed and done." });

@@ -13,7 +13,10 @@ export function installTooltips(root: HTMLElement = document.body): () => void {
   let timer: ReturnType<typeof setTimeout> | undefined;
   let owner: Element | undefined;
 
+  // A control may change its meaning under the pointer, as the send button does.
+  const changes = new MutationObserver(() => tooltip.textContent === owner?.getAttribute("data-tooltip") || hide());
   const hide = () => {
+    changes.disconnect();
     clearTimeout(timer);
     owner = undefined;
     if (tooltip.matches(":popover-open")) tooltip.hidePopover();
@@ -29,6 +32,7 @@ export function installTooltips(root: HTMLElement = document.body): () => void {
       tooltip.textContent = target.getAttribute("data-tooltip");
       tooltip.showPopover();
       place(tooltip, target);
+      changes.observe(target, { attributeFilter: ["data-tooltip"] });
     }, delay);
   };
   const options = { signal: joined.signal };

@@ -15,6 +15,8 @@ import { state } from "../state.ts";
 import { sessionProcessVizStore } from "../stores.ts";
 import { scheduleStreamingRender } from "./render-schedule.ts";
 
+const LONG_WORK_MS = 30_000;
+
 const buildThreadLiveTail = createThreadLiveTail({
   state,
   argumentStreams: sessionProcessVizStore,
@@ -28,7 +30,7 @@ export function renderComposerLiveTail(): void {
   const host = el.composerPlace.querySelector("[data-conversation-live-source-host]");
   const chain = state.session && state.taskChainBySession[state.session.id];
   const anchorTurnId = resolveChainLiveTailAnchor(chain, state.operationTurnMessageId ?? latestUserMessageId());
-  const tail = currentSessionUserPaused() ? null : buildThreadLiveTail(anchorTurnId);
+  const tail = currentSessionUserPaused() || endedQuickly(anchorTurnId) ? null : buildThreadLiveTail(anchorTurnId);
   if (tail) {
     if (!tail.isEqualNode(host?.firstChild ?? null)) mountConversationLiveSourceHost(el.submissionQueue, tail);
   } else if (host) {
@@ -36,6 +38,13 @@ export function renderComposerLiveTail(): void {
       logSettlementDecision("live-tail-unmount", { anchorTurnId, chain: chainLogView(chain) });
     host.remove();
   }
+}
+
+/** That a turn is complete is news only to someone who has had time to look away. */
+function endedQuickly(turnMessageId: string | null): boolean {
+  const completedAt = turnMessageId ? state.liveTailCompletedAtByTurn[turnMessageId] : undefined;
+  if (!turnMessageId || completedAt === undefined || operationBelongsToTurn(turnMessageId)) return false;
+  return completedAt - (state.liveTailVisibleStartedAtByTurn[turnMessageId] ?? completedAt) < LONG_WORK_MS;
 }
 
 const runThreadLiveTailRefresh = (): void => renderPlace("liveTail");
