@@ -1,11 +1,13 @@
-import { existsSync, mkdirSync } from "node:fs";
+import { existsSync, mkdirSync, writeFileSync } from "node:fs";
 import { join } from "node:path";
 import type { Page } from "playwright-core";
 import { afterAll, beforeAll, beforeEach, expect, test } from "vitest";
+import { refusal } from "../dev/gateway/answer.ts";
 import type { ModelReply } from "../dev/gateway/model-call.ts";
-import { beginWalk, send, signIn, type Walk, workbenchOpens } from "./application.ts";
+import { beginWalk, type RunningApplication, send, signIn, type Walk, workbenchOpens } from "./application.ts";
 
 let walk: Walk;
+let application: RunningApplication;
 let page: Page;
 let project: string;
 
@@ -13,7 +15,8 @@ beforeAll(async () => {
   walk = await beginWalk();
   project = join(walk.dataFolder, "季度 报告");
   mkdirSync(project);
-  ({ page } = await walk.start());
+  application = await walk.start();
+  page = application.page;
   await signIn(page);
   await workbenchOpens(page);
   await page.evaluate(async (path) => {
@@ -101,20 +104,59 @@ test("a slash command that runs beside the queue leaves the thread at rest", asy
   await button("发送").waitFor();
 });
 
-test("a running answer is steered, stopped and resumed", async () => {
-  const slow = { text: Array.from({ length: 200 }, () => "still going "), pauseMs: 100 };
-  walk.gateway.scriptReplies({ ...slow, text: slow.text.slice(0, 30) }, slow, { text: "Resumed and done." });
-  const earlierRequests = walk.gateway.modelRequests.length;
+const slowly = (words: string): ModelReply => ({ text: Array.from({ length: 200 }, () => `${words} `), pauseMs: 100 });
+
+async function steer(prompt: string): Promise<void> {
+  await send(page, prompt);
+  await button("提交，但不中断模型运行").click();
+}
+
+test("a running answer is steered, and the turn goes on with it", async () => {
+  walk.gateway.scriptReplies(slowly("still going"), { text: "好的。" });
   await send(page, "write a lot");
   await said("still going");
-  await send(page, "in Chinese please");
-  await button("提交，但不中断模型运行").click();
-  await said("in Chinese please");
-  await expect.poll(() => walk.gateway.modelRequests.length, { timeout: 15_000 }).toBe(earlierRequests + 2);
+  await steer("in Chinese please");
+  await said("好的。");
+  await button("发送").waitFor();
   expect(JSON.stringify(walk.gateway.modelRequests.at(-1))).toContain("in Chinese please");
+  expect(await page.locator("[data-conversation-turn]").allInnerTexts()).toEqual([
+    expect.stringContaining("in Chinese please"),
+  ]);
+});
 
+test("a turn is stopped and resumed; a steer that it had not answered follows as a turn, shown once", async () => {
+  walk.gateway.scriptReplies(slowly("still going"), slowly("steered"), { text: "Resumed." }, { text: "Followed up." });
+  await send(page, "write a lot");
+  await said("still going");
+  await steer("and briefly");
+  await said("steered");
   await button("暂停任务").click();
   await button("继续执行").click();
-  await said("Resumed and done.");
-  expect(await page.locator("[data-conversation-turn]").count()).toBe(1);
+  await said("Followed up.");
+  await expect
+    .poll(() => page.locator("#message-stream").innerText(), { timeout: 5_000 })
+    .toMatch(/Resumed.*and briefly.*Followed up/s);
+  expect(await page.locator("#message-stream").getByText("and briefly").count()).toBe(1);
+});
+
+test("a turn that a crash cut off is offered for resuming after the restart", async () => {
+  walk.gateway.scriptReplies(slowly("still going"), { text: "Back again." });
+  await send(page, "write a lot");
+  await said("still going");
+  await application.kill();
+  application = await walk.start();
+  page = application.page;
+  await workbenchOpens(page);
+  await button("继续执行").click();
+  await said("Back again.");
+  await button("发送").waitFor();
+}, 60_000);
+
+test("a turn that lost the gateway after a tool round is resumed", async () => {
+  writeFileSync(join(project, "notes.md"), "notes");
+  const reads = { toolCalls: [{ name: "read_file", input: { path: "notes.md" } }] };
+  walk.gateway.scriptReplies(reads, refusal(400, "invalid_request", "The gateway is away."), { text: "Read at last." });
+  await send(page, "read the notes");
+  await button("继续执行").click();
+  await said("Read at last.");
 });

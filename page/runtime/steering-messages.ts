@@ -36,13 +36,20 @@ export function steeringMessagesForSession(
   return [...queued, ...onTheirWay];
 }
 
+/** False for a steering prompt that its turn never answered, and that has become a turn of its own. */
+export function standsInSteeredTurn({ steeringMessage, turnMessageId }: SessionSubmissionSnapshot): boolean {
+  return (
+    steeringMessage !== undefined && (turnMessageId ?? steeringMessage.turnMessageId) === steeringMessage.turnMessageId
+  );
+}
+
 /** A prompt that has done its steering keeps its place. */
 function queuedSteering(submissions: readonly SessionSubmissionSnapshot[], sessionId?: string): SteeringItem[] {
   return submissions
     .filter((submission) => sessionId === undefined || submission.sessionId === sessionId)
     .filter(({ status }) => status !== "failed" && status !== "cancelled" && status !== "hidden")
     .flatMap((submission) =>
-      submission.steeringMessage
+      submission.steeringMessage && standsInSteeredTurn(submission)
         ? [{ ...submission.steeringMessage, message: steeringMessage(submission, submission.steeringMessage) }]
         : [],
     )

@@ -1,4 +1,5 @@
-// Whether the composer sends, stops or resumes. A thread that the user has paused is never busy.
+// Whether the composer sends, stops or resumes. A thread whose turn is halted is never busy.
+import { isSubmissionMutable } from "../../../shared/session/submission.ts";
 import { isPermissionApproval } from "../../approvals/approval-identity.ts";
 import { isComposerEmpty } from "../../composer/editing/composer-text.ts";
 import { isSessionComposerBusy, resolveComposerStopMode } from "../../runtime/task-chain.ts";
@@ -7,9 +8,19 @@ import { currentSessionRuntimeActive, currentSessionUserPaused } from "../select
 import { state } from "../state.ts";
 import { pendingSubmissions, sessionRuntimeProjectionStore } from "../stores.ts";
 
+/** By the user, or by a failure or a restart that cut it off. A prompt is also "paused" while its approval waits or runs. */
+function isTurnHalted(): boolean {
+  if (currentSessionUserPaused()) return true;
+  const { session, pendingApproval, approvalResolution, pendingUserMessage } = state;
+  if (!session || pendingApproval || approvalResolution || pendingUserMessage) return false;
+  const { queue, execution } = sessionRuntimeProjectionStore.get(session.id) ?? {};
+  const isCutOff = queue?.items.some((item) => item.status === "paused" && !isSubmissionMutable(item)) === true;
+  return isCutOff && !execution?.activeSlot && !currentSessionRuntimeActive();
+}
+
 export function isComposerBusy(): boolean {
   const { session, operationSessionId, submitting, runningCommandId } = state;
-  if (!session || currentSessionUserPaused()) return false;
+  if (!session || isTurnHalted()) return false;
   return (
     currentSessionRuntimeActive() ||
     isSessionComposerBusy({
@@ -25,7 +36,7 @@ export function isComposerBusy(): boolean {
 
 export function isComposerStopMode(): boolean {
   const { session } = state;
-  if (!session || currentSessionUserPaused() || !isComposerEmpty()) return false;
+  if (!session || isTurnHalted() || !isComposerEmpty()) return false;
   if (isContentReviewApproval(state.pendingApproval) && !state.approvalResolution) return false;
   const compaction = sessionRuntimeProjectionStore.get(session.id)?.compaction;
   if (compaction && (compaction.queuePaused || !["requested", "completed", "failed"].includes(compaction.state))) {
@@ -35,4 +46,4 @@ export function isComposerStopMode(): boolean {
   return resolveComposerStopMode(isAtWork, state.taskChainBySession[session.id]);
 }
 
-export const isComposerResumeMode = (): boolean => currentSessionUserPaused() && isComposerEmpty();
+export const isComposerResumeMode = (): boolean => isTurnHalted() && isComposerEmpty();

@@ -5,8 +5,6 @@ import { createEmptyWorkspaceContext } from "../../../context/workspace/workspac
 import { executionAbortContext, executionOwnerContext } from "../../../core/call-contexts.ts";
 import { buildProjectSummary } from "../../../core/records/project-summary.ts";
 import type { CorvantaBackendHost } from "../../../corvanta-backend-host.ts";
-import { runtimeSummaryForSession } from "../../events/session-summary.ts";
-import { createRuntimeStep } from "../../events/steps/runtime-step.ts";
 import type { SessionExecutionRuntime } from "../../runtime/session-runtime.ts";
 import { pendingApprovalOf } from "../../settlement/pending-approval.ts";
 import { newOperationId, newTurnId, type PromptSubmission, type TurnOptions } from "../agent-turn.ts";
@@ -66,16 +64,11 @@ export async function submitPrompt(
     const isOwn = host.directPromptTurns.get(sessionId)?.operationId === operationId;
     if (isOwn && !isKept) host.directPromptTurns.delete(sessionId);
     if (focusedId && host.sessions.has(focusedId)) host.activeSessionId = focusedId;
-    if (!options.submissionId && !submission.internalTurn) announceEnd(host, sessionId, turnMessageId);
+    // No submission settles for such a turn, and its last event came while it still held the session.
+    if (!options.submissionId && !submission.internalTurn && host.sessions.has(sessionId)) {
+      host.publishSessionLifecycleProjection(sessionId, "The turn has released the session.", "Turn ended");
+    }
   }
-}
-
-/** No submission settles for such a turn, and its last event came while it still held the session. */
-function announceEnd(host: CorvantaBackendHost, sessionId: string, turnMessageId: string): void {
-  const runtimeSummary = host.sessions.has(sessionId) && runtimeSummaryForSession(host, sessionId);
-  if (!runtimeSummary) return;
-  const step = createRuntimeStep("runtime", "Turn ended", "The turn has released the session.", "done", turnMessageId);
-  host.pushRuntimeEvent({ type: "runtime_step", sessionId, turnMessageId, runtimeSummary, step });
 }
 
 /** The expert with whom the user began the turn that the host goes on with. */

@@ -40,7 +40,8 @@ function reconcileNode(live: ChildNode, incoming: ChildNode): void {
     live instanceof Element &&
     incoming instanceof Element &&
     live.tagName === incoming.tagName &&
-    !incoming.classList.contains("message-actions")
+    // An image without a source is about to get one, which no copy of it would.
+    !incoming.matches(".message-actions, img:not([src])")
   ) {
     copyAttributes(live, incoming);
     reconcileContent(live, incoming);

@@ -4,6 +4,7 @@
 import type { SessionMessage } from "../../../../shared/session/session.ts";
 import type { SessionQueueSnapshot, SessionSubmissionSnapshot } from "../../../../shared/session/submission.ts";
 import { messageTimeLabel } from "../../../../shared/time-labels.ts";
+import { standsInSteeredTurn } from "../../../runtime/steering-messages.ts";
 import { isViewedSession, latestUserMessageId } from "../../selectors.ts";
 import { state } from "../../state.ts";
 import { pendingSubmissions, sessionRuntimeProjectionStore } from "../../stores.ts";
@@ -90,8 +91,7 @@ export function followSentPrompts(queue: SessionQueueSnapshot): void {
   }
   pendingSubmissions.reconcileQueue(queue);
   for (const item of items) {
-    // A steering prompt stands inside the turn that it joins.
-    if (item.steeringMessage) pendingSubmissions.delete(item.submissionId);
+    if (standsInSteeredTurn(item)) pendingSubmissions.delete(item.submissionId);
     else if (item.submissionId === queue.activeSubmissionId) showStartedPrompt(item);
   }
   if (opening) handOverToHostTurn(sessionId, opening);
