@@ -16,3 +16,5 @@ export async function watchEventLoop(work: () => Promise<unknown>): Promise<{ to
   look();
   return { took: last - start, stall };
 }
+
+export const milliseconds = (time: number): string => `${time.toFixed(time < 100 ? 1 : 0)} ms`;

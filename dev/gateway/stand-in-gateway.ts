@@ -25,6 +25,8 @@ export interface StandInGatewayOptions {
   models?: readonly GatewayModel[];
   /** How long the practice partner waits between two pieces of an answer. */
   pauseMs?: number;
+  /** Replies in place of the practice partner when nothing is scripted. */
+  partner?(request: ModelRequest): ModelReply;
   /** Its models are offered, and it answers the model calls in place of the practice partner. */
   modelServer?: ModelServer;
 }
@@ -73,6 +75,7 @@ export async function startStandInGateway(options: StandInGatewayOptions = {}): 
     modelServer,
     models = modelServer?.models ?? languageModels,
     pauseMs = 0,
+    partner = practiceReply,
   } = options;
   const book = createAccountBook(models);
   const asked: AskedRequest[] = [];
@@ -95,7 +98,7 @@ export async function startStandInGateway(options: StandInGatewayOptions = {}): 
     modelRequests.push(call);
     const model = book.model(call.model);
     if (!model) return refusal(404, "model_not_found", `There is no model ${call.model}.`);
-    const reply = scriptedReplies.shift() ?? { pauseMs, ...practiceReply(call) };
+    const reply = scriptedReplies.shift() ?? { pauseMs, ...partner(call) };
     if ("status" in reply) return reply;
     const written = writeOut(reply, requestId, Math.ceil(JSON.stringify(body).length / 4));
     book.charge(model, written, requestId);

@@ -9,6 +9,7 @@ import { buildEmptyInitialSession, isLegacyPlaceholderSession } from "../../core
 import { hasReadableLog } from "../../core/session-log/durable-session-log.ts";
 import { ifValid, type StoredRecords } from "../../core/storage/stored-records.ts";
 import type { CorvantaBackendHost } from "../../corvanta-backend-host.ts";
+import { withInterruptedWorkEnded } from "./interrupted-work.ts";
 import { restoreLegacySessionTitle } from "./legacy-title.ts";
 
 /** Takes up the sessions of a document and everything that it keeps about each of them. */
@@ -39,7 +40,7 @@ function readSession(stored: unknown, records: StoredRecords): Session | null {
   const messages = stored.messages.filter(isRecord);
   if (messages.length < stored.messages.length) records.refuse("messages");
   const session: Session = { ...stored, ...records.withDefaults(defaults, { ...stored, messages }) };
-  return { ...session, title: restoreLegacySessionTitle(session) };
+  return { ...withInterruptedWorkEnded(session), title: restoreLegacySessionTitle(session) };
 }
 
 function openRuntimes(host: CorvantaBackendHost, records: StoredRecords): void {

@@ -1,0 +1,29 @@
+import assert from "node:assert/strict";
+import { setTimeout as wait } from "node:timers/promises";
+import { activeStatuses } from "../../shared/session/submission.ts";
+import type { KillableHost, ThreadView } from "./killable-host.ts";
+
+const patienceMs = 30_000;
+
+/** Does what a person would until no prompt of the thread is open: resumes a paused turn, and allows what is asked. */
+export async function carryOn(
+  host: KillableHost,
+  sessionId: string,
+  onApproved: () => void = () => {},
+): Promise<ThreadView> {
+  for (const deadline = Date.now() + patienceMs; ; await wait(3)) {
+    const thread = await host.ask("thread", sessionId);
+    assert(thread, "The thread is lost.");
+    assert(Date.now() < deadline, `The thread doesn't come to an end: ${JSON.stringify(thread)}`);
+    if (thread.isWorking) continue;
+
+    const { approval, prompts } = thread;
+    if (approval) {
+      // A command that is allowed for the session runs without a card the second time, which is another road.
+      const scope = approval.kind === "command" && Math.random() < 0.5 ? "session" : "once";
+      await host.ask("approve", sessionId, approval.id, scope);
+      onApproved();
+    } else if (prompts.some(({ status }) => status === "paused")) await host.ask("resume", sessionId);
+    else if (!prompts.some(({ status }) => activeStatuses.includes(status))) return thread;
+  }
+}

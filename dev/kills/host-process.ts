@@ -1,0 +1,51 @@
+// Run as a process of its own, to be killed: a real host that takes the requests of a page over the process channel.
+import { pendingApprovalOf } from "../../host/sessions/settlement/pending-approval.ts";
+import { openSignedInHost } from "../signed-in-host.ts";
+
+const [folder = "", gatewayOrigin = ""] = process.argv.slice(2);
+const host = await openSignedInHost(folder, gatewayOrigin);
+
+const requests = {
+  create: async (workspace: string) => (await host.createSessionDraft(workspace)).id,
+  rename: async (sessionId: string, title: string) => void (await host.renameSession({ sessionId, title })),
+  delete: async (sessionId: string) => void (await host.deleteSession({ sessionId })),
+  prompt: async (sessionId: string, prompt: string, mutationId: string) =>
+    (await host.enqueuePrompt({ sessionId, prompt, mutationId, attachments: [] })).status,
+  approve: async (sessionId: string, approvalId: string, scope: "once" | "session") =>
+    void (await host.resolveApproval({ sessionId, approvalId, decision: "approve", scope })),
+  resume: async (sessionId: string) => void (await host.resumeSession(sessionId)),
+  listed: () => host.getBootstrapData().recentSessions.map(({ id, title }) => ({ id, title })),
+  thread(sessionId: string) {
+    const stored = host.sessions.get(sessionId);
+    if (!stored) return null;
+    const { title, messages, runtimeSummary } = host.attachRuntime(stored);
+    const approval = pendingApprovalOf(host, sessionId);
+    return {
+      title,
+      messages: messages.map(({ role, content }) => ({ role, content })),
+      prompts: host
+        .getSessionInbox(sessionId)
+        .snapshot()
+        .items.map(({ prompt, status }) => ({ prompt, status })),
+      approval: approval && { id: approval.id, kind: approval.kind },
+      state: runtimeSummary.state,
+      isWorking: host.operationIdBySession.has(sessionId) || host.interruptibleSessionTasks.has(sessionId),
+      openRows: host
+        .taskTimelineStoreForSession(sessionId)
+        .entries.filter(({ status }) => status === "running" || status === "streaming")
+        .map(({ kind, status }) => `${kind} ${status}`),
+      takenSlots: host.inferenceScheduler.snapshot().activeSlots,
+    };
+  },
+};
+export type HostRequests = typeof requests;
+
+process.on("message", async ({ id, name, args }: { id: number; name: keyof HostRequests; args: unknown[] }) => {
+  try {
+    process.send!({ id, result: await Reflect.apply(requests[name], undefined, args) });
+  } catch (error) {
+    process.send!({ id, error: (error as Error).stack });
+  }
+});
+process.on("disconnect", () => process.exit());
+process.send!({ id: 0 });
