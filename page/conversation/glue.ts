@@ -66,6 +66,8 @@ function startScrolling(): { update(): void; dispose(): void } {
   const sizes = new ResizeObserver(() => {
     scrollConversationToLatest();
     update();
+    // In the next frame: an observer may not resize what it observes.
+    requestAnimationFrame(drawEarlierTurnsNearTop);
   });
   el.conversationBody.addEventListener("scroll", drawEarlierTurnsNearTop, { passive: true });
   sizes.observe(el.conversationBody);

@@ -3,8 +3,7 @@ import type { SessionMessage } from "../../../shared/session/session.ts";
 import { el } from "../../shell/elements.ts";
 import { renderPlace } from "../../shell/render.ts";
 
-/** More than fill the tallest window. */
-export const TURNS_AT_A_TIME = 30;
+export const TURNS_AT_A_TIME = 10;
 
 let sessionId: string | undefined;
 /** How many turns at the thread's start aren't drawn. */
@@ -19,7 +18,7 @@ export function firstDrawnMessage(viewedSessionId: string, messages: readonly Se
   return undrawn === 0 ? 0 : prompts[undrawn]!;
 }
 
-/** Listens for `scroll`. What the user is reading stays where it is. */
+/** Also fills a window that is taller than the drawn turns. What the user is reading stays where it is. */
 export function drawEarlierTurnsNearTop(): void {
   const body = el.conversationBody;
   const first = el.messageStream.firstElementChild;
