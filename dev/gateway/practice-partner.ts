@@ -1,28 +1,6 @@
 import type { ModelReply, ModelRequest } from "./model-call.ts";
-import { wishesOf } from "./wishes.ts";
-
-const texts = {
-  en: {
-    introduction: [
-      "I am the **practice partner** of this checkout: no language model answers here. I only understand a few plain wishes:",
-      "- `read README.md`\n- `run ls`\n- `write notes.md: some text`",
-      "To work with a model, name a real gateway in `resources/gateway.json`.",
-    ].join("\n\n"),
-    announce: { read_file: "I'll read", run_command: "I'll run", write_file: "I'll write" },
-    missing: (tool: string) => `I would need the tool \`${tool}\` for this, and this request doesn't offer it.`,
-    results: "Here is what came back. I am the practice partner, so I only repeat it:",
-  },
-  zh: {
-    introduction: [
-      "我是这份代码自带的**练习伙伴**：这里没有语言模型在回答。我只听得懂几种简单的请求：",
-      "- `读取 README.md`\n- `运行 ls`\n- `写入 notes.md：一些文字`",
-      "要与模型一起工作，请在 `resources/gateway.json` 中填写真实网关的地址。",
-    ].join("\n\n"),
-    announce: { read_file: "我来读取", run_command: "我来运行", write_file: "我来写入" },
-    missing: (tool: string) => `这需要工具 \`${tool}\`，但本次请求没有提供它。`,
-    results: "结果如下。我是练习伙伴，只能原样转述：",
-  },
-};
+import { chinese, english, type PracticeTexts } from "./practice-texts.ts";
+import { type Wish, wishesOf } from "./wishes.ts";
 
 /** Answers like a model would, without being one: plain wishes become tool calls, their results the answer. */
 export function practiceReply({ turns, tools }: ModelRequest): ModelReply {
@@ -30,19 +8,35 @@ export function practiceReply({ turns, tools }: ModelRequest): ModelReply {
     (turn) => turn.kind === "message" && turn.role === "user" && personsText(turn.text),
   );
   const prompt = turns[asked]?.kind === "message" ? personsText(turns[asked].text) : "";
-  const since = turns.slice(asked + 1);
-  const language = texts[/\p{Script=Han}/u.test(prompt) ? "zh" : "en"];
+  const results = turns.slice(asked + 1).flatMap((turn) => (turn.kind === "result" ? turn.text : []));
+  const texts = /\p{Script=Han}/u.test(prompt) ? chinese : english;
 
-  const wish = wishesOf(prompt)[since.filter((turn) => turn.kind === "call").length];
-  const tool = wish && tools.find(({ name }) => name === wish.tool);
-  if (tool) {
-    const input = Object.fromEntries(Object.entries(wish.input).filter(([name]) => tool.takes.includes(name)));
-    return { text: `${language.announce[wish.tool]} \`${wish.subject}\`.`, toolCalls: [{ name: tool.name, input }] };
+  const wishes = wishesOf(prompt);
+  if (wishes.length === 0) return { text: texts.introduction };
+  const wish = wishes[results.length];
+  if (!wish) {
+    const reports = wishes.map((done, index) => report(done, results[index]!, texts));
+    const hasWritten = turns.some((turn) => turn.kind === "call" && turn.name === "write_file");
+    return { text: [...reports, ...(hasWritten ? [] : [texts.tryWriting])].join("\n\n") };
   }
-  const results = since.flatMap((turn) => (turn.kind === "result" ? [quoted(turn.text)] : []));
-  if (results.length > 0) return { text: [language.results, ...results].join("\n\n") };
-  return { text: wish ? language.missing(wish.tool) : language.introduction };
+  const tool = tools.find(({ name }) => name === wish.tool);
+  if (!tool) return { text: texts.missing(code(wish.tool)) };
+  const input = Object.fromEntries(Object.entries(wish.input).filter(([name]) => tool.takes.includes(name)));
+  return { text: texts.announce[wish.tool](code(wish.subject)), toolCalls: [{ name: tool.name, input }] };
 }
+
+/** The lines around a tool's output that are meant for a model. */
+const wrapping = /^.* completed\.\s*(?:Output:\n)?(?:DocumentEvidence: .*\s*)?|\s*Evidence: evidence_ref=\S+\s*$/g;
+
+function report({ tool, subject }: Wish, result: string, texts: PracticeTexts): string {
+  if (/^.*: file_not_found:/.test(result)) return texts.notFound(code(subject));
+  const output = result.replace(wrapping, "").trimEnd();
+  if (!/^.* completed\./.test(result)) return `${texts.failed(code(subject))}\n\n${quoted(output)}`;
+  if (tool === "write_file") return texts.report[tool](code(subject));
+  return output ? `${texts.report[tool](code(subject))}\n\n${quoted(output)}` : texts.silent(code(subject));
+}
+
+const code = (text: string) => `\`${text}\``;
 
 /** What the person wrote of a user message; the application adds notes and whole messages of its own. */
 function personsText(text: string): string {

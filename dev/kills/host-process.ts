@@ -1,19 +1,28 @@
 // Run as a process of its own, to be killed: a real host that takes the requests of a page over the process channel.
+import type { approvalMembers } from "../../bridge/channels/approvals.ts";
+import type { sessionMembers } from "../../bridge/channels/session.ts";
+import type { turnMembers } from "../../bridge/channels/turn.ts";
+import type { MemberHandlers } from "../../bridge/members.ts";
+import type { RequestDoor } from "../../host/core/request-door.ts";
 import { pendingApprovalOf } from "../../host/sessions/settlement/pending-approval.ts";
 import { openSignedInHost } from "../signed-in-host.ts";
 
 const [folder = "", gatewayOrigin = ""] = process.argv.slice(2);
 const host = await openSignedInHost(folder, gatewayOrigin);
 
+const page = {} as MemberHandlers<typeof sessionMembers & typeof turnMembers & typeof approvalMembers>;
+const door: RequestDoor = { answer: (_members, handlers) => void Object.assign(page, handlers), decline() {} };
+for (const subject of host.subjects) subject.answer?.(door, host);
+
 const requests = {
-  create: async (workspace: string) => (await host.createSessionDraft(workspace)).id,
-  rename: async (sessionId: string, title: string) => void (await host.renameSession({ sessionId, title })),
-  delete: async (sessionId: string) => void (await host.deleteSession({ sessionId })),
+  create: async (workspace: string) => (await page.createSessionDraft(workspace)).id,
+  rename: async (sessionId: string, title: string) => void (await page.renameSession({ sessionId, title })),
+  delete: async (sessionId: string) => void (await page.deleteSession({ sessionId })),
   prompt: async (sessionId: string, prompt: string, mutationId: string) =>
-    (await host.enqueuePrompt({ sessionId, prompt, mutationId, attachments: [] })).status,
+    (await page.enqueuePrompt({ sessionId, prompt, mutationId, attachments: [] })).status,
   approve: async (sessionId: string, approvalId: string, scope: "once" | "session") =>
-    void (await host.resolveApproval({ sessionId, approvalId, decision: "approve", scope })),
-  resume: async (sessionId: string) => void (await host.resumeSession(sessionId)),
+    void (await page.resolveApproval({ sessionId, approvalId, decision: "approve", scope })),
+  resume: async (sessionId: string) => void (await page.resumeSession(sessionId)),
   listed: () => host.getBootstrapData().recentSessions.map(({ id, title }) => ({ id, title })),
   thread(sessionId: string) {
     const stored = host.sessions.get(sessionId);

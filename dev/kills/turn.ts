@@ -22,14 +22,14 @@ export const repairingProjects: CreateScenario = (folder, reach) => {
   let task = nextTask();
 
   async function finish(host: KillableHost): Promise<void> {
-    const { project } = task;
-    task.sessionId ??= await host.ask("create", project.path);
+    const { project, sessionId = await host.ask("create", project.path) } = task;
+    task.sessionId = sessionId;
     if (!task.isAcknowledged) {
-      await host.ask("prompt", task.sessionId, samplePrompt, `prompt-${count}`);
+      await host.ask("prompt", sessionId, samplePrompt, `prompt-${count}`);
       task.isAcknowledged = true;
       reach("prompt acknowledged");
     }
-    const thread = await carryOn(host, task.sessionId, () => reach(`approval ${++task.approvals} given`));
+    const thread = await carryOn(host, sessionId, () => reach(`approval ${++task.approvals} given`));
     const said = (text: string) => thread.messages.filter(({ content }) => content.includes(text));
     const { prompts, state, takenSlots, openRows } = thread;
     const runs = project.runs();

@@ -54,7 +54,7 @@ const connectionFailureCodes = new Set([
 ]);
 
 /** The HTTP client names what happened in the cause of its error. */
-function isConnectionFailure(failure: unknown): boolean {
+export function isConnectionFailure(failure: unknown): boolean {
   const cause = failure instanceof Error ? failure.cause : undefined;
   return isRecord(cause) && connectionFailureCodes.has(String(cause.code));
 }

@@ -17,24 +17,25 @@ export function answerSessionRequests(door: RequestDoor, host: CorvantaBackendHo
     const session = host.sessions.get(sessionId);
     return session && host.attachRuntime(session);
   };
+  const onceSaved = <Result>(result: Result) => host.saved().then(() => result);
   // What the page sends is parsed: the host's own callers may give a prompt more than a page may.
   door.answer(sessionMembers, {
     getBootstrapData: (viewingSessionId) => buildBootstrapData(host, viewingSessionId),
     getSession: read,
     readSessions: (sessionIds) => sessionIds.flatMap((sessionId) => read(sessionId) ?? []),
     createSessionDraft: (workspacePath) => host.createSessionDraft(workspacePath),
-    renameSession: (change) => host.renameSession(change),
-    deleteSession: (target) => host.deleteSession(target),
+    renameSession: (change) => onceSaved(host.renameSession(change)),
+    deleteSession: (target) => onceSaved(host.deleteSession(target)),
     enqueuePrompt: (prompt) => host.enqueuePrompt(EnqueuePromptRequest.parse(prompt)),
     createSessionAndEnqueuePrompt: (prompt) => host.createSessionAndEnqueuePrompt(FirstPromptRequest.parse(prompt)),
     restoreCheckpoint: (target) => host.restoreCheckpoint(target),
   });
   door.answer(queueMembers, {
-    reorderQueuedSubmissions: (change) => host.reorderQueuedSubmissions(change),
-    editQueuedSubmission: (change) => host.editQueuedSubmission(change),
-    cancelQueuedSubmission: (change) => host.cancelQueuedSubmission(change),
-    restoreQueuedSubmission: (change) => host.restoreQueuedSubmission(change),
-    steerQueuedSubmission: (change) => host.steerQueuedSubmission(change),
-    unsteerQueuedSubmission: (change) => host.unsteerQueuedSubmission(change),
+    reorderQueuedSubmissions: (change) => onceSaved(host.reorderQueuedSubmissions(change)),
+    editQueuedSubmission: (change) => onceSaved(host.editQueuedSubmission(change)),
+    cancelQueuedSubmission: (change) => onceSaved(host.cancelQueuedSubmission(change)),
+    restoreQueuedSubmission: (change) => onceSaved(host.restoreQueuedSubmission(change)),
+    steerQueuedSubmission: (change) => onceSaved(host.steerQueuedSubmission(change)),
+    unsteerQueuedSubmission: (change) => onceSaved(host.unsteerQueuedSubmission(change)),
   });
 }

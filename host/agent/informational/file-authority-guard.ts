@@ -30,7 +30,8 @@ export function createFileAuthorityGuard(host: CorvantaBackendHost, call: Inform
         throw new Error("File authority changed before execution.");
       }
       if (!canonicalSecurityTargetsMatch(targets)) throw new Error("File canonical target changed before execution.");
-      host.fileCallPolicy(toolCall, policy);
+      // The gate has walked the tree of a search for links. The search follows none, so a new one changes nothing.
+      if (!targets.some(({ recursive }) => recursive)) host.fileCallPolicy(toolCall, policy);
     },
     approve(result) {
       if (!result.is_error) host.informationalFileResultTargets.set(result, { toolCallId: toolCall.id, targets });

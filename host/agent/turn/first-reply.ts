@@ -24,7 +24,8 @@ export async function askFirst(host: CorvantaBackendHost, turn: Turn): Promise<P
   });
   await promptSaved;
   // An answer that broke off can be had again, unlike a request that the provider refuses.
-  if (!isModelReply(reply) && host.lastAssistantStreamBySession.get(turn.sessionId)?.sawText) {
+  const brokeOff = reply.connectionLost || host.lastAssistantStreamBySession.get(turn.sessionId)?.sawText;
+  if (!isModelReply(reply) && brokeOff) {
     reportProviderFailure(host, reply);
     throw new PromptExecutionPausedError(
       "provider_continuation_failed",

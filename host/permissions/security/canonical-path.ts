@@ -1,6 +1,6 @@
 // The one form in which permission checks compare paths.
-import { readlinkSync } from "node:fs";
-import { join, parse, posix, resolve, sep, win32 } from "node:path";
+import { existsSync, lstatSync, readlinkSync } from "node:fs";
+import { basename, dirname, join, posix, resolve, win32 } from "node:path";
 import { realPathOf } from "../../core/path-identity.ts";
 import { hostPlatform, type Platform } from "../../core/platform.ts";
 
@@ -66,29 +66,22 @@ export function pathWithinWorkspace(workspacePath: string, path: string, platfor
   }
 }
 
+/** Most paths of the built-in rules don't exist, and a test is far cheaper than a failing call: hence the tests first. */
 function resolveLinks(path: string, linksLeft = mostDanglingLinks): string {
-  const realPath = realPathOf(path);
-  if (realPath !== null) return realPath;
-  let existing = parse(path).root;
-  const names = path.slice(existing.length).split(sep);
-  for (const [index, name] of names.entries()) {
-    const next = realPathOf(join(existing, name));
-    if (next === null) {
-      // A link to nothing has no real path, yet a write through it creates its target.
-      const target = linksLeft > 0 ? linkTargetOf(join(existing, name)) : null;
-      const rest = resolve(existing, target ?? name, names.slice(index + 1).join(sep));
-      return target === null ? rest : resolveLinks(rest, linksLeft - 1);
-    }
-    existing = next;
-  }
-  return existing;
+  const realPath = existsSync(path) ? realPathOf(path) : null;
+  if (realPath !== null || dirname(path) === path) return realPath ?? path;
+  const parent = resolveLinks(dirname(path), linksLeft);
+  const entry = join(parent, basename(path));
+  // A link to nothing has no real path, yet a write through it creates its target.
+  const target = linksLeft > 0 ? linkTargetOf(entry) : null;
+  return target === null ? entry : resolveLinks(resolve(parent, target), linksLeft - 1);
 }
 
 function linkTargetOf(path: string): string | null {
   try {
-    return readlinkSync(path);
+    return lstatSync(path, { throwIfNoEntry: false })?.isSymbolicLink() ? readlinkSync(path) : null;
   } catch {
-    // Nothing is there, or it is no link.
+    // What can't be reached leads nowhere.
     return null;
   }
 }

@@ -1,6 +1,7 @@
 import { type FrozenProviderRoute, isFrozenProviderRoute } from "../../../shared/providers/frozen-provider-route.ts";
 import { getProviderDefinition, type ProviderStyle } from "../../../shared/providers/provider-definitions.ts";
 import { buildFallbackContent, validateProviderRequestOptions } from "../provider-errors.ts";
+import { isConnectionFailure } from "../transient-failure.ts";
 import { requestAnthropic } from "../transport/anthropic-transport.ts";
 import type { ModelCallOptions, ModelCallResult } from "../transport/call-options.ts";
 import { failureMessage } from "../transport/http-failure.ts";
@@ -61,6 +62,7 @@ export async function completePrompt(
       providerLabel,
       content: buildFallbackContent(error),
       errorDetail: failureMessage(error, apiKey),
+      ...(isConnectionFailure(error) && { connectionLost: true }),
       healthy: false,
       reason: "provider_request_failed",
     };

@@ -13,6 +13,8 @@ export interface ProviderCompletion {
   /** Encrypted reasoning, for the next request to the same model. */
   reasoning?: { model: string; encryptedItems: string[] };
   errorDetail?: string;
+  /** The provider could not be reached, or went away before its answer was whole. */
+  connectionLost?: true;
   healthy: boolean;
   reason: "live" | "provider_not_selected" | "provider_incomplete" | "provider_request_failed";
 }

@@ -133,7 +133,7 @@ test("whatever fails in a request ends in a fallback that tells it", async () =>
   expect(await complete({ retryDelaysMs })).toMatchObject({ errorDetail: expect.not.stringContaining("sk-a") });
   await gateway.close();
   provider.apiKey = "";
-  expect(await complete({ retryDelaysMs })).toEqual(failed("fetch failed"));
+  expect(await complete({ retryDelaysMs })).toEqual({ connectionLost: true, ...failed("fetch failed") });
   provider.credentialRef = "velmora-primary";
   expect(await complete()).toEqual(failed("Referenced Provider credential is unavailable."));
 });

@@ -61,10 +61,9 @@ test("a deletion that could not be saved keeps the log until it is, at quit at t
   turns[0]!.end();
   await idle();
   const { path } = host.getSessionEventLog(id);
-  vi.spyOn(host.workbenchStateWriter, "write").mockImplementationOnce(() => {
-    throw diskFull;
-  });
-  expect(() => host.deleteSession({ sessionId: id })).toThrow(diskFull);
+  vi.spyOn(host.workbenchStateWriter, "writeAsync").mockRejectedValueOnce(diskFull);
+  host.deleteSession({ sessionId: id });
+  await expect(host.saved()).rejects.toThrow(diskFull);
   expect(existsSync(path)).toBe(true);
   host.dispose();
   expect([existsSync(path), afterKill(folder).host.sessions.size]).toEqual([false, 0]);

@@ -1,7 +1,7 @@
-import { expect, test, vi } from "vitest";
+import { expect, onTestFinished, test, vi } from "vitest";
 import { eventStream, refusal } from "../../../dev/gateway/answer.ts";
 import type { ModelReply } from "../../../dev/gateway/model-call.ts";
-import type { StandInGateway } from "../../../dev/gateway/stand-in-gateway.ts";
+import { type StandInGateway, startStandInGateway } from "../../../dev/gateway/stand-in-gateway.ts";
 import { calling, startScriptedHost } from "../../agent/turn/scripted-host.fixture.ts";
 import { createTestFolder } from "../../test-host.fixture.ts";
 import { changeSession } from "../state/live-session.ts";
@@ -85,6 +85,34 @@ test.each<[string, Parameters<StandInGateway["scriptReplies"]>]>([
   await thread.resume();
   expect([thread.answer(), ...thread.statuses()]).toEqual([expect.stringContaining("The end."), "completed"]);
 });
+
+test.each(["chat", "responses", "messages"] as const)(
+  "a gateway that stops in mid-answer pauses the turn, and the resume finishes once it is back (%s)",
+  async (wire) => {
+    const thread = await startScriptedHost({ wire });
+    // An answer on the messages wire comes whole, so there the gateway stops while the model thinks.
+    const slowly = wire === "messages" ? { delayMs: 60_000 } : { pauseMs: 20 };
+    thread.gateway.scriptReplies({ text: "Once upon a time. ".repeat(1_000), ...slowly });
+    await thread.send("Tell a story");
+    await vi.waitFor(() => {
+      expect(thread.requests()).toHaveLength(1);
+      if (wire !== "messages") expect(JSON.stringify(thread.events)).toContain("Once upon");
+    }, 15_000);
+    await thread.gateway.close();
+    await thread.rested();
+    expect([thread.session().messages.at(-1)?.title, ...thread.statuses()]).toEqual([
+      "Provider continuation paused",
+      "paused",
+    ]);
+
+    const gateway = await startStandInGateway({ port: Number(new URL(thread.gateway.origin).port) });
+    onTestFinished(() => gateway.close());
+    gateway.scriptReplies({ text: "The end." });
+    await thread.resume();
+    expect([thread.answer(), ...thread.statuses()]).toEqual(["The end.", "completed"]);
+  },
+  30_000,
+);
 
 test("after a crash the turn and its follow-up wait for the resume", async () => {
   const thread = await startScriptedHost({ files: { "a.txt": "alpha" } });

@@ -28,7 +28,7 @@ export function deleteSession(host: CorvantaBackendHost, { sessionId }: { sessio
   }
 
   const bootstrap = host.getBootstrapData();
-  if (exists) host.persist();
+  if (exists) host.schedulePersist();
   const { activeSessionId } = host;
   return { deleted: exists, activeSessionId, starterSession: bootstrap.starterSession, bootstrap };
 }

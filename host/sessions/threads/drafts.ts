@@ -20,7 +20,7 @@ export function createSessionDraft(host: CorvantaBackendHost, workspacePath?: st
   if (reusable) {
     host.activeSessionId = reusable.id;
     host.upsertRecentSession(reusable, justNow);
-    host.persist();
+    host.schedulePersist();
     return reusable;
   }
 
@@ -45,7 +45,7 @@ export function createSessionDraft(host: CorvantaBackendHost, workspacePath?: st
   );
   host.commitHelper = host.buildCommitSuggestion(activeProject, workspaceContext, draft.summary);
   host.signals = host.buildSignals("thread created");
-  host.persist();
+  host.schedulePersist();
   return draft;
 }
 
@@ -92,6 +92,6 @@ export function renameSession(
   session.title = title;
   session.customTitle = title;
   host.upsertRecentSession(session, nowIso());
-  host.persist();
+  host.schedulePersist();
   return session;
 }

@@ -34,7 +34,7 @@ function ask(host: CorvantaBackendHost, session: Session, prompt: string): void 
   host.persist();
 }
 
-test("a thread is created, renamed and deleted, and nothing of it is left", () => {
+test("a thread is created, renamed and deleted, and nothing of it is left", async () => {
   const host = startHost();
   const thread = host.createSessionDraft(workspace("shop"));
   const { path: logPath } = host.getSessionEventLog(thread.id);
@@ -53,6 +53,7 @@ test("a thread is created, renamed and deleted, and nothing of it is left", () =
   const next = startHost();
   expect(next.sessions.get(thread.id)?.customTitle).toBe("The shop");
   expect(next.deleteSession({ sessionId: thread.id })).toMatchObject({ deleted: true });
+  await next.saved();
   next.appendSessionEvent(thread.id, "approval.resolved", "late", {});
   expect(() => next.ensureSessionRuntime(thread.id)).toThrow(`Session "${thread.id}" is no longer available.`);
   expect(existsSync(logPath)).toBe(false);

@@ -37,7 +37,7 @@ const firstObjective = "Inspect the selected workspace and prepare the next task
 
 export async function selectWorkspace(host: CorvantaBackendHost, workspacePath: string): Promise<WorkspaceSelection> {
   const selection = focusWorkspace(host, workspacePath);
-  await host.refreshWorkspaceContext(firstObjective);
+  await Promise.all([host.saved(), host.refreshWorkspaceContext(firstObjective)]);
   return selection;
 }
 
@@ -61,7 +61,7 @@ function focusWorkspace(host: CorvantaBackendHost, workspacePath: string): Works
   host.commitHelper = host.buildCommitSuggestion(project, workspaceContext, "Inspect the selected workspace");
   host.refreshSkillRegistry?.();
   host.signals = host.buildSignals("workspace selected");
-  host.persist();
+  host.schedulePersist();
   return { cancelled: false, project };
 }
 

@@ -27,7 +27,7 @@ export function reorderQueuedSubmissions(
   if (!host.sessions.has(sessionId)) throw new Error("The requested session no longer exists.");
   const queue = host.getSessionInbox(sessionId).reorder(orderedSubmissionIds);
   recordChange(host, sessionId, queue);
-  host.persist();
+  host.schedulePersist();
   return queue;
 }
 
@@ -144,7 +144,7 @@ function finishQueueMutation(
   const { snapshot: queue } = result;
   if (result.ok) recordChange(host, sessionId, queue, result.submission.submissionId);
   else host.sessionInboxSnapshots.set(sessionId, queue);
-  host.persist();
+  host.schedulePersist();
   if (!result.ok) throw new Error(`Queue mutation failed: ${result.reason}`);
   return queue;
 }
