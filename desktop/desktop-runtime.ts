@@ -109,6 +109,8 @@ export interface DesktopWindow {
   readonly sessionEnding: Signal;
   readonly documentReady: Signal;
   readonly finishedLoading: Signal;
+  /** Any frame of the page has finished loading. */
+  readonly frameLoaded: Signal;
   readonly failedLoading: Signal<{ code: string; description: string; address: string }>;
   readonly consoleMessage: Signal<{ level: string; message: string }>;
   readonly processGone: Signal<string>;
@@ -126,6 +128,14 @@ export interface DesktopWindow {
   send(channel: string, payload: unknown): void;
   runScript(script: string): Promise<unknown>;
   insertStyles(css: string): Promise<void>;
+  /** The frames that lie directly in the page at the moment. */
+  childFrames(): ChildFrame[];
+}
+
+export interface ChildFrame {
+  readonly name: string;
+  readonly address: string;
+  runScript(script: string): Promise<unknown>;
 }
 
 export interface RequestSender {
@@ -145,6 +155,8 @@ export interface RequestChannels {
 export interface Schemes {
   /** Answers what pages ask for under `scheme://…`: they may fetch it and play it as media, like a secure web address. */
   register(scheme: string, respond: (request: Request) => Promise<Response> | Response): void;
+  /** Answers what pages ask of a web origin in place of its server. */
+  serveOrigin(origin: string, respond: (request: Request) => Promise<Response> | Response): void;
 }
 
 export interface FileFilter {

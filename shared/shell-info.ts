@@ -6,6 +6,8 @@ export interface ShellInfo {
   browserEngineVersion: string;
   scriptRuntimeVersion: string;
   buildStamp: string;
+  /** True in a checkout, whose settings also show the sections for developers. */
+  developmentProfile: boolean;
   /** Whether this run writes the task log; the page sends its debug records only then. */
   debugLogEnabled: boolean;
 }

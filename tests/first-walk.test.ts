@@ -74,9 +74,10 @@ test("from the gate to threads that are there after a restart", async () => {
 
   await page.click("#account-menu-button");
   await page.getByRole("menuitem", { name: "设置" }).click();
-  await page.getByText("浅色").click();
-  await page.getByText("English").click();
-  await page.locator("#settings-surface").getByText("Theme").waitFor();
+  await page.getByRole("button", { name: "外观与语言" }).click();
+  await page.getByRole("radio", { name: "浅色" }).click();
+  await page.getByRole("radio", { name: "EN" }).click();
+  await page.locator("#settings-surface").getByText("Theme", { exact: true }).waitFor();
   const listed = await threads(page).innerText();
   await first.quit();
 

@@ -1,3 +1,8 @@
-import { plannedRequests } from "../members.ts";
+import type { DocumentationPageKey, DocumentationPageResult } from "../../shared/documentation-pages.ts";
+import { request } from "../members.ts";
 
-export const documentationMembers = plannedRequests("desktop", ["getDocumentationPage"]);
+export const documentationMembers = {
+  getDocumentationPage: request<[page: DocumentationPageKey], DocumentationPageResult>(
+    "desktop:get-documentation-page",
+  ),
+};

@@ -1,5 +1,5 @@
 import type { ConnectionTestResult } from "../../shared/providers/connection-test-result.ts";
-import type { ProviderConfig, ProviderSettings } from "../../shared/providers/provider-settings.ts";
+import type { ProviderConfig, ProviderSettings, WebToolSettings } from "../../shared/providers/provider-settings.ts";
 import type { DeveloperSettings } from "../../shared/session/workbench-records.ts";
 import { request } from "../members.ts";
 
@@ -9,7 +9,7 @@ export const settingsMembers = {
     [provider: ProviderConfig, options?: { forceChatProbe?: boolean }],
     ConnectionTestResult
   >("settings:test-provider-connection"),
-  testWebRelay: request<[settings: ProviderSettings], ConnectionTestResult>("settings:test-web-relay"),
+  testWebRelay: request<[relay: WebToolSettings], ConnectionTestResult>("settings:test-web-relay"),
   updateDeveloperSettings: request<[settings: DeveloperSettings], DeveloperSettings>(
     "settings:update-developer-settings",
   ),

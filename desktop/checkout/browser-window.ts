@@ -1,6 +1,6 @@
 import type { CDPSession, Page } from "playwright-core";
 import { createSignal } from "../../shared/signal.ts";
-import type { Bounds, DesktopWindow, WindowMode } from "../desktop-runtime.ts";
+import type { Bounds, ChildFrame, DesktopWindow, WindowMode } from "../desktop-runtime.ts";
 import { servedAddress } from "./addresses.ts";
 
 interface BrowserBounds {
@@ -32,6 +32,7 @@ export class BrowserWindow implements DesktopWindow {
   readonly sessionEnding = createSignal();
   readonly documentReady = createSignal();
   readonly finishedLoading = createSignal();
+  readonly frameLoaded = createSignal();
   readonly failedLoading = createSignal<{ code: string; description: string; address: string }>();
   readonly consoleMessage = createSignal<{ level: string; message: string }>();
   readonly processGone = createSignal<string>();
@@ -63,6 +64,13 @@ export class BrowserWindow implements DesktopWindow {
       this.documentReady.emit();
     });
     page.on("load", () => this.finishedLoading.emit());
+    page.on("framenavigated", (frame) => {
+      // A frame that goes before it has loaded is nothing to tell of.
+      frame.waitForLoadState("load").then(
+        () => this.frameLoaded.emit(),
+        () => undefined,
+      );
+    });
     page.on("crash", () => this.processGone.emit("crashed"));
     page.once("close", () => this.leave());
   }
@@ -183,6 +191,13 @@ export class BrowserWindow implements DesktopWindow {
 
   async insertStyles(css: string): Promise<void> {
     await this.page.addStyleTag({ content: css });
+  }
+
+  childFrames(): ChildFrame[] {
+    return this.page
+      .mainFrame()
+      .childFrames()
+      .map((frame) => ({ name: frame.name(), address: frame.url(), runScript: (script) => frame.evaluate(script) }));
   }
 
   private leave(): void {

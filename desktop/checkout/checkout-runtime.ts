@@ -22,7 +22,7 @@ import { type PageMessage, pageScript } from "./page-script.ts";
 import { watchPower } from "./power.ts";
 import { type Answer, createRequestChannels } from "./request-channels.ts";
 import { createSecureStorage } from "./secure-storage.ts";
-import { type Respond, rewriteCookies, serve } from "./served-responses.ts";
+import { answerWith, type Respond, rewriteCookies, serve } from "./served-responses.ts";
 import { claimSingleInstance, type SingleInstance } from "./single-instance.ts";
 import { guardNavigations } from "./stay-in-place.ts";
 import { systemPrograms } from "./system-programs.ts";
@@ -48,6 +48,7 @@ export interface CheckoutOptions {
 export function createCheckoutRuntime(options: CheckoutOptions): DesktopRuntime {
   const requests = createRequestChannels();
   const schemes = new Map<string, Respond>();
+  const origins = new Map<string, Respond>();
   const windows = new Map<Page, { window: BrowserWindow; options: WindowOptions }>();
   const shortcuts = new Map<string, () => void>();
   const darkChanged = createSignal<boolean>();
@@ -129,6 +130,10 @@ export function createCheckoutRuntime(options: CheckoutOptions): DesktopRuntime 
         receive(page, frame, message),
       ),
       context.route(isServedAddress, (route) => serve(route, schemes)),
+      context.route(
+        ({ origin }) => origins.has(origin),
+        (route, request) => answerWith(route, request.url(), origins.get(new URL(request.url()).origin)!, schemes),
+      ),
       context.grantPermissions(
         ["clipboard-read", "clipboard-write", "notifications", "microphone", "camera", "local-network-access"],
         {
@@ -220,7 +225,10 @@ export function createCheckoutRuntime(options: CheckoutOptions): DesktopRuntime 
         openWindow(windowOptions).catch((error) => (quitting ? new Promise(() => {}) : Promise.reject(error))),
     },
     requests: requests.channels,
-    schemes: { register: (scheme, answer) => void schemes.set(scheme, answer) },
+    schemes: {
+      register: (scheme, answer) => void schemes.set(scheme, answer),
+      serveOrigin: (origin, answer) => void origins.set(origin, answer),
+    },
     dialogs,
     clipboard: createClipboard(mainPage),
     secureStorage: createSecureStorage(join(options.profile, "secure-storage.key")),

@@ -5,10 +5,18 @@ export type Respond = (request: Request) => Promise<Response> | Response;
 
 /** Answers an intercepted request with what the handler of its scheme responds. */
 export async function serve(route: Route, schemes: ReadonlyMap<string, Respond>): Promise<void> {
-  const asked = route.request();
-  const address = ownAddress(asked.url());
+  const address = ownAddress(route.request().url());
   const respond = schemes.get(address.slice(0, address.indexOf(":")));
-  if (!respond) return route.abort();
+  return respond ? answerWith(route, address, respond, schemes) : route.abort();
+}
+
+export async function answerWith(
+  route: Route,
+  address: string,
+  respond: Respond,
+  schemes: ReadonlyMap<string, Respond>,
+): Promise<void> {
+  const asked = route.request();
   const headers = Object.entries(asked.headers()).filter(([name]) => !name.startsWith(":"));
   const body = asked.postDataBuffer() as Uint8Array<ArrayBuffer> | null;
   const response = await answerOrFailure(respond, new Request(address, { method: asked.method(), headers, body }));

@@ -15,6 +15,7 @@ import {
 } from "./diagnostics/diagnostics.ts";
 import { createShellDiagnostics } from "./diagnostics/shell-diagnostics.ts";
 import { createShellLog } from "./diagnostics/shell-log.ts";
+import { bindDocumentationTheme } from "./documentation/frame-theme.ts";
 import { createImageToUiConfirmations } from "./requests/image-to-ui-confirmations.ts";
 import { answerPageRequests } from "./requests/page-requests.ts";
 import { createRequestDoor } from "./requests/register.ts";
@@ -28,6 +29,7 @@ import { registerExternalBrowserPluginCookieCompat } from "./window/frame-cookie
 import { createMacosInputSourceController, createSystemMacosInputSourceRunner } from "./window/input-source.ts";
 import { MainWindow } from "./window/main-window.ts";
 import { createPageFiles, pageScheme } from "./window/page-files.ts";
+import { createWindowAppearance } from "./window/window-appearance.ts";
 
 const credentialFile = "velmora-credential.json";
 
@@ -102,6 +104,7 @@ export async function startShell(desktop: DesktopRuntime, options: ShellOptions)
   });
   const debugLogEnabled = resolveEffectiveDebugLogEnabled(diagnostics.startPreferences, flags);
 
+  const appearance = createWindowAppearance(desktop.appearance, () => runningHost().preferences.theme);
   const mainWindow = new MainWindow({
     desktop,
     platform,
@@ -109,7 +112,10 @@ export async function startShell(desktop: DesktopRuntime, options: ShellOptions)
     userStateRoot: layout.userStateRoot(),
     exit,
     writeDebugLog,
-    listeners: { closing: () => void inputSource.restore() },
+    listeners: {
+      opened: (window) => bindDocumentationTheme(window, appearance),
+      closing: () => void inputSource.restore(),
+    },
     pageAddress: process.env.CORVANTA_DEV_SERVER_URL,
   });
 
@@ -139,6 +145,7 @@ export async function startShell(desktop: DesktopRuntime, options: ShellOptions)
     desktop,
     host,
     mainWindow,
+    appearance,
     diagnostics,
     debugLogEnabled,
     inputSource,

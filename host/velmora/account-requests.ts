@@ -23,7 +23,7 @@ export function answerAccountRequests(door: RequestDoor, host: CorvantaBackendHo
     testProviderConnection: async (provider, options) => ({
       ...(await host.providerService.testConnection(provider, options)),
     }),
-    testWebRelay: async ({ webTools }) => ({ ...(await host.providerService.testWebRelay(webTools)) }),
+    testWebRelay: async (relay) => ({ ...(await host.providerService.testWebRelay(relay)) }),
   });
 }
 

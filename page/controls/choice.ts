@@ -1,4 +1,4 @@
-import { html, type TemplateResult } from "lit-html";
+import { html, nothing, type TemplateResult } from "lit-html";
 import { live } from "lit-html/directives/live.js";
 
 export interface SegmentedChoice<Value extends string> {
@@ -19,7 +19,7 @@ export function segmentedChoice<Value extends string>(choice: SegmentedChoice<Va
             type="radio"
             name=${choice.label}
             value=${value}
-            .checked=${value === choice.value}
+            .checked=${live(value === choice.value)}
             @change=${() => choice.choose(value)}
           />${label}
         </label>`,
@@ -43,4 +43,36 @@ export function switchControl(
     ?disabled=${disabled}
     @change=${(event: Event) => change((event.target as HTMLInputElement).checked)}
   />`;
+}
+
+export interface SelectOption {
+  value: string;
+  label: string;
+}
+
+export interface SelectChoice {
+  id?: string;
+  /** For assistive technology. */
+  label: string;
+  value: string | undefined;
+  options: readonly (SelectOption | { label: string; options: readonly SelectOption[] })[];
+  disabled?: boolean;
+  choose(value: string): void;
+}
+
+/** One of many options. Drawing it again touches no option that stays, so an open list stays open. */
+export function selectControl(choice: SelectChoice): TemplateResult {
+  const option = ({ value, label }: SelectOption) =>
+    html`<option value=${value} .selected=${live(value === choice.value)}>${label}</option>`;
+  return html`<select
+    id=${choice.id ?? nothing}
+    class="input"
+    aria-label=${choice.label}
+    ?disabled=${choice.disabled}
+    @change=${(event: Event) => choice.choose((event.target as HTMLSelectElement).value)}
+  >
+    ${choice.options.map((entry) =>
+      "options" in entry ? html`<optgroup label=${entry.label}>${entry.options.map(option)}</optgroup>` : option(entry),
+    )}
+  </select>`;
 }

@@ -17,6 +17,7 @@ export const elementTags = {
   threadClearSearch: "button",
   workspaceThreadTree: "nav",
   accountMenuButton: "button",
+  sidebarUpdateButton: "button",
   sidebarResizer: "hr",
 
   layout: "div",

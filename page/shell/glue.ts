@@ -1,6 +1,5 @@
 import { applyPreferences, startPreferences } from "./appearance/preferences.ts";
 import { drawErrorNotice, setStatusChip } from "./notices.ts";
-import { drawSettingsSurface } from "./places/settings-surface.ts";
 import { drawUnbuiltPlaces } from "./places/unbuilt-places.ts";
 import { joinRender } from "./render.ts";
 import { state } from "./state.ts";
@@ -14,7 +13,6 @@ export function startShell(): void {
     applyStaticI18n();
   });
   joinRender("errorNotice", drawErrorNotice);
-  joinRender("settings", drawSettingsSurface);
   joinRender("capabilityHub", drawUnbuiltPlaces);
   joinRender("statusChip", drawStatusChip);
 }

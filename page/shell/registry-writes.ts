@@ -1,22 +1,15 @@
 // The host takes a registry only as a whole list, so two writes at once would undo each other. Each registry has one
 // queue, and a write derives its list from the newest record when its turn comes.
+import type { ProviderSettings } from "../../shared/providers/provider-settings.ts";
 import type { McpServerEntry, PluginEntry } from "../../shared/session/workbench-records.ts";
 import type { SkillRegistryEntry } from "../../shared/skills/skill-registry.ts";
 import { state } from "./state.ts";
-
-/** Runs writes one after the other. A failed write rejects its own caller, and the queue goes on. */
-export function createWriteQueue(): <Result>(write: () => Promise<Result>) => Promise<Result> {
-  let last: Promise<unknown> = Promise.resolve();
-  return (write) => {
-    const result = last.then(write, write);
-    last = result;
-    return result;
-  };
-}
+import { createWriteQueue } from "./write-queue.ts";
 
 const skillQueue = createWriteQueue();
 const pluginQueue = createWriteQueue();
 const mcpQueue = createWriteQueue();
+const providerQueue = createWriteQueue();
 
 type ListChange<Entry> = (entries: Entry[]) => Entry[];
 
@@ -37,4 +30,11 @@ export const writeMcpServers = (change: ListChange<McpServerEntry>) =>
   mcpQueue(async () => {
     state.mcpRegistry = await corvantaApi.updateMcpRegistry({ servers: change(state.mcpRegistry?.servers ?? []) });
     return state.mcpRegistry;
+  });
+
+export const writeProviderSettings = (change: (settings: ProviderSettings) => ProviderSettings) =>
+  providerQueue(async () => {
+    if (!state.providerSettings) throw new Error("The provider settings have not been read yet.");
+    state.providerSettings = await corvantaApi.updateProviderSettings(change(state.providerSettings));
+    return state.providerSettings;
   });

@@ -40,6 +40,7 @@ const drawnWithBootstrap = [
   "capabilityHub",
   "featurePanel",
   "help",
+  "documentation",
   "memory",
   "sidebar",
   "taskDock",

@@ -33,17 +33,9 @@ export const frameTexts = {
   "thread.delete": { "zh-CN": "删除聊天", "en-US": "Delete chat" },
 
   settings: { "zh-CN": "设置", "en-US": "Settings" },
+  restartToUpdate: { "zh-CN": "重启更新", "en-US": "Restart and update" },
   automation: { "zh-CN": "自动化", "en-US": "Automation" },
   help: { "zh-CN": "帮助", "en-US": "Help" },
-
-  theme: { "zh-CN": "主题", "en-US": "Theme" },
-  "theme.system": { "zh-CN": "跟随系统", "en-US": "System" },
-  "theme.light": { "zh-CN": "浅色", "en-US": "Light" },
-  "theme.dark": { "zh-CN": "深色", "en-US": "Dark" },
-  language: { "zh-CN": "语言", "en-US": "Language" },
-  uiFontSize: { "zh-CN": "界面字号", "en-US": "Interface text size" },
-  codeFontSize: { "zh-CN": "代码字号", "en-US": "Code text size" },
-  reduceMotion: { "zh-CN": "减少动态效果", "en-US": "Reduce motion" },
 
   backToChat: { "zh-CN": "返回对话", "en-US": "Back to the chat" },
   "notBuilt.viewRepository": {
@@ -57,14 +49,6 @@ export const frameTexts = {
   "notBuilt.skillsSurface": {
     "zh-CN": "这里会列出技能与应用，尚未建成。",
     "en-US": "Skills and apps will be listed here. This isn't built yet.",
-  },
-  "notBuilt.automationSurface": {
-    "zh-CN": "这里会列出自动化任务，尚未建成。",
-    "en-US": "Automated tasks will be listed here. This isn't built yet.",
-  },
-  "notBuilt.helpSurface": {
-    "zh-CN": "这里会提供使用帮助、快捷键和日志，尚未建成。",
-    "en-US": "Help, shortcuts and logs will stand here. This isn't built yet.",
   },
   "notBuilt.fileTreePanel": {
     "zh-CN": "这里会列出工作区的文件，尚未建成。",

@@ -12,6 +12,7 @@ export function getShellInfo(application: Application, debugLogEnabled = false):
     browserEngineVersion: versions.browser,
     scriptRuntimeVersion: versions.script,
     buildStamp: packaged ? `${version}|packaged|${process.execPath}` : `${version}|dev|${folders.application}`,
+    developmentProfile: !packaged,
     debugLogEnabled,
   };
 }

@@ -17,7 +17,11 @@ export function answerDesktopRequests(door: RequestDoor, services: PageRequestSe
     setTaskLogRecording: (enabled) => diagnostics.setRecording("taskLogRecording", enabled),
     setEvaluationLogRecording: (enabled) => diagnostics.setRecording("evaluationLogRecording", enabled),
     runRecoveryAction: (action) => host.runRecoveryAction(action),
-    updateDesktopPreferences: (change) => host.updateDesktopPreferences(change),
+    updateDesktopPreferences(change) {
+      const preferences = host.updateDesktopPreferences(change);
+      if (change.theme) services.appearance.themeChosen();
+      return preferences;
+    },
     openExternalUrl: (address) => openExternalUrl(desktop.system, address),
     logRendererDebug: (record) => host.logRendererDebug(record),
     captureInputSource: () => void inputSource.capture(),

@@ -7,9 +7,11 @@ import type { CorvantaBackendHost } from "../../corvanta-backend-host.ts";
 import { answerArtifactRequests } from "../artifacts/requests.ts";
 import { answerAttachmentRequests } from "../attachments/requests.ts";
 import type { ShellDiagnostics } from "../diagnostics/shell-diagnostics.ts";
+import { answerDocumentationRequests } from "../documentation/page-request.ts";
 import { answerPhonePreviewRequests, type PhonePreview } from "../phone-agent.ts";
 import type { InputSourceController } from "../window/input-source.ts";
 import type { MainWindow } from "../window/main-window.ts";
+import type { WindowAppearance } from "../window/window-appearance.ts";
 import { answerDesktopRequests } from "./desktop-requests.ts";
 import { createKnowledgeSourcePickers } from "./dialogs.ts";
 import type { ImageToUiConfirmations } from "./image-to-ui-confirmations.ts";
@@ -19,6 +21,7 @@ export interface PageRequestServices {
   desktop: DesktopRuntime;
   host: CorvantaBackendHost;
   mainWindow: MainWindow;
+  appearance: WindowAppearance;
   diagnostics: ShellDiagnostics;
   debugLogEnabled: boolean;
   inputSource: InputSourceController;
@@ -30,6 +33,7 @@ export interface PageRequestServices {
 export function answerPageRequests(door: RequestDoor, services: PageRequestServices): void {
   answerDesktopRequests(door, services);
   answerWorkspaceRequests(door, services);
+  answerDocumentationRequests(door, services.desktop);
   answerAttachmentRequests(door, services.desktop, services.mainWindow);
   answerArtifactRequests(door, services);
   answerPhonePreviewRequests(door, services.phonePreview);
@@ -40,7 +44,6 @@ export function answerPageRequests(door: RequestDoor, services: PageRequestServi
 }
 
 function declineUnanswered(door: RequestDoor): void {
-  door.decline(DEFAULT_CHANNELS.documentationMembers, failWith("Untrusted documentation request"));
   door.decline(DEFAULT_CHANNELS.skillManagementMembers, failWith("SKILL_IPC_SENDER_INVALID"));
   door.decline(imageToUiRequests, () => ({
     ok: false,

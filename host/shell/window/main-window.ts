@@ -14,6 +14,7 @@ import { createMainWindowStatePersistence, loadMainWindowState } from "./window-
 
 /** What others do when the window or its page changes; services that don't exist yet are left out. */
 export interface MainWindowListeners {
+  opened?(window: DesktopWindow): void;
   rendererReadyChanged?(ready: boolean): void;
   focusChanged?(focused: boolean): void;
   moved?(): void;
@@ -94,6 +95,7 @@ export class MainWindow {
       minHeight,
       report: (error) => writeDebugLog(`Main window state persistence failed: ${error}`),
     });
+    listeners?.opened?.(window);
     listeners?.mark?.("main_window_created");
     if (desktop.windows.controlsOverPage) {
       installMacosWindowChromeBehavior(platform, window, (error) =>

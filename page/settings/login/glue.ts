@@ -1,6 +1,7 @@
 import { velmoraSite } from "../../../shared/account/sites.ts";
 import { askInDialog } from "../../controls/dialog.ts";
 import { joinChrome } from "../../shell/chrome/neighbours.ts";
+import { setSecondarySurface } from "../../shell/chrome/surfaces.ts";
 import { el } from "../../shell/elements.ts";
 import { clearRuntimeError, setRuntimeError } from "../../shell/notices.ts";
 import { joinRender, render } from "../../shell/render.ts";
@@ -87,6 +88,8 @@ export function startLogin(studio?: MediaStudio): AccountStart {
       if (!(await isSignOutConfirmed())) return;
       try {
         await signOut(page);
+        setSecondarySurface("none");
+        render();
       } catch (error) {
         setRuntimeError("Failed to disconnect Velmora", error);
         render();

@@ -1,4 +1,3 @@
-import { el } from "../elements.ts";
 import { showToast } from "../notices.ts";
 import type { SecondarySurface } from "../state/chrome.ts";
 import { state } from "../state.ts";
@@ -9,12 +8,10 @@ import { t } from "./texts.ts";
 
 /** Opens a surface out of a menu or a command. The caller renders. */
 export function openSecondarySurface(surface: SecondarySurface): void {
-  const entersSettings = surface === "settings" && state.activeSecondarySurface !== "settings";
   closeAccountMenu();
   closeTopbarMenu();
   closeThreadContextMenu();
   setSecondarySurface(surface);
-  if (entersSettings) el.settingsSurface.scrollTop = 0;
   syncShellChrome();
 }
 

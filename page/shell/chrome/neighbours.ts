@@ -48,7 +48,7 @@ export const neighbours: Neighbours = {
   },
   handleSessionExecutionControl: (action) => neighbours.submitControlCommand(`/${action}`),
   async signOut() {},
-  openDocumentationPage: () => showToast(t("notBuilt.documentation")),
+  openDocumentationPage() {},
   socialSourcePluginCatalog: (plugins) => plugins,
 };
 

@@ -87,21 +87,18 @@ export const t = defineTexts({
     "zh-CN": "无法打开帮助文档，请稍后重试。",
     "en-US": "The documentation could not be opened. Try again later.",
   },
-  "notBuilt.documentation": { "zh-CN": "帮助文档尚未建成。", "en-US": "The documentation isn't built yet." },
   "notBuilt.controlCommand": {
     "zh-CN": "{command} 要等对话能够运行后才能使用，尚未建成。",
     "en-US": "{command} needs chats that can run. That isn't built yet.",
   },
   "notBuilt.approvals": { "zh-CN": "批准功能尚未建成。", "en-US": "Approvals aren't built yet." },
 
-  diagnostics: { "zh-CN": "诊断与日志", "en-US": "Diagnostics and logs" },
   "log.backend": {
     "zh-CN": "记录任务日志（用于诊断，重启后生效）",
     "en-US": "Record the task log (for diagnostics, after a restart)",
   },
   "log.evaluation": { "zh-CN": "记录评测日志（重启后生效）", "en-US": "Record the evaluation log (after a restart)" },
   "log.evaluation.advanced": { "zh-CN": "高级：评测日志", "en-US": "Advanced: evaluation log" },
-  "log.restart": { "zh-CN": "重启 Corvanta 后生效。", "en-US": "Takes effect when Corvanta starts again." },
   "log.backend.failed": { "zh-CN": "保存诊断开关失败，请重试。", "en-US": "The switch could not be saved. Try again." },
   "log.evaluation.failed": {
     "zh-CN": "保存评测日志开关失败，请重试。",
@@ -117,7 +114,6 @@ export const t = defineTexts({
     "en-US": "Turn it on only to evaluate or to reproduce a context problem, and off right afterwards. Turn it on?",
   },
   "log.evaluation.turnOn": { "zh-CN": "打开", "en-US": "Turn on" },
-  "log.openFolder": { "zh-CN": "打开日志文件夹", "en-US": "Open the log folder" },
 
   recovery: { "zh-CN": "恢复工具", "en-US": "Recovery" },
   "recovery.none": { "zh-CN": "当前没有待处理的诊断动作。", "en-US": "No diagnostic action is pending." },

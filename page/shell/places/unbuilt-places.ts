@@ -19,8 +19,6 @@ const places: readonly UnbuiltPlace[] = [
   { key: "viewRepository", icon: "ti ti-git-branch", coversWorkbench: true },
   { key: "viewEditor", icon: "ti ti-file-code", coversWorkbench: true },
   { key: "skillsSurface", icon: "ti ti-apps", coversWorkbench: true },
-  { key: "automationSurface", icon: "ti ti-clock-play", coversWorkbench: true },
-  { key: "helpSurface", icon: "ti ti-lifebuoy", coversWorkbench: true },
   { key: "fileTreePanel", icon: "ti ti-folders" },
 ];
 

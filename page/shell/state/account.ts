@@ -10,6 +10,8 @@ export const accountState = () => ({
   velmoraLoginScreen: "methods" as "methods" | "api-key",
   accountRefreshPending: false,
   accountUsageRefreshPending: false,
+  accountDefaultPending: false,
+  accountModelSelectionPending: false,
   /** The line of the account settings that says what the last action came to. */
   accountSettingsMessage: "",
   /** The models that the person has ticked and not saved yet. */

@@ -1,5 +1,16 @@
 export type MainView = "workbench" | "repository" | "editor";
 export type SecondarySurface = "none" | "settings" | "skills" | "automation" | "help";
+export type SettingsSection =
+  | "getting-started"
+  | "models"
+  | "runtime"
+  | "appearance"
+  | "command-permissions"
+  | "update"
+  | "logs"
+  | "websearch"
+  | "developer";
+export type HelpTab = "solve" | "commands" | "diagnostics";
 export type AppMenu = "file" | "edit" | "view" | "window" | "help";
 
 /** Views, surfaces, menus and dialogs: each is open as long as its flag says so. */
@@ -12,7 +23,10 @@ export const chromeState = () => ({
   rightRailMode: "agent-office" as "agent-office" | "file-tree",
   terminalVisible: false,
   railSectionExpanded: { execution: false, output: false, details: true },
-  settingsSection: "general",
+  helpTab: "solve" as HelpTab,
+  /** Null stands for the first topic. */
+  helpTopicId: null as string | null,
+  settingsSection: "models" as SettingsSection,
   settingsSaveStatus: "",
   /** While a log's switch is being saved. */
   taskLogRecordingPending: false,

@@ -2,7 +2,7 @@ import type { VelmoraCapabilities } from "../../../../shared/account/account-rec
 import type { ProviderSettings } from "../../../../shared/providers/provider-settings.ts";
 import { t } from "../texts.ts";
 
-const accountProviderId = "account-velmora";
+export const accountProviderId = "account-velmora";
 
 /** Why the person can't chat, or null when they can. Of an account that tells nothing of its models, nothing is said. */
 export function velmoraLlmUnavailableReason(

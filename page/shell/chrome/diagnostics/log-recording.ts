@@ -55,6 +55,7 @@ async function save(log: SwitchedLog, send: () => Promise<DiagnosticsSnapshot>):
 export interface LogSwitch {
   on: boolean;
   disabled: boolean;
+  /** Says that the last change wasn't saved; else empty. */
   hint: string;
 }
 
@@ -62,6 +63,6 @@ export interface LogSwitch {
 export function logSwitch(log: SwitchedLog): LogSwitch {
   const location = state.diagnostics?.logLocations.find(({ id }) => id === log);
   const on = location?.requested === true;
-  const hint = failed.has(log) ? t(`log.${log}.failed`) : location && on !== location.recording ? t("log.restart") : "";
+  const hint = failed.has(log) ? t(`log.${log}.failed`) : "";
   return { on, disabled: !location || state[pendingFlags[log]], hint };
 }

@@ -4,7 +4,7 @@ import type { MenuAction } from "../../../../shared/menu-action.ts";
 import { isWorkbenchCovered } from "../../modals.ts";
 import { render } from "../../render.ts";
 import { workspaceTreeOutdated } from "../../signals.ts";
-import { state } from "../../state.ts";
+import { type PageState, state } from "../../state.ts";
 import { openNewThreadModal } from "../../threads/new-thread.ts";
 import { handleOpenWorkspace } from "../../threads/workspaces.ts";
 import { reloadWorkbenchPreservingComposerDraft } from "../keys/reload.ts";
@@ -20,15 +20,20 @@ import { closeSmallMenus } from "./small-menus.ts";
 const openSettings = () => openSecondarySurface("settings");
 const openHelp = () => openSecondarySurface("help");
 
+function openAt(surface: "settings" | "help", place: Partial<PageState>): void {
+  Object.assign(state, place);
+  openSecondarySurface(surface);
+}
+
 const menuActions: Record<MenuAction, () => unknown> = {
   "new-thread": () => openNewThreadModal(),
   "open-folder": () => handleOpenWorkspace(),
   "open-settings": openSettings,
-  "open-recovery": openSettings,
+  "open-recovery": () => openAt("settings", { settingsSection: "logs" }),
   "open-help": openHelp,
-  "open-about": openHelp,
-  "show-shortcuts": openHelp,
-  "open-logs": openHelp,
+  "open-about": () => openAt("help", { helpTab: "diagnostics" }),
+  "show-shortcuts": () => openAt("help", { helpTab: "solve", helpTopicId: "shortcuts" }),
+  "open-logs": () => openAt("help", { helpTab: "diagnostics" }),
   "toggle-left-rail": toggleSidebar,
   "toggle-harness-rail": toggleAgentOffice,
 };

@@ -1,0 +1,16 @@
+import { html, nothing, type TemplateResult } from "lit-html";
+import type { PageState } from "../../shell/state.ts";
+import { sectionHead, settingRow } from "../surface/layout.ts";
+import { t } from "./texts.ts";
+
+/** Where prompts go at the moment, and what happens when that fails, in the host's own words. */
+export function runtimeStatus({ diagnostics, routePolicy, permissionPolicy }: PageState): TemplateResult {
+  const route = diagnostics?.provider;
+  const badge = html`<span class="status-badge" data-tone=${route?.healthy ? "success" : "warning"}>
+    ${route?.routeLabel ?? "Pending"}
+  </span>`;
+  return html`${sectionHead(t("runtime"), t("runtime.lead"))}
+  ${settingRow(t("runtime.route"), route?.summary ?? t("runtime.loading"), badge)}
+  ${routePolicy ? settingRow(t("runtime.fallback"), routePolicy.summary, nothing) : nothing}
+  ${permissionPolicy ? settingRow(t("runtime.approvals"), permissionPolicy.summary, nothing) : nothing}`;
+}

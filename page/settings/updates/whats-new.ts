@@ -1,0 +1,127 @@
+import { render as draw, html, nothing } from "lit-html";
+import type { DesktopUpdateSnapshot } from "../../../shared/desktop-update.ts";
+import type { DocumentationPageResult } from "../../../shared/documentation-pages.ts";
+import { createLatestOnlyGuard } from "../../shell/guards.ts";
+import { bindModalDismiss } from "../../shell/modals.ts";
+import { button, iconButton } from "../surface/layout.ts";
+import { extractUpdateReleaseNotes } from "./release-notes.ts";
+import { readSeenUpdates, updateIdentity, writeSeenUpdates } from "./seen-updates.ts";
+import { t } from "./texts.ts";
+
+export interface WhatsNewOptions {
+  loadPage(page: "changelog"): Promise<DocumentationPageResult>;
+  openDocumentation(page: "changelog"): void;
+  requestUpdate(): Promise<void>;
+}
+
+export interface UpdateWhatsNew {
+  onSnapshot(snapshot: DesktopUpdateSnapshot): void;
+  /** Returns true if the dialog shows the failure, which it does while a request of its own runs. */
+  reportUpdateError(): boolean;
+}
+
+type Notes = { title: string; nodes: Node[] } | "loading" | "unpublished" | "unavailable";
+
+/** Announces each downloaded update once, with its notes from the changelog. */
+export function createUpdateWhatsNew(options: WhatsNewOptions): UpdateWhatsNew {
+  const dialog = Object.assign(document.createElement("dialog"), {
+    className: "dialog whats-new",
+    ariaLabel: "What's New",
+  });
+  const seen = readSeenUpdates();
+  const loads = createLatestOnlyGuard();
+  let shown: { identity: string; version: string } | null = null;
+  let notes: Notes = "loading";
+  /** The identity of the update that is being asked for. */
+  let requested: string | null = null;
+  let hasFailed = false;
+  bindModalDismiss(dialog, close);
+
+  function render(): void {
+    if (!shown) return;
+    const { version } = shown;
+    const found = typeof notes === "object" ? notes : null;
+    draw(
+      html`<h2>What's New</h2>
+        ${iconButton(t("new.close"), "ti ti-x", close)}
+        <h3>${found?.title ?? t("new.version", { version })}</h3>
+        <p>${t("new.text")}</p>
+        <div class="release-notes" aria-busy=${notes === "loading"}>
+          ${found?.nodes}
+          <p role="status">${typeof notes === "string" ? t(`new.${notes}`) : nothing}</p>
+          ${found || notes === "loading" ? nothing : button(t("new.retry"), () => loadNotes(version))}
+        </div>
+        <p role="alert" ?hidden=${!hasFailed}>${t("new.failed")}</p>
+        <div class="actions">
+          ${button(t("new.changelog"), openChangelog, { look: "quiet" })} ${button(t("new.later"), close, { id: "whats-new-later" })}
+          ${button(t(requested ? "new.updating" : "new.update"), update, { look: "primary", busy: requested !== null })}
+        </div>`,
+      dialog,
+    );
+  }
+
+  function open(identity: string, version: string): void {
+    shown = { identity, version };
+    hasFailed = false;
+    writeSeenUpdates(seen.add(identity));
+    void loadNotes(version);
+    document.body.append(dialog);
+    dialog.showModal();
+    // It opens unasked: a key that was meant for something else must not restart the application.
+    dialog.querySelector<HTMLElement>("#whats-new-later")?.focus();
+  }
+
+  function close(): void {
+    loads.invalidate();
+    shown = null;
+    dialog.close();
+  }
+
+  function openChangelog(): void {
+    close();
+    options.openDocumentation("changelog");
+  }
+
+  async function loadNotes(version: string): Promise<void> {
+    const isLatest = loads.begin();
+    notes = "loading";
+    render();
+    const changelog = await options.loadPage("changelog").catch(() => null);
+    if (!isLatest()) return;
+    notes = notesOf(changelog, version);
+    render();
+  }
+
+  async function update(): Promise<void> {
+    if (requested || !shown) return;
+    requested = shown.identity;
+    hasFailed = false;
+    render();
+    await options.requestUpdate().catch(reportUpdateError);
+    requested = null;
+    render();
+  }
+
+  function reportUpdateError(): boolean {
+    if (shown?.identity !== requested) return false;
+    hasFailed = true;
+    render();
+    return true;
+  }
+
+  return {
+    reportUpdateError,
+    onSnapshot(snapshot) {
+      const identity = updateIdentity(snapshot);
+      if (shown && shown.identity !== identity) close();
+      if (identity && snapshot.phase === "downloaded" && !seen.has(identity))
+        open(identity, snapshot.availableVersion ?? "");
+    },
+  };
+}
+
+function notesOf(changelog: DocumentationPageResult | null, version: string): Notes {
+  if (changelog?.status !== "ready" || changelog.page !== "changelog" || !changelog.html) return "unavailable";
+  const found = extractUpdateReleaseNotes(changelog.html, version);
+  return found ? { title: found.title, nodes: [...found.notes.childNodes] } : "unpublished";
+}

@@ -1,0 +1,45 @@
+import gateway from "../resources/gateway.json" with { type: "json" };
+
+/** No server has this name: the host answers it with the pages that ship with the application. */
+export const SHIPPED_DOCUMENTATION_ORIGIN = "https://documentation.corvanta.invalid";
+
+export const DOCUMENTATION_ORIGIN = gateway.documentationOrigin || SHIPPED_DOCUMENTATION_ORIGIN;
+
+export const DOCUMENTATION_FRAME_NAME = "corvanta-official-documentation";
+
+/** What the frame tells its parent once it wears the window's theme. */
+export const DOCUMENTATION_THEME_MESSAGE = "corvanta-documentation-theme-ready";
+
+/** In the order of the panel's selector. */
+export const DOCUMENTATION_PAGES = {
+  overview: { path: "/overview.html", title: "快速上手" },
+  threads: { path: "/threads.html", title: "对话与工作区" },
+  permissions: { path: "/permissions.html", title: "审批与安全" },
+  models: { path: "/models.html", title: "模型与账户" },
+  skills: { path: "/skills.html", title: "技能与专家" },
+  connectors: { path: "/connectors.html", title: "连接器" },
+  vidora: { path: "/vidora.html", title: "图片与视频的费用" },
+  faq: { path: "/faq.html", title: "常见问题" },
+  changelog: { path: "/changelog.html", title: "更新日志" },
+} as const;
+
+export type DocumentationPageKey = keyof typeof DOCUMENTATION_PAGES;
+
+export interface DocumentationPageResult {
+  page: DocumentationPageKey;
+  status: "ready" | "unavailable";
+  url: string;
+  title: string;
+  html: string | null;
+}
+
+export const isDocumentationPage = (key: unknown): key is DocumentationPageKey =>
+  typeof key === "string" && Object.hasOwn(DOCUMENTATION_PAGES, key);
+
+export const documentationAddress = (key: DocumentationPageKey): string =>
+  DOCUMENTATION_ORIGIN + DOCUMENTATION_PAGES[key].path;
+
+const pluginPages = new Map<string, DocumentationPageKey>([["plugin-prompt-corvanta", "vidora"]]);
+
+export const documentationForPlugin = (pluginId: string): DocumentationPageKey =>
+  pluginPages.get(pluginId) ?? "overview";
