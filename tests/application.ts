@@ -1,17 +1,24 @@
 import { type ChildProcess, spawn } from "node:child_process";
-import { mkdtempSync, rmSync } from "node:fs";
+import { mkdirSync, mkdtempSync, rmSync } from "node:fs";
 import { createServer } from "node:net";
 import { tmpdir } from "node:os";
 import { join } from "node:path";
 import { setTimeout as wait } from "node:timers/promises";
 import { type Browser, chromium, type Locator, type Page } from "playwright-core";
-import { practiceKey, type StandInGateway, startStandInGateway } from "../dev/gateway/stand-in-gateway.ts";
+import {
+  practiceKey,
+  type StandInGateway,
+  type StandInGatewayOptions,
+  startStandInGateway,
+} from "../dev/gateway/stand-in-gateway.ts";
 
 /** Everything that one walk works with: a data folder of its own, a gateway, and the starts of the application. */
 export interface Walk {
   readonly dataFolder: string;
   readonly gateway: StandInGateway;
-  start(): Promise<RunningApplication>;
+  /** Starts another gateway at the address of one that was closed. */
+  reopenGateway(): Promise<void>;
+  start(env?: NodeJS.ProcessEnv): Promise<RunningApplication>;
   /** Starts without waiting for a window; a second start on the same data ends by itself. */
   launch(env?: NodeJS.ProcessEnv): Launched;
   /** Ends what still runs and removes the data. */
@@ -34,9 +41,9 @@ export interface Launched {
   output(): string;
 }
 
-export async function beginWalk(): Promise<Walk> {
+export async function beginWalk(gatewayOptions?: StandInGatewayOptions): Promise<Walk> {
   const dataFolder = mkdtempSync(join(tmpdir(), "corvanta-walk-"));
-  const gateway = await startStandInGateway();
+  let gateway = await startStandInGateway(gatewayOptions);
   const launched: Launched[] = [];
 
   function launch(env: NodeJS.ProcessEnv = {}): Launched {
@@ -63,11 +70,16 @@ export async function beginWalk(): Promise<Walk> {
 
   return {
     dataFolder,
-    gateway,
+    get gateway() {
+      return gateway;
+    },
+    async reopenGateway() {
+      gateway = await startStandInGateway({ ...gatewayOptions, port: Number(new URL(gateway.origin).port) });
+    },
     launch,
-    async start() {
+    async start(env) {
       const port = await freePort();
-      const started = launch({ CORVANTA_DEVTOOLS_PORT: String(port) });
+      const started = launch({ ...env, CORVANTA_DEVTOOLS_PORT: String(port) });
       await opened(started);
       const page = await mainPage(await chromium.connectOverCDP(`http://127.0.0.1:${port}`));
       const { child, output } = started;
@@ -119,6 +131,15 @@ export async function workbenchOpens(page: Page): Promise<void> {
       !document.body.classList.contains("velmora-login-active") &&
       document.querySelector("#account-loading-overlay")?.checkVisibility() === false,
   );
+}
+
+/** Opens the folder through the dialog, and makes it first where it is missing. */
+export async function openFolder(page: Page, path: string): Promise<void> {
+  mkdirSync(path, { recursive: true });
+  await page.keyboard.press("ControlOrMeta+O");
+  const dialog = page.frameLocator(".desktop-dialog iframe");
+  await typeInto(page, dialog.getByLabel("位置"), path);
+  await dialog.getByRole("button", { name: "打开" }).click();
 }
 
 /** Types a prompt into the composer and sends it. */

@@ -1,10 +1,11 @@
-import { mkdirSync, readdirSync, readFileSync, writeFileSync } from "node:fs";
+import { readdirSync, readFileSync, writeFileSync } from "node:fs";
 import { join } from "node:path";
 import type { Page } from "playwright-core";
 import { afterEach, beforeEach, expect, test } from "vitest";
 import {
   beginWalk,
   enterKey,
+  openFolder,
   type RunningApplication,
   send,
   signIn,
@@ -20,14 +21,6 @@ beforeEach(async () => {
 afterEach(() => walk.end());
 
 const threads = (page: Page) => page.locator("#workspace-thread-tree");
-
-async function openFolder(page: Page, path: string): Promise<void> {
-  mkdirSync(path, { recursive: true });
-  await page.getByRole("button", { name: "打开文件夹" }).click();
-  const dialog = page.frameLocator(".desktop-dialog iframe");
-  await typeInto(page, dialog.getByLabel("位置"), path);
-  await dialog.getByRole("button", { name: "打开" }).click();
-}
 
 async function rename(page: Page, title: string, newTitle: string): Promise<void> {
   await threads(page).getByText(title).dblclick();

@@ -1,5 +1,6 @@
 // Run as a process of its own: the desktop runtime with one window and an empty page, the least that a start can be.
 import { createCheckoutRuntime } from "../../desktop/checkout/checkout-runtime.ts";
+import { now } from "./measure.ts";
 
 const profile = process.argv[2] ?? "";
 const desktop = createCheckoutRuntime({
@@ -28,5 +29,8 @@ const window = await desktop.windows.open({
   mayNavigate: () => true,
   onOutsideAddress: () => undefined,
 });
-window.finishedLoading.on(() => desktop.application.quit());
+window.finishedLoading.on(() => {
+  console.log(String(now()));
+  desktop.application.quit();
+});
 await window.load("bare://page/index.html");

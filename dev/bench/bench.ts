@@ -7,6 +7,7 @@ const benches = [
   ["An answer in Markdown", async () => (await import("./markdown.ts")).benchMarkdown()],
   ["The window", async () => (await import("./render.ts")).benchRender()],
   ["The conversation", async () => (await import("./conversation.ts")).benchConversation()],
+  ["A prompt on screen", async () => (await import("./prompt-on-screen.ts")).benchPromptOnScreen()],
   ["From start to a usable workbench", async () => (await import("./start.ts")).benchStart()],
 ] as const;
 

@@ -18,3 +18,6 @@ export async function watchEventLoop(work: () => Promise<unknown>): Promise<{ to
 }
 
 export const milliseconds = (time: number): string => `${time.toFixed(time < 100 ? 1 : 0)} ms`;
+
+/** On a clock that other processes and the page share. */
+export const now = (): number => performance.timeOrigin + performance.now();

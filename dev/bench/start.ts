@@ -1,37 +1,35 @@
 // Measures a start of the whole application with a large workbench beside a bare window of the same browser.
-import { execFileSync } from "node:child_process";
+import { execFile } from "node:child_process";
 import { readFileSync } from "node:fs";
 import { join } from "node:path";
+import { promisify } from "node:util";
 import type { Page } from "playwright-core";
-import { CorvantaBackendHost } from "../../host/corvanta-backend-host.ts";
-import { beginWalk, type RunningApplication, signIn, type Walk, workbenchOpens } from "../../tests/application.ts";
+import { type RunningApplication, workbenchOpens } from "../../tests/application.ts";
+import { beginFilledWalk, threads } from "./filled-walk.ts";
+import { median, milliseconds, now } from "./measure.ts";
 
-const threads = 300;
-const runs = 3;
+const runs = 5;
 
 export async function benchStart(): Promise<string[]> {
-  const walk = await beginWalk();
+  const walk = await beginFilledWalk();
   try {
-    await makeThreads(walk);
     let application = await walk.start();
-    const starts: number[] = [];
-    const floors: number[] = [];
+    const taken: Record<"floor" | "clip" | "loaded" | "open", number>[] = [];
     for (let run = 0; run < runs; run++) {
       await application.quit();
-      floors.push(await timeOf(() => openBareWindow(join(walk.dataFolder, "bare"))));
-      starts.push(
-        await timeOf(async () => {
-          application = await walk.start();
-          await workbenchOpens(application.page);
-        }),
-      );
+      const floor = await openBareWindow(join(walk.dataFolder, "bare"));
+      const begun = now();
+      application = await walk.start();
+      await workbenchOpens(application.page);
+      const open = now() - begun;
+      const clip = (await timeOfMark(application.page, "opening-clip-requested")) - begun;
+      taken.push({ floor, clip, loaded: (await timeOfMark(application.page, "workbench-loaded")) - begun, open });
     }
-    const [start, floor] = [Math.min(...starts), Math.min(...floors)];
-    const clip = await openingClip(application.page);
-    const times = (time: number) => `${(time / floor).toFixed(2)} times`;
+    const usual = (name: keyof (typeof taken)[number]) => median(taken.map((times) => times[name]));
     return [
-      `a start to the usable workbench with ${threads} threads takes ${milliseconds(start)}, a bare window ` +
-        `${milliseconds(floor)}: ${times(start)} (goal: at most 2); without the opening clip ${times(start - clip)}`,
+      `with ${threads} threads the workbench is ready under the opening clip after ${milliseconds(usual("loaded"))}, a bare ` +
+        `window after ${milliseconds(usual("floor"))}: ${(usual("loaded") / usual("floor")).toFixed(2)} times (goal: 1.5)`,
+      `the clip begins after ${milliseconds(usual("clip"))} and has given way after ${milliseconds(usual("open"))}`,
       `the host holds ${megabytes(hostMemory(application))}, the page's heap ${megabytes(await pageMemory(application.page))}`,
       `a keystroke in the thread search takes ${milliseconds(await keystroke(application.page))}`,
     ];
@@ -40,31 +38,18 @@ export async function benchStart(): Promise<string[]> {
   }
 }
 
-/** Signs in once and fills the workbench while nothing else has it open. */
-async function makeThreads(walk: Walk): Promise<void> {
-  const application = await walk.start();
-  await signIn(application.page);
-  await workbenchOpens(application.page);
-  const [, dataFolder = ""] = /data lies in (.*)/.exec(application.output()) ?? [];
-  await application.quit();
-  const host = new CorvantaBackendHost(join(dataFolder, "state"));
-  const persist = host.persist;
-  host.persist = () => undefined;
-  for (let number = 0; number < threads; number++) {
-    const { id } = host.createSessionDraft();
-    host.renameSession({ sessionId: id, title: `线程 ${number}: ${["周报", "合同", "预算", "website"][number % 4]}` });
-  }
-  host.persist = persist;
-  host.dispose();
+/** The same desktop runtime with an empty page, in a process of its own as well. Returns how long it took to load. */
+async function openBareWindow(profile: string): Promise<number> {
+  const begun = now();
+  const { stdout } = await promisify(execFile)(process.execPath, [
+    join(import.meta.dirname, "bare-window.ts"),
+    profile,
+  ]);
+  return Number(stdout) - begun;
 }
 
-/** The same desktop runtime with an empty page, in a process of its own as well. */
-async function openBareWindow(profile: string): Promise<void> {
-  execFileSync(process.execPath, [join(import.meta.dirname, "bare-window.ts"), profile]);
-}
-
-const openingClip = (page: Page): Promise<number> =>
-  page.evaluate(() => (document.querySelector("#account-opening-video") as HTMLVideoElement).duration * 1000);
+const timeOfMark = (page: Page, mark: string): Promise<number> =>
+  page.evaluate((name) => performance.timeOrigin + performance.getEntriesByName(name)[0]!.startTime, mark);
 
 async function keystroke(page: Page): Promise<number> {
   await page.click("#thread-search-button");
@@ -93,11 +78,4 @@ function hostMemory({ processId }: RunningApplication): number {
   return Number(kilobytes) * 1024;
 }
 
-async function timeOf(work: () => Promise<unknown>): Promise<number> {
-  const start = performance.now();
-  await work();
-  return performance.now() - start;
-}
-
-const milliseconds = (time: number) => `${time.toFixed(time < 100 ? 1 : 0)} ms`;
 const megabytes = (bytes: number) => `${(bytes / 2 ** 20).toFixed(0)} MB`;

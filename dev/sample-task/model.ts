@@ -35,7 +35,7 @@ export function repairSampleProject({ turns }: ModelRequest): ModelReply {
 
   const { name, id } = calls.at(-1)!;
   const result = turns.flatMap((turn) => (turn.kind === "result" && turn.callId === id ? turn.text : [])).join();
-  if (name === "edit_file" && result.includes("outcome is unknown")) return sampleReplies.read;
+  if (name === "edit_file" && /outcome is unknown|failed/.test(result)) return sampleReplies.read;
   if (name === "read_file" && result.includes("sum - price")) return sampleReplies.edit;
   return count("run_command") === 1 ? sampleReplies.secondRun : sampleReplies.answer;
 }

@@ -47,7 +47,13 @@ const detailPhrases = [
 const inChinese = (translate: (value: string) => string | undefined) => (value: string) =>
   (currentLanguage() === "zh-CN" && translate(value)) || value;
 
-export const localizeApprovalTitle = inChinese((title) => titles.get(title.trim().toLowerCase()));
+const chineseTitle = inChinese(
+  (title) => titles.get(title.trim().toLowerCase()) ?? title.replace(/^Write (\d+) files$/, "写入 $1 个文件"),
+);
+
+/** Several edits of one file are a batch of one. */
+export const localizeApprovalTitle = (title: string): string =>
+  chineseTitle(title === "Write 1 files" ? "Write file" : title);
 
 export const localizeApprovalPolicy = inChinese((label) => policies.get(label));
 

@@ -4,6 +4,7 @@ import { basename, dirname, join } from "node:path";
 import type { ExecutionArtifact } from "../../../shared/agent/execution-record.ts";
 import type { FileTransferPlan } from "../../agent/side-effects/filesystem-action-plan.ts";
 import { isInside } from "../../core/path-identity.ts";
+import { uncounted } from "./changed-lines.ts";
 import { assertDirectorySnapshotsEqual, directorySnapshot, hashFile } from "./folder-snapshot.ts";
 import { verifiedArtifact } from "./verified-artifact.ts";
 
@@ -46,7 +47,7 @@ export async function transfer(plan: FileTransferPlan, context: TransferContext)
     });
     if (isMove) await rm(sourcePath, { recursive: true });
   }
-  return verifiedArtifact(destinationPath, isMove ? "moved" : "copied", null, snapshot);
+  return verifiedArtifact(destinationPath, isMove ? "moved" : "copied", uncounted, snapshot);
 }
 
 async function assertAbsent(path: string): Promise<void> {

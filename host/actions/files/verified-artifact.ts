@@ -1,13 +1,14 @@
 import { stat } from "node:fs/promises";
 import { resolve } from "node:path";
 import type { ArtifactKind, ExecutionArtifact } from "../../../shared/agent/execution-record.ts";
+import type { ChangedLines } from "./changed-lines.ts";
 import type { DirectorySnapshot } from "./folder-snapshot.ts";
 
 /** The artifact of a destination that was seen on disk: a folder with a snapshot, else a file. */
 export async function verifiedArtifact(
   path: string,
   kind: ArtifactKind,
-  added: number | null,
+  lines: ChangedLines,
   snapshot?: DirectorySnapshot,
 ): Promise<ExecutionArtifact> {
   const found = await stat(path).catch(() => null);
@@ -15,5 +16,5 @@ export async function verifiedArtifact(
     throw new Error(`Expected destination ${snapshot ? "directory" : "file"} was not created: ${path}`);
   }
   const sizeBytes = snapshot?.totalSizeBytes ?? found.size;
-  return { path: resolve(path), kind, added, removed: 0, exists: true, sizeBytes };
+  return { path: resolve(path), kind, ...lines, exists: true, sizeBytes };
 }

@@ -1,9 +1,9 @@
 import { access, chmod, constants, readFile, realpath, rename, stat } from "node:fs/promises";
 import { dirname } from "node:path";
 import type { ExecutionArtifact } from "../../../shared/agent/execution-record.ts";
-import { lineCount } from "../../agent/side-effects/execution-plans.ts";
 import type { FileEditPlan, FileWritePlan } from "../../agent/side-effects/filesystem-action-plan.ts";
 import { writeFileBeside } from "../../core/storage/atomic-file.ts";
+import { changedLines, uncounted } from "./changed-lines.ts";
 import { verifiedArtifact } from "./verified-artifact.ts";
 
 export function bytesForWrite({ content, encoding }: FileWritePlan): Buffer {
@@ -21,8 +21,18 @@ export function bytesForWrite({ content, encoding }: FileWritePlan): Buffer {
 export async function writePlannedFile(plan: FileWritePlan): Promise<ExecutionArtifact> {
   const bytes = bytesForWrite(plan);
   if (!plan.createParentDirectories) await access(dirname(plan.destinationPath));
+  const before = plan.encoding === "utf8" ? await textToCompare(plan.destinationPath) : null;
   const kind = await putBytes(plan.destinationPath, bytes);
-  return verifiedArtifact(plan.destinationPath, kind, plan.encoding === "utf8" ? lineCount(plan.content) : null);
+  return verifiedArtifact(plan.destinationPath, kind, before === null ? uncounted : changedLines(before, plan.content));
+}
+
+const mostComparedBytes = 4 * 1024 * 1024;
+
+/** Empty for a file that is new; null for one that is too large or can't be read. */
+async function textToCompare(path: string): Promise<string | null> {
+  const found = await stat(path).catch(() => null);
+  if (!found) return "";
+  return found.isFile() && found.size <= mostComparedBytes ? readFile(path, "utf8").catch(() => null) : null;
 }
 
 /** Works on bytes, so that the rest of the file stays as it is whatever its encoding. */
@@ -35,7 +45,7 @@ export async function editPlannedFile({ destinationPath, oldText, newText }: Fil
   }
   const rest = before.subarray(start + Buffer.byteLength(oldText));
   await putBytes(destinationPath, Buffer.concat([before.subarray(0, start), Buffer.from(newText), rest]));
-  return verifiedArtifact(destinationPath, "updated", lineCount(newText));
+  return verifiedArtifact(destinationPath, "updated", changedLines(oldText, newText));
 }
 
 /** Replaces a file in one step. A link stays a link, a script stays executable, and a read-only file stays as it is. */

@@ -100,7 +100,7 @@ export async function executePaperResourceDownload(
     summary: `Paper resources completed ${isWhole ? "successfully" : `with ${failures.length} clone failure(s)`}.`,
     stdout: output.join("\n"),
     stderr: failures.join("\n"),
-    artifacts: [...clones, await verifiedArtifact(manifestPath, manifestKind, manifest.length)],
+    artifacts: [...clones, await verifiedArtifact(manifestPath, manifestKind, { added: manifest.length, removed: 0 })],
     failures,
     successCount: clones.length,
   };

@@ -49,7 +49,7 @@ export function cardView(approval: ApprovalRequest, flags: PermissionApprovalFla
       ${
         missing
           ? nothing
-          : html`<pre class="permission-operation" tabindex="0"><strong>${firstLine}</strong>${content.command.slice(firstLine?.length)}</pre>`
+          : html`<pre class="permission-operation" tabindex="0"><strong>${firstLine}</strong>${withEditsTinted(content.command.slice(firstLine?.length))}</pre>`
       }
       ${content.meta && html`<p class="permission-meta"><i class="ti ti-folder" aria-hidden="true"></i><span>${content.meta}</span></p>`}
       ${details && html`<details class="permission-details"><summary>${t("details")}</summary><div>${details}</div></details>`}
@@ -104,4 +104,12 @@ function allowControl(approval: ApprovalRequest, disabled: boolean, menuOpen: bo
 
 function resourceHint(resource: PermissionResource): string {
   return resource.kind === "file" ? resource.path : `${resource.command} · ${resource.workingDirectory}`;
+}
+
+/** The two sides of an edit, each with its indented lines, read as a diff. */
+function withEditsTinted(operations: string) {
+  return operations.split(/^((?:old|new)_string:.*(?:\n {2}.*)*)/m).map((part, index) => {
+    if (index % 2 === 0) return part;
+    return part.startsWith("old") ? html`<del>${part}</del>` : html`<ins>${part}</ins>`;
+  });
 }

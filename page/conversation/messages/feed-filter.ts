@@ -8,8 +8,11 @@ const intakeParts = ["Prepared action:", "Execution mode: Local action staging",
 
 export const isAssistantMessageTitle = (title: string): boolean => title === "Corvanta";
 
+export const isProviderPauseNote = ({ role, title }: SessionMessage): boolean =>
+  role === "system" && title === "Provider continuation paused";
+
 export function shouldSuppressMessageInFeed(message: SessionMessage): boolean {
-  if (message.role === "system") return isSystemNote(message);
+  if (message.role === "system") return isSystemNote(message) || isProviderPauseNote(message);
   return message.role === "assistant" && (message.title === "Thread ready" || isPlanningNote(message));
 }
 

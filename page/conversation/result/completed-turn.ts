@@ -7,15 +7,21 @@ import { translated } from "../../texts/fixed-texts.ts";
 import { renderArtifactCards } from "../artifacts/artifact-cards.ts";
 import { classes, element } from "../element.ts";
 import type { Turn } from "../turn/turn.ts";
+import { expertWaterfallStatus } from "../turn/turn-status.ts";
 import { appendThreadFailureSummary } from "./failure-summary.ts";
+import { interruptedAnswerSummary } from "./interrupted-answer.ts";
 import { localizedResultCopy, resultDiagnostics } from "./result-copy.ts";
 
 export function renderCompletedTurnAfterAssistant(target: Element, turn: Turn, presentation: TurnPresentation): void {
-  if (!presentation.result || isStillAtWork(turn, presentation)) return;
-  const status = resolveTurnResultStatus(turn.chain, turn.id, presentation.result.status);
   const kept = presentation.evidence.artifacts.filter(
     ({ kind, exists }) => kind !== "read" && kind !== "deleted" && exists !== false,
   );
+  const interruption =
+    expertWaterfallStatus(turn, presentation) === "paused" && interruptedAnswerSummary(turn, kept.length);
+  if (interruption) return void appendThreadFailureSummary(target, interruption);
+
+  if (!presentation.result || isStillAtWork(turn, presentation)) return;
+  const status = resolveTurnResultStatus(turn.chain, turn.id, presentation.result.status);
   const mode = taskResultBandMode(status, kept.length);
   if (mode === "none") return;
 

@@ -50,6 +50,7 @@ export async function loadBootstrap(accountStart: AccountStart): Promise<void> {
         state.account = account;
       },
       onReady() {
+        performance.mark("opening-clip-requested");
         accountStart.startAccountOpeningVideo();
         accountStart.silentlyRefreshLoginModels();
         void loadAccountUsage();
@@ -61,6 +62,7 @@ export async function loadBootstrap(accountStart: AccountStart): Promise<void> {
     render();
     await refreshDiagnostics();
     workspaceTreeOutdated.emit();
+    performance.mark("workbench-loaded");
   } catch (error) {
     setRuntimeError("Failed to boot the desktop workbench", error);
   }
