@@ -3,6 +3,7 @@
 import { startAccessControls } from "./approvals/access/glue.ts";
 import { startApprovals } from "./approvals/glue.ts";
 import { startComposer } from "./composer/glue.ts";
+import { startThreadStarter } from "./composer/starter/glue.ts";
 import { installTooltips } from "./controls/tooltips.ts";
 import { startConversation } from "./conversation/glue.ts";
 import { startPanels } from "./features/glue.ts";
@@ -23,6 +24,7 @@ startConversation();
 startAgentOffice();
 startTurns();
 startComposer();
+startThreadStarter();
 startModelMenu();
 startApprovals();
 startPanels();

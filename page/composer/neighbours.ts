@@ -4,9 +4,12 @@
  */
 import type { ModelPreference } from "../../shared/account/model-catalog.ts";
 import { openSecondarySurface } from "../shell/chrome/navigation.ts";
+import { showToast } from "../shell/notices.ts";
 import { render } from "../shell/render.ts";
 import { state } from "../shell/state.ts";
 import type { CapabilityTab, MenuExpert } from "./add-menu/capability-list.ts";
+import type { ThreadStarterSelection } from "./starter/preset-state.ts";
+import { t } from "./starter/texts.ts";
 
 export interface ComposerNeighbours {
   /** The thread starter: true when it took the draft for a poster, so that no prompt is sent. */
@@ -14,8 +17,11 @@ export interface ComposerNeighbours {
   threadStarterIsVisible(): boolean;
   syncDraft(busy: boolean): void;
   /** What is chosen in the guide; a draft that comes back brings it along. */
-  snapshotSelection(): unknown;
-  restoreSelection(selection: unknown): void;
+  snapshotSelection(): ThreadStarterSelection;
+  restoreSelection(selection: ThreadStarterSelection): void;
+
+  /** The image creator: false when it refuses the prompt, which it tells the user itself. */
+  openPromptCorvantaDraftPrompt(prompt: string): boolean;
 
   /** The capability hub. */
   experts(): MenuExpert[];
@@ -30,8 +36,12 @@ export const neighbours: ComposerNeighbours = {
   submitThreadStarterPoster: () => false,
   threadStarterIsVisible: () => false,
   syncDraft() {},
-  snapshotSelection: () => null,
+  snapshotSelection: () => ({ sessionId: null, selectedId: null }),
   restoreSelection() {},
+  openPromptCorvantaDraftPrompt() {
+    showToast(t("creatorNotBuilt"));
+    return false;
+  },
   experts: () => [],
   openComposerCapabilityCatalog(tab) {
     state.skillsSurfaceTab = tab;

@@ -60,6 +60,10 @@ export const elementTags = {
   sendButton: "button",
   welcomeProjectPicker: "div",
   composerWorkspace: "div",
+  threadStarterGuide: "section",
+  threadStarterControls: "div",
+  threadStarterExamples: "section",
+  threadStarterDestination: "div",
 
   harnessRail: "aside",
   agentOfficeHost: "div",

@@ -40,6 +40,10 @@ export function latestUserMessageId(
 /** Empty when the viewed thread works in no folder. */
 export const activeWorkspacePath = (): string => state.session?.workspacePath ?? "";
 
+/** The folder in which the draft would run once it is sent. */
+export const draftWorkspacePath = (): string =>
+  state.welcomeThreadPending ? (state.welcomeProjectSelectionPath ?? "") : activeWorkspacePath();
+
 export const isViewedSession = (sessionId: string | null | undefined): boolean =>
   state.session !== null && state.session.id === sessionId;
 

@@ -8,6 +8,8 @@ export const composerState = () => ({
   activeComposerExpert: null as ExpertSelection | null,
   /** The skill that the thread starter, and not the user, put into the draft. */
   threadStarterSkillBinding: null as { sessionId: string; skillId: string } | null,
+  /** The thread whose draft goes to the image creator instead of the chat. */
+  threadStarterPosterSessionId: null as string | null,
   /** The catalog video that the next prompt goes on with. */
   videoReelmarkPendingContinuation: null as object | null,
   /** While an input method composes a word. */

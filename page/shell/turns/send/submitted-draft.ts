@@ -4,7 +4,7 @@ import { getComposerText, isComposerEmpty, setComposerText } from "../../../comp
 import { neighbours } from "../../../composer/neighbours.ts";
 import { bindComposerSkill, findConversationSkill } from "../../../composer/skills/active-skill.ts";
 import { generations } from "../../guards.ts";
-import { activeWorkspacePath } from "../../selectors.ts";
+import { draftWorkspacePath } from "../../selectors.ts";
 import { state } from "../../state.ts";
 
 export interface SubmittedDraft {
@@ -14,9 +14,6 @@ export interface SubmittedDraft {
   /** Puts the draft back, but only into an untouched composer that still means the same. */
   restoreSubmittedDraft(): void;
 }
-
-const draftWorkspacePath = (): string =>
-  state.welcomeThreadPending ? (state.welcomeProjectSelectionPath ?? "") : activeWorkspacePath();
 
 /** What must not change between sending a draft and getting it back. */
 function draftContext(): string {

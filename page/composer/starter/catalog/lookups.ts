@@ -1,0 +1,34 @@
+import { creativeCategories } from "./creative.ts";
+import { legacyCatalog } from "./legacy.ts";
+import { officeApps, officeSceneCategories } from "./office.ts";
+import type { ThreadStarterAction, ThreadStarterApp, ThreadStarterCategory, ThreadStarterPreset } from "./records.ts";
+
+export const designCategories: readonly ThreadStarterCategory[] = [
+  ...creativeCategories.slice(0, 1),
+  ...legacyCatalog.categories,
+  ...creativeCategories.slice(1),
+];
+
+export const officeEntries: readonly (ThreadStarterCategory | ThreadStarterApp)[] = [
+  ...officeSceneCategories,
+  ...officeApps,
+];
+
+function lookUpIn(categories: readonly ThreadStarterCategory[]): (id: string) => ThreadStarterPreset | undefined {
+  const byId = new Map(categories.flatMap(({ examples }) => examples.map((preset) => [preset.id, preset] as const)));
+  return (id) => byId.get(id);
+}
+
+export const findCreativePreset = lookUpIn(creativeCategories);
+export const legacyPreset = lookUpIn(legacyCatalog.categories);
+export const findOfficeScene = lookUpIn(officeSceneCategories);
+const findPoster = lookUpIn(legacyCatalog.categories.filter(({ id }) => id === "poster"));
+
+export function presetAction({ id, prompt, skillToken }: ThreadStarterPreset): ThreadStarterAction {
+  return findPoster(id) ? { kind: "poster", prompt } : { kind: "prompt", prompt, ...(skillToken && { skillToken }) };
+}
+
+export function officeSceneAction(id: string): ThreadStarterAction | undefined {
+  const scene = findOfficeScene(id);
+  return scene && presetAction(scene);
+}

@@ -1,0 +1,56 @@
+import type { Drawing } from "../art/draw-picture.ts";
+
+export type StarterPlugin = "meeting" | "agenda" | "xhs";
+
+export type ThreadStarterAction =
+  | { kind: "prompt"; prompt: string; skillToken?: string }
+  | { kind: "poster"; prompt: string }
+  | { kind: "plugin"; plugin: StarterPlugin };
+
+export interface ThreadStarterPreset {
+  id: string;
+  title: string;
+  description?: string;
+  /** What is written into the composer. */
+  prompt: string;
+  /** Calls the skill that the prompt needs. */
+  skillToken?: string;
+  drawing: Drawing;
+}
+
+interface RowEntry {
+  id: string;
+  title: string;
+  titleEn?: string;
+  /** A key of the row's icons, or a whole icon class. */
+  icon: string;
+}
+
+export interface ThreadStarterCategory extends RowEntry {
+  examples: readonly ThreadStarterPreset[];
+}
+
+export interface ThreadStarterApp extends RowEntry {
+  kind: "plugin";
+  action: Extract<ThreadStarterAction, { kind: "plugin" }>;
+}
+
+/** One line of a catalogue's table. */
+export type PresetRow = [
+  id: string,
+  drawing: Drawing,
+  title: string,
+  description: string,
+  prompt: string,
+  skillToken?: string,
+];
+
+export const presets = (rows: readonly PresetRow[]): ThreadStarterPreset[] =>
+  rows.map(([id, drawing, title, description, prompt, skillToken]) => ({
+    id,
+    drawing,
+    title,
+    description,
+    prompt,
+    skillToken,
+  }));

@@ -1,0 +1,84 @@
+// What a card does to the page: it writes a prompt, opens an app, or routes the draft to the image creator.
+import { PLUGIN_IDS } from "../../../shared/skills/plugin-ids.ts";
+import { findSkillByInvocationToken, isConversationSkill } from "../../../shared/skills/skill-lookup.ts";
+import { openSecondarySurface, showComingSoon } from "../../shell/chrome/navigation.ts";
+import { hidePluginPanels, openPluginPanel } from "../../shell/chrome/panels/plugin-panels.ts";
+import { setActiveView } from "../../shell/chrome/views.ts";
+import { showToast } from "../../shell/notices.ts";
+import { render } from "../../shell/render.ts";
+import { state } from "../../shell/state.ts";
+import { isComposerBusy } from "../../shell/turns/composer-mode.ts";
+import { getComposerText, setComposerText } from "../editing/composer-text.ts";
+import { closeComposerMentions } from "../mentions/mention-state.ts";
+import { neighbours } from "../neighbours.ts";
+import { registeredSkills } from "../skills/active-skill.ts";
+import type { StarterPlugin, ThreadStarterAction } from "./catalog/records.ts";
+import { bindStarterSkill, canWriteDraft, writeStarterDraft } from "./starter-draft.ts";
+import { t } from "./texts.ts";
+
+const appIds: Record<StarterPlugin, string> = {
+  meeting: PLUGIN_IDS.meetingAssistant,
+  agenda: PLUGIN_IDS.fieldSales,
+  xhs: PLUGIN_IDS.xhsCorvanta,
+};
+
+/** Returns false if the action was refused, which changes nothing. */
+export function applyThreadStarterAction(action: ThreadStarterAction): boolean {
+  if (!canWriteDraft()) return false;
+  if (action.kind === "plugin") {
+    openThreadStarterPlugin(action.plugin);
+    return true;
+  }
+  const token = action.kind === "prompt" && action.skillToken;
+  const skill = token ? findSkillByInvocationToken(registeredSkills(), token) : null;
+  if (token && !(skill && isConversationSkill(skill))) {
+    showToast(t("skillUnavailable"));
+    return false;
+  }
+  bindStarterSkill(skill?.id ?? null);
+  writeStarterDraft(action.prompt);
+  if (action.kind === "poster") state.threadStarterPosterSessionId = state.session?.id ?? null;
+  return true;
+}
+
+export function openThreadStarterPlugin(plugin: StarterPlugin): void {
+  if (isEnabled(appIds[plugin])) void showPlugin(appIds[plugin]);
+  else showToast(t("appUnavailable"));
+}
+
+/** The route holds only for the thread that armed it, and while no skill claims the draft for the chat. */
+export function syncThreadStarterPosterRoute(): void {
+  const isClaimed = state.activeComposerSkillId !== null;
+  if (isClaimed || state.threadStarterPosterSessionId !== state.session?.id) state.threadStarterPosterSessionId = null;
+}
+
+/** Returns true if the draft is meant for the image creator, whether or not that took it. */
+export function submitThreadStarterPoster(clearSelection: () => void): boolean {
+  syncThreadStarterPosterRoute();
+  if (state.threadStarterPosterSessionId === null) return false;
+  if (isComposerBusy()) return true;
+  if (!isEnabled(PLUGIN_IDS.promptCorvanta)) {
+    showToast(t("creatorDisabled"));
+  } else if (neighbours.openPromptCorvantaDraftPrompt(getComposerText())) {
+    state.threadStarterPosterSessionId = null;
+    state.activeComposerExpert = null;
+    clearSelection();
+    setComposerText("");
+    closeComposerMentions();
+    void showPlugin(PLUGIN_IDS.promptCorvanta);
+  }
+  return true;
+}
+
+const isEnabled = (pluginId: string): boolean =>
+  state.pluginRegistry?.plugins.some(({ id, status }) => id === pluginId && status === "enabled") ?? false;
+
+async function showPlugin(pluginId: string): Promise<void> {
+  state.selectedPluginId = pluginId;
+  state.skillsSurfaceTab = "plugins";
+  setActiveView("workbench");
+  openSecondarySurface("skills");
+  hidePluginPanels();
+  render();
+  if (!(await openPluginPanel(pluginId))) showComingSoon();
+}
