@@ -122,7 +122,10 @@ export interface DesktopWindow {
   readonly normalBounds: Bounds;
   load(address: string): Promise<void>;
   setMode(mode: WindowMode): void;
+  /** Restores the window first if it is minimized. */
   focus(): void;
+  /** On Windows, lays a picture (a data URL) over the taskbar button; null removes it. */
+  setOverlayIcon(picture: string | null, description: string): void;
   close(): void;
   /** Delivers a message to the page, in call order; fails when the window is gone. */
   send(channel: string, payload: unknown): void;
@@ -215,10 +218,25 @@ export interface SecureStorage {
 }
 
 export interface Notifications {
-  show(notification: { title: string; body: string; actions?: readonly string[] }): ShownNotification;
+  readonly supported: boolean;
+  /** The id under which the system knows the application as a sender. */
+  readonly senderId: string;
+  show(notification: NotificationOptions): ShownNotification;
+}
+
+export interface NotificationOptions {
+  title: string;
+  body: string;
+  actions?: readonly string[];
+  staysUntilDismissed?: boolean;
+  /** On Windows, takes the place of the default layout. */
+  toastXml?: string;
 }
 
 export interface ShownNotification {
+  readonly shown: Signal;
+  readonly failed: Signal<string>;
+  readonly closed: Signal;
   readonly clicked: Signal;
   readonly actionPressed: Signal<number>;
   close(): void;
@@ -235,6 +253,7 @@ export interface SystemPrograms {
 
 export interface Appearance {
   readonly dark: boolean;
+  readonly highContrast: boolean;
   readonly changed: Signal<boolean>;
 }
 

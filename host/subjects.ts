@@ -7,6 +7,7 @@ export { checkpoints } from "./agent/checkpoints/subject.ts";
 export { informationalTools } from "./agent/informational/subject.ts";
 export { sideEffects } from "./agent/side-effects/subject.ts";
 export { turn } from "./agent/turn/subject.ts";
+export { attention } from "./attention/subject.ts";
 export { context } from "./context/subject.ts";
 export { diagnostics } from "./diagnostics/subject.ts";
 export { approvals } from "./permissions/approvals/subject.ts";

@@ -1,6 +1,7 @@
 // The page's one module that acts on loading; every other only exports.
 
 import { startAccessControls } from "./approvals/access/glue.ts";
+import { startTaskAttention } from "./approvals/attention/glue.ts";
 import { startApprovals } from "./approvals/glue.ts";
 import { startComposer } from "./composer/glue.ts";
 import { startThreadStarter } from "./composer/starter/glue.ts";
@@ -13,6 +14,7 @@ import { startModelMenu } from "./settings/model-menu/glue.ts";
 import { startChrome } from "./shell/chrome/glue.ts";
 import { startAgentOffice } from "./shell/chrome/rail/office/agent-office.ts";
 import { startShell } from "./shell/glue.ts";
+import { startInspector } from "./shell/inspector/glue.ts";
 import { startSidebar } from "./shell/sidebar/glue.ts";
 import { loadBootstrap } from "./shell/start/start.ts";
 import { startTurns } from "./shell/turns/glue.ts";
@@ -27,6 +29,8 @@ startComposer();
 startThreadStarter();
 startModelMenu();
 startApprovals();
+startTaskAttention();
+startInspector();
 startPanels();
 startAccessControls();
 startSettings();

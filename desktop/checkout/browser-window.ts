@@ -131,10 +131,13 @@ export class BrowserWindow implements DesktopWindow {
       this.takeBounds({ x: left, y: top, width, height });
       this.keepLeastSize();
     }
-    if (isFocused !== this.isFocused) {
-      this.isFocused = isFocused;
-      (isFocused ? this.focused : this.blurred).emit();
-    }
+    this.takeFocus(isFocused);
+  }
+
+  takeFocus(isFocused: boolean): void {
+    if (isFocused === this.isFocused) return;
+    this.isFocused = isFocused;
+    (isFocused ? this.focused : this.blurred).emit();
   }
 
   private takeBounds(bounds: Bounds): void {
@@ -163,7 +166,11 @@ export class BrowserWindow implements DesktopWindow {
     if (this.address) void this.load(this.address);
   }
 
+  /** The taskbar button is the browser's, and takes no picture from a page. */
+  setOverlayIcon(): void {}
+
   focus(): void {
+    if (this.isMinimized) this.setMode("normal");
     this.attempt(this.page.bringToFront());
   }
 

@@ -177,7 +177,10 @@ export function createCheckoutRuntime(options: CheckoutOptions): DesktopRuntime 
         darkChanged.emit(dark);
       }
       // A hidden window stands nowhere that the person would want it back.
-      if (options.hidden) return {};
+      if (options.hidden) {
+        opened.window.takeFocus(message.focused);
+        return {};
+      }
       await opened.window.readPlacement(message.focused);
       const look = { background: message.background, isDarkerThanDesktop: message.isPageDark && !message.dark };
       if (page === mainPage()) rememberWindowLook(lookFile, { ...opened.window.normalBounds, ...look });
@@ -238,6 +241,8 @@ export function createCheckoutRuntime(options: CheckoutOptions): DesktopRuntime 
       get dark() {
         return dark;
       },
+      // Only the taskbar badge asks, which a checkout doesn't have.
+      highContrast: false,
       changed: darkChanged,
     },
     power: watchPower(),

@@ -3,6 +3,7 @@ import { commitMembers } from "../../bridge/channels/commit.ts";
 import type { LocalActionIntent } from "../../shared/agent/local-action-intent.ts";
 import type { RunningProgram } from "../core/programs/start-program.ts";
 import type { Subject } from "../subject.ts";
+import { refreshRepository } from "./commit/refresh-repository.ts";
 import * as operations from "./operations.ts";
 import { ManagedPythonRuntime } from "./platform/managed-python.ts";
 import type { ActiveCommandContext } from "./run/command-registry.ts";
@@ -47,7 +48,11 @@ export const actions: Subject<ActionState, typeof operations> = {
     host.activeCommandContextBySession,
     host.managedPythonWaitCancelBySession,
   ],
-  answer: (door, host) => door.answer(commitMembers, { createCommit: (commit) => host.createCommit(commit) }),
+  answer: (door, host) =>
+    door.answer(commitMembers, {
+      createCommit: (commit) => host.createCommit(commit),
+      refreshRepository: (sessionId) => refreshRepository(host, sessionId),
+    }),
   dispose: {
     sessionWork(host) {
       for (const program of host.activeCommandChildBySession.values()) program.kill();

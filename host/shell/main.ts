@@ -7,6 +7,7 @@ import { createAppStorageLayout, resolveLocalAppRoot } from "../core/storage/app
 import { createSecretBox } from "../core/storage/secret-box.ts";
 import { CorvantaBackendHost } from "../corvanta-backend-host.ts";
 import { createVelmoraCredentialStore } from "../velmora/stores/credential-store.ts";
+import { createDesktopAttentionPort } from "./attention/desktop-port.ts";
 import {
   resolveDebugLogFlag,
   resolveEffectiveDebugLogEnabled,
@@ -113,7 +114,17 @@ export async function startShell(desktop: DesktopRuntime, options: ShellOptions)
     exit,
     writeDebugLog,
     listeners: {
-      opened: (window) => bindDocumentationTheme(window, appearance),
+      opened(window) {
+ bindDocumentationTheme(window, appearance);
+ host?.taskAttention?.initialize();
+},
+      rendererReadyChanged(ready) {
+        // Attention is ready only later, when the page has subscribed and asks for its records.
+        if (!ready) host?.taskAttention?.setRendererReady(false);
+      },
+      focusChanged: (focused) =>
+        focused ? host?.taskAttention?.onWindowFocused() : host?.taskAttention?.onWindowBackgrounded(),
+      minimized: () => host?.taskAttention?.initialize(),
       closing: () => void inputSource.restore(),
     },
     pageAddress: process.env.CORVANTA_DEV_SERVER_URL,
@@ -139,6 +150,10 @@ export async function startShell(desktop: DesktopRuntime, options: ShellOptions)
     if (!host) throw new Error("The workbench is still starting.");
     return host;
   }
+
+  const attentionPort = createDesktopAttentionPort({ desktop, platform, mainWindow, writeDebugLog });
+  const taskAttention = host.initializeTaskAttentionRuntime(attentionPort, writeDebugLog);
+  desktop.appearance.changed.on(() => taskAttention.initialize());
 
   const imageToUiConfirmations = createImageToUiConfirmations(mainWindow);
   answerPageRequests(createRequestDoor(desktop.requests, mainWindow.isTrusted), {

@@ -27,6 +27,7 @@ export const elementTags = {
   topbarMenuButton: "button",
   statusChip: "span",
   workspaceSignal: "span",
+  taskAttention: "div",
   topbarTerminalToggle: "button",
   topbarFileTreeToggle: "button",
   topbarSidebarToggle: "button",
@@ -90,6 +91,9 @@ export const elementTags = {
   projectRemoveModal: "dialog",
   threadWorkspaceModal: "dialog",
   commandPalette: "dialog",
+
+  taskAttentionToast: "div",
+  taskAttentionLiveRegion: "div",
 
   accountLoadingOverlay: "div",
   velmoraLoginGate: "div",

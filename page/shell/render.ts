@@ -41,7 +41,6 @@ const drawnWithBootstrap = [
   "featurePanel",
   "help",
   "documentation",
-  "memory",
   "sidebar",
   "taskDock",
   "composer",
@@ -56,6 +55,7 @@ const drawnWithBootstrap = [
   "dialogs",
   "sendButton",
   "statusChip",
+  "taskAttention",
 ] as const;
 
 export type RenderPlace = (typeof alwaysDrawn)[number] | (typeof drawnWithBootstrap)[number];

@@ -23,6 +23,9 @@ export const responseReceived = createSignal<SessionResponse>();
 /** The viewed thread now shows a response. */
 export const responseApplied = createSignal<AppliedResponse>();
 
+/** The page has taken bootstrap data over, with the lifecycle of every session. */
+export const workbenchTaken = createSignal();
+
 /** The page has taken a runtime event, of whatever session, and the state shows it. */
 export const runtimeEventAccepted = createSignal<RuntimeEvent>();
 

@@ -2,6 +2,7 @@ import { accountState } from "./state/account.ts";
 import { chromeState } from "./state/chrome.ts";
 import { composerState } from "./state/composer.ts";
 import { conversationState } from "./state/conversation.ts";
+import { inspectorState } from "./state/inspector.ts";
 import { runtimeState } from "./state/runtime.ts";
 import { sessionViewState } from "./state/session-view.ts";
 import { sidebarState } from "./state/sidebar.ts";
@@ -17,6 +18,7 @@ export const createState = () => ({
   ...workbenchState(),
   ...chromeState(),
   ...sidebarState(),
+  ...inspectorState(),
 });
 
 export type PageState = ReturnType<typeof createState>;

@@ -38,21 +38,9 @@ export const frameTexts = {
   help: { "zh-CN": "帮助", "en-US": "Help" },
 
   backToChat: { "zh-CN": "返回对话", "en-US": "Back to the chat" },
-  "notBuilt.viewRepository": {
-    "zh-CN": "这里会显示工作区的改动、命令和提交，尚未建成。",
-    "en-US": "Changes, commands and commits will stand here. This isn't built yet.",
-  },
-  "notBuilt.viewEditor": {
-    "zh-CN": "这里会显示工作区的文件，尚未建成。",
-    "en-US": "Files of the workspace will stand here. This isn't built yet.",
-  },
   "notBuilt.skillsSurface": {
     "zh-CN": "这里会列出技能与应用，尚未建成。",
     "en-US": "Skills and apps will be listed here. This isn't built yet.",
-  },
-  "notBuilt.fileTreePanel": {
-    "zh-CN": "这里会列出工作区的文件，尚未建成。",
-    "en-US": "The workspace's files will be listed here. This isn't built yet.",
   },
 
   cancel: { "zh-CN": "取消", "en-US": "Cancel" },

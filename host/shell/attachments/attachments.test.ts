@@ -79,7 +79,7 @@ test("the lists of files on a clipboard are understood", () => {
   expect(parseClipboardUriList("# x\r\nfile:///C:/a%20b\r\nhttps://example.test", "win32")).toEqual(["C:\\a b"]);
   const list = "<array><string>/R&amp;D</string><STRING>file:///a%20b</STRING><string> </string></array>";
   expect(parseMacFilenameBuffer(Buffer.from(list))).toEqual(["/R&D", "/a b"]);
-  expect(parseMacFilenameBuffer(Buffer.from("/a\0/b\0"))).toEqual(["/a", "/b"]);
+  expect(parseMacFilenameBuffer(Buffer.from("/a\0/报告\0"))).toEqual(["/a", "/报告"]);
 });
 
 test("copied files that still exist are attached once; Windows asks its shell when no format has any", async () => {

@@ -13,8 +13,10 @@ export function parseClipboardUriList(text: string, platform: Platform): string[
 
 export const parseClipboardFileNameW = (bytes: Buffer): string[] => namesOf(bytes.toString("utf16le"));
 
-export const parseClipboardFileNameA = (bytes: Buffer): string[] =>
-  namesOf(decodeText(bytes)?.text ?? bytes.toString("latin1"));
+/** Nothing tells the code page of such names, so each is decoded by what it holds. */
+export function parseClipboardFileNameA(bytes: Buffer): string[] {
+  return namesOf(bytes.toString("latin1")).map((name) => decodeText(Buffer.from(name, "latin1"))?.text ?? name);
+}
 
 /** A Windows DROPFILES structure: the header tells where the names start and whether they are wide. */
 export function parseClipboardDropFiles(bytes: Buffer): string[] {

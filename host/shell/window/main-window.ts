@@ -17,6 +17,7 @@ export interface MainWindowListeners {
   opened?(window: DesktopWindow): void;
   rendererReadyChanged?(ready: boolean): void;
   focusChanged?(focused: boolean): void;
+  minimized?(): void;
   moved?(): void;
   closing?(): void;
   closed?(): void;
@@ -122,6 +123,7 @@ export class MainWindow {
     window.focused.on(focusChanged(true));
     window.restored.on(focusChanged(true));
     window.blurred.on(focusChanged(false));
+    window.minimized.on(() => listeners?.minimized?.());
     window.minimized.on(focusChanged(false));
     window.sessionEnding.on(() => {
       exit.intent = "system-shutdown";

@@ -16,10 +16,7 @@ interface UnbuiltPlace {
 }
 
 const places: readonly UnbuiltPlace[] = [
-  { key: "viewRepository", icon: "ti ti-git-branch", coversWorkbench: true },
-  { key: "viewEditor", icon: "ti ti-file-code", coversWorkbench: true },
   { key: "skillsSurface", icon: "ti ti-apps", coversWorkbench: true },
-  { key: "fileTreePanel", icon: "ti ti-folders" },
 ];
 
 /** Says in each place that still waits for its feature what will stand there; with the feature its row goes. */

@@ -1,6 +1,6 @@
 import type { BootstrapData } from "../../../shared/session/bootstrap-data.ts";
 import { generations } from "../guards.ts";
-import { workspaceTreeOutdated } from "../signals.ts";
+import { workbenchTaken, workspaceTreeOutdated } from "../signals.ts";
 import { state } from "../state.ts";
 import { sessionRuntimeProjectionStore } from "../stores.ts";
 import { enterWelcomeSurface, isWelcomeSession } from "./new-thread.ts";
@@ -55,6 +55,7 @@ export function takeWorkbench(bootstrap: BootstrapData): void {
   state.preferences = bootstrap.preferences;
   takeWorkbenchView(bootstrap);
   takeRegistries(bootstrap);
+  workbenchTaken.emit();
 }
 
 /** What the host tells of the thread for which it built the data; the welcome surface keeps its own. */

@@ -1,0 +1,18 @@
+import { executionContext } from "../../core/call-contexts.ts";
+import type { CorvantaBackendHost } from "../../corvanta-backend-host.ts";
+import { refreshPanels } from "../executor/execution-history.ts";
+
+/** Looks at a thread's folder again, since the person may have changed it with other programs. */
+export function refreshRepository(host: CorvantaBackendHost, sessionId: string): Promise<void> {
+  return executionContext.run(sessionId, async () => {
+    const session = host.sessions.get(sessionId);
+    if (!session) return;
+    host.openSessionRuntime(session);
+    const changesBefore = host.workspaceContext.git.changedFiles.join("\n");
+    await host.refreshWorkspaceContext();
+    // The outcome of the last commit stays on show until there is news.
+    if (host.workspaceContext.git.changedFiles.join("\n") !== changesBefore || !host.commitHelper.lastCommitSummary) {
+      refreshPanels(host, sessionId);
+    }
+  });
+}

@@ -1,0 +1,58 @@
+import type {
+  TaskAttentionRecord,
+  TaskAttentionStatus,
+  TaskAttentionTarget,
+} from "../../../shared/attention/records.ts";
+import { APPROVAL_ENDING, safeTaskTitle } from "../../../shared/attention/wording.ts";
+import { safeMediaContentPolicyMessage } from "../../../shared/media/content-policy.ts";
+import { t } from "./texts.ts";
+
+export interface DisplayCopy {
+  title: string;
+  message: string;
+}
+
+const looks = {
+  "thread-approval": { icon: "shield-question", action: "viewApproval" },
+  "prompt-image-result": { icon: "photo", action: "viewResult" },
+  "prompt-video-result": { icon: "video", action: "viewResult" },
+  "image-to-ui-result": { icon: "layout", action: "viewResult" },
+  "prompt-drama-result": { icon: "movie", action: "viewShot" },
+} as const satisfies Record<TaskAttentionTarget["kind"], unknown>;
+
+export const attentionIcon = ({ kind }: TaskAttentionTarget, status: TaskAttentionStatus): string =>
+  `ti ti-${status === "failed" ? "alert-circle" : looks[kind].icon}`;
+
+export const actionLabel = ({ kind }: TaskAttentionTarget): string => t(looks[kind].action);
+
+export function displayCopy(record: TaskAttentionRecord): DisplayCopy {
+  const { target, status, title, message } = record;
+  switch (target.kind) {
+    case "image-to-ui-result":
+      return { title, message };
+    case "thread-approval":
+      return {
+        title: t("approvalTitle"),
+        message: t("approvalMessage", { operation: message.replace(APPROVAL_ENDING, "") }),
+      };
+    case "prompt-drama-result":
+      return { title: t(status === "failed" ? "shotFailed" : "shotDone"), message };
+    default:
+      return mediaCopy(record, target.kind === "prompt-video-result" ? "video" : "image");
+  }
+}
+
+function mediaCopy({ status, title, message, metadata }: TaskAttentionRecord, medium: "image" | "video"): DisplayCopy {
+  const { succeededCount: succeeded, failedCount: failed } = metadata ?? {};
+  if (status === "failed") {
+    if (medium === "video" && safeMediaContentPolicyMessage(message)) return { title: t("contentRefused"), message };
+    return { title: t("generationFailed"), message: t(`${medium}.failed`) };
+  }
+  if (status === "partially-succeeded") {
+    const isCounted = succeeded !== undefined && failed !== undefined;
+    return { title: t(`${medium}.partly`), message: isCounted ? t("partlyCounts", { succeeded, failed }) : message };
+  }
+  if (medium === "video") return { title: t("videoDone"), message: t("videoMade") };
+  const count = Math.max(1, Math.trunc(succeeded ?? 1));
+  return { title: safeTaskTitle(title) ?? t("imagesDone"), message: t("imageCount", { count }) };
+}

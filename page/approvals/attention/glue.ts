@@ -1,0 +1,63 @@
+import type { TaskAttentionTarget } from "../../../shared/attention/records.ts";
+import { el } from "../../shell/elements.ts";
+import { joinRender, render } from "../../shell/render.ts";
+import { findSessionSummary, isViewedSession } from "../../shell/selectors.ts";
+import { threadTitle } from "../../shell/sidebar/arrange/thread-labels.ts";
+import { pendingApprovalChanged, responseApplied, responseReceived, workbenchTaken } from "../../shell/signals.ts";
+import { state } from "../../shell/state.ts";
+import { sessionRuntimeProjectionStore } from "../../shell/stores.ts";
+import { handleNotificationDecision } from "./approval-route.ts";
+import { createApprovalAttentionSync } from "./approval-sync.ts";
+import { createTaskAttentionController, type TaskAttentionController } from "./attention-controller.ts";
+import { isExactTaskAttentionTargetOpen, navigateTaskAttentionRoute } from "./attention-routes.ts";
+
+/** Null until the page has started; the studios tell it which results the user has seen. */
+export let taskAttention: TaskAttentionController | null = null;
+
+/** The bell, its toast and the mirror of waiting approvals: join the page once, when it loads. */
+export function startTaskAttention(): void {
+  // A page that is opened outside the application has no bridge.
+  if (!("corvantaApi" in globalThis)) return;
+  const approvals = createApprovalAttentionSync(corvantaApi);
+  taskAttention = createTaskAttentionController({
+    api: corvantaApi,
+    elements: { bell: el.taskAttention, toast: el.taskAttentionToast, liveRegion: el.taskAttentionLiveRegion },
+    isExactTargetOpen: isExactTaskAttentionTargetOpen,
+    async navigate(navigation, record) {
+      const { target } = navigation;
+      if (target.kind === "thread-approval" && !approvals.isCurrentApproval(target.approvalId)) return false;
+      return navigateTaskAttentionRoute(navigation, record);
+    },
+    placeOf,
+    onSnapshot: approvals.hydrate,
+  });
+  joinRender("taskAttention", taskAttention.render);
+
+  function syncPendingApprovalAttention(viewed = state.pendingApproval): void {
+    // Before the bootstrap the page knows of no approval, and would have them all resolved.
+    if (!state.bootstrap) return;
+    const projected = sessionRuntimeProjectionStore.values().flatMap(({ pendingApproval }) => pendingApproval ?? []);
+    void approvals.syncAll(viewed ? [viewed, ...projected] : projected);
+  }
+  // The viewed thread's fields still hold what they held before these data.
+  workbenchTaken.on(() => syncPendingApprovalAttention(null));
+  responseApplied.on(({ deferApprovalAttentionSync }) => {
+    if (!deferApprovalAttentionSync) syncPendingApprovalAttention();
+  });
+  responseReceived.on(({ session }) => {
+    if (!isViewedSession(session.id)) syncPendingApprovalAttention();
+  });
+  pendingApprovalChanged.on(({ sessionId }) => {
+    // The record comes back sooner than the next frame, and a card that isn't drawn by then would get a toast.
+    if (isViewedSession(sessionId)) render();
+    syncPendingApprovalAttention();
+  });
+
+  corvantaApi.onTaskAttentionApprovalAction(handleNotificationDecision);
+  void taskAttention.start();
+}
+
+function placeOf(target: TaskAttentionTarget): string {
+  const thread = target.kind === "thread-approval" && findSessionSummary(target.sessionId);
+  return thread ? threadTitle(thread) : "";
+}
