@@ -60,16 +60,16 @@ test("an approval in another thread raises toast and bell, also after a reload, 
   await send(page, "make two files");
   await dot.waitFor();
   expect(await toast.isVisible()).toBe(false);
-  await button("允许一次").click();
-  await page.click("#sidebar-new-thread-button");
-
-  await toast.getByRole("button", { name: "去确认" }).click();
-  await page.locator("#permission-approval:focus").getByText("touch b.txt").first().waitFor();
   await page.reload();
   await workbenchOpens(page);
   await page.click("#sidebar-new-thread-button");
   await page.click("#task-attention-toggle");
   await page.locator(".attention-entry").click();
+  await button("允许一次").click();
+  await page.click("#sidebar-new-thread-button");
+
+  await toast.getByRole("button", { name: "去确认" }).click();
+  await page.locator("#permission-approval:focus").getByText("touch b.txt").first().waitFor();
   await button("允许一次").click();
   await said("Both made.");
   await dot.waitFor({ state: "hidden" });

@@ -134,6 +134,13 @@ export class BrowserWindow implements DesktopWindow {
     this.takeFocus(isFocused);
   }
 
+  /** Playwright makes every new document believe that it has the focus, so that none would notice the person leave. */
+  followRealFocus(): void {
+    const emulateFocus = (enabled: boolean) => this.devtools.send("Emulation.setFocusEmulationEnabled", { enabled });
+    // A session can switch off only what it has switched on.
+    this.documentReady.on(() => this.attempt(emulateFocus(true).then(() => emulateFocus(false))));
+  }
+
   takeFocus(isFocused: boolean): void {
     if (isFocused === this.isFocused) return;
     this.isFocused = isFocused;

@@ -195,6 +195,7 @@ export function createCheckoutRuntime(options: CheckoutOptions): DesktopRuntime 
     }
     const page = context.pages().find((unused) => !windows.has(unused)) ?? (await context.newPage());
     const window = await BrowserWindow.open(page, windowOptions);
+    if (!options.hidden) window.followRealFocus();
     windows.set(page, { window, options: windowOptions });
     await page.addInitScript(pageScript, {
       applicationOrigin: schemeOrigin(options.applicationScheme),

@@ -4,6 +4,7 @@ import { currentLanguage } from "../texts/texts.ts";
 const titles = new Map([
   ["download paper resources", "下载论文资源"],
   ["run command", "运行命令"],
+  ["create commit", "创建提交"],
   ["edit file", "修改文件"],
   ["write file", "写入文件"],
   ["write html file", "写入 HTML 文件"],
@@ -16,6 +17,7 @@ const policies = new Map([
   ["Local filesystem action approval", "本地文件系统操作审批"],
   ["Knowledge base write approval", "写入我的资料库"],
   ["Commit approval", "提交审批"],
+  ["Git commit approval", "提交审批"],
   ["WeCom read approval", "查看企业微信数据（本轮一次）"],
   ["WeCom remote operation approval", "更改企业微信数据"],
   ["WeCom capability authorization", "企业微信能力授权"],

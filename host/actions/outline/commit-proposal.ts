@@ -6,7 +6,7 @@ export function buildCommitSuggestion(
   { git }: WorkspaceContext,
   sessionSummary: string,
 ): CommitHelperState {
-  const scope = project.name.replace(/[^\w-]+/g, "-").toLowerCase() || "workspace";
+  const scope = /\w/.test(project.name) ? project.name.replace(/[^\w-]+/g, "-").toLowerCase() : "workspace";
   const words = sessionSummary.toLowerCase().replace(/[^a-z0-9\s-]/g, "");
   const focus = words.trim().split(/\s+/, 5).join(" ");
   const [firstChange] = git.changedFiles;

@@ -6,9 +6,9 @@ import {
   localizeApprovalPolicy,
   localizeApprovalTitle,
 } from "../../approvals/approval-texts.ts";
-import { translated } from "../../texts/fixed-texts.ts";
 import { renderPlace } from "../render.ts";
 import { state } from "../state.ts";
+import { hostText } from "./host-texts.ts";
 import { type Badge, emptyList, rowContent, section, toneOf } from "./parts.ts";
 import { localTime, statusWord, t } from "./texts.ts";
 
@@ -33,7 +33,7 @@ function commandEntry(record: ExecutionRecord): AuditEntry {
   const { summary, stdout, stderr } = record;
   return {
     key: `command-${record.executionId}`,
-    title: translated(localizeApprovalTitle(record.label)),
+    title: hostText(record.label),
     detail: `${statusWord(record.status)} | ${record.command}`,
     badge: { text: localTime(record.finishedAt), tone: "plain" },
     output: joined("\n", summary, stdout && `\nSTDOUT\n${stdout}`, stderr && `\nSTDERR\n${stderr}`),

@@ -23,7 +23,7 @@ export function renderCommitHelper() {
           ? emptyList(t("noDiff"))
           : html`<figure class="inspector-output">
               <figcaption>git diff --stat</figcaption>
-              <pre tabindex="0">${diffSummary.map(diffLine)}</pre>
+              <pre class="inspector-diff" tabindex="0">${diffSummary.map(diffLine)}</pre>
             </figure>`
       }
       <form class="inspector-commit" @submit=${commit}>
@@ -37,10 +37,11 @@ export function renderCommitHelper() {
   );
 }
 
-/** Colours the bar at the end of a line such as "README.md | 3 ++-". */
+/** Sets a line such as "README.md | 3 ++-" in columns, which git's own padding misses for Chinese names. */
 function diffLine(line: string) {
-  const [, text = line, added, removed] = /^(.*\|\s+\d+ )(\+*)(-*)$/.exec(line) ?? [];
-  return html`<div>${text}<ins>${added}</ins><del>${removed}</del></div>`;
+  const [, path, count, added, removed] = /^(.*)\|\s+(.*?)\s*(\+*)(-*)$/.exec(line) ?? [];
+  if (path === undefined) return html`<div>${line.trim()}</div>`;
+  return html`<span>${path.trim()}</span><data>${count}</data><span><ins>${added}</ins><del>${removed}</del></span>`;
 }
 
 /** What the user has typed in this thread, until it is committed; else the suggestion. */

@@ -1,9 +1,9 @@
 import { localizeApprovalTitle } from "../../approvals/approval-texts.ts";
-import { translated } from "../../texts/fixed-texts.ts";
 import { projectedRecentSessions } from "../selectors.ts";
 import { formatSessionTime, lifecycleLabel, threadTitle } from "../sidebar/arrange/thread-labels.ts";
 import { state } from "../state.ts";
 import { handleOpenSession } from "../threads/open-thread.ts";
+import { hostText } from "./host-texts.ts";
 import { section, simpleList, toneOf } from "./parts.ts";
 import { localTime, statusWord, t } from "./texts.ts";
 
@@ -11,7 +11,7 @@ type TextKey = Parameters<typeof t>[0];
 
 const fact = (title: TextKey, detail: string | null | undefined, whenEmpty: TextKey) => ({
   title: t(title),
-  detail: translated(detail || t(whenEmpty)),
+  detail: detail || t(whenEmpty),
 });
 
 export function renderWorkspaceMemory() {
@@ -26,7 +26,7 @@ export function renderWorkspaceMemory() {
   const commandEnd =
     command &&
     t("commandFinished", {
-      label: translated(localizeApprovalTitle(command.label)),
+      label: hostText(command.label),
       status: statusWord(command.status),
       time: localTime(command.finishedAt),
     });

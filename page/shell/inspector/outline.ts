@@ -1,16 +1,16 @@
 import { html } from "lit-html";
 import type { CommandSuggestion } from "../../../shared/agent/command-suggestion.ts";
 import type { SessionCheckpoint } from "../../../shared/session/session.ts";
-import { translated } from "../../texts/fixed-texts.ts";
 import { state } from "../state.ts";
 import { handleRestoreCheckpoint, handleRunSuggestedCommand } from "../turns/requests/workspace-actions.ts";
+import { hostText } from "./host-texts.ts";
 import { emptyList, listRow, rowContent, section, simpleList, statusBadge, toneOf } from "./parts.ts";
 import { showStagedApproval } from "./staged-approval.ts";
 import { localTime, statusWord, t } from "./texts.ts";
 
 export const runbookMode = (): string => t("mode", { mode: t(`mode.${state.executionOutline?.mode ?? "none"}`) });
 
-export const objective = (): string => translated(state.executionOutline?.objective ?? t("defaultObjective"));
+export const objective = (): string => hostText(state.executionOutline?.objective ?? t("defaultObjective"));
 
 export function renderSuggestedCommands() {
   const commands = state.executionOutline?.suggestedCommands ?? [];
@@ -38,20 +38,20 @@ function commandButton({ id, label, command, reason, permissionLevel }: CommandS
       ?disabled=${state.submitting || state.runningCommandId !== null || state.activeSessionId === null}
       @click=${() => handleRunSuggestedCommand(id).then(showStagedApproval)}
     >
-      ${rowContent({ title: translated(label), detail: translated(reason), badge })}<code>${command}</code>
+      ${rowContent({ title: hostText(label), detail: hostText(reason), badge })}<code>${command}</code>
     </button>
   </li>`;
 }
 
 export function renderPlan() {
-  const rows = state.planPhases.map(({ name, status }) => ({ title: translated(name), badge: statusBadge(status) }));
+  const rows = state.planPhases.map(({ name, status }) => ({ title: hostText(name), badge: statusBadge(status) }));
   return section(t("plan"), simpleList(rows, t("noPlan")));
 }
 
 export function renderActivity() {
   const rows = state.activity.map(({ title, detail, status }) => ({
-    title: translated(title),
-    detail: translated(detail),
+    title: hostText(title),
+    detail: hostText(detail),
     badge: statusBadge(status),
   }));
   return section(t("activity"), simpleList(rows, t("noActivity")));
@@ -60,7 +60,7 @@ export function renderActivity() {
 export function renderTargetFiles() {
   const rows = (state.executionOutline?.targetFiles ?? []).map(({ path, reason, category }) => ({
     title: path,
-    detail: translated(reason),
+    detail: hostText(reason),
     badge: statusBadge(category),
   }));
   return section(t("targets"), simpleList(rows, t("noTargetFiles")));
@@ -69,7 +69,7 @@ export function renderTargetFiles() {
 /** What the outline asks to check, then the states that the thread can go back to. */
 export function renderCheckpoints() {
   const planned = (state.executionOutline?.checkpoints ?? []).map(({ title, detail }) =>
-    listRow({ title: translated(title), detail: translated(detail) }),
+    listRow({ title: hostText(title), detail: hostText(detail) }),
   );
   const rows = [...planned, ...(state.session?.checkpoints ?? []).slice(0, 6).map(savedCheckpoint)];
   return section(
@@ -81,7 +81,7 @@ export function renderCheckpoints() {
 function savedCheckpoint({ id, label, summary, createdAt, verificationStatus, diffPreview }: SessionCheckpoint) {
   const badge = { text: statusWord(verificationStatus), tone: toneOf(verificationStatus, "pending") };
   return html`<li class="inspector-row inspector-checkpoint">
-    ${rowContent({ title: translated(label), detail: summary, badge })}
+    ${rowContent({ title: hostText(label), detail: summary, badge })}
     <code>${diffPreview.join(" | ") || t("noPreviewAvailable")}</code>
     <footer>
       <small>${t("checkpointSavedAt", { time: localTime(createdAt) })}</small>

@@ -11,7 +11,11 @@ const FOLDERS_OPEN_AT_FIRST = 8;
 /** Compared by identity; null while no load is under way. */
 let latestLoad: { root: string } | null = null;
 
-export const fileTreeRootPath = viewedWorkspacePath;
+/** On the welcome surface, the folder in which the new thread will work. */
+export function fileTreeRootPath(): string {
+  if (!state.welcomeThreadPending) return viewedWorkspacePath();
+  return state.welcomeProjectSelectionPath || state.bootstrap?.defaultWorkspacePath || "";
+}
 
 export const isFileTreeShown = (): boolean => !state.harnessCollapsed && state.rightRailMode === "file-tree";
 

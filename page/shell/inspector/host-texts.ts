@@ -1,0 +1,102 @@
+// The host words its outlines in English; these are the Chinese forms of the texts that it writes most.
+import { localizeApprovalTitle } from "../../approvals/approval-texts.ts";
+import { translated } from "../../texts/fixed-texts.ts";
+import { currentLanguage } from "../../texts/texts.ts";
+
+const texts = new Map(
+  Object.entries({
+    "Check repo status": "查看仓库状态",
+    "Confirm the current branch and whether the working tree is already dirty.":
+      "确认当前分支，以及是否已有未提交的改动。",
+    "Inspect current diff": "查看当前改动",
+    "See whether the task should build on existing uncommitted changes.": "看看任务是否要接着已有的改动进行。",
+    "Locate review area": "定位审查范围",
+    "Find the code paths most likely related to the requested review.": "找出与本次审查最相关的代码。",
+    "Trace failing area": "追查出错位置",
+    "Search for the feature, error string, or failing module referenced in the prompt.":
+      "搜索提示中提到的功能、错误信息或模块。",
+    "Build workspace": "构建项目",
+    "Validate the project after editing or when reviewing likely breakage.":
+      "修改之后或怀疑有问题时，验证项目能否构建。",
+    "Run build verification": "构建验证",
+    "Run a quick verification build after the last command.": "在上一条命令之后快速构建一次。",
+    "Verify diff summary": "核对改动摘要",
+    "Confirm exactly what changed before continuing or committing.": "继续或提交之前，确认改了什么。",
+    "Verify repository status": "核对仓库状态",
+    "Check branch state and remaining uncommitted changes.": "检查分支状态和尚未提交的改动。",
+    "Review workspace snapshot": "查看工作区快照",
+    "No standard verification command was detected for this workspace.": "没有在这个工作区中找到常规的验证命令。",
+    "Retry workspace build": "重新构建",
+    "Retry a basic build to narrow the failing area.": "重新构建，以缩小出错的范围。",
+    "Inspect repository after failure": "失败后查看仓库",
+    "Review workspace state before retrying a failed loop step.": "重试之前先查看工作区的状态。",
+
+    "Already changed in the working tree.": "已有未提交的改动。",
+    "Matches keywords from the current task.": "与当前任务的关键词相符。",
+    "Likely entry point or top-level file in the selected workspace.": "可能是入口文件或顶层文件。",
+    "Nearby workspace file worth inspecting before implementation.": "动手之前值得一看的相邻文件。",
+
+    "Capture the task, inspect the workspace, and prepare an execution path.": "明确任务，查看工作区，再准备执行步骤。",
+    "Verification passed. Review the result and choose the next work item.": "验证已通过。查看结果，再决定下一项工作。",
+    "Verification failed. Inspect the result and recover before continuing.": "验证未通过。查看结果，修复后再继续。",
+    "Confirm scope": "确认范围",
+    "Lock the first slice of work before changing files.": "修改文件之前，先定下第一步要做什么。",
+    "Inspect workspace": "查看工作区",
+    "Choose a project and review the likely files before executing.": "执行之前，选择项目并查看相关文件。",
+    "Scope the first change": "确定第一处改动",
+    "Choose one concrete file or flow to modify before broadening the task.": "先选定一个文件或流程，再扩大范围。",
+    "Validate repository state": "核对仓库状态",
+    "No git repository detected, so rely on manual file review before editing.":
+      "这里不是 Git 仓库，修改之前请自行核对文件。",
+    "Run a verification pass": "验证一遍",
+    "Build, test, or at least inspect the affected path before calling the task done.":
+      "结束之前，构建、测试，或至少查看受影响的部分。",
+    "Look for regressions": "留意功能退化",
+    "Prioritize behavior changes, hidden assumptions, and missing tests over style issues.":
+      "先看行为变化、隐含假设和缺失的测试，再看风格。",
+    "Reproduce before patching": "先复现，再修复",
+    "Confirm the failing path or symptom before deciding on the fix.": "确定修法之前，先确认出错的路径或现象。",
+    "Inspect command output": "查看命令输出",
+    "Confirm whether the previous command outcome matches the task intent.": "确认上一条命令的结果是否符合任务的意图。",
+    "Validate workspace state": "核对工作区状态",
+    "Review changed files and branch state before selecting the next action.":
+      "决定下一步之前，查看改动的文件和分支状态。",
+    "Choose next loop step": "决定下一步",
+    "Continue execution, rewind, or prepare commit based on verification findings.":
+      "根据验证结果继续执行、回退或准备提交。",
+
+    "Capture task intent": "明确任务",
+    "Draft plan and scope": "拟定计划与范围",
+    "Prepare execution path": "准备执行步骤",
+    "Review and iterate": "检查并改进",
+    "Interpret request": "理解要求",
+    "Refresh execution plan": "更新执行计划",
+    "Prepare GUI output": "准备显示结果",
+    "Ready to surface updated plan, signals, and conversation history in the shell.":
+      "更新后的计划、状态和对话即将显示。",
+    "Capture command output": "记录命令输出",
+    "Refresh workspace context": "刷新工作区",
+    "Updated files, git status, and execution guidance after the command finished.":
+      "命令结束后，已更新文件、Git 状态和执行建议。",
+    "Verification feedback loop": "验证反馈",
+  }),
+);
+
+const sentences: readonly [pattern: RegExp, word: (subject: string) => string][] = [
+  [/^\w+ (?:mode )?focus for .+?: (.*)$/s, (task) => `当前任务：${task}`],
+  [/^Verification pass after (.+?): /, (label) => `“${hostText(label)}”之后：查看输出，核对仓库状态，再决定是否继续。`],
+  [/^Recovery loop after (.+?): /, (label) => `“${hostText(label)}”失败之后：查看原因，核对仓库状态，再重试。`],
+  [/^Check branch (.+) and confirm whether/, (branch) => `检查分支 ${branch}，确认是否保留已有的改动。`],
+  [/^Parsed the latest prompt for (.+)\.$/, (project) => `已读取关于 ${project} 的最新要求。`],
+  [/^Reframed the next engineering steps around "(.*)"\.$/s, (topic) => `已围绕“${topic}”调整后续步骤。`],
+  [/^(.+) finished successfully\.$/, (label) => `${hostText(label)}已完成。`],
+];
+
+export function hostText(text: string): string {
+  if (currentLanguage() !== "zh-CN") return translated(text);
+  for (const [pattern, word] of sentences) {
+    const subject = pattern.exec(text)?.[1];
+    if (subject !== undefined) return word(subject);
+  }
+  return texts.get(text) ?? translated(localizeApprovalTitle(text));
+}
