@@ -53,5 +53,7 @@ function openNotification({ title, body, staysUntilDismissed }: NotificationOpti
         notification.addEventListener(type, () => stream.enqueue(type));
     },
   });
+  // The browser would leave it on screen.
+  notification.addEventListener("click", () => notification.close());
   return { notification, events: events.getReader() };
 }

@@ -115,9 +115,9 @@ export async function startShell(desktop: DesktopRuntime, options: ShellOptions)
     writeDebugLog,
     listeners: {
       opened(window) {
- bindDocumentationTheme(window, appearance);
- host?.taskAttention?.initialize();
-},
+        bindDocumentationTheme(window, appearance);
+        host?.taskAttention?.initialize();
+      },
       rendererReadyChanged(ready) {
         // Attention is ready only later, when the page has subscribed and asks for its records.
         if (!ready) host?.taskAttention?.setRendererReady(false);

@@ -15,9 +15,7 @@ interface UnbuiltPlace {
   coversWorkbench?: true;
 }
 
-const places: readonly UnbuiltPlace[] = [
-  { key: "skillsSurface", icon: "ti ti-apps", coversWorkbench: true },
-];
+const places: readonly UnbuiltPlace[] = [{ key: "skillsSurface", icon: "ti ti-apps", coversWorkbench: true }];
 
 /** Says in each place that still waits for its feature what will stand there; with the feature its row goes. */
 export function drawUnbuiltPlaces(): void {
