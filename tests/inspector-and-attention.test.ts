@@ -51,7 +51,7 @@ test("a file of the tree goes with the prompt", async () => {
   walk.gateway.scriptReplies({ text: "Seen." });
   await send(page, "hello");
   await said("Seen.");
-  expect(JSON.stringify(walk.gateway.modelRequests.at(-1))).toContain("第一版");
+  expect(JSON.stringify(walk.gateway.modelRequests.at(-1))).toContain("文档/说明.md (text/markdown, 10B)");
 });
 
 test("an approval in another thread raises toast and bell, also after a reload, and a click leads to it", async () => {
@@ -86,7 +86,7 @@ test("the repository view shows branch, changes and audit, and a typed message o
 
   const view = page.locator("#view-repository");
   await view.getByRole("heading", { name: "drafts" }).waitFor();
-  await view.getByText(/说明\.md +\|/).waitFor();
+  await view.locator(".inspector-diff").getByText("文档/说明.md").waitFor();
   await typeInto(page, "#commit-message", "改写说明");
   await view.getByText("Made.", { exact: true }).waitFor();
   await view.getByRole("button", { name: /已完成.*touch c\.txt/ }).waitFor();

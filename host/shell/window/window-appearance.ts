@@ -2,7 +2,7 @@ import type { Appearance } from "../../../desktop/desktop-runtime.ts";
 import type { Theme } from "../../../shared/preferences/desktop-preferences.ts";
 import { createSignal } from "../../../shared/signal.ts";
 
-export interface WindowAppearance extends Appearance {
+export interface WindowAppearance extends Pick<Appearance, "dark" | "changed"> {
   themeChosen(): void;
 }
 

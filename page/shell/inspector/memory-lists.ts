@@ -55,8 +55,12 @@ export function renderThreadContext() {
     t("threadContext"),
     simpleList([
       fact("activeWorkspace", bootstrap?.activeProject.path, "noWorkspace"),
-      fact("taskSummary", session?.summary, "noTaskSummary"),
-      fact("checkpointRecall", checkpoint && t("latestCheckpoint", { label: checkpoint.label }), "noSavedCheckpoint"),
+      fact("taskSummary", session && hostText(session.summary), "noTaskSummary"),
+      fact(
+        "checkpointRecall",
+        checkpoint && t("latestCheckpoint", { label: hostText(checkpoint.label) }),
+        "noSavedCheckpoint",
+      ),
       fact("verificationMemory", session?.lastVerificationSummary, "noVerificationSummary"),
     ]),
   );

@@ -81,7 +81,7 @@ export function renderCheckpoints() {
 function savedCheckpoint({ id, label, summary, createdAt, verificationStatus, diffPreview }: SessionCheckpoint) {
   const badge = { text: statusWord(verificationStatus), tone: toneOf(verificationStatus, "pending") };
   return html`<li class="inspector-row inspector-checkpoint">
-    ${rowContent({ title: hostText(label), detail: summary, badge })}
+    ${rowContent({ title: hostText(label), detail: hostText(summary), badge })}
     <code>${diffPreview.join(" | ") || t("noPreviewAvailable")}</code>
     <footer>
       <small>${t("checkpointSavedAt", { time: localTime(createdAt) })}</small>
