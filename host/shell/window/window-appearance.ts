@@ -2,7 +2,7 @@ import type { Appearance } from "../../../desktop/desktop-runtime.ts";
 import type { Theme } from "../../../shared/preferences/desktop-preferences.ts";
 import { createSignal } from "../../../shared/signal.ts";
 
-export interface WindowAppearance extends Pick<Appearance, "dark" | "changed"> {
+export interface WindowAppearance extends Appearance {
   themeChosen(): void;
 }
 
@@ -15,6 +15,9 @@ export function createWindowAppearance(system: Appearance, theme: () => Theme): 
   return {
     get dark() {
       return isDark();
+    },
+    get highContrast() {
+      return system.highContrast;
     },
     changed,
     themeChosen: announce,

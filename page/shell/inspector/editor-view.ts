@@ -1,5 +1,6 @@
 import { html } from "lit-html";
 import { state } from "../state.ts";
+import { hostText } from "./host-texts.ts";
 import { renderTeamContext, renderThreadContext } from "./memory-lists.ts";
 import { objective, renderCheckpoints, renderTargetFiles, runbookMode } from "./outline.ts";
 import { section, simpleList, viewHead } from "./parts.ts";
@@ -15,7 +16,6 @@ export function renderEditorView() {
 }
 
 function renderCapabilities() {
-  const enabled = (state.pluginRegistry?.plugins ?? []).filter(({ status }) => status === "enabled");
-  const rows = enabled.map(({ name, description }) => ({ title: name, detail: description }));
-  return section(t("capabilities"), simpleList(rows, t("noCapabilities")));
+  const rows = (state.bootstrap?.capabilityChecklist ?? []).map((capability) => ({ title: hostText(capability) }));
+  return section(t("capabilities"), simpleList(rows));
 }

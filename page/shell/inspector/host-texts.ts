@@ -67,6 +67,14 @@ const texts = new Map(
     "Continue execution, rewind, or prepare commit based on verification findings.":
       "根据验证结果继续执行、回退或准备提交。",
 
+    "Workspace picker and recent projects": "选择工作区与最近的项目",
+    "Persistent task threads with history": "保留历史的任务对话",
+    "Plan panel with execution timeline": "计划与执行时间线",
+    "Suggested command execution and output trail": "运行建议的命令并保留输出",
+    "Developer mode with gated labs": "开发者模式与实验功能",
+    "Multi-provider settings for future LLM routing": "多个模型供应商的设置",
+    "Session history plus diff and commit helper": "对话历史、改动摘要与提交助手",
+
     "Capture task intent": "明确任务",
     "Draft plan and scope": "拟定计划与范围",
     "Prepare execution path": "准备执行步骤",

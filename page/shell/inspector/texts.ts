@@ -121,7 +121,6 @@ export const t = defineTexts({
   noPreviewAvailable: { "zh-CN": "没有改动预览", "en-US": "No preview available" },
   restoreCheckpoint: { "zh-CN": "恢复到这里", "en-US": "Restore" },
   capabilities: { "zh-CN": "可用能力", "en-US": "Capabilities" },
-  noCapabilities: { "zh-CN": "还没有启用的插件", "en-US": "No plugin is enabled" },
 
   workspaceMemory: { "zh-CN": "工作区记忆", "en-US": "Workspace Memory" },
   noWorkspace: { "zh-CN": "未选择工作区", "en-US": "No workspace" },
