@@ -15,7 +15,8 @@ export interface UpdateSection {
 export function updateSection({ snapshot, hasFailed, run }: UpdateSection): TemplateResult {
   const view = snapshot && buildDesktopUpdateViewModel(snapshot);
   const changelog = html`<button type="button" class="button" data-documentation-page="changelog">${t("changelog")}</button>`;
-  const buttons = view?.actions
+  const actions = view?.actions ?? (hasFailed ? (["check"] as const) : []);
+  const buttons = actions
     .map((kind, index) =>
       button(t(kind), () => run(kind), {
         look: index === 0 ? "primary" : undefined,
