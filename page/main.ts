@@ -3,6 +3,8 @@
 import { startAccessControls } from "./approvals/access/glue.ts";
 import { startTaskAttention } from "./approvals/attention/glue.ts";
 import { startApprovals } from "./approvals/glue.ts";
+import { startCapabilities } from "./capabilities/glue.ts";
+import { startTour } from "./capabilities/tour/glue.ts";
 import { startComposer } from "./composer/glue.ts";
 import { startThreadStarter } from "./composer/starter/glue.ts";
 import { installTooltips } from "./controls/tooltips.ts";
@@ -31,6 +33,8 @@ startModelMenu();
 startApprovals();
 startTaskAttention();
 startInspector();
+startCapabilities();
+startTour();
 startPanels();
 startAccessControls();
 startSettings();

@@ -106,8 +106,11 @@ export async function beginWalk(gatewayOptions?: StandInGatewayOptions): Promise
   };
 }
 
-/** Signs in with the practice key at the gate of a first start. */
+/** Signs in with the practice key at the gate of a first start, as someone who has declined the tour. */
 export async function signIn(page: Page, key = practiceKey): Promise<void> {
+  await page.evaluate(() =>
+    corvantaApi.updateDesktopPreferences({ newUserTour: { autoPromptDismissedAt: new Date().toISOString() } }),
+  );
   await page.click("#velmora-login-use-api-key");
   await enterKey(page, key);
 }

@@ -27,6 +27,8 @@ export interface ComposerNeighbours {
   experts(): MenuExpert[];
   useCapabilityHubExpert?(expertId: string, prompt?: string): void;
   openComposerCapabilityCatalog(tab: CapabilityTab): void;
+  /** For a skill that needs an outside service: resolves to false when the draft has to wait for it. */
+  skillPreflight?(skillId: string): Promise<boolean> | undefined;
 
   /** The model menu. */
   currentAccountModelPreference(): ModelPreference | null;
@@ -43,8 +45,7 @@ export const neighbours: ComposerNeighbours = {
     return false;
   },
   experts: () => [],
-  openComposerCapabilityCatalog(tab) {
-    state.skillsSurfaceTab = tab;
+  openComposerCapabilityCatalog() {
     openSecondarySurface("skills");
     render();
   },

@@ -11,13 +11,15 @@ export function openMenu(at: Element | { x: number; y: number }, entries: readon
   menu.role = "menu";
   menu.popover = "auto";
   render(entries.map(menuEntry), menu);
-  document.body.append(menu);
+  // Whatever stands outside a modal dialog is inert.
+  ((at instanceof Element && at.closest("dialog")) || document.body).append(menu);
 
   const returnTo = document.activeElement;
   const anchor = at instanceof Element ? at : undefined;
   anchor?.setAttribute("aria-expanded", "true");
   menu.addEventListener("click", () => menu.hidePopover());
   menu.addEventListener("keydown", walkMenu);
+  menu.addEventListener("keydown", ({ key }) => key === "Tab" && menu.hidePopover());
   menu.addEventListener("toggle", (event) => {
     if ((event as ToggleEvent).newState !== "closed") return;
     anchor?.setAttribute("aria-expanded", "false");

@@ -55,6 +55,7 @@ export const elementTags = {
   composerAttachmentList: "div",
   composer: "div",
   composerAttachButton: "button",
+  composerExpert: "div",
   composerAccess: "div",
   composerContextBudget: "div",
   composerModel: "div",
@@ -74,6 +75,7 @@ export const elementTags = {
   secondaryBackdrop: "div",
   settingsSurface: "section",
   skillsSurface: "section",
+  capabilityHub: "section",
   automationSurface: "section",
   helpSurface: "section",
 
@@ -90,7 +92,11 @@ export const elementTags = {
   threadDeleteModal: "dialog",
   projectRemoveModal: "dialog",
   threadWorkspaceModal: "dialog",
+  skillManagementDialog: "dialog",
+  skillDetailDialog: "dialog",
+  skillInstallDialog: "dialog",
   commandPalette: "dialog",
+  newUserTour: "section",
 
   taskAttentionToast: "div",
   taskAttentionLiveRegion: "div",

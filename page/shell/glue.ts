@@ -1,6 +1,5 @@
 import { applyPreferences, startPreferences } from "./appearance/preferences.ts";
 import { drawErrorNotice, setStatusChip } from "./notices.ts";
-import { drawUnbuiltPlaces } from "./places/unbuilt-places.ts";
 import { joinRender } from "./render.ts";
 import { state } from "./state.ts";
 import { applyStaticI18n } from "./static-texts.ts";
@@ -13,7 +12,6 @@ export function startShell(): void {
     applyStaticI18n();
   });
   joinRender("errorNotice", drawErrorNotice);
-  joinRender("capabilityHub", drawUnbuiltPlaces);
   joinRender("statusChip", drawStatusChip);
 }
 

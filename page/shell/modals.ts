@@ -22,6 +22,8 @@ export function bindModalDismiss(dialog: HTMLDialogElement, dismiss: () => void)
   dialog.addEventListener("cancel", (event) => event.preventDefault());
   dialog.addEventListener("keydown", (event) => {
     if (event.key !== "Escape" || event.isComposing) return;
+    // A menu inside the dialog goes first, by itself.
+    if (dialog.querySelector(":popover-open")) return;
     event.preventDefault();
     dismiss();
   });
@@ -41,4 +43,21 @@ function isInside(dialog: HTMLElement, { clientX, clientY }: PointerEvent): bool
 /** True while a dialog or the login gate covers the workbench, whose shortcuts then rest. */
 export function isWorkbenchCovered(): boolean {
   return el.shell.inert || document.querySelector("dialog:modal:not(#command-palette)") !== null;
+}
+
+/** A control that is disabled or removed leaves the focus to the page, whose keys would then act behind the dialog. */
+export function keepFocusInside(dialog: HTMLDialogElement): void {
+  const focused = document.activeElement;
+  if (dialog.open && (focused === document.body || focused?.matches(":disabled"))) dialog.focus();
+}
+
+/** Leads Tab from the last control of the dialog that listens to its first one, and back. */
+export function wrapTabKey(event: KeyboardEvent): void {
+  if (event.key !== "Tab" || event.isComposing) return;
+  const all = (event.currentTarget as Element).querySelectorAll<HTMLElement>("summary, :is(button, input):enabled");
+  const controls = [...all].filter((control) => control.checkVisibility());
+  if (event.shiftKey) controls.reverse();
+  if (event.target !== controls.at(-1)) return;
+  event.preventDefault();
+  controls[0]?.focus();
 }

@@ -2,7 +2,7 @@
 // queue, and a write derives its list from the newest record when its turn comes.
 import type { ProviderSettings } from "../../shared/providers/provider-settings.ts";
 import type { McpServerEntry, PluginEntry } from "../../shared/session/workbench-records.ts";
-import type { SkillRegistryEntry } from "../../shared/skills/skill-registry.ts";
+import type { SkillRegistry, SkillRegistryEntry } from "../../shared/skills/skill-registry.ts";
 import { state } from "./state.ts";
 import { createWriteQueue } from "./write-queue.ts";
 
@@ -13,10 +13,23 @@ const providerQueue = createWriteQueue();
 
 type ListChange<Entry> = (entries: Entry[]) => Entry[];
 
+let projectSkills = (registry: SkillRegistry) => registry;
+
+/** The hub keeps the user's unsaved choices over every registry that arrives. */
+export function projectSkillRegistries(project: typeof projectSkills): void {
+  projectSkills = project;
+}
+
+export function takeSkillRegistry(registry: SkillRegistry | null): void {
+  state.skillRegistry = registry && projectSkills(registry);
+}
+
+/** Returns the registry as the host stored it. */
 export const writeSkills = (change: ListChange<SkillRegistryEntry>) =>
   skillQueue(async () => {
-    state.skillRegistry = await corvantaApi.updateSkillRegistry({ skills: change(state.skillRegistry?.skills ?? []) });
-    return state.skillRegistry;
+    const stored = await corvantaApi.updateSkillRegistry({ skills: change(state.skillRegistry?.skills ?? []) });
+    takeSkillRegistry(stored);
+    return stored;
   });
 
 export const writePlugins = (change: ListChange<PluginEntry>) =>

@@ -38,6 +38,7 @@ const drawnWithBootstrap = [
   "inspector",
   "settings",
   "capabilityHub",
+  "newUserTour",
   "featurePanel",
   "help",
   "documentation",

@@ -14,6 +14,9 @@ export interface AppliedResponse {
   deferApprovalAttentionSync: boolean;
 }
 
+/** The login gate or the loading overlay has given way to the conversation. */
+export const workbenchEntered = createSignal();
+
 /** The user leaves the viewed thread for another one or for the welcome surface: what waited for it gives up. */
 export const threadLeft = createSignal();
 

@@ -37,12 +37,6 @@ export const frameTexts = {
   automation: { "zh-CN": "自动化", "en-US": "Automation" },
   help: { "zh-CN": "帮助", "en-US": "Help" },
 
-  backToChat: { "zh-CN": "返回对话", "en-US": "Back to the chat" },
-  "notBuilt.skillsSurface": {
-    "zh-CN": "这里会列出技能与应用，尚未建成。",
-    "en-US": "Skills and apps will be listed here. This isn't built yet.",
-  },
-
   cancel: { "zh-CN": "取消", "en-US": "Cancel" },
   close: { "zh-CN": "关闭", "en-US": "Close" },
   dismiss: { "zh-CN": "知道了", "en-US": "Dismiss" },

@@ -57,7 +57,7 @@ export function mergeDesktopPreferences(current: DesktopPreferences, change: Des
   });
 }
 
-function mergeTour(current: NewUserTourPreferences, change: Partly<NewUserTourPreferences>) {
+export function mergeTour(current: NewUserTourPreferences, change: Partly<NewUserTourPreferences>) {
   return {
     ...current,
     ...change,

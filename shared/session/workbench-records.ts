@@ -112,7 +112,7 @@ export interface PluginEntry {
   /** "local" marks a plugin that the user added. */
   source: string;
   capabilities: string[];
-  runtimeHealth: "healthy" | "offline";
+  runtimeHealth: "healthy" | "degraded" | "offline";
   lastHealthCheckAt: string;
   restartCount: number;
 }

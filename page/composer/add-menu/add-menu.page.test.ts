@@ -16,7 +16,6 @@ const expert = (id: string, starterPrompts: string[] = []): MenuExpert => ({
   summary: "",
   tags: [],
   starterPrompts,
-  avatar: "",
   canStart: true,
 });
 

@@ -3,6 +3,7 @@ import { html, nothing, type TemplateResult } from "lit-html";
 import { repeat } from "lit-html/directives/repeat.js";
 import { isConversationSkill } from "../../../shared/skills/skill-lookup.ts";
 import type { SkillRegistryEntry } from "../../../shared/skills/skill-registry.ts";
+import { expertPortrait } from "../../capabilities/drawings/expert-portrait.ts";
 import { icon } from "../../controls/icon.ts";
 import { t } from "./texts.ts";
 
@@ -16,8 +17,6 @@ export interface MenuExpert {
   summary: string;
   tags: readonly string[];
   starterPrompts: readonly string[];
-  /** The address of the picture; empty without one. */
-  avatar: string;
   canStart: boolean;
 }
 
@@ -37,7 +36,7 @@ export function expertRows(
   );
   const rank = ({ id }: MenuExpert) => (recentIds.includes(id) ? recentIds.indexOf(id) : recentIds.length);
   if (query === "") found.sort((left, right) => rank(left) - rank(right));
-  return rows("experts", found, query, ({ id, name, profession, avatar, canStart }) => {
+  return rows("experts", found, query, ({ id, name, profession, canStart }) => {
     const disabled = !choose || !canStart;
     return html`<button
       type="button"
@@ -48,7 +47,7 @@ export function expertRows(
       ?disabled=${disabled}
       @click=${() => choose?.(id)}
     >
-      ${avatar ? html`<img src=${avatar} alt="" draggable="false" />` : icon("brain")}
+      ${expertPortrait(id)}
       <span><strong>${profession || name}</strong><small>${name}</small></span>
     </button>`;
   });

@@ -75,7 +75,6 @@ const isEnabled = (pluginId: string): boolean =>
 
 async function showPlugin(pluginId: string): Promise<void> {
   state.selectedPluginId = pluginId;
-  state.skillsSurfaceTab = "plugins";
   setActiveView("workbench");
   openSecondarySurface("skills");
   hidePluginPanels();

@@ -51,6 +51,5 @@ export async function openPromptCorvantaComposerRevision(proposal: RevisionPropo
 
 export async function showStudio(): Promise<void> {
   state.selectedPluginId = STUDIO_PLUGIN_ID;
-  state.skillsSurfaceTab = "plugins";
   await openPluginPanel(STUDIO_PLUGIN_ID);
 }

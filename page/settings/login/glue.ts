@@ -5,6 +5,7 @@ import { setSecondarySurface } from "../../shell/chrome/surfaces.ts";
 import { el } from "../../shell/elements.ts";
 import { clearRuntimeError, setRuntimeError } from "../../shell/notices.ts";
 import { joinRender, render } from "../../shell/render.ts";
+import { workbenchEntered } from "../../shell/signals.ts";
 import { refreshAccountUsage } from "../../shell/start/account-usage.ts";
 import type { AccountStart } from "../../shell/start/start.ts";
 import { state } from "../../shell/state.ts";
@@ -115,7 +116,10 @@ async function isSignOutConfirmed(): Promise<boolean> {
 
 function enterWorkbench(studio: MediaStudio | undefined): void {
   if (openVelmoraMediaOnlyWorkspace(state.account?.connection.capabilities, studio)) return;
-  queueMicrotask(() => el.composer.focus());
+  queueMicrotask(() => {
+    el.composer.focus();
+    workbenchEntered.emit();
+  });
 }
 
 /** The account is connected whatever becomes of this, so that a failure is the workbench's and not the login's. */

@@ -74,14 +74,14 @@ test("a thread in which nothing was asked yet is a new chat and a draft", async 
 test("Escape closes one thing at a time, from the top down", async () => {
   openSecondarySurface("settings");
   state.skillDetailOpen = true;
-  state.skillDetailMenuOpen = true;
+  state.skillManagementOpen = true;
   state.commandPaletteOpen = true;
   render();
   const open = () =>
     [
       el.commandPalette.open && "palette",
-      state.skillDetailMenuOpen && "menu",
       state.skillDetailOpen && "detail",
+      state.skillManagementOpen && "management",
       state.activeSecondarySurface !== "none" && "settings",
     ].filter(Boolean);
   const seen = [open()];
@@ -90,9 +90,9 @@ test("Escape closes one thing at a time, from the top down", async () => {
     seen.push(open());
   }
   expect(seen).toEqual([
-    ["palette", "menu", "detail", "settings"],
-    ["menu", "detail", "settings"],
-    ["detail", "settings"],
+    ["palette", "detail", "management", "settings"],
+    ["detail", "management", "settings"],
+    ["management", "settings"],
     ["settings"],
     [],
   ]);

@@ -19,6 +19,7 @@ import { listenToMenuBar } from "./menus/menu-bar.ts";
 import { viewedWorkspacePath } from "./names.ts";
 import { openSecondarySurface } from "./navigation.ts";
 import { listenToCommandPalette, renderCommandPalette } from "./palette/command-palette.ts";
+import { hidePluginPanels } from "./panels/plugin-panels.ts";
 import { renderPrimaryState } from "./primary-state.ts";
 import { renderTaskTodoDock } from "./rail/task-dock.ts";
 import { syncShellChrome } from "./shell-chrome.ts";
@@ -82,7 +83,7 @@ function listenToButtons(): void {
     [el.topbarTerminalToggle, toggleCommandOutput],
     [el.topbarFileTreeToggle, toggleFileTree],
     [el.topbarSidebarToggle, toggleAgentOffice],
-    [el.sidebarSkillsAppsButton, () => openSecondarySurface("skills")],
+    [el.sidebarSkillsAppsButton, openCatalog],
     [el.secondaryBackdrop, () => setSecondarySurface("none")],
     [el.viewSubtitle, () => revealFolder(viewedWorkspacePath())],
   ];
@@ -92,4 +93,10 @@ function listenToButtons(): void {
       render();
     });
   }
+}
+
+/** Also leads from a plugin's panel back to the catalog. */
+function openCatalog(): void {
+  hidePluginPanels();
+  openSecondarySurface("skills");
 }

@@ -15,7 +15,6 @@ export function setSecondarySurface(surface: SecondarySurface): void {
   state.activeSecondarySurface = surface;
   if (surface !== "skills") {
     state.skillDetailOpen = false;
-    state.skillDetailMenuOpen = false;
     state.skillManagementOpen = false;
   }
   showSurface(surface);

@@ -31,10 +31,9 @@ export const chromeState = () => ({
   /** While a log's switch is being saved. */
   taskLogRecordingPending: false,
   evaluationLogRecordingPending: false,
-  skillsSurfaceTab: "plugins",
   selectedPluginId: null as string | null,
+  selectedSkillId: null as string | null,
   skillDetailOpen: false,
-  skillDetailMenuOpen: false,
   skillManagementOpen: false,
 
   accountMenuOpen: false,

@@ -7,6 +7,7 @@ import {
   mergeTaskChainForSession,
   resolveChainLiveTailAnchor,
 } from "../../runtime/task-chain.ts";
+import { takeSkillRegistry } from "../registry-writes.ts";
 import { renderPlace } from "../render.ts";
 import { latestUserMessageId, projectedRecentSessions, shownLifecycle } from "../selectors.ts";
 import { responseApplied, responseReceived } from "../signals.ts";
@@ -92,7 +93,7 @@ export function takeSessionWork(view: SessionResponse | BootstrapData): void {
 export function takeRegistries(bootstrap: BootstrapData): void {
   state.mcpRegistry = bootstrap.mcpRegistry;
   state.pluginRegistry = bootstrap.pluginRegistry;
-  state.skillRegistry = bootstrap.skillRegistry;
+  takeSkillRegistry(bootstrap.skillRegistry);
   state.providerUsage = bootstrap.providerUsage;
   state.routePolicy = bootstrap.routePolicy;
   state.automationQueue = bootstrap.automationQueue;

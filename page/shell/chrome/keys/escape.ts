@@ -4,9 +4,8 @@ import { railContentReview } from "../rail/right-rail.ts";
 
 /** What lies over the window, from the topmost down, by the field that holds it open. */
 const layers = [
-  "skillManagementOpen",
-  "skillDetailMenuOpen",
   "skillDetailOpen",
+  "skillManagementOpen",
   "threadContextMenu",
   "projectContextMenu",
   "appChromeMenu",

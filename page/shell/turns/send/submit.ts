@@ -55,6 +55,8 @@ export async function handleSubmit(): Promise<void> {
 
 async function sendDraft(session: Session, text: string): Promise<void> {
   const composed = composePrompt(text, findConversationSkill(state.activeComposerSkillId));
+  const preflight = composed.skillId && neighbours.skillPreflight?.(composed.skillId);
+  if (preflight && !(await preflight)) return;
   const contentReview = contentReviewAnswer();
   const opensTurn = !isComposerBusy() && !state.pendingApproval;
   const { attachments, expert: expertContext, workspacePath, restoreSubmittedDraft } = takeDraft(session.id);

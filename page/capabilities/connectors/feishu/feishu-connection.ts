@@ -1,0 +1,60 @@
+import {
+  type AgendaSourceConnection,
+  connectionFor,
+  type FeishuSource,
+} from "../../../../shared/agenda/source-connection.ts";
+import type { ConnectorsTab, TabState } from "../tab-state.ts";
+
+export type FeishuPhase = TabState["feishuAttempt"] | "connected";
+
+/** Feishu counts as connected only with calendar and tasks on one account. */
+export function confirmedFeishuConnection(
+  connections: readonly AgendaSourceConnection[],
+): AgendaSourceConnection | undefined {
+  const calendar = connectionFor(connections, "feishu_calendar");
+  const tasks = connectionFor(connections, "feishu_task");
+  if (calendar?.state !== "connected" || tasks?.state !== "connected") return undefined;
+  return calendar.accountId && calendar.accountId === tasks.accountId ? tasks : undefined;
+}
+
+const isAuthorizing = (connections: readonly AgendaSourceConnection[]) =>
+  connections.some(({ state }) => state === "authorizing");
+
+const awaitsAuthorization = ({ feishuAttempt, connections }: TabState) =>
+  feishuAttempt === "waiting" || isAuthorizing(connections);
+
+export function feishuPhase(state: TabState): FeishuPhase {
+  if (state.feishuAttempt === "connecting" || state.feishuAttempt === "failed") return state.feishuAttempt;
+  if (confirmedFeishuConnection(state.connections)) return "connected";
+  return awaitsAuthorization(state) ? "waiting" : "idle";
+}
+
+/** While an authorization waits in the browser this only checks, and starts no second one. */
+export async function connectFeishu({ state, options: { api }, run }: ConnectorsTab): Promise<void> {
+  if (state.busy) return;
+  const onlyChecks = awaitsAuthorization(state);
+  state.feishuAttempt = "connecting";
+  await run(async (isCurrent) => {
+    try {
+      if (!onlyChecks) await api.agendaConnectSource({ source: "feishu_task" });
+      if (!isCurrent()) return {};
+      const connections = await api.agendaGetConnections();
+      if (confirmedFeishuConnection(connections)) return { connections, feishuAttempt: "idle" };
+      return { connections, feishuAttempt: isAuthorizing(connections) ? "waiting" : "failed" };
+    } catch {
+      // The dialog has one text for every failure.
+      return { feishuAttempt: "failed" };
+    }
+  });
+}
+
+export function disconnectFeishuSource(
+  { state, options: { api }, run }: ConnectorsTab,
+  source: FeishuSource,
+): Promise<void> {
+  return run(async () => {
+    const connection = connectionFor(state.connections, source);
+    if (connection) await api.agendaDisconnectSource({ source, accountId: connection.accountId });
+    return { connections: await api.agendaGetConnections(), modal: "feishu" };
+  });
+}

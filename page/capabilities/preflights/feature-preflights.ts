@@ -1,0 +1,81 @@
+// Which feature asks for which capability.
+import { isConnectedFeishuAccount } from "../../../shared/agenda/source-connection.ts";
+import { isWorkersAiConnected } from "../../../shared/publishing/cloudflare.ts";
+import type { FeishuGateSource, MeetingSource, PublishSource } from "../gates/capability-truth.ts";
+import { createPreflight, type PreflightRequest, type PreflightServices } from "./preflight.ts";
+
+type Continuations = Pick<PreflightRequest, "restore" | "fallback" | "isActive">;
+
+export function createLlmWikiComposerOnboardingController({ gates, reads }: PreflightServices) {
+  const { request, invalidate } = createPreflight(gates);
+  // Without Cloudflare in this version the user could never get past the gate, while local search works.
+  const isReady = async () => isWorkersAiConnected(await reads.cfGetConfig()) || reads.missing.has("cloudflare");
+  return {
+    invalidate,
+    request: (continuations: Continuations) =>
+      request({
+        ...continuations,
+        isReady,
+        gate: { capability: "cloudflare.workers_ai", source: "doz-ariz.composer", mode: "soft" },
+      }),
+  };
+}
+
+export function createFeishuAccountPreflightController({ gates, reads }: PreflightServices) {
+  const { request, invalidate } = createPreflight(gates);
+  const isReady = async () => (await reads.agendaGetConnections()).some(isConnectedFeishuAccount);
+  return {
+    invalidate,
+    request: (source: FeishuGateSource, restore: () => unknown, isActive?: () => boolean) =>
+      request({ isReady, restore, isActive, gate: { capability: "feishu.account", source, mode: "hard" } }),
+  };
+}
+
+export function createCloudflarePublishPreflightController<Artifact>(
+  { gates, reads }: PreflightServices,
+  openCloudflareFromArtifact: (artifact: Artifact) => unknown,
+) {
+  const { request } = createPreflight(gates);
+  const isReady = async () => (await reads.cfGetConfig()).authStatus === "authorized";
+  return async function requestCloudflarePublish(artifact: Artifact, origin: PublishSource): Promise<void> {
+    const restore = () => openCloudflareFromArtifact(artifact);
+    if (
+      !(await request({
+        isReady,
+        restore,
+        gate: { capability: "cloudflare.authorization", source: origin, mode: "hard" },
+      }))
+    )
+      return;
+    gates.cancel();
+    await restore();
+  };
+}
+
+/** The meeting starts only on "ready"; after a gate the user presses its control again. */
+export function createMeetingWorkersAiSetupRequester(
+  { gates, reads }: PreflightServices,
+  setRuntimeError: (lead: string, error: unknown) => void,
+) {
+  const { request, invalidate } = createPreflight(gates);
+  const isReady = async () => isWorkersAiConnected(await reads.cfGetConfig());
+  return {
+    invalidate,
+    async request({ source, ...continuations }: Continuations & { source: MeetingSource }): Promise<"ready" | "gated"> {
+      try {
+        if (
+          await request({
+            ...continuations,
+            isReady,
+            gate: { capability: "cloudflare.workers_ai", source, mode: "soft" },
+          })
+        )
+          return "ready";
+      } catch {
+        // The host's own words may quote a credential.
+        setRuntimeError("Failed to check Workers AI configuration", new Error("configuration check failed"));
+      }
+      return "gated";
+    },
+  };
+}

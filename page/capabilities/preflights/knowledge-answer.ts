@@ -1,0 +1,86 @@
+import { isWikiEmbeddingConnected } from "../../../shared/publishing/cloudflare.ts";
+import { createLatestOnlyGuard } from "../../shell/guards.ts";
+import { createPreflight, type PreflightServices } from "./preflight.ts";
+
+export type KnowledgeAnswerStatus =
+  "checking" | "reading-answering" | "local-search" | "setup-needed" | "restore-ask-again";
+
+export interface KnowledgeAnswerPanel {
+  answer(question: string, mode: "auto" | "local-text"): Promise<unknown>;
+  setStatus?(status: KnowledgeAnswerStatus): void;
+  setBusy?(busy: boolean): void;
+  /** Workers AI is set up now: the user asks again. */
+  restore?(question: string): void;
+}
+
+export interface KnowledgeAnswerPreflight {
+  /** Rejects when the check or the answer of the latest question fails. */
+  request(question: string): Promise<void>;
+  /** Drops the running question, and its gate. */
+  invalidate(): void;
+  isLocalTextAccepted(): boolean;
+}
+
+/** Without Workers AI a question offers local search once; the choice holds until Workers AI is ready again. */
+export function createLlmWikiAnswerPreflightController(
+  { gates, reads }: PreflightServices,
+  panel: KnowledgeAnswerPanel,
+): KnowledgeAnswerPreflight {
+  const preflight = createPreflight(gates);
+  const questions = createLatestOnlyGuard();
+  let isLocalTextAccepted = false;
+
+  function show(status: KnowledgeAnswerStatus, busy: boolean): void {
+    panel.setStatus?.(status);
+    panel.setBusy?.(busy);
+  }
+
+  async function request(question: string): Promise<void> {
+    const isCurrent = questions.begin();
+    const whileBusy = async (status: KnowledgeAnswerStatus, work: () => Promise<unknown>) => {
+      show(status, true);
+      try {
+        await work();
+      } catch (error) {
+        if (isCurrent()) throw error;
+      } finally {
+        if (isCurrent()) panel.setBusy?.(false);
+      }
+    };
+    const answer = () =>
+      isLocalTextAccepted
+        ? whileBusy("local-search", () => panel.answer(question, "local-text"))
+        : whileBusy("reading-answering", () => panel.answer(question, "auto"));
+
+    await whileBusy("checking", async () => {
+      const mayAnswer = await preflight.request({
+        gate: { capability: "cloudflare.workers_ai", source: "doz-ariz.semantic-search", mode: "soft" },
+        async isReady() {
+          const isReady = isWikiEmbeddingConnected(await reads.cfGetConfig());
+          if (isReady) isLocalTextAccepted = false;
+          else if (!isLocalTextAccepted && isCurrent()) show("setup-needed", false);
+          return isReady || isLocalTextAccepted;
+        },
+        restore() {
+          show("restore-ask-again", false);
+          panel.restore?.(question);
+        },
+        fallback() {
+          isLocalTextAccepted = true;
+          return answer();
+        },
+      });
+      if (mayAnswer) await answer();
+    });
+  }
+
+  return {
+    request,
+    invalidate() {
+      questions.invalidate();
+      preflight.invalidate();
+      panel.setBusy?.(false);
+    },
+    isLocalTextAccepted: () => isLocalTextAccepted,
+  };
+}
