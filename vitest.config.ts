@@ -8,7 +8,18 @@ export default defineConfig({
   test: {
     env: { CORVANTA_VERIFY_SAVES: "1" },
     projects: [
-      { test: { name: "node", include: ["**/*.test.ts"], exclude: [...exclude, "**/*.page.test.ts", "tests/**"] } },
+      {
+        test: {
+          name: "node",
+          include: ["**/*.test.ts"],
+          exclude: [...exclude, "**/*.page.test.ts", "tests/**"],
+          // Loading the host anew for each file would take most of the time.
+          isolate: false,
+          unstubEnvs: true,
+          // Many tests start real programs, which a busy machine makes slow.
+          testTimeout: 30_000,
+        },
+      },
       {
         // Found one by one while tests run, they would be bundled apart and not fit together.
         optimizeDeps: {

@@ -3,13 +3,13 @@ import { join } from "node:path";
 import { afterEach, beforeEach, expect, test, vi } from "vitest";
 import { CorvantaBackendHost } from "../corvanta-backend-host.ts";
 import type { HostOptions } from "../host-options.ts";
-import { createFolder } from "../sessions/admission/working-host.fixture.ts";
+import { createTestFolder } from "../test-host.fixture.ts";
 import type { ProviderTrace } from "./provider-trace.ts";
 
 let folder: string;
 
 beforeEach(() => {
-  folder = createFolder();
+  folder = createTestFolder();
 });
 afterEach(() => {
   vi.restoreAllMocks();

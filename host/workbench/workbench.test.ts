@@ -5,7 +5,8 @@ import { expect, test, vi } from "vitest";
 import { executionContext } from "../core/call-contexts.ts";
 import { createSecretBox } from "../core/storage/secret-box.ts";
 import { CorvantaBackendHost } from "../corvanta-backend-host.ts";
-import { createFolder, openHost } from "../sessions/admission/working-host.fixture.ts";
+import { openHost } from "../sessions/admission/working-host.fixture.ts";
+import { createTestFolder } from "../test-host.fixture.ts";
 
 const stateFile = (folder: string) => join(folder, "workbench-state.json");
 /** Without the times that each start renews. */
@@ -13,7 +14,7 @@ const storedState = (folder: string) =>
   JSON.parse(readFileSync(stateFile(folder), "utf8"), (name, value) => (name === "updatedAt" ? undefined : value));
 
 test("a first start writes the whole document", () => {
-  const folder = createFolder();
+  const folder = createTestFolder();
   const host = new CorvantaBackendHost(folder);
   const document = storedState(folder);
   expect(document).toMatchObject({ welcomeStateVersion: 1, sessions: [], activeSessionId: null });
@@ -22,7 +23,7 @@ test("a first start writes the whole document", () => {
 });
 
 test("everything that was stored comes back, also what belongs to subjects that the host doesn't have", () => {
-  const folder = createFolder();
+  const folder = createTestFolder();
   const host = new CorvantaBackendHost(folder);
   const session = host.createSessionDraft(folder);
   session.messages.push({ id: "question", role: "user", title: "You", content: "Hello", timestampLabel: "" });
@@ -55,7 +56,7 @@ test("everything that was stored comes back, also what belongs to subjects that 
 });
 
 test("a save in the background that began before the end never replaces the last state", async () => {
-  const folder = createFolder();
+  const folder = createTestFolder();
   const host = new CorvantaBackendHost(folder);
   const outdated = host.persistAsync();
   host.updateDesktopPreferences({ theme: "light" });
@@ -71,7 +72,7 @@ test("a save in the background that began before the end never replaces the last
 });
 
 test("a save outranks one in the background that is still collecting the sessions", async () => {
-  const folder = createFolder();
+  const folder = createTestFolder();
   const host = new CorvantaBackendHost(folder);
   const threads = Array.from({ length: 40 }, (_, number) => host.createSessionDraft(`${folder}/${number}`));
   for (const thread of threads) thread.summary = "word ".repeat(50_000);
@@ -118,7 +119,7 @@ test("after its end the host begins nothing more, and the next one finds the run
 });
 
 test("provider keys are sealed in the document, and outlive a start that can't open them", () => {
-  const folder = createFolder();
+  const folder = createTestFolder();
   const encrypt = vi.fn((text: string) => Buffer.from(text).reverse());
   const decrypt = vi.fn((bytes: Uint8Array) => Buffer.from(bytes).reverse().toString());
   const start = () =>

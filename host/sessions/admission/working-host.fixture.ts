@@ -39,5 +39,3 @@ export function openHost(folder = createTestFolder()) {
     );
   return { host, folder, events, turns, ask, statuses, begun: () => turns.map(({ prompt }) => prompt) };
 }
-
-export const createFolder = createTestFolder;

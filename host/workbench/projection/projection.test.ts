@@ -4,8 +4,9 @@ import { executionContext } from "../../core/call-contexts.ts";
 import { createRuntimeSummary } from "../../core/records/runtime-summary.ts";
 import { CorvantaBackendHost } from "../../corvanta-backend-host.ts";
 import type { HostOptions } from "../../host-options.ts";
-import { createFolder, openHost } from "../../sessions/admission/working-host.fixture.ts";
+import { openHost } from "../../sessions/admission/working-host.fixture.ts";
 import { createAutomationTask } from "../../sessions/automation/automation-task.ts";
+import { createTestFolder } from "../../test-host.fixture.ts";
 
 const open = () => openHost().host;
 
@@ -104,7 +105,7 @@ test.each([
 });
 
 test("diagnostics list the evaluation log where the logs have a folder", () => {
-  const folder = createFolder();
+  const folder = createTestFolder();
   const locations = (options: HostOptions) =>
     new CorvantaBackendHost(folder, undefined, options)
       .getDiagnosticsSnapshot()

@@ -1,18 +1,19 @@
 import { mkdirSync, readdirSync, readFileSync, renameSync, rmdirSync, rmSync, writeFileSync } from "node:fs";
 import { join } from "node:path";
-import { beforeEach, expect, test, vi } from "vitest";
+import { beforeEach, expect, type MockInstance, test, vi } from "vitest";
 import { WorkbenchStateWriter } from "../../core/storage/workbench-state-writer.ts";
 import { CorvantaBackendHost } from "../../corvanta-backend-host.ts";
-import { createFolder } from "../../sessions/admission/working-host.fixture.ts";
 import { SessionExecutionRuntime } from "../../sessions/runtime/session-runtime.ts";
+import { createTestFolder } from "../../test-host.fixture.ts";
 import type { PersistedWorkbenchState } from "../document/persisted-state.ts";
 
 let folder: string;
-const warn = vi.spyOn(console, "warn").mockImplementation(() => {});
+let warn: MockInstance;
 
 beforeEach(() => {
-  folder = createFolder();
-  warn.mockClear();
+  folder = createTestFolder();
+  warn = vi.spyOn(console, "warn").mockImplementation(() => {});
+  return () => warn.mockRestore();
 });
 
 const stateFile = () => join(folder, "workbench-state.json");

@@ -1,14 +1,14 @@
 import { copyFileSync, mkdirSync, readdirSync, readFileSync, rmSync, writeFileSync } from "node:fs";
 import { join } from "node:path";
 import { beforeEach, expect, test } from "vitest";
-import { createFolder } from "../../sessions/admission/working-host.fixture.ts";
+import { createTestFolder } from "../../test-host.fixture.ts";
 import { type LegacyMergeOptions, mergeByKey, recoverLegacyWorkbenchState } from "./legacy-merge.ts";
 
 let folder: string;
 let options: LegacyMergeOptions;
 
 beforeEach(() => {
-  folder = createFolder();
+  folder = createTestFolder();
   const file = (...names: string[]) => join(folder, ...names);
   mkdirSync(file("old"));
   options = {

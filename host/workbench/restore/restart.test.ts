@@ -4,10 +4,11 @@ import { readdirSync } from "node:fs";
 import { join } from "node:path";
 import { setTimeout } from "node:timers/promises";
 import { expect, test, vi } from "vitest";
-import { createFolder, openHost } from "../../sessions/admission/working-host.fixture.ts";
+import { openHost } from "../../sessions/admission/working-host.fixture.ts";
+import { createTestFolder } from "../../test-host.fixture.ts";
 
 test.for([0, 15, 40, 90])("killed %i ms into its work, the host comes back with what it had saved", async (delay) => {
-  const folder = createFolder();
+  const folder = createTestFolder();
   const child = spawn(process.execPath, [join(import.meta.dirname, "save-until-killed.fixture.ts"), folder], {
     stdio: ["ignore", "pipe", "inherit"],
   });

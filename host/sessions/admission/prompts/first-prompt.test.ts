@@ -1,6 +1,7 @@
 import { expect, test, vi } from "vitest";
 import { CorvantaBackendHost } from "../../../corvanta-backend-host.ts";
-import { createFolder, openHost } from "../working-host.fixture.ts";
+import { createTestFolder } from "../../../test-host.fixture.ts";
+import { openHost } from "../working-host.fixture.ts";
 
 const request = { mutationId: "first", prompt: "Build a page\nwith a form", attachments: [] };
 
@@ -36,7 +37,7 @@ test("a first prompt that can't be taken in leaves no thread behind, and can be 
 });
 
 test("while no model is set up, the thread says so", async () => {
-  const host = new CorvantaBackendHost(createFolder());
+  const host = new CorvantaBackendHost(createTestFolder());
   host.updateDesktopPreferences({ language: "en-US" });
   const { session, acceptance } = await host.createSessionAndEnqueuePrompt(request);
   await host.inferenceScheduler.waitForIdle();
