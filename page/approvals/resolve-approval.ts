@@ -3,6 +3,7 @@ import { approvalEditDraft } from "../shell/chrome/rail/content-review.ts";
 import { clearRuntimeError, setRuntimeError } from "../shell/notices.ts";
 import { render } from "../shell/render.ts";
 import { isViewedSession } from "../shell/selectors.ts";
+import { approvalDecided } from "../shell/signals.ts";
 import { state } from "../shell/state.ts";
 import { applyResponse } from "../shell/threads/responses.ts";
 import { refreshHaltedWork } from "../shell/threads/settled-work.ts";
@@ -34,6 +35,7 @@ export async function sendDecision(answer: Decision): Promise<void> {
     const editedText = approvalEditDraft?.approvalId === approval.id ? approvalEditDraft.value : undefined;
     const response = await corvantaApi.resolveApproval({ ...approvalAddress(approval), editedText, ...answer });
     if (applyResponse(response)) void refreshHaltedWork(approval.sessionId);
+    approvalDecided.emit({ approval, decision: answer.decision });
   } catch (error) {
     state.commandApprovalFailureOwner = approvalRequestIdentity(approval);
     throw error;

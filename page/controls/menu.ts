@@ -1,14 +1,30 @@
-import { html, render, type TemplateResult } from "lit-html";
+import { html, nothing, render, type TemplateResult } from "lit-html";
 
 export type MenuEntry =
   | "separator"
-  | { label: string; icon?: string; shortcut?: string; danger?: boolean; disabled?: boolean; choose(): void };
+  | {
+      label: string;
+      icon?: string;
+      shortcut?: string;
+      /** A word or number at the entry's end. */
+      detail?: string;
+      /** Makes the entry one of several choices. */
+      checked?: boolean;
+      danger?: boolean;
+      disabled?: boolean;
+      choose(): void;
+    };
 
 /** Opens a menu below an element or at a point; Escape, a choice or a press elsewhere closes it. */
-export function openMenu(at: Element | { x: number; y: number }, entries: readonly MenuEntry[]): () => void {
+export function openMenu(
+  at: Element | { x: number; y: number },
+  entries: readonly MenuEntry[],
+  label?: string,
+): () => void {
   const menu = document.createElement("div");
   menu.className = "menu";
   menu.role = "menu";
+  menu.ariaLabel = label ?? null;
   menu.popover = "auto";
   render(entries.map(menuEntry), menu);
   // Whatever stands outside a modal dialog is inert.
@@ -29,21 +45,29 @@ export function openMenu(at: Element | { x: number; y: number }, entries: readon
   });
   menu.showPopover();
   place(menu, at);
-  items(menu)[0]?.focus({ preventScroll: true });
+  (menu.querySelector<HTMLElement>("[aria-checked=true]") ?? items(menu)[0])?.focus();
   return () => menu.isConnected && menu.hidePopover();
+}
+
+/** For the click of a menu's button: the press that closes an open menu doesn't open it again. */
+export function toggleMenu(button: Element, entries: readonly MenuEntry[], label?: string): void {
+  if (button.ariaExpanded !== "true") openMenu(button, entries, label);
 }
 
 function menuEntry(entry: MenuEntry): TemplateResult {
   if (entry === "separator") return html`<div role="separator"></div>`;
   return html`<button
     type="button"
-    role="menuitem"
+    role=${entry.checked === undefined ? "menuitem" : "menuitemradio"}
+    aria-checked=${entry.checked ?? nothing}
     class=${entry.danger ? "danger" : ""}
     ?disabled=${entry.disabled}
     @click=${entry.choose}
   >
     ${entry.icon ? html`<i class=${entry.icon} aria-hidden="true"></i>` : null}${entry.label}
     ${entry.shortcut ? html`<kbd>${entry.shortcut}</kbd>` : null}
+    ${entry.detail ? html`<small>${entry.detail}</small>` : null}
+    ${entry.checked === undefined ? null : html`<i class="ti ti-check menu-check" aria-hidden="true"></i>`}
   </button>`;
 }
 

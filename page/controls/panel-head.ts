@@ -9,6 +9,7 @@ const t = defineTexts({
 
 export interface PanelHead {
   title: string;
+  subtitle?: string;
   /** The name of a Tabler glyph. */
   icon: string;
   /** The key of the documentation page. */
@@ -19,10 +20,11 @@ export interface PanelHead {
 }
 
 /** The head that every panel has. What follows it in `.plugin-panel` takes the rest of the height. */
-export function panelHead({ title, icon: glyph, helpPage, tools, close }: PanelHead): TemplateResult {
+export function panelHead({ title, subtitle, icon: glyph, helpPage, tools, close }: PanelHead): TemplateResult {
   return html`<header class="panel-head">
     ${icon(glyph)}
     <h2>${title}</h2>
+    ${subtitle ? html`<p class="aside">${subtitle}</p>` : nothing}
     ${tools} ${helpPage ? helpButton(helpPage) : nothing} ${closeButton(t("close"), close)}
   </header>`;
 }

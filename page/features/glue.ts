@@ -1,10 +1,16 @@
+import type { ApprovalRequest } from "../../shared/approvals/approval-request.ts";
+import { openApprovalView } from "../approvals/glue.ts";
+import { handleFeedInteraction } from "../conversation/frame/feed-clicks.ts";
 import { hidePluginPanels, offerPanels } from "../shell/chrome/panels/plugin-panels.ts";
 import { setSecondarySurface } from "../shell/chrome/surfaces.ts";
 import { el } from "../shell/elements.ts";
-import { setRuntimeError } from "../shell/notices.ts";
-import { joinRender, render } from "../shell/render.ts";
-import { placeLeft, pluginPanelsHidden } from "../shell/signals.ts";
+import { clearRuntimeError, errorReason, setRuntimeError } from "../shell/notices.ts";
+import { joinRender, render, renderPlace } from "../shell/render.ts";
+import { isViewedSession } from "../shell/selectors.ts";
+import { approvalDecided, placeLeft, pluginPanelsHidden } from "../shell/signals.ts";
 import { state } from "../shell/state.ts";
+import { sessionRuntimeProjectionStore } from "../shell/stores.ts";
+import { revealFolder } from "../shell/system.ts";
 import { applyResponse } from "../shell/threads/responses.ts";
 import type { Panel, PanelServices } from "./panel.ts";
 import { panels } from "./panels.ts";
@@ -43,6 +49,7 @@ async function open(pluginId: string, list: typeof panels): Promise<void> {
     opened.root.ariaHidden = "false";
     el.skillsSurface.classList.add(`${nameOf(pluginId)}-workbench-open`);
     shown = opened;
+    opened.panel.show?.();
   } catch (error) {
     // The next opening tries again.
     mounted.delete(pluginId);
@@ -58,7 +65,7 @@ async function mount(pluginId: string, list: typeof panels): Promise<MountedPane
   root.className = "plugin-panel hidden";
   el.skillsSurface.append(root);
   try {
-    return { root, panel: module.mount(root, services()) };
+    return { root, panel: module.mount(root, panelServices()) };
   } catch (error) {
     root.remove();
     throw error;
@@ -67,11 +74,29 @@ async function mount(pluginId: string, list: typeof panels): Promise<MountedPane
 
 const nameOf = (pluginId: string) => pluginId.replace(/^plugin-/, "");
 
-const services = (): PanelServices => ({
+const panelServices = (): PanelServices => ({
   api: corvantaApi,
   viewedSessionId: () => state.activeSessionId,
   applyResponse(response) {
     applyResponse(response);
+    render();
+  },
+  approvals: { isPending, show: openApprovalView, decided: approvalDecided },
+  reportError(lead, error) {
+    setRuntimeError(lead, error);
+    renderPlace("errorNotice");
+    return errorReason(error);
+  },
+  clearError() {
+    clearRuntimeError();
+    renderPlace("errorNotice");
+  },
+  reveal: revealFolder,
+  followMarkdownClick(event) {
+    if (handleFeedInteraction(event.target as Element)) event.preventDefault();
+  },
+  back() {
+    hidePluginPanels();
     render();
   },
   close() {
@@ -79,3 +104,8 @@ const services = (): PanelServices => ({
     render();
   },
 });
+
+function isPending({ id, sessionId }: ApprovalRequest): boolean {
+  const thread = isViewedSession(sessionId) ? state : sessionRuntimeProjectionStore.get(sessionId);
+  return thread?.pendingApproval?.id === id || state.approvalResolution?.approvalId === id;
+}

@@ -1,19 +1,39 @@
 import type { CorvantaApi } from "../../bridge/bridge-api.ts";
+import type { ApprovalRequest, DecidedApproval } from "../../shared/approvals/approval-request.ts";
 import type { SessionResponse } from "../../shared/session/session-response.ts";
+import type { Signal } from "../../shared/signal.ts";
 
 /** What the page offers a feature's panel. */
 export interface PanelServices {
   api: CorvantaApi;
   /** The thread that the person is viewing; null on the welcome surface. */
   viewedSessionId(): string | null;
-  /** Shows the host's response in the window. */
+  /** Shows the host's response in the window; an approval in it opens by itself. */
   applyResponse(response: SessionResponse): void;
+  approvals: {
+    /** True until the host has acted on a decision or dropped the approval, in whichever thread it waits. */
+    isPending(approval: ApprovalRequest): boolean;
+    /** Brings an approval of the viewed thread back into view. */
+    show(approval: ApprovalRequest): void;
+    decided: Signal<DecidedApproval>;
+  };
+  /** Sets the window's error banner. Returns the reason in plain words, since the panel covers the banner. */
+  reportError(lead: string, error: unknown): string;
+  clearError(): void;
+  /** Shows a file or folder in the system's file manager. */
+  reveal(path: string): void;
+  /** Makes the links and copy buttons of rendered Markdown work. */
+  followMarkdownClick(event: Event): void;
+  /** Closes the panel and returns to the hub. */
+  back(): void;
   /** Closes the panel and returns to the conversation. */
   close(): void;
 }
 
 export interface Panel {
-  /** Called when the panel opens and at every render of the window while it is open. */
+  /** Called at each opening, before `render`. */
+  show?(): void;
+  /** Called at every render of the window while the panel is open, so it must be cheap. */
   render(): void;
   /** Called when the panel goes out of sight: timers and playback end here. */
   hide?(): void;

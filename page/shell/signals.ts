@@ -1,5 +1,5 @@
 // Moments at which other subjects act on what the shell has done; they join from their `glue.ts`.
-import type { ApprovalRequest } from "../../shared/approvals/approval-request.ts";
+import type { ApprovalRequest, DecidedApproval } from "../../shared/approvals/approval-request.ts";
 import type { DesktopPreferences } from "../../shared/preferences/desktop-preferences.ts";
 import type { RuntimeEvent } from "../../shared/session/runtime-event.ts";
 import type { SessionResponse } from "../../shared/session/session-response.ts";
@@ -34,6 +34,9 @@ export const runtimeEventAccepted = createSignal<RuntimeEvent>();
 
 /** An event has brought or ended the pending approval of a session, viewed or not. */
 export const pendingApprovalChanged = createSignal<{ sessionId: string }>();
+
+/** The host has acted on the user's decision. */
+export const approvalDecided = createSignal<DecidedApproval>();
 
 /** The draft's text or attachments have changed: a gate that was opened for the earlier draft gives up. */
 export const draftChanged = createSignal();

@@ -104,6 +104,11 @@ export type ApprovalRequest = z.infer<typeof ApprovalRequest>;
 export type ApprovalDecision = "pending" | "approved" | "rejected";
 
 /** What became of an approval; the history keeps one entry for each, newest first. */
+export interface DecidedApproval {
+  approval: ApprovalRequest;
+  decision: "approve" | "reject";
+}
+
 export interface ApprovalHistoryEntry {
   id: string;
   sessionId: string;

@@ -1,0 +1,70 @@
+import { html, nothing, type TemplateResult } from "lit-html";
+import { live } from "lit-html/directives/live.js";
+import { repeat } from "lit-html/directives/repeat.js";
+import { emptyState } from "../../../controls/empty-state.ts";
+import { artifactFileVisualForPath } from "../../../conversation/text/markdown/file-visual.ts";
+import { narrowWindow } from "../narrow-window.ts";
+import type { Workspace } from "../workspace.ts";
+import { openDetailSheet } from "./detail-sheet.ts";
+import { importLlmWikiSources } from "./import.ts";
+import type { LlmWikiLibraryDocument } from "./library-documents.ts";
+import { type LibraryView, ROWS_AT_ONCE, setFilter } from "./library-state.ts";
+import { t } from "./texts.ts";
+
+export function renderLlmWikiLibraryList(workspace: Workspace, view: LibraryView): TemplateResult {
+  const { library } = workspace;
+  if (view.visible.length === 0) return emptyList(workspace, view);
+
+  function growNearEnd({ currentTarget }: Event): void {
+    const { scrollTop, clientHeight, scrollHeight } = currentTarget as Element;
+    if (library.rowLimit >= view.visible.length || scrollTop + 2 * clientHeight < scrollHeight) return;
+    library.rowLimit += ROWS_AT_ONCE;
+    workspace.draw();
+  }
+  return html`<ul class="knowledge-list" aria-label=${t("title")} @scroll=${growNearEnd}>
+    ${repeat(
+      view.visible.slice(0, library.rowLimit),
+      ({ id }) => id,
+      (listed) =>
+        html`<li data-status=${listed.status}>${checkbox(workspace, listed)} ${row(workspace, listed, view)}</li>`,
+    )}
+  </ul>`;
+}
+
+function emptyList(workspace: Workspace, { counts, busy }: LibraryView): TemplateResult {
+  if (counts.all === 0) {
+    const chooseFiles = { label: t("files"), run: () => importLlmWikiSources(workspace) };
+    return emptyState("ti ti-file-import", t("nothingYet"), busy ? undefined : chooseFiles);
+  }
+  function run(): void {
+    workspace.library.query = "";
+    setFilter(workspace.library, "all");
+    workspace.draw();
+    workspace.focus("#knowledge-search");
+  }
+  return emptyState("ti ti-search", t("noMatch"), { label: t("resetFilters"), run });
+}
+
+function checkbox({ library: { batch }, draw }: Workspace, { sourceId, title }: LlmWikiLibraryDocument) {
+  if (!batch || !sourceId) return nothing;
+  const toggle = () => {
+    if (!batch.delete(sourceId)) batch.add(sourceId);
+    draw();
+  };
+  return html`<input type="checkbox" aria-label=${t("select", { title })} .checked=${live(batch.has(sourceId))} @change=${toggle} />`;
+}
+
+function row(workspace: Workspace, listed: LlmWikiLibraryDocument, { shown }: LibraryView): TemplateResult {
+  const { id, title, typeLabel, status, locationLabel, openPath } = listed;
+  function show(): void {
+    workspace.library.selectedDocumentId = id;
+    workspace.draw();
+    if (narrowWindow.matches) openDetailSheet(workspace);
+  }
+  return html`<button type="button" aria-current=${listed === shown} @click=${show}>
+    <i class=${artifactFileVisualForPath(openPath).iconClass} aria-hidden="true"></i>
+    <strong>${title}</strong>
+    <span class="knowledge-badge">${typeLabel} · ${t(status)}</span>
+    <span class="knowledge-note">${locationLabel}</span>
+  </button>`;
+}

@@ -1,0 +1,72 @@
+import { defineTexts } from "../../../texts/texts.ts";
+
+export const t = defineTexts({
+  title: { "zh-CN": "全部资料", "en-US": "All documents" },
+  heading: { "zh-CN": "管理已导入和待处理的资料", "en-US": "Manage what you have imported" },
+  import: { "zh-CN": "导入资料", "en-US": "Import" },
+  choosing: { "zh-CN": "选择中...", "en-US": "Choosing..." },
+  normalizing: { "zh-CN": "整理中...", "en-US": "Preparing..." },
+  files: { "zh-CN": "选择文件", "en-US": "Choose files" },
+  folder: { "zh-CN": "选择文件夹", "en-US": "Choose a folder" },
+  feishu: { "zh-CN": "飞书文档", "en-US": "Feishu document" },
+  openSources: { "zh-CN": "打开资料位置", "en-US": "Open import folder" },
+  working: { "zh-CN": "正在处理资料", "en-US": "Working on your documents" },
+  showApproval: { "zh-CN": "查看审批", "en-US": "Show approval" },
+
+  search: { "zh-CN": "搜索资料", "en-US": "Search documents" },
+  filters: { "zh-CN": "资料筛选", "en-US": "Filter documents" },
+  counted: { "zh-CN": "{name}（{count}）", "en-US": "{name} ({count})" },
+  all: { "zh-CN": "全部", "en-US": "All" },
+  promotable: { "zh-CN": "待入库", "en-US": "To add" },
+  "needs-review": { "zh-CN": "需处理", "en-US": "To fix" },
+  promoted: { "zh-CN": "已入库", "en-US": "Added" },
+  results: { "zh-CN": "{count} 份资料", "en-US": "{count} shown" },
+  promoteAll: { "zh-CN": "入库", "en-US": "Add" },
+  clear: { "zh-CN": "清理", "en-US": "Clear" },
+  clearHint: {
+    "zh-CN": "移除整理记录，正式知识库内容会保留",
+    "en-US": "Removes import records; the knowledge base keeps its articles",
+  },
+  batch: { "zh-CN": "批量处理", "en-US": "Select several" },
+  selected: { "zh-CN": "已选 {count} 份", "en-US": "{count} selected" },
+  promoteSelected: { "zh-CN": "入库所选", "en-US": "Add selected" },
+  leaveBatch: { "zh-CN": "退出批量", "en-US": "Done" },
+  select: { "zh-CN": "选择 {title}", "en-US": "Select {title}" },
+
+  noMatch: { "zh-CN": "没有匹配的资料。", "en-US": "No documents match." },
+  resetFilters: { "zh-CN": "清除筛选", "en-US": "Clear filters" },
+  nothingYet: {
+    "zh-CN": "选择 txt、md、csv、tsv、json 或 html 文件，Corvanta 会先整理到资料整理区，入库前不会进入正式知识库。",
+    "en-US":
+      "Choose txt, md, csv, tsv, json or html files. Corvanta prepares them first; nothing enters the knowledge base until you add it.",
+  },
+  noneShown: { "zh-CN": "选择一份资料即可查看详情。", "en-US": "Select a document to see its details." },
+
+  article: { "zh-CN": "知识库资料", "en-US": "Article" },
+  file: { "zh-CN": "文件", "en-US": "File" },
+  inVault: { "zh-CN": "知识库 / {name}", "en-US": "Knowledge base / {name}" },
+  staged: { "zh-CN": "待整理 / {name}", "en-US": "Imports / {name}" },
+  "promoted.summary": {
+    "zh-CN": "已加入知识库，可用于回答问题。",
+    "en-US": "In the knowledge base, and used for answers.",
+  },
+  "promotable.summary": { "zh-CN": "已整理，等待你确认入库。", "en-US": "Prepared, and waiting for you to add it." },
+  "unsupported.summary": {
+    "zh-CN": "此文件格式暂不能直接整理，请换用受支持格式后再导入。",
+    "en-US": "This format can't be read yet. Convert it to a supported one and import it again.",
+  },
+  "failed.summary": {
+    "zh-CN": "资料暂未整理成功，请检查文件后重新导入。",
+    "en-US": "The file could not be prepared. Check it and import it again.",
+  },
+  "needs-review.summary": { "zh-CN": "需要补充必要信息后再入库。", "en-US": "It needs a look before it can be added." },
+  noPreview: { "zh-CN": "暂无可显示的正文摘要。", "en-US": "There is no preview of its text." },
+  status: { "zh-CN": "状态", "en-US": "Status" },
+  location: { "zh-CN": "位置", "en-US": "Location" },
+  updated: { "zh-CN": "更新时间", "en-US": "Updated" },
+  "promotable.action": { "zh-CN": "整理并入库", "en-US": "Add to knowledge base" },
+  "needs-review.action": { "zh-CN": "处理问题", "en-US": "Fix the problem" },
+  "promoted.action": { "zh-CN": "打开原文", "en-US": "Open original" },
+  details: { "zh-CN": "资料详情", "en-US": "Document details" },
+  close: { "zh-CN": "关闭", "en-US": "Close" },
+});

@@ -1,0 +1,1 @@
+export const narrowWindow = matchMedia("(max-width: 680px)");

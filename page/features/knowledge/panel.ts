@@ -1,0 +1,70 @@
+import { html, render } from "lit-html";
+import { documentationForPlugin } from "../../../shared/documentation-pages.ts";
+import { PLUGIN_IDS } from "../../../shared/skills/plugin-ids.ts";
+import { icon } from "../../controls/icon.ts";
+import { panelHead } from "../../controls/panel-head.ts";
+import type { Panel, PanelServices } from "../panel.ts";
+import { askColumn } from "./ask/ask-column.ts";
+import { runLlmWikiHealthCheck } from "./ask/health-check.ts";
+import { createQuestions } from "./ask/questions.ts";
+import { createMemoryCards } from "./cards/memory-cards.ts";
+import { closeLlmWikiMobileDetail } from "./library/detail-sheet.ts";
+import { libraryTab } from "./library/library-tab.ts";
+import { followPromotion } from "./library/promotion.ts";
+import { narrowWindow } from "./narrow-window.ts";
+import { tabList, tabView } from "./tabs.ts";
+import { t } from "./texts.ts";
+import { refreshLlmWikiPanel, vaultStatus } from "./vault-status.ts";
+import { Workspace } from "./workspace.ts";
+import "./panel.css";
+
+const none = [] as const;
+
+export function mount(root: HTMLElement, page: PanelServices): Panel {
+  const workspace = new Workspace(page, root, draw);
+  const questions = createQuestions(workspace);
+  const cards = createMemoryCards(page.reveal);
+  page.approvals.decided.on((decided) => followPromotion(workspace, decided));
+  narrowWindow.addEventListener("change", () => closeLlmWikiMobileDetail(workspace));
+
+  function draw(): void {
+    const { snapshot, sourceSnapshot, isOpen, tab } = workspace;
+    render(
+      html`${head(workspace)}
+        <div class="knowledge-bar">${tabList(workspace)} ${vaultStatus(workspace)}</div>
+        ${tabView(workspace, "ask", [askColumn(workspace, questions.search), cards.dom])}
+        ${tabView(workspace, "library", libraryTab(workspace))}`,
+      root,
+    );
+    cards.update(snapshot?.articles ?? none, sourceSnapshot?.sources ?? none, isOpen && tab === "ask");
+  }
+
+  return {
+    render: draw,
+    show() {
+      workspace.isOpen = true;
+      void refreshLlmWikiPanel(workspace);
+    },
+    hide() {
+      workspace.isOpen = false;
+      questions.cancel();
+      closeLlmWikiMobileDetail(workspace);
+      draw();
+    },
+  };
+}
+
+function head(workspace: Workspace) {
+  const isChecking = workspace.ask.health === "checking";
+  return panelHead({
+    title: t("title"),
+    subtitle: t("subtitle"),
+    icon: "brain",
+    helpPage: documentationForPlugin(PLUGIN_IDS.llmWiki),
+    tools: html`<button type="button" class="button quiet small" ?disabled=${isChecking} @click=${() => runLlmWikiHealthCheck(workspace)}>
+        ${icon("stethoscope")} ${t(isChecking ? "checkingHealth" : "checkHealth")}
+      </button>
+      <button type="button" class="button quiet small" @click=${workspace.page.back}>${icon("arrow-left")} ${t("back")}</button>`,
+    close: workspace.page.close,
+  });
+}

@@ -1,0 +1,48 @@
+// The strip beside the tabs: which folder is read, what it holds, and reading it again.
+import { html, nothing, type TemplateResult } from "lit-html";
+import type { LlmWikiSnapshot } from "../../../shared/knowledge/articles.ts";
+import { displayNameForPath } from "../../../shared/paths.ts";
+import { icon } from "../../controls/icon.ts";
+import { sourcesSummary } from "./library/source-counts.ts";
+import { t } from "./texts.ts";
+import type { Workspace } from "./workspace.ts";
+
+export async function refreshLlmWikiPanel(workspace: Workspace): Promise<void> {
+  const { ask } = workspace;
+  const { answer, health } = ask;
+  workspace.say("loading");
+  try {
+    await workspace.readSnapshots();
+    // What was asked or checked during the read is not outdated by it.
+    if (ask.answer === answer) ask.answer = null;
+    if (ask.health === health && health !== "checking") ask.health = null;
+    workspace.succeed("loaded");
+  } catch (error) {
+    workspace.fail("loadFailed", error);
+  }
+}
+
+export function vaultStatus(workspace: Workspace): TemplateResult {
+  const { snapshot, sourceSnapshot } = workspace;
+  const clues = snapshot?.indexedChunkCount;
+  return html`<div class="knowledge-vault" role="group" aria-label=${t("vaultStatus")}>
+    <strong data-tooltip=${snapshot?.vaultPath || t("notRead")}>
+      ${snapshot ? displayNameForPath(snapshot.vaultPath) || "corvanta-wiki" : t("waiting")}
+    </strong>
+    <span data-tooltip=${snapshot ? t(clues ? "clues" : "noClues", { count: clues ?? 0 }) : nothing}>
+      ${snapshot ? readingStatus(snapshot) : t("readingUnknown")}
+    </span>
+    <span>${sourceSnapshot ? sourcesSummary(sourceSnapshot) : t("sourcesUnknown")}</span>
+    <button type="button" class="button quiet small" ?disabled=${!snapshot} @click=${() => snapshot && workspace.page.reveal(snapshot.vaultPath)}>
+      ${icon("folder-open")} ${t("openFolder")}
+    </button>
+    <button type="button" class="button quiet small" @click=${() => refreshLlmWikiPanel(workspace)}>
+      ${icon("refresh")} ${t("refresh")}
+    </button>
+  </div>`;
+}
+
+function readingStatus({ articleCount, indexedChunkCount }: LlmWikiSnapshot): string {
+  if (articleCount <= 0) return t("noDocuments");
+  return `${t("documents", { count: articleCount })} · ${t(indexedChunkCount > 0 ? "askable" : "needsRefresh")}`;
+}
