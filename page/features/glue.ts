@@ -1,5 +1,8 @@
 import type { ApprovalRequest } from "../../shared/approvals/approval-request.ts";
 import { openApprovalView } from "../approvals/glue.ts";
+import { useCapabilityHubSkill } from "../capabilities/catalog/hand-off.ts";
+import { feishuAccountPreflight, preflightServices } from "../capabilities/preflights/glue.ts";
+import { setComposerText } from "../composer/editing/composer-text.ts";
 import { handleFeedInteraction } from "../conversation/frame/feed-clicks.ts";
 import { hidePluginPanels, offerPanels } from "../shell/chrome/panels/plugin-panels.ts";
 import { setSecondarySurface } from "../shell/chrome/surfaces.ts";
@@ -82,6 +85,8 @@ const panelServices = (): PanelServices => ({
     render();
   },
   approvals: { isPending, show: openApprovalView, decided: approvalDecided },
+  preflights: preflightServices,
+  requestFeishuAccount: (...request) => feishuAccountPreflight.request(...request),
   reportError(lead, error) {
     setRuntimeError(lead, error);
     renderPlace("errorNotice");
@@ -94,6 +99,10 @@ const panelServices = (): PanelServices => ({
   reveal: revealFolder,
   followMarkdownClick(event) {
     if (handleFeedInteraction(event.target as Element)) event.preventDefault();
+  },
+  startWithSkill(skillId) {
+    setComposerText("");
+    useCapabilityHubSkill(skillId);
   },
   back() {
     hidePluginPanels();

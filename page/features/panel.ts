@@ -2,6 +2,8 @@ import type { CorvantaApi } from "../../bridge/bridge-api.ts";
 import type { ApprovalRequest, DecidedApproval } from "../../shared/approvals/approval-request.ts";
 import type { SessionResponse } from "../../shared/session/session-response.ts";
 import type { Signal } from "../../shared/signal.ts";
+import type { FeishuGateSource } from "../capabilities/gates/capability-truth.ts";
+import type { PreflightServices } from "../capabilities/preflights/preflight.ts";
 
 /** What the page offers a feature's panel. */
 export interface PanelServices {
@@ -17,6 +19,10 @@ export interface PanelServices {
     show(approval: ApprovalRequest): void;
     decided: Signal<DecidedApproval>;
   };
+  /** What a feature builds its check for an outside service from. */
+  preflights: PreflightServices;
+  /** Resolves to true if a Feishu account is connected; otherwise offers to connect one and calls `restore` afterwards. */
+  requestFeishuAccount(source: FeishuGateSource, restore: () => void, isActive: () => boolean): Promise<boolean>;
   /** Sets the window's error banner. Returns the reason in plain words, since the panel covers the banner. */
   reportError(lead: string, error: unknown): string;
   clearError(): void;
@@ -24,6 +30,8 @@ export interface PanelServices {
   reveal(path: string): void;
   /** Makes the links and copy buttons of rendered Markdown work. */
   followMarkdownClick(event: Event): void;
+  /** Closes the panel and hands the person an empty composer with this skill. */
+  startWithSkill(skillId: string): void;
   /** Closes the panel and returns to the hub. */
   back(): void;
   /** Closes the panel and returns to the conversation. */

@@ -7,26 +7,13 @@ import { render } from "../../shell/render.ts";
 import { draftChanged, placeLeft, pluginPanelsHidden, threadLeft } from "../../shell/signals.ts";
 import { state } from "../../shell/state.ts";
 import { isComposerBusy } from "../../shell/turns/composer-mode.ts";
-import { defineTexts } from "../../texts/texts.ts";
 import { openCapabilityHubPlugin } from "../catalog/open-plugin.ts";
 import {
   createFeishuAccountPreflightController,
   createLlmWikiComposerOnboardingController,
   createMeetingWorkersAiSetupRequester,
 } from "./feature-preflights.ts";
-import {
-  createLlmWikiAnswerPreflightController,
-  type KnowledgeAnswerPanel,
-  type KnowledgeAnswerPreflight,
-} from "./knowledge-answer.ts";
 import type { PreflightServices } from "./preflight.ts";
-
-const t = defineTexts({
-  importNotChecked: {
-    "zh-CN": "暂时无法检查飞书连接，请重试。",
-    "en-US": "The Feishu connection can't be checked right now. Try again.",
-  },
-});
 
 /** What a feature builds its own preflight from. Set when the page loads. */
 export let preflightServices: PreflightServices;
@@ -54,32 +41,6 @@ export function startPreflights(gates: PreflightServices["gates"], reads: Prefli
     // A prompt that only joins the queue isn't held.
     skillPreflight: (skillId) => (isComposerBusy() ? undefined : composerPreflights[skillId]?.()),
   });
-}
-
-/** For the knowledge panel, which makes one when it is mounted. */
-export function createKnowledgeAnswerPreflight(panel: KnowledgeAnswerPanel): KnowledgeAnswerPreflight {
-  const preflight = createLlmWikiAnswerPreflightController(preflightServices, panel);
-  pluginPanelsHidden.on(() => preflight.invalidate());
-  return preflight;
-}
-
-export interface FeishuImportPanel {
-  isVisible(): boolean;
-  focusSource(): void;
-  /** Closes the import menu and starts the document task. */
-  startImport(): unknown;
-  showStatus(text: string): void;
-}
-
-export async function requestLlmWikiFeishuImport(panel: FeishuImportPanel): Promise<void> {
-  const isActive = () => panel.isVisible() && state.activeSecondarySurface === "skills";
-  try {
-    if (await feishuAccountPreflight.request("doz-ariz.feishu-import", panel.focusSource, isActive))
-      await panel.startImport();
-  } catch (error) {
-    panel.showStatus(t("importNotChecked"));
-    report("Failed to check Feishu import connection", error);
-  }
 }
 
 const composerPreflights: Partial<Record<string, () => Promise<boolean>>> = {

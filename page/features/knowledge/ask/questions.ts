@@ -1,7 +1,7 @@
 import type { LlmWikiAnswerRequest, LlmWikiAnswerResponse } from "../../../../shared/knowledge/questions.ts";
+import { createLlmWikiAnswerPreflightController } from "../../../capabilities/preflights/knowledge-answer.ts";
 import type { Status } from "../status-texts.ts";
 import type { Workspace } from "../workspace.ts";
-import { createAnswerPreflight } from "./preflight.ts";
 
 export interface Questions {
   /** Asks what stands in the question field. */
@@ -13,7 +13,19 @@ export interface Questions {
 export function createQuestions(workspace: Workspace): Questions {
   const { ask, page } = workspace;
   let llmWikiQueryRevision = 0;
-  const preflight = createAnswerPreflight(workspace, answerLlmWikiQuestion);
+  const preflight = createLlmWikiAnswerPreflightController(page.preflights, {
+    answer: answerLlmWikiQuestion,
+    setStatus: (status) => workspace.say(status),
+    setBusy(isAsking) {
+      Object.assign(ask, { isAsking, indexProgress: null });
+      workspace.draw();
+    },
+    restore(question) {
+      ask.question = question;
+      workspace.draw();
+      workspace.focus("#knowledge-question");
+    },
+  });
 
   page.api.onLlmWikiIndexProgress((progress) => {
     ask.indexProgress = progress.stage === "done" ? null : progress;
@@ -22,7 +34,7 @@ export function createQuestions(workspace: Workspace): Questions {
 
   function cancel(): void {
     llmWikiQueryRevision++;
-    preflight.cancel();
+    preflight.invalidate();
   }
 
   async function searchLlmWikiPanel(): Promise<void> {

@@ -30,22 +30,22 @@ const emptyLlmWikiPopularMotionValues = (): MotionValues => ({
 /** Moves cards towards their targets, on animation frames only while one of them moves. */
 export function createSpring() {
   const motions = new Map<HTMLElement, Motion>();
-  let frame: number | null = null;
+  let isRunning = false;
   let lastStep = 0;
 
   function moveTo(card: HTMLElement, target: MotionValues): void {
-    if (motionReduced()) return jumpTo(card, target);
+    if (motionReduced()) {
+      jumpTo(card, target);
+      return;
+    }
     // A new card rises and fades in.
-    const motion = motions.get(card) ?? place(card, { ...target, y: target.y + 16, opacity: 0 });
+    const motion = motions.get(card) ?? jumpTo(card, { ...target, y: target.y + 16, opacity: 0 });
     motion.target = target;
-    frame ??= requestAnimationFrame(stepLlmWikiPopularSpring);
+    if (!isRunning) requestAnimationFrame(stepLlmWikiPopularSpring);
+    isRunning = true;
   }
 
-  function jumpTo(card: HTMLElement, target: MotionValues): void {
-    place(card, target);
-  }
-
-  function place(card: HTMLElement, values: MotionValues): Motion {
+  function jumpTo(card: HTMLElement, values: MotionValues): Motion {
     const motion = { current: { ...values }, target: values, velocity: emptyLlmWikiPopularMotionValues() };
     motions.set(card, motion);
     applyLlmWikiPopularMotion(card, values);
@@ -54,13 +54,13 @@ export function createSpring() {
 
   function stepLlmWikiPopularSpring(now: number): void {
     const seconds = lastStep ? Math.min((now - lastStep) / 1000, MAX_STEP_SECONDS) : 0.016;
-    let isMoving = false;
+    isRunning = false;
     for (const [card, motion] of motions) {
-      if (advance(motion, seconds)) isMoving = true;
+      if (advance(motion, seconds)) isRunning = true;
       applyLlmWikiPopularMotion(card, motion.current);
     }
-    lastStep = isMoving ? now : 0;
-    frame = isMoving ? requestAnimationFrame(stepLlmWikiPopularSpring) : null;
+    lastStep = isRunning ? now : 0;
+    if (isRunning) requestAnimationFrame(stepLlmWikiPopularSpring);
   }
 
   return { moveTo, jumpTo, forget: (card: HTMLElement) => motions.delete(card) };

@@ -40,7 +40,7 @@ export class LlmWikiFluidGlassManager implements GlassOwner {
   }
 
   start(): void {
-    if (!this.#renderers.values().some(({ canDraw }) => canDraw)) return;
+    if (![...this.#renderers.values()].some(({ canDraw }) => canDraw)) return;
     this.#animationFrame ??= requestAnimationFrame((now) => this.#frame(now));
   }
 

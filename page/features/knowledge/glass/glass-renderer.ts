@@ -55,7 +55,10 @@ export class LlmWikiFluidGlassRenderer {
 
   init(): void {
     this.#cleanupGl();
-    if (!this.#manager.claimContext()) return this.#fallback("context-budget");
+    if (!this.#manager.claimContext()) {
+      this.#fallback("context-budget");
+      return;
+    }
     try {
       this.#program = createGlassProgram(this.#canvas);
       this.#manager.start();

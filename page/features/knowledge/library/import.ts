@@ -53,8 +53,11 @@ async function normalizeSelectedLlmWikiSources(workspace: Workspace, paths: stri
 }
 
 export async function requestLlmWikiFeishuImport(workspace: Workspace): Promise<void> {
+  const { page } = workspace;
+  const restore = () => workspace.focus("#knowledge-import");
   try {
-    throw new Error("The Feishu account check is not built yet.");
+    const isConnected = await page.requestFeishuAccount("doz-ariz.feishu-import", restore, () => workspace.isOpen);
+    if (isConnected) page.startWithSkill("feishu-doc");
   } catch (error) {
     workspace.fail("feishuFailed", error);
   }
