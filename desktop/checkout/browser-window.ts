@@ -2,6 +2,7 @@ import type { CDPSession, Page } from "playwright-core";
 import { createSignal } from "../../shared/signal.ts";
 import type { Bounds, ChildFrame, DesktopWindow, WindowMode } from "../desktop-runtime.ts";
 import { servedAddress } from "./addresses.ts";
+import { pack } from "./parcel.ts";
 
 interface BrowserBounds {
   left?: number;
@@ -194,7 +195,7 @@ export class BrowserWindow implements DesktopWindow {
             globalThis as unknown as { corvantaReceive?: (channel: string, payload: unknown) => void }
           ).corvantaReceive?.(name as string, content);
         },
-        [channel, payload],
+        [channel, pack(payload)],
       ),
     );
   }

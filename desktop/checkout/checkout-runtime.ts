@@ -168,7 +168,7 @@ export function createCheckoutRuntime(options: CheckoutOptions): DesktopRuntime 
     if (message.kind === "request") return requests.answer(sender, message.channel, message.args);
     if (message.kind === "message") requests.deliver(sender, message.channel, message.args);
     if (!isTopFrame || !opened.options.mayNavigate(sender.address)) return {};
-    if (message.kind === "capture") return { value: (await chooseScreen()) !== undefined };
+    if (message.kind === "capture") return (await chooseScreen()) ? {} : { failure: "Error: No screen was chosen" };
     if (message.kind === "outside") opened.options.onOutsideAddress(message.address);
     if (message.kind === "shortcut") shortcuts.get(message.keys)?.();
     if (message.kind === "placement") {

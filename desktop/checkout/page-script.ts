@@ -1,6 +1,8 @@
 // The part of the runtime that lives in every frame. It runs first, as text, so it may use nothing outside itself.
 
 import type { PageTransport } from "../../shared/page-transport.ts";
+import type { Parcel } from "./parcel.ts";
+import type { Answer } from "./request-channels.ts";
 
 export interface PageScriptOptions {
   applicationOrigin: string;
@@ -10,7 +12,7 @@ export interface PageScriptOptions {
   shortcuts: readonly string[];
 }
 
-type Binding = (message: PageMessage) => Promise<{ value?: unknown; failure?: string }>;
+type Binding = (message: PageMessage) => Promise<Answer>;
 
 export type PageMessage =
   | { kind: "request" | "message"; channel: string; args: unknown[] }
@@ -47,7 +49,8 @@ export function pageScript(options: PageScriptOptions): void {
   function installTransport(): void {
     const listeners = new Map<string, Set<(payload: unknown) => void>>();
     Object.defineProperty(globalThis, "corvantaReceive", {
-      value: (channel: string, payload: unknown) => {
+      value: (channel: string, parcel: Parcel) => {
+        const payload = unpack(parcel);
         for (const listener of [...(listeners.get(channel) ?? [])]) listener(payload);
       },
     });
@@ -55,7 +58,7 @@ export function pageScript(options: PageScriptOptions): void {
       async request(channel, ...args) {
         const { value, failure } = await desktop({ kind: "request", channel, args });
         if (failure !== undefined) throw new Error(`Error invoking remote method '${channel}': ${failure}`);
-        return value;
+        return value && unpack(value);
       },
       send(channel, ...args) {
         void desktop({ kind: "message", channel, args });
@@ -69,6 +72,16 @@ export function pageScript(options: PageScriptOptions): void {
       // The browser keeps the paths of picked and dropped files to itself.
       pathForFile: () => "",
     };
+  }
+
+  function unpack(parcel: Parcel): unknown {
+    if (!("json" in parcel)) return parcel.value;
+    const value = JSON.parse(parcel.json);
+    for (const path of parcel.undefinedAt) {
+      const holder = path.slice(0, -1).reduce((part, key) => part[key], value);
+      holder[path.at(-1)!] = undefined;
+    }
+    return value;
   }
 
   /** Lets pages use the registered schemes, which the browser can neither fetch nor seek in. */
@@ -197,8 +210,8 @@ export function pageScript(options: PageScriptOptions): void {
     const { mediaDevices } = navigator;
     const capture = mediaDevices.getDisplayMedia.bind(mediaDevices);
     mediaDevices.getDisplayMedia = async (wish) => {
-      const { value } = await desktop({ kind: "capture" });
-      if (!value) throw new DOMException("Permission denied", "NotAllowedError");
+      const { failure } = await desktop({ kind: "capture" });
+      if (failure) throw new DOMException("Permission denied", "NotAllowedError");
       return capture(wish);
     };
   }

@@ -1,7 +1,8 @@
 import type { RequestChannels, RequestSender } from "../desktop-runtime.ts";
+import { type Parcel, pack } from "./parcel.ts";
 
 export interface Answer {
-  value?: unknown;
+  value?: Parcel;
   failure?: string;
 }
 
@@ -26,7 +27,7 @@ export function createRequestChannels() {
       const handler = handlers.get(channel);
       if (!handler) return { failure: `Error: No handler registered for '${channel}'` };
       try {
-        return { value: await handler(sender, ...args) };
+        return { value: pack(await handler(sender, ...args)) };
       } catch (error) {
         return { failure: error instanceof Error ? `${error.name}: ${error.message}` : `Error: ${String(error)}` };
       }

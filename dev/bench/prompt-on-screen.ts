@@ -4,7 +4,7 @@ import { workbenchOpens } from "../../tests/application.ts";
 import { beginFilledWalk, threads } from "./filled-walk.ts";
 import { median, milliseconds, now } from "./measure.ts";
 
-const runs = 11;
+const runs = 5;
 /** As a model takes at the least, so that the answer doesn't arrive while the prompt is still being drawn. */
 const thinkingMs = 400;
 
@@ -13,33 +13,42 @@ export async function benchPromptOnScreen(): Promise<string[]> {
   const walk = await beginFilledWalk({
     partner() {
       firstByteAt = now() + thinkingMs;
-      return { text: "§ is how this answer begins, and so it goes on.", delayMs: thinkingMs, pauseMs: 30 };
+      return { text: "§ is how this answer begins, and so it goes on.", delayMs: thinkingMs, pauseMs: 5 };
     },
   });
   try {
     const { page } = await walk.start();
     await workbenchOpens(page);
-    const times = { key: [] as number[], prompt: [] as number[], bridge: [] as number[], answer: [] as number[] };
     await page.click("#composer-input");
-    for (let run = 1; run <= runs; run++) {
-      await page.keyboard.type("a prompt ");
-      times.key.push(await fromKeyToScreen(page, "Q", "#composer-input", 1));
-      const answerSeen = await watchFor(page, "#message-stream", "§", run);
-      times.prompt.push(await fromKeyToScreen(page, "Enter", "#message-stream", run));
-      times.answer.push((await answerSeen()) - firstByteAt);
-      await page.locator("#send-button:not(.stop-mode)").waitFor();
-      times.bridge.push(await requestAndFrame(page));
+    const taken: Times[] = [];
+    for (let count = 1; count <= 2 * runs; count++) {
+      await page.emulateMedia({ reducedMotion: count > runs ? "reduce" : "no-preference" });
+      taken.push(await sendPrompt(page, count, () => firstByteAt));
     }
-    const shown = (name: keyof typeof times) => milliseconds(median(times[name]));
+    const usual = (name: keyof Times, from = 0) =>
+      milliseconds(median(taken.slice(from, from + runs).map((times) => times[name])));
     return [
-      `among ${threads} threads a prompt is on screen ${shown("prompt")} after Enter, a typed letter after ` +
-        `${shown("key")} (goal: 50 ms)`,
-      `its answer's first character ${shown("answer")} after the gateway's first byte; a bare request to the host and ` +
-        `a frame take ${shown("bridge")} (goal: 100 ms)`,
+      `among ${threads} threads a prompt is on screen ${usual("prompt")} after Enter, a typed letter after ` +
+        `${usual("key")} (goal: 50 ms)`,
+      `its answer's first character ${usual("answer")} after the gateway's first byte, with reduced motion (the text ` +
+        `isn't paced) ${usual("answer", runs)}; a bare request to the host and a frame take ${usual("bridge")} (goal: 100 ms)`,
     ];
   } finally {
     await walk.end();
   }
+}
+
+type Times = Record<"key" | "bridge" | "prompt" | "answer", number>;
+
+async function sendPrompt(page: Page, count: number, firstByteAt: () => number): Promise<Times> {
+  await page.keyboard.type("a prompt as a person types it ", { delay: 30 });
+  const key = await fromKeyToScreen(page, "Q", "#composer-input", 1);
+  const bridge = await requestAndFrame(page);
+  const answerSeen = await watchFor(page, "#message-stream", "§", count);
+  const prompt = await fromKeyToScreen(page, "Enter", "#message-stream", count);
+  const answer = (await answerSeen()) - firstByteAt();
+  await page.locator("#send-button:not(.stop-mode)").waitFor();
+  return { key, bridge, prompt, answer };
 }
 
 /** Until the letter Q stands in the place that many times. */

@@ -1,3 +1,4 @@
+import { ABORTED_TOOL_OUTPUT } from "../../host/context/history/normalize-items.ts";
 import type { ModelReply, ModelRequest } from "../gateway/model-call.ts";
 import { repairs } from "./project.ts";
 
@@ -26,7 +27,11 @@ export const sampleReplies = {
 
 /** Chooses the reply from the request alone, as a model does: a step that the host has forgotten is asked for again. */
 export function repairSampleProject({ turns }: ModelRequest): ModelReply {
-  const calls = turns.flatMap((turn) => (turn.kind === "call" ? turn : []));
+  const results = new Map(turns.flatMap((turn) => (turn.kind === "result" ? [[turn.callId, turn.text]] : [])));
+  // A call that the host never began is made again.
+  const calls = turns.flatMap((turn) =>
+    turn.kind === "call" && results.get(turn.id) !== ABORTED_TOOL_OUTPUT ? turn : [],
+  );
   const count = (name: string) => calls.filter((call) => call.name === name).length;
   if (count("grep_search") === 0) return sampleReplies.search;
   if (count("read_file") === 0) return sampleReplies.read;
@@ -34,7 +39,7 @@ export function repairSampleProject({ turns }: ModelRequest): ModelReply {
   if (count("edit_file") === 0) return sampleReplies.edit;
 
   const { name, id } = calls.at(-1)!;
-  const result = turns.flatMap((turn) => (turn.kind === "result" && turn.callId === id ? turn.text : [])).join();
+  const result = results.get(id) ?? "";
   if (name === "edit_file" && /outcome is unknown|failed/.test(result)) return sampleReplies.read;
   if (name === "read_file" && result.includes("sum - price")) return sampleReplies.edit;
   return count("run_command") === 1 ? sampleReplies.secondRun : sampleReplies.answer;

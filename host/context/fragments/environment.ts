@@ -3,8 +3,11 @@ import type { FragmentContext } from "./fragment.ts";
 
 const shells: Partial<Record<NodeJS.Platform, string>> = { win32: "powershell", darwin: "zsh" };
 
+/** Asking for it takes a while, and every request names it. */
+let timeZone: string | undefined;
+
 export function environmentLines(context: FragmentContext, platform: NodeJS.Platform, now: Date): string[] {
-  const timeZone = Intl.DateTimeFormat().resolvedOptions().timeZone || "unknown";
+  timeZone ??= Intl.DateTimeFormat().resolvedOptions().timeZone || "unknown";
   return [
     `  <cwd>${escapeXml(context.workspacePath || "Not selected")}</cwd>`,
     `  <shell>${shells[platform] ?? "bash"}</shell>`,
