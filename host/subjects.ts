@@ -4,6 +4,7 @@ export { executor } from "./actions/executor/subject.ts";
 export { actions } from "./actions/subject.ts";
 export { automation } from "./agent/automation/subject.ts";
 export { checkpoints } from "./agent/checkpoints/subject.ts";
+export { controlCommands } from "./agent/control-commands/subject.ts";
 export { informationalTools } from "./agent/informational/subject.ts";
 export { sideEffects } from "./agent/side-effects/subject.ts";
 export { turn } from "./agent/turn/subject.ts";

@@ -49,6 +49,8 @@ const translations: Readonly<Record<Language, Readonly<Record<string, string>>>>
 
     "Approval is required before the next runtime action can continue.": "下一个操作需要你的批准。",
     "The latest runtime action failed.": "最近的操作失败了。",
+    "Marked as failed by the user.": "你把对话标记为失败。",
+    "Checkpoint restored": "已恢复检查点",
     "Paused by the user.": "你暂停了任务。",
     "No workspace is currently selected.": "当前没有选择工作区。",
 

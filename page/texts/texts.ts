@@ -1,7 +1,7 @@
 import type { Language } from "../../shared/preferences/desktop-preferences.ts";
+import { type TextCatalogue, type TextReader, textReader } from "../../shared/texts.ts";
 
-/** The texts of a subject, in both languages; `{name}` stands for a value given when the text is read. */
-export type TextCatalogue = Readonly<Record<string, Readonly<Record<Language, string>>>>;
+export type { TextCatalogue };
 
 let language: Language = "zh-CN";
 
@@ -12,7 +12,5 @@ export function setLanguage(chosen: Language): void {
 export const currentLanguage = (): Language => language;
 
 /** Returns the function that reads a subject's texts in the current language. The compiler checks its keys. */
-export function defineTexts<Key extends string>(texts: Readonly<Record<Key, Readonly<Record<Language, string>>>>) {
-  return (key: Key, values: Readonly<Record<string, string | number>> = {}): string =>
-    texts[key][language].replace(/\{(\w+)\}/g, (whole, name: string) => String(values[name] ?? whole));
-}
+export const defineTexts = <Key extends string>(texts: TextCatalogue<Key>): TextReader<Key> =>
+  textReader(texts, currentLanguage);

@@ -1,4 +1,5 @@
 import { turnMembers } from "../../../bridge/channels/turn.ts";
+import { controlCommandOf } from "../../../shared/session/control-commands.ts";
 import { ResumePausedSubmissionRequest, SubmitPromptRequest } from "../../../shared/session/session-requests.ts";
 import type { Subject } from "../../subject.ts";
 import { pauseSession } from "./pause-session.ts";
@@ -11,7 +12,13 @@ export const pause: Subject<object, typeof operations> = {
   operations,
   answer(door, host) {
     door.answer(turnMembers, {
-      submitPrompt: (prompt) => host.submitPrompt(SubmitPromptRequest.parse(prompt)),
+      submitPrompt(request) {
+        const submission = SubmitPromptRequest.parse(request);
+        const command = controlCommandOf(submission.prompt);
+        return command
+          ? host.answerControlCommand(submission.sessionId || (host.activeSessionId ?? ""), command)
+          : host.submitPrompt(submission);
+      },
       pauseSession: (sessionId) => host.pauseSession(sessionId),
       resumeSession: (sessionId) => host.resumeSession(sessionId),
       resumePausedSubmission: (resume) => host.resumePausedSubmission(ResumePausedSubmissionRequest.parse(resume)),

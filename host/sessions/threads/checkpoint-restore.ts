@@ -1,10 +1,21 @@
+import { CHECKPOINT_RESTORED } from "../../../shared/session/control-commands.ts";
 import type { Session, SessionCheckpoint } from "../../../shared/session/session.ts";
 import type { SessionResponse } from "../../../shared/session/session-response.ts";
+import { textReader } from "../../../shared/texts.ts";
 import { messageTimeLabel } from "../../../shared/time-labels.ts";
 import { executionContext } from "../../core/call-contexts.ts";
 import { nowIso } from "../../core/clock.ts";
+import { createRuntimeSummary } from "../../core/records/runtime-summary.ts";
 import { createMessage, getLatestUserPrompt } from "../../core/records/session-message.ts";
 import type { CorvantaBackendHost } from "../../corvanta-backend-host.ts";
+import { endStates } from "../settlement/lifecycle-state.ts";
+
+const texts = {
+  restored: {
+    "zh-CN": "对话的状态和计划已回到 {savedAt}。消息和文件保持不变。",
+    "en-US": "The thread's state and plan are back at {savedAt}. Its messages and files are unchanged.",
+  },
+};
 
 export interface CheckpointRequest {
   sessionId: string;
@@ -41,7 +52,11 @@ export async function restoreCheckpoint(
 function applyCheckpoint(host: CorvantaBackendHost, session: Session, checkpoint: SessionCheckpoint): void {
   const { label, summary, verificationStatus, diffPreview } = checkpoint;
   const savedAt = messageTimeLabel(checkpoint.createdAt);
-  host.runtimeSummary = checkpoint.runtimeSummary;
+  // Most checkpoints are saved in the middle of work, which doesn't come back: the thread would look busy for ever.
+  const { runtimeSummary } = checkpoint;
+  host.runtimeSummary = endStates.includes(runtimeSummary.state)
+    ? runtimeSummary
+    : createRuntimeSummary("draft", { verificationStatus });
   host.executionOutline = checkpoint.executionOutline;
   const detail = `Restored checkpoint "${label}" saved at ${savedAt}.`;
   host.pushRuntimeStep("recovery", "Checkpoint restored", detail, "done");
@@ -56,7 +71,9 @@ function applyCheckpoint(host: CorvantaBackendHost, session: Session, checkpoint
     "",
     ...diffPreview,
   ];
-  session.messages = [...session.messages, createMessage("system", "Checkpoint restored", report.join("\n"))];
+  const text = textReader(texts, () => host.preferences.language)("restored", { savedAt });
+  const note = createMessage("system", CHECKPOINT_RESTORED, report.join("\n"), [{ kind: "markdown", text }]);
+  session.messages = [...session.messages, note];
 }
 
 function refuse(host: CorvantaBackendHost, session: Session): Promise<SessionResponse> {

@@ -1,4 +1,5 @@
 // One message as an article, and the signature under which that is cached.
+import { isThreadNote } from "../../../shared/session/control-commands.ts";
 import type { MessageBlock } from "../../../shared/session/message-block.ts";
 import type { SessionMessage } from "../../../shared/session/session.ts";
 import type { PromptAttachmentSnapshot } from "../../../shared/session/submission.ts";
@@ -50,7 +51,12 @@ export function renderAssistantMessageArticle(message: SessionMessage, turn?: Tu
       element("strong", {}, translated(title)),
       element("time", { title: timestampLabel }, clockTimeOf(timestampLabel)),
     );
-  return element("article", { class: classes("message", role, shelf), "data-message-id": id }, head, content);
+  return element(
+    "article",
+    { class: classes("message", role, shelf, isThreadNote(message) && "thread-note"), "data-message-id": id },
+    head,
+    content,
+  );
 }
 
 /** Holds everything that changes the look of the message's article. */

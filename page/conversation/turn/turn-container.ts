@@ -10,7 +10,7 @@ import { renderTurnWorkStatus } from "./work-status.ts";
 
 export const turnProcessDisclosure = createTurnProcessDisclosure();
 
-/** Builds a whole turn: the prompt, the feed under its clock, the result and the actions. */
+/** Builds a whole turn: the prompt, the feed under its clock, the result, the actions, and the notes that follow it. */
 export function buildTurn(turn: Turn, renderMessage: MessageRenderer): HTMLElement {
   const { id, sessionId } = turn;
   const presentation = projectTurnPresentation(turn);
@@ -29,5 +29,13 @@ export function buildTurn(turn: Turn, renderMessage: MessageRenderer): HTMLEleme
 
   const status = expertWaterfallStatus(turn, presentation);
   const attributes = { class: "conversation-turn", "data-conversation-turn": id, "data-turn-status": status };
-  return element("section", attributes, prompt, feed, result, actions);
+  return element(
+    "section",
+    attributes,
+    prompt,
+    feed,
+    result,
+    actions,
+    ...turn.notes.map((note) => renderMessage(note)),
+  );
 }

@@ -24,6 +24,8 @@ export interface Turn {
   prompt: SessionMessage;
   /** With those that the feed hides. */
   replies: readonly SessionMessage[];
+  /** What slash commands answered after the prompt. */
+  notes: readonly SessionMessage[];
   /** Absent for the latest turn. */
   nextPrompt: SessionMessage | undefined;
   /** The prompt isn't among the host's messages yet. */

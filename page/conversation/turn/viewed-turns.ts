@@ -1,5 +1,6 @@
 // Sorts what the page knows of the viewed thread into its turns.
 
+import { isThreadNote } from "../../../shared/session/control-commands.ts";
 import type { SessionMessage } from "../../../shared/session/session.ts";
 import type { TaskTimelineEntry } from "../../../shared/session/task-timeline.ts";
 import { runtimeProjectionKeepsOperationActive } from "../../runtime/settlement.ts";
@@ -99,6 +100,7 @@ function turnReader(messages: readonly SessionMessage[]): (start: number, end: n
   return (start, end) => {
     const prompt = messages[start]!;
     const { id } = prompt;
+    const following = messages.slice(start + 1, end);
     const entries = entriesOf(id);
     const streams = streamsOf(id);
     const isInChain = chain?.turnMessageIds.includes(id) === true;
@@ -108,7 +110,8 @@ function turnReader(messages: readonly SessionMessage[]): (start: number, end: n
       id,
       sessionId,
       prompt,
-      replies: messages.slice(start + 1, end),
+      replies: following.filter((message) => !isThreadNote(message)),
+      notes: following.filter(isThreadNote),
       nextPrompt: end === undefined ? undefined : messages[end],
       isUnconfirmed: session?.messages[start]?.id !== id,
       entries,

@@ -1,6 +1,6 @@
+import { commandTexts } from "../../../shared/session/command-texts.ts";
 import { shellTexts } from "../../texts/shell-texts.ts";
 import { defineTexts } from "../../texts/texts.ts";
-import { commandTexts } from "./palette/command-texts.ts";
 
 export const t = defineTexts({
   ...shellTexts,

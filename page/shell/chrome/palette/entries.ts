@@ -1,3 +1,4 @@
+import { commandTexts } from "../../../../shared/session/command-texts.ts";
 import type { RecentSessionSummary } from "../../../../shared/session/recent-session.ts";
 import type { PluginEntry } from "../../../../shared/session/workbench-records.ts";
 import { translated } from "../../../texts/fixed-texts.ts";
@@ -9,7 +10,6 @@ import { handleOpenSession } from "../../threads/open-thread.ts";
 import { openSecondarySurface } from "../navigation.ts";
 import { neighbours } from "../neighbours.ts";
 import { t } from "../texts.ts";
-import { commandTexts } from "./command-texts.ts";
 import { COMMAND_SURFACE_ACTIONS, type CommandSurfaceAction, runCommandSurfaceAction } from "./slash-commands.ts";
 
 export interface PaletteEntry {

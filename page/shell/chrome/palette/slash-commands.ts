@@ -1,6 +1,6 @@
+import type { commandTexts } from "../../../../shared/session/command-texts.ts";
 import { neighbours } from "../neighbours.ts";
 import { t } from "../texts.ts";
-import type { commandTexts } from "./command-texts.ts";
 import { type LocalCommandTarget, runLocalCommandTarget } from "./local-commands.ts";
 
 /** One slash command, as the palette and the composer's menu offer it. */

@@ -1,4 +1,5 @@
 // The slash commands that the host answers, and pausing and resuming the viewed thread.
+import { conversationScrollFollower } from "../../../conversation/frame/scrolling.ts";
 import { setActiveView } from "../../chrome/views.ts";
 import { showToast } from "../../notices.ts";
 import { render } from "../../render.ts";
@@ -11,12 +12,16 @@ import { syncSessionQueue } from "../queue/queue-sync.ts";
 import { t } from "./texts.ts";
 import { attemptFor, landResponse } from "./viewed-request.ts";
 
-/** Only a compaction can wait in the queue behind other work. */
-export const canSubmitControlCommand = (command: string): boolean => !state.submitting || command === "/compact";
+/** A running turn can be paused, and a compaction can wait behind it. Tells the user when it refuses another command. */
+export function admitControlCommand(command: string): boolean {
+  const isAdmitted = !state.submitting || command === "/compact" || command === "/pause";
+  if (!isAdmitted) showToast(t("busy", { command }));
+  return isAdmitted;
+}
 
 export async function submitControlCommand(command: string): Promise<void> {
   const { session } = state;
-  if (!session || !canSubmitControlCommand(command)) return;
+  if (!session || !admitControlCommand(command)) return;
   if (isWelcomeSession(session)) {
     showToast(t("needsThread"));
     render();
@@ -25,6 +30,7 @@ export async function submitControlCommand(command: string): Promise<void> {
   const sessionId = session.id;
   state.submitting = true;
   setActiveView("workbench");
+  conversationScrollFollower.follow(true);
   render();
   await attemptFor(sessionId, t("notRun", { command }), async () => {
     if (command === "/compact") await compact(sessionId);

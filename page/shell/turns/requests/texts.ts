@@ -2,6 +2,10 @@ import { defineTexts } from "../../../texts/texts.ts";
 
 export const t = defineTexts({
   notRun: { "zh-CN": "无法运行 {command}", "en-US": "Failed to run {command}" },
+  busy: {
+    "zh-CN": "任务还在进行，结束或暂停后才能运行 {command}。",
+    "en-US": "{command} can run once the task has ended or is paused.",
+  },
   needsThread: { "zh-CN": "请先开始一个对话。", "en-US": "Start a chat first." },
   notPaused: { "zh-CN": "暂停任务失败", "en-US": "Failed to pause the task" },
   notResumed: { "zh-CN": "继续执行失败", "en-US": "Failed to resume the task" },

@@ -20,7 +20,7 @@ import { applySessionView } from "../../threads/session-view.ts";
 import { syncViewingSessionOperation } from "../../threads/turn-state.ts";
 import { isComposerBusy } from "../composer-mode.ts";
 import { syncSessionQueue } from "../queue/queue-sync.ts";
-import { canSubmitControlCommand } from "../requests/control-commands.ts";
+import { admitControlCommand } from "../requests/control-commands.ts";
 import { applyAssistantDelta } from "../stream/assistant-stream.ts";
 import { composePrompt } from "./compose-prompt.ts";
 import { moveOpeningPrompt, nameOpeningPrompt, showOpeningPrompt, withdrawOpeningPrompt } from "./sent-prompts.ts";
@@ -47,7 +47,7 @@ export async function handleSubmit(): Promise<void> {
   const command = isBare ? findCommandSurfaceAction(text) : undefined;
   if (!command) {
     await sendDraft(session, text);
-  } else if (command.kind === "local" || canSubmitControlCommand(command.command)) {
+  } else if (command.kind === "local" || admitControlCommand(command.command)) {
     setComposerText("");
     await runCommandSurfaceAction(command);
   }
