@@ -5,11 +5,14 @@ import type { AppStorageLayout } from "./core/storage/app-storage-layout.ts";
 import type { SecretBox } from "./core/storage/secret-box.ts";
 import type { DiagnosticsOptions } from "./diagnostics/diagnostics-state.ts";
 import type { ProviderTrace } from "./diagnostics/provider-trace.ts";
+import type { WorkersAiAccess } from "./features/knowledge/questions/embed-texts.ts";
 import type { VelmoraCredentialStore } from "./velmora/stores/credential-store.ts";
 
 /** What the desktop shell hands to the host. Everything is optional: a missing service is one that says so when used. */
 export interface HostOptions extends DiagnosticsOptions {
   storageLayout?: AppStorageLayout;
+  /** Pushes to the page on a channel of the bridge. */
+  sendToPage?(channel: string, payload: unknown): void;
   /** Seals keys and tokens before they reach a file. */
   secretBox?: SecretBox;
   /** Holds the key of the gateway account. */
@@ -25,6 +28,8 @@ export interface HostOptions extends DiagnosticsOptions {
   contextCompactionSummarizer?(request: SummaryRequest): Promise<CompactionSummary>;
   /** The private Python of a packaged application; without one, commands use the system's. */
   managedPython?: ManagedPythonOptions;
+  /** The account that embeds the knowledge base; without one, it is searched by words. */
+  workersAiAccess?(): WorkersAiAccess | null;
   /** Background automation starts unless this is false. */
   backgroundAutomationEnabled?: boolean;
   /** Is told how each model call of a turn went. */

@@ -11,6 +11,7 @@ export { turn } from "./agent/turn/subject.ts";
 export { attention } from "./attention/subject.ts";
 export { context } from "./context/subject.ts";
 export { diagnostics } from "./diagnostics/subject.ts";
+export { knowledge } from "./features/knowledge/subject.ts";
 export { approvals } from "./permissions/approvals/subject.ts";
 export { permissions } from "./permissions/gate/subject.ts";
 export { providers } from "./providers/subject.ts";

@@ -13,7 +13,7 @@ import type { SessionResponse } from "../shared/session/session-response.ts";
 import type { ExpertSelection, PromptAttachmentSnapshot } from "../shared/session/submission.ts";
 import type { SkillRegistry } from "../shared/skills/skill-registry.ts";
 import type * as connected from "./agent/informational/connected/services.ts";
-import type { ToolCallHandlingPlan } from "./agent/plans/plan-records.ts";
+import type { KnowledgeBaseWritePlan } from "./agent/plans/plan-records.ts";
 import type { RevisionStudio } from "./agent/prompt-revision/prepare.ts";
 import type { PreparedExpertTurn } from "./agent/turn/expert-turn.ts";
 import type { GeneratedProjects } from "./agent/turn/project-approvals.ts";
@@ -22,6 +22,7 @@ import type { TurnFrame } from "./agent/turn/turn-record.ts";
 import type { InstructedSkill } from "./context/recording/prompt-context.ts";
 import type { SkillChoice } from "./context/recording/skills.ts";
 import type { WecomCallDescription } from "./diagnostics/wecom-rejection.ts";
+import type { AgentRunRecord } from "./features/knowledge/intents/agent-run-note.ts";
 import type { BuildVerificationContinuation } from "./permissions/approvals/continuations/build-verification.ts";
 import type { ApprovalContinuation } from "./permissions/approvals/continuations/continue-by-kind.ts";
 import type { FeishuDocumentCreator } from "./permissions/approvals/continuations/feishu-document-approval.ts";
@@ -103,6 +104,10 @@ export interface UnbuiltSubjects {
     intent: TurnFrame["imageAttachmentIntent"],
     turnMessageId: string,
   ): Promise<SessionResponse | null>;
+  /** Null for a thread without generation targets. */
+  buildPromptCorvantaAgentRunRecord?(session: Session): AgentRunRecord | null;
+  /** What replaces the fields of a model's write that concerns the thread's run record. */
+  normalizeAgentRunWrite?(session: Session, plan: KnowledgeBaseWritePlan): Partial<KnowledgeBaseWritePlan> | null;
   readonly continueImageGenApproval?: ApprovalContinuation;
   /** Keeps the media site's account sync still while the account changes. */
   whileAccountSyncRests?<Result>(change: () => Promise<Result>): Promise<Result>;
@@ -116,21 +121,6 @@ export interface UnbuiltSubjects {
   // Phone
   /** Does nothing for a command that doesn't operate the phone. */
   logPhoneCommand?(event: string, sessionId: string, suggestion: CommandSuggestion): void;
-
-  // Knowledge base
-  isExpandedLlmWikiSkillPrompt?(prompt: string): boolean;
-  stageKnowledgeBaseWriteApproval?(
-    session: Session,
-    plan: Extract<ToolCallHandlingPlan, { type: "kb_propose_write" }>,
-    turnMessageId: string,
-  ): Promise<SessionResponse>;
-  readonly continueKnowledgeBaseWriteApproval?: ApprovalContinuation;
-  readonly knowledgeBaseWrites?: {
-    folder: string;
-    pendingWrite(proposalId: string): { articleId: string } | undefined;
-  };
-  retrieveLlmWiki?(search: { query: string; limit: number }): Promise<connected.KnowledgeRetrieval>;
-  classifyKnowledgeBaseFailure?(error: unknown): string;
 
   // Video
   /** The verified file of a video artifact's id. */

@@ -21,10 +21,12 @@ import type {
 import type { SessionResponse } from "../../shared/session/session-response.ts";
 import { push, request } from "../members.ts";
 
-/** Choosing what the knowledge base takes in; a cancelled choice is an empty list or null. */
+/** What the knowledge base needs of the desktop; a cancelled choice is an empty list or null. */
 export const knowledgeSourceMembers = {
   pickLlmWikiSourceFiles: request<[], string[]>("knowledge:pick-llm-wiki-source-files"),
   pickLlmWikiSourceFolder: request<[], string | null>("knowledge:pick-llm-wiki-source-folder"),
+  /** False when the desktop could not open it. */
+  openLlmWikiSourcesFolder: request<[], boolean>("knowledge:open-llm-wiki-sources-folder"),
 };
 
 export const knowledgeMembers = {
@@ -46,7 +48,5 @@ export const knowledgeMembers = {
   clearLlmWikiSourceRecords: request<[request: LlmWikiClearSourceRecordsRequest], LlmWikiClearSourceRecordsResponse>(
     "knowledge:clear-llm-wiki-source-records",
   ),
-  /** False when the desktop could not open it. */
-  openLlmWikiSourcesFolder: request<[], boolean>("knowledge:open-llm-wiki-sources-folder"),
   onLlmWikiIndexProgress: push<KnowledgeIndexProgress>("knowledge:index-progress"),
 };

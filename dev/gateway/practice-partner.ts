@@ -1,3 +1,4 @@
+import { knowledgeReply } from "./knowledge-replies.ts";
 import type { ModelReply, ModelRequest } from "./model-call.ts";
 import { chinese, english, type PracticeTexts } from "./practice-texts.ts";
 import { type Wish, wishesOf } from "./wishes.ts";
@@ -10,6 +11,9 @@ export function practiceReply({ turns, tools }: ModelRequest): ModelReply {
   const prompt = turns[asked]?.kind === "message" ? personsText(turns[asked].text) : "";
   const results = turns.slice(asked + 1).flatMap((turn) => (turn.kind === "result" ? turn.text : []));
   const texts = /\p{Script=Han}/u.test(prompt) ? chinese : english;
+
+  const ofKnowledgeBase = knowledgeReply(prompt, results);
+  if (ofKnowledgeBase) return ofKnowledgeBase;
 
   const wishes = wishesOf(prompt);
   if (wishes.length === 0) return { text: texts.introduction };

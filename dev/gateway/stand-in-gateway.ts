@@ -65,6 +65,9 @@ const accountRoutes: Readonly<Record<string, (book: AccountBook, asked: AskedReq
   "GET /api/pricing": (book) => book.pricing(),
   "GET /api/usage/token/": (book) => book.usage(),
   "GET /api/log/token": (book, { query }) => book.log(query),
+  // Workers AI, for the account "practice".
+  "POST /client/v4/accounts/practice/ai/v1/embeddings": (_, { body }) =>
+    answerEmbeddings(body as Record<string, unknown>),
   "POST /v1/embeddings": (_, { body }) => answerEmbeddings(body as Record<string, unknown>),
 };
 

@@ -132,6 +132,7 @@ export async function startShell(desktop: DesktopRuntime, options: ShellOptions)
 
   host = new CorvantaBackendHost(layout.userStateRoot(), mainWindow.sendRuntimeEvent, {
     storageLayout: layout,
+    sendToPage: mainWindow.sendToPage,
     // A checkout leaves the person's own skills alone.
     ...(options.localAppRoot && { skillLibraryRoot: join(options.localAppRoot, "isolated-skills") }),
     enableVideoCorvantaPlugin: true,

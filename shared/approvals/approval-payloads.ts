@@ -12,17 +12,36 @@ export interface ApprovalFollowUp {
   sourceArtifactPath: string;
 }
 
-export interface KnowledgeBaseWriteApproval {
+export interface KnowledgeWriteItem {
   proposalId: string;
   articleId: string;
-  title: string;
   targetPath: string;
+  /** Of the article when the write was proposed. */
+  baseDigest?: string;
+  /** Of the proposed text. */
+  contentDigest?: string;
+  /** The sources that this article is promoted from. */
+  sourceIds?: string[];
+}
+
+/** All that is needed to build the same articles again after a restart. */
+export interface SourcePromotion {
+  sourceIds: string[];
+  builtAt: string;
+  /** By source id. */
+  taggings: Record<string, { tags: string[]; summary: string }>;
+}
+
+export interface KnowledgeBaseWriteApproval extends KnowledgeWriteItem {
+  title: string;
   changeKind: "create" | "update";
   diffText: string;
+  /** What an append adds, so that it can be added to the article as that is when the user agrees. */
+  append?: { content: string; heading?: string | null; title?: string | null; tags?: readonly string[] };
   /** Sources that become articles; such a write is not edited by the user. */
-  sourcePromotion?: { sourceIds: string[] };
+  sourcePromotion?: SourcePromotion;
   /** The articles that one approval writes together. */
-  batch?: { proposalId: string; articleId: string; targetPath: string }[];
+  batch?: KnowledgeWriteItem[];
 }
 
 export interface ImageGenerationApproval {

@@ -61,7 +61,7 @@ export async function askVisionModel(host: CorvantaBackendHost, turn: Turn): Pro
 export function mustGenerateImage(host: CorvantaBackendHost, prompt: string): boolean {
   return (
     isImageGenerationTriggeredPrompt(prompt) &&
-    !host.isExpandedLlmWikiSkillPrompt?.(prompt) &&
+    !host.isExpandedLlmWikiSkillPrompt(prompt) &&
     !isExplicitPromptCorvantaSkillPrompt(prompt)
   );
 }

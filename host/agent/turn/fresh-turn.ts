@@ -37,6 +37,9 @@ export async function submitPromptForHostCore(
 
   host.fetchUrl403Domains.delete(session.id);
   const turn = await prepareTurn(host, submission, owner);
+  const knowledgeWrite =
+    !turn.frame.internalTurn && host.stageKnowledgeCommand(session, submission, owner.turnMessageId);
+  if (knowledgeWrite) return knowledgeWrite;
   const localAction = localActionOf(host, turn);
   if (localAction) return settleLocalAction(host, turn, localAction);
   if (turn.frame.isGameLiveDemoTurn || turn.frame.isWebsiteClonerTurn) return stageProjectApproval(host, turn);

@@ -1,6 +1,5 @@
 // Under full access, routine local work doesn't wait for the user, as long as no rule would ask and its turn is current.
 
-import { join } from "node:path";
 import type { ApprovalRequest } from "../../../shared/approvals/approval-request.ts";
 import type { Session } from "../../../shared/session/session.ts";
 import type { SessionResponse } from "../../../shared/session/session-response.ts";
@@ -60,13 +59,12 @@ export function routineTaskPolicy(host: CorvantaBackendHost, session: Session, a
 }
 
 function articleWritePolicy(host: CorvantaBackendHost, { knowledgeBase: write }: ApprovalRequest): Decision {
-  const vault = host.knowledgeBaseWrites;
-  if (!write || !vault) return "ask";
+  if (!write) return "ask";
   const items = write.batch?.length ? write.batch : [write];
   const areAsProposed = items.every(
     ({ proposalId, articleId, targetPath }) =>
-      vault.pendingWrite(proposalId)?.articleId === articleId &&
-      canonicalSecurityPath(targetPath) === canonicalSecurityPath(join(vault.folder, `${articleId}.md`)),
+      host.knowledgeBase.getPendingWrite(proposalId)?.articleId === articleId &&
+      canonicalSecurityPath(targetPath) === canonicalSecurityPath(host.knowledgeBase.pathForArticle(articleId)),
   );
   if (!areAsProposed) return "ask";
   const { decision, reason, recursivePreflight } = assessFileTargets(

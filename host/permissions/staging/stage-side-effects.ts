@@ -9,6 +9,7 @@ import { executionContext } from "../../core/call-contexts.ts";
 import type { CorvantaBackendHost } from "../../corvanta-backend-host.ts";
 import { holdWecomReads, stageFeishuDocument, stageWecomWrite } from "./connector-approvals.ts";
 import { feedback, type JudgedReply, judgeReply, nothingStaged, refuse, refuseForCorrection } from "./judged-reply.ts";
+import { stageKnowledgeWrite } from "./knowledge-write.ts";
 import { stageLocalAction } from "./local-action-approvals.ts";
 import type { SideEffectStagingRequest, SideEffectStagingResult } from "./staging-records.ts";
 
@@ -22,6 +23,7 @@ const branches: Branch[] = [
   holdWecomReads,
   stageWecomWrite,
   stageFeishuDocument,
+  stageKnowledgeWrite,
   correctFailedEdit,
   stageLocalAction,
 ];

@@ -42,7 +42,7 @@ export type SkillSourceKind = "directory" | "zip";
 export function createKnowledgeSourcePickers(
   dialogs: Dialogs,
   parent: DialogParent,
-): MemberHandlers<typeof knowledgeSourceMembers> {
+): Omit<MemberHandlers<typeof knowledgeSourceMembers>, "openLlmWikiSourcesFolder"> {
   return {
     pickLlmWikiSourceFiles: () => dialogs.open(knowledgeFiles, parent.window),
     pickLlmWikiSourceFolder: () => pickOne(dialogs, knowledgeFolder, parent),

@@ -13,7 +13,7 @@ import type { InputSourceController } from "../window/input-source.ts";
 import type { MainWindow } from "../window/main-window.ts";
 import type { WindowAppearance } from "../window/window-appearance.ts";
 import { answerDesktopRequests } from "./desktop-requests.ts";
-import { createKnowledgeSourcePickers } from "./dialogs.ts";
+import { createKnowledgeSourcePickers, openKnowledgeSourcesFolder } from "./dialogs.ts";
 import type { ImageToUiConfirmations } from "./image-to-ui-confirmations.ts";
 import { answerWorkspaceRequests } from "./workspace-requests.ts";
 
@@ -37,7 +37,11 @@ export function answerPageRequests(door: RequestDoor, services: PageRequestServi
   answerAttachmentRequests(door, services.desktop, services.mainWindow);
   answerArtifactRequests(door, services);
   answerPhonePreviewRequests(door, services.phonePreview);
-  door.answer(knowledgeSourceMembers, createKnowledgeSourcePickers(services.desktop.dialogs, services.mainWindow));
+  door.answer(knowledgeSourceMembers, {
+    ...createKnowledgeSourcePickers(services.desktop.dialogs, services.mainWindow),
+    openLlmWikiSourcesFolder: () =>
+      openKnowledgeSourcesFolder(services.desktop.system, { vaultPath: services.host.knowledgeBaseVaultDir }),
+  });
   door.answer(imageToUiConfirmationMembers, services.imageToUiConfirmations);
   for (const subject of services.host.subjects) subject.answer?.(door, services.host);
   declineUnanswered(door);

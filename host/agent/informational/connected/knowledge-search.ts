@@ -10,7 +10,6 @@ export async function searchKnowledgeBase(
   const fail = (reason: string) => toolErrorResult(toolCall, `kb_search failed: ${reason}`);
   const query = toolInputString(toolCall, "query");
   if (!query) return fail("query is required.");
-  if (!host.retrieveLlmWiki) return fail("the knowledge base is not built yet.");
   const { limit: given } = toolCall.input;
   const limit = Number.isFinite(given) ? Math.min(Math.max(Math.floor(Number(given)), 1), 20) : 5;
 
@@ -23,7 +22,7 @@ export async function searchKnowledgeBase(
     return outcome === "failed" ? fail(`${reason}\n${content}`) : { tool_use_id: toolCall.id, content };
   } catch (error) {
     // Only the category: the message of an embedding service may quote its key or the user's notes.
-    const category = host.classifyKnowledgeBaseFailure?.(error) ?? "request_failed";
+    const category = host.classifyKnowledgeBaseFailure(error);
     step.push("DOZ Ariz search failed", `failure=${category}`, "failed");
     return fail(category);
   }

@@ -33,11 +33,6 @@ export interface SkillLibrary {
   prepare(source: { kind: "draft"; markdown: string }, target: SkillTarget, replaceSkillId?: string): Promise<object>;
 }
 
-export interface KnowledgeRetrieval {
-  hits: readonly unknown[];
-  retrieval: { mode: string; outcome: string; reason?: string | null };
-}
-
 export interface FeishuDocumentReader {
   searchDocuments(
     search: { query: string; pageSize: number; pageToken?: string },

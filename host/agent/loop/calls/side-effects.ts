@@ -9,7 +9,6 @@ import { providerContinuationBudgetContext } from "../../../permissions/gate/cal
 import type { ProviderCompletion } from "../../../providers/service/provider-completion.ts";
 import { availableSession } from "../../../sessions/state/live-session.ts";
 import { failedCompletion } from "../../model-call/model-call.ts";
-import { buildToolCallHandlingPlan } from "../../plans/handling-plan.ts";
 import { settlePreparationFailure } from "../../settlement/failures.ts";
 import { recordAnswer } from "../../settlement/record-answer.ts";
 import { logImageCalls } from "../../settlement/settle-turn.ts";
@@ -62,7 +61,7 @@ export async function stageSideEffects(
   results: ToolCallResult[],
 ): Promise<LoopStep> {
   if (executionAbortContext.getStore()?.aborted) return nextRound(turn, reply, results);
-  const ownApproval = await stageFeatureApproval(host, turn, reply, acts, results);
+  const ownApproval = await stageImageApproval(host, turn, reply, acts, results);
   if (ownApproval) return handedOver(ownApproval);
 
   await checkpointBeforeActing(host, turn, reply, results);
@@ -108,8 +107,8 @@ export async function stageSideEffects(
 
 const remoteWrites = ["feishu_doc_create", "wecom_write", "wecom_read"];
 
-/** Pictures and the knowledge base have approvals of their own, with which the model's turn ends. */
-async function stageFeatureApproval(
+/** Pictures have an approval of their own, with which the model's turn ends. */
+async function stageImageApproval(
   host: CorvantaBackendHost,
   turn: LoopingTurn,
   reply: ProviderCompletion,
@@ -117,11 +116,9 @@ async function stageFeatureApproval(
   results: readonly ToolCallResult[],
 ): Promise<SessionResponse | null> {
   const has = (...tools: string[]) => acts.some(({ name }) => tools.includes(name));
-  if (has(...remoteWrites) || !has("image_gen", "kb_propose_write")) return null;
-  const plan = has("image_gen") ? null : buildToolCallHandlingPlan(acts, turn.workspacePath);
-  if (!has("image_gen") && plan?.type !== "kb_propose_write") return null;
+  if (has(...remoteWrites) || !has("image_gen")) return null;
 
-  const staged = plan ? [plan.toolCall] : acts.filter(({ name }) => name === "image_gen");
+  const staged = acts.filter(({ name }) => name === "image_gen");
   const waiting = staged.map(({ id }) => ({
     tool_use_id: id,
     content: "The request was put to the user for approval.",
@@ -130,7 +127,6 @@ async function stageFeatureApproval(
   logImageCalls(host, turn, reply);
   const { session } = recordAnswer(host, turn, { reply });
   const { turnMessageId, frame } = turn;
-  if (plan?.type === "kb_propose_write") return host.stageKnowledgeBaseWriteApproval!(session, plan, turnMessageId);
   const images = frame.promptAttachments.filter(isImage);
   return host.stageImageGenApprovalFromCompletion!(session, reply, images, frame.imageAttachmentIntent, turnMessageId);
 }

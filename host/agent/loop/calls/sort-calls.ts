@@ -44,8 +44,6 @@ function enforcePptStageGate(host: CorvantaBackendHost, turn: Turn, call: ToolCa
 function missingTool(host: CorvantaBackendHost, call: ToolCallUse): string | null {
   const { name } = call;
   if (name === "image_gen" && !host.stageImageGenApprovalFromCompletion) return "Image generation is not built yet.";
-  if (name === "kb_propose_write" && !host.stageKnowledgeBaseWriteApproval)
-    return "The knowledge base is not built yet.";
   if (changesSomething(call) || isInformationalToolCall(call)) return null;
   return `Unknown tool: ${name}. Call only the tools that this request offers.`;
 }

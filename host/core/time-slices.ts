@@ -1,0 +1,25 @@
+// Long work on the event loop, cut into slices between which everything else can run.
+import { setImmediate } from "node:timers/promises";
+
+const SLICE_MS = 4;
+
+/** Shared by all callers, so that several short loops in a row don't add up to one long stall. */
+let sliceEnd = 0;
+
+async function startNextSlice(): Promise<void> {
+  await setImmediate();
+  sliceEnd = performance.now() + SLICE_MS;
+}
+
+export async function mapInSlices<Item, Result>(
+  items: Iterable<Item>,
+  convert: (item: Item, index: number) => Result | Promise<Result>,
+): Promise<Result[]> {
+  const results: Result[] = [];
+  for (const item of items) {
+    const result = convert(item, results.length);
+    results.push(result instanceof Promise ? await result : result);
+    if (performance.now() >= sliceEnd) await startNextSlice();
+  }
+  return results;
+}

@@ -1,0 +1,83 @@
+import { markdownBullet, type Normalize } from "../conversion/adapter.ts";
+import { listZipXml, sourceOutput, visitXml, type XmlVisitor } from "./office-parts.ts";
+import { fieldLines, normalizeHeaders, type Row, rowHeading } from "./table-records.ts";
+
+export const normalize: Normalize = async ({ filePath }) => {
+  const sharedStrings = (await listZipXml(filePath, /^xl\/sharedStrings\.xml$/)).flatMap(readSharedStrings);
+  const sheets = await listZipXml(filePath, /^xl\/worksheets\/sheet\d+\.xml$/);
+  const sections = sheets.map((xml, index) => renderSheet(index + 1, parseRows(xml, sharedStrings)));
+  return sourceOutput("xlsx", sections, "## Sheets\n\nNo readable worksheet text found.");
+};
+
+function renderSheet(number: number, [headerRow, ...rows]: readonly Row[]): string {
+  if (!headerRow) return `## Sheet ${number}\n\nNo readable rows found.`;
+  // Sheets often open with a title in one cell; the columns beyond it must not be lost.
+  const columnCount = rows.reduce((most, { length }) => Math.max(most, length), headerRow.length);
+  const headers = normalizeHeaders(headerRow, columnCount);
+  const profile = `Rows: ${rows.length}\nColumns: ${columnCount}\nHeaders: ${headers.join(", ")}`;
+  const records = rows.map((row, index) =>
+    [rowHeading(index, row.find(Boolean) ?? ""), ...fieldLines(headers, row)].join("\n"),
+  );
+  return [`## Sheet ${number}`, profile, `Row records: ${rows.length}`, ...records].join("\n\n");
+}
+
+function readSharedStrings(xml: string): string[] {
+  const strings: string[] = [];
+  visitXml(
+    xml,
+    richTexts("si", (text) => strings.push(text)),
+  );
+  return strings;
+}
+
+/** Joins the runs of each such element, without its phonetic hints. */
+function richTexts(element: string, onText: (text: string) => void): Required<XmlVisitor> {
+  let joined = "";
+  let isPhonetic = false;
+  return {
+    open(name) {
+      if (name === element) joined = "";
+      if (name === "rPh") isPhonetic = true;
+    },
+    close(name, text) {
+      if (name === "rPh") isPhonetic = false;
+      if (name === "t" && !isPhonetic) joined += text;
+      if (name === element) onText(joined);
+    },
+  };
+}
+
+/** The rows that hold something. Programs leave empty cells out, so each cell is placed by its reference. */
+function parseRows(xml: string, sharedStrings: readonly string[]): Row[] {
+  const rows: Row[] = [];
+  let row: string[] = [];
+  let column = -1;
+  let isShared = false;
+  const setCell = (text: string) => {
+    if (text.trim()) row[column] = markdownBullet(text);
+  };
+  const inlineStrings = richTexts("is", setCell);
+  visitXml(xml, {
+    open(name, attributes) {
+      inlineStrings.open(name, attributes);
+      if (name !== "c") return;
+      column = columnOf(attributes.r ?? "") ?? column + 1;
+      isShared = attributes.t === "s";
+    },
+    close(name, text) {
+      inlineStrings.close(name, text);
+      if (name === "v") setCell(isShared ? (sharedStrings[Number.parseInt(text, 10)] ?? "") : text);
+      if (name !== "row") return;
+      if (row.length > 0) rows.push(row);
+      row = [];
+      column = -1;
+    },
+  });
+  return rows;
+}
+
+/** 0 for "A1", 27 for "AB7". */
+function columnOf(reference: string): number | undefined {
+  const letters = /^[A-Z]{1,3}/.exec(reference)?.[0];
+  return letters ? [...letters].reduce((number, letter) => number * 26 + letter.charCodeAt(0) - 64, 0) - 1 : undefined;
+}

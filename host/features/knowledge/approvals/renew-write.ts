@@ -1,0 +1,64 @@
+// While an approval waits, a restart loses its proposals and others can change its articles. So an approved write is
+// always proposed again, and goes ahead only if it still does what the user was shown.
+import type { KnowledgeBaseWriteApproval } from "../../../../shared/approvals/approval-payloads.ts";
+import type { CorvantaBackendHost } from "../../../corvanta-backend-host.ts";
+import { proposePromotion } from "../promotion/propose-promotion.ts";
+import { contentDigest } from "../vault/vault-files.ts";
+import { normalizeAppendFragment } from "../writes/append-content.ts";
+import { forgetProposals, proposeKnowledgeWrite, writeItemsOf } from "./write-approval.ts";
+
+export interface RenewedWrite {
+  write: KnowledgeBaseWriteApproval;
+  isAsApproved: boolean;
+}
+
+export async function renewWrite(
+  host: CorvantaBackendHost,
+  approved: KnowledgeBaseWriteApproval,
+  reviewedText?: string,
+): Promise<RenewedWrite> {
+  const proposedText = host.knowledgeBase.getPendingWrite(approved.proposalId)?.content;
+  forgetProposals(host, approved);
+  if (!approved.sourcePromotion) return renewArticle(host, approved, reviewedText ?? proposedText, proposedText);
+
+  const write = await proposePromotion(host, approved.sourcePromotion);
+  if (!write) throw new Error("没有可入库的资料。");
+  return { write, isAsApproved: effectOf(write) === effectOf(approved) };
+}
+
+function effectOf(write: KnowledgeBaseWriteApproval): string {
+  return JSON.stringify(writeItemsOf(write).map((item) => [item.articleId, item.baseDigest, item.contentDigest]));
+}
+
+async function renewArticle(
+  host: CorvantaBackendHost,
+  approved: KnowledgeBaseWriteApproval,
+  text: string | undefined,
+  proposedText = "",
+): Promise<RenewedWrite> {
+  const { articleId, title, append } = approved;
+  if (text === undefined) throw new Error(`Unknown knowledge-base write proposal: ${approved.proposalId}`);
+  const appending = (content: string) => proposeKnowledgeWrite(host, { ...append, articleId, mode: "append", content });
+  if (append && contentDigest(text) === approved.contentDigest)
+    return { write: await appending(append.content), isAsApproved: true };
+
+  const write = await proposeKnowledgeWrite(host, { articleId, title, content: text });
+  const isAsApproved = write.baseDigest === approved.baseDigest;
+  if (isAsApproved || !append) return { write, isAsApproved };
+  // The edited text lacks what was added to the article meanwhile.
+  forgetProposals(host, write);
+  return {
+    write: await appending(editedFragment(normalizeAppendFragment(append.content), proposedText, text)),
+    isAsApproved,
+  };
+}
+
+/** The fragment as the user edited it, if they changed nothing around it. */
+function editedFragment(fragment: string, proposed: string, edited: string): string {
+  const start = proposed.lastIndexOf(fragment);
+  const before = proposed.slice(0, start);
+  const after = proposed.slice(start + fragment.length).trimEnd();
+  const text = edited.trimEnd();
+  const isRestUntouched = start >= 0 && text.startsWith(before) && text.endsWith(after);
+  return (isRestUntouched && text.slice(start, text.length - after.length)) || fragment;
+}

@@ -1,0 +1,37 @@
+import type { Normalize } from "./adapter.ts";
+
+export const NORMALIZER = "corvanta-source-normalizer";
+export const NORMALIZER_VERSION = "0.1.0";
+
+export interface SourceAdapter {
+  extensions: string[];
+  converter: string;
+  /** Raise it to have the adapter's files converted again at their next import. */
+  converterVersion: string;
+  /** Called only in the worker, so that no parser is loaded into the host. */
+  load(): Promise<{ normalize: Normalize }>;
+}
+
+function adapter(
+  extensions: string[],
+  load: SourceAdapter["load"],
+  converterVersion = NORMALIZER_VERSION,
+): SourceAdapter {
+  return { extensions, converter: NORMALIZER, converterVersion, load };
+}
+
+const adapters = [
+  adapter([".md", ".txt"], () => import("../adapters/plain-text.ts")),
+  adapter([".html", ".htm"], () => import("../adapters/html.ts")),
+  adapter([".json"], () => import("../adapters/json.ts")),
+  adapter([".csv", ".tsv"], () => import("../adapters/delimited-table.ts")),
+  adapter([".docx"], () => import("../adapters/document.ts")),
+  adapter([".pptx"], () => import("../adapters/presentation.ts")),
+  adapter([".xlsx"], () => import("../adapters/workbook.ts")),
+  adapter([".pdf"], () => import("../adapters/pdf.ts")),
+  adapter([".zip"], () => import("../adapters/archive-listing.ts")),
+];
+
+export function findAdapter(extension: string): SourceAdapter | undefined {
+  return adapters.find(({ extensions }) => extensions.includes(extension));
+}

@@ -1,0 +1,17 @@
+import { parentPort } from "node:worker_threads";
+import type { SourceAdapterInput } from "./adapter.ts";
+import { findAdapter } from "./adapter-table.ts";
+import type { ConversionReply } from "./converter.ts";
+
+const port = parentPort!;
+
+port.on("message", async (input: SourceAdapterInput) => {
+  try {
+    const { normalize } = await findAdapter(input.extension)!.load();
+    const { markdownBody, quality } = await normalize(input);
+    const markdown = new TextEncoder().encode(`${markdownBody.trimEnd()}\n`);
+    port.postMessage({ markdown, quality } satisfies ConversionReply, [markdown.buffer]);
+  } catch (error) {
+    port.postMessage({ failure: error instanceof Error ? error.message : String(error) } satisfies ConversionReply);
+  }
+});

@@ -1,0 +1,109 @@
+import { readFileSync, rmSync, statSync } from "node:fs";
+import { join } from "node:path";
+import { expect, test, vi } from "vitest";
+import { openVault, writeFiles } from "../vault.fixture.ts";
+import { chunkText } from "./chunk-text.ts";
+
+const sections = (count: number) => Array.from({ length: count }, (_, number) => `## Row ${number}`).join("\n");
+const embedding = () => vi.fn(async (texts: string[]) => texts.map(() => [0.123456789, 1]));
+const indexPath = (vaultDir: string) => join(vaultDir, ".index", "vectors.json");
+
+test("the listing follows the disk, and leaves out hidden folders and the agenda", async () => {
+  const { base, vaultDir } = openVault({
+    "b.md": "---\ntitle: Bee\ntags: one\nupdated: 2026-01-02\n---\nx",
+    "a/broken.md": "---\nname: [\n---\nx",
+    "c.MD": "x",
+    ".backups/d.md": "x",
+    "60_Agenda/e.md": "x",
+    "f.md": "---\nkind: agenda\n---\n",
+  });
+  expect(await base.listArticles()).toMatchObject([
+    { articleId: "a/broken", title: "broken" },
+    { title: "Bee", tags: [], updated: "2026-01-02T00:00:00.000Z" },
+  ]);
+  await expect(base.readArticle("a/broken")).rejects.toThrow();
+  rmSync(join(vaultDir, "a"), { recursive: true });
+  writeFiles(vaultDir, { "b.md": "---\nname: Edited\n---\n" });
+  expect(await base.listArticles()).toMatchObject([{ title: "Edited" }]);
+});
+
+test("a long section becomes overlapping windows", () => {
+  const text = Array.from({ length: 1_000 }, (_, number) => number + 1).join("\n");
+  expect([...chunkText(`## Short\nline\n## ${text}`)].map((chunk) => chunk.slice(0, 8))).toEqual([
+    "## Short",
+    "## 1 2 3",
+    "462 463 ",
+    "924 925 ",
+  ]);
+  expect([...chunkText(" \n")]).toEqual([]);
+});
+
+test("only what has changed is embedded, once, also after a restart; another model embeds all again", async () => {
+  const embedder = embedding();
+  const { base, vaultDir } = openVault({ "a.md": "## One\n## Two\n  }" }, { embedder });
+  await Promise.all([base.reindex(), base.reindex()]);
+  expect(JSON.parse(readFileSync(indexPath(vaultDir), "utf8"))).toMatchObject([
+    { chunkId: "a#0", vector: [0.123457, 1] },
+    {},
+  ]);
+
+  let model = "";
+  const restarted = openVault({}, { vaultDir, embedder, embeddingModel: () => model }).base;
+  const { ino } = statSync(indexPath(vaultDir));
+  await restarted.reindex();
+  expect(statSync(indexPath(vaultDir)).ino).toBe(ino);
+  writeFiles(vaultDir, { "a.md": "## One\n## Three" });
+  await restarted.reindex();
+  model = "other";
+  expect((await restarted.searchWithMetadata("one")).retrieval.reason).toBe("vectors_unavailable");
+  await restarted.reindex();
+  expect(embedder.mock.calls.flat()).toEqual([["## One", "## Two\n  }"], ["## Three"], ["## One", "## Three"]]);
+});
+
+test.each([
+  ["413 payload too large", "request_limit", [4, 2, 1, 1, 2, 2], 5],
+  ["fetch failed", "network", [4], 0],
+])("an embedder that fails with %j", async (message, failureCategory, sizes, vectorizedChunks) => {
+  const embedder = vi.fn(async (texts: string[]) => {
+    if (texts.includes("## Row 1")) throw new Error(message);
+    return texts.map(() => [1]);
+  });
+  const { base } = openVault({ "a.md": sections(6) }, { embedder, embeddingBatchSize: 4 });
+  expect(await base.reindex()).toEqual({ indexed: 6, failureCategory });
+  expect(embedder.mock.calls.map(([texts]) => texts.length)).toEqual(sizes);
+  expect(await base.getSearchHealth()).toMatchObject({ vectorizedChunks });
+});
+
+test("chunks beyond the ten thousandth are not embedded, and are found by their words", async () => {
+  const embedder = embedding();
+  const { base } = openVault({ "a.md": `${sections(10_005)}\nzebra` }, { embedder });
+  await base.reindex();
+  await base.reindex();
+  expect(embedder.mock.calls.flat(2)).toHaveLength(10_000);
+  expect((await base.searchWithMetadata("zebra")).hits[0]?.chunkId).toBe("a#10004");
+});
+
+test.each(['""', "{}", '[{"chunkId":"a#0"}]', '[\n  {\n    "chunkId": "a#0"'])(
+  "the index %j is invalid and gets replaced",
+  async (text) => {
+    const { base } = openVault({ "a.md": "word", ".index/vectors.json": text });
+    expect((await base.searchWithMetadata("word")).retrieval).toMatchObject({
+      outcome: "matched",
+      reason: "index_invalid",
+    });
+    await base.reindex();
+    expect((await base.searchWithMetadata("word")).retrieval.mode).toBe("hybrid");
+  },
+);
+
+test("the health check finds broken links, orphans and an index that lags behind", async () => {
+  const { base } = openVault({
+    "a.md": "[[Bee|label]] [[gone]] `[[code]]` [[x.png]]",
+    "n/b.md": "---\nname: Bee\n---\nx",
+  });
+  expect((await base.healthCheck()).issues).toMatchObject([
+    { kind: "broken-link", articleId: "a", target: "gone" },
+    { kind: "orphan-article", articleId: "a", action: { targetArticleId: "n/b" } },
+    { detail: "Index is not current: 2 changed or missing chunks, 0 removed chunks." },
+  ]);
+});

@@ -1,0 +1,88 @@
+import type {
+  KnowledgeArticleRef,
+  KnowledgeHealthReport,
+  KnowledgeSearchHealth,
+} from "../../../shared/knowledge/articles.ts";
+import type { KnowledgeAnswer, KnowledgeSearchResult } from "../../../shared/knowledge/questions.ts";
+import { answerLocalText, answerQuestion, type Synthesizer } from "./answers/answer.ts";
+import { ChunkIndex, type ChunkIndexOptions, type ReindexResult } from "./index/chunk-index.ts";
+import { searchHealthOf } from "./index/search-health.ts";
+import { checkVaultHealth } from "./index/vault-health.ts";
+import { type SearchableVault, type SearchOptions, searchCurrentSnapshot } from "./search/search.ts";
+import { pathForArticle } from "./vault/article-id.ts";
+import { Inventory } from "./vault/inventory.ts";
+import { type KnowledgeArticle, readArticle } from "./vault/read-article.ts";
+import { requireFolder } from "./vault/vault-files.ts";
+import { VaultWriter } from "./writes/vault-writer.ts";
+
+export interface KnowledgeBaseOptions extends ChunkIndexOptions {
+  /** Without one, answers are excerpts. */
+  synthesizer?: Synthesizer;
+}
+
+/** The user's vault: a folder of Markdown articles under git. A write leaves the index alone; callers reindex. */
+export class KnowledgeBase extends VaultWriter {
+  readonly #options: KnowledgeBaseOptions;
+  readonly #inventory: Inventory;
+  readonly #index: ChunkIndex;
+  readonly #searchable: SearchableVault;
+
+  constructor(options: KnowledgeBaseOptions) {
+    const { vaultDir, embedder } = options;
+    super(vaultDir);
+    this.#options = options;
+    this.#inventory = new Inventory(vaultDir);
+    this.#index = new ChunkIndex(this.#inventory, options);
+    this.#searchable = {
+      readContents: () => requireFolder(vaultDir).then(() => this.#inventory.read()),
+      readIndex: () => this.#index.view(),
+      embedder,
+    };
+  }
+
+  pathForArticle(articleId: string): string {
+    return pathForArticle(this.#options.vaultDir, articleId);
+  }
+
+  /** In the order of their paths, without the agenda's items. */
+  async listArticles(): Promise<KnowledgeArticleRef[]> {
+    const { articles } = await this.#inventory.read();
+    return articles.map(({ articleId, title, path, tags, confidence, updated }) => ({
+      articleId,
+      title,
+      path,
+      tags,
+      confidence,
+      updated,
+    }));
+  }
+
+  readArticle(articleId: string): Promise<KnowledgeArticle | null> {
+    return readArticle(this.#options.vaultDir, articleId);
+  }
+
+  reindex(): Promise<ReindexResult> {
+    return this.#index.reindex();
+  }
+
+  async getSearchHealth(): Promise<KnowledgeSearchHealth> {
+    return searchHealthOf(await this.#index.file.read(), (await this.#inventory.read()).chunks.length);
+  }
+
+  async healthCheck(): Promise<KnowledgeHealthReport> {
+    return checkVaultHealth(await this.#inventory.read(), await this.#index.view(), this.#index.file.path);
+  }
+
+  async searchWithMetadata(query: string, options?: SearchOptions): Promise<KnowledgeSearchResult> {
+    const { hits, retrieval, warning } = await searchCurrentSnapshot(this.#searchable, query, options);
+    return { hits, retrieval, warning };
+  }
+
+  answer(question: string): Promise<KnowledgeAnswer> {
+    return answerQuestion(this.#searchable, question, this.#options.synthesizer);
+  }
+
+  answerLocalText(question: string): Promise<KnowledgeAnswer> {
+    return answerLocalText(this.#searchable, question);
+  }
+}

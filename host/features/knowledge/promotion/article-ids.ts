@@ -1,0 +1,53 @@
+import { type KnowledgeSourceRecord, withoutExtension } from "../sources/source-record.ts";
+import { pathForArticle, sanitizeArticleId, slugForArticle } from "../vault/article-id.ts";
+import { parseNote } from "../vault/read-article.ts";
+import { readTextIfPresent } from "../vault/vault-files.ts";
+
+/**
+ * Returns a function that gives each source of one promotion its article id. A file that is imported again updates its
+ * own article, and never that of another source or one that the user wrote.
+ */
+export function createArticleNamer(vaultDir: string, manifest: readonly KnowledgeSourceRecord[]) {
+  const given = new Set<string>();
+  // Where names differ only in case, most disks hold one file.
+  const key = (articleId: string) => articleId.toLowerCase();
+  const promoted = new Set(
+    manifest.flatMap(({ promotedArticleId }) => (promotedArticleId ? key(promotedArticleId) : [])),
+  );
+  const isTaken = async (articleId: string) =>
+    given.has(key(articleId)) ||
+    promoted.has(key(articleId)) ||
+    (await isUsersOwn(pathForArticle(vaultDir, articleId)));
+
+  return async (source: KnowledgeSourceRecord): Promise<string> => {
+    const wanted = sanitizeArticleId(
+      source.kind === "meeting" ? resolveMeetingArticleId(source) : sourceArticleId(source),
+    );
+    const distinct = `${wanted}-${source.sourceId.slice(0, 6)}`;
+    let articleId = wanted;
+    for (let attempt = 1; await isTaken(articleId); attempt++)
+      articleId = attempt === 1 ? distinct : `${distinct}-${attempt}`;
+    given.add(key(articleId));
+    return articleId;
+  };
+}
+
+async function isUsersOwn(path: string): Promise<boolean> {
+  const text = await readTextIfPresent(path);
+  return text !== null && parseNote(text).data.llm_wiki_role !== "wiki_article";
+}
+
+function sourceArticleId({ originalName }: KnowledgeSourceRecord): string {
+  const dashed = withoutExtension(originalName).replace(/[\s\p{Cc}<>:"/\\|?*]+/gu, "-");
+  // A file name holds 255 bytes, which 80 Chinese characters and the suffixes would pass.
+  const characters = [...dashed].slice(0, 80);
+  while (Buffer.byteLength(characters.join("")) > 180) characters.pop();
+  return `70_Sources/${characters.join("").replace(/^[.-]+|[.-]+$/g, "") || "source"}`;
+}
+
+function resolveMeetingArticleId({ suggestedArticleId = "", originalName }: KnowledgeSourceRecord): string {
+  const suggested = suggestedArticleId.trim();
+  return /^50_Meetings\/.*[^./\s]/s.test(suggested)
+    ? suggested
+    : `50_Meetings/${slugForArticle(withoutExtension(originalName))}`;
+}

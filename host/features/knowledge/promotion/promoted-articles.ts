@@ -1,0 +1,50 @@
+import { isNonBlank } from "../../../../shared/rules.ts";
+import { type FrontMatterDocument, writeFrontMatter } from "../../../core/front-matter.ts";
+import { type KnowledgeSourceRecord, withoutExtension } from "../sources/source-record.ts";
+import type { Tagging } from "./tagging.ts";
+
+const origin = ({ sourceId, originalName }: KnowledgeSourceRecord, builtAt: string) => ({
+  source_ids: [sourceId],
+  source_names: [originalName],
+  updated_at: builtAt,
+  llm_wiki_role: "wiki_article",
+});
+
+export function buildPromotedSourceArticleContent(
+  source: KnowledgeSourceRecord,
+  text: string,
+  builtAt: string,
+  { tags, summary }: Tagging = { tags: [], summary: "" },
+): string {
+  const name = `资料入库：${withoutExtension(source.originalName)}`;
+  const format = source.extension.slice(1).toLowerCase() || "unknown";
+  return writeFrontMatter({
+    data: { name, tags, kind: source.kind ?? "file", format, ...origin(source, builtAt) },
+    body: `# ${name}\n\n> ${summary}\n\n这是一份由 Source Normalizer 整理后入库的正式知识页。\n\n${renderPromotedSourceBlock(source, text)}\n`,
+  });
+}
+
+function renderPromotedSourceBlock(
+  { originalName, sourceId, sha256, converter, converterVersion, quality }: KnowledgeSourceRecord,
+  text: string,
+): string {
+  const provenance = [`- 文件：${originalName}`, `- Source ID：${sourceId}`, `- SHA256：${sha256}`];
+  if (converter) provenance.push(`- 转换器：${converter}${converterVersion ? ` ${converterVersion}` : ""}`);
+  if (quality.warnings.length > 0) provenance.push(`- 注意：${quality.warnings.join("；")}`);
+  return `## 1. ${withoutExtension(originalName)}\n\n### 来源\n${provenance.join("\n")}\n\n### 内容\n${text}`;
+}
+
+export function buildPromotedMeetingArticleContent(
+  source: KnowledgeSourceRecord,
+  { data, body }: FrontMatterDocument,
+  builtAt: string,
+): string {
+  const { originalName: name, originalPath, sourceId } = source;
+  const provenance = [`- 会议：${name}`];
+  if (isNonBlank(data.meeting_started_at)) provenance.push(`- 时间：${data.meeting_started_at}`);
+  provenance.push(`- 录音目录：${originalPath}`, `- 转写原文：.sources/originals/${sourceId}.md`);
+  return writeFrontMatter({
+    data: { name, kind: "meeting", format: "md", tags: ["meeting", "doz-ariz"], ...origin(source, builtAt) },
+    body: `# ${name}\n\n${body}\n\n---\n\n## 来源\n${provenance.join("\n")}\n`,
+  });
+}

@@ -1,0 +1,40 @@
+import { errorMessage } from "../../../actions/results/run-record.ts";
+import type { CorvantaBackendHost } from "../../../corvanta-backend-host.ts";
+import { askModel } from "../questions/ask-model.ts";
+import { readNormalizedFile } from "../sources/normalized-file.ts";
+import type { KnowledgeSourceRecord } from "../sources/source-record.ts";
+import { generateTagsAndSummary, type Tagging } from "./tagging.ts";
+
+const CALLS_AT_ONCE = 4;
+const OFFERED_TAGS = 60;
+
+/** By source id. A source whose tagging fails is left out, and promoted untagged. */
+export async function tagSources(
+  host: CorvantaBackendHost,
+  sources: readonly KnowledgeSourceRecord[],
+): Promise<Record<string, Tagging>> {
+  const existingTags = await commonTags(host);
+  const complete = (prompt: string) => askModel(host, prompt, "打标未返回内容");
+  const taggings: Record<string, Tagging> = {};
+  const waiting = sources.filter(({ kind }) => kind !== "meeting").values();
+  const tagWaiting = async () => {
+    for (const source of waiting) {
+      try {
+        const { body } = await readNormalizedFile(host.knowledgeBaseVaultDir, source);
+        taggings[source.sourceId] = await generateTagsAndSummary({ content: body, existingTags, complete });
+      } catch (error) {
+        console.warn(`[doz-ariz] ${source.sourceId} stays untagged:`, errorMessage(error));
+      }
+    }
+  };
+  await Promise.all(Array.from({ length: CALLS_AT_ONCE }, tagWaiting));
+  return taggings;
+}
+
+async function commonTags({ knowledgeBase }: CorvantaBackendHost): Promise<string[]> {
+  const used = (await knowledgeBase.listArticles()).flatMap(({ tags }) => tags);
+  return [...Map.groupBy(used, (tag) => tag)]
+    .sort(([, one], [, other]) => other.length - one.length)
+    .slice(0, OFFERED_TAGS)
+    .map(([tag]) => tag);
+}

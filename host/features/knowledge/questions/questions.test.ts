@@ -1,0 +1,71 @@
+import { expect, test } from "vitest";
+import { practiceKey } from "../../../../dev/gateway/stand-in-gateway.ts";
+import { calling, startScriptedHost } from "../../../agent/turn/scripted-host.fixture.ts";
+import { createTestHost } from "../../../test-host.fixture.ts";
+import { writeFiles } from "../vault.fixture.ts";
+
+const embeddings = "/client/v4/accounts/practice/ai/v1/embeddings";
+
+async function start() {
+  const thread = await startScriptedHost();
+  const { host, gateway } = thread;
+  writeFiles(host.knowledgeBaseVaultDir, {
+    "rent.md": "仓库租金每月八千元。",
+    "pets.md": "The kitten sleeps all day.",
+  });
+  const connect = () => {
+    host.options.workersAiAccess = () => ({ endpoint: gateway.origin, accountId: "practice", apiToken: practiceKey });
+  };
+  return Object.assign(thread, {
+    connect,
+    embeddingCalls: () => gateway.asked.filter(({ path }) => path === embeddings).length,
+  });
+}
+
+test("a new user's vault is empty, not unreadable", async () => {
+  expect((await createTestHost().answerLlmWiki({ question: "x", searchMode: "local-text" })).retrieval?.outcome).toBe(
+    "empty",
+  );
+  expect((await createTestHost().retrieveLlmWiki({ query: "x" })).retrieval.outcome).toBe("empty");
+});
+
+test("without an account a question is answered by words and says so; with one, by meaning", async () => {
+  const { host, connect, embeddingCalls } = await start();
+  expect(await host.answerLlmWiki({ question: "仓库租金是多少" })).toMatchObject({
+    answer: expect.stringMatching(/\[1\].*八千元/s),
+    warning: expect.stringContaining("已使用本地文字检索"),
+    retrieval: { mode: "local-text", reason: "configuration" },
+  });
+  connect();
+  await host.answerLlmWiki({ question: "kitten", searchMode: "local-text" });
+  expect(embeddingCalls()).toBe(0);
+  const { citations, retrieval } = await host.answerLlmWiki({ question: "sleepy kitty" });
+  expect([citations[0]?.articleId, retrieval?.mode]).toEqual(["pets", "hybrid"]);
+  expect((await host.getLlmWikiSnapshot()).searchHealth.mode).toBe("semantic");
+});
+
+test.each([
+  [401, "authorization"],
+  [429, "rate_limited"],
+])("after a %i the service is left alone for a while", async (status, reason) => {
+  const { host, gateway, connect, embeddingCalls } = await start();
+  connect();
+  gateway.scriptAnswers(embeddings, { status, body: { success: false, errors: [{ code: 10_000, message: "No." }] } });
+  expect(await host.retrieveLlmWiki({ query: "kitten" })).toMatchObject({
+    hits: [{}],
+    warning: `已使用本地文字检索（${reason}），语义检索暂不可用。`,
+  });
+  await host.retrieveLlmWiki({ query: "kitten" });
+  expect(embeddingCalls()).toBe(1);
+  host.llmWikiEmbeddingUnavailableUntilMs = 0;
+  expect(await host.retrieveLlmWiki({ query: "kitten", limit: -3 })).toMatchObject({
+    mode: "hybrid",
+    hits: [{ articleId: "pets" }],
+  });
+});
+
+test("the agent's search reaches the vault", async () => {
+  const thread = await start();
+  await thread.ask("What is the rent?", calling("kb_search", { query: "租金" }), { text: "8000." });
+  expect(thread.toolResults()[0]).toContain("八千元");
+});

@@ -1,0 +1,17 @@
+import { knowledgeMembers } from "../../../bridge/channels/knowledge.ts";
+import type { RequestDoor } from "../../core/request-door.ts";
+import type { CorvantaBackendHost } from "../../corvanta-backend-host.ts";
+
+export function answerKnowledgeRequests(door: RequestDoor, host: CorvantaBackendHost): void {
+  door.answer(knowledgeMembers, {
+    getLlmWikiSnapshot: host.getLlmWikiSnapshot,
+    searchLlmWiki: host.retrieveLlmWiki,
+    answerLlmWiki: host.answerLlmWiki,
+    healthCheckLlmWiki: () => host.knowledgeBase.healthCheck(),
+    createLlmWikiStarterTemplates: () => host.knowledgeBase.createStarterTemplates(),
+    getLlmWikiSourceNormalizerSnapshot: host.getLlmWikiSourceNormalizerSnapshot,
+    normalizeLlmWikiSources: host.normalizeLlmWikiSources,
+    promoteLlmWikiSources: host.promoteLlmWikiSources,
+    clearLlmWikiSourceRecords: host.clearLlmWikiSourceRecords,
+  });
+}

@@ -1,0 +1,98 @@
+import type { KnowledgeSearchHit } from "../../../../shared/knowledge/questions.ts";
+import { textStart } from "../../../core/cut-text.ts";
+import { mapInSlices } from "../../../core/time-slices.ts";
+import type { KnowledgeTextChunk } from "../index/chunk-text.ts";
+import { intentBoost } from "./intent-boost.ts";
+import { createWordMatcher } from "./word-match.ts";
+
+export interface RankingOptions {
+  limit: number;
+  /** The least score of a hit by meaning. */
+  threshold: number;
+}
+
+interface ScoredChunk {
+  chunk: KnowledgeTextChunk;
+  score: number;
+}
+
+/** Above every score that meaning alone can reach. */
+const strongMatchScore = (localScore: number) => 1.05 + 0.05 * localScore;
+
+export async function searchLocalText(
+  chunks: readonly KnowledgeTextChunk[],
+  query: string,
+  { limit }: RankingOptions,
+): Promise<KnowledgeSearchHit[]> {
+  const words = createWordMatcher(query);
+  if (!words.hasTerms) return [];
+  const scored = await mapInSlices(chunks, (chunk) => {
+    const localScore = words.scoreLocalText(chunk);
+    return { chunk, score: words.hasStrongLexicalMatch(chunk) ? strongMatchScore(localScore) : localScore };
+  });
+  return bestHits(
+    scored.filter(({ score }) => score > 0),
+    limit,
+    "local-text",
+  );
+}
+
+/** `vectors` holds the vector of each chunk, in their order. */
+export async function searchHybrid(
+  chunks: readonly KnowledgeTextChunk[],
+  vectors: readonly Float32Array[],
+  queryVector: Float32Array,
+  query: string,
+  { limit, threshold }: RankingOptions,
+): Promise<KnowledgeSearchHit[]> {
+  const words = createWordMatcher(query);
+  const boostOf = intentBoost(query);
+  const judged = await mapInSlices(chunks, (chunk, index) => {
+    const cosine = cosineSimilarity(queryVector, vectors[index]!);
+    const localScore = words.scoreLocalText(chunk);
+    const boost = boostOf(chunk.articleId);
+    const meaningScore = 0.72 * cosine + 0.18 * localScore + boost;
+    const byMeaning = cosine >= 0 && meaningScore >= threshold;
+    const byWords = localScore > 0 && words.hasStrongLexicalMatch(chunk);
+    return { chunk, cosine, byMeaning, byWords, score: byWords ? strongMatchScore(localScore) + boost : meaningScore };
+  });
+  // Among equal scores the chunk that is closer in meaning comes first.
+  const meaningHits = judged.filter(({ byMeaning }) => byMeaning).sort((one, other) => other.cosine - one.cosine);
+  const otherWordHits = judged.filter(({ byMeaning, byWords }) => byWords && !byMeaning);
+  return bestHits([...meaningHits, ...otherWordHits], limit, "hybrid");
+}
+
+/** Over the common start of the two; 0 when either is empty. */
+function cosineSimilarity(one: Float32Array, other: Float32Array): number {
+  const length = Math.min(one.length, other.length);
+  let product = 0;
+  let oneSquared = 0;
+  let otherSquared = 0;
+  for (let index = 0; index < length; index++) {
+    const a = one[index]!;
+    const b = other[index]!;
+    product += a * b;
+    oneSquared += a * a;
+    otherSquared += b * b;
+  }
+  return oneSquared === 0 || otherSquared === 0 ? 0 : product / Math.sqrt(oneSquared * otherSquared);
+}
+
+function bestHits(
+  scored: ScoredChunk[],
+  limit: number,
+  matchMode: KnowledgeSearchHit["matchMode"],
+): KnowledgeSearchHit[] {
+  return scored
+    .sort((one, other) => other.score - one.score)
+    .slice(0, limit)
+    .map(({ chunk, score }) => hitOf(chunk, score, matchMode));
+}
+
+export function hitOf(
+  { articleId, title, path, chunkId, text }: KnowledgeTextChunk,
+  score: number,
+  matchMode: KnowledgeSearchHit["matchMode"],
+): KnowledgeSearchHit {
+  return { articleId, title, path, chunkId, score, snippet: textStart(text, 240), sourceText: text, matchMode };
+}

@@ -1,0 +1,42 @@
+import type { KnowledgeTextChunk } from "../index/chunk-text.ts";
+import { tokenizeQuery } from "./query-terms.ts";
+import { normalizeForStrongMatch, strongPiecesOf } from "./strong-match.ts";
+
+/** Judges chunks by the words of one query. */
+export interface WordMatcher {
+  hasTerms: boolean;
+  /** From 0 to 1; finding half of the terms already gives 1. */
+  scoreLocalText(chunk: KnowledgeTextChunk): number;
+  hasStrongLexicalMatch(chunk: KnowledgeTextChunk): boolean;
+}
+
+/** Normalising costs far more than searching, and a chunk lives until its article changes. */
+const haystacks = new WeakMap<KnowledgeTextChunk, { lowerCase: string; normalized: string }>();
+
+function haystacksOf(chunk: KnowledgeTextChunk) {
+  let known = haystacks.get(chunk);
+  if (!known) {
+    const text = `${chunk.articleId}\n${chunk.title}\n${chunk.text}`;
+    known = { lowerCase: text.toLowerCase(), normalized: normalizeForStrongMatch(text) };
+    haystacks.set(chunk, known);
+  }
+  return known;
+}
+
+export function createWordMatcher(query: string): WordMatcher {
+  const terms = tokenizeQuery(query);
+  const strongPieces = strongPiecesOf(query);
+  return {
+    hasTerms: terms.length > 0,
+    scoreLocalText(chunk) {
+      const { lowerCase } = haystacksOf(chunk);
+      let sum = 0;
+      for (const term of terms) {
+        if (lowerCase.includes(term)) sum += term.length > 1 ? 2 : 1;
+        if (sum >= terms.length) return 1;
+      }
+      return sum === 0 ? 0 : sum / terms.length;
+    },
+    hasStrongLexicalMatch: (chunk) => strongPieces.some((piece) => haystacksOf(chunk).normalized.includes(piece)),
+  };
+}

@@ -1,0 +1,89 @@
+import {
+  isPromotable,
+  type LlmWikiClearSourceRecordsRequest,
+  type LlmWikiClearSourceRecordsResponse,
+  type LlmWikiNormalizeSourcesRequest,
+  type LlmWikiNormalizeSourcesResponse,
+  type LlmWikiSourceNormalizerSnapshot,
+} from "../../../../shared/knowledge/sources.ts";
+import { isNonBlank } from "../../../../shared/rules.ts";
+import { errorMessage } from "../../../actions/results/run-record.ts";
+import { nowIso } from "../../../core/clock.ts";
+import type { CorvantaBackendHost } from "../../../corvanta-backend-host.ts";
+import { removeSourceNormalizerArtifacts } from "./normalized-file.ts";
+import { readSourceManifest, updateSourceManifest } from "./source-manifest.ts";
+import type { KnowledgeSourceRecord } from "./source-record.ts";
+import { buildLlmWikiSourceNormalizerSnapshot } from "./source-snapshot.ts";
+
+/** The trimmed, non-empty texts of a list that the page has sent. */
+export function textsOf(list: unknown): string[] {
+  return Array.isArray(list) ? list.filter(isNonBlank).map((text) => text.trim()) : [];
+}
+
+export async function getLlmWikiSourceNormalizerSnapshot({
+  knowledgeBaseVaultDir,
+}: CorvantaBackendHost): Promise<LlmWikiSourceNormalizerSnapshot> {
+  const { sources } = await readSourceManifest(knowledgeBaseVaultDir);
+  return buildLlmWikiSourceNormalizerSnapshot(knowledgeBaseVaultDir, sources);
+}
+
+export async function normalizeLlmWikiSources(
+  host: CorvantaBackendHost,
+  { paths }: LlmWikiNormalizeSourcesRequest,
+): Promise<LlmWikiNormalizeSourcesResponse> {
+  const { manifest, records } = await host.sourceNormalizer.normalizeSources(textsOf(paths));
+  return {
+    ...buildLlmWikiSourceNormalizerSnapshot(host.knowledgeBaseVaultDir, manifest.sources),
+    processed: records.length,
+  };
+}
+
+/** The articles of cleared sources stay in the vault. */
+export async function clearLlmWikiSourceRecords(
+  { knowledgeBaseVaultDir: vaultDir }: CorvantaBackendHost,
+  request: LlmWikiClearSourceRecordsRequest,
+): Promise<LlmWikiClearSourceRecordsResponse> {
+  const ids = new Set(textsOf(request.sourceIds));
+  const statuses = textsOf(request.statuses);
+  const isCleared = (record: KnowledgeSourceRecord) =>
+    ids.has(record.sourceId) ||
+    statuses.includes(record.status) ||
+    (request.includeReady === true && isPromotable(record)) ||
+    (request.includePromoted === true && Boolean(record.promotedArticleId));
+
+  let cleared: KnowledgeSourceRecord[] = [];
+  const { sources } = await updateSourceManifest(vaultDir, (present) => {
+    cleared = present.filter(isCleared);
+    return cleared.length > 0 ? present.filter((record) => !isCleared(record)) : null;
+  });
+  for (const record of cleared) await removeSourceNormalizerArtifacts(vaultDir, record);
+  return { ...buildLlmWikiSourceNormalizerSnapshot(vaultDir, sources), cleared: cleared.length };
+}
+
+export async function markLlmWikiSourcesPromoted(
+  host: CorvantaBackendHost,
+  sourceIds: readonly string[],
+  articleId: string,
+): Promise<void> {
+  const updatedAt = nowIso();
+  const mark = async (record: KnowledgeSourceRecord): Promise<KnowledgeSourceRecord> => {
+    const { previousArticleId: previous } = record;
+    const previousArticleId = previous && previous !== articleId ? await retireArticle(host, previous) : null;
+    return { ...record, promotedArticleId: articleId, previousArticleId, updatedAt };
+  };
+  const isMeant = ({ sourceId }: KnowledgeSourceRecord) => sourceIds.includes(sourceId);
+  await updateSourceManifest(host.knowledgeBaseVaultDir, (sources) =>
+    sources.some(isMeant) ? Promise.all(sources.map((record) => (isMeant(record) ? mark(record) : record))) : null,
+  );
+}
+
+/** Returns the id if the article is still there, so that a later promotion tries again. */
+async function retireArticle(host: CorvantaBackendHost, articleId: string): Promise<string | null> {
+  try {
+    await host.knowledgeBase.deleteArticle(articleId);
+    return null;
+  } catch (error) {
+    console.warn(`[doz-ariz] 删除旧会议条目失败（不阻断）：${articleId}`, errorMessage(error));
+    return articleId;
+  }
+}

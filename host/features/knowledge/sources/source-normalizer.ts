@@ -1,0 +1,139 @@
+import { createHash } from "node:crypto";
+import { createReadStream, existsSync } from "node:fs";
+import { mkdir, stat } from "node:fs/promises";
+import { basename, extname, join } from "node:path";
+import { errorMessage } from "../../../actions/results/run-record.ts";
+import { nowIso } from "../../../core/clock.ts";
+import { createSerialQueue } from "../../../core/serial-queue.ts";
+import { writeFileAtomic } from "../../../core/storage/atomic-file.ts";
+import { findAdapter, type SourceAdapter } from "../conversion/adapter-table.ts";
+import { Converter } from "../conversion/converter.ts";
+import { firstFreeName } from "../vault/article-id.ts";
+import { collectInputFiles } from "./collect-files.ts";
+import { removeSourceNormalizerArtifacts, renderNormalizedHead } from "./normalized-file.ts";
+import { readSourceManifest, type SourceManifest, sourcesFolder, updateSourceManifest } from "./source-manifest.ts";
+import { buildSourceId, createBaseRecord, type KnowledgeSourceRecord } from "./source-record.ts";
+
+export interface NormalizerRun {
+  manifest: SourceManifest;
+  /** One for each file, in the order of processing. */
+  records: KnowledgeSourceRecord[];
+}
+
+/** Turns the user's files into Markdown in the vault's source area. The files themselves are only read. */
+export class SourceNormalizer {
+  readonly #vaultDir: string;
+  readonly #converter: Converter;
+  readonly #inTurn = createSerialQueue();
+
+  constructor(vaultDir: string, converter = new Converter()) {
+    this.#vaultDir = vaultDir;
+    this.#converter = converter;
+  }
+
+  /** A file that can't be converted gets a record that says why, and the run goes on. */
+  normalizeSources(paths: readonly string[]): Promise<NormalizerRun> {
+    return this.#inTurn(() => this.#run(paths).finally(() => this.#converter.stop()));
+  }
+
+  async #run(paths: readonly string[]): Promise<NormalizerRun> {
+    for (const folder of ["originals", "normalized", "assets", "failed"]) {
+      await mkdir(join(sourcesFolder(this.#vaultDir), folder), { recursive: true });
+    }
+    const { sources } = await readSourceManifest(this.#vaultDir);
+    const earlierByPath = new Map(sources.map((record) => [record.originalPath, record]));
+    const takenIds = new Set(sources.map(({ sourceId }) => sourceId));
+    const records: KnowledgeSourceRecord[] = [];
+    for (const path of await collectInputFiles(paths)) {
+      const record = await this.#normalizeOne(path, earlierByPath.get(path), takenIds);
+      takenIds.add(record.sourceId);
+      records.push(record);
+    }
+
+    const manifest = await updateSourceManifest(this.#vaultDir, (present) => mergeRecords(present, records));
+    for (const { originalPath, normalizedPath } of records) {
+      const earlier = earlierByPath.get(originalPath);
+      if (earlier && earlier.normalizedPath !== normalizedPath)
+        await removeSourceNormalizerArtifacts(this.#vaultDir, earlier);
+    }
+    return { manifest, records };
+  }
+
+  async #normalizeOne(
+    originalPath: string,
+    earlier: KnowledgeSourceRecord | undefined,
+    takenIds: ReadonlySet<string>,
+  ): Promise<KnowledgeSourceRecord> {
+    const now = nowIso();
+    const originalName = basename(originalPath);
+    const extension = extname(originalName).toLowerCase();
+    const recordOf = (content: { sha256: string; sizeBytes: number }) => {
+      const sourceId =
+        earlier?.sha256 === content.sha256
+          ? earlier.sourceId
+          : firstFreeName(buildSourceId(now.slice(0, 10), originalName, content.sha256), (id) => takenIds.has(id));
+      return createBaseRecord({ sourceId, originalPath, originalName, extension, ...content }, now);
+    };
+
+    let record = recordOf({ sha256: "unavailable", sizeBytes: 0 });
+    try {
+      record = recordOf(await measure(originalPath));
+      const adapter = findAdapter(extension);
+      if (!adapter) return record;
+      if (earlier?.sha256 === record.sha256 && this.#isReusable(earlier, adapter))
+        return { ...earlier, status: "unchanged", updatedAt: now };
+      return await this.#convert({ ...record, status: earlier ? "changed" : "ready" }, adapter);
+    } catch (error) {
+      const failed: KnowledgeSourceRecord = {
+        ...record,
+        status: "failed",
+        quality: { status: "failed", warnings: [errorMessage(error)] },
+      };
+      await writeFileAtomic(
+        join(sourcesFolder(this.#vaultDir), "failed", `${failed.sourceId}.json`),
+        `${JSON.stringify(failed, null, 2)}\n`,
+      );
+      return failed;
+    }
+  }
+
+  #isReusable({ converter, converterVersion, normalizedPath }: KnowledgeSourceRecord, adapter: SourceAdapter): boolean {
+    const isSameConverter = converter === adapter.converter && converterVersion === adapter.converterVersion;
+    return isSameConverter && normalizedPath !== null && existsSync(join(this.#vaultDir, normalizedPath));
+  }
+
+  async #convert(
+    base: KnowledgeSourceRecord,
+    { converter, converterVersion }: SourceAdapter,
+  ): Promise<KnowledgeSourceRecord> {
+    const { originalPath: filePath, originalName, extension, sourceId } = base;
+    const { markdown, quality } = await this.#converter.convert({ filePath, originalName, extension });
+    const status = quality.status === "needs-review" ? "needs-review" : base.status;
+    const normalizedPath = `.sources/normalized/${sourceId}.md`;
+    const record = { ...base, status, converter, converterVersion, normalizedPath, quality };
+    await writeFileAtomic(join(this.#vaultDir, normalizedPath), [Buffer.from(renderNormalizedHead(record)), markdown]);
+    return record;
+  }
+}
+
+async function measure(path: string): Promise<{ sha256: string; sizeBytes: number }> {
+  const stats = await stat(path);
+  if (!stats.isFile()) throw new Error("Source is not a file");
+  const digest = createHash("sha256");
+  for await (const bytes of createReadStream(path)) digest.update(bytes);
+  return { sha256: digest.digest("hex"), sizeBytes: stats.size };
+}
+
+/** While the run converted, an unchanged source may have been promoted or cleared: that stands. */
+function mergeRecords(
+  present: readonly KnowledgeSourceRecord[],
+  records: readonly KnowledgeSourceRecord[],
+): KnowledgeSourceRecord[] {
+  const byPath = new Map(records.map((record) => [record.originalPath, record]));
+  const kept = present.flatMap((source) => {
+    const record = byPath.get(source.originalPath);
+    if (!record) return [source];
+    return record.status === "unchanged" ? [{ ...source, status: record.status, updatedAt: record.updatedAt }] : [];
+  });
+  return [...kept, ...records.filter(({ status }) => status !== "unchanged")];
+}

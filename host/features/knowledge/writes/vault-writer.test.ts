@@ -1,0 +1,79 @@
+import { execFileSync } from "node:child_process";
+import { readFileSync, rmSync } from "node:fs";
+import { join } from "node:path";
+import { expect, test } from "vitest";
+import { createTestFolder } from "../../../test-host.fixture.ts";
+import { sanitizeArticleId } from "../vault/article-id.ts";
+import { commitSubjects, openVault, writeFiles } from "../vault.fixture.ts";
+import { buildAppendWriteContent } from "./append-content.ts";
+
+const read = (path: string | null) => readFileSync(path!, "utf8");
+
+test("each change is one commit of its own paths, with a backup, and never in a checkout around the vault", async () => {
+  const checkout = createTestFolder();
+  execFileSync("git", ["init", "--quiet", checkout]);
+  const vaultDir = writeFiles(join(checkout, "vault"), { "draft.md": "not ours" });
+  const { base } = openVault({}, { vaultDir });
+  const write = async (text: string) => base.confirmWrite((await base.proposeWrite("笔记/[a]", text)).proposalId);
+
+  expect(read((await write("one")).backupPath)).toBe("");
+  expect(read((await write("two")).backupPath)).toBe("one");
+  expect((await write("two")).commitSha).toBeNull();
+  expect(read((await base.deleteArticle("笔记/[a]")).backupPath)).toBe("two");
+  expect(await base.deleteArticle("draft")).toMatchObject({ existed: true, commitSha: null });
+  expect(await base.deleteArticle("draft")).toMatchObject({ existed: false, backupPath: null });
+  expect((await base.createStarterTemplates()).created).toHaveLength(3);
+  expect(await base.createStarterTemplates()).toMatchObject({ created: [], commitSha: null });
+
+  expect(await commitSubjects(vaultDir)).toEqual([
+    "[wiki] create starter templates",
+    "[wiki] delete 笔记/[a]",
+    "[wiki] update 笔记/[a]",
+    "[wiki] create 笔记/[a]",
+  ]);
+  expect(await commitSubjects(checkout)).toEqual([]);
+});
+
+test("an append lands on the article as it is at confirmation; an edited one is refused and stays pending", async () => {
+  const { base } = openVault();
+  const propose = (text: string) => base.proposeWrite("20_Decisions/log", text, { mode: "append", title: "a: b" });
+  const [first, second, edited] = [await propose("first"), await propose("second"), await propose("third")];
+  const [, { backupPath }] = await Promise.all([
+    base.confirmWrite(first.proposalId),
+    base.confirmWrite(second.proposalId),
+  ]);
+
+  expect(await base.readArticle("20_Decisions/log")).toMatchObject({
+    title: "a: b",
+    body: "# a: b\n\n## 决定\n- first\n- second\n",
+  });
+  expect(read(backupPath)).toContain("- first");
+  await expect(base.confirmWrite(edited.proposalId, "mine")).rejects.toThrow("has changed since");
+  expect(base.getPendingWrite(edited.proposalId)).not.toBeNull();
+  await expect(base.confirmWrite(first.proposalId)).rejects.toThrow("Unknown knowledge-base write proposal");
+});
+
+test("a retry after a failed commit keeps the first backup", async () => {
+  const { base, vaultDir } = openVault({ "a.md": "old" });
+  await base.createStarterTemplates();
+  writeFiles(vaultDir, { ".git/index.lock": "" });
+  const { proposalId } = await base.proposeWrite("a", "new");
+  await expect(base.confirmWrite(proposalId)).rejects.toThrow("index.lock");
+  rmSync(join(vaultDir, ".git/index.lock"));
+  expect(read((await base.confirmWrite(proposalId)).backupPath)).toBe("old");
+});
+
+test.each([
+  ["## A\nx\n### B\ny\n\n## C\nz", "## A\nx\n### B\ny\n- new\n\n## C\nz\n"],
+  ["## A\r\nx\r\n## A\r\ny", "## A\nx\n- new\n\n## A\ny\n"],
+  ["# T\r\nx\r\n", "# T\r\nx\n\n## A\n- new\n"],
+  ["## C\n- new", "## C\n- new\n"],
+])("appending under a heading of %j", (old, expected) => {
+  expect(buildAppendWriteContent("a", old, "new", { heading: "A" })).toBe(expected);
+});
+
+test("an id can't leave the vault or enter its hidden folders", () => {
+  const ids = ["../../etc/passwd", "..\\.git\\config.md", "/a//b: c?. ", "40_AgentRuns/20261221T180501Z-agent-run"];
+  expect(ids.map(sanitizeArticleId)).toEqual(["etc/passwd", "git/config", "a/b- c-", ids[3]]);
+  expect(() => sanitizeArticleId("../.")).toThrow("Invalid");
+});

@@ -1,0 +1,163 @@
+import { randomUUID } from "node:crypto";
+import { existsSync } from "node:fs";
+import { readFile, rm } from "node:fs/promises";
+import { join } from "node:path";
+import type { StarterTemplatesResult } from "../../../../shared/knowledge/articles.ts";
+import { createSerialQueue } from "../../../core/serial-queue.ts";
+import { writeFileAtomic } from "../../../core/storage/atomic-file.ts";
+import { pathForArticle, sanitizeArticleId } from "../vault/article-id.ts";
+import { STARTER_TEMPLATES } from "../vault/starter-templates.ts";
+import { contentDigest, readTextIfPresent, unlessMissing } from "../vault/vault-files.ts";
+import { gitCommit } from "../vault/vault-git.ts";
+import { type AppendOptions, buildAppendWriteContent } from "./append-content.ts";
+import { lineDiff } from "./line-diff.ts";
+
+export interface WriteOptions extends AppendOptions {
+  /** "replace" by default. */
+  mode?: "append" | "replace";
+}
+
+export interface KnowledgeBaseWriteProposal {
+  proposalId: string;
+  articleId: string;
+  targetPath: string;
+  isNew: boolean;
+  diff: string;
+  /** The whole article as it would be written. */
+  content: string;
+  /** Of the text that the proposal was computed from. */
+  baseDigest: string;
+}
+
+export interface KnowledgeWriteReceipt {
+  articleId: string;
+  targetPath: string;
+  commitSha: string | null;
+  backupPath: string;
+}
+
+export interface ArticleDeletion extends Omit<KnowledgeWriteReceipt, "backupPath"> {
+  backupPath: string | null;
+  existed: boolean;
+}
+
+interface PendingKnowledgeWrite extends Omit<KnowledgeBaseWriteProposal, "diff"> {
+  /** Only of an append: computes it over another text. */
+  appendTo?(oldContent: string): string;
+}
+
+/** Every change of the vault: one at a time, each with its backup and its commit. */
+export class VaultWriter {
+  readonly #vaultDir: string;
+  readonly #inTurn = createSerialQueue();
+  readonly #pending = new Map<string, PendingKnowledgeWrite>();
+
+  constructor(vaultDir: string) {
+    this.#vaultDir = vaultDir;
+  }
+
+  /** Writes nothing: the proposal waits in memory. */
+  async proposeWrite(
+    requestedId: string,
+    text: string,
+    options: WriteOptions = {},
+  ): Promise<KnowledgeBaseWriteProposal> {
+    const articleId = sanitizeArticleId(requestedId);
+    const targetPath = pathForArticle(this.#vaultDir, articleId);
+    const file = await readTextIfPresent(targetPath);
+    const old = file ?? "";
+    const appendTo =
+      options.mode === "append" ? (base: string) => buildAppendWriteContent(articleId, base, text, options) : undefined;
+    const content = appendTo?.(old) ?? text;
+    const write = {
+      proposalId: randomUUID(),
+      articleId,
+      targetPath,
+      isNew: file === null,
+      content,
+      baseDigest: contentDigest(old),
+    };
+    this.#pending.set(write.proposalId, { ...write, appendTo });
+    return { ...write, diff: lineDiff(old, content) };
+  }
+
+  getPendingWrite(proposalId: string): { articleId: string; content: string } | null {
+    const write = this.#pending.get(proposalId);
+    return write ? { articleId: write.articleId, content: write.content } : null;
+  }
+
+  forgetWrite(proposalId: string): void {
+    this.#pending.delete(proposalId);
+  }
+
+  /** After a failure the proposal stays pending and can be confirmed again. */
+  confirmWrite(proposalId: string, reviewedContent?: string): Promise<KnowledgeWriteReceipt> {
+    return this.#inTurn(async () => {
+      const write = this.#pending.get(proposalId);
+      if (!write) throw new Error(`Unknown knowledge-base write proposal: ${proposalId}`);
+      const { articleId, targetPath, isNew } = write;
+      const present = (await unlessMissing(readFile(targetPath))) ?? Buffer.alloc(0);
+      const content = finalContent(write, present.toString(), reviewedContent);
+
+      const backupPath = this.#backupPath(proposalId);
+      // On a second attempt the article may hold the new text already.
+      if (!existsSync(backupPath)) await writeFileAtomic(backupPath, present);
+      await writeFileAtomic(targetPath, content);
+      const commitSha = await this.#commit([articleId], `${isNew ? "create" : "update"} ${articleId}`);
+      this.#pending.delete(proposalId);
+      return { articleId, targetPath, commitSha, backupPath };
+    });
+  }
+
+  deleteArticle(requestedId: string): Promise<ArticleDeletion> {
+    return this.#inTurn(async () => {
+      const articleId = sanitizeArticleId(requestedId);
+      const targetPath = pathForArticle(this.#vaultDir, articleId);
+      const present = await unlessMissing(readFile(targetPath));
+      if (!present) return { articleId, targetPath, commitSha: null, backupPath: null, existed: false };
+
+      const backupPath = this.#backupPath(`delete-${randomUUID()}`);
+      await writeFileAtomic(backupPath, present);
+      await rm(targetPath);
+      const commitSha = await this.#commit([articleId], `delete ${articleId}`);
+      return { articleId, targetPath, commitSha, backupPath, existed: true };
+    });
+  }
+
+  createStarterTemplates(): Promise<StarterTemplatesResult> {
+    return this.#inTurn(async () => {
+      const created: string[] = [];
+      const skipped: string[] = [];
+      for (const { articleId, content } of STARTER_TEMPLATES) {
+        const path = pathForArticle(this.#vaultDir, articleId);
+        if (existsSync(path)) {
+          skipped.push(articleId);
+          continue;
+        }
+        await writeFileAtomic(path, content);
+        created.push(articleId);
+      }
+      const commitSha = created.length > 0 ? await this.#commit(created, "create starter templates") : null;
+      return { created, skipped, commitSha };
+    });
+  }
+
+  #backupPath(name: string): string {
+    return join(this.#vaultDir, ".backups", `${name}.md`);
+  }
+
+  #commit(articleIds: readonly string[], message: string): Promise<string | null> {
+    return gitCommit(
+      this.#vaultDir,
+      articleIds.map((articleId) => `${articleId}.md`),
+      message,
+    );
+  }
+}
+
+/** An append must not write back a text that lacks what was added to the article in the meantime. */
+function finalContent(write: PendingKnowledgeWrite, present: string, reviewed = write.content): string {
+  if (!write.appendTo || present === reviewed || contentDigest(present) === write.baseDigest) return reviewed;
+  if (reviewed === write.content) return write.appendTo(present);
+  throw new Error(`The article ${write.articleId} has changed since this write was proposed.`);
+}
