@@ -1,10 +1,10 @@
 import { html } from "lit-html";
 import { live } from "lit-html/directives/live.js";
-import { translated } from "../../texts/fixed-texts.ts";
 import { renderPlace } from "../render.ts";
 import type { CommitDraft } from "../state/inspector.ts";
 import { state } from "../state.ts";
 import { handleCreateCommit } from "../turns/requests/workspace-actions.ts";
+import { hostText } from "./host-texts.ts";
 import { badge, emptyList, section } from "./parts.ts";
 import { showStagedApproval } from "./staged-approval.ts";
 import { t } from "./texts.ts";
@@ -17,7 +17,7 @@ export function renderCommitHelper() {
   const canCommit = helper?.canCommit === true && message.trim() !== "" && state.activeSessionId !== null;
   return section(
     t("diffAndCommit"),
-    html`<p class="inspector-note">${translated(helper?.lastCommitSummary ?? t(`commit${standing}Summary`))}</p>
+    html`<p class="inspector-note">${hostText(helper?.lastCommitSummary ?? t(`commit${standing}Summary`))}</p>
       ${
         diffSummary.length === 0
           ? emptyList(t("noDiff"))
