@@ -6,6 +6,7 @@ import type { SecretBox } from "./core/storage/secret-box.ts";
 import type { DiagnosticsOptions } from "./diagnostics/diagnostics-state.ts";
 import type { ProviderTrace } from "./diagnostics/provider-trace.ts";
 import type { WorkersAiAccess } from "./features/knowledge/questions/embed-texts.ts";
+import type { CuratedSkillPackage } from "./skills/packages/read-package.ts";
 import type { VelmoraCredentialStore } from "./velmora/stores/credential-store.ts";
 
 /** What the desktop shell hands to the host. Everything is optional: a missing service is one that says so when used. */
@@ -21,6 +22,8 @@ export interface HostOptions extends DiagnosticsOptions {
   defaultAccountWorkspace?(): Promise<string>;
   /** Where the person's own skills lie, when not in their usual place. */
   skillLibraryRoot?: string;
+  /** The packages that experts install, in place of those that ship. */
+  curatedSkillPackages?: readonly CuratedSkillPackage[];
   /** Whether the registry of plugins offers these two. */
   enableVideoCorvantaPlugin?: boolean;
   enableImageToUiPlugin?: boolean;

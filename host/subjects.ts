@@ -24,6 +24,8 @@ export { sessionState } from "./sessions/state/subject.ts";
 export { subagents } from "./sessions/subagents/subject.ts";
 export { threads } from "./sessions/threads/subject.ts";
 export { timeline } from "./sessions/timeline/subject.ts";
+export { experts } from "./skills/experts/subject.ts";
+export { skills } from "./skills/subject.ts";
 export { account } from "./velmora/subject.ts";
 export { projection } from "./workbench/projection/subject.ts";
 export { workbench } from "./workbench/subject.ts";

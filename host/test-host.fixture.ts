@@ -17,7 +17,11 @@ export function createTestFolder(): string {
 
 /** A real host; another one on the same folder stands for the next start. It stops saving when the test ends. */
 export function createTestHost(folder = createTestFolder(), options: HostOptions = {}): CorvantaBackendHost {
-  const host = new CorvantaBackendHost(folder, undefined, { backgroundAutomationEnabled: false, ...options });
+  const host = new CorvantaBackendHost(folder, undefined, {
+    backgroundAutomationEnabled: false,
+    skillLibraryRoot: join(folder, "skills"),
+    ...options,
+  });
   onTestFinished(() => {
     host.disposed = true;
   });

@@ -6,28 +6,20 @@ import type {
   ToolPolicyContext,
 } from "../shared/agent/tool-records.ts";
 import type { ApprovalRequest } from "../shared/approvals/approval-request.ts";
-import type { RuntimeState } from "../shared/session/runtime-summary.ts";
-import type { ExpertPreparationRetry, Session } from "../shared/session/session.ts";
-import type { InferenceAcceptance, ResumePausedSubmissionRequest } from "../shared/session/session-requests.ts";
+import type { Session } from "../shared/session/session.ts";
 import type { SessionResponse } from "../shared/session/session-response.ts";
-import type { ExpertSelection, PromptAttachmentSnapshot } from "../shared/session/submission.ts";
-import type { SkillRegistry } from "../shared/skills/skill-registry.ts";
+import type { PromptAttachmentSnapshot } from "../shared/session/submission.ts";
 import type * as connected from "./agent/informational/connected/services.ts";
 import type { KnowledgeBaseWritePlan } from "./agent/plans/plan-records.ts";
 import type { RevisionStudio } from "./agent/prompt-revision/prepare.ts";
-import type { PreparedExpertTurn } from "./agent/turn/expert-turn.ts";
 import type { GeneratedProjects } from "./agent/turn/project-approvals.ts";
-import type { ProviderPromptContext } from "./agent/turn/prompt-context-record.ts";
 import type { TurnFrame } from "./agent/turn/turn-record.ts";
-import type { InstructedSkill } from "./context/recording/prompt-context.ts";
-import type { SkillChoice } from "./context/recording/skills.ts";
 import type { WecomCallDescription } from "./diagnostics/wecom-rejection.ts";
 import type { AgentRunRecord } from "./features/knowledge/intents/agent-run-note.ts";
 import type { BuildVerificationContinuation } from "./permissions/approvals/continuations/build-verification.ts";
 import type { ApprovalContinuation } from "./permissions/approvals/continuations/continue-by-kind.ts";
 import type { FeishuDocumentCreator } from "./permissions/approvals/continuations/feishu-document-approval.ts";
 import type { ProviderCompletion } from "./providers/service/provider-completion.ts";
-import type { PromptSubmission, TurnOptions } from "./sessions/admission/agent-turn.ts";
 
 /**
  * What the host's operations ask of subjects that it doesn't have yet: without them there is nothing of theirs to show, to
@@ -61,39 +53,6 @@ export interface UnbuiltSubjects {
     build: CommandSuggestion,
     stepId: string,
   ): Promise<void>;
-
-  // Skills and experts
-  readonly skillLibrary?: connected.SkillLibrary;
-  /** The policy, with the path as an attachment when it is a verified file of the skills of the turn's expert. */
-  expertDependencyReadPolicy?(policy: ToolPolicyContext, sessionId: string, path: string): Promise<ToolPolicyContext>;
-  readonly skillRegistry?: SkillRegistry;
-  refreshSkillRegistry?(): void;
-  /** The skill that a submission chose among those of the session's workspace, if the model may read it. */
-  findReadableSkill?(sessionId: string, choice: SkillChoice): InstructedSkill | null;
-  /** Ends the skill run of a turn; does nothing when there is none. */
-  settleSkillTask?(
-    sessionId: string,
-    turnMessageId: string,
-    state: RuntimeState,
-    forcedStatus?: "cancelled" | "failed",
-  ): void;
-  readonly continueSkillInstallApproval?: ApprovalContinuation;
-  cancelExpertPreparation?(approval: ApprovalRequest): void | Promise<void>;
-  verifyExpertDependencyFacts?(sessionId: string, turnMessageId: string, expert: ExpertSelection): Promise<void>;
-  getExpertCatalog?(): never[];
-  expertPreparationRetry?(sessionId: string): ExpertPreparationRetry | null;
-  readonly expertPreparations?: ReadonlyMap<string, PreparedExpertTurn>;
-  /** Opens the skill run of a turn; does nothing when the submission chose no skill. */
-  beginSkillTask?(submission: PromptSubmission, turnMessageId: string): void;
-  /** Returns a response when the expert's skills have to be installed first. */
-  prepareExpertSubmission?(submission: PromptSubmission, ids: TurnOptions): Promise<SessionResponse | null>;
-  markExpertPreparationStarted?(sessionId: string): void;
-  retryExpertPreparation?(request: ResumePausedSubmissionRequest): InferenceAcceptance | Promise<InferenceAcceptance>;
-  /** What the model is told of the skills, and of the turn's expert. */
-  skillPromptContext?(
-    sessionId: string,
-    turnMessageId: string | null,
-  ): Pick<ProviderPromptContext, "skillCatalog" | "expertInstructions" | "expertSkills">;
 
   // Media
   readonly revisionStudio?: RevisionStudio;

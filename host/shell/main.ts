@@ -175,6 +175,8 @@ export async function startShell(desktop: DesktopRuntime, options: ShellOptions)
     if (!mainWindow.window) void mainWindow.createWindow();
   });
   await application.whenReady();
+  // Or the page would start without a skill whose update a crash had interrupted.
+  await host.skillManagement.recovered;
   await mainWindow.createWindow();
   tellOfUnreadableWorkbench(desktop, host).catch((error) =>
     writeDebugLog(`The notice of an unreadable workbench failed: ${error}`),

@@ -52,7 +52,8 @@ test("everything that was stored comes back, also what belongs to subjects that 
   const document = storedState(folder);
   expect(document.providerUsageTokensBySession).toEqual({ [session.id]: 12 });
   new CorvantaBackendHost(folder).persist();
-  expect(storedState(folder)).toEqual({ ...document, providerSettings: expect.anything() });
+  const skillRegistry = { ...document.skillRegistry, lastUpdatedAt: expect.any(String) };
+  expect(storedState(folder)).toEqual({ ...document, skillRegistry, providerSettings: expect.anything() });
 });
 
 test("a save in the background that began before the end never replaces the last state", async () => {

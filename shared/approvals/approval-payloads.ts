@@ -1,5 +1,7 @@
 // What an approval carries for the one feature that builds and resolves it.
+
 import type { CommandSuggestion } from "../agent/command-suggestion.ts";
+import type { SkillFrozenInstall } from "../skills/skill-install.ts";
 
 /** The offer to run what an earlier action made. */
 export interface ApprovalFollowUp {
@@ -67,7 +69,7 @@ export interface PresentationStageApproval {
 export interface SkillInstallApproval {
   preparationId: string;
   /** The frozen install plans that wait for the user. */
-  previews: Record<string, unknown>[];
+  previews: SkillFrozenInstall[];
 }
 
 /** One write to WeCom as it was prepared, with the evidence that its execution hands back to the connector. */

@@ -41,7 +41,7 @@ export interface BootstrapData extends WorkbenchView {
   pluginRegistry: PluginRegistry;
   cloudflareDeliveryConfig: unknown;
   chinaChannelConfig: unknown;
-  skillRegistry: SkillRegistry | null;
+  skillRegistry: SkillRegistry;
   providerUsage: ProviderUsageRecord[];
   routePolicy: RoutePolicy;
   preferences: DesktopPreferences;

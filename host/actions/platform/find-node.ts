@@ -1,6 +1,6 @@
 import { posix, win32 } from "node:path";
 import { createPlatformRuntime } from "./platform-runtime.ts";
-import { type CommandOutputResolver, nodeProbeOutput } from "./probes.ts";
+import { runReadonly } from "./probes.ts";
 
 // A desktop runtime embeds a browser engine, which a system node does not.
 const VERSION_SCRIPT = [
@@ -12,21 +12,22 @@ const VERSION_SCRIPT = [
 ].join(" ");
 
 /** The absolute path of a system node of version 20 or later, never the application's own runtime. */
-export function resolveNodeExecutable(
+export async function resolveNodeExecutable(
   platform: string,
   requestedPath?: string | null,
-  outputOf: CommandOutputResolver = nodeProbeOutput,
-): string | null {
+  outputOf = runReadonly,
+): Promise<string | null> {
   const runtime = createPlatformRuntime(platform);
   const onWindows = runtime.platform === "win32";
   const lookUp = () =>
     onWindows
       ? outputOf(runtime.pathLookupExecutable, ["node"])
       : outputOf(runtime.shellExecutable, runtime.shellArgs("command -v node"));
-  const isUsable = (path: string) =>
+  const isUsable = async (path: string) =>
     (onWindows ? win32 : posix).isAbsolute(path) &&
-    /^corvanta-node-cli:([2-9]\d|\d{3,})$/.test(outputOf(path, ["-e", VERSION_SCRIPT]) ?? "");
+    /^corvanta-node-cli:([2-9]\d|\d{3,})$/.test((await outputOf(path, ["-e", VERSION_SCRIPT])) ?? "");
 
-  const candidates = (requestedPath || lookUp() || "").split("\n").map((line) => line.trim());
-  return candidates.find(isUsable) ?? null;
+  const candidates = (requestedPath || (await lookUp()) || "").split("\n").map((line) => line.trim());
+  for (const path of candidates) if (await isUsable(path)) return path;
+  return null;
 }

@@ -10,16 +10,18 @@ import { type ManagedPythonOptions, ManagedPythonRuntime } from "./managed-pytho
 import { buildShellInvocation } from "./platform-runtime.ts";
 
 describe("finding interpreters", () => {
-  test("node must be absolute and recent", () => {
-    expect(resolveNodeExecutable("darwin", process.execPath)).toBe(process.execPath);
-    expect(resolveNodeExecutable("darwin", "node")).toBeNull();
+  test("node must be absolute and recent", async () => {
+    expect(await resolveNodeExecutable("darwin", process.execPath)).toBe(process.execPath);
+    expect(await resolveNodeExecutable("darwin", "node")).toBeNull();
     const answers: Record<string, string> = {
       "where.exe": "C:\\old\\node.exe\r\nC:\\new\\node.exe",
       "C:\\old\\node.exe": "corvanta-node-cli:18",
       "C:\\new\\node.exe": "corvanta-node-cli:22",
     };
-    expect(resolveNodeExecutable("win32", null, (program) => answers[program] ?? null)).toBe("C:\\new\\node.exe");
-    expect(() => resolveNodeExecutable("linux")).toThrow("Unsupported desktop platform: linux");
+    expect(await resolveNodeExecutable("win32", null, async (program) => answers[program] ?? null)).toBe(
+      "C:\\new\\node.exe",
+    );
+    await expect(resolveNodeExecutable("linux")).rejects.toThrow("Unsupported desktop platform: linux");
   });
 
   test("only a Python name reaches the shell, and an answer can't leave the packages folder", () => {

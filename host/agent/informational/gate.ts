@@ -28,7 +28,7 @@ export async function passGate(
   const { toolCall, ownerId, ledger } = call;
   const readPath = toolCall.name === "read_file" && toolInputString(toolCall, "path");
   const readPolicy =
-    (ownerId && readPath && (await host.expertDependencyReadPolicy?.(policy, ownerId, readPath))) || policy;
+    (ownerId && readPath && (await host.expertDependencyReadPolicy(policy, ownerId, readPath))) || policy;
   let filePolicy: FilePolicyContext;
   try {
     // Without the ledger: the path is resolved already, and each further resolution would be recorded as evidence.

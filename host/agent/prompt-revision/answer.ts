@@ -60,7 +60,7 @@ async function propose(
   owner: TurnOwner,
   { context, request }: PreparedRevision,
 ): Promise<RevisionResult> {
-  host.markExpertPreparationStarted?.(owner.sessionId);
+  await host.markExpertPreparationStarted(owner.sessionId);
   try {
     const execution = submission.expertContext ? expertExecution(host, submission, owner) : undefined;
     return await host.revisionStudio!.proposePromptCorvantaRevision(context, request, execution);
@@ -80,7 +80,7 @@ function expertExecution(host: CorvantaBackendHost, submission: PromptSubmission
   const preparation = ownExpertPreparation(host, owner);
   const known = [...(availableSession(host, sessionId).attachmentMemory ?? []), ...(submission.attachments ?? [])];
   return {
-    instructionFacts: host.skillPromptContext?.(sessionId, turnMessageId).expertInstructions ?? [],
+    instructionFacts: host.skillPromptContext(sessionId, turnMessageId).expertInstructions ?? [],
     frozenRoute: submission.frozenRoute ?? null,
     frozenVisionRoute: preparation
       ? (preparation.frozenVisionRoute ?? null)

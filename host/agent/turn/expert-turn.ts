@@ -1,23 +1,12 @@
-import type { FrozenProviderRoute } from "../../../shared/providers/frozen-provider-route.ts";
 import type { SessionMessage } from "../../../shared/session/session.ts";
-import type { PromptAttachmentSnapshot } from "../../../shared/session/submission.ts";
 import type { CorvantaBackendHost } from "../../corvanta-backend-host.ts";
 import type { PromptSubmission } from "../../sessions/admission/agent-turn.ts";
 import { changeSession } from "../../sessions/state/live-session.ts";
+import type { ExpertPreparation } from "../../skills/experts/preparation-record.ts";
 import type { TurnOwner } from "./turn-record.ts";
 
-/** What the turn reads of an expert's preparation. */
-export interface PreparedExpertTurn extends TurnOwner {
-  id: string;
-  state: string;
-  workspacePath: string;
-  submission: PromptSubmission;
-  frozenVisionRoute?: FrozenProviderRoute | null;
-  revisionAttachments?: readonly PromptAttachmentSnapshot[];
-}
-
-export function ownExpertPreparation(host: CorvantaBackendHost, owner: TurnOwner): PreparedExpertTurn | null {
-  const preparation = host.expertPreparations?.get(owner.sessionId);
+export function ownExpertPreparation(host: CorvantaBackendHost, owner: TurnOwner): ExpertPreparation | null {
+  const preparation = host.expertPreparations.get(owner.sessionId);
   const isOwn = preparation?.turnMessageId === owner.turnMessageId && preparation.operationId === owner.operationId;
   return isOwn ? preparation : null;
 }

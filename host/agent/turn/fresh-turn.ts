@@ -44,7 +44,7 @@ export async function submitPromptForHostCore(
   if (localAction) return settleLocalAction(host, turn, localAction);
   if (turn.frame.isGameLiveDemoTurn || turn.frame.isWebsiteClonerTurn) return stageProjectApproval(host, turn);
 
-  host.markExpertPreparationStarted?.(session.id);
+  await host.markExpertPreparationStarted(session.id);
   // "Explain this visual style" reads as a question about a picture, also when none is attached.
   const looksAtImage = turn.frame.imageAttachmentIntent === "vision" && turn.frame.promptAttachments.some(isImage);
   const reply = await (looksAtImage ? askVisionModel : askFirst)(host, turn);

@@ -45,7 +45,8 @@ export async function startScriptedHost({ wire = "chat", files = {} }: ScriptedH
   }
 
   const events: RuntimeEvent[] = [];
-  let host = openHost(createTestFolder(), workspace, events);
+  const skillLibraryRoot = createTestFolder();
+  let host = openHost(createTestFolder(), workspace, events, skillLibraryRoot);
   await host.connectAccount({ apiKey: practiceKey, siteId: "production" });
   const sessionId = host.createSessionDraft(workspace).id;
   changeSession(host, sessionId, () => ({ modelPreference: { modelId: modelOnWire[wire], reasoningEffort: null } }));
@@ -107,19 +108,25 @@ export async function startScriptedHost({ wire = "chat", files = {} }: ScriptedH
       const folder = createTestFolder();
       cpSync(host.storageRoot, folder, { recursive: true });
       await host.dispose();
-      host = openHost(folder, workspace, events);
+      host = openHost(folder, workspace, events, skillLibraryRoot);
       await host.getAccountBootstrap();
     },
   };
 }
 
-function openHost(folder: string, workspace: string, events: RuntimeEvent[]): CorvantaBackendHost {
+function openHost(
+  folder: string,
+  workspace: string,
+  events: RuntimeEvent[],
+  skillLibraryRoot: string,
+): CorvantaBackendHost {
   const secureStorage = createTestStorage();
   const host = new CorvantaBackendHost(folder, (event) => events.push(event), {
     secretBox: createSecretBox(secureStorage),
     velmoraCredentials: createVelmoraCredentialStore(join(folder, "velmora-credential.json"), { secureStorage }),
     defaultAccountWorkspace: async () => workspace,
     backgroundAutomationEnabled: false,
+    skillLibraryRoot,
   });
   onTestFinished(() => host.dispose());
   return host;

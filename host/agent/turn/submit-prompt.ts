@@ -3,8 +3,9 @@ import type { SessionResponse } from "../../../shared/session/session-response.t
 import type { CorvantaBackendHost } from "../../corvanta-backend-host.ts";
 import type { PromptSubmission, TurnOptions } from "../../sessions/admission/agent-turn.ts";
 import { currentResponse } from "../../sessions/state/live-session.ts";
+import type { ExpertPreparation } from "../../skills/experts/preparation-record.ts";
 import { consumeCheckpointOfEndedTurn } from "../loop/loop-checkpoints.ts";
-import { expertMarker, type PreparedExpertTurn } from "./expert-turn.ts";
+import { expertMarker } from "./expert-turn.ts";
 import { submitPromptForHostCore } from "./fresh-turn.ts";
 import { internalTurnOf } from "./preparation/prepare-turn.ts";
 import { isPauseOfLiveSession, pauseTurn } from "./resuming/pause-turn.ts";
@@ -12,16 +13,25 @@ import { resumeToolLoopForHost } from "./resuming/resume-turn.ts";
 import { type TurnOwner, turnOwner } from "./turn-record.ts";
 
 /** Runs one admitted prompt as a turn: from its start, or from the checkpoint at which it was interrupted. */
-export async function submitPromptForHost(
+export function submitPromptForHost(
   host: CorvantaBackendHost,
   submission: PromptSubmission,
   options: TurnOptions,
 ): Promise<SessionResponse> {
   const turnMessageId = internalTurnOf(submission)?.turnMessageId ?? options.turnMessageId;
   const owner = turnOwner(submission.sessionId, turnMessageId, options);
-  const markExpertMessages = expertMarker(host, submission, turnMessageId);
+  return runAndEndTurn(host, submission, owner, () => startOrResume(host, submission, { ...options, turnMessageId }));
+}
+
+async function runAndEndTurn(
+  host: CorvantaBackendHost,
+  submission: PromptSubmission,
+  owner: TurnOwner,
+  run: () => Promise<SessionResponse>,
+): Promise<SessionResponse> {
+  const markExpertMessages = expertMarker(host, submission, owner.turnMessageId);
   try {
-    const response = await startOrResume(host, submission, { ...options, turnMessageId });
+    const response = await run();
     await host.waitForSessionResume(owner.sessionId);
     if (!host.pausedPromptSessions.has(owner.sessionId)) settleSkillTaskOf(host, owner, skillTaskState(response));
     await consumeCheckpointOfEndedTurn(host, owner);
@@ -44,8 +54,8 @@ async function startOrResume(
 ): Promise<SessionResponse> {
   if (options.resumeCheckpoint) return resumeToolLoopForHost(host, options.resumeCheckpoint);
 
-  host.beginSkillTask?.(submission, options.turnMessageId);
-  const prepared = await host.prepareExpertSubmission?.(submission, options);
+  host.beginSkillTask(submission, options.turnMessageId);
+  const prepared = await host.prepareExpertSubmission(submission, options);
   if (prepared) return prepared;
 
   // A staged review steps aside for a message about it, and waits for its decision again afterwards.
@@ -66,7 +76,7 @@ function skillTaskState({ promptCorvantaRevision, runtimeSummary }: SessionRespo
 
 function settleSkillTaskOf(host: CorvantaBackendHost, owner: TurnOwner, state: RuntimeState, forced?: "failed"): void {
   const { sessionId, turnMessageId } = owner;
-  host.settleSkillTask?.(sessionId, turnMessageId, state, host.cancelledSessions.has(sessionId) ? "cancelled" : forced);
+  host.settleSkillTask(sessionId, turnMessageId, state, host.cancelledSessions.has(sessionId) ? "cancelled" : forced);
 }
 
 function failTurn(host: CorvantaBackendHost, owner: TurnOwner): void {
@@ -79,10 +89,10 @@ function failTurn(host: CorvantaBackendHost, owner: TurnOwner): void {
 /** Runs the turn that waited until its expert's skills were installed. */
 export function continuePreparedPromptForHost(
   host: CorvantaBackendHost,
-  preparation: PreparedExpertTurn,
+  preparation: ExpertPreparation,
 ): Promise<SessionResponse> {
   const { sessionId, submissionId, operationId, turnMessageId, submission } = preparation;
-  const current = host.expertPreparations?.get(sessionId);
+  const current = host.expertPreparations.get(sessionId);
   if (current?.id !== preparation.id || current.state !== "ready") throw new Error("EXPERT_PREPARATION_STALE");
 
   const session = host.sessions.get(sessionId);
@@ -91,5 +101,8 @@ export function continuePreparedPromptForHost(
     throw new Error("EXPERT_PREPARATION_OWNER_UNAVAILABLE");
   }
   host.validateExpertSelection(submission.expertContext);
-  return submitPromptForHostCore(host, structuredClone(submission), { submissionId, operationId, turnMessageId });
+  const owner = { sessionId, submissionId, operationId, turnMessageId };
+  return runAndEndTurn(host, submission, owner, () =>
+    submitPromptForHostCore(host, structuredClone(submission), owner),
+  );
 }

@@ -40,7 +40,7 @@ export async function recordSubmissionTurnInput(
 ): Promise<void> {
   if (!canRecord(host, sessionId, turnId)) return;
   const { prompt, displayPrompt } = submission;
-  const skill = host.findReadableSkill?.(sessionId, submission);
+  const skill = host.findReadableSkill(sessionId, submission);
   const text = skill && isExpandedSkillPrompt(prompt) ? (displayPrompt ?? prompt) : prompt;
   const hadInput = host.contextManager.hasTurnInput(sessionId, turnId);
   await recordTurnInput(host, sessionId, turnId, text, attachments, "user_input", attachmentFacts);
@@ -48,7 +48,7 @@ export async function recordSubmissionTurnInput(
 
   const asksForDeck =
     skill?.id === pptSkillId ||
-    (isPptCorvantaInitialPrompt(prompt) && host.findReadableSkill?.(sessionId, { prompt, skillId: pptSkillId }));
+    (isPptCorvantaInitialPrompt(prompt) && host.findReadableSkill(sessionId, { prompt, skillId: pptSkillId }));
   if (asksForDeck && host.sessions.has(sessionId)) host.activatePptCorvantaWorkflow(sessionId, turnId);
 }
 

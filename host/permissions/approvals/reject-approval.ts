@@ -16,7 +16,7 @@ const declined = "The user declined the requested action.";
 /** Lets go of everything that waited for the approval. */
 export async function rejectApproval(host: CorvantaBackendHost, approval: ApprovalRequest): Promise<SessionResponse> {
   const { id, sessionId, turnMessageId, providerContinuation } = approval;
-  if (approval.kind === "skill_install") await host.cancelExpertPreparation?.(approval);
+  if (approval.kind === "skill_install") host.cancelExpertPreparation(sessionId, approval);
   if (approval.knowledgeBase) host.forgetKnowledgeBaseWrite(approval.knowledgeBase);
   host.buildVerificationContinuations?.delete(id);
   // The next prompt's model has to know that its call was refused, and not lost.

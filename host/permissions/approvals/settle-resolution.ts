@@ -23,7 +23,7 @@ export async function settleResolution(
   if (!host.sessions.has(sessionId)) return response;
   const isRejected = decision === "reject";
   const { state } = response.runtimeSummary;
-  if (turnMessageId) host.settleSkillTask?.(sessionId, turnMessageId, state, isRejected ? "cancelled" : undefined);
+  if (turnMessageId) host.settleSkillTask(sessionId, turnMessageId, state, isRejected ? "cancelled" : undefined);
   if (pendingApprovalOf(host, sessionId)) {
     // The operation has let go of the session since the page heard of the new approval.
     host.publishSessionLifecycleProjection(sessionId, response.pendingApproval?.detail ?? approval.detail);
@@ -55,7 +55,7 @@ export async function settleFailedResolution(
 
   if (runsDetached(approval)) reportDetachedFailure(host, approval, error);
   if (turnMessageId) {
-    host.settleSkillTask?.(sessionId, turnMessageId, "failed", "failed");
+    host.settleSkillTask(sessionId, turnMessageId, "failed", "failed");
     if (host.sessions.get(sessionId)?.workspacePath) {
       const { taskId } = host.permissionOwner(sessionId, turnMessageId);
       host.permissionAccess.completeTask(sessionId, taskId ?? turnMessageId);
@@ -112,6 +112,6 @@ function leavePaused(host: CorvantaBackendHost, { sessionId, submissionId }: App
 }
 
 function isCancelledInstallation(host: CorvantaBackendHost, { sessionId, skillInstall }: ApprovalRequest): boolean {
-  const preparation = host.expertPreparations?.get(sessionId);
+  const preparation = host.expertPreparations.get(sessionId);
   return preparation?.state === "cancelled" && preparation.id === skillInstall?.preparationId;
 }

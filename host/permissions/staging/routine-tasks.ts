@@ -94,7 +94,7 @@ export async function tryAutoContinueRoutineApproval(
 
   return routineTaskContext.run(createRoutineTask(host, session, approval), async () => {
     const prompt = session.messages.find((message) => message.id === turnMessageId && message.role === "user");
-    if (prompt?.expertContext) await host.verifyExpertDependencyFacts?.(session.id, prompt.id, prompt.expertContext);
+    if (prompt?.expertContext) await host.verifyExpertDependencyFacts(session.id, prompt.id, prompt.expertContext);
     const after = obstacle();
     if (after || !routineTaskFullAccess(host, session.id)) return after;
 

@@ -19,4 +19,3 @@ export {
 export { registerSubmissionJob, withdrawSubmissionJob } from "./register-submission-job.ts";
 export { pauseInterruptedSubmissions } from "./restart-repairs.ts";
 export { runInterruptibleSessionTask } from "./session-tasks.ts";
-export { validateExpertSelection } from "./unbuilt-experts.ts";

@@ -13,6 +13,10 @@ import { keepsSlot, runSubmissionJob, type SubmissionJob, submissionJobId } from
  */
 const outsideOtherWork = AsyncLocalStorage.snapshot();
 
+export function runAsJob(signal: AbortSignal, work: () => Promise<void>): Promise<void> {
+  return outsideOtherWork(() => executionOwnerContext.run({}, () => executionAbortContext.run(signal, work)));
+}
+
 /** Lets the prompt wait for its turn, unless something holds the session's queue back. */
 export function registerSubmissionJob(host: CorvantaBackendHost, job: SubmissionJob): JobAdmission {
   const { sessionId, submissionId, operationId, frozenRoute } = job;
@@ -38,12 +42,7 @@ export function registerSubmissionJob(host: CorvantaBackendHost, job: Submission
     ...submissionPriority(item),
     resource: resourceLeaseForProviderCall(session.workspacePath),
     retainSlotAfterRun: () => keepsSlot(host, job),
-    run: (signal) =>
-      outsideOtherWork(() =>
-        executionOwnerContext.run({}, () =>
-          executionAbortContext.run(signal, () => runSubmissionJob(host, job, signal)),
-        ),
-      ),
+    run: (signal) => runAsJob(signal, () => runSubmissionJob(host, job, signal)),
   });
   if (admission.status === "rejected") host.registeredSubmissionJobs.delete(id);
   return admission;

@@ -14,7 +14,7 @@ export function emitChainEvent(host: CorvantaBackendHost, sessionId: string): vo
   if (hasEnded) {
     host.permissionAccess.completeTask(sessionId, rootTurnMessageId);
     const wasCancelled = host.cancelledSessions.has(sessionId);
-    host.settleSkillTask?.(sessionId, rootTurnMessageId, state, wasCancelled ? "cancelled" : undefined);
+    host.settleSkillTask(sessionId, rootTurnMessageId, state, wasCancelled ? "cancelled" : undefined);
   }
 
   host.logDebugEvent("task_chain", sessionId, { name, chainId, phase, state, percent, version });

@@ -14,10 +14,7 @@ export async function resumePausedSubmission(
   request: ResumePausedSubmissionRequest,
 ): Promise<InferenceAcceptance> {
   const { sessionId, submissionId, mutationId, expectedOperationId, allowWorkspaceMemoryConflict } = request;
-  if (request.expertPreparationRetry) {
-    if (!host.retryExpertPreparation) throw new Error("EXPERT_PREPARATION_NOT_RETRYABLE");
-    return host.retryExpertPreparation(request);
-  }
+  if (request.expertPreparationRetry) return host.retryExpertPreparation(request);
   requireSession(host, sessionId);
   const known = knownAcceptance(host, sessionId, mutationId);
   if (known?.submission?.submissionId === submissionId && known.submission.parentOperationId === expectedOperationId) {

@@ -17,7 +17,7 @@ export function isSubmissionDispatchPaused(host: CorvantaBackendHost, sessionId:
     host.pendingCompactionsBySession.has(sessionId) ||
     host.approvalContinuationsBySession.has(sessionId) ||
     pendingApprovalOf(host, sessionId) !== null ||
-    preparingStates.includes(host.expertPreparations?.get(sessionId)?.state ?? "")
+    preparingStates.includes(host.expertPreparations.get(sessionId)?.state ?? "")
   );
 }
 
@@ -25,6 +25,7 @@ export function isSubmissionDispatchPaused(host: CorvantaBackendHost, sessionId:
 export function resumePausedSessionQueue(host: CorvantaBackendHost, sessionId: string): void {
   if (!host.sessions.has(sessionId)) return;
   host.resumeDeferredCompaction(sessionId);
+  host.reviveExpertPreparation(sessionId);
   if (host.isSubmissionDispatchPaused(sessionId)) return;
   const inbox = host.getSessionInbox(sessionId);
   for (const item of inbox.snapshot().items.toSorted(compareSubmissionPriority)) {

@@ -16,7 +16,7 @@ export function attachRuntime(host: CorvantaBackendHost, session: Session): Sess
   return {
     ...session,
     ...(customTitle && { title: customTitle, customTitle }),
-    expertPreparationRetry: host.expertPreparationRetry?.(id) ?? null,
+    expertPreparationRetry: host.expertPreparationRetry(id),
     lifecycleState: host.isUserPauseConfirmed(id) ? "paused" : shownLifecycle(runtime, runtimeSummary.state),
     runtimeSummary: host.userPauseSummary(id) ?? runtimeSummary,
     runtimeSteps: runtimeSteps.length > 0 ? runtimeSteps : (stored?.runtimeSteps ?? session.runtimeSteps ?? []),

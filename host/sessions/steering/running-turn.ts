@@ -62,7 +62,7 @@ export function steeringAnchor(
   return { turnMessageId, afterSequence: Math.max(0, ...shown.map(({ sequence }) => sequence)), submittedAt: nowIso() };
 }
 
-function isSameExpert(left: ExpertSelection, right: ExpertSelection | null): boolean {
+export function isSameExpert(left: ExpertSelection, right: ExpertSelection | null): boolean {
   return (
     left.expertId === right?.expertId &&
     left.expertVersion === right.expertVersion &&

@@ -59,7 +59,7 @@ function focusWorkspace(host: CorvantaBackendHost, workspacePath: string): Works
     verificationStatus: "idle",
   });
   host.commitHelper = host.buildCommitSuggestion(project, workspaceContext, "Inspect the selected workspace");
-  host.refreshSkillRegistry?.();
+  host.refreshSkillRegistry();
   host.signals = host.buildSignals("workspace selected");
   host.schedulePersist();
   return { cancelled: false, project };

@@ -3,7 +3,7 @@ import { join } from "node:path";
 import { expect, test } from "vitest";
 import type { Dialogs } from "../../../desktop/desktop-runtime.ts";
 import { createTestFolder } from "../../velmora/test-storage.fixture.ts";
-import { createKnowledgeSourcePickers, createSkillSourcePicker, openKnowledgeSourcesFolder } from "./dialogs.ts";
+import { createKnowledgeSourcePickers, createSkillDialogs, openKnowledgeSourcesFolder } from "./dialogs.ts";
 
 const mainWindow = { window: undefined };
 
@@ -19,7 +19,7 @@ test.each([
 ])("the chosen paths %j are answered", async (chosen, answered) => {
   const dialogs = { open: async ({ select }) => chosen[select] } as Partial<Dialogs> as Dialogs;
   const pickers = createKnowledgeSourcePickers(dialogs, mainWindow);
-  const pickSkillSource = createSkillSourcePicker(dialogs, mainWindow);
+  const pickSkillSource = createSkillDialogs(dialogs, mainWindow).select;
   expect({
     files: await pickers.pickLlmWikiSourceFiles(),
     folder: await pickers.pickLlmWikiSourceFolder(),

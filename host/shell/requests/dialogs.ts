@@ -4,6 +4,8 @@ import { join } from "node:path";
 import type { knowledgeSourceMembers } from "../../../bridge/channels/knowledge.ts";
 import type { MemberHandlers } from "../../../bridge/members.ts";
 import type { Dialogs, OpenDialogOptions, SystemPrograms } from "../../../desktop/desktop-runtime.ts";
+import type { SkillSourceKind } from "../../../shared/skills/skill-install.ts";
+import type { SkillDialogs } from "../../skills/management/management-controller.ts";
 import type { MainWindow } from "../window/main-window.ts";
 
 type DialogParent = Pick<MainWindow, "window">;
@@ -37,8 +39,6 @@ const skillSources: Record<SkillSourceKind, OpenDialogOptions> = {
   zip: { title: "选择技能ZIP", select: "files", filters: [{ name: "ZIP", extensions: ["zip"] }] },
 };
 
-export type SkillSourceKind = "directory" | "zip";
-
 export function createKnowledgeSourcePickers(
   dialogs: Dialogs,
   parent: DialogParent,
@@ -49,9 +49,14 @@ export function createKnowledgeSourcePickers(
   };
 }
 
-/** Lets the person choose a skill to install; only the host learns its path. */
-export function createSkillSourcePicker(dialogs: Dialogs, parent: DialogParent) {
-  return (kind: SkillSourceKind): Promise<string | null> => pickOne(dialogs, skillSources[kind], parent);
+export function createSkillDialogs(dialogs: Dialogs, parent: DialogParent): SkillDialogs {
+  return {
+    select: (kind) => pickOne(dialogs, skillSources[kind], parent),
+    async confirm(title, detail) {
+      const question = { title, message: title, detail, buttons: ["取消", "确认"], defaultButton: 0, cancelButton: 0 };
+      return (await dialogs.ask(question, parent.window)) === 1;
+    },
+  };
 }
 
 async function pickOne(dialogs: Dialogs, options: OpenDialogOptions, parent: DialogParent): Promise<string | null> {

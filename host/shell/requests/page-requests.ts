@@ -1,9 +1,11 @@
 import { DEFAULT_CHANNELS } from "../../../bridge/bridge-api.ts";
 import { imageToUiConfirmationMembers, imageToUiRequests } from "../../../bridge/channels/image-to-ui.ts";
 import { knowledgeSourceMembers } from "../../../bridge/channels/knowledge.ts";
+import { skillManagementMembers } from "../../../bridge/channels/skills.ts";
 import type { DesktopRuntime } from "../../../desktop/desktop-runtime.ts";
 import { failWith, type RequestDoor } from "../../core/request-door.ts";
 import type { CorvantaBackendHost } from "../../corvanta-backend-host.ts";
+import { createSkillManagementController } from "../../skills/management/management-controller.ts";
 import { answerArtifactRequests } from "../artifacts/requests.ts";
 import { answerAttachmentRequests } from "../attachments/requests.ts";
 import type { ShellDiagnostics } from "../diagnostics/shell-diagnostics.ts";
@@ -13,7 +15,7 @@ import type { InputSourceController } from "../window/input-source.ts";
 import type { MainWindow } from "../window/main-window.ts";
 import type { WindowAppearance } from "../window/window-appearance.ts";
 import { answerDesktopRequests } from "./desktop-requests.ts";
-import { createKnowledgeSourcePickers, openKnowledgeSourcesFolder } from "./dialogs.ts";
+import { createKnowledgeSourcePickers, createSkillDialogs, openKnowledgeSourcesFolder } from "./dialogs.ts";
 import type { ImageToUiConfirmations } from "./image-to-ui-confirmations.ts";
 import { answerWorkspaceRequests } from "./workspace-requests.ts";
 
@@ -43,12 +45,16 @@ export function answerPageRequests(door: RequestDoor, services: PageRequestServi
       openKnowledgeSourcesFolder(services.desktop.system, { vaultPath: services.host.knowledgeBaseVaultDir }),
   });
   door.answer(imageToUiConfirmationMembers, services.imageToUiConfirmations);
+  door.answer(
+    skillManagementMembers,
+    createSkillManagementController(services.host, createSkillDialogs(services.desktop.dialogs, services.mainWindow)),
+    failWith("SKILL_IPC_SENDER_INVALID"),
+  );
   for (const subject of services.host.subjects) subject.answer?.(door, services.host);
   declineUnanswered(door);
 }
 
 function declineUnanswered(door: RequestDoor): void {
-  door.decline(DEFAULT_CHANNELS.skillManagementMembers, failWith("SKILL_IPC_SENDER_INVALID"));
   door.decline(imageToUiRequests, () => ({
     ok: false,
     code: "invalid_request",

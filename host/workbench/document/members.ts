@@ -35,7 +35,7 @@ export const storedMembers = {
   fieldSalesConfig: "whole",
   chinaChannelConfig: "whole",
   skillRegistry: "whole",
-  expertPreparations: "whole",
+  expertPreparations: "table by thread",
   expertSkillAuthorizations: "whole",
   providerUsage: "whole",
   routePolicy: "whole",

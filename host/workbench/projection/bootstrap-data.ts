@@ -28,13 +28,13 @@ export function getBootstrapData(host: CorvantaBackendHost, viewedSessionId?: st
 function buildBootstrapPayload(host: CorvantaBackendHost, session: Session | null): BootstrapData {
   host.providerSettings = host.providerService.getSettings();
   host.refreshRoutePolicy();
-  host.refreshSkillRegistry?.();
+  host.refreshSkillRegistry();
   const { activeProject } = host;
   return {
     workspaceCommandPermissions: host.workspaceCommandPermissionsProjection(
       session?.workspacePath || activeProject.path,
     ),
-    expertCatalog: host.getExpertCatalog?.() ?? [],
+    expertCatalog: host.getExpertCatalog(),
     activeProject,
     defaultWorkspacePath: host.buildWelcomeSession().workspacePath,
     activeSessionId: session?.id ?? null,
@@ -66,7 +66,7 @@ function buildBootstrapPayload(host: CorvantaBackendHost, session: Session | nul
     pluginRegistry: host.pluginRegistry,
     cloudflareDeliveryConfig: host.cloudflareDeliveryConfig ?? null,
     chinaChannelConfig: host.chinaChannelConfig ?? null,
-    skillRegistry: host.skillRegistry ?? null,
+    skillRegistry: host.skillRegistry,
     providerUsage: host.providerUsage,
     routePolicy: host.routePolicy,
     accountAuth: host.accountAuth,

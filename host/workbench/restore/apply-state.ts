@@ -49,6 +49,6 @@ export function applyState(
   for (const subject of host.subjects) subject.restore?.(host, records);
   for (const name of Object.keys(document)) if (!isStoredMember(name)) records.refuse(name);
   host.refreshRoutePolicy();
-  host.refreshSkillRegistry?.();
+  host.refreshSkillRegistry();
   return records.refused;
 }

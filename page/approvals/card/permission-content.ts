@@ -1,7 +1,7 @@
 // What the permission card shows as the action that waits.
 import type { ToolCallUse } from "../../../shared/agent/tool-records.ts";
 import type { ApprovalRequest, FilePermission } from "../../../shared/approvals/approval-request.ts";
-import { isRecord } from "../../../shared/rules.ts";
+import type { SkillFrozenInstall } from "../../../shared/skills/skill-install.ts";
 
 export interface PermissionContent {
   /** Empty when there is nothing to show, and so nothing to allow. */
@@ -71,9 +71,9 @@ function featureOperations(approval: ApprovalRequest): [operations: string[], me
   return [approval.kind === "commit" ? [formatOperation("commit", { message: approval.commitMessage })] : []];
 }
 
-function skillInstallOperation(preview: Record<string, unknown>): string {
+function skillInstallOperation(preview: SkillFrozenInstall): string {
   const { identity, operation, targetPath, scope, needsEnable: enable, runtimeRequirements } = preview;
-  const { packageId, version } = isRecord(identity) ? identity : { packageId: undefined, version: undefined };
+  const { packageId, version } = identity;
   return formatOperation("skill_install", {
     packageId,
     version,

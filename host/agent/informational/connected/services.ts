@@ -4,35 +4,6 @@ import type { ToolPolicyContext } from "../../../../shared/agent/tool-records.ts
 import type { WecomCatalog } from "../../policy/connector-requests.ts";
 import type { OwnedTurn } from "./owned-turn.ts";
 
-export interface ReadableSkill {
-  id: string;
-  name: string;
-  scope?: string;
-  packageIdentity?: object | null;
-  /** The SKILL.md in the package's folder. */
-  sourcePath?: string | null;
-}
-
-interface SkillTarget {
-  scope: "personal" | "workspace";
-  root: string;
-}
-
-export interface SkillLibrary {
-  /** The folder of the personal skills. */
-  readonly root: string;
-  /** The last draft that each session has prepared. */
-  readonly draftBySession: Map<string, object>;
-  readableSkills(workspacePath: string): Promise<ReadableSkill[]>;
-  readSkillResource(
-    skill: ReadableSkill,
-    path: string | null,
-    offset: number,
-  ): Promise<{ ok: true; content: string } | { ok: false; error: string }>;
-  inspect(packageIdentity: object, target: SkillTarget): Promise<{ status: string }>;
-  prepare(source: { kind: "draft"; markdown: string }, target: SkillTarget, replaceSkillId?: string): Promise<object>;
-}
-
 export interface FeishuDocumentReader {
   searchDocuments(
     search: { query: string; pageSize: number; pageToken?: string },

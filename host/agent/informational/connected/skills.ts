@@ -1,11 +1,15 @@
-import { dirname, join } from "node:path";
+import { dirname } from "node:path";
 import { toolErrorResult, toolInputString } from "../../../../shared/agent/tool-input.ts";
 import type { ToolCallResult } from "../../../../shared/agent/tool-records.ts";
+import type { SkillRegistryEntry } from "../../../../shared/skills/skill-registry.ts";
 import { errorMessage } from "../../../actions/results/run-record.ts";
 import type { CorvantaBackendHost } from "../../../corvanta-backend-host.ts";
 import { runtimeTurnMessageIdForSession } from "../../../sessions/state/execution-scope.ts";
+import { skillsOfSession } from "../../../skills/registry/held-registry.ts";
+import { isReadableSkill } from "../../../skills/registry/skill-entries.ts";
+import { readSkillResource } from "../../../skills/registry/skill-reader.ts";
+import { skillTarget } from "../../../skills/registry/skill-roots.ts";
 import type { InformationalCall } from "../informational-call.ts";
-import type { ReadableSkill, SkillLibrary } from "./services.ts";
 
 /** Prepares a draft that the user can save in the skill management. What the skill service refuses is thrown. */
 export async function prepareSkill(
@@ -17,12 +21,11 @@ export async function prepareSkill(
   const scope = toolCall.input.scope === "workspace" ? "workspace" : "personal";
   if (scope === "workspace" && !session.workspacePath) return toolErrorResult(toolCall, "SKILL_WORKSPACE_REQUIRED");
 
-  const library = skillLibraryOf(host);
-  const root = scope === "personal" ? library.root : join(session.workspacePath, ".corvanta", "skills");
+  const target = skillTarget(host, scope, session.workspacePath);
   const markdown = toolInputString(toolCall, "markdown") ?? "";
   const replaceSkillId = toolInputString(toolCall, "replaceSkillId") ?? undefined;
-  const preview = await library.prepare({ kind: "draft", markdown }, { scope, root }, replaceSkillId);
-  library.draftBySession.set(session.id, preview);
+  const preview = await host.skillManagement.prepare({ kind: "draft", markdown }, target, replaceSkillId);
+  host.skillDraftBySession.set(session.id, preview);
   step.push("已准备技能草稿", replaceSkillId ?? "新技能草稿", "done");
   const answer = { status: "preview_ready", preview, message: "用户可在技能管理中查看并保存；尚未安装。" };
   return { tool_use_id: toolCall.id, content: JSON.stringify(answer), is_error: false };
@@ -44,15 +47,13 @@ export async function readSkill(
   let reference = referenceTo(skillId);
   step.push("正在读取技能", reference.target, "active", reference);
   try {
-    const library = skillLibraryOf(host);
-    const workspacePath = host.sessions.get(ownerId ?? "")?.workspacePath ?? host.activeProject.path;
-    const skill = (await library.readableSkills(workspacePath)).find(({ id }) => id === skillId);
+    const skill = skillsOfSession(host, ownerId).skills.find((one) => one.id === skillId && isReadableSkill(one));
     if (!skill) throw new Error(`${skillId} is not an enabled skill. Use a skill id from <skills_instructions>.`);
     reference = referenceTo(skill.name);
-    if (await isDamaged(library, skill))
+    if (await isDamaged(host, skill))
       throw new Error(`${skillId} failed package verification; reinstall it before use.`);
 
-    const page = await library.readSkillResource(skill, path, offset);
+    const page = readSkillResource(skill, path, offset);
     if (!page.ok) throw new Error(page.error);
     if (ownerId && skillId === "ppt-corvanta" && /^(?:\.[\\/])?skill\.md$/i.test(path?.trim() ?? "SKILL.md")) {
       host.activatePptCorvantaWorkflow(ownerId, runtimeTurnMessageIdForSession(host, ownerId));
@@ -66,15 +67,10 @@ export async function readSkill(
 }
 
 async function isDamaged(
-  library: SkillLibrary,
-  { packageIdentity, sourcePath, scope }: ReadableSkill,
+  host: CorvantaBackendHost,
+  { packageIdentity, sourcePath, scope }: SkillRegistryEntry,
 ): Promise<boolean> {
-  if (!packageIdentity || !sourcePath || (scope !== "personal" && scope !== "workspace")) return false;
-  const { status } = await library.inspect(packageIdentity, { scope, root: dirname(dirname(sourcePath)) });
+  if (!packageIdentity || !sourcePath || scope === "system") return false;
+  const { status } = await host.skillManagement.inspect(packageIdentity, { scope, root: dirname(dirname(sourcePath)) });
   return status === "tampered" || status === "missing";
-}
-
-function skillLibraryOf({ skillLibrary }: CorvantaBackendHost): SkillLibrary {
-  if (!skillLibrary) throw new Error("Skills are not built yet.");
-  return skillLibrary;
 }

@@ -35,6 +35,7 @@ export async function buildProviderPromptContext(
     loadWorkspaceMemoryBundle(workspacePath),
     // A binding that can't be read is none: the turn may not need it.
     host.wecomBindingOfSession?.(sessionId).catch(() => null),
+    host.ensureExpertDependencyFacts(sessionId, turnMessageId),
   ]);
   host.workspaceInstructionSources = rules.sources;
   host.workspaceMemorySources = memory.sources;
@@ -54,9 +55,10 @@ export async function buildProviderPromptContext(
     pendingIntentFact: pendingIntent ? `${pendingIntent.title}: ${pendingIntent.detail}` : undefined,
     sessionArtifacts: producedFiles(session),
     wecomBindingFingerprint,
-    ...host.skillPromptContext?.(sessionId, turnMessageId),
+    ...host.skillPromptContext(sessionId, turnMessageId),
   };
   host.providerToolPolicyContextByPromptContext.set(context, policy);
+  host.registerExpertPolicyContext(policy, sessionId, turnMessageId);
   host.contentReviewByPromptContext.set(context, session.contentReview ?? null);
   return context;
 }

@@ -19,8 +19,7 @@ export async function resumeToolLoopForHost(
     throw new Error("Tool-loop resume owner is unavailable.");
   }
   const question = session.messages.findLast(({ id, role }) => id === turnMessageId && role === "user");
-  if (question?.expertContext)
-    await host.verifyExpertDependencyFacts?.(sessionId, turnMessageId, question.expertContext);
+  if (question?.expertContext) await host.verifyExpertDependencyFacts(sessionId, turnMessageId, question.expertContext);
   if (!question && !resumeState.frame.internalTurn) throw new Error("Tool-loop resume has no original user turn.");
   if (hasFinishedAnswer(host, checkpoint, checkpoint.createdAt)) return recoverFinishedAnswer(host, checkpoint);
 

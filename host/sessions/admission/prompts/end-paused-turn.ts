@@ -66,6 +66,7 @@ async function endSubmission(
     host.inferenceScheduler.cancel(jobId);
     await host.inferenceScheduler.waitForJob(jobId);
     host.registeredSubmissionJobs.delete(jobId);
+    host.cancelExpertPreparation(sessionId, submission);
     await host.settleSubmission(sessionId, {
       submissionId,
       status,

@@ -1,0 +1,96 @@
+import { randomUUID } from "node:crypto";
+import { join, resolve } from "node:path";
+import type { SkillInstallPreview } from "../../../shared/skills/skill-install.ts";
+import type { SkillRegistry, SkillRegistryEntry } from "../../../shared/skills/skill-registry.ts";
+import { readManifest, type SkillInstallManifest } from "../library/manifest.ts";
+import { MARKDOWN_FILE } from "../packages/package-content.ts";
+import { exists } from "../packages/package-paths.ts";
+import { readSkillPackage, type SkillPackage, type SkillPackageSource } from "../packages/read-package.ts";
+import { findSkill } from "../registry/skill-entries.ts";
+import { expiryFromNow } from "./expiring-map.ts";
+import { isTrustedRoot, type SkillServiceOptions, type SkillTarget } from "./service-options.ts";
+
+export interface SkillInstallPlan {
+  preview: SkillInstallPreview;
+  source: SkillPackageSource;
+  /** Of the managed package that was at the target when the plan was made. */
+  beforeDigest: string | null;
+}
+
+export interface PlanRequest {
+  source: SkillPackageSource;
+  target: SkillTarget;
+  replaceSkillId?: string | null;
+  enable: boolean;
+}
+
+/** Changes nothing on disk. */
+export async function planInstall(options: SkillServiceOptions, request: PlanRequest): Promise<SkillInstallPlan> {
+  const { source, target, enable } = request;
+  const skillPackage = await readSkillPackage(source);
+  const { slug, identity, name, description, files, warnings, runtimeRequirements } = skillPackage;
+  const targetRoot = resolve(target.root);
+  if (!isTrustedRoot(options, targetRoot)) throw new Error("SKILL_TARGET_ROOT_UNTRUSTED");
+
+  const targetPath = join(targetRoot, slug);
+  const skillId = `${target.scope}-skill:${slug}`;
+  const registry = options.refresh();
+  const entry = findSkill(registry, skillId);
+  const isOccupied = entry !== undefined || (await exists(targetPath));
+  // Why the folder can't be verified doesn't matter: it is a conflict.
+  const installed = isOccupied ? await readManifest(targetPath).catch(() => null) : null;
+
+  const preview: SkillInstallPreview = {
+    planId: randomUUID(),
+    expiresAt: new Date(expiryFromNow()).toISOString(),
+    identity,
+    skillId,
+    name,
+    description,
+    scope: target.scope,
+    targetRoot,
+    targetPath,
+    operation: installed ? "update" : "install",
+    fileCount: files.length,
+    totalBytes: files.reduce((sum, { bytes }) => sum + bytes, 0),
+    files,
+    warnings,
+    conflicts: conflictsOf(request, skillPackage, { skillId, registry, isOccupied, installed }),
+    needsEnable: enable && entry?.status === "disabled",
+    runtimeRequirements,
+  };
+  return { preview, source: structuredClone(source), beforeDigest: installed?.identity.digest ?? null };
+}
+
+interface Destination {
+  skillId: string;
+  registry: SkillRegistry;
+  isOccupied: boolean;
+  installed: SkillInstallManifest | null;
+}
+
+function conflictsOf(
+  { source, replaceSkillId }: PlanRequest,
+  { slug, identity }: SkillPackage,
+  { skillId, registry, isOccupied, installed }: Destination,
+): string[] {
+  const answersToSlug = ({ commandHint }: SkillRegistryEntry) => commandHint?.replace(/^[$/]/, "") === slug;
+  const isSystemName = registry.skills.some((one) => one.scope === "system" && (one.id === slug || answersToSlug(one)));
+  const isMoreThanDraft =
+    installed &&
+    (installed.files.some(({ path }) => path !== MARKDOWN_FILE) || installed.identity.packageId !== identity.packageId);
+
+  const rules: [applies: unknown, text: string][] = [
+    [isSystemName, "该名称属于系统技能。"],
+    [isOccupied && replaceSkillId !== skillId, "同名技能已存在，请选择更新该技能。"],
+    [isOccupied && findSkill(registry, skillId)?.management !== "managed", "现有目录由外部管理，不能自动接管或覆盖。"],
+    [source.kind === "draft" && isMoreThanDraft, "完整包更新必须导入完整目录或ZIP，不能只替换正文。"],
+    [isOccupied && !installed, "该目录不是可验证的受管技能，不能覆盖。"],
+    [replaceSkillId && replaceSkillId !== skillId, "更新不能改变技能名称或安装范围。"],
+  ];
+  const namesakes = registry.skills.filter((one) => one.id !== skillId && answersToSlug(one));
+  return [
+    ...rules.filter(([applies]) => applies).map(([, text]) => text),
+    ...namesakes.map(() => "另一个范围存在同名调用，请先改名。"),
+  ];
+}

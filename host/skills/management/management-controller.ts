@@ -1,0 +1,109 @@
+// The trust boundary of the skill screens: the page never names a path, and never confirms in the user's place.
+import type { skillManagementMembers } from "../../../bridge/channels/skills.ts";
+import type { MemberHandlers } from "../../../bridge/members.ts";
+import { hasExactKeys, isRecord, isText } from "../../../shared/rules.ts";
+import type { SkillInstallPreview, SkillSourceKind } from "../../../shared/skills/skill-install.ts";
+import type { CorvantaBackendHost } from "../../corvanta-backend-host.ts";
+import { findSkill } from "../registry/skill-entries.ts";
+import { ExpiringMap } from "./expiring-map.ts";
+import {
+  applySkillInstall,
+  authorizeSkillUiPreview,
+  authorizeSkillUiRemoval,
+  getSkillInstallDraft,
+  isSkillSourceKind,
+  previewSkillInstall,
+  registerSkillSelection,
+  removeSkill,
+} from "./skill-sources.ts";
+
+/** Dialogs of the host process, which a page can't answer. */
+export interface SkillDialogs {
+  /** Returns the picked path; null when the user cancels. */
+  select(kind: SkillSourceKind): Promise<string | null>;
+  confirm(title: string, message: string): Promise<boolean>;
+}
+
+const sourceKeys = new Map([
+  ["draft", ["kind", "markdown"]],
+  ["selection", ["kind", "selectionId"]],
+]);
+
+export function createSkillManagementController(
+  host: CorvantaBackendHost,
+  dialogs: SkillDialogs,
+): MemberHandlers<typeof skillManagementMembers> {
+  /** Only a plan that the page was shown can be applied by it. */
+  const plans = new ExpiringMap<SkillInstallPreview>();
+  const flights = new ExpiringMap<{ fingerprint: string; work: Promise<unknown> }>();
+
+  function handOut(preview: SkillInstallPreview): SkillInstallPreview {
+    plans.set(preview.planId, preview, Date.parse(preview.expiresAt));
+    return preview;
+  }
+
+  /** A repeat of a request gets the first answer, also when that was a refusal. */
+  function once<Answer>(requestId: string, subject: object, start: () => Promise<Answer>): Promise<Answer> {
+    const fingerprint = JSON.stringify(subject);
+    const known = flights.get(requestId);
+    if (known && known.fingerprint !== fingerprint) throw new Error("SKILL_REQUEST_ID_CONFLICT");
+    if (known) return known.work as Promise<Answer>;
+    const work = start();
+    flights.set(requestId, { fingerprint, work });
+    return work;
+  }
+
+  async function requireConfirmation(title: string, lines: string[]): Promise<void> {
+    if (!(await dialogs.confirm(title, lines.join("\n")))) throw new Error("SKILL_USER_CANCELLED");
+  }
+
+  return {
+    async selectSkillInstallSource(kind) {
+      if (!isSkillSourceKind(kind)) throw new Error("SKILL_SOURCE_INVALID");
+      const path = await dialogs.select(kind);
+      return path ? registerSkillSelection(host, { kind, path }) : null;
+    },
+
+    async previewSkillInstall(request) {
+      assertShape(request, ["source", "scope", "replaceSkillId"]);
+      assertShape(request.source, sourceKeys.get(request.source?.kind));
+      return handOut(await previewSkillInstall(host, request));
+    },
+
+    async getSkillInstallDraft(sessionId) {
+      if (!isText(sessionId)) throw new Error("SKILL_SESSION_INVALID");
+      const draft = getSkillInstallDraft(host, sessionId);
+      return draft && handOut(draft);
+    },
+
+    async applySkillInstall(request) {
+      assertShape(request, ["planId", "requestId"]);
+      const { planId, requestId } = request;
+      const preview = plans.get(planId);
+      if (!preview || preview.conflicts.length > 0) throw new Error("SKILL_PLAN_EXPIRED_OR_CONFLICTED");
+      return once(requestId, { kind: "apply", planId }, async () => {
+        const { operation, name, description, targetPath, fileCount, totalBytes, warnings } = preview;
+        const lines = [name, description, targetPath, `${fileCount} 个文件，${totalBytes} 字节`, warnings.join("\n")];
+        await requireConfirmation(operation === "update" ? "更新技能" : "保存技能", lines);
+        return applySkillInstall(host, request, authorizeSkillUiPreview(host, preview));
+      });
+    },
+
+    async removeSkill(request) {
+      assertShape(request, ["skillId", "requestId"]);
+      const { skillId, requestId } = request;
+      return once(requestId, { kind: "remove", skillId }, async () => {
+        const skill = findSkill(host.getSkillRegistry(), skillId);
+        if (skill?.management !== "managed") throw new Error("SKILL_NOT_MANAGED");
+        await requireConfirmation("卸载技能", [skill.name, "仅移除Corvanta受管副本；原始导入源保留。"]);
+        return removeSkill(host, request, authorizeSkillUiRemoval(host, skillId));
+      });
+    },
+  };
+}
+
+function assertShape(value: unknown, allowedKeys: readonly string[] | undefined): void {
+  if (!allowedKeys || !isRecord(value) || !hasExactKeys(value, [], allowedKeys)) {
+    throw new Error("SKILL_IPC_ARGUMENT_INVALID");
+  }
+}
