@@ -70,7 +70,7 @@ test("from the gate to threads that are there after a restart", async () => {
   await page.getByRole("button", { name: "外观与语言" }).click();
   await page.getByRole("radio", { name: "浅色" }).click();
   await page.getByRole("radio", { name: "EN" }).click();
-  await page.locator("#settings-surface").getByText("Theme", { exact: true }).waitFor();
+  await page.getByRole("radiogroup", { name: "Theme choice" }).waitFor();
   const listed = await threads(page).innerText();
   await first.quit();
 

@@ -1,3 +1,5 @@
+import { mkdirSync, rmSync } from "node:fs";
+import { join } from "node:path";
 import type { Page } from "playwright-core";
 import { afterAll, beforeAll, expect, onTestFinished, test } from "vitest";
 import { practiceKey, startStandInGateway } from "../dev/gateway/stand-in-gateway.ts";
@@ -100,6 +102,18 @@ test("help opens its topics and the documentation, and its report holds no key",
   await page.getByRole("radio", { name: "浅色" }).press("Space");
   await page.frameLocator("#documentation-panel iframe").locator("html:not(.dark)").waitFor();
   await press("关闭文档");
+});
+
+test("a change that can't be stored springs back, in the host too", async () => {
+  const document = join(/data lies in (.*)/.exec(application.output())![1]!, "state", "workbench-state.json");
+  rmSync(document);
+  mkdirSync(document);
+  await page.getByRole("radio", { name: "深色" }).click();
+  await page.locator("#settings-surface").getByText("无法保存设置").waitFor();
+  expect(await page.getAttribute("html", "data-theme")).toBe("light");
+  expect(await page.getByRole("radio", { name: "浅色" }).isChecked()).toBe(true);
+  // The next save writes all preferences, so the restart below shows what the host has kept.
+  rmSync(document, { recursive: true });
 });
 
 test("what was set survives a restart", async () => {

@@ -17,8 +17,8 @@ export function answerDesktopRequests(door: RequestDoor, services: PageRequestSe
     setTaskLogRecording: (enabled) => diagnostics.setRecording("taskLogRecording", enabled),
     setEvaluationLogRecording: (enabled) => diagnostics.setRecording("evaluationLogRecording", enabled),
     runRecoveryAction: (action) => host.runRecoveryAction(action),
-    updateDesktopPreferences(change) {
-      const preferences = host.updateDesktopPreferences(change);
+    async updateDesktopPreferences(change) {
+      const preferences = await host.updateDesktopPreferences(change);
       if (change.theme) services.appearance.themeChosen();
       return preferences;
     },

@@ -10,8 +10,15 @@ export async function updateDesktopPreferences(
   host: CorvantaBackendHost,
   change: DesktopPreferencesChange,
 ): Promise<DesktopPreferences> {
-  host.preferences = mergeDesktopPreferences(host.preferences, change);
-  const { preferences } = host;
-  await host.saved();
+  const previous = host.preferences;
+  const preferences = mergeDesktopPreferences(previous, change);
+  host.preferences = preferences;
+  try {
+    await host.saved();
+  } catch (error) {
+    // The page takes a refused change back; the next bootstrap must not bring it again.
+    if (host.preferences === preferences) host.preferences = previous;
+    throw error;
+  }
   return preferences;
 }

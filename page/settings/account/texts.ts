@@ -51,14 +51,14 @@ export const t = defineTexts({
   "default.model": { "zh-CN": "默认模型", "en-US": "Default model" },
   "default.model.hint": {
     "zh-CN": "新对话从它开始，已有对话不变。",
-    "en-US": "New threads start with it; the others keep theirs.",
+    "en-US": "New chats start with it; the others keep theirs.",
   },
   "default.reasoning": { "zh-CN": "默认推理强度", "en-US": "Default reasoning effort" },
   "default.reasoning.hint": {
     "zh-CN": "越高想得越久，消耗也越多。",
     "en-US": "A higher effort thinks longer and costs more.",
   },
-  "default.saved": { "zh-CN": "新会话默认模型已更新。", "en-US": "The default model of new threads was changed." },
+  "default.saved": { "zh-CN": "新会话默认模型已更新。", "en-US": "The default model of new chats was changed." },
   "catalog.refresh": { "zh-CN": "刷新模型目录", "en-US": "Refresh the model catalog" },
   "catalog.refreshed": { "zh-CN": "模型目录已刷新。", "en-US": "The model catalog is up to date." },
   "catalog.count": { "zh-CN": "{count} 个可用模型", "en-US": "{count} models available" },
@@ -95,7 +95,7 @@ export const t = defineTexts({
   account: { "zh-CN": "账号", "en-US": "Account" },
   "account.hint": {
     "zh-CN": "清除这台电脑上的 Key，对话和文件会保留。",
-    "en-US": "Forgets the key on this computer. Threads and files stay.",
+    "en-US": "Forgets the key on this computer. Chats and files stay.",
   },
   signOut: { "zh-CN": "退出登录", "en-US": "Sign out" },
 });

@@ -16,7 +16,7 @@ const t = defineTexts({
     "zh-CN":
       "审批太频繁\n放行你信任的命令和路径\n在审批卡片上选“允许本次会话”，这个对话里就不再为同一操作询问。\n在“设置 › 安全中心”添加放行规则，对所有工作区长期有效。\n已授予的权限也列在安全中心，可以随时撤销。",
     "en-US":
-      "Too many approvals\nAllow the commands and paths you trust\nChoose “Allow this session” on the card, and the thread stops asking for the same action.\nAdd a rule under Settings › Security Center; it holds in every workspace.\nWhat you have granted is listed there too and can be revoked.",
+      "Too many approvals\nAllow the commands and paths you trust\nChoose “Allow this session” on the card, and the chat stops asking for the same action.\nAdd a rule under Settings › Security Center; it holds in every workspace.\nWhat you have granted is listed there too and can be revoked.",
   },
   files: {
     "zh-CN":
@@ -28,7 +28,7 @@ const t = defineTexts({
     "zh-CN":
       "对话太长\n把较早的内容压缩成摘要\n上下文用到 90% 时会自动压缩，也可以输入 /compact 立即压缩。\n模型仍然报告超长时，到“设置 › 模型与账户 › 上下文窗口”把它的窗口调小。\n换了话题，最好新建一个对话。",
     "en-US":
-      "A thread has grown too long\nCompact its earlier part into a summary\nThe context is compacted when it is 90% full; /compact does it at once.\nIf the model still finds it too long, lower its window under Settings › Models and account.\nFor a new subject, start a new thread.",
+      "A chat has grown too long\nCompact its earlier part into a summary\nThe context is compacted when it is 90% full; /compact does it at once.\nIf the model still finds it too long, lower its window under Settings › Models and account.\nFor a new subject, start a new chat.",
   },
   models: {
     "zh-CN":
@@ -46,7 +46,7 @@ const t = defineTexts({
     "zh-CN":
       "快捷键\n在 macOS 上用 ⌘ 代替 Ctrl\nEnter 发送，Shift+Enter 换行。\nCtrl+K 打开命令面板，Ctrl+Shift+F 搜索对话。\nCtrl+N 新建对话，Ctrl+O 打开文件夹，Ctrl+, 打开设置。\nCtrl+B 显示或隐藏左侧栏，Ctrl+\\ 显示或隐藏右侧栏。\nEsc 关闭最上层的菜单或对话框。",
     "en-US":
-      "Keyboard shortcuts\nOn macOS, ⌘ takes the place of Ctrl\nEnter sends; Shift+Enter starts a new line.\nCtrl+K opens the command palette; Ctrl+Shift+F searches the threads.\nCtrl+N starts a thread, Ctrl+O opens a folder, Ctrl+, opens the settings.\nCtrl+B shows or hides the sidebar, Ctrl+\\ the right rail.\nEsc closes the topmost menu or dialog.",
+      "Keyboard shortcuts\nOn macOS, ⌘ takes the place of Ctrl\nEnter sends; Shift+Enter starts a new line.\nCtrl+K opens the command palette; Ctrl+Shift+F searches the chats.\nCtrl+N starts a chat, Ctrl+O opens a folder, Ctrl+, opens the settings.\nCtrl+B shows or hides the sidebar, Ctrl+\\ the right rail.\nEsc closes the topmost menu or dialog.",
   },
   report: {
     "zh-CN":

@@ -25,7 +25,7 @@ export const t = defineTexts({
   "commands.copy": { "zh-CN": "复制命令", "en-US": "Copy the command" },
   "command.title": { "zh-CN": "执行 {command}", "en-US": "Run {command}" },
   "command.detail": { "zh-CN": "执行该命令并查看返回结果。", "en-US": "Run the command and read its answer." },
-  "group.thread": { "zh-CN": "当前对话", "en-US": "This thread" },
+  "group.thread": { "zh-CN": "当前对话", "en-US": "This chat" },
   "group.window": { "zh-CN": "窗口与导航", "en-US": "Window and navigation" },
   "group.other": { "zh-CN": "其他命令", "en-US": "Other commands" },
 

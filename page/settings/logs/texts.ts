@@ -19,7 +19,7 @@ export const t = defineTexts({
   "recent.none": { "zh-CN": "还没有日志。", "en-US": "Nothing has been logged yet." },
   "recovery.lead": {
     "zh-CN": "一般用户无需使用；用于调试模型路由或重置会话状态。",
-    "en-US": "Rarely needed: for debugging model routing or resetting a thread's state.",
+    "en-US": "Rarely needed: for debugging model routing or resetting a chat's state.",
   },
 
   shell: { "zh-CN": "界面日志", "en-US": "Interface log" },

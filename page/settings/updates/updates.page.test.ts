@@ -59,6 +59,14 @@ test("a pushed download beats the state being loaded and is announced once, also
   expect(isAnnounced()).toBe(false);
 });
 
+test.each([
+  ["From the feed", "From the feed"],
+  [null, "该版本的更新说明尚未发布，你可以稍后重试或继续更新。"],
+])("a version that the changelog lacks, with the feed's notes %s", async (releaseNotes, text) => {
+  start(snapshot({ availableVersion: "2.0.0", releaseNotes }));
+  await expect.element(screen.getByText(text)).toBeVisible();
+});
+
 test("a restart that fails says so in the dialog, and a blocked one is forced only when the person insists", async () => {
   start(snapshot());
   requestRestartToUpdate.mockRejectedValueOnce(new Error("refused"));

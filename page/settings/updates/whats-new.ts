@@ -20,7 +20,14 @@ export interface UpdateWhatsNew {
   reportUpdateError(): boolean;
 }
 
-type Notes = { title: string; nodes: Node[] } | "loading" | "unpublished" | "unavailable";
+interface AnnouncedUpdate {
+  identity: string;
+  version: string;
+  /** The plain text that the release feed gives. */
+  feedNotes: string | null;
+}
+
+type Notes = { title?: string; nodes: Node[] } | "loading" | "unpublished" | "unavailable";
 
 /** Announces each downloaded update once, with its notes from the changelog. */
 export function createUpdateWhatsNew(options: WhatsNewOptions): UpdateWhatsNew {
@@ -30,7 +37,7 @@ export function createUpdateWhatsNew(options: WhatsNewOptions): UpdateWhatsNew {
   });
   const seen = readSeenUpdates();
   const loads = createLatestOnlyGuard();
-  let shown: { identity: string; version: string } | null = null;
+  let shown: AnnouncedUpdate | null = null;
   let notes: Notes = "loading";
   /** The identity of the update that is being asked for. */
   let requested: string | null = null;
@@ -39,7 +46,8 @@ export function createUpdateWhatsNew(options: WhatsNewOptions): UpdateWhatsNew {
 
   function render(): void {
     if (!shown) return;
-    const { version } = shown;
+    const announced = shown;
+    const { version } = announced;
     const found = typeof notes === "object" ? notes : null;
     draw(
       html`<h2>What's New</h2>
@@ -49,7 +57,7 @@ export function createUpdateWhatsNew(options: WhatsNewOptions): UpdateWhatsNew {
         <div class="release-notes" aria-busy=${notes === "loading"}>
           ${found?.nodes}
           <p role="status">${typeof notes === "string" ? t(`new.${notes}`) : nothing}</p>
-          ${found || notes === "loading" ? nothing : button(t("new.retry"), () => loadNotes(version))}
+          ${found || notes === "loading" ? nothing : button(t("new.retry"), () => loadNotes(announced))}
         </div>
         <p role="alert" ?hidden=${!hasFailed}>${t("new.failed")}</p>
         <div class="actions">
@@ -60,11 +68,11 @@ export function createUpdateWhatsNew(options: WhatsNewOptions): UpdateWhatsNew {
     );
   }
 
-  function open(identity: string, version: string): void {
-    shown = { identity, version };
+  function open(announced: AnnouncedUpdate): void {
+    shown = announced;
     hasFailed = false;
-    writeSeenUpdates(seen.add(identity));
-    void loadNotes(version);
+    writeSeenUpdates(seen.add(announced.identity));
+    void loadNotes(announced);
     document.body.append(dialog);
     dialog.showModal();
     // It opens unasked: a key that was meant for something else must not restart the application.
@@ -82,13 +90,13 @@ export function createUpdateWhatsNew(options: WhatsNewOptions): UpdateWhatsNew {
     options.openDocumentation("changelog");
   }
 
-  async function loadNotes(version: string): Promise<void> {
+  async function loadNotes(announced: AnnouncedUpdate): Promise<void> {
     const isLatest = loads.begin();
     notes = "loading";
     render();
     const changelog = await options.loadPage("changelog").catch(() => null);
     if (!isLatest()) return;
-    notes = notesOf(changelog, version);
+    notes = notesOf(changelog, announced);
     render();
   }
 
@@ -115,13 +123,17 @@ export function createUpdateWhatsNew(options: WhatsNewOptions): UpdateWhatsNew {
       const identity = updateIdentity(snapshot);
       if (shown && shown.identity !== identity) close();
       if (identity && snapshot.phase === "downloaded" && !seen.has(identity))
-        open(identity, snapshot.availableVersion ?? "");
+        open({ identity, version: snapshot.availableVersion ?? "", feedNotes: snapshot.releaseNotes });
     },
   };
 }
 
-function notesOf(changelog: DocumentationPageResult | null, version: string): Notes {
+function notesOf(changelog: DocumentationPageResult | null, { version, feedNotes }: AnnouncedUpdate): Notes {
   if (changelog?.status !== "ready" || changelog.page !== "changelog" || !changelog.html) return "unavailable";
   const found = extractUpdateReleaseNotes(changelog.html, version);
-  return found ? { title: found.title, nodes: [...found.notes.childNodes] } : "unpublished";
+  if (found) return { title: found.title, nodes: [...found.notes.childNodes] };
+  // The changelog that ships with the application knows no later version.
+  const lines = feedNotes?.split("\n").filter((line) => line.trim()) ?? [];
+  const nodes = lines.map((textContent) => Object.assign(document.createElement("p"), { textContent }));
+  return nodes.length > 0 ? { nodes } : "unpublished";
 }
