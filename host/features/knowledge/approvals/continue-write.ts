@@ -98,7 +98,7 @@ async function reportWritten(
 ): Promise<SessionResponse> {
   const articles = listArticleIds(writeItemsOf(write));
   const summary = `已写入我的知识库：${articles}。`;
-  changeThread(host, session.id, { summary }, createMessage("system", "已写入我的知识库", summary));
+  changeThread(host, session.id, { summary }, createMessage("system", "DOZ Ariz", summary));
   if (!isAwaitedByTurn(session, approval)) {
     host.setRuntimeSummary("completed");
     return saveAndRespond(host, session.id);

@@ -2,7 +2,10 @@ import type { ProviderContinuation } from "../../../../shared/agent/tool-records
 import type { Session } from "../../../../shared/session/session.ts";
 import type { SessionResponse } from "../../../../shared/session/session-response.ts";
 import { errorMessage } from "../../../actions/results/run-record.ts";
-import { normalizeKnowledgeBaseWritePlan } from "../../../agent/plans/knowledge-plan.ts";
+import {
+  normalizeKnowledgeBaseMemoryFragment,
+  normalizeKnowledgeBaseWritePlan,
+} from "../../../agent/plans/knowledge-plan.ts";
 import type { KnowledgeBaseWritePlan } from "../../../agent/plans/plan-records.ts";
 import { executionContext } from "../../../core/call-contexts.ts";
 import type { CorvantaBackendHost } from "../../../corvanta-backend-host.ts";
@@ -41,7 +44,9 @@ export function stageKnowledgeBaseWriteApproval(
   const agentRun = host.normalizeAgentRunWrite?.(session, plan);
   const intent = agentRun
     ? { ...plan, ...agentRun }
-    : normalizeKnowledgeBaseWritePlan(plan, buildCanonicalLlmWikiRememberIntent);
+    : normalizeKnowledgeBaseWritePlan(plan, (judged) =>
+        buildCanonicalLlmWikiRememberIntent(normalizeKnowledgeBaseMemoryFragment(plan.content), judged),
+      );
   return stageWrite(host, session, intent, origin);
 }
 

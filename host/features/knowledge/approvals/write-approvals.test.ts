@@ -3,6 +3,7 @@ import { expect, test, vi } from "vitest";
 import { calling } from "../../../agent/turn/scripted-host.fixture.ts";
 import { startThread } from "../../../permissions/approvals/approvals.fixture.ts";
 import { pendingApprovalOf } from "../../../sessions/settlement/pending-approval.ts";
+import { updateSourceManifest } from "../sources/source-manifest.ts";
 import { commitSubjects, writeFiles } from "../vault.fixture.ts";
 
 vi.setConfig({ testTimeout: 60_000 });
@@ -52,9 +53,10 @@ test("the agent proposes a note, the user edits and confirms it after a restart,
 test("two threads that remember a decision both keep theirs", async () => {
   const thread = await start();
   await thread.ask("Keep this", proposing("notes/db", "我们决定用 SQLite"), { text: "Saved." });
+  expect(thread.approval()?.title).toBe("更新最近决定：我们决定用 SQLite");
   await thread.decideElsewhere("我们决定周五发布");
   await thread.approve();
-  expect(await thread.article(decisions)).toMatch(/## 决定\n- 我们决定周五发布\n- 我们决定用 SQLite\n$/);
+  expect(await thread.article(decisions)).toBe("# 最近决定\n\n## 决定\n- 我们决定周五发布\n- 我们决定用 SQLite\n");
   expect(thread.host.inferenceScheduler.snapshot().activeSlots).toBe(0);
 });
 
@@ -153,4 +155,27 @@ test("imported files are promoted under one approval, also across a restart, and
   ]);
   expect((await host.knowledgeBase.readArticle("70_Sources/rent"))?.tags).toHaveLength(3);
   expect((await host.promoteLlmWikiSources({ sourceIds })).pendingApproval).toBeFalsy();
+});
+
+test("a meeting replaces its older article, and a promotion that fails midway says what was written", async () => {
+  const thread = await start();
+  const { host } = thread;
+  const vaultDir = writeFiles(host.knowledgeBaseVaultDir, { "50_Meetings/old.md": "An earlier version." });
+  const folder = writeFiles(thread.workspace, { "weekly.md": "续签一年", "rent.txt": "Rent" });
+  await host.normalizeLlmWikiSources({ paths: [`${folder}/weekly.md`, `${folder}/rent.txt`] });
+  const meeting = {
+    kind: "meeting",
+    suggestedArticleId: "50_Meetings/20260101-weekly",
+    previousArticleId: "50_Meetings/old",
+  } as const;
+  const { sources } = await updateSourceManifest(vaultDir, ([first, second]) => [{ ...first!, ...meeting }, second!]);
+
+  await host.promoteLlmWikiSources({ sourceIds: sources.map(({ sourceId }) => sourceId) });
+  thread.setRules("files", { deny: [`${vaultDir}/70_Sources/`] });
+  await thread.approve();
+  expect(thread.session().summary).toContain("已写入：50_Meetings/20260101-weekly。\n未写入：70_Sources/rent。");
+  expect(await thread.article(meeting.suggestedArticleId)).toMatch(
+    /^# weekly\.md\n\n续签一年\n\n---\n\n## 来源\n- 会议：/,
+  );
+  expect(await thread.article("50_Meetings/old")).toBeUndefined();
 });

@@ -23,8 +23,8 @@ export function extractLlmWikiRememberContent(text: string): string | null {
   return rememberRequests.map((pattern) => pattern.exec(text)?.[1]?.trim()).find(Boolean) ?? null;
 }
 
-/** Decisions and preferences each have one article; null for any other fact. */
-export function buildCanonicalLlmWikiRememberIntent(content: string) {
+/** Decisions and preferences each have one article; null for any other fact. `judged` may add what surrounds the fact. */
+export function buildCanonicalLlmWikiRememberIntent(content: string, judged = content) {
   const append = (articleId: string, topic: string, heading: string, tags: string[]) => ({
     title: `更新${topic}：${shortTitle(content)}`,
     articleId,
@@ -33,9 +33,9 @@ export function buildCanonicalLlmWikiRememberIntent(content: string) {
     heading,
     tags,
   });
-  if (decisionMemory.test(content)) return append("20_Decisions/03-recent-decisions", "最近决定", "决定", ["decision"]);
-  if (!profilePreferenceMemory.test(content)) return null;
-  const heading = workPreference.test(content) && !answerPreference.test(content) ? "工作偏好" : "回答偏好";
+  if (decisionMemory.test(judged)) return append("20_Decisions/03-recent-decisions", "最近决定", "决定", ["decision"]);
+  if (!profilePreferenceMemory.test(judged)) return null;
+  const heading = workPreference.test(judged) && !answerPreference.test(judged) ? "工作偏好" : "回答偏好";
   return append("00_Profile/01-about-me", heading, heading, ["profile", "preference"]);
 }
 

@@ -3,6 +3,7 @@ import { writeFrontMatter } from "../../../core/front-matter.ts";
 function template(articleId: string, name: string, tags: string[], body: string) {
   return {
     articleId,
+    name,
     content: writeFrontMatter({ data: { name, tags, confidence: "medium" }, body: `# ${name}\n${body}` }),
   };
 }

@@ -1,5 +1,6 @@
 import { writeFrontMatter } from "../../../core/front-matter.ts";
 import { lastSegment } from "../vault/article-id.ts";
+import { STARTER_TEMPLATES } from "../vault/starter-templates.ts";
 
 export interface AppendOptions {
   /** The level-2 heading under which the fragment goes. */
@@ -48,7 +49,9 @@ function buildCanonicalAppendArticle(
   fragment: string,
   options: AppendOptions,
 ): string {
-  const name = options.title?.trim() || lastSegment(articleId);
+  // An article that collects memories must not be named after the first of them.
+  const collection = STARTER_TEMPLATES.find((template) => template.articleId === articleId);
+  const name = collection?.name || options.title?.trim() || lastSegment(articleId);
   const tags = (options.tags?.length ? options.tags : defaultsOf(articleId).tags)
     .map((tag) => tag.trim())
     .filter(Boolean);
