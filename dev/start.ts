@@ -4,7 +4,9 @@ import { join } from "node:path";
 import { createCheckoutRuntime } from "../desktop/checkout/checkout-runtime.ts";
 import { pageScheme } from "../host/shell/window/page-files.ts";
 import { velmoraSite } from "../shared/account/sites.ts";
-import { buildPage, builtFolder, checkout } from "./build/build-page.ts";
+import { loadHost } from "./build/build-host.ts";
+import { buildPage } from "./build/build-page.ts";
+import { builtFolder, checkout } from "./build/when-outdated.ts";
 import { developmentData } from "./development-data.ts";
 
 const { version } = JSON.parse(readFileSync(join(checkout, "package.json"), "utf8")) as { version: string };
@@ -34,7 +36,7 @@ if (!gatewayIsNamed) {
 }
 // The browser takes a while to come up; everything else is loaded and built meanwhile.
 void desktop.application.whenReady();
-const [{ startShell }] = await Promise.all([import("../host/shell/main.ts"), buildPage()]);
+const [{ startShell }] = await Promise.all([loadHost(), buildPage()]);
 await startShell(desktop, { localAppRoot: data.localAppRoot, builtFolder });
 console.log(
   `Corvanta is open${hidden ? ", hidden, since there is no display" : ""}. Its data lies in ${data.localAppRoot}`,

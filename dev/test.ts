@@ -2,19 +2,21 @@
 // test files whose path holds one of the words.
 import { spawnSync } from "node:child_process";
 import { globSync } from "node:fs";
+import { buildHost } from "./build/build-host.ts";
 import { buildPage } from "./build/build-page.ts";
 
 const words = process.argv.slice(2);
 
 run("tsc", []);
 run("biome", ["check", "--error-on-warnings"]);
-// Only the walks start the built page.
+// Only the walks start the built application.
 const walks = globSync("tests/**/*.test.ts");
-if (words.length === 0 || walks.some((walk) => words.some((word) => walk.includes(word)))) await buildPage();
+if (words.length === 0 || walks.some((walk) => words.some((word) => walk.includes(word))))
+  await Promise.all([buildPage(), buildHost()]);
 run("vitest", ["run", ...words]);
 
 function run(program: string, args: string[]): void {
-  // Building the page has set this to "production", in which tests would load other packages than they expect.
+  // Building has set this to "production", in which tests would load other packages than they expect.
   const env = { ...process.env, NODE_ENV: undefined };
   const { status } = spawnSync(program, args, { stdio: "inherit", env, shell: process.platform === "win32" });
   if (status !== 0) process.exit(status ?? 1);

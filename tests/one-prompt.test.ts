@@ -12,6 +12,7 @@ import {
   type RunningApplication,
   send,
   signIn,
+  typeInto,
   type Walk,
   workbenchOpens,
 } from "./application.ts";
@@ -86,7 +87,7 @@ async function expectRepaired({ source, runs }: SampleProject): Promise<void> {
   expect([source(), ...runs()]).toEqual([repairedSource, "failed", "passed"]);
 }
 
-test("the agent repairs the test under the person's approvals", async () => {
+test("the agent repairs the test under the person's approvals, and the inspector commits it", async () => {
   walk.gateway.scriptReplies(search, read, firstRun, edit, secondRun, answer);
   await send(page, samplePrompt);
   await asksFor("node check.mjs");
@@ -111,6 +112,16 @@ test("the agent repairs the test under the person's approvals", async () => {
   ]) {
     await conversation().getByRole("button", { name: row }).waitFor();
   }
+
+  await page.keyboard.press("ControlOrMeta+k");
+  await page.keyboard.type("/repository");
+  await page.keyboard.press("Enter");
+  await page.locator("#view-repository .inspector-diff").getByText("prices.mjs").waitFor();
+  await typeInto(page, "#commit-message", "Add prices up");
+  await page.keyboard.press("Enter");
+  await allowOnce("Add prices up");
+  await expect.poll(() => project.git("log", "-1", "--format=%s"), patiently).toBe("Add prices up");
+  expect(project.git("status", "--porcelain")).toBe("");
 });
 
 test("a denied change is not made, and the thread takes the next prompt", async () => {

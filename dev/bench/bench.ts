@@ -1,4 +1,5 @@
 // Prints how the application does against the floor of what it has to do, each measured in the same run.
+import { buildHost } from "../build/build-host.ts";
 import { buildPage } from "../build/build-page.ts";
 
 const benches = [
@@ -14,7 +15,7 @@ const benches = [
 
 const wanted = process.argv.slice(2).join(" ").toLowerCase();
 
-await buildPage();
+await Promise.all([buildPage(), buildHost()]);
 for (const [title, measure] of benches) {
   if (!title.toLowerCase().includes(wanted)) continue;
   console.log(`\n${title}`);

@@ -5,7 +5,7 @@ import { join } from "node:path";
 import { chromium, type Page } from "playwright-core";
 import { createServer } from "vite";
 import { findBrowser } from "../../desktop/checkout/browser.ts";
-import { checkout } from "../build/build-page.ts";
+import { checkout } from "../build/when-outdated.ts";
 
 const framesPerSecond = 60;
 const durationMs = 800;
