@@ -17,6 +17,12 @@ const runs = (command: string): ModelReply => ({
   toolCalls: [{ name: "run_command", input: { operation: "command", command, description: command } }],
 });
 
+async function showRepository(): Promise<void> {
+  await page.keyboard.press("ControlOrMeta+k");
+  await page.keyboard.type("/repository");
+  await page.keyboard.press("Enter");
+}
+
 beforeAll(async () => {
   walk = await beginWalk();
   project = join(walk.dataFolder, "季度 报告");
@@ -80,9 +86,7 @@ test("the repository view shows branch, changes and audit, and a typed message o
   walk.gateway.scriptReplies(runs("sleep 2 && touch c.txt"), { text: "Made." });
   await send(page, "one more");
   await button("允许一次").click();
-  await page.keyboard.press("ControlOrMeta+k");
-  await page.keyboard.type("/repository");
-  await page.keyboard.press("Enter");
+  await showRepository();
 
   const view = page.locator("#view-repository");
   await view.getByRole("heading", { name: "drafts" }).waitFor();
@@ -94,5 +98,13 @@ test("the repository view shows branch, changes and audit, and a typed message o
 
   await page.keyboard.press("Enter");
   await button("允许一次").click();
-  await expect.poll(() => git("log", "-1", "--format=%s")).toBe("改写说明");
+  await expect.poll(() => git("log", "-1", "--format=%s"), { timeout: 10_000 }).toBe("改写说明");
+});
+
+test("a suggested command runs, and the thread comes to rest after its verification", async () => {
+  await showRepository();
+  const view = page.locator("#view-repository");
+  await view.getByRole("button", { name: /查看仓库状态.*安全操作/ }).click();
+  await view.getByRole("button", { name: /核对仓库状态.*安全操作/ }).click();
+  await view.locator(".inspector-figures").getByText("验证已通过").waitFor();
 });

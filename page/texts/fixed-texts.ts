@@ -14,6 +14,8 @@ const translations: Readonly<Record<Language, Readonly<Record<string, string>>>>
     Failed: "失败",
     Cancelled: "已取消",
     Paused: "已暂停",
+    "Verifying command result": "正在验证命令结果",
+    "Verification passed": "验证已通过",
     Stopping: "正在停止",
     Running: "运行中",
     Connected: "已连接",

@@ -37,12 +37,26 @@ export async function runCommandForPage(
   if (host.userPausedSessions.has(sessionId)) return currentResponse(host, sessionId);
   try {
     return await runInterruptibleSessionTask(host, sessionId, () =>
-      host.openSessionRuntime(session).runExclusive(() => runSuggestedCommand(host, { ...request, sessionId })),
+      host.openSessionRuntime(session).runExclusive(() => runAndAnnounceEnd(host, { ...request, sessionId })),
     );
   } catch (error) {
     if (!host.userPausedSessions.has(sessionId)) throw error;
     return currentResponse(host, sessionId);
   }
+}
+
+/** The summary changes after the run's last event, and the page takes a newer one only with a newer event. */
+async function runAndAnnounceEnd(
+  host: CorvantaBackendHost,
+  request: SuggestedCommandRequest & { sessionId: string },
+): Promise<SessionResponse> {
+  const response = await runSuggestedCommand(host, request);
+  if (response.pendingApproval || !host.sessions.has(request.sessionId)) return response;
+  const { state, currentPhase } = response.runtimeSummary;
+  executionContext.run(request.sessionId, () =>
+    host.pushRuntimeStep("runtime", "Command settled", currentPhase, state === "failed" ? "failed" : "done"),
+  );
+  return response;
 }
 
 export async function runSuggestedCommand(
