@@ -58,8 +58,8 @@ export function openSkillScreens(host: CorvantaBackendHost) {
   const user = { picks: "", confirms: true, asked: [] as string[] };
   const requests = createSkillManagementController(host, {
     select: async () => user.picks,
-    async confirm(title, message) {
-      user.asked.push(`${title}\n${message}`);
+    async confirm(title, lines) {
+      user.asked.push([title, ...lines].join("\n"));
       return user.confirms;
     },
   });

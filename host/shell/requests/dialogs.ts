@@ -52,8 +52,9 @@ export function createKnowledgeSourcePickers(
 export function createSkillDialogs(dialogs: Dialogs, parent: DialogParent): SkillDialogs {
   return {
     select: (kind) => pickOne(dialogs, skillSources[kind], parent),
-    async confirm(title, detail) {
-      const question = { title, message: title, detail, buttons: ["取消", "确认"], defaultButton: 0, cancelButton: 0 };
+    async confirm(title, [message = "", ...details]) {
+      const detail = details.join("\n");
+      const question = { title, message, detail, buttons: ["取消", "确认"], defaultButton: 0, cancelButton: 0 };
       return (await dialogs.ask(question, parent.window)) === 1;
     },
   };

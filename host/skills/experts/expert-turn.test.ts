@@ -7,8 +7,6 @@ import { calling, startScriptedHost } from "../../agent/turn/scripted-host.fixtu
 import { setSkillStatus } from "../skills.fixture.ts";
 import { getExpertCatalog } from "./expert-catalog.ts";
 
-vi.setConfig({ testTimeout: 30_000 });
-
 const slug = "contract-review";
 const skillId = `personal-skill:${slug}`;
 const selectionOf = (id: string) => expertSelectionOf(getExpertCatalog().find((expert) => expert.id === id)!);

@@ -21,7 +21,7 @@ import {
 export interface SkillDialogs {
   /** Returns the picked path; null when the user cancels. */
   select(kind: SkillSourceKind): Promise<string | null>;
-  confirm(title: string, message: string): Promise<boolean>;
+  confirm(title: string, lines: string[]): Promise<boolean>;
 }
 
 const sourceKeys = new Map([
@@ -54,7 +54,7 @@ export function createSkillManagementController(
   }
 
   async function requireConfirmation(title: string, lines: string[]): Promise<void> {
-    if (!(await dialogs.confirm(title, lines.join("\n")))) throw new Error("SKILL_USER_CANCELLED");
+    if (!(await dialogs.confirm(title, lines))) throw new Error("SKILL_USER_CANCELLED");
   }
 
   return {

@@ -1,0 +1,35 @@
+import { spawnSync } from "node:child_process";
+import { mkdirSync, utimesSync } from "node:fs";
+import { expect, test } from "vitest";
+import { createTestFolder } from "../../test-host.fixture.ts";
+import { folderWith } from "../skills.fixture.ts";
+import { libraryPath } from "./library-files.ts";
+import { lock } from "./library-lock.ts";
+
+const nothing = async () => {};
+
+test("a lock without an owner counts as dead only after a minute", async () => {
+  const root = createTestFolder();
+  const folder = libraryPath(root, "locks", "report");
+  mkdirSync(folder, { recursive: true });
+  await expect(lock(root, "report", nothing)).rejects.toThrow("SKILL_LOCK_RECOVERY_REQUIRED");
+  const past = new Date(Date.now() - 61_000);
+  utimesSync(folder, past, past);
+  await lock(root, "report", nothing);
+  await expect(lock(root, "report", nothing)).rejects.toThrow("SKILL_LOCK_BUSY");
+});
+
+test("of many who find a dead holder at about the same time, exactly one gets the lock", async () => {
+  const { pid } = spawnSync("true");
+  for (let round = 0; round < 20; round++) {
+    const root = createTestFolder();
+    folderWith({ "owner.json": JSON.stringify({ pid, nonce: "dead" }) }, libraryPath(root, "locks", "report"));
+    const contenders = Array.from({ length: 12 }, async (_, place) => {
+      await new Promise((resolve) => setTimeout(resolve, place));
+      return lock(root, "report", nothing);
+    });
+    const holders = (await Promise.allSettled(contenders)).filter((outcome) => outcome.status === "fulfilled");
+    expect(holders).toHaveLength(1);
+    await holders[0]!.value();
+  }
+}, 60_000);
