@@ -64,7 +64,11 @@ export function isImageUnsupportedError(failure: unknown): boolean {
 
 /** What the person reads in place of an answer. */
 export function buildFallbackContent(failure: unknown): string {
-  return isImageUnsupportedError(failure)
-    ? "当前模型不支持图片。这个会话里已经有图片，请在输入框的模型菜单里切换到支持图片的模型后重试。"
-    : "大模型接口连接超时，请重试";
+  if (isImageUnsupportedError(failure)) {
+    return "当前模型不支持图片。这个会话里已经有图片，请在输入框的模型菜单里切换到支持图片的模型后重试。";
+  }
+  // Called a time-out, a refusal would have the person try in vain again and again.
+  const refused = failure instanceof Error && /\bfailed: (4(?!08)\d\d\b.*)/.exec(failure.message)?.[1];
+  // As code, since the words are the server's: no link of its own may look like ours.
+  return refused ? `模型服务拒绝了请求：\`${refused.replaceAll("`", "'")}\`` : "大模型接口连接超时，请重试";
 }

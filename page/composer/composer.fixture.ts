@@ -37,7 +37,7 @@ function start(): void {
   isStarted = true;
   openPage({});
   document.body.className = "";
-  el.sidebar.remove();
+  el.sidebar.hidden = true;
   el.shell.classList.add("sidebar-collapsed");
   startConversation();
   startTurns();

@@ -12,6 +12,8 @@ export const ExecutionArtifact = z.object({
   label: z.custom<string>().optional(),
   added: z.number().nullable(),
   removed: z.number().nullable(),
+  /** What a write changed, as the hunks of a unified diff. */
+  diff: z.string().optional(),
   exists: z.custom<boolean | null>().optional(),
   sizeBytes: z.custom<number>().optional(),
 });

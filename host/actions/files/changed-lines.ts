@@ -1,6 +1,7 @@
 export interface ChangedLines {
   added: number | null;
   removed: number;
+  diff?: string;
 }
 
 export const uncounted: ChangedLines = { added: null, removed: 0 };
@@ -14,4 +15,4 @@ export function changedLines(before: string, after: string): ChangedLines {
   return { added: total(1), removed: total(-1) };
 }
 
-const linesOf = (text: string): string[] => (text === "" ? [] : text.replace(/\n$/, "").split("\n"));
+export const linesOf = (text: string): string[] => (text === "" ? [] : text.replace(/\n$/, "").split("\n"));

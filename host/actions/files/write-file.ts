@@ -4,6 +4,7 @@ import type { ExecutionArtifact } from "../../../shared/agent/execution-record.t
 import type { FileEditPlan, FileWritePlan } from "../../agent/side-effects/filesystem-action-plan.ts";
 import { writeFileBeside } from "../../core/storage/atomic-file.ts";
 import { changedLines, uncounted } from "./changed-lines.ts";
+import { shownDiff } from "./shown-diff.ts";
 import { verifiedArtifact } from "./verified-artifact.ts";
 
 export function bytesForWrite({ content, encoding }: FileWritePlan): Buffer {
@@ -23,7 +24,11 @@ export async function writePlannedFile(plan: FileWritePlan): Promise<ExecutionAr
   if (!plan.createParentDirectories) await access(dirname(plan.destinationPath));
   const before = plan.encoding === "utf8" ? await textToCompare(plan.destinationPath) : null;
   const kind = await putBytes(plan.destinationPath, bytes);
-  return verifiedArtifact(plan.destinationPath, kind, before === null ? uncounted : changedLines(before, plan.content));
+  const lines =
+    before === null
+      ? uncounted
+      : { ...changedLines(before, plan.content), ...shownDiff(plan.destinationPath, before, plan.content) };
+  return verifiedArtifact(plan.destinationPath, kind, lines);
 }
 
 const mostComparedBytes = 4 * 1024 * 1024;
@@ -44,8 +49,10 @@ export async function editPlannedFile({ destinationPath, oldText, newText }: Fil
     throw new Error(`The text to replace occurs more than once in ${destinationPath}.`);
   }
   const rest = before.subarray(start + Buffer.byteLength(oldText));
-  await putBytes(destinationPath, Buffer.concat([before.subarray(0, start), Buffer.from(newText), rest]));
-  return verifiedArtifact(destinationPath, "updated", changedLines(oldText, newText));
+  const after = Buffer.concat([before.subarray(0, start), Buffer.from(newText), rest]);
+  await putBytes(destinationPath, after);
+  const diff = before.length <= mostComparedBytes && shownDiff(destinationPath, before.toString(), after.toString());
+  return verifiedArtifact(destinationPath, "updated", { ...changedLines(oldText, newText), ...diff });
 }
 
 /** Replaces a file in one step. A link stays a link, a script stays executable, and a read-only file stays as it is. */

@@ -22,7 +22,7 @@ test("commands answer in the thread, and the model hears neither them nor their 
   const thread = await startCommands();
   const answers: [ControlCommand, string][] = [
     ["status", `状态：已完成\n- 工作区：\`${thread.workspace}\``],
-    ["threads", "| **Compare a \\| b \\*now\\*** | 已完成 |"],
+    ["threads", "| `Compare a \\| b *now*`（当前） | 已完成 |"],
     ["history", "| 1 | 1 | 0 | 0 | 0 |"],
     ["help", "| `/rewind` | 恢复最近保存的检查点。 |"],
     ["pause", "没有正在运行的任务"],

@@ -10,7 +10,8 @@ function fenceFor(text: string, shortest: number): string {
   return "`".repeat(Math.max(shortest, ...runs.map(({ length }) => length + 1)));
 }
 
-export const plain = (text: string): string => oneLine(text).replace(/[\\`*_~[\]<>&!]/g, "\\$&");
+/** The page's Markdown knows no backslash escapes, so a text that may hold a mark is shown as code. */
+export const plain = (text: string): string => (/[`*[]|(?<!\w)_/.test(text) ? code(text) : oneLine(text));
 
 export function code(text: string): string {
   const fence = fenceFor(text, 1);

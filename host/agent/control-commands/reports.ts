@@ -14,15 +14,14 @@ const LISTED_RUNS = 5;
 
 export function reportStatus(host: CorvantaBackendHost, session: Session): string {
   const t = textsOf(host);
-  const { id, workspacePath, lastVerificationSummary } = session;
+  const { id, workspacePath } = session;
   const approval = pendingApprovalOf(host, id);
   const { lifecycleState } = host.buildSessionLifecycleProjection(id) ?? session;
   const facts = [
     ["state", t(lifecycleState)],
     ["workspace", workspacePath && code(workspacePath)],
-    ["approval", approval && plain(approval.detail || approval.title)],
+    ["approval", approval && code(approval.commandPermission?.command ?? approval.detail)],
     ["queued", waitingPrompts(host, id)],
-    ["verification", lastVerificationSummary && plain(lastVerificationSummary)],
   ] as const;
   return facts.map(([name, value]) => t("fact", { name: t(name), value: value || t("none") })).join("\n");
 }
@@ -33,7 +32,7 @@ export function reportThreads(host: CorvantaBackendHost, session: Session): stri
   const rows = threads
     .slice(0, LISTED_THREADS)
     .map(({ id, title, lifecycleState, workspaceName, updatedAt }) => [
-      id === session.id ? `**${plain(title)}**` : plain(title),
+      id === session.id ? t("thisThread", { title: plain(title) }) : plain(title),
       t(lifecycleState),
       plain(workspaceName),
       messageTimeLabel(updatedAt),

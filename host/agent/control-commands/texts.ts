@@ -22,9 +22,9 @@ const texts = {
   workspace: { "zh-CN": "工作区", "en-US": "Workspace" },
   approval: { "zh-CN": "待批准", "en-US": "Waiting for approval" },
   queued: { "zh-CN": "排队的提示", "en-US": "Queued prompts" },
-  verification: { "zh-CN": "最近的验证", "en-US": "Last verification" },
 
   thread: { "zh-CN": "对话", "en-US": "Thread" },
+  thisThread: { "zh-CN": "{title}（当前）", "en-US": "{title} (this one)" },
   updated: { "zh-CN": "更新时间", "en-US": "Updated" },
   moreThreads: { "zh-CN": "还有 {count} 个对话，可以在侧边栏中找到。", "en-US": "{count} more in the sidebar." },
 

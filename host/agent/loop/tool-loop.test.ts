@@ -134,6 +134,7 @@ test("a provider that refuses the first request fails the turn with its own word
     state: "failed",
     blockingReason: expect.stringContaining("No such thing."),
   });
+  expect(thread.answer()).toMatch(/^模型服务拒绝了请求：`400 .*No such thing\.`/);
   expect(thread.statuses()).toEqual(["failed"]);
 });
 

@@ -45,7 +45,8 @@ export function buildTaskResultSummaryFromCommand(
       ...metric("artifact_count", "Artifacts", artifacts.length),
       ...metric("source_count", "Sources", sources.length),
     ],
-    artifacts: [...artifacts],
+    // The record keeps the diffs; a copy here would be stored and sent twice more.
+    artifacts: artifacts.map(({ diff, ...artifact }) => artifact),
     sources,
     warnings: [],
   };

@@ -4,7 +4,7 @@ import { buildFallbackContent, validateProviderRequestOptions } from "../provide
 import { isConnectionFailure } from "../transient-failure.ts";
 import { requestAnthropic } from "../transport/anthropic-transport.ts";
 import type { ModelCallOptions, ModelCallResult } from "../transport/call-options.ts";
-import { failureMessage } from "../transport/http-failure.ts";
+import { failureMessage, failureWithoutKey } from "../transport/http-failure.ts";
 import { requestOpenAICompatibleWithToolRetries } from "../transport/openai-call.ts";
 import { sanitizeProviderContent } from "../wire/answer-text.ts";
 import {
@@ -60,7 +60,7 @@ export async function completePrompt(
       mode: "fallback",
       routeKind: "reasoning",
       providerLabel,
-      content: buildFallbackContent(error),
+      content: buildFallbackContent(failureWithoutKey(error, apiKey)),
       errorDetail: failureMessage(error, apiKey),
       ...(isConnectionFailure(error) && { connectionLost: true }),
       healthy: false,

@@ -3,6 +3,7 @@ import { guard } from "lit-html/directives/guard.js";
 import type { PromptAttachmentSnapshot } from "../../../shared/session/submission.ts";
 import { isRemoteImagePreviewSource } from "../../conversation/media/local-image.ts";
 import { defineTexts } from "../../texts/texts.ts";
+import { shownAttachmentName } from "./attachment-paths.ts";
 import { attachmentMeta, attachmentVisual } from "./attachment-visual.ts";
 
 const t = defineTexts({
@@ -35,7 +36,8 @@ export function createAttachmentChip(
 
 export function attachmentChip(attachment: PromptAttachmentSnapshot, options: AttachmentChipOptions): TemplateResult {
   const { status, onPreview, onRemove, hydrateImage } = options;
-  const { id, name, path, kind } = attachment;
+  const { id, path, kind } = attachment;
+  const name = shownAttachmentName(attachment);
   const { type, label } = attachmentVisual(attachment);
   const place = onRemove || status ? "composer" : "message";
   const look = status ?? (kind === "image" ? "image" : null);

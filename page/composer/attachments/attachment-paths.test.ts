@@ -1,5 +1,10 @@
 import { expect, test } from "vitest";
-import { normalizeAttachmentPath, parsePlainWindowsPaths, pathsFromFileUriText } from "./attachment-paths.ts";
+import {
+  normalizeAttachmentPath,
+  parsePlainWindowsPaths,
+  pathsFromFileUriText,
+  shownAttachmentName,
+} from "./attachment-paths.ts";
 
 test.each([
   [" /a//b ", "/a/b"],
@@ -27,4 +32,12 @@ test.each([
   ["//TODO mend this", []],
 ])("the plain text %j names %j", (text, paths) => {
   expect(parsePlainWindowsPaths(text)).toEqual(paths);
+});
+
+test.each([
+  ["quenvara-composer-upload", "截图.png"],
+  ["Pictures", "截图-1798287210617-0a1b2c.png"],
+])("a file in %s is shown as %s", (folder, shown) => {
+  const name = "截图-1798287210617-0a1b2c.png";
+  expect(shownAttachmentName({ name, path: `/tmp/${folder}/${name}` })).toBe(shown);
 });

@@ -55,3 +55,8 @@ export function parsePlainWindowsPaths(text: string): string[] {
   const arePaths = lines.every((line) => isWindowsPath(line) && !line.startsWith("//"));
   return arePaths ? lines.map(normalizeAttachmentPath) : [];
 }
+
+/** The host stores an upload under its name with a time and random digits, which mean nothing to the user. */
+export function shownAttachmentName({ name, path }: { name: string; path: string }): string {
+  return /[\\/]quenvara-composer-upload[\\/]/.test(path) ? name.replace(/-\d{13}-[0-9a-f]{6}(?=\.|$)/, "") : name;
+}

@@ -2,6 +2,7 @@ import { html, render } from "lit-html";
 import type { PromptAttachmentSnapshot } from "../../../shared/session/submission.ts";
 import { defineTexts } from "../../texts/texts.ts";
 import { attachmentImage, type HydrateImage } from "./attachment-chip.ts";
+import { shownAttachmentName } from "./attachment-paths.ts";
 import { attachmentMeta, attachmentVisual } from "./attachment-visual.ts";
 
 const t = defineTexts({
@@ -15,7 +16,8 @@ export function showAttachmentPreview(
   { hydrateImage }: { hydrateImage?: HydrateImage } = {},
 ): void {
   document.querySelector<HTMLDialogElement>(".attachment-preview-layer")?.close();
-  const { name, kind } = attachment;
+  const { kind } = attachment;
+  const name = shownAttachmentName(attachment);
   const { type, label } = attachmentVisual(attachment);
   const layer = document.createElement("dialog");
   layer.className = "attachment-preview-layer";

@@ -1,11 +1,9 @@
 // What a card does to the page: it writes a prompt, opens an app, or routes the draft to the image creator.
 import { PLUGIN_IDS } from "../../../shared/skills/plugin-ids.ts";
 import { findSkillByInvocationToken, isConversationSkill } from "../../../shared/skills/skill-lookup.ts";
-import { openSecondarySurface, showComingSoon } from "../../shell/chrome/navigation.ts";
-import { hidePluginPanels, openPluginPanel } from "../../shell/chrome/panels/plugin-panels.ts";
-import { setActiveView } from "../../shell/chrome/views.ts";
+import { openCapabilityHubPlugin } from "../../capabilities/catalog/open-plugin.ts";
+import { SOCIAL_SOURCE_PLUGIN_ID, SOCIAL_SOURCE_PLUGIN_IDS } from "../../capabilities/catalog/social-source-entry.ts";
 import { showToast } from "../../shell/notices.ts";
-import { render } from "../../shell/render.ts";
 import { state } from "../../shell/state.ts";
 import { isComposerBusy } from "../../shell/turns/composer-mode.ts";
 import { getComposerText, setComposerText } from "../editing/composer-text.ts";
@@ -42,8 +40,9 @@ export function applyThreadStarterAction(action: ThreadStarterAction): boolean {
 }
 
 export function openThreadStarterPlugin(plugin: StarterPlugin): void {
-  if (isEnabled(appIds[plugin])) void showPlugin(appIds[plugin]);
-  else showToast(t("appUnavailable"));
+  const pluginId = appIds[plugin];
+  if (!isEnabled(pluginId)) showToast(t("appUnavailable"));
+  else void openCapabilityHubPlugin(SOCIAL_SOURCE_PLUGIN_IDS.has(pluginId) ? SOCIAL_SOURCE_PLUGIN_ID : pluginId);
 }
 
 /** The route holds only for the thread that armed it, and while no skill claims the draft for the chat. */
@@ -65,19 +64,10 @@ export function submitThreadStarterPoster(clearSelection: () => void): boolean {
     clearSelection();
     setComposerText("");
     closeComposerMentions();
-    void showPlugin(PLUGIN_IDS.promptCorvanta);
+    void openCapabilityHubPlugin(PLUGIN_IDS.promptCorvanta);
   }
   return true;
 }
 
 const isEnabled = (pluginId: string): boolean =>
   state.pluginRegistry?.plugins.some(({ id, status }) => id === pluginId && status === "enabled") ?? false;
-
-async function showPlugin(pluginId: string): Promise<void> {
-  state.selectedPluginId = pluginId;
-  setActiveView("workbench");
-  openSecondarySurface("skills");
-  hidePluginPanels();
-  render();
-  if (!(await openPluginPanel(pluginId))) showComingSoon();
-}

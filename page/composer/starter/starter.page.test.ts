@@ -3,9 +3,9 @@ import { page, userEvent } from "vitest/browser";
 import { el } from "../../shell/elements.ts";
 import { render } from "../../shell/render.ts";
 import { state } from "../../shell/state.ts";
-import { enterWelcomeSurface } from "../../shell/threads/new-thread.ts";
+import { openNewThreadModal } from "../../shell/threads/new-thread.ts";
 import { openComposer, skill } from "../composer.fixture.ts";
-import { getComposerText, setComposerText } from "../editing/composer-text.ts";
+import { getComposerText } from "../editing/composer-text.ts";
 import { chooseComposerSkill } from "../glue.ts";
 import { neighbours } from "../neighbours.ts";
 import { pictureAddress } from "./art/draw-picture.ts";
@@ -17,12 +17,6 @@ const createSessionAndEnqueuePrompt = vi.fn(() => Promise.reject(new Error("offl
 const press = (name: string) => page.getByRole("button", { name, exact: false }).first().click();
 const card = (id: string) => document.querySelector<HTMLButtonElement>(`[data-preset="${id}"]`)!;
 
-function openNewThread(): void {
-  enterWelcomeSurface();
-  setComposerText("");
-  render();
-}
-
 openComposer();
 startThreadStarter();
 
@@ -31,7 +25,7 @@ beforeEach(async () => {
   openComposer({ createSessionAndEnqueuePrompt });
   createSessionAndEnqueuePrompt.mockClear();
   state.skillRegistry = { skills: [skill("planner"), skill("doc-process")], lastUpdatedAt: "" };
-  openNewThread();
+  openNewThreadModal();
 });
 
 test("a scene replaces a typed draft and its skill, and undo brings both back", async () => {
@@ -56,7 +50,7 @@ test("a card writes again once its text was deleted, and its skill stays behind 
   await press("长文档摘要");
   expect(getComposerText()).not.toBe("");
   const oldCard = card("doc-compare");
-  openNewThread();
+  openNewThreadModal();
   oldCard.click();
   expect([getComposerText(), state.activeComposerSkillId]).toEqual(["", null]);
 });
@@ -65,7 +59,7 @@ test("a scene whose skill is off changes nothing and says why", async () => {
   await userEvent.keyboard("kept");
   await press("数据分析");
   await press("数据看板");
-  await expect.element(page.getByText("该技能当前不可用")).toBeVisible();
+  await expect.element(page.getByText("该技能当前不可用，请在技能列表中启用")).toBeVisible();
   expect(getComposerText()).toBe("kept");
 });
 

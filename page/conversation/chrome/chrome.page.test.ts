@@ -33,6 +33,7 @@ function foldingTurn() {
         sessionId: "session",
         turnMessageId: "turn",
         waiting: false,
+        active: false,
         steered: false,
         ...input,
       });

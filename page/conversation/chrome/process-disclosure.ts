@@ -12,6 +12,8 @@ export interface ProcessDisclosureInput {
   turnMessageId: string;
   /** The turn waits for the user. */
   waiting: boolean;
+  /** While the turn works, any text may be an interim one: folding for it would move the page back and forth. */
+  active: boolean;
   steered: boolean;
 }
 
@@ -65,7 +67,7 @@ export function createTurnProcessDisclosure(): TurnProcessDisclosure {
       );
       const last = children.findLast((child) => !child.matches(".thread-thinking-state"));
       const response = !input.waiting && last?.matches(answers) ? last : undefined;
-      const { expanded } = updatedView(input, response !== undefined);
+      const { expanded } = updatedView(input, response !== undefined && !input.active);
       const process = children.filter((child) => child !== response && !child.matches(neverFolded));
       const hasProcess = process.some((child) => !child.matches(answers));
 

@@ -43,7 +43,7 @@ test("a turn thinks, reads, streams its answer and ends folded with one footer",
   state.taskTimeline = [readEntry(1), answer(2, "They", { status: "streaming" })];
   draw();
   expect(patchTaskTimelineAssistantText("assistant:2", "They are", "streaming")).toBe(true);
-  await expect.poll(() => textsOf(feed)).toEqual(["They are"]);
+  await expect.poll(() => textsOf(feed)).toEqual(["已读取 notes-1.md", "They are"]);
 
   state.taskTimeline = [readEntry(1), answer(2, "They are short.", { messageId: "reply" })];
   const segment = find(".task-assistant-segment");

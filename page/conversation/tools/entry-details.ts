@@ -34,10 +34,12 @@ export function renderTaskTimelineActionDetails(target: Element, turn: Turn, ent
   const sources = toolTimelineExpandedWebSources(entry, result, title);
   renderToolTimelineWebSources(target, sources);
 
-  const output = toolTimelineCommandLines(result, title, sources.length > 0);
+  // A write's output only names the files that follow it here.
+  const isToldByDiffs = result?.status === "succeeded" && result.artifacts.some(({ diff }) => diff);
+  const output = isToldByDiffs ? [] : toolTimelineCommandLines(result, title, sources.length > 0);
   if (output.length > 0) target.append(element("pre", "tool-detail-output", ...outputLines(output.join("\n"))));
 
-  for (const { path, label } of result?.artifacts ?? []) {
+  for (const { path, label, diff } of result?.artifacts ?? []) {
     const attributes = { class: "tool-detail-file", "data-artifact-path": path, "data-artifact-open": path };
     target.append(
       button(
@@ -46,6 +48,7 @@ export function renderTaskTimelineActionDetails(target: Element, turn: Turn, ent
         element("span", {}, label || shortPath(path)),
       ),
     );
+    if (diff) target.append(element("pre", "tool-detail-output", ...outputLines(diff)));
   }
 }
 
@@ -77,6 +80,7 @@ function sourceButton(source: ToolTimelineWebSource): HTMLElement {
 function outputLines(output: string): (string | HTMLElement)[] {
   if (!/^@@ .* @@/m.test(output)) return [output];
   return output.split(/(?<=\n)/).map((line) => {
+    if (line.startsWith("@@ ")) return element("small", {}, line);
     if (/^\+(?!\+\+ )/.test(line)) return element("ins", {}, line);
     return /^-(?!-- )/.test(line) ? element("del", {}, line) : line;
   });

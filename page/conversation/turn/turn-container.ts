@@ -24,8 +24,14 @@ export function buildTurn(turn: Turn, renderMessage: MessageRenderer): HTMLEleme
   renderTurnFeedProjection(feed, turn, presentation, renderMessage);
   renderCompletedTurnAfterAssistant(result, turn, presentation);
   renderTurnMessageActions(actions, turn, presentation);
-  const { waiting } = turnProgressFlags(turn, presentation);
-  turnProcessDisclosure.render(feed, { sessionId, turnMessageId: id, waiting, steered: turn.steering.length > 0 });
+  const { waiting, active } = turnProgressFlags(turn, presentation);
+  turnProcessDisclosure.render(feed, {
+    sessionId,
+    turnMessageId: id,
+    waiting,
+    active,
+    steered: turn.steering.length > 0,
+  });
 
   const status = expertWaterfallStatus(turn, presentation);
   const attributes = { class: "conversation-turn", "data-conversation-turn": id, "data-turn-status": status };

@@ -6,6 +6,9 @@ import { block, type Paint } from "./shapes.ts";
 /** A frame and the motif in it, such as "phone cup". */
 export type Drawing = `${keyof typeof frames} ${keyof typeof motifs}`;
 
+/** Reaches past the view box, so that it fills a card of any shape. */
+const ground = block("ground", -256, -192, 768, 576, 0);
+
 export const pictureSize = { width: 1024, height: 768 };
 
 const companions: Record<Tint, Tint> = {
@@ -30,8 +33,8 @@ function drawPicture(drawing: Drawing): string {
     (x, y, size) => `<g transform="translate(${x} ${y}) scale(${size / 100})">${markup}</g>`,
   );
   const { width, height } = pictureSize;
-  return `<svg xmlns="http://www.w3.org/2000/svg" width="${width}" height="${height}" viewBox="0 0 256 192">
-    <style>${styleSheet(tint)}</style>${block("ground", 0, 0, 256, 192, 0)}${shapes.join("")}</svg>`;
+  return `<svg xmlns="http://www.w3.org/2000/svg" width="${width}" height="${height}" viewBox="0 14 256 164">
+    <style>${styleSheet(tint)}</style>${ground}${shapes.join("")}</svg>`;
 }
 
 /** An image can't see the page's tokens, so their values are copied in. It does inherit the colour scheme. */

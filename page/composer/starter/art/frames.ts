@@ -1,6 +1,5 @@
-// What a task makes: a page, a slide, an app. Each frame stands in a picture of 256 × 192 and has a place for a motif.
-// Cards crop the picture's top and bottom, so a frame stays between 40 and 152.
-import { block, disc, each, type Paint, pill, turned, wedge } from "./shapes.ts";
+// What a task makes: a page, a slide, an app. Each frame is centred on (128, 96) and has a place for a motif.
+import { block, disc, each, type Paint, pill, turned } from "./shapes.ts";
 
 /** Draws the motif with its top left corner at (x, y). */
 type PlaceMotif = (x: number, y: number, size: number) => string;
@@ -116,6 +115,5 @@ export const frames = {
     lines(50, 94, [68, 48]),
     pill("main", 50, 120, 36, 13),
     motif(136, 68, 70),
-    wedge("ink", "82,130 92,135 85,140"),
   ],
 } satisfies Record<string, (motif: PlaceMotif) => string[]>;

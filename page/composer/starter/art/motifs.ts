@@ -5,8 +5,8 @@ export type Tint = "blue" | "green" | "amber" | "coral" | "violet";
 
 const motif = (tint: Tint, ...shapes: string[]) => ({ tint, markup: shapes.join("") });
 
-/** Rows of a pixel creature, one bit a pixel. */
-const creature = [0b0100010, 0b0111110, 0b1101011, 0b1111111, 0b1011101, 0b0010100];
+/** Rows of a pixel face, one bit a pixel. */
+const face = [0b0111110, 0b1101011, 0b1111111, 0b1011101, 0b1100011, 0b0111110];
 const pixelRow = (bits: number, row: number) =>
   each([0, 1, 2, 3, 4, 5, 6], (column) =>
     (bits >> column) & 1 ? block(row < 4 ? "main" : "second", 5 + column * 13, 11 + row * 13, 12, 12, 2) : "",
@@ -230,7 +230,7 @@ export const motifs = {
     disc("main", 50, 36, 32),
     disc("paper", 50, 36, 12),
   ),
-  pixels: motif("violet", each(creature, pixelRow)),
+  pixels: motif("violet", each(face, pixelRow)),
   planet: motif(
     "violet",
     disc("main", 50, 52, 30),

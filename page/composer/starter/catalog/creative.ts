@@ -12,7 +12,7 @@ export const creativeCategories: readonly ThreadStarterCategory[] = [
         "C1-01",
         "screen planet",
         "会转的太阳系",
-        "拖动时间，看行星公转",
+        "调快时间，看行星公转",
         "做一个可交互的太阳系网页：八大行星按真实周期比例公转，可以调速、暂停，点击行星显示一段简介。保存为单个 HTML 文件。",
       ],
       [
@@ -209,7 +209,7 @@ export const creativeCategories: readonly ThreadStarterCategory[] = [
       ],
       [
         "C4-02",
-        "screen pixels",
+        "screen columns",
         "十六步鼓机",
         "点几下，编一段节奏",
         "做一个十六步鼓机网页：底鼓、军鼓、踩镲和拍手都用 Web Audio 合成，速度可调，内置三段示例节奏，编好的节奏能保存。",

@@ -117,7 +117,7 @@ export const officeSceneCategories: readonly ThreadStarterCategory[] = [
   {
     id: "planning",
     title: "计划汇报",
-    titleEn: "Plans and reports",
+    titleEn: "Plans",
     icon: "ti ti-target-arrow",
     examples: presets([
       [
@@ -252,7 +252,7 @@ export const officeApps: readonly ThreadStarterApp[] = [
     id: "xhs",
     kind: "plugin",
     title: "笔记灵感",
-    titleEn: "Social notes",
+    titleEn: "Posts",
     icon: "ti ti-notebook",
     action: { kind: "plugin", plugin: "xhs" },
   },

@@ -38,9 +38,7 @@ export function createPresetPreview(composer: HTMLElement) {
   function placeInline(bounds: DOMRect): boolean {
     const editor = composer.getBoundingClientRect();
     const chip = composer.querySelector(".composer-skill-chip")?.getBoundingClientRect();
-    const badge = parent.querySelector(".composer-expert-badge:not([hidden])")?.getBoundingClientRect();
-    const marks = [chip, badge].filter((mark) => mark !== undefined);
-    const top = Math.max(editor.top, ...marks.map(({ bottom }) => bottom + GAP_BELOW_CHIP));
+    const top = chip ? chip.bottom + GAP_BELOW_CHIP : editor.top;
     const height = Math.max(0, editor.bottom - top);
 
     const { x, y } = parent.getBoundingClientRect();
@@ -49,13 +47,12 @@ export function createPresetPreview(composer: HTMLElement) {
     Object.assign(inline.style, inPixels({ ...offset, width: editor.width, height }));
     inline.classList.toggle("thread-starter-creative-preview-has-skill", chip !== undefined);
 
-    const visibleParent = intersection(client, bounds);
-    const visibleEditor = intersection(editor, visibleParent);
+    const visibleEditor = intersection(editor, intersection(client, bounds));
     return (
       height > 0 &&
       inline.scrollHeight <= inline.clientHeight &&
       liesInside(inline.getBoundingClientRect(), visibleEditor) &&
-      marks.every((mark) => liesInside(mark, mark === chip ? visibleEditor : visibleParent))
+      (!chip || liesInside(chip, visibleEditor))
     );
   }
 

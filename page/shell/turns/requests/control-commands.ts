@@ -28,9 +28,9 @@ export async function submitControlCommand(command: string): Promise<void> {
     return;
   }
   const sessionId = session.id;
-  state.submitting = true;
+  // The others are answered at once: shown as work, they would only make the last turn blink.
+  if (command === "/compact" || command === "/verify") state.submitting = true;
   setActiveView("workbench");
-  conversationScrollFollower.follow(true);
   render();
   await attemptFor(sessionId, t("notRun", { command }), async () => {
     if (command === "/compact") await compact(sessionId);
@@ -39,6 +39,7 @@ export async function submitControlCommand(command: string): Promise<void> {
   if (!isViewedSession(sessionId)) return;
   syncViewingSessionOperation();
   render();
+  conversationScrollFollower.follow(true);
 }
 
 async function compact(sessionId: string): Promise<void> {

@@ -1,0 +1,14 @@
+import { basename } from "node:path";
+import { assessFileTargets } from "../../permissions/security/assess-file-targets.ts";
+import { redactSensitiveText } from "../results/redact.ts";
+import { unifiedDiff } from "./unified-diff.ts";
+
+const secretNames = /^\.(?:env|netrc|npmrc|pypirc)|credential|secret|\.(?:env|key|pem)$/i;
+
+/** A diff is stored with the thread and holds lines that the model never saw, so a file of secrets gets none. */
+export function shownDiff(path: string, before: string, after: string): { diff?: string } {
+  if (secretNames.test(basename(path)) || before.includes("\0")) return {};
+  if (assessFileTargets([{ path }], { allow: [], ask: [] }).reason === "sensitive_path") return {};
+  const diff = redactSensitiveText(unifiedDiff(before, after));
+  return diff ? { diff } : {};
+}
