@@ -42,9 +42,11 @@ const experts = () => state.bootstrap?.expertCatalog ?? noExperts;
 
 /** The skills surface with its hub and dialogs: joins the page once, when it loads. */
 export function startCapabilities(): void {
-  const installer = createSkillManagementUi(el.skillInstallDialog, corvantaApi, (registry) => {
+  const installer = createSkillManagementUi(el.skillInstallDialog, corvantaApi, (registry, skillId) => {
     takeSkillRegistry(registry);
+    state.selectedSkillId = skillId;
     render();
+    el.skillManagementDialog.querySelector(".active")?.scrollIntoView({ block: "nearest" });
   });
   const hub = mountCapabilityHub(el.capabilityHub, hubCallbacks(installer));
   const shell = mountCapabilityHubShell(
@@ -53,14 +55,16 @@ export function startCapabilities(): void {
   );
   const drawManagement = startManagement(installer);
 
-  joinRender("composerExpert", renderComposerExpert);
-  joinRender("capabilityHub", () => {
+  function renderSecondaryCatalogs(): void {
     const skills = state.skillRegistry?.skills ?? noSkills;
     if (state.activeSecondarySurface === "skills")
       hub.update({ plugins: appCatalog(), skills, experts: experts(), language: currentLanguage() });
     shell.sync();
     drawManagement();
-  });
+  }
+
+  joinRender("composerExpert", renderComposerExpert);
+  joinRender("capabilityHub", renderSecondaryCatalogs);
   projectSkillRegistries(skillInvocation.project);
   surfaceShown.on(({ surface, previous }) => {
     // The hub steps aside for an approval that arrives, but not for one that the user is leaving.

@@ -39,7 +39,7 @@ export function renderSkillGrid(skills: readonly SkillRegistryEntry[], actions: 
 
 function skillRow(skill: SkillRegistryEntry, actions: SkillActions): TemplateResult {
   const { id, name, summary, description, scope, status, kind } = skill;
-  return html`<article class="skills-management-row catalog-row status-${status}" data-skill-id=${id}>
+  return html`<article class="skills-management-row catalog-row status-${status} ${id === actions.selectedId ? "active" : ""}" data-skill-id=${id}>
     ${skillCatalogIcon(skill)}
     <div>
       <h3><button type="button" @click=${() => actions.openDetail(id)}>${name}</button></h3>

@@ -63,7 +63,7 @@ export const isUserCancellation = (error: unknown): boolean => errorReason(error
 export function createSkillManagementUi(
   dialog: HTMLDialogElement,
   api: InstallApi,
-  updated: (registry: SkillRegistry) => void,
+  updated: (registry: SkillRegistry, skillId: string) => void,
 ): SkillManagementUi {
   let form: Form = { purpose: "create", source: null, scope: "personal" };
   let plan: SkillInstallPreview | null = null;
@@ -113,8 +113,8 @@ export function createSkillManagementUi(
       // The host repeats its answer to a request id, so every attempt needs its own.
       const receipt = await api.applySkillInstall({ planId: plan.planId, requestId: crypto.randomUUID() });
       if (!isSuccessfulReceipt(receipt) || !receipt.loaded) throw new Error(receipt.error ?? t("notSaved"));
-      updated(receipt.snapshot);
       dialog.close();
+      updated(receipt.snapshot, receipt.skillId);
     });
 
   async function pick(kind: SkillSourceKind, target: Omit<Form, "source">): Promise<void> {

@@ -129,10 +129,6 @@ export function createNewUserTour(
     reads,
     setPreferences: controller.setPreferences,
     render: renderNewUserTour,
-    close() {
-      gates.cancel();
-      show(null);
-    },
 
     /** Shows the offer that is due, and leaves the focus in the composer. Rejects when the connections can't be read. */
     async offerAfterLogin(): Promise<void> {

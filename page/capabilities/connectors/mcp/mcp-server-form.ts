@@ -34,8 +34,8 @@ export function mcpServerForm(tab: ConnectorsTab): TemplateResult {
       <label class="field">
         <span class="label">${t("address")}</span>
         <input name="mcp-url" type="url" class="input" autocomplete="off" placeholder="https://example.com/mcp" ?disabled=${busy} />
-        <span class="hint">${t("rules")}</span>
       </label>
+      <small>${t("rules")}</small>
       ${noticeLine(message, "alert")}
       <div class="actions"><button class="button primary" data-action="save-mcp" aria-busy=${busy} ?disabled=${busy}>${t("add")}</button></div>
     </form>`;
