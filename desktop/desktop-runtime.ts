@@ -16,6 +16,8 @@ export interface DesktopRuntime {
   readonly menus: Menus;
   readonly screenCapture: ScreenCapture;
   readonly responseHeaders: ResponseHeaders;
+  /** Only a packaged application has one: a checkout never installs over itself. */
+  readonly installer?: Installer;
 }
 
 export interface Application {
@@ -117,11 +119,15 @@ export interface DesktopWindow {
   readonly isDestroyed: boolean;
   readonly isMinimized: boolean;
   readonly isFocused: boolean;
+  readonly isVisible: boolean;
   readonly mode: WindowMode;
   /** Where the window stands when it is neither maximized nor full screen. */
   readonly normalBounds: Bounds;
   load(address: string): Promise<void>;
   setMode(mode: WindowMode): void;
+  hide(): void;
+  /** Shows the window without giving it the focus. */
+  show(): void;
   /** Restores the window first if it is minimized. */
   focus(): void;
   /** On Windows, lays a picture (a data URL) over the taskbar button; null removes it. */
@@ -255,6 +261,16 @@ export interface Appearance {
   readonly dark: boolean;
   readonly highContrast: boolean;
   readonly changed: Signal<boolean>;
+}
+
+/** Replaces the application by a downloaded release, whose maker's signature it checks. */
+export interface Installer {
+  readonly prepared: Signal;
+  readonly failed: Signal<Error>;
+  /** On macOS a release has to be prepared before it can be installed. */
+  prepare(file: string): void;
+  /** Quits in order, as `Application.quit` does, and then installs. */
+  quitAndInstall(file: string, options: { silent: boolean; restart: boolean }): void;
 }
 
 export interface Power {

@@ -177,6 +177,19 @@ export class BrowserWindow implements DesktopWindow {
   /** The taskbar button is the browser's, and takes no picture from a page. */
   setOverlayIcon(): void {}
 
+  get isVisible(): boolean {
+    return !this.isMinimized;
+  }
+
+  /** A browser's window can't be hidden, only minimized. */
+  hide(): void {
+    this.setBounds({ windowState: "minimized" });
+  }
+
+  show(): void {
+    this.setMode("normal");
+  }
+
   focus(): void {
     if (this.isMinimized) this.setMode("normal");
     this.attempt(this.page.bringToFront());

@@ -25,6 +25,13 @@ import { type DesktopExit, settleDesktopExit, shouldQuitAfterAllWindowsClosed } 
 import { registerMediaSchemes } from "./start/media-schemes.ts";
 import { releaseAtQuit } from "./start/shutdown.ts";
 import { tellOfUnreadableWorkbench } from "./start/unreadable-workbench.ts";
+import { createRestartHooks } from "./updates/restart/restart-hooks.ts";
+import {
+  completeUpdateRestart,
+  createReleaseContext,
+  initializeDesktopUpdateService,
+} from "./updates/start-updates.ts";
+import type { DesktopUpdateService } from "./updates/update-service.ts";
 import { buildAppMenuTemplate } from "./window/app-menu.ts";
 import { registerExternalBrowserPluginCookieCompat } from "./window/frame-cookies.ts";
 import { createMacosInputSourceController, createSystemMacosInputSourceRunner } from "./window/input-source.ts";
@@ -69,8 +76,18 @@ export async function startShell(desktop: DesktopRuntime, options: ShellOptions)
     console.error(error);
   });
 
+  const releases = createReleaseContext({
+    application,
+    layout,
+    platform,
+    arch: process.arch,
+    env: process.env,
+    writeDebugLog,
+  });
+
   // A handle that start-up never came to fill is skipped at quit.
   let host: CorvantaBackendHost | undefined;
+  let updates: DesktopUpdateService | undefined;
   const inputSource = createMacosInputSourceController(
     createSystemMacosInputSourceRunner(join(application.folders.resources, "macos", "input-source")),
     process.platform,
@@ -79,7 +96,9 @@ export async function startShell(desktop: DesktopRuntime, options: ShellOptions)
     application.beforeQuit,
     [
       { name: "The host", run: () => host?.dispose() },
+      { name: "The timing trace", run: () => releases.timing.mark("app_before_quit", { intent: exit.intent }) },
       { name: "The keyboard input source", run: () => inputSource.restore() },
+      { name: "The update service", run: () => updates?.dispose() },
     ],
     writeDebugLog,
   );
@@ -119,13 +138,15 @@ export async function startShell(desktop: DesktopRuntime, options: ShellOptions)
         host?.taskAttention?.initialize();
       },
       rendererReadyChanged(ready) {
+        if (ready) completeUpdateRestart(releases);
         // Attention is ready only later, when the page has subscribed and asks for its records.
-        if (!ready) host?.taskAttention?.setRendererReady(false);
+        else host?.taskAttention?.setRendererReady(false);
       },
       focusChanged: (focused) =>
         focused ? host?.taskAttention?.onWindowFocused() : host?.taskAttention?.onWindowBackgrounded(),
       minimized: () => host?.taskAttention?.initialize(),
       closing: () => void inputSource.restore(),
+      mark: (moment) => releases.timing.mark(moment),
     },
     pageAddress: process.env.CORVANTA_DEV_SERVER_URL,
   });
@@ -156,6 +177,9 @@ export async function startShell(desktop: DesktopRuntime, options: ShellOptions)
   const taskAttention = host.initializeTaskAttentionRuntime(attentionPort, writeDebugLog);
   desktop.appearance.changed.on(() => taskAttention.initialize());
 
+  updates = initializeDesktopUpdateService(releases, desktop.installer, createRestartHooks(host, mainWindow, exit));
+  desktop.power.resumed.on(() => updates.notifyConnectivityRestored());
+
   const imageToUiConfirmations = createImageToUiConfirmations(mainWindow);
   answerPageRequests(createRequestDoor(desktop.requests, mainWindow.isTrusted), {
     desktop,
@@ -167,6 +191,7 @@ export async function startShell(desktop: DesktopRuntime, options: ShellOptions)
     inputSource,
     imageToUiConfirmations,
     phonePreview: {},
+    updates,
   });
   application.beforeQuit.on(imageToUiConfirmations.end);
   desktop.menus.setApplicationMenu(buildAppMenuTemplate(process.platform, mainWindow.sendMenuAction));

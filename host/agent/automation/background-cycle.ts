@@ -22,6 +22,7 @@ export function startBackgroundAutomation(host: CorvantaBackendHost): void {
 
 /** Runs the first queued task, unless the user is waiting for something or is being waited for. */
 export async function runBackgroundAutomationCycle(host: CorvantaBackendHost): Promise<void> {
+  if (host.automationAbort.signal.aborted) return;
   const isAnyTurnRunning = [...host.sessions.keys()].some((sessionId) => runsTurn(host, sessionId));
   if (host.backgroundAutomationBusy || host.pendingApproval || isAnyTurnRunning) return;
   const task = host.automationQueue.find(

@@ -8,7 +8,7 @@ import { executeAutomationTask } from "./run-task.ts";
 export interface AutomationState {
   backgroundAutomationBusy: boolean;
   /** Ends the cycle's timer and a running verification. */
-  readonly automationAbort: AbortController;
+  automationAbort: AbortController;
 }
 
 const operations = {

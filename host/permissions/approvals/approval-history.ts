@@ -12,7 +12,7 @@ import { nowIso } from "../../core/clock.ts";
 import type { CorvantaBackendHost } from "../../corvanta-backend-host.ts";
 import { changeThread } from "./thread-updates.ts";
 
-type Answer = Pick<ApprovalHistoryEntry, "commandApprovalScope" | "reviewedText">;
+type Answer = Pick<ApprovalHistoryEntry, "commandApprovalScope" | "reviewedText" | "resolutionReason">;
 
 export function recordRequest(host: CorvantaBackendHost, approval: ApprovalRequest): void {
   enterInHistory(host, approval, "pending");
@@ -31,7 +31,12 @@ export function recordDecision(
   const text = answer.reviewedText === undefined ? {} : { editableText: answer.reviewedText };
   replaceBlocks(host, approval, (block) => [{ ...block, decision, ...text }]);
   host.pushToolActionStep("approval_resolved", buildToolActionResultFromApproval(approval, decision), title, detail);
-  host.logDebugEvent("approval_decision", sessionId, { approvalId: id, kind, decision });
+  host.logDebugEvent("approval_decision", sessionId, {
+    approvalId: id,
+    kind,
+    decision,
+    reason: answer.resolutionReason,
+  });
   const workspacePath = host.sessions.get(sessionId)?.workspacePath;
   if (!workspacePath) return;
   const resolution = { sessionId, workspacePath, approval, decision, resolvedAt: nowIso() };

@@ -26,7 +26,6 @@ export function answerDesktopRequests(door: RequestDoor, services: PageRequestSe
     logRendererDebug: (record) => host.logRendererDebug(record),
     captureInputSource: () => void inputSource.capture(),
     restoreInputSource: () => void inputSource.restore(),
-    // The update service, which retries its downloads then, is still to come.
-    updateConnectivityRestored: () => undefined,
+    updateConnectivityRestored: () => services.updates.notifyConnectivityRestored(),
   });
 }

@@ -11,6 +11,8 @@ import { answerAttachmentRequests } from "../attachments/requests.ts";
 import type { ShellDiagnostics } from "../diagnostics/shell-diagnostics.ts";
 import { answerDocumentationRequests } from "../documentation/page-request.ts";
 import { answerPhonePreviewRequests, type PhonePreview } from "../phone-agent.ts";
+import { answerUpdateRequests } from "../updates/start-updates.ts";
+import type { DesktopUpdateService } from "../updates/update-service.ts";
 import type { InputSourceController } from "../window/input-source.ts";
 import type { MainWindow } from "../window/main-window.ts";
 import type { WindowAppearance } from "../window/window-appearance.ts";
@@ -29,6 +31,7 @@ export interface PageRequestServices {
   inputSource: InputSourceController;
   imageToUiConfirmations: ImageToUiConfirmations;
   phonePreview: PhonePreview;
+  updates: DesktopUpdateService;
 }
 
 /** Gives every member of the page's bridge its handler. */
@@ -38,6 +41,7 @@ export function answerPageRequests(door: RequestDoor, services: PageRequestServi
   answerDocumentationRequests(door, services.desktop);
   answerAttachmentRequests(door, services.desktop, services.mainWindow);
   answerArtifactRequests(door, services);
+  answerUpdateRequests(door, services.updates, services.mainWindow.sendToPage);
   answerPhonePreviewRequests(door, services.phonePreview);
   door.answer(knowledgeSourceMembers, {
     ...createKnowledgeSourcePickers(services.desktop.dialogs, services.mainWindow),

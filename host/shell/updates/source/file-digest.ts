@@ -1,0 +1,24 @@
+import { createHash } from "node:crypto";
+import { createReadStream } from "node:fs";
+
+export interface FileDigest {
+  /** Lower-case hex. */
+  sha256: string;
+  size: number;
+}
+
+export const sameDigest = (one: FileDigest, other: FileDigest): boolean =>
+  one.size === other.size && one.sha256 === other.sha256;
+
+export const isSha256 = (value: unknown): value is string => typeof value === "string" && /^[0-9a-f]{64}$/i.test(value);
+
+/** Reads in blocks, and stops one byte past `mostBytes`, so the size tells whether the file is longer. */
+export async function hashFile(path: string, mostBytes = Number.POSITIVE_INFINITY): Promise<FileDigest> {
+  const hash = createHash("sha256");
+  let size = 0;
+  for await (const block of createReadStream(path, { end: mostBytes })) {
+    size += block.length;
+    hash.update(block);
+  }
+  return { sha256: hash.digest("hex"), size };
+}

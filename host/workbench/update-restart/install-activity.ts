@@ -1,0 +1,27 @@
+import type { ApprovalRequest } from "../../../shared/approvals/approval-request.ts";
+import type { TaskRuntimeStep } from "../../../shared/session/runtime-step.ts";
+import type { RuntimeSummary } from "../../../shared/session/runtime-summary.ts";
+import type { CorvantaBackendHost } from "../../corvanta-backend-host.ts";
+
+/** What a restart would interrupt. The summary, the steps and the approval are the focused thread's. */
+export interface InstallActivity {
+  liveTaskChainCount: number;
+  /** A turn, a model request or a command runs in any thread. */
+  hasRunningWork: boolean;
+  runtimeSummary: RuntimeSummary;
+  runtimeSteps: readonly TaskRuntimeStep[];
+  pendingApproval: ApprovalRequest | null;
+  unsafeBackgroundTasks: string[];
+}
+
+export function getDesktopUpdateInstallActivity(host: CorvantaBackendHost): InstallActivity {
+  const running = [host.operationIdBySession, host.providerRequestAbortBySession, host.activeCommandChildBySession];
+  return {
+    liveTaskChainCount: host.taskChains.listLiveSessions().length,
+    hasRunningWork: running.some((bySession) => bySession.size > 0),
+    runtimeSummary: host.runtimeSummary,
+    runtimeSteps: host.runtimeSteps,
+    pendingApproval: host.pendingApproval,
+    unsafeBackgroundTasks: host.backgroundAutomationBusy ? ["后台自动化任务仍在运行"] : [],
+  };
+}
