@@ -2,6 +2,7 @@ import { randomUUID } from "node:crypto";
 import { existsSync, mkdirSync, rmSync, writeFileSync } from "node:fs";
 import { join } from "node:path";
 import { expect, test, vi } from "vitest";
+import { refusal } from "../../../dev/gateway/answer.ts";
 import { expertSelectionOf } from "../../../shared/skills/expert-catalog.ts";
 import { calling, startScriptedHost } from "../../agent/turn/scripted-host.fixture.ts";
 import { setSkillStatus } from "../skills.fixture.ts";
@@ -202,6 +203,19 @@ test("a retried turn that the user pauses can be resumed", async () => {
   await reached.promise;
   expect(thread.statuses()).toEqual(["paused"]);
   thread.reply({ text: "接着做。" });
+  await thread.resume();
+  expect([thread.answer(), thread.statuses()]).toEqual(["接着做。", ["completed"]]);
+});
+
+test.each(["approved", "retried"])("a turn that was %s and then loses its gateway can be resumed", async (how) => {
+  const thread = await startExpertThread();
+  await thread.askExpert();
+  const read = calling("skills_read", { skill: skillId, path: "references/wording.md" });
+  thread.reply(read, refusal(400, "down", "Down."), { text: "接着做。" });
+  if (how === "approved") await thread.decide("approve");
+  else await (await thread.approveAndFail())("retry");
+  await thread.rested();
+  expect([thread.statuses(), thread.preparation()?.state]).toEqual([["paused"], "provider_started"]);
   await thread.resume();
   expect([thread.answer(), thread.statuses()]).toEqual(["接着做。", ["completed"]]);
 });
