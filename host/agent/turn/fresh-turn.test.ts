@@ -1,6 +1,7 @@
 import { mkdirSync, readFileSync, writeFileSync } from "node:fs";
 import { dirname, join } from "node:path";
 import { expect, onTestFinished, test, vi } from "vitest";
+import { setSkillStatus } from "../../skills/skills.fixture.ts";
 import { createTestFolder } from "../../test-host.fixture.ts";
 import type { GeneratedProjects } from "./project-approvals.ts";
 import { calling, onePixel, startScriptedHost } from "./scripted-host.fixture.ts";
@@ -69,8 +70,9 @@ test("a request for a picture that the model answers with words fails", async ()
   expect([thread.answer(), ...thread.statuses()]).toEqual(["目前生图服务繁忙，请稍后再试。", "failed"]);
 });
 
-test("a request for a deck gets no files before its outline", async () => {
+test("a request for a deck gets no files before its outline, also while its skill is disabled", async () => {
   const thread = await startScriptedHost();
+  await setSkillStatus(thread.host, "ppt-corvanta", "disabled");
   const write = calling("write_file", { path: "deck.html", content: "<p>" });
   await thread.ask("/ppt-corvanta about kites", write, write);
   expect(thread.toolResults()).toEqual([expect.stringContaining("Stage 1/3 outline")]);
