@@ -9,6 +9,7 @@ import { cleanupTemporaryPythonScript, writeTemporaryPythonScript } from "../loc
 import { readTextFile, textFileToRead } from "../local/read-text-file.ts";
 import { type RunOutcome, recordOfRun } from "../results/run-record.ts";
 import type { CommandRun } from "./command-run.ts";
+import { withHarmlessGit } from "./git-inspection.ts";
 import { commandTimeoutStderr } from "./limits.ts";
 import { createStdoutFilter } from "./output-lines.ts";
 
@@ -30,20 +31,21 @@ export async function launch(request: Launch): Promise<ExecutionRecord> {
   }
   try {
     await writeTemporaryPythonScript(request.suggestion);
+    const { args, env } = await withHarmlessGit(request.suggestion, request.cwd, request.environment);
     // Killed right after its start, a short command would have done its work already.
     executionAbortContext.getStore()?.throwIfAborted();
     request.beforeStart?.();
-    return recordOfRun(request, describeOutcome(await runChild(request), request));
+    return recordOfRun(request, describeOutcome(await runChild(request, args, env), request));
   } finally {
     await cleanupTemporaryPythonScript(request.suggestion);
   }
 }
 
-async function runChild(request: Launch): Promise<ProgramOutcome> {
-  const { suggestion, environment: env, cwd, timeoutMs, onStart, onProgress = () => {} } = request;
+async function runChild(request: Launch, args: string[], env: NodeJS.ProcessEnv | undefined): Promise<ProgramOutcome> {
+  const { suggestion, cwd, timeoutMs, onStart, onProgress = () => {} } = request;
   const lines = createStdoutFilter(onProgress);
   const options = { env, cwd, timeoutMs, onStart, filterStdout: lines.appendStdoutChunk };
-  const outcome = await runProgram(suggestion.executable, suggestion.args, options);
+  const outcome = await runProgram(suggestion.executable, args, options);
   return { ...outcome, stdout: outcome.stdout + lines.flushStdoutBuffer() };
 }
 

@@ -11,6 +11,7 @@ import {
 } from "../../actions/outline/suggested-commands.ts";
 import { buildExecutionBlocks, buildExecutionSummary } from "../../actions/results/execution-message.ts";
 import { newExecutionId, recordOfRun } from "../../actions/results/run-record.ts";
+import { withHarmlessGit } from "../../actions/run/git-inspection.ts";
 import { buildStructuredReceiptFromVerificationSettlement } from "../../context/receipts/receipt-builders.ts";
 import { attachTaskResultSummary } from "../../context/receipts/result-summary.ts";
 import { collectWorkspaceContext } from "../../context/workspace/workspace-context.ts";
@@ -150,11 +151,11 @@ async function runVerification(
     executionId: newExecutionId(),
     startedAt: nowIso(),
   };
-  const run = await runProgram(suggestion.executable, suggestion.args, {
-    cwd,
-    signal,
-    timeoutMs: VERIFICATION_TIMEOUT_MS,
-  });
+  const run = await withHarmlessGit(suggestion, cwd).then(
+    ({ args, env }) =>
+      runProgram(suggestion.executable, args, { cwd, env, signal, timeoutMs: VERIFICATION_TIMEOUT_MS }),
+    (startError: Error) => ({ stdout: "", stderr: "", exitCode: null, startError }),
+  );
   const passed = run.exitCode === 0;
   const outcome = passed
     ? outcomes[isBuildVerificationSuggestion(suggestion) ? "built" : "summarized"]

@@ -8,6 +8,11 @@ import { windowsDriveNaturalGrant } from "./windows-drive-grants.ts";
 
 export const PATH_NOT_ALLOWED = "Use workspace paths, attachment paths, or paths explicitly provided by the user.";
 
+export const BLANK_AT_END = "A path must not end in white space.";
+
+/** The file rules trim a path, so they would judge another file than the one that is opened. */
+export const endsInBlank = (path: string): boolean => /\s$/.test(path);
+
 const backReference =
   /刚才|刚刚|之前|先前|上次|上一|前面|那个|这个|该文件|它|原位|原来|[移挪放搬拷]回|\b(?:it|them|that|those|back|previous(?:ly)?|earlier|again|same|undo)\b/i;
 

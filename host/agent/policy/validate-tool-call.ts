@@ -10,7 +10,7 @@ import {
   validateWecomToolCall,
   type WecomCatalog,
 } from "./connector-requests.ts";
-import { isAllowedPath, PATH_NOT_ALLOWED } from "./path-policy.ts";
+import { BLANK_AT_END, endsInBlank, isAllowedPath, PATH_NOT_ALLOWED } from "./path-policy.ts";
 import { type FilePolicyContext, resolveToolPath } from "./policy-context.ts";
 import { normalizeReadFileToolCall, validateReadFileArguments } from "./read-arguments.ts";
 import { isTransferOperation, resolveRunCommandOperation } from "./run-command-operation.ts";
@@ -72,8 +72,9 @@ function validateSearch(toolCall: ToolCallUse, policy: Policy): ToolCallValidati
 
 /** Accepts the call with its `path` made absolute; without one it names the workspace. */
 function validatePath(toolCall: ToolCallUse, { context, platform }: Policy): ToolCallValidation {
-  const path = resolveToolPath(toolInputString(toolCall, "path") ?? ".", context.workspacePath, platform);
+  const path = resolveToolPath(toolInputString(toolCall, "path")?.trim() ?? ".", context.workspacePath, platform);
   if (!path) return reject(toolCall, "Use an absolute path or select a workspace first.");
+  if (endsInBlank(path)) return reject(toolCall, BLANK_AT_END);
   if (!isAllowedPath(path, context, platform)) return reject(toolCall, PATH_NOT_ALLOWED);
   return accept(toolCall, { ...toolCall.input, path });
 }

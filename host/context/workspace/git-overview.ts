@@ -1,9 +1,6 @@
-import { existsSync } from "node:fs";
-import { dirname, join } from "node:path";
 import type { GitOverview } from "../../../shared/session/workspace-context.ts";
-import { canonicalPath } from "../../core/path-identity.ts";
-import { runGit } from "../../core/programs/git.ts";
-import { harmlessGitEnvironment } from "./git-environment.ts";
+import { repositoryRootOf, runGit } from "../../core/programs/git.ts";
+import { harmlessGitEnvironment, inspectionOptions } from "../../core/programs/git-inspection.ts";
 
 const timeoutMs = 5000;
 const escapes: Record<string, string> = { a: "\x07", b: "\b", f: "\f", n: "\n", r: "\r", t: "\t", v: "\v" };
@@ -17,15 +14,17 @@ export const noRepository = (): GitOverview => ({
 });
 
 export async function collectGitOverview(workspacePath: string): Promise<GitOverview> {
-  if (!liesInRepository(canonicalPath(workspacePath))) return noRepository();
+  // Spares most folders a program start for every prompt, and a Mac without git its offer to install it.
+  if (!repositoryRootOf(workspacePath)) return noRepository();
   const env = await harmlessGitEnvironment(workspacePath, timeoutMs);
-  const status = env && (await gitLines(workspacePath, ["status", "--short", "--branch"], env));
+  const status =
+    env && (await gitLines(workspacePath, ["status", ...inspectionOptions.status, "--short", "--branch"], env));
   if (!env || !status) return noRepository();
   const [branchLine, ...changes] = status;
   if (branchLine === undefined) return { ...noRepository(), available: true, branch: "Unknown" };
   const changedFiles = changes.slice(0, 8).map((line) => unquotePaths(line.slice(3).trim()));
   const dirty = changedFiles.length > 0;
-  const diff = dirty ? await gitLines(workspacePath, ["diff", "--stat"], env) : null;
+  const diff = dirty ? await gitLines(workspacePath, ["diff", ...inspectionOptions.diff, "--stat"], env) : null;
   return {
     available: true,
     branch: branchLine.replace(/^##\s*/, "").split("...")[0] || "Detached HEAD",
@@ -33,11 +32,6 @@ export async function collectGitOverview(workspacePath: string): Promise<GitOver
     changedFiles,
     diffSummary: (diff ?? []).slice(0, 6).map(unquotePaths),
   };
-}
-
-/** Spares most folders a program start for every prompt, and a Mac without git its offer to install it. */
-function liesInRepository(folder: string): boolean {
-  return existsSync(join(folder, ".git")) || (dirname(folder) !== folder && liesInRepository(dirname(folder)));
 }
 
 /** Returns null when git fails. */

@@ -1,5 +1,6 @@
 import { existsSync } from "node:fs";
-import { join } from "node:path";
+import { dirname, join } from "node:path";
+import { canonicalPath } from "../path-identity.ts";
 import { hostPlatform } from "../platform.ts";
 import { programsOnPath } from "./find-program.ts";
 import { type ProgramOutcome, type RunOptions, runProgram } from "./run-program.ts";
@@ -26,6 +27,14 @@ export function runGit(
 ): Promise<ProgramOutcome> {
   const defaults = { timeoutMs: GIT_QUERY_TIMEOUT_MS, env: gitEnvironment() };
   return runProgram(resolveGitExecutable(), ["-C", folder, ...args], { ...defaults, ...options });
+}
+
+/** The nearest folder at or above this one that holds a ".git", found without starting git. */
+export function repositoryRootOf(folder: string): string | null {
+  for (let path = canonicalPath(folder); ; path = dirname(path)) {
+    if (existsSync(join(path, ".git"))) return path;
+    if (dirname(path) === path) return null;
+  }
 }
 
 export async function isGitRepo(folder: string): Promise<boolean> {

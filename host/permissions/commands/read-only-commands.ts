@@ -23,27 +23,35 @@ export function isReadOnlyPowerShellCommand(command: string): boolean {
   return segments.length > 0 && segments.every((segment) => powerShellReaders.has(segment.trim().split(/\s/)[0]!));
 }
 
-const zshReaders = new Map<string, (words: string[]) => boolean>([
+/** Spelled plainly, so that the runner can put its own options behind it. */
+export const gitInspectionStart = /^git +(status|diff)(?= |$)/;
+
+const zshReaders = new Map<string, (words: string[], text: string) => boolean>([
   ["pwd", ([, ...args]) => args.every((word) => word === "-L" || word === "-P")],
   ["ls", () => true],
   ["find", isBoundedReadOnlyFind],
-  ["git", ([, action, ...args]) => action === "status" || (action === "diff" && !args.some(isActiveDiffOption))],
+  ["git", (words, text) => gitInspectionStart.test(text) && !words.some(isActiveGitOption)],
   ["node", ([, ...args]) => args.length === 1 && (args[0] === "--version" || args[0] === "-v")],
 ]);
 
 export function isReadOnlyZshCommand(command: string): boolean {
   const text = command.trim();
-  // Braces can spell a forbidden option in pieces.
-  const words = /[\r\n;&|<>`$(){}!]/.test(text) ? null : parseShellWords(text);
+  // Braces can spell a forbidden option in pieces. To the shell, unusual white space is part of a program's name.
+  const words = /[;&|<>`$(){}!]|[^\S \t]/.test(text) ? null : parseShellWords(text);
   if (!words?.length) return false;
-  return zshReaders.get(words[0]!.toLowerCase())?.(words) ?? false;
+  return zshReaders.get(words[0]!.toLowerCase())?.(words, text) ?? false;
 }
 
-/** The options that make "git diff" write a file or run a program, also in the short forms that git accepts. */
-function isActiveDiffOption(word: string): boolean {
+const activeGitOptions = [
+  ...["--output", "--ext-diff", "--textconv"],
+  ...["--submodule", "--ignore-submodules", "--no-ignore-submodules"],
+];
+
+/** The options that make git write a file or run a program, also in the short forms that it accepts. */
+function isActiveGitOption(word: string): boolean {
   const name = word.split("=")[0]!;
   if (name.length <= "--".length || name === "--text") return false;
-  return ["--output", "--ext-diff", "--textconv"].some((option) => option.startsWith(name));
+  return activeGitOptions.some((option) => option.startsWith(name));
 }
 
 export function isBoundedReadOnlyFind(words: string[]): boolean {

@@ -1,11 +1,14 @@
 // A command that only reads can still print a guarded file, so the paths that it names face the file rules.
 import { existsSync, readdirSync } from "node:fs";
 import { homedir } from "node:os";
+import { join } from "node:path";
 import type { FileRules } from "../../../shared/approvals/security-center.ts";
 import type { Platform } from "../../core/platform.ts";
+import { repositoryRootOf } from "../../core/programs/git.ts";
 import { assessFileTargets } from "../security/assess-file-targets.ts";
 import { pathRulesOf, pathWithinWorkspace } from "../security/canonical-path.ts";
 import type { FileTarget } from "../security/file-targets.ts";
+import { keepsOwnHistory } from "./own-history.ts";
 import { parseShellWords } from "./read-only-commands.ts";
 import { parseShell } from "./syntax/parse-shell.ts";
 
@@ -37,6 +40,10 @@ export function readsOnlyOpenPaths(
   const place = { platform, homePath, workspacePath };
   const assess = (targets: FileTarget[]) =>
     assessFileTargets(targets, rules, { platform, homePath, ...(!reading.followsLinks && { maxEntries: 0 }) });
+  // Git also takes a folder for a repository that has the files of one lying loose.
+  const isOpenRepository = (root: string | null) =>
+    !existsSync(join(workspacePath, "HEAD")) &&
+    (root === null || (keepsOwnHistory(root) && assess([{ path: root, recursive: true }]).decision === "allow"));
   try {
     const named = reading.words.map((word) => pathsOfWord(word, place));
     if (!named.every((paths) => paths !== null)) return false;
@@ -45,7 +52,7 @@ export function readsOnlyOpenPaths(
     return (
       decision === "allow" &&
       paths.every((path) => allowedPaths.includes(path) || pathWithinWorkspace(workspacePath, path, platform)) &&
-      (!reading.wholeRepository || assess([{ path: repositoryRoot(place), recursive: true }]).decision === "allow")
+      (!reading.wholeRepository || isOpenRepository(repositoryRootOf(workspacePath)))
     );
   } catch {
     // A word that is no safe path, such as a device or a second stream, is left to the user.
@@ -65,12 +72,11 @@ function zshReading(command: string): Reading | null {
   };
 }
 
-/** The word itself, or the value attached to an option: "--file=x", "-O/x". */
+/** The word itself, since behind "--" a path can look like an option, and the value attached: "--file=x", "-O/x". */
 function operandOf(word: string): string[] {
-  // A pattern can match a file that is named like an option.
-  if (!word.startsWith("-") || /[*?[]/.test(word)) return [word];
+  if (!word.startsWith("-")) return [word];
   const [, value] = /=(.+)/.exec(word) ?? /^-O(.+)/.exec(word) ?? [];
-  return value ? [value] : [];
+  return value ? [word, value] : [word];
 }
 
 const powerShellPathFinders = /^(?:get-childitem|gci|dir|ls|get-item|gi|resolve-path|test-path)$/i;
@@ -118,12 +124,4 @@ function pathsOfWord(word: string, { platform, homePath, workspacePath }: Place)
 function mayMatch(pattern: string, name: string): boolean {
   const pieces = pattern.toLowerCase().split(/[*?]/);
   return name.toLowerCase().startsWith(pieces[0]!) && name.toLowerCase().endsWith(pieces.at(-1)!);
-}
-
-function repositoryRoot({ platform, workspacePath }: Place): string {
-  const { dirname, join } = pathRulesOf(platform);
-  for (let folder = workspacePath; folder !== dirname(folder); folder = dirname(folder)) {
-    if (existsSync(join(folder, ".git"))) return folder;
-  }
-  return workspacePath;
 }

@@ -113,7 +113,7 @@ class Tokenizer {
     else if (character === "@" && kind === "cmd" && this.#atCommandStart) return;
     else if (character === "\\" && kind === "posix") this.#readEscape();
     else if ("\r\n(){}".includes(character)) this.#breakCommand();
-    else if (/\s/.test(character)) this.#endToken();
+    else if (" \t".includes(character) || (kind !== "posix" && /\s/.test(character))) this.#endToken();
     else if (this.#startsRedirection(character)) this.#readRedirection();
     else if (";&|".includes(character)) this.#readOperator(character);
     else this.#readOrdinary(character);

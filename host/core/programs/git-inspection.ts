@@ -1,0 +1,61 @@
+// A repository's own files can name programs that even `git status` starts, and paths that `git diff` prints. Looking
+// at a downloaded project must do neither.
+import { devNull } from "node:os";
+import { isAbsolute } from "node:path";
+import { gitEnvironment, repositoryRootOf, runGit } from "./git.ts";
+
+/** They go right behind the action. Only an option outranks what `.gitmodules` says about a submodule. */
+export const inspectionOptions = {
+  status: ["--ignore-submodules=dirty"],
+  diff: ["--ignore-submodules=dirty", "--no-ext-diff", "--no-textconv"],
+};
+
+const switchedOff = {
+  "core.fsmonitor": "false",
+  "core.hooksPath": devNull,
+  "diff.external": "",
+  // A submodule's settings are not read below, so git must start nothing in it.
+  "diff.submodule": "short",
+  "status.submoduleSummary": "false",
+};
+
+const programSetting = /^(?:filter\..*\.(?:clean|smudge|process|required)|diff\..*\.(?:textconv|command))$/is;
+
+/**
+ * Only for looking at a repository: a commit needs its filters. The person's global settings stay in force. Returns null
+ * when the settings can't be read.
+ */
+export async function harmlessGitEnvironment(folder: string, timeoutMs?: number): Promise<NodeJS.ProcessEnv | null> {
+  const listing = await runGit(folder, ["config", "--list", "--show-scope", "--name-only", "-z"], {
+    ...(timeoutMs && { timeoutMs }),
+  });
+  if (listing.exitCode !== 0) return null;
+  const settings = Object.entries(switchedOff);
+  const workTree: NodeJS.ProcessEnv = {};
+  for (const [, scope, name = ""] of listing.stdout.matchAll(/([^\0]*)\0([^\0]*)\0/g)) {
+    if (scope !== "local" && scope !== "worktree") continue;
+    if (programSetting.test(name)) settings.push([name, ""]);
+    if (name === "core.worktree") workTree.GIT_WORK_TREE = repositoryRootOf(folder) ?? folder;
+  }
+  const variables = settings.flatMap(([name, value], index) => [
+    [`GIT_CONFIG_KEY_${index}`, name],
+    [`GIT_CONFIG_VALUE_${index}`, value],
+  ]);
+  return {
+    ...gitEnvironment(),
+    ...workTree,
+    ...Object.fromEntries(variables),
+    GIT_CONFIG_COUNT: String(settings.length),
+    // Refreshing the index would take a lock from under the person's own git.
+    GIT_OPTIONAL_LOCKS: "0",
+    GIT_NO_LAZY_FETCH: "1",
+  };
+}
+
+/** Git never writes such an entry, but it follows one that it finds. */
+export async function indexLeadsOutside(folder: string, env: NodeJS.ProcessEnv): Promise<boolean> {
+  const { stdout, exitCode } = await runGit(repositoryRootOf(folder) ?? folder, ["ls-files", "-z"], { env });
+  // Without a repository there is no index; a listing that was cut off vouches for nothing.
+  if (exitCode === null || !(stdout === "" || stdout.endsWith("\0"))) return true;
+  return stdout.split("\0").some((path) => isAbsolute(path) || path.split(/[\\/]/).includes(".."));
+}
