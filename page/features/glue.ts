@@ -6,15 +6,18 @@ import { setComposerText } from "../composer/editing/composer-text.ts";
 import { handleFeedInteraction } from "../conversation/frame/feed-clicks.ts";
 import { hidePluginPanels, offerPanels } from "../shell/chrome/panels/plugin-panels.ts";
 import { setSecondarySurface } from "../shell/chrome/surfaces.ts";
+import { setActiveView } from "../shell/chrome/views.ts";
 import { el } from "../shell/elements.ts";
 import { clearRuntimeError, errorReason, setRuntimeError } from "../shell/notices.ts";
 import { joinRender, render, renderPlace } from "../shell/render.ts";
-import { isViewedSession } from "../shell/selectors.ts";
+import { activeWorkspacePath, isViewedSession } from "../shell/selectors.ts";
 import { approvalDecided, placeLeft, pluginPanelsHidden } from "../shell/signals.ts";
 import { state } from "../shell/state.ts";
 import { sessionRuntimeProjectionStore } from "../shell/stores.ts";
 import { revealFolder } from "../shell/system.ts";
+import { refreshBootstrap } from "../shell/threads/bootstrap-refresh.ts";
 import { applyResponse } from "../shell/threads/responses.ts";
+import { applySessionView } from "../shell/threads/session-view.ts";
 import type { Panel, PanelServices } from "./panel.ts";
 import { panels } from "./panels.ts";
 
@@ -41,6 +44,8 @@ export function startPanels(list = panels): void {
 }
 
 async function open(pluginId: string, list: typeof panels): Promise<void> {
+  // A panel steps aside for its approvals, which stand in this view.
+  setActiveView("workbench");
   setSecondarySurface("skills");
   wanted = pluginId;
   if (!mounted.has(pluginId)) mounted.set(pluginId, mount(pluginId, list));
@@ -80,6 +85,7 @@ const nameOf = (pluginId: string) => pluginId.replace(/^plugin-/, "");
 const panelServices = (): PanelServices => ({
   api: corvantaApi,
   viewedSessionId: () => state.activeSessionId,
+  ensureThread,
   applyResponse(response) {
     applyResponse(response);
     render();
@@ -113,6 +119,18 @@ const panelServices = (): PanelServices => ({
     render();
   },
 });
+
+async function ensureThread(): Promise<void> {
+  if (state.activeSessionId !== null) return;
+  const { session: welcome, composerAttachments, activeComposerExpert, bootstrap } = state;
+  const draft = await corvantaApi.createSessionDraft(activeWorkspacePath() || bootstrap?.defaultWorkspacePath);
+  if (state.session !== welcome) return;
+  applySessionView(draft);
+  // What the person had put together on the welcome surface stays with them.
+  Object.assign(state, { composerAttachments, activeComposerExpert });
+  await refreshBootstrap(true);
+  render();
+}
 
 function isPending({ id, sessionId }: ApprovalRequest): boolean {
   const thread = isViewedSession(sessionId) ? state : sessionRuntimeProjectionStore.get(sessionId);

@@ -10,6 +10,8 @@ export interface PanelServices {
   api: CorvantaApi;
   /** The thread that the person is viewing; null on the welcome surface. */
   viewedSessionId(): string | null;
+  /** Call it before a request that the host answers in the viewed thread: on the welcome surface it starts one. */
+  ensureThread(): Promise<void>;
   /** Shows the host's response in the window; an approval in it opens by itself. */
   applyResponse(response: SessionResponse): void;
   approvals: {

@@ -5,10 +5,9 @@ import { icon } from "../../../controls/icon.ts";
 import { renderMarkdownInto } from "../../../conversation/text/markdown/render-markdown.ts";
 import { t } from "./texts.ts";
 
-export function renderLlmWikiAnswerCard(
-  { answer, citations, gaps, mode, warning }: LlmWikiAnswerResponse,
-  showLibrary: () => void,
-): TemplateResult {
+export function renderLlmWikiAnswerCard(response: LlmWikiAnswerResponse, showLibrary: () => void): TemplateResult {
+  const { answer, citations, gaps, mode } = response;
+  const warning = warningOf(response);
   return html`<article data-mode=${mode}>
     <p class="knowledge-eyebrow">${t("answer")}</p>
     ${guard([answer], () => markdown(answer))}
@@ -17,6 +16,11 @@ export function renderLlmWikiAnswerCard(
     ${gaps ? html`<p class="knowledge-gap"><strong>${t("gaps")}</strong> ${gaps}</p>` : nothing}
     ${mode === "insufficient" ? html`<button type="button" class="button small" @click=${showLibrary}>${t("showLibrary")}</button>` : nothing}
   </article>`;
+}
+
+/** The host words its warnings in Chinese; the one that every local search carries is ours to translate. */
+export function warningOf({ mode, warning, retrieval }: LlmWikiAnswerResponse): string {
+  return mode === "extractive" && retrieval?.reason === "local_requested" ? t("byWords") : (warning ?? "");
 }
 
 function markdown(text: string): HTMLElement {

@@ -2,6 +2,7 @@ import type { LlmWikiAnswerRequest, LlmWikiAnswerResponse } from "../../../../sh
 import { createLlmWikiAnswerPreflightController } from "../../../capabilities/preflights/knowledge-answer.ts";
 import type { Status } from "../status-texts.ts";
 import type { Workspace } from "../workspace.ts";
+import { warningOf } from "./answer-card.ts";
 
 export interface Questions {
   /** Asks what stands in the question field. */
@@ -76,7 +77,8 @@ export function createQuestions(workspace: Workspace): Questions {
   return { search: searchLlmWikiPanel, cancel };
 }
 
-function answerStatus({ mode, warning }: LlmWikiAnswerResponse): Status {
-  if (mode === "insufficient") return ["insufficient", { warning: warning ?? "" }];
+function answerStatus(answer: LlmWikiAnswerResponse): Status {
+  const warning = warningOf(answer);
+  if (answer.mode === "insufficient") return ["insufficient", { warning }];
   return [warning ? "answeredLocally" : "answered"];
 }

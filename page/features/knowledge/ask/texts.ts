@@ -24,6 +24,10 @@ export const t = defineTexts({
   answerArea: { "zh-CN": "回答", "en-US": "Answer" },
   answer: { "zh-CN": "答案", "en-US": "Answer" },
   citations: { "zh-CN": "依据（{count}）", "en-US": "Sources ({count})" },
+  byWords: {
+    "zh-CN": "已使用本地文字检索，未调用语义检索或回答生成。",
+    "en-US": "Searched by words on this computer, without semantic search or a model.",
+  },
   gaps: { "zh-CN": "资料缺口", "en-US": "What is missing" },
   showLibrary: { "zh-CN": "查看全部资料", "en-US": "Show all documents" },
 

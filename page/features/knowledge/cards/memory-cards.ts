@@ -4,7 +4,6 @@ import type { LlmWikiSourceEntry } from "../../../../shared/knowledge/sources.ts
 import { emptyState } from "../../../controls/empty-state.ts";
 import { icon } from "../../../controls/icon.ts";
 import { motionReduced } from "../../../conversation/text/streaming/reduced-motion.ts";
-import { narrowWindow } from "../narrow-window.ts";
 import { rememberLast } from "../remember-last.ts";
 import { currentLlmWikiPopularBrowse } from "./browse-list.ts";
 import { createDeck } from "./deck.ts";
@@ -115,7 +114,8 @@ export function createMemoryCards(reveal: (path: string) => void): MemoryCards {
     </section>`;
   }
 
-  narrowWindow.addEventListener("change", renderLlmWikiPopular);
+  // The cards' width, and so their spacing, follows the stage's.
+  new ResizeObserver(renderLlmWikiPopular).observe(deck.dom);
   document.addEventListener("visibilitychange", restartLlmWikiPopularAutoplay);
 
   // The window renders far more often than these change, and each render of the deck restarts its countdown.

@@ -2,7 +2,7 @@ import { type GlassOwner, LlmWikiFluidGlassRenderer } from "./glass-renderer.ts"
 import { qualityProfile } from "./quality.ts";
 
 /** The browser drops the oldest context of a page at about sixteen. */
-export const MAX_CONTEXTS = 6;
+const MAX_CONTEXTS = 6;
 
 /** Keeps a renderer for each shown card and draws them from one loop, which rests while none is in sight. */
 export class LlmWikiFluidGlassManager implements GlassOwner {
@@ -14,7 +14,7 @@ export class LlmWikiFluidGlassManager implements GlassOwner {
 
   constructor() {
     const { signal } = this.#life;
-    document.addEventListener("visibilitychange", () => this.#handleVisibilityChange(), { signal });
+    document.addEventListener("visibilitychange", () => this.#drawAtOnce(), { signal });
     addEventListener("pagehide", () => this.destroy(), { signal });
   }
 
@@ -55,6 +55,7 @@ export class LlmWikiFluidGlassManager implements GlassOwner {
       const renderer = new LlmWikiFluidGlassRenderer(card, this);
       this.#renderers.set(card, renderer);
       renderer.init();
+      this.#drawAtOnce();
     } catch {
       // A card without its canvas keeps the style sheet's look, and the next sync tries again.
     }
@@ -70,7 +71,7 @@ export class LlmWikiFluidGlassManager implements GlassOwner {
     this.start();
   }
 
-  #handleVisibilityChange(): void {
+  #drawAtOnce(): void {
     this.#lastFrame = 0;
   }
 }

@@ -34,7 +34,7 @@ export function renderLlmWikiLibraryDetail(workspace: Workspace, { shown, busy }
     ${tagChips(tags)}
     <button
       type="button"
-      class="button primary"
+      class="button ${workspace.library.filter === "promotable" ? "" : "primary"}"
       ?disabled=${busy !== null && status === "promotable"}
       @click=${() => runLlmWikiLibraryPrimaryAction(workspace, shown)}
     >

@@ -12,6 +12,7 @@ export async function promoteLlmWikiSources(workspace: Workspace, chosenIds: rea
   if (count === 0) return workspace.say("nothingSelected");
   await whileBusy(workspace, ["staging", { count }], async () => {
     try {
+      await page.ensureThread();
       const response = await page.api.promoteLlmWikiSources({ sourceIds });
       const approval = response.pendingApproval;
       library.staged = approval && { approval, label: ["awaitingApproval", { count }] };
