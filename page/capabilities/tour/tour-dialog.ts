@@ -126,7 +126,7 @@ function content(card: TourCard, pending: TourAction | null, error: string, dism
       <p id="new-user-tour-description" ?hidden=${!card.description}>${card.description}</p>
       <div aria-live="polite" ?hidden=${!card.status}>${card.status ? statusLabel(...card.status) : nothing}</div>
       ${card.detail} ${noticeLine(card.note ?? "")} ${noticeLine(error, "alert")}
-      <div class="actions">${button("", card.secondary)}${button("primary", card.primary)}</div>
+      <div class="actions" ?hidden=${!card.primary}>${button("", card.secondary)}${button("primary", card.primary)}</div>
       <footer ?hidden=${!progress && !card.later}>
         ${progress ? progressDots(progress) : nothing} ${button("small quiet", card.back)}${button("small quiet", card.later)}
       </footer>
