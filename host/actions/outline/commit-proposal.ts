@@ -7,7 +7,11 @@ export function buildCommitSuggestion(
   sessionSummary: string,
 ): CommitHelperState {
   const scope = /\w/.test(project.name) ? project.name.replace(/[^\w-]+/g, "-").toLowerCase() : "workspace";
-  const words = sessionSummary.toLowerCase().replace(/[^a-z0-9\s-]/g, "");
+  // The label with which a turn words its summary would take three of the five words.
+  const words = sessionSummary
+    .replace(/^Latest task focus:/, "")
+    .toLowerCase()
+    .replace(/[^a-z0-9\s-]/g, "");
   const focus = words.trim().split(/\s+/, 5).join(" ");
   const [firstChange] = git.changedFiles;
   return {

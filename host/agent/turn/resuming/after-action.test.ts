@@ -114,6 +114,7 @@ test.each(["stop", "crash"])(
     await thread.ask("Check the project", run("echo begun >> log.txt && sleep 30"), { text: "It was cut short." });
     await host.resolveApproval({ sessionId, approvalId: thread.approval()!.id, decision: "approve" });
     await vi.waitFor(() => expect(existsSync(join(thread.workspace, "log.txt"))).toBe(true), 5_000);
+    await host.saved();
     await (end === "stop" ? host.pauseSession(sessionId) : thread.restart());
 
     await thread.resume();
@@ -122,6 +123,8 @@ test.each(["stop", "crash"])(
       expect.stringMatching(end === "stop" ? /^Run command failed: .*stopped/ : /unknown/),
     ]);
     expect([thread.answer(), ...thread.statuses()]).toEqual(["It was cut short.", "completed"]);
+    const { taskTimeline = [], toolActionResults = [] } = thread.session();
+    expect([...taskTimeline, ...toolActionResults].filter(({ status }) => status === "running")).toEqual([]);
   },
 );
 
