@@ -37,7 +37,11 @@ if (!gatewayIsNamed) {
 // The browser takes a while to come up; everything else is loaded and built meanwhile.
 void desktop.application.whenReady();
 const [{ startShell }] = await Promise.all([loadHost(), buildPage()]);
-await startShell(desktop, { localAppRoot: data.localAppRoot, builtFolder });
+const practice = process.env.CORVANTA_PRACTICE_UPDATE ? await import("./releases/practice-update.ts") : undefined;
+await startShell((await practice?.withPracticeUpdate(desktop)) ?? desktop, {
+  localAppRoot: data.localAppRoot,
+  builtFolder,
+});
 console.log(
   `Corvanta is open${hidden ? ", hidden, since there is no display" : ""}. Its data lies in ${data.localAppRoot}`,
 );

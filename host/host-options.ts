@@ -9,6 +9,17 @@ import type { WorkersAiAccess } from "./features/knowledge/questions/embed-texts
 import type { CuratedSkillPackage } from "./skills/packages/read-package.ts";
 import type { VelmoraCredentialStore } from "./velmora/stores/credential-store.ts";
 
+export interface MediaTools {
+  ffmpegPath: string;
+  ffprobePath: string;
+}
+
+export interface WranglerRuntime {
+  cliPath: string;
+  /** The launcher that the tool's process loads first. */
+  preloadPath: string;
+}
+
 /** What the desktop shell hands to the host. Everything is optional: a missing service is one that says so when used. */
 export interface HostOptions extends DiagnosticsOptions {
   storageLayout?: AppStorageLayout;
@@ -31,6 +42,10 @@ export interface HostOptions extends DiagnosticsOptions {
   contextCompactionSummarizer?(request: SummaryRequest): Promise<CompactionSummary>;
   /** The private Python of a packaged application; without one, commands use the system's. */
   managedPython?: ManagedPythonOptions;
+  /** Installs the video tools on first use; resolves to nothing where the system's are to be used. */
+  dramaMediaTools?(): Promise<MediaTools | undefined>;
+  /** Installs the tool that publishes websites on first use. */
+  resolveWranglerRuntime?(): Promise<WranglerRuntime>;
   /** The account that embeds the knowledge base; without one, it is searched by words. */
   workersAiAccess?(): WorkersAiAccess | null;
   /** Background automation starts unless this is false. */

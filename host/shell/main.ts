@@ -8,6 +8,7 @@ import { createSecretBox } from "../core/storage/secret-box.ts";
 import { CorvantaBackendHost } from "../corvanta-backend-host.ts";
 import { createVelmoraCredentialStore } from "../velmora/stores/credential-store.ts";
 import { createDesktopAttentionPort } from "./attention/desktop-port.ts";
+import { componentHostOptions, initializeComponentResourceManager } from "./components/start-components.ts";
 import {
   resolveDebugLogFlag,
   resolveEffectiveDebugLogEnabled,
@@ -84,6 +85,7 @@ export async function startShell(desktop: DesktopRuntime, options: ShellOptions)
     env: process.env,
     writeDebugLog,
   });
+  const components = initializeComponentResourceManager(releases);
 
   // A handle that start-up never came to fill is skipped at quit.
   let host: CorvantaBackendHost | undefined;
@@ -97,6 +99,7 @@ export async function startShell(desktop: DesktopRuntime, options: ShellOptions)
     [
       { name: "The host", run: () => host?.dispose() },
       { name: "The timing trace", run: () => releases.timing.mark("app_before_quit", { intent: exit.intent }) },
+      { name: "The component downloads", run: () => components?.dispose() },
       { name: "The keyboard input source", run: () => inputSource.restore() },
       { name: "The update service", run: () => updates?.dispose() },
     ],
@@ -156,6 +159,7 @@ export async function startShell(desktop: DesktopRuntime, options: ShellOptions)
     sendToPage: mainWindow.sendToPage,
     // A checkout leaves the person's own skills alone.
     ...(options.localAppRoot && { skillLibraryRoot: join(options.localAppRoot, "isolated-skills") }),
+    ...componentHostOptions(releases, components),
     enableVideoCorvantaPlugin: true,
     secretBox: createSecretBox(desktop.secureStorage),
     debugLogEnabled,
@@ -203,6 +207,7 @@ export async function startShell(desktop: DesktopRuntime, options: ShellOptions)
   // Or the page would start without a skill whose update a crash had interrupted.
   await host.skillManagement.recovered;
   await mainWindow.createWindow();
+  void components?.startBackgroundDownloads();
   tellOfUnreadableWorkbench(desktop, host).catch((error) =>
     writeDebugLog(`The notice of an unreadable workbench failed: ${error}`),
   );
