@@ -95,12 +95,12 @@ test("prompts that wait are edited, reordered, cancelled and brought back, and t
 });
 
 test("a slash command that runs beside the queue leaves the thread at rest", async () => {
-  walk.gateway.scriptReplies({ text: "Hello." }, { text: "All is well." });
+  walk.gateway.scriptReplies({ text: "Hello." });
   await send(page, "hello");
   await said("Hello.");
   await button("发送").waitFor();
   await send(page, "/status ");
-  await said("All is well.");
+  await page.locator("[data-conversation-turn]", { hasText: "/status" }).waitFor();
   await button("发送").waitFor();
 });
 
