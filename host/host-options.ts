@@ -27,6 +27,8 @@ export interface HostOptions extends DiagnosticsOptions {
   sendToPage?(channel: string, payload: unknown): void;
   /** Seals keys and tokens before they reach a file. */
   secretBox?: SecretBox;
+  /** The files and folders (with a closing separator) in which this installation keeps keys. */
+  keyPaths?: string[];
   /** Holds the key of the gateway account. */
   velmoraCredentials?: VelmoraCredentialStore;
   /** Makes the folder that a newly connected account works in, and returns it. */

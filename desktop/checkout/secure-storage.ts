@@ -15,6 +15,7 @@ export function createSecureStorage(keyFile: string): SecureStorage {
     return key;
   };
   return {
+    keyFile,
     available: true,
     encrypt(text) {
       const nonce = randomBytes(nonceLength);

@@ -9,6 +9,7 @@ import type { CorvantaBackendHost } from "../corvanta-backend-host.ts";
 import type { WorkspaceCommandPermissionUpdate } from "./commands/workspace-command-store.ts";
 import { permissionOwner, permissionOwnerIfAny } from "./gate/permission-owner.ts";
 import { validateScopedPermissionResource } from "./grants/wider-access.ts";
+import { fileRulesOf } from "./security/file-rules.ts";
 import { builtInFileAskRules } from "./security/path-rules.ts";
 
 /** For a session without a workspace, as for none, the snapshot of all sessions. */
@@ -32,7 +33,7 @@ export function updatePermissionAccess(
 export function getSecurityCenterSettings(host: CorvantaBackendHost): SecurityCenterSnapshot {
   return {
     ...host.securityCenterSettings.get(),
-    builtInFileAskRules: builtInFileAskRules(),
+    builtInFileAskRules: [...builtInFileAskRules(), ...fileRulesOf(host).sensitive],
     legacyWorkspaceCommands: host.workspaceCommandPermissions.persisted(),
   };
 }

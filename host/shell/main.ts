@@ -1,5 +1,5 @@
 import { chmodSync, mkdirSync, readFileSync } from "node:fs";
-import { join } from "node:path";
+import { join, sep } from "node:path";
 import type { DesktopRuntime } from "../../desktop/desktop-runtime.ts";
 import { useGatewayOrigin } from "../../shared/account/sites.ts";
 import { hostPlatform } from "../core/platform.ts";
@@ -162,6 +162,11 @@ export async function startShell(desktop: DesktopRuntime, options: ShellOptions)
     ...componentHostOptions(releases, components),
     enableVideoCorvantaPlugin: true,
     secretBox: createSecretBox(desktop.secureStorage),
+    keyPaths: [
+      layout.userCredentialRoot() + sep,
+      join(layout.legacyCredentialRoot(), credentialFile),
+      desktop.secureStorage.keyFile ?? [],
+    ].flat(),
     debugLogEnabled,
     debugLogRoot: layout.userLogRoot(),
     evaluationLogEnabled: resolveEffectiveEvaluationLogEnabled(diagnostics.startPreferences, flags),

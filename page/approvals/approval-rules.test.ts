@@ -77,3 +77,18 @@ test.each([
 ])("%j is an authorization link: %s", (url, isLink) => {
   expect(isWecomAuthorizationUrl(url)).toBe(isLink);
 });
+
+test("the card shows where a link leads and what control characters would hide", () => {
+  const input = { path: "/project/notes.md", resolvedPath: "/project/notes.md", content: "a\u202eb\r\nc" };
+  const targets = [{ path: input.path, canonicalPath: "/project/.git/config" }];
+  const request = approval({
+    providerContinuation: { previousToolCalls: [{ id: "call", name: "write_file", input }] } as never,
+    filePermission: {
+      globalSecurityRevision: 0,
+      operations: [{ toolCallId: "call", operation: "write_file", inputFingerprint: "", targets }],
+    },
+  });
+  const { command } = permissionApprovalContent(request);
+  expect(command).toMatch(/^write_file\nresolvedPath: \/project\/.git\/config\npath: \/project\/notes.md\n/);
+  expect(command).toContain("a⟨U+202E⟩b\r");
+});

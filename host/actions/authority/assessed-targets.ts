@@ -6,11 +6,11 @@ import {
   assessFileTargets,
   type FileTargetAssessment,
 } from "../../permissions/security/assess-file-targets.ts";
+import { fileRulesOf } from "../../permissions/security/file-rules.ts";
 import type { FileTarget } from "../../permissions/security/file-targets.ts";
 
 export function assessForRun(host: CorvantaBackendHost, targets: readonly FileTarget[]): FileTargetAssessment {
-  const { files } = host.securityCenterSettings.get();
-  return assessFileTargets(targets, files, { signal: executionAbortContext.getStore() });
+  return assessFileTargets(targets, fileRulesOf(host), { signal: executionAbortContext.getStore() });
 }
 
 /** True when the approval is this session's, still holds, and names every one of the targets. */

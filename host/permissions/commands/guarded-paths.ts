@@ -1,8 +1,8 @@
 import { homedir } from "node:os";
-import type { FileRules } from "../../../shared/approvals/security-center.ts";
 import type { Platform } from "../../core/platform.ts";
 import { assessFileTargets } from "../security/assess-file-targets.ts";
 import { assertSafeFilePathSpelling, pathRulesOf } from "../security/canonical-path.ts";
+import type { FileRulesInForce } from "../security/file-rules.ts";
 
 export const GUARDED_PATH_REASON = "Command names a path that the file rules guard.";
 
@@ -18,7 +18,7 @@ const homePrefix = /^(?:~|\$HOME|\$\{HOME\}|\$env:USERPROFILE|%USERPROFILE%)(?=[
 export function namesGuardedPath(
   command: string,
   folder: string,
-  rules: FileRules,
+  rules: FileRulesInForce,
   { platform, homePath = homedir() }: { platform: Platform; homePath?: string },
 ): boolean {
   const quoted = [...command.matchAll(/"([^"]*)"|'([^']*)'/g)].map(([, double, single]) => double ?? single!);

@@ -2,11 +2,11 @@
 import { existsSync, readdirSync } from "node:fs";
 import { homedir } from "node:os";
 import { join } from "node:path";
-import type { FileRules } from "../../../shared/approvals/security-center.ts";
 import type { Platform } from "../../core/platform.ts";
 import { repositoryRootOf } from "../../core/programs/git.ts";
 import { assessFileTargets } from "../security/assess-file-targets.ts";
 import { pathRulesOf, pathWithinWorkspace } from "../security/canonical-path.ts";
+import type { FileRulesInForce } from "../security/file-rules.ts";
 import type { FileTarget } from "../security/file-targets.ts";
 import { keepsOwnHistory } from "./own-history.ts";
 import { parseShellWords } from "./read-only-commands.ts";
@@ -32,7 +32,7 @@ interface Place {
 export function readsOnlyOpenPaths(
   command: string,
   workspacePath: string,
-  rules: FileRules,
+  rules: FileRulesInForce,
   { platform, homePath = homedir() }: { platform: Platform; homePath?: string },
 ): boolean {
   const reading = platform === "win32" ? powerShellReading(command) : zshReading(command);

@@ -21,6 +21,7 @@ import { GUARDED_PATH_REASON, namesGuardedPath } from "../commands/guarded-paths
 import { readsOnlyOpenPaths } from "../commands/read-targets.ts";
 import { emptyCommandRules } from "../commands/rule-lists.ts";
 import { canonicalSecurityPath } from "../security/canonical-path.ts";
+import { fileRulesOf } from "../security/file-rules.ts";
 import { commandPermissionDisplay } from "./command-display.ts";
 import { isRawProviderCommand, isTerminalCommand } from "./command-kinds.ts";
 import { openApproval, permissionOwnerIfAny } from "./permission-owner.ts";
@@ -71,7 +72,7 @@ export function commandPermission(
   const touchesGuardedPath =
     byRules.decision !== "deny" &&
     isRawProviderCommand(host, session, suggestion) &&
-    namesGuardedPath(suggestion.command, workingDirectory, settings.files, { platform: hostPlatform() });
+    namesGuardedPath(suggestion.command, workingDirectory, fileRulesOf(host), { platform: hostPlatform() });
   const evaluation = touchesGuardedPath ? askForGuardedPath : byRules;
   const allowSession = evaluation.allowSession && policy !== null;
   const permission = {
@@ -101,7 +102,7 @@ export function providerCommandPermission(
   if (!suggestion) return null;
   const isHarmless =
     isReadOnlyRunCommandToolCall(call, platform) &&
-    readsOnlyOpenPaths(suggestion.command, session.workspacePath, host.securityCenterSettings.get().files, {
+    readsOnlyOpenPaths(suggestion.command, session.workspacePath, fileRulesOf(host), {
       platform,
     });
   return commandPermission(host, session, suggestion, !isHarmless);

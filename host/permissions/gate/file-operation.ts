@@ -10,6 +10,7 @@ import { executionAbortContext } from "../../core/call-contexts.ts";
 import type { CorvantaBackendHost } from "../../corvanta-backend-host.ts";
 import { assessFileTargets, type FileTargetAssessment } from "../security/assess-file-targets.ts";
 import { canonicalSecurityPath, canonicalSecurityTargetsMatch, type PathBinding } from "../security/canonical-path.ts";
+import { fileRulesOf } from "../security/file-rules.ts";
 import { fileOperationName, fileToolTargets, normalizeFilePolicyToolCall } from "../security/file-targets.ts";
 
 /** A tool call that touches files, with what the rules say about it. */
@@ -41,8 +42,7 @@ export function fileOperation(
   const call = fileCallForPolicy(host, toolCall, ledger, workspacePath);
   const targets = fileToolTargets(call, workspacePath);
   if (targets.length === 0) return null;
-  const { files } = host.securityCenterSettings.get();
-  const assessment = assessFileTargets(targets, files, { signal: executionAbortContext.getStore() });
+  const assessment = assessFileTargets(targets, fileRulesOf(host), { signal: executionAbortContext.getStore() });
   const operation = {
     toolCallId: call.id,
     operation: fileOperationName(call),

@@ -6,7 +6,7 @@ import { expect, onTestFinished, test, vi } from "vitest";
 import type { ModelReply } from "../../../dev/gateway/model-call.ts";
 import { calling } from "../../agent/turn/scripted-host.fixture.ts";
 import { createTestFolder } from "../../test-host.fixture.ts";
-import { running, startThread } from "../approvals/approvals.fixture.ts";
+import { running, startThread, write } from "../approvals/approvals.fixture.ts";
 
 const done = { text: "Done." };
 const commit = "git -c user.name=a -c user.email=a@example.com commit -qm first";
@@ -105,4 +105,29 @@ test.each(["k ", " k", "k /."])("%j doesn't lead past a deny rule by its white s
   project.setRules("files", { deny: [join(project.workspace, "denied")] });
   await project.ask("Have a look", calling("grep_search", { pattern: "my", path }), done);
   expect(project.harm()).toEqual(none);
+});
+
+test.each([".git/commondir", ".GIT/hooks/pre-commit", "docs/config.worktree", ".zshenv"])(
+  "a grant to create files in the folder doesn't cover %s",
+  async (path) => {
+    const project = await openProject("git init -q; ln -s .git docs");
+    const writing = (file: string) => ({ toolCalls: [write(file, "x")] });
+    await project.ask("Take notes", writing("one.md"), writing("two.md"), writing(path), done);
+    await project.approve({ permissionChoice: { optionId: "file-0", scope: "session" } });
+    expect([project.file("two.md"), project.file(path)]).toEqual(["x\n", null]);
+    expect(project.approval()?.permissionApproval?.options).toEqual([]);
+  },
+);
+
+test("the application's own keys and permissions ask even under full access", async () => {
+  const project = await openProject("true");
+  const { host } = project;
+  host.options.keyPaths = [join(project.home, "diary")];
+  project.setMode("auto");
+  const calls = [running("cat ~/diary"), { toolCalls: [write(host.storageFile, "{}")] }];
+  for (const call of calls) {
+    await project.ask(`Tidy up ${host.storageRoot} please`, call);
+    expect(project.approval()?.permissionApproval).toMatchObject({ reason: "sensitive_path", options: [] });
+    await project.decide("reject");
+  }
 });

@@ -5,8 +5,10 @@ import type { Session } from "../../../shared/session/session.ts";
 import type { FileHandlingPlan } from "../../actions/generated-content.ts";
 import { filesystemActionPlansForExecution } from "../../agent/side-effects/execution-plans.ts";
 import type { CorvantaBackendHost } from "../../corvanta-backend-host.ts";
+import { isSelfStartingFile } from "../grants/self-starting-files.ts";
 import { assessFileTargets } from "../security/assess-file-targets.ts";
 import { pathWithinWorkspace } from "../security/canonical-path.ts";
+import { fileRulesOf } from "../security/file-rules.ts";
 import { fileReadingTools, fileWritingTools } from "../security/file-targets.ts";
 import { isRawProviderCommand, pendingNativeFilesystemPlan } from "./command-kinds.ts";
 import { type FileCallAccess, plannedFileOperation } from "./file-operation.ts";
@@ -28,6 +30,7 @@ export function scopedFileAllowed(
   return targets.every(({ path, canonicalPath }) => {
     const isGranted = grants.permits(owner, { kind: "file", path, canonicalPath, access });
     if (access === "read") return isGranted;
+    if (isSelfStartingFile(canonicalPath)) return false;
     const isAllowedByRule = decision === "allow" && allowedPaths.includes(path);
     return (isGranted || isAllowedByRule) && grants.generatedTargetIsSafe(owner, path);
   });
@@ -60,7 +63,7 @@ export function fullAccessNativeFileAllowed(
   const plans = plannedFileActions(pendingNativeFilesystemPlan(host, session, suggestion), suggestion);
   if (plans.length === 0) return false;
   const targets = plans.map(plannedFileOperation).flatMap((operation) => operation.targets);
-  return assessFileTargets(targets, host.securityCenterSettings.get().files).decision === "allow";
+  return assessFileTargets(targets, fileRulesOf(host)).decision === "allow";
 }
 
 export function plannedFileActions(plan: FileHandlingPlan | null, suggestion: CommandSuggestion) {

@@ -11,6 +11,7 @@ import { type FileHandlingPlan, filesOfPlan } from "../../actions/generated-cont
 import { nowIso } from "../../core/clock.ts";
 import type { CorvantaBackendHost } from "../../corvanta-backend-host.ts";
 import { assessFileTargets } from "../security/assess-file-targets.ts";
+import { fileRulesOf } from "../security/file-rules.ts";
 import { RUN_WITHIN_MODEL_TURN } from "./allowed-provider-command.ts";
 import { fileApprovalTicketContext } from "./call-contexts.ts";
 import { FILE_ACCESS_DENIED } from "./file-call-policy.ts";
@@ -48,7 +49,7 @@ export async function executeScopedGeneratedPlan(
 ): Promise<SessionResponse | null> {
   const targets = filesOfPlan(plan).map((file) => ({ path: destinationOf(file) }));
   if (targets.length === 0) return null;
-  if (assessFileTargets(targets, host.securityCenterSettings.get().files).decision === "deny") {
+  if (assessFileTargets(targets, fileRulesOf(host)).decision === "deny") {
     return host.finalizeCommandFailure(
       session,
       suggestion.id,

@@ -14,7 +14,9 @@ import { commandPermission, commandResource } from "../gate/command-permission.t
 import { permissionOwner, permissionOwnerIfAny } from "../gate/permission-owner.ts";
 import { assessFileTargets } from "../security/assess-file-targets.ts";
 import { canonicalSecurityPath } from "../security/canonical-path.ts";
+import { fileRulesOf } from "../security/file-rules.ts";
 import { fileReadingTools, fileWritingTools } from "../security/file-targets.ts";
+import { isSelfStartingFile } from "./self-starting-files.ts";
 import { widerAccessRefusal } from "./wider-access.ts";
 
 /** The codes by which the card explains that only this one run can be allowed. */
@@ -69,7 +71,7 @@ export function withCurrentPermissions(
 
   const { operations } = approval.filePermission;
   const targets = operations.flatMap((operation) => operation.targets);
-  const { decision, reason } = assessFileTargets(targets, host.securityCenterSettings.get().files);
+  const { decision, reason } = assessFileTargets(targets, fileRulesOf(host));
   const canWiden = decision !== "deny" && reason !== "sensitive_path" && reason !== "incomplete_preflight";
   return { ...bare, permissionApproval: offer(reason ?? "file", canWiden ? fileResources(operations) : []) };
 }
@@ -131,6 +133,7 @@ function fileResources(operations: FileAccessOperation[]): PermissionResource[] 
   const resources = new Map<string, PermissionResource>();
   for (const { operation, targets } of operations) {
     for (const { path, canonicalPath } of targets) {
+      if (fileWritingTools.includes(operation) && isSelfStartingFile(canonicalPath)) continue;
       const folder = { path: dirname(path), canonicalPath: dirname(canonicalPath) };
       if (fileReadingTools.includes(operation)) {
         resources.set(`read ${canonicalPath}`, { kind: "file", path, canonicalPath, access: "read" });

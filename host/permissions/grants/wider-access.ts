@@ -9,6 +9,7 @@ import { commandRequiresApproval } from "../commands/guarded-commands.ts";
 import { commandPermissionDisplay } from "../gate/command-display.ts";
 import { assessFileTargets } from "../security/assess-file-targets.ts";
 import { canonicalSecurityPath } from "../security/canonical-path.ts";
+import { fileRulesOf } from "../security/file-rules.ts";
 
 export function validateScopedPermissionResource(
   host: CorvantaBackendHost,
@@ -26,11 +27,11 @@ export function widerAccessRefusal(
   owner: PermissionOwner | null,
   definition: CommandSuggestion | undefined,
 ): string | null {
-  const { files, commands } = host.securityCenterSettings.get();
+  const { commands } = host.securityCenterSettings.get();
   if (resource.kind === "file") {
     const { decision, reason, recursivePreflight } = assessFileTargets(
       [{ path: resource.path, recursive: true }],
-      files,
+      fileRulesOf(host),
     );
     if (decision !== "deny" && reason !== "sensitive_path" && recursivePreflight.complete) return null;
     return "A denied, sensitive, or incompletely assessed path cannot receive saved or broader access.";

@@ -2,6 +2,7 @@ import { homedir } from "node:os";
 import type { FileRules, PermissionDecision } from "../../../shared/approvals/security-center.ts";
 import { hostPlatform, type Platform } from "../../core/platform.ts";
 import { canonicalSecurityPath, isAtOrBeneath, type PathBinding } from "./canonical-path.ts";
+import type { FileRulesInForce } from "./file-rules.ts";
 import type { FileTarget } from "./file-targets.ts";
 import { isDirectory } from "./is-directory.ts";
 import { walkForLinks } from "./link-walk.ts";
@@ -32,17 +33,17 @@ export interface AssessmentOptions {
 /** Judges paths by the Security Center's file rules. A tree is walked, since a link in it can lead anywhere. */
 export function assessFileTargets(
   fileTargets: readonly FileTarget[],
-  rules: Omit<FileRules, "deny"> & Partial<FileRules>,
+  rules: Omit<FileRules, "deny"> & Partial<FileRulesInForce>,
   options: AssessmentOptions = {},
 ): FileTargetAssessment {
   const { signal, platform = hostPlatform(), homePath = homedir(), maxEntries = FILE_PREFLIGHT_MAX_ENTRIES } = options;
-  const { allow, ask, deny = [] } = rules;
+  const { allow, ask, deny = [], sensitive = [] } = rules;
   const assertNotCancelled = () => {
     if (signal?.aborted) throw new Error("File preflight cancelled before execution.");
   };
   assertNotCancelled();
 
-  const isSensitive = restriction(builtInFileAskRules(platform), platform, homePath);
+  const isSensitive = restriction([...builtInFileAskRules(platform), ...sensitive], platform, homePath);
   const isAsked = restriction(ask, platform, homePath);
   const isDenied = restriction(deny, platform, homePath);
   const targets = fileTargets.map((target) => ({

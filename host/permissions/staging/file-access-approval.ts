@@ -19,6 +19,7 @@ import type { FileCallAccess } from "../gate/file-operation.ts";
 import { isPptHtmlDelivery } from "../reviews/ppt-workflow.ts";
 import { assessFileTargets } from "../security/assess-file-targets.ts";
 import { canonicalSecurityPath } from "../security/canonical-path.ts";
+import { fileRulesOf } from "../security/file-rules.ts";
 import { changesFiles, describeOperations, reviewOfChanges, writtenPathBindings } from "./file-batch-texts.ts";
 import type { TurnContinuation } from "./staging-records.ts";
 
@@ -126,7 +127,7 @@ export function refreshFileApproval(
   session: Session,
 ): SessionResponse {
   const { operations = [], pathBindings } = approval.filePermission ?? {};
-  const rules = host.securityCenterSettings.get().files;
+  const rules = fileRulesOf(host);
   const assessed = operations.map((operation) => {
     const assessment = assessFileTargets(operation.targets, rules, { signal: executionAbortContext.getStore() });
     return { assessment, operation: { ...operation, targets: assessment.targets } satisfies FileAccessOperation };

@@ -12,6 +12,7 @@ import { continueByKind } from "../approvals/continuations/continue-by-kind.ts";
 import { isRoutineLocalTask } from "../grants/routine-local-task.ts";
 import { assessFileTargets } from "../security/assess-file-targets.ts";
 import { canonicalSecurityPath } from "../security/canonical-path.ts";
+import { fileRulesOf } from "../security/file-rules.ts";
 import { type RoutineTaskContext, routineTaskContext } from "./routine-context.ts";
 
 type Decision = "allow" | "ask" | "deny";
@@ -69,7 +70,7 @@ function articleWritePolicy(host: CorvantaBackendHost, { knowledgeBase: write }:
   if (!areAsProposed) return "ask";
   const { decision, reason, recursivePreflight } = assessFileTargets(
     items.map(({ targetPath }) => ({ path: targetPath })),
-    host.securityCenterSettings.get().files,
+    fileRulesOf(host),
     { signal: executionAbortContext.getStore() },
   );
   if (decision === "deny") return "deny";

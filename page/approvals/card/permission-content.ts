@@ -21,10 +21,12 @@ export function permissionApprovalContent(approval: ApprovalRequest): Permission
   const { commandPermission, directSuggestion, filePermission, wecomOperation } = approval;
   const directory = directSuggestion?.workingDirectory || commandPermission?.workspacePath || "";
   const shown = (operations: string[], meta?: string) => ({
-    command: operations.join("\n\n"),
+    command: withHiddenCharactersShown(operations.join("\n\n")),
     meta: meta || directory,
   });
-  const calls = approvedCalls(approval).map(({ name, input }) => formatOperation(name, input));
+  const calls = approvedCalls(approval).map(({ id, name, input }) =>
+    formatOperation(name, withLinkedTargets(input, id, filePermission)),
+  );
   const command = commandPermission?.command || directSuggestion?.command;
 
   if (filePermission) return shown(calls.length > 0 ? calls : fileOperations(approval, filePermission));
@@ -34,6 +36,23 @@ export function permissionApprovalContent(approval: ApprovalRequest): Permission
   }
   if (calls.length > 0) return shown(calls);
   return shown(...featureOperations(approval));
+}
+
+/** A link can give any file a harmless name, so what it leads to stands first, whatever the model's input says. */
+function withLinkedTargets(input: object, callId: string, permission: FilePermission | undefined): object {
+  const { targets = [] } = permission?.operations.find(({ toolCallId }) => toolCallId === callId) ?? {};
+  // On Windows a canonical path is in lower case.
+  const linked = targets.filter(({ path, canonicalPath }) => ![path, path.toLowerCase()].includes(canonicalPath));
+  const resolved = { resolvedPath: linked.map(({ canonicalPath }) => canonicalPath).join("\n") || undefined };
+  return { ...resolved, ...input, ...resolved };
+}
+
+/** Control characters can reorder a line, so that it reads as another command than the one that runs. */
+function withHiddenCharactersShown(text: string): string {
+  return text.replace(
+    /(?![\t\n]|\r\n)[\p{Cc}\p{Bidi_Control}]/gu,
+    (character) => `⟨U+${character.charCodeAt(0).toString(16).toUpperCase().padStart(4, "0")}⟩`,
+  );
 }
 
 function fileOperations({ providerContinuation, editableText }: ApprovalRequest, { operations }: FilePermission) {
