@@ -85,7 +85,7 @@ test("the card shows where a link leads and what control characters would hide",
     providerContinuation: { previousToolCalls: [{ id: "call", name: "write_file", input }] } as never,
     filePermission: {
       globalSecurityRevision: 0,
-      operations: [{ toolCallId: "call", operation: "write_file", inputFingerprint: "", targets }],
+      operations: [{ toolCallId: "generated-0", operation: "write_file", inputFingerprint: "", targets }],
     },
   });
   const { command } = permissionApprovalContent(request);

@@ -40,7 +40,10 @@ export function permissionApprovalContent(approval: ApprovalRequest): Permission
 
 /** A link can give any file a harmless name, so what it leads to stands first, whatever the model's input says. */
 function withLinkedTargets(input: object, callId: string, permission: FilePermission | undefined): object {
-  const { targets = [] } = permission?.operations.find(({ toolCallId }) => toolCallId === callId) ?? {};
+  // The operations of a planned write have ids of their own.
+  const targets = (permission?.operations ?? []).flatMap(({ toolCallId, targets }) =>
+    targets.filter(({ path }) => toolCallId === callId || Object.values(input).includes(path)),
+  );
   // On Windows a canonical path is in lower case.
   const linked = targets.filter(({ path, canonicalPath }) => ![path, path.toLowerCase()].includes(canonicalPath));
   const resolved = { resolvedPath: linked.map(({ canonicalPath }) => canonicalPath).join("\n") || undefined };
@@ -110,7 +113,7 @@ function formatOperation(name: string, input: object): string {
     .filter(([, value]) => value !== undefined)
     .map(([key, value]) => {
       const text = typeof value === "string" ? value : JSON.stringify(value);
-      return text.includes("\n") ? `${key}:\n${text.replace(/^/gm, "  ")}` : `${key}: ${text}`;
+      return text.includes("\n") ? `${key}:\n${text.replace(/^(?!(?<=\r)\n)/gm, "  ")}` : `${key}: ${text}`;
     });
   return [name, ...lines].join("\n");
 }
