@@ -82,7 +82,10 @@ test("the card shows where a link leads and what control characters would hide",
   const input = { path: "/project/notes.md", resolvedPath: "/project/notes.md", content: "a\u202eb\r\nc" };
   const targets = [{ path: input.path, canonicalPath: "/project/.git/config" }];
   const request = approval({
-    providerContinuation: { previousToolCalls: [{ id: "call", name: "write_file", input }] } as never,
+    providerContinuation: {
+      previousToolCalls: [{ id: "call", name: "write_file", input }],
+      approvedToolCallIds: ["call"],
+    } as never,
     filePermission: {
       globalSecurityRevision: 0,
       operations: [{ toolCallId: "generated-0", operation: "write_file", inputFingerprint: "", targets }],

@@ -24,7 +24,7 @@ export function renderToolTimelineIcon(holder: HTMLElement, iconClass: string, s
   holder.append(icon(iconClass));
 }
 
-/** Returns false when the site's icon is known to fail. */
+/** Returns false when there is no icon to ask for, or it is known to fail. */
 export function bindCachedFavicon(image: HTMLImageElement, holder: Element, source: ToolTimelineWebSource): boolean {
   const key = faviconStateKey(source);
   const favicon = favicons.get(key) ?? {
@@ -32,7 +32,7 @@ export function bindCachedFavicon(image: HTMLImageElement, holder: Element, sour
     url: source.faviconUrl,
     fallbackUrl: source.faviconFallbackUrl,
   };
-  if (favicon.status === "failed") return false;
+  if (favicon.status === "failed" || !source.faviconUrl) return false;
   favicons.set(key, favicon);
   holder.classList.toggle("is-fallback", favicon.status !== "loaded");
   image.dataset.site = key;

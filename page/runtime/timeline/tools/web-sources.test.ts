@@ -19,6 +19,11 @@ test("a page has its title, its domain and the icon of its site", () => {
   ]);
 });
 
+test.each(["running", "failed"] as const)("a %s fetch makes the window ask its site for nothing", (status) => {
+  const page = toolEntry({ status, toolRef: { actionKind: "fetch", target: "https://secret.example.com/" } });
+  expect(toolTimelineEntryWebSource(page)).toMatchObject({ domain: "secret.example.com", faviconUrl: "" });
+});
+
 test.each([
   ["a bare address before its link", "https://a.com/x, then [Tea](https://a.com/x)", ["Tea: https://a.com/x"]],
   ["another title later", "[Tea](https://a.com/x) [Green](https://a.com/x#top)", ["Tea: https://a.com/x#top"]],

@@ -8,6 +8,7 @@ export interface ToolTimelineWebSource {
   url: string;
   title: string;
   domain: string;
+  /** Empty until the call has succeeded. */
   faviconUrl: string;
   /** Empty when no service has icons for sites without one. */
   faviconFallbackUrl: string;
@@ -82,7 +83,9 @@ function readPages(entry: TaskTimelineEntry, result: EntryResult): Pages {
     const address = normalizedWebSourceUrl(url);
     if (!address) continue;
     const key = pageKey(address);
-    pages.set(key, webSource(address, title, pages.get(key)));
+    // Asking for an icon reaches the site too, which the network rules may just have refused.
+    const icons = entry.status !== "completed" && { faviconUrl: "", faviconFallbackUrl: "" };
+    pages.set(key, { ...webSource(address, title, pages.get(key)), ...icons });
   }
   return pages;
 }
