@@ -32,6 +32,7 @@ export const promptPauseReasons = [
   "workspace_memory_conflict",
   "context_compaction_failed",
   "provider_continuation_failed",
+  "storage_failed",
 ] as const;
 export type PromptPauseReason = (typeof promptPauseReasons)[number];
 

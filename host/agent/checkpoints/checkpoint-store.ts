@@ -46,7 +46,12 @@ export function consumeToolLoopCheckpoint(
 ): void {
   const current = host.toolLoopCheckpoints.get(sessionId);
   if (!current || checkpointId(current) !== checkpointId(checkpoint)) return;
-  appendCheckpoint(host, { ...current, status: "consumed" });
+  try {
+    appendCheckpoint(host, { ...current, status: "consumed" });
+  } catch (error) {
+    // The turn must end all the same. Only a paused prompt is resumed, so a checkpoint that comes back does no harm.
+    console.warn(`The log of thread ${sessionId} could not be written.`, error);
+  }
   host.toolLoopCheckpoints.delete(sessionId);
   host.schedulePersist();
 }

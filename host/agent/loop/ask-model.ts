@@ -1,5 +1,6 @@
 import { executionAbortContext } from "../../core/call-contexts.ts";
 import { PromptExecutionPausedError } from "../../core/prompt-paused-error.ts";
+import { isStorageFailure } from "../../core/storage/storage-failure.ts";
 import type { CorvantaBackendHost } from "../../corvanta-backend-host.ts";
 import type { ProviderCompletion } from "../../providers/service/provider-completion.ts";
 import { isModelReply, type SessionRequestOptions } from "../model-call/model-call.ts";
@@ -44,7 +45,7 @@ export async function requestToolLoopContinuation(
 
   const reply = await askModel(host, turn, { toolContinuation: request.continuation }).catch((error: unknown) => {
     executionAbortContext.getStore()?.throwIfAborted();
-    if (error instanceof PromptExecutionPausedError || !canPause()) throw error;
+    if (error instanceof PromptExecutionPausedError || isStorageFailure(error) || !canPause()) throw error;
     host.pushRuntimeStep("provider", "Provider request failed", String(error), "failed");
     throw new PromptExecutionPausedError(
       "provider_continuation_failed",

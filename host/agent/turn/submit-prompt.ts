@@ -2,13 +2,13 @@ import type { RuntimeState } from "../../../shared/session/runtime-summary.ts";
 import type { SessionResponse } from "../../../shared/session/session-response.ts";
 import type { CorvantaBackendHost } from "../../corvanta-backend-host.ts";
 import type { PromptSubmission, TurnOptions } from "../../sessions/admission/agent-turn.ts";
+import { pauseFor, pauseTurn } from "../../sessions/pause/pause-turn.ts";
 import { currentResponse } from "../../sessions/state/live-session.ts";
 import type { ExpertPreparation } from "../../skills/experts/preparation-record.ts";
 import { consumeCheckpointOfEndedTurn } from "../loop/loop-checkpoints.ts";
 import { expertMarker } from "./expert-turn.ts";
 import { submitPromptForHostCore } from "./fresh-turn.ts";
 import { internalTurnOf } from "./preparation/prepare-turn.ts";
-import { isPauseOfLiveSession, pauseTurn } from "./resuming/pause-turn.ts";
 import { resumeToolLoopForHost } from "./resuming/resume-turn.ts";
 import { type TurnOwner, turnOwner } from "./turn-record.ts";
 
@@ -38,7 +38,8 @@ async function runAndEndTurn(
     const messages = markExpertMessages();
     return messages ? { ...response, session: { ...response.session, messages } } : response;
   } catch (error) {
-    if (isPauseOfLiveSession(host, owner.sessionId, error)) return await pauseTurn(host, owner, error);
+    const pause = pauseFor(host, owner.sessionId, error);
+    if (pause) return await pauseTurn(host, owner, pause);
     // The user's pause keeps the turn as it is, for its resume.
     if (!host.userPausedSessions.has(owner.sessionId)) failTurn(host, owner);
     throw error;

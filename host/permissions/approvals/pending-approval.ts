@@ -1,4 +1,5 @@
 // The one action of a session that waits for the user: how it comes to wait, and how it stops waiting.
+
 import { randomUUID } from "node:crypto";
 import type { PendingIntent } from "../../../shared/agent/pending-intent.ts";
 import type { ProviderContinuation } from "../../../shared/agent/tool-records.ts";
@@ -9,8 +10,9 @@ import { executionContext } from "../../core/call-contexts.ts";
 import { nowIso } from "../../core/clock.ts";
 import { createMessage, getLatestUserTurnMessageId } from "../../core/records/session-message.ts";
 import type { CorvantaBackendHost } from "../../corvanta-backend-host.ts";
+import { submissionJobId } from "../../sessions/admission/agent-turn.ts";
+import { logQueueEvent } from "../../sessions/admission/queue/session-queues.ts";
 import { requireSession } from "../../sessions/admission/session-operation.ts";
-import { submissionJobId } from "../../sessions/admission/submission-job.ts";
 import { pendingApprovalOf } from "../../sessions/settlement/pending-approval.ts";
 import { recordReplacement, recordRequest } from "./approval-history.ts";
 import { withFilePermission } from "./file-permission.ts";
@@ -64,7 +66,7 @@ export function createPendingApproval(host: CorvantaBackendHost, request: Approv
     host.syncSessionRuntimeDraft(sessionId, runtime);
     // The same approval can be staged again with more in it, so its id alone doesn't name the event.
     const mutationId = `approval-requested:${approval.id}:${randomUUID()}`;
-    host.appendSessionEvent(sessionId, "approval.requested", mutationId, { approval });
+    logQueueEvent(host, sessionId, "approval.requested", mutationId, { approval });
     pauseQueuedInferenceJobsForApproval(host, sessionId);
     if (replaced && replaced.id !== approval.id) recordReplacement(host, replaced, approval);
     recordRequest(host, approval);

@@ -6,7 +6,8 @@ import type { RuntimeState } from "../../../shared/session/runtime-summary.ts";
 import type { SessionResponse } from "../../../shared/session/session-response.ts";
 import { executionContext } from "../../core/call-contexts.ts";
 import type { CorvantaBackendHost } from "../../corvanta-backend-host.ts";
-import { submissionJobId } from "../../sessions/admission/submission-job.ts";
+import { submissionJobId } from "../../sessions/admission/agent-turn.ts";
+import { pauseFor, pauseTurn } from "../../sessions/pause/pause-turn.ts";
 import { pendingApprovalOf } from "../../sessions/settlement/pending-approval.ts";
 import { currentResponse } from "../../sessions/state/live-session.ts";
 import { hasLiveTaskChain } from "../../sessions/threads/running-sessions.ts";
@@ -46,12 +47,14 @@ export async function settleFailedResolution(
   approval: ApprovalRequest,
   error: unknown,
 ): Promise<SessionResponse> {
-  const { sessionId, turnMessageId } = approval;
+  const { sessionId, submissionId, operationId, turnMessageId } = approval;
   const waiting = pendingApprovalOf(host, sessionId);
   // The answer itself was refused, so nothing has happened.
   if (waiting?.id === approval.id) throw error;
   if (!waiting) dropIntentOf(host, approval);
   if (host.userPausedSessions.has(sessionId)) return leavePaused(host, approval);
+  const pause = approval.providerContinuation && pauseFor(host, sessionId, error);
+  if (pause && submissionId && operationId) return pauseTurn(host, { sessionId, submissionId, operationId }, pause);
 
   if (runsDetached(approval)) reportDetachedFailure(host, approval, error);
   if (turnMessageId) {
@@ -100,7 +103,8 @@ async function endTurn(host: CorvantaBackendHost, approval: ApprovalRequest, sta
   const { id, sessionId } = approval;
   host.setRuntimeTurnMessageId(null);
   if (await settleApprovalSubmission(host, approval, state)) return;
-  await host.saved();
+  // A failed save is tried again by itself.
+  await host.saved().catch(() => {});
   // No prompt's end tells the page that the work is over.
   host.publishSessionLifecycleProjection(sessionId, `Approval ${id} resolved.`);
 }

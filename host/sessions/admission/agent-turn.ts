@@ -36,3 +36,4 @@ export interface TurnOptions {
 
 export const newOperationId = () => `operation-${randomUUID()}`;
 export const newTurnId = () => `turn-${randomUUID()}`;
+export const submissionJobId = (submissionId: string) => `inference-${submissionId}`;

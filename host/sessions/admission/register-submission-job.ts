@@ -5,7 +5,8 @@ import { executionAbortContext, executionOwnerContext } from "../../core/call-co
 import type { CorvantaBackendHost } from "../../corvanta-backend-host.ts";
 import type { JobAdmission, JobPriority } from "../scheduler/inference-job.ts";
 import { resourceLeaseForProviderCall } from "../scheduler/resource-leases.ts";
-import { keepsSlot, runSubmissionJob, type SubmissionJob, submissionJobId } from "./submission-job.ts";
+import { submissionJobId } from "./agent-turn.ts";
+import { keepsSlot, runSubmissionJob, type SubmissionJob } from "./submission-job.ts";
 
 /**
  * Jobs are registered in the middle of other work, whose signals and permissions must not reach them: they run as if

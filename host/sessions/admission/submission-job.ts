@@ -1,11 +1,13 @@
 import { randomUUID } from "node:crypto";
+import { setImmediate as nextTurn } from "node:timers/promises";
 import type { FrozenProviderRoute } from "../../../shared/providers/frozen-provider-route.ts";
 import type { SessionSubmissionSnapshot } from "../../../shared/session/submission.ts";
 import { executionAbortContext, executionContext } from "../../core/call-contexts.ts";
 import type { CorvantaBackendHost } from "../../corvanta-backend-host.ts";
+import { pauseFor, pauseTurn } from "../pause/pause-turn.ts";
 import type { SettleStatus } from "../queue/session-inbox.ts";
 import { pendingApprovalOf } from "../settlement/pending-approval.ts";
-import { newTurnId } from "./agent-turn.ts";
+import { newTurnId, submissionJobId } from "./agent-turn.ts";
 import { runSessionOperation, runtimeOfSession } from "./session-operation.ts";
 import { runInterruptibleSessionTask } from "./session-tasks.ts";
 
@@ -17,8 +19,6 @@ export interface SubmissionJob {
   mutationIdPrefix: string;
   frozenRoute: FrozenProviderRoute | null;
 }
-
-export const submissionJobId = (submissionId: string) => `inference-${submissionId}`;
 
 /** What the scheduler starts: the prompt's turn, from the moment it leaves the queue until it is settled. */
 export async function runSubmissionJob(
@@ -75,7 +75,11 @@ async function runTurnOf(
   try {
     host.recordSessionQueueSnapshot(sessionId, host.getSessionInbox(sessionId).snapshot(), submissionId);
     // On disk before the turn begins: what it does must not be done again after a crash.
-    await host.saved();
+    await host.saved().catch(async (error: unknown) => {
+      // An admission that shared the save takes its prompt back first.
+      await nextTurn();
+      throw error;
+    });
     // Its admission may have failed, or its thread been deleted, meanwhile.
     if (host.sessionInboxes.get(sessionId)?.get(submissionId)?.status !== "running") return "cancelled";
     const response = await runSessionOperation(host, job, () => {
@@ -96,6 +100,11 @@ async function runTurnOf(
       error: `${error}`,
     });
     if (signal.aborted) return "cancelled";
+    const pause = pauseFor(host, sessionId, error);
+    if (pause) {
+      await executionContext.run(sessionId, () => pauseTurn(host, job, pause));
+      return "paused";
+    }
     if (!executionAbortContext.getStore()?.aborted) showFailure(host, sessionId, error);
     return "failed";
   }

@@ -2,8 +2,8 @@ import type { ApprovalRequest } from "../../../shared/approvals/approval-request
 import { isNonBlank } from "../../../shared/rules.ts";
 import type { SessionResponse } from "../../../shared/session/session-response.ts";
 import type { CorvantaBackendHost } from "../../corvanta-backend-host.ts";
+import { submissionJobId } from "../admission/agent-turn.ts";
 import { runtimeOfSession } from "../admission/session-operation.ts";
-import { submissionJobId } from "../admission/submission-job.ts";
 import { pendingApprovalOf } from "../settlement/pending-approval.ts";
 import { createUserPause, type UserPauseRecord } from "../settlement/user-pause.ts";
 import { availableSession, currentResponse } from "../state/live-session.ts";

@@ -5,10 +5,11 @@ import type { SessionSubmissionSnapshot } from "../../../shared/session/submissi
 import { executionAbortContext } from "../../core/call-contexts.ts";
 import type { CorvantaBackendHost } from "../../corvanta-backend-host.ts";
 import type { DirectPromptTurn } from "../admission/admission-state.ts";
+import { submissionJobId } from "../admission/agent-turn.ts";
 import { requireSession, runtimeOfSession } from "../admission/session-operation.ts";
-import { submissionJobId } from "../admission/submission-job.ts";
 import { resourceLeaseForProviderCall } from "../scheduler/resource-leases.ts";
 import { fixRoute } from "../settlement/dispatch.ts";
+import { resumePendingSteers } from "../steering/pending-steers.ts";
 import { checkpointLeftBy } from "./continuation-check.ts";
 
 export interface Restart {
@@ -35,6 +36,7 @@ export function restartSubmission(
   const { submission, snapshot: queue } = resumed;
   if (checkpoint) host.persistToolLoopCheckpoint({ ...checkpoint, operationId, revision: 1 }, queue);
   endPromptPause(host, sessionId);
+  resumePendingSteers(host, sessionId, operationId, submission.turnMessageId);
   // A turn that stopped after an approval may still hold the slot in which it waited.
   host.inferenceScheduler.releaseRetainedSlot(submissionJobId(submissionId));
 

@@ -1,8 +1,7 @@
 import type { FrozenProviderRoute } from "../../../shared/providers/frozen-provider-route.ts";
 import { compareSubmissionPriority, type SessionSubmissionSnapshot } from "../../../shared/session/submission.ts";
 import type { CorvantaBackendHost } from "../../corvanta-backend-host.ts";
-import { newOperationId } from "../admission/agent-turn.ts";
-import { submissionJobId } from "../admission/submission-job.ts";
+import { newOperationId, submissionJobId } from "../admission/agent-turn.ts";
 import { pendingApprovalOf } from "./pending-approval.ts";
 
 /** States in which the skills of an expert are still being made ready. */

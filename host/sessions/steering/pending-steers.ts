@@ -67,6 +67,19 @@ export function fallbackPendingSteers(host: CorvantaBackendHost, sessionId: stri
   host.resumePausedSessionQueue(sessionId);
 }
 
+/** A resumed turn takes up its steering again: the model may have been told of it already, and must not be twice. */
+export function resumePendingSteers(
+  host: CorvantaBackendHost,
+  sessionId: string,
+  operationId: string,
+  turnMessageId: string | null,
+): void {
+  for (const { submissionId, status, prompt, steeringMessage } of host.getSessionInbox(sessionId).snapshot().items) {
+    if (status !== "steering" || steeringMessage?.turnMessageId !== turnMessageId) continue;
+    addPendingSteer(host, sessionId, { submissionId, operationId, prompt });
+  }
+}
+
 export function addPendingSteer(host: CorvantaBackendHost, sessionId: string, steer: PendingSteerInput): boolean {
   const pending = pendingSteersOf(host, sessionId);
   if (pending.some(({ submissionId }) => submissionId === steer.submissionId)) return false;

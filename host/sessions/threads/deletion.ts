@@ -1,6 +1,6 @@
 import type { DeleteSessionResult } from "../../../shared/session/session-requests.ts";
 import type { CorvantaBackendHost } from "../../corvanta-backend-host.ts";
-import { submissionJobId } from "../admission/submission-job.ts";
+import { submissionJobId } from "../admission/agent-turn.ts";
 import { forgetSession } from "./forget-session.ts";
 
 const reason = "session-deleted";

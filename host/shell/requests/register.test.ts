@@ -1,5 +1,6 @@
 import { expect, test, vi } from "vitest";
 import { request, signal } from "../../../bridge/members.ts";
+import { pack } from "../../../desktop/checkout/parcel.ts";
 import { createRequestChannels } from "../../../desktop/checkout/request-channels.ts";
 import { createRequestDoor } from "./register.ts";
 
@@ -12,7 +13,7 @@ test("nobody but the trusted page gets past the door", async () => {
   const handlers = { rename: vi.fn((name: string) => name.toUpperCase()), ready: vi.fn() };
   door.answer(table, handlers);
 
-  await expect(answer(ownPage, "a:rename", ["x"])).resolves.toEqual({ value: "X" });
+  await expect(answer(ownPage, "a:rename", ["x"])).resolves.toEqual({ value: pack("X") });
   deliver(ownPage, "a:ready", []);
   const inner = { ...ownPage, isTopFrame: false };
   await expect(answer(inner, "a:rename", ["x"])).resolves.toEqual({ failure: "Error: Unauthorized renderer" });
@@ -24,7 +25,7 @@ test("nobody but the trusted page gets past the door", async () => {
 test("a feature can refuse in a form of its own", async () => {
   const { channels, answer } = createRequestChannels();
   createRequestDoor(channels, () => false).decline(table, () => ({ ok: false }));
-  await expect(answer(ownPage, "a:rename", ["x"])).resolves.toEqual({ value: { ok: false } });
+  await expect(answer(ownPage, "a:rename", ["x"])).resolves.toEqual({ value: pack({ ok: false }) });
 });
 
 test("a member without its handler is noticed at the start, an unbuilt one says so", async () => {

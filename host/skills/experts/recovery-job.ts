@@ -2,14 +2,14 @@
 import type { SessionResponse } from "../../../shared/session/session-response.ts";
 import { executionContext } from "../../core/call-contexts.ts";
 import type { CorvantaBackendHost } from "../../corvanta-backend-host.ts";
-import { newOperationId } from "../../sessions/admission/agent-turn.ts";
+import { newOperationId, submissionJobId } from "../../sessions/admission/agent-turn.ts";
 import { runAsJob } from "../../sessions/admission/register-submission-job.ts";
 import {
   runSessionOperation,
   runtimeOfSession,
   type SessionOperation,
 } from "../../sessions/admission/session-operation.ts";
-import { keepsSlot, submissionJobId } from "../../sessions/admission/submission-job.ts";
+import { keepsSlot } from "../../sessions/admission/submission-job.ts";
 import { endPromptPause } from "../../sessions/pause/restart-submission.ts";
 import type { SettleStatus } from "../../sessions/queue/session-inbox.ts";
 import type { JobAdmission } from "../../sessions/scheduler/inference-job.ts";

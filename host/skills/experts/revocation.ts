@@ -1,6 +1,6 @@
 import type { SkillFrozenInstall } from "../../../shared/skills/skill-install.ts";
 import type { CorvantaBackendHost } from "../../corvanta-backend-host.ts";
-import { submissionJobId } from "../../sessions/admission/submission-job.ts";
+import { submissionJobId } from "../../sessions/admission/agent-turn.ts";
 import { pendingApprovalOf } from "../../sessions/settlement/pending-approval.ts";
 import { isSamePath } from "../packages/package-paths.ts";
 import { type ExpertPreparation, hasEnded } from "./preparation-record.ts";

@@ -11,8 +11,12 @@ export const isAssistantMessageTitle = (title: string): boolean => title === "Co
 export const isProviderPauseNote = ({ role, title }: SessionMessage): boolean =>
   role === "system" && title === "Provider continuation paused";
 
+export const isStoragePauseNote = ({ role, title }: SessionMessage): boolean =>
+  role === "system" && title === "The task could not be saved";
+
 export function shouldSuppressMessageInFeed(message: SessionMessage): boolean {
-  if (message.role === "system") return isSystemNote(message) || isProviderPauseNote(message);
+  if (message.role === "system")
+    return isSystemNote(message) || isProviderPauseNote(message) || isStoragePauseNote(message);
   return message.role === "assistant" && (message.title === "Thread ready" || isPlanningNote(message));
 }
 

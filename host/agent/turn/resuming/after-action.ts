@@ -12,6 +12,7 @@ import type { CorvantaBackendHost } from "../../../corvanta-backend-host.ts";
 import { providerContinuationBudgetContext } from "../../../permissions/gate/call-contexts.ts";
 import { approvedToolCalls } from "../../../permissions/gate/command-kinds.ts";
 import { resultOfRun } from "../../../permissions/staging/tool-answers.ts";
+import { pauseFor, pauseTurn } from "../../../sessions/pause/pause-turn.ts";
 import { availableSession, currentResponse } from "../../../sessions/state/live-session.ts";
 import { createProviderContinuationCheckpoint } from "../../checkpoints/continuation-checkpoint.ts";
 import { answerCalls } from "../../loop/answer-calls.ts";
@@ -21,7 +22,6 @@ import type { ResumableCheckpoint } from "../../loop/loop-state.ts";
 import { continueProviderToolLoopForHost } from "../../loop/tool-loop.ts";
 import { currentOwner } from "../../model-call/current-owner.ts";
 import { turnOwner } from "../turn-record.ts";
-import { isPauseOfLiveSession, pauseTurn } from "./pause-turn.ts";
 import { restoreTurn } from "./resume-turn.ts";
 
 /** Answers the approved calls with the given results, else with the record of their run. */
@@ -50,7 +50,8 @@ export async function continueRunCommandApproval(
       await consumeCheckpointOfEndedTurn(host, turn);
       return response;
     } catch (error) {
-      if (isPauseOfLiveSession(host, sessionId, error)) return pauseTurn(host, checkpoint, error);
+      const pause = pauseFor(host, sessionId, error);
+      if (pause) return pauseTurn(host, checkpoint, pause);
       throw error;
     }
   });

@@ -2,7 +2,7 @@ import type { SessionSubmissionSnapshot } from "../../../../shared/session/submi
 import { executionContext } from "../../../core/call-contexts.ts";
 import type { CorvantaBackendHost } from "../../../corvanta-backend-host.ts";
 import type { SettleStatus } from "../../queue/session-inbox.ts";
-import { submissionJobId } from "../submission-job.ts";
+import { submissionJobId } from "../agent-turn.ts";
 
 /** Ends the turn that the user has paused, since a new prompt takes its place. False when there is no pause to end. */
 export async function endPausedTurnForNewPrompt(host: CorvantaBackendHost, sessionId: string): Promise<boolean> {

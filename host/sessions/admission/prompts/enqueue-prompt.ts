@@ -3,10 +3,9 @@ import type { EnqueuePromptRequest, InferenceAcceptance } from "../../../../shar
 import type { ReviewContinuation } from "../../../../shared/session/submission.ts";
 import type { CorvantaBackendHost } from "../../../corvanta-backend-host.ts";
 import { isQueueSubmissionInput } from "../../queue/submission-input.ts";
-import { newOperationId } from "../agent-turn.ts";
+import { newOperationId, submissionJobId } from "../agent-turn.ts";
 import { knownAcceptance } from "../queue/acceptances.ts";
 import { requireSession } from "../session-operation.ts";
-import { submissionJobId } from "../submission-job.ts";
 import { reviewAnswerOf } from "./review-answer.ts";
 
 export interface PromptRequest extends EnqueuePromptRequest {

@@ -15,10 +15,9 @@ import {
   removePendingSteer,
 } from "../../steering/pending-steers.ts";
 import { runningTurnBeside, steeringAnchor, steeringRefusal } from "../../steering/running-turn.ts";
-import { newOperationId } from "../agent-turn.ts";
+import { newOperationId, submissionJobId } from "../agent-turn.ts";
 import { submissionPriority, withdrawSubmissionJob } from "../register-submission-job.ts";
 import { requireSession } from "../session-operation.ts";
-import { submissionJobId } from "../submission-job.ts";
 
 export function reorderQueuedSubmissions(
   host: CorvantaBackendHost,

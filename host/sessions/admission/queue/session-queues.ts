@@ -34,7 +34,7 @@ export function recordSessionQueueSnapshot(
   logQueueEvent(host, sessionId, "queue.snapshot", mutationId, { queue: queueAround(queue, submissionId) });
 }
 
-/** The stored document holds the queue too, so a log that can't be written must not stop a prompt or its settlement. */
+/** The stored document holds the queue and its approval too, so a log that can't be written must not stop a prompt or its settlement. */
 export function logQueueEvent(
   host: CorvantaBackendHost,
   sessionId: string,

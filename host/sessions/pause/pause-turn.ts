@@ -1,13 +1,14 @@
-import type { PromptPauseReason } from "../../../../shared/session/execution.ts";
-import type { SessionResponse } from "../../../../shared/session/session-response.ts";
-import { nowIso } from "../../../core/clock.ts";
-import { PromptExecutionPausedError } from "../../../core/prompt-paused-error.ts";
-import { createMessage } from "../../../core/records/session-message.ts";
-import type { CorvantaBackendHost } from "../../../corvanta-backend-host.ts";
-import { runtimeOfSession } from "../../../sessions/admission/session-operation.ts";
-import { submissionJobId } from "../../../sessions/admission/submission-job.ts";
-import { changeSession, currentResponse } from "../../../sessions/state/live-session.ts";
-import type { TurnOwner } from "../turn-record.ts";
+import type { PromptPauseReason } from "../../../shared/session/execution.ts";
+import type { SessionResponse } from "../../../shared/session/session-response.ts";
+import { nowIso } from "../../core/clock.ts";
+import { PromptExecutionPausedError } from "../../core/prompt-paused-error.ts";
+import { createMessage } from "../../core/records/session-message.ts";
+import { isStorageFailure } from "../../core/storage/storage-failure.ts";
+import type { CorvantaBackendHost } from "../../corvanta-backend-host.ts";
+import { submissionJobId } from "../admission/agent-turn.ts";
+import { runtimeOfSession, type SessionOperation } from "../admission/session-operation.ts";
+import { pendingApprovalOf } from "../settlement/pending-approval.ts";
+import { changeSession, currentResponse } from "../state/live-session.ts";
 
 interface PauseTexts {
   currentPhase: string;
@@ -36,23 +37,34 @@ const pauseTexts: Partial<Record<PromptPauseReason, PauseTexts>> = {
     notice: "Provider continuation paused",
     summary: "Task paused with a saved tool-loop continuation.",
   },
+  storage_failed: {
+    currentPhase: "The task could not be saved",
+    nextStep: "Free some disk space, then resume the task.",
+    notice: "The task could not be saved",
+    summary: "Task paused because it could not be saved.",
+  },
 };
 
-export function isPauseOfLiveSession(
+/** The pause that the error calls for; null when it fails the turn, or the turn is stopped or gone anyway. */
+export function pauseFor(
   host: CorvantaBackendHost,
   sessionId: string,
   error: unknown,
-): error is PromptExecutionPausedError {
-  const isLive = host.sessions.has(sessionId) && !host.userPausedSessions.has(sessionId);
-  return isLive && error instanceof PromptExecutionPausedError;
+): PromptExecutionPausedError | null {
+  if (!host.sessions.has(sessionId) || host.userPausedSessions.has(sessionId)) return null;
+  if (error instanceof PromptExecutionPausedError) return error;
+  // Failing would also cost every prompt that waits behind the turn, one after the other.
+  return isStorageFailure(error) ? new PromptExecutionPausedError("storage_failed", error.message) : null;
 }
 
 /** Leaves the turn waiting for a resume, with its checkpoint, and says in the thread why. */
 export async function pauseTurn(
   host: CorvantaBackendHost,
-  { sessionId, submissionId, operationId }: TurnOwner,
+  { sessionId, submissionId, operationId }: Omit<SessionOperation, "frozenRoute">,
   { pauseReason, message, safeRestartPrompt }: PromptExecutionPausedError,
 ): Promise<SessionResponse> {
+  // A turn that has put its question already waits for the answer instead.
+  if (pauseReason === "storage_failed" && pendingApprovalOf(host, sessionId)) return currentResponse(host, sessionId);
   const { currentPhase, nextStep, notice, summary } = pauseTexts[pauseReason] ?? memoryConflict;
   const runtime = runtimeOfSession(host, sessionId);
   runtime.setPhase("paused");
@@ -68,7 +80,8 @@ export async function pauseTurn(
     messages: [...messages, createMessage("system", notice, message)],
   }));
   host.upsertRecentSession(session, nowIso());
-  await host.saved();
+  // The pause holds also on a full disk; a failed save is tried again by itself.
+  await host.saved().catch(() => {});
   host.publishSessionLifecycleProjection(sessionId, message, notice);
   return currentResponse(host, sessionId);
 }

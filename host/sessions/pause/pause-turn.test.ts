@@ -1,0 +1,87 @@
+import { readFileSync } from "node:fs";
+import { join } from "node:path";
+import { expect, onTestFinished, test, vi } from "vitest";
+import { refusal } from "../../../dev/gateway/answer.ts";
+import { calling, startScriptedHost } from "../../agent/turn/scripted-host.fixture.ts";
+
+type Thread = Awaited<ReturnType<typeof startScriptedHost>>;
+
+const noSpace = () => Object.assign(new Error("ENOSPC: no space left on device, write"), { code: "ENOSPC" });
+
+/** Returns how to make room again. A log can still have room in its last block when the document has none. */
+function fillDisk({ host, sessionId }: Thread, { log = true } = {}): () => void {
+  const spies = [
+    vi.spyOn(console, "warn").mockImplementation(() => {}),
+    vi.spyOn(host.workbenchStateWriter, "writeAsync").mockRejectedValue(noSpace()),
+    log &&
+      vi.spyOn(host.getSessionEventLog(sessionId), "appendBatch").mockImplementation(() => {
+        throw noSpace();
+      }),
+  ];
+  const makeRoom = () => {
+    for (const spy of spies) if (spy) spy.mockRestore();
+  };
+  onTestFinished(makeRoom);
+  return makeRoom;
+}
+
+const asked = (thread: Thread, times: number) => vi.waitFor(() => expect(thread.requests()).toHaveLength(times), 5_000);
+const prompts = (thread: Thread) => thread.session().messages.flatMap((m) => (m.role === "user" ? m.content : []));
+
+test.each([true, false])("a full disk pauses the turn and costs no waiting prompt (log full too: %s)", async (log) => {
+  const thread = await startScriptedHost();
+  thread.gateway.scriptReplies({ text: "One.", delayMs: 1_000 });
+  await thread.send("First");
+  await thread.send("Second");
+  await asked(thread, 1);
+  const makeRoom = fillDisk(thread, { log });
+  await thread.rested();
+  expect(thread.statuses()).toEqual(["paused", "queued"]);
+  expect(thread.session().messages.at(-1)?.title).toBe("The task could not be saved");
+
+  await expect(thread.resume()).rejects.toThrow("ENOSPC");
+  await thread.rested();
+  expect(thread.statuses()).toEqual(["paused", "queued"]);
+
+  makeRoom();
+  await thread.resume();
+  expect([...thread.statuses(), ...prompts(thread)]).toEqual(["completed", "completed", "First", "Second"]);
+});
+
+test("a disk that fills up after an approved command pauses the turn, and the resume doesn't run it again", async () => {
+  const thread = await startScriptedHost();
+  await thread.ask("Count", calling("run_command", { command: "echo once >> count.txt" }), { text: "A", delayMs: 500 });
+  await thread.send("Next");
+  const decided = thread.decide("approve");
+  await asked(thread, 2);
+  const makeRoom = fillDisk(thread);
+  await decided;
+  expect([thread.host.pausedPromptSessions.has(thread.sessionId), ...thread.statuses()]).toEqual([
+    true,
+    "paused",
+    "queued",
+  ]);
+
+  makeRoom();
+  await thread.resume();
+  expect(thread.statuses()).toEqual(["completed", "completed"]);
+  expect(readFileSync(join(thread.workspace, "count.txt"), "utf8")).toBe("once\n");
+});
+
+test("steering that met a failing gateway goes on with its turn, and not as a turn of its own too", async () => {
+  const thread = await startScriptedHost({ files: { "a.txt": "alpha" } });
+  const { host, sessionId } = thread;
+  const read = calling("read_file", { path: "a.txt" });
+  thread.gateway.scriptReplies(read, { text: "Long", delayMs: 5_000 }, refusal(400, "broken", "Not now."));
+  await thread.send("Tell a story");
+  await asked(thread, 2);
+  const { submissionId } = await thread.send("Make it short");
+  host.steerQueuedSubmission({ sessionId, submissionId, mutationId: "steer" });
+  await asked(thread, 3);
+  await thread.rested();
+
+  thread.gateway.scriptReplies({ text: "Short." });
+  await thread.resume();
+  expect([thread.answer(), ...thread.statuses()]).toEqual(["Short.", "completed", "completed"]);
+  expect(JSON.stringify(thread.requests().at(-1)).match(/Make it short/g)).toHaveLength(1);
+});
