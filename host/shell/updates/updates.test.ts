@@ -133,5 +133,5 @@ test("the waiting approval blocks the restart, and a forced one rejects it", asy
 
   await updates.requestRestartToUpdate(true);
   expect(host.approvalHistory).toMatchObject([{ decision: "rejected", resolutionReason: "update-restart" }]);
-  expect(host.rejectPendingApprovalForUpdateRestart()).toBe(0);
+  expect(await host.rejectPendingApprovalForUpdateRestart()).toBe(0);
 });
