@@ -160,3 +160,21 @@ test("a turn that lost the gateway after a tool round is resumed", async () => {
   await button("继续执行").click();
   await said("Read at last.");
 });
+
+test("nothing of a finished write stands above the composer while the answer streams", async () => {
+  const writes = { toolCalls: [{ name: "write_file", input: { path: "plan.md", content: "# Plan\n" } }] };
+  walk.gateway.scriptReplies(writes, slowly("written"));
+  await send(page, "write the plan");
+  await button("允许一次").click();
+  await said("written written");
+  expect(await page.locator("main").innerText()).not.toMatch(/# Plan|Select command from runbook/);
+  await button("暂停任务").click();
+});
+
+test("a compaction that was asked for says when it is done", async () => {
+  walk.gateway.scriptReplies({ text: "Hello." });
+  await send(page, "hello");
+  await said("Hello.");
+  await send(page, "/compact ");
+  await page.getByText("上下文已压缩").waitFor();
+});

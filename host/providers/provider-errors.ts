@@ -70,5 +70,6 @@ export function buildFallbackContent(failure: unknown): string {
   // Called a time-out, a refusal would have the person try in vain again and again.
   const refused = failure instanceof Error && /\bfailed: (4(?!08)\d\d\b.*)/.exec(failure.message)?.[1];
   // As code, since the words are the server's: no link of its own may look like ours.
-  return refused ? `模型服务拒绝了请求：\`${refused.replaceAll("`", "'")}\`` : "大模型接口连接超时，请重试";
+  if (!refused) return "大模型接口连接超时，请重试";
+  return `模型服务拒绝了请求：\`${refused.replaceAll("`", "'")}\`\n\n可以修改提示，或在输入框的模型菜单里换一个模型后重试。`;
 }

@@ -39,7 +39,7 @@ test("a long output shows its head, a marker, its tail and the file with all of 
   const { stdout } = session.executionHistory[0]!;
   expect(stdout).toMatch(/^100000\n.*middle truncated.*110000\n+Full stdout \(10001 lines, 70007 chars\): /s);
   expect(readFileSync(stdout.split("chars): ")[1]!, "utf8")).toHaveLength(70_007);
-  expect([runtimeSummary.state, thread.session().toolActionResults?.[0]?.status]).toEqual(["verifying", "succeeded"]);
+  expect([runtimeSummary.state, thread.session().toolActionResults?.[0]?.status]).toEqual(["completed", "succeeded"]);
 });
 
 test.each([

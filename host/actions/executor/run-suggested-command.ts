@@ -18,6 +18,7 @@ import { createSessionCheckpoint } from "../../sessions/threads/session-checkpoi
 import { nativeReadTargets } from "../local/command-kinds.ts";
 import { refreshPanels } from "./execution-history.ts";
 import type { CommandExecutionOptions } from "./execution-options.ts";
+import { endUnverifiedRun } from "./runtime-summary-after-run.ts";
 
 export interface RunSuggestedCommandRequest extends SuggestedCommandRequest {
   /** The caller holds the user's approval. A terminal command needs its ticket all the same. */
@@ -52,11 +53,12 @@ async function runAndAnnounceEnd(
 ): Promise<SessionResponse> {
   const response = await runSuggestedCommand(host, request);
   if (response.pendingApproval || !host.sessions.has(request.sessionId)) return response;
-  const { state, currentPhase } = response.runtimeSummary;
-  executionContext.run(request.sessionId, () =>
-    host.pushRuntimeStep("runtime", "Command settled", currentPhase, state === "failed" ? "failed" : "done"),
-  );
-  return response;
+  return executionContext.run(request.sessionId, () => {
+    const ended = endUnverifiedRun(host, response);
+    const { state, currentPhase } = ended.runtimeSummary;
+    host.pushRuntimeStep("runtime", "Command settled", currentPhase, state === "failed" ? "failed" : "done");
+    return ended;
+  });
 }
 
 export async function runSuggestedCommand(

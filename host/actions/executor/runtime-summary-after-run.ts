@@ -1,7 +1,9 @@
 import type { ExecutionRecord } from "../../../shared/agent/execution-record.ts";
 import type { RuntimeState } from "../../../shared/session/runtime-summary.ts";
+import type { SessionResponse } from "../../../shared/session/session-response.ts";
 import type { RuntimeSummaryOverrides } from "../../core/records/runtime-summary.ts";
 import type { CorvantaBackendHost } from "../../corvanta-backend-host.ts";
+import { currentResponse } from "../../sessions/state/live-session.ts";
 import { isResumeSchoolRankingCommandSuggestion } from "../local/command-kinds.ts";
 import type { OutlineAfterCommand } from "../outline/after-command.ts";
 
@@ -61,6 +63,14 @@ export function showSummaryAfterRun(
     (verificationCommand && verification) ||
     (readActionCommand && reading);
   show(host, record, endings || anyOther);
+}
+
+/** For a command that no turn goes on from: nothing would end its "verifying". A queued verification tells its own result. */
+export function endUnverifiedRun(host: CorvantaBackendHost, response: SessionResponse): SessionResponse {
+  const { state, nextStep } = response.runtimeSummary;
+  if (state !== "verifying") return response;
+  host.setRuntimeSummary("completed", { nextStep, verificationStatus: "pending" });
+  return currentResponse(host, response.session.id);
 }
 
 /** The write of the deck is the end of its task chain. */

@@ -36,6 +36,7 @@ export async function submitPromptForHostCore(
   if (!internalTurnOf(submission) && hasFinishedAnswer(host, owner)) return recoverFinishedAnswer(host, owner);
 
   host.fetchUrl403Domains.delete(session.id);
+  if (!internalTurnOf(submission)) host.planPhases = [];
   const turn = await prepareTurn(host, submission, owner);
   const knowledgeWrite =
     !turn.frame.internalTurn && host.stageKnowledgeCommand(session, submission, owner.turnMessageId);

@@ -10,8 +10,8 @@ const t = defineTexts({
   mentionNoResults: { "zh-CN": "没有匹配的结果", "en-US": "Nothing matches" },
   file: { "zh-CN": "文件", "en-US": "File" },
   directory: { "zh-CN": "目录", "en-US": "Folder" },
-  command: { "zh-CN": "Command", "en-US": "Command" },
-  skill: { "zh-CN": "Skill", "en-US": "Skill" },
+  command: { "zh-CN": "命令", "en-US": "Command" },
+  skill: { "zh-CN": "技能", "en-US": "Skill" },
 });
 
 const icons = { file: "ti-file", directory: "ti-folder", command: "ti-terminal-2", skill: "ti-package" };

@@ -2,6 +2,7 @@
 import { render as draw, html, nothing } from "lit-html";
 import { live } from "lit-html/directives/live.js";
 import { displayNameForPath, sameWorkspacePath } from "../../../shared/paths.ts";
+import { folderName } from "../../controls/folder-name.ts";
 import { walkMenu } from "../../controls/menu.ts";
 import { el } from "../../shell/elements.ts";
 import { render } from "../../shell/render.ts";
@@ -31,7 +32,7 @@ export function renderWelcomeProjectPicker(): void {
         @click=${toggle}
       >
         <i class="ti ti-folder" aria-hidden="true"></i>
-        <span id="welcome-project-picker-label">${chosen ? projectName(chosen) : t("chooseProject")}</span>
+        <span id="welcome-project-picker-label">${chosen ? folderName(projectName(chosen)) : t("chooseProject")}</span>
         <i class="ti ti-chevron-down" aria-hidden="true"></i>
       </button>
       ${state.welcomeProjectPickerOpen ? menu(chosen) : nothing}`,
@@ -80,7 +81,7 @@ function option(icon: string, name: string, path: string, chosen: string) {
     title=${path || nothing}
     @click=${() => choose(() => handleWelcomeProjectSelection(path))}
   >
-    <i class="ti ti-${icon}" aria-hidden="true"></i><span>${name}</span><i class="ti ti-check" aria-hidden="true"></i>
+    <i class="ti ti-${icon}" aria-hidden="true"></i>${icon === "folder" ? folderName(name) : html`<span>${name}</span>`}<i class="ti ti-check" aria-hidden="true"></i>
   </button>`;
 }
 

@@ -61,7 +61,7 @@ test("a turn thinks, reads, streams its answer and ends folded with one footer",
     .toEqual(["已工作", expect.stringMatching(/^\d\d:\d\d$/)]);
 
   find(".turn-work-toggle").click();
-  expect(textsOf(feed)).toEqual(["已读取 notes-1.md", "They are short.Verified reads (1)/notes-1.md"]);
+  expect(textsOf(feed)).toEqual(["已读取 notes-1.md", "They are short.读过的文件（1）/notes-1.md"]);
   expect([row.isConnected, segment.isConnected]).toEqual([true, true]);
 });
 

@@ -56,3 +56,24 @@ test("goes on when content above folds away during a glide", async () => {
   body.firstElementChild?.remove();
   await arrival();
 });
+
+test("goes on when a card leaves and another comes within one frame", async () => {
+  body.append(block(100));
+  follower.follow();
+  await frames(1);
+  body.style.height = "600px";
+  // Measuring makes the browser pull the view up to the end that it has for this moment.
+  expect(distanceToEnd(body)).toBe(0);
+  body.style.height = "180px";
+  await arrival();
+});
+
+test("stays where a key or the scroll bar took the view while the content grew", async () => {
+  body.dispatchEvent(new PointerEvent("pointerdown"));
+  body.scrollTop -= 50;
+  body.append(block(100));
+  await frames(2);
+  follower.follow();
+  await frames(3);
+  expect(distanceToEnd(body)).toBe(150);
+});

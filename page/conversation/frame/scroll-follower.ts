@@ -15,6 +15,9 @@ const TIME_CONSTANT_MS = 90;
 /** A late frame doesn't make up for its delay with a leap. */
 const LONGEST_STEP_MS = 50;
 const AT_END_PX = 2;
+/** How long the view may go on moving after a press of the pointer or of a key. */
+const GESTURE_MS = 500;
+const keysThatScrollUp = ["ArrowUp", "PageUp", "Home"];
 
 export const distanceToEnd = (body: Element): number => body.scrollHeight - body.clientHeight - body.scrollTop;
 
@@ -29,6 +32,7 @@ export function createConversationScrollFollower(
   let knownTop = body.scrollTop;
   let knownEnd = 0;
   let paused = false;
+  let gestureAt = -Infinity;
 
   function stop(): void {
     if (frame !== undefined) cancelAnimationFrame(frame);
@@ -40,10 +44,15 @@ export function createConversationScrollFollower(
     knownEnd = body.scrollHeight - body.clientHeight;
   }
 
-  /** When content folds away, the browser itself moves the view up by as much. */
+  /** When content folds away or a card leaves, the browser itself moves the view up, even if more arrives at once. */
   function userMovedUp(): boolean {
-    const shrunk = Math.max(0, knownEnd - (body.scrollHeight - body.clientHeight));
-    return body.scrollTop < knownTop - shrunk - 1;
+    const grown = body.scrollHeight - body.clientHeight - knownEnd;
+    if (grown !== 0 && performance.now() - gestureAt > GESTURE_MS) return false;
+    return body.scrollTop < knownTop + Math.min(0, grown) - 1;
+  }
+
+  function noteGesture(): void {
+    gestureAt = performance.now();
   }
 
   function hold(): void {
@@ -106,6 +115,8 @@ export function createConversationScrollFollower(
 
   // A wheel that can't move the view, as in a short thread, is no wish to stay.
   body.addEventListener("wheel", ({ deltaY }) => deltaY < 0 && body.scrollTop > 0 && hold(), { passive: true });
+  body.addEventListener("pointerdown", noteGesture);
+  body.ownerDocument.addEventListener("keydown", ({ key }) => keysThatScrollUp.includes(key) && noteGesture());
   body.addEventListener("scroll", onScroll, { passive: true });
   return { follow, jump, hold, isFollowing: () => frame !== undefined };
 }

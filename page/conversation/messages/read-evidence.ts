@@ -1,8 +1,13 @@
 // The files that a turn has verifiably read fold into one line.
 import type { MessageBlock } from "../../../shared/session/message-block.ts";
+import { defineTexts } from "../../texts/texts.ts";
 import { shortPath } from "../artifacts/open-artifact.ts";
 import { rememberedDisclosure } from "../chrome/remembered-disclosure.ts";
 import { button, element } from "../element.ts";
+
+const t = defineTexts({
+  verifiedReads: { "zh-CN": "读过的文件（{count}）", "en-US": "Verified reads ({count})" },
+});
 
 type FileBlock = Extract<MessageBlock, { kind: "file" }>;
 
@@ -35,7 +40,7 @@ export function renderReadEvidenceBlockGroup(
       button({ class: "tool-detail-file", "data-message-path": path, "data-artifact-path": path }, shortPath(path)),
     ),
   );
-  const summary = [`Verified reads (${blocks.length})`];
+  const summary = [t("verifiedReads", { count: blocks.length })];
   container.append(
     rememberedDisclosure(
       `reads:${messageId}`,

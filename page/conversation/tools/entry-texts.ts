@@ -13,6 +13,7 @@ import { type Turn, taskTimelineActionResult } from "../turn/turn.ts";
 const t = defineTexts({
   awaitingAuthorization: { "zh-CN": "等待用户授权", "en-US": "Waiting for authorization" },
   ended: { "zh-CN": "已结束", "en-US": "Ended" },
+  approved: { "zh-CN": "已批准", "en-US": "Approved" },
   rejected: { "zh-CN": "已拒绝", "en-US": "Rejected" },
   failed: { "zh-CN": "失败", "en-US": "Failed" },
   cancelled: { "zh-CN": "已取消", "en-US": "Cancelled" },
@@ -25,7 +26,7 @@ const t = defineTexts({
 
 const sidebarReviewKinds = ["content_review", "ppt_stage", "image_gen"];
 
-/** Empty for an entry that runs or has ended well. */
+/** Empty for work that runs or has ended well. */
 export function taskTimelineStatusLabel({ kind, status, approvalRef }: TaskTimelineEntry): string {
   const isAuthorization = approvalRef?.approvalKind === "wecom_authorization";
   switch (status) {
@@ -34,6 +35,8 @@ export function taskTimelineStatusLabel({ kind, status, approvalRef }: TaskTimel
       return t(kind === "approval" ? "awaitingApproval" : "pending");
     case "rejected":
       return t(isAuthorization ? "ended" : "rejected");
+    case "completed":
+      return kind === "approval" && !isAuthorization ? t("approved") : "";
     case "failed":
     case "cancelled":
       return t(status);

@@ -23,6 +23,7 @@ export function buildTurn(turn: Turn, renderMessage: MessageRenderer): HTMLEleme
   renderTurnWorkStatus(clock, turn, presentation);
   renderTurnFeedProjection(feed, turn, presentation, renderMessage);
   renderCompletedTurnAfterAssistant(result, turn, presentation);
+  feed.classList.toggle("has-file-cards", result.querySelector("[data-artifact-path]") !== null);
   renderTurnMessageActions(actions, turn, presentation);
   const { waiting, active } = turnProgressFlags(turn, presentation);
   turnProcessDisclosure.render(feed, {

@@ -1,4 +1,6 @@
-// What the buttons of the compaction and memory panels do.
+// What the buttons of the compaction and memory panels do, and how a compaction's end is told.
+import type { RuntimeEvent } from "../../../shared/session/runtime-event.ts";
+import { showToast } from "../notices.ts";
 import { render } from "../render.ts";
 import { isViewedSession } from "../selectors.ts";
 import { state } from "../state.ts";
@@ -6,6 +8,11 @@ import { sessionRuntimeProjectionStore } from "../stores.ts";
 import { refreshBootstrap } from "../threads/bootstrap-refresh.ts";
 import { t } from "./requests/texts.ts";
 import { attemptFor } from "./requests/viewed-request.ts";
+
+/** The conversation looks the same afterwards, so whoever asked for the compaction is told. */
+export function announceManualCompaction({ compaction }: RuntimeEvent): void {
+  if (compaction?.state === "completed" && compaction.reason === "manual") showToast(t("compacted"));
+}
 
 export async function retrySessionCompaction(sessionId: string): Promise<void> {
   await attemptFor(sessionId, t("notRetried"), async () => {

@@ -9,6 +9,7 @@ import { state } from "../state.ts";
 import { sessionRuntimeProjectionStore as store } from "../stores.ts";
 import { projectBootstrapLifecycle } from "../threads/responses.ts";
 import { refreshCompletedCompaction, refreshHaltedWork, refreshSettledSubmission } from "../threads/settled-work.ts";
+import { announceManualCompaction } from "./compaction.ts";
 import { ingestSessionProcessVizEvent } from "./live-tail.ts";
 import { syncSessionQueue } from "./queue/queue-sync.ts";
 import { scheduleRuntimeRender } from "./render-schedule.ts";
@@ -70,6 +71,7 @@ function followSession(event: RuntimeEvent, projection: SessionRuntimeProjection
     const lacksApproval = shouldRefreshPendingApprovalFromRuntimeEvent(event, state.pendingApproval);
     // Messages travel in no event. Of several refreshes the last one counts.
     if (hasStopped || lacksApproval) void refreshHaltedWork(event.sessionId);
+    announceManualCompaction(event);
     void refreshCompletedCompaction(event);
     void refreshSettledSubmission(event);
   } else if (projection.queue) {

@@ -56,7 +56,10 @@ export const liveTailRefreshThrottle = createThrottledRefresh({
 
 export const refreshThreadLiveTailOnly = (): void => liveTailRefreshThrottle.schedule();
 
-export function ingestSessionProcessVizEvent({ sessionId, toolArgsDelta, assistantDelta }: RuntimeEvent): void {
+export function ingestSessionProcessVizEvent(event: RuntimeEvent): void {
+  const { sessionId, toolArgsDelta, assistantDelta, actionResult } = event;
+  // A model call without any text never ends its stream; it is over once one of its tools runs.
+  if (actionResult) sessionProcessVizStore.clearTurn(sessionId, actionResult.turnMessageId);
   if (toolArgsDelta) sessionProcessVizStore.ingest(sessionId, toolArgsDelta);
   const hasEnded =
     assistantDelta?.done &&

@@ -6,8 +6,8 @@ import type { Session } from "../../../../shared/session/session.ts";
 import type { SessionResponse } from "../../../../shared/session/session-response.ts";
 import { recordOfCommand } from "../../../actions/executor/execution-history.ts";
 import type { CommandExecutionOptions } from "../../../actions/executor/execution-options.ts";
+import { endUnverifiedRun } from "../../../actions/executor/runtime-summary-after-run.ts";
 import type { CorvantaBackendHost } from "../../../corvanta-backend-host.ts";
-import { currentResponse } from "../../../sessions/state/live-session.ts";
 import { RUN_WITHIN_MODEL_TURN } from "../../gate/allowed-provider-command.ts";
 import { keepTurnWaiting } from "../pending-approval.ts";
 import { approvalGone } from "../thread-updates.ts";
@@ -54,8 +54,5 @@ async function handOn(
   if (response.pendingApproval) return keepTurnWaiting(host, response, providerContinuation);
   const record = recordOfCommand(response, commandId);
   if (record && providerContinuation) return host.continueRunCommandApproval(owner.session, approval, record);
-  if (response.runtimeSummary.state !== "verifying") return response;
-  // Nothing follows that would end the turn; a queued verification tells its own result.
-  host.setRuntimeSummary("completed", { nextStep: response.runtimeSummary.nextStep, verificationStatus: "pending" });
-  return currentResponse(host, sessionId);
+  return endUnverifiedRun(host, response);
 }

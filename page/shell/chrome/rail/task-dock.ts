@@ -8,13 +8,16 @@ import { t } from "../texts.ts";
 
 export const hasActiveTaskDockRuntime = (): boolean => isCurrentSessionOperationActive();
 
-/** The plans that the host starts with or picks by a word of the prompt: they say nothing of the task itself. */
+/** The plans that the host starts with, picks by a word of the prompt or sets after any command say nothing of the task. */
 const placeholderPlanTitles = new Set([
   ...["Shell foundation", "Backend integration", "Task loop persistence", "Developer workflow"],
   ...["Inspect local request shape", "Wire backend orchestration", "Persist thread state", "Verify Windows packaging"],
   ...["Refine workbench layout", "Connect shell interactions", "Polish session sidebar", "Review packaged app"],
   ...["Capture repo context", "Stage review workflow", "Prepare commit helper", "Validate output trail"],
   ...["Capture task intent", "Draft plan and scope", "Prepare execution path", "Review and iterate"],
+  ...["Select command from runbook", "Execute inside workspace", "Run verification loop", "Choose next task step"],
+  ...["Inspect failure and recover", "Retry the loop safely", "Choose follow-up action"],
+  ...["Interpret grounded fetch/read request", "Execute grounded read route", "Print grounded result into thread"],
 ]);
 
 /** The steps of the running turn above the composer, as soon as there are two. */

@@ -2,6 +2,7 @@ import { html, nothing, type TemplateResult } from "lit-html";
 import { classMap } from "lit-html/directives/class-map.js";
 import { repeat } from "lit-html/directives/repeat.js";
 import { displayNameForPath, sameWorkspacePath } from "../../../../shared/paths.ts";
+import { folderName } from "../../../controls/folder-name.ts";
 import { viewedWorkspacePath } from "../../chrome/names.ts";
 import { state } from "../../state.ts";
 import { isSearching } from "../arrange/search.ts";
@@ -32,18 +33,11 @@ function workspaceRow(group: WorkspaceGroup, folded: boolean): TemplateResult {
   return html`<div class=${classMap({ "workspace-row": true, active })} draggable="true" data-project-path=${path}>
     <button type="button" class="row-main" data-control="fold-workspace" aria-expanded=${!folded}>
       <i class=${folded ? "ti ti-folder" : "ti ti-folder-open"} aria-hidden="true"></i>
-      ${nameCutInTheMiddle(name)}
+      ${folderName(name, "row-title")}
       ${groupSummary(group, folded)}
     </button>
     ${rowTool("new-thread-in-workspace", "plus", t("sidebar.newThreadIn", { name }))}
   </div>`;
-}
-
-/** The end of a long folder name often tells it from its neighbours, so it stays in sight. */
-function nameCutInTheMiddle(name: string): TemplateResult {
-  const characters = [...name];
-  const end = characters.length > 12 ? characters.splice(-5).join("") : "";
-  return html`<span class="row-title folder-name"><span>${characters.join("")}</span><span>${end}</span></span>`;
 }
 
 function recentHeading(group: WorkspaceGroup, folded: boolean): TemplateResult {

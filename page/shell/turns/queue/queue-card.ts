@@ -88,8 +88,14 @@ function summary(item: SubmissionQueueItem) {
     <span class="queue-actions">
       ${item.canSteer || item.canUnsteer ? steerButton : nothing}
       ${item.canEdit ? iconButton("pencil", t("edit"), () => edit(item.submissionId)) : nothing}
-      ${item.canCancel ? iconButton("trash", t("cancel"), () => handleSubmissionQueueAction("cancel", item)) : nothing}
+      ${item.canCancel ? iconButton("trash", t("cancel"), () => cancel(item)) : nothing}
     </span>`;
+}
+
+/** The button goes with its row, so the focus moves on to the composer. */
+function cancel(item: SubmissionQueueItem): Promise<void> {
+  el.composer.focus();
+  return handleSubmissionQueueAction("cancel", item);
 }
 
 function iconButton(icon: string, label: string, run: () => unknown) {

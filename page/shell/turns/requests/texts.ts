@@ -6,6 +6,10 @@ export const t = defineTexts({
     "zh-CN": "任务还在进行，结束或暂停后才能运行 {command}。",
     "en-US": "{command} can run once the task has ended or is paused.",
   },
+  compacted: {
+    "zh-CN": "上下文已压缩，对话记录保持不变。",
+    "en-US": "The context is compacted. The conversation stays as it is.",
+  },
   needsThread: { "zh-CN": "请先开始一个对话。", "en-US": "Start a chat first." },
   notPaused: { "zh-CN": "暂停任务失败", "en-US": "Failed to pause the task" },
   notResumed: { "zh-CN": "继续执行失败", "en-US": "Failed to resume the task" },
