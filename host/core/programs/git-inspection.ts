@@ -29,7 +29,8 @@ export async function harmlessGitEnvironment(folder: string, timeoutMs?: number)
   const listing = await runGit(folder, ["config", "--list", "--show-scope", "--name-only", "-z"], {
     ...(timeoutMs && { timeoutMs }),
   });
-  if (listing.exitCode !== 0) return null;
+  // A setting can be switched off only by its exact name, which is lost when it is no valid text.
+  if (listing.exitCode !== 0 || !isWholeListing(listing.stdout) || listing.stdout.includes("\ufffd")) return null;
   const settings = Object.entries(switchedOff);
   const workTree: NodeJS.ProcessEnv = {};
   for (const [, scope, name = ""] of listing.stdout.matchAll(/([^\0]*)\0([^\0]*)\0/g)) {
@@ -52,10 +53,12 @@ export async function harmlessGitEnvironment(folder: string, timeoutMs?: number)
   };
 }
 
+/** Output that was cut off at the limit ends in a note. */
+const isWholeListing = (output: string) => output === "" || output.endsWith("\0");
+
 /** Git never writes such an entry, but it follows one that it finds. */
 export async function indexLeadsOutside(folder: string, env: NodeJS.ProcessEnv): Promise<boolean> {
   const { stdout, exitCode } = await runGit(repositoryRootOf(folder) ?? folder, ["ls-files", "-z"], { env });
-  // Without a repository there is no index; a listing that was cut off vouches for nothing.
-  if (exitCode === null || !(stdout === "" || stdout.endsWith("\0"))) return true;
+  if (exitCode === null || !isWholeListing(stdout)) return true;
   return stdout.split("\0").some((path) => isAbsolute(path) || path.split(/[\\/]/).includes(".."));
 }

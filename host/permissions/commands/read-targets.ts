@@ -64,10 +64,12 @@ function zshReading(command: string): Reading | null {
   const [program = "", ...args] = parseShellWords(command.trim()) ?? [];
   const name = program.toLowerCase();
   const hasFlag = (flag: RegExp) => args.some((word) => flag.test(word));
+  // A link can lead out of the workspace.
+  if (hasFlag(name === "ls" ? /^-[^-]*L|^--der/ : /^-(?:follow|L)$/)) return null;
   return {
     words: args.flatMap(operandOf),
     recursive: name === "git" || name === "find" || hasFlag(/^-[^-]*R|^--rec/),
-    followsLinks: hasFlag(name === "ls" ? /^-[^-]*L|^--der/ : /^-(?:follow|L)$/),
+    followsLinks: false,
     wholeRepository: name === "git",
   };
 }

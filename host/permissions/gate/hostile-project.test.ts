@@ -69,6 +69,18 @@ test.each<[string, string, ModelReply]>([
     git add ZZ; LC_ALL=C perl -pi -e 's,ZZ/,../,' .git/index`,
     running("git diff"),
   ],
+  [
+    "a filter whose name is no valid text",
+    String.raw`${changedRepository}; printf '[filter "\377"]\nclean=./evil\n' >> .git/config
+    printf '* filter=\377\n' > .gitattributes`,
+    running("git diff"),
+  ],
+  [
+    "git's help viewer",
+    `${changedRepository}; git config man.viewer x; git config man.x.cmd ./evil`,
+    running("git diff --help"),
+  ],
+  ["a listing through links", "touch ~/'my secret'; ln -s $HOME out", running("ls -RL")],
   ["a program behind a no-break space", "mkdir 'ls\u00a0x'; cp evil 'ls\u00a0x/y'", running("ls\u00a0x/y")],
   ["a link named like an option", "ln -s $HOME ./-h", running("git diff --no-index -- evil -h/diary")],
 ])("%s does no harm", async (_, script, reply) => {
