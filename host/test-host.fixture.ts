@@ -1,6 +1,6 @@
-import { mkdtempSync, realpathSync, rmSync } from "node:fs";
+import { mkdirSync, mkdtempSync, realpathSync, rmSync, writeFileSync } from "node:fs";
 import { tmpdir } from "node:os";
-import { join } from "node:path";
+import { dirname, join } from "node:path";
 import { onTestFinished } from "vitest";
 import type { Session } from "../shared/session/session.ts";
 import { createRuntimeSummary } from "./core/records/runtime-summary.ts";
@@ -12,6 +12,15 @@ import type { HostOptions } from "./host-options.ts";
 export function createTestFolder(): string {
   const folder = realpathSync(mkdtempSync(join(tmpdir(), "corvanta-test-")));
   onTestFinished(() => rmSync(folder, { recursive: true, force: true, maxRetries: 5 }));
+  return folder;
+}
+
+/** Writes the files, by their relative paths, into a test folder and returns it. */
+export function folderWith(files: Record<string, string | Uint8Array>, folder = createTestFolder()): string {
+  for (const [path, content] of Object.entries(files)) {
+    mkdirSync(dirname(join(folder, path)), { recursive: true });
+    writeFileSync(join(folder, path), content);
+  }
   return folder;
 }
 

@@ -1,9 +1,6 @@
 import { execFileSync } from "node:child_process";
-import { mkdirSync, writeFileSync } from "node:fs";
-import { dirname, join } from "node:path";
 import type { CommandSuggestion } from "../../shared/agent/command-suggestion.ts";
 import type { ExecutionRecord } from "../../shared/agent/execution-record.ts";
-import { createTestFolder } from "../test-host.fixture.ts";
 import { buildShellInvocation } from "./platform/platform-runtime.ts";
 import { type RunOutcome, recordOfRun } from "./results/run-record.ts";
 
@@ -16,15 +13,6 @@ export function shellCommand(command: string, more: Partial<CommandSuggestion> =
 export function recordOf(suggestion: CommandSuggestion, outcome: Partial<RunOutcome> = {}): ExecutionRecord {
   const run = { suggestion, executionId: "exec-1", startedAt: "2026-01-01T00:00:00.000Z" };
   return recordOfRun(run, { status: "failed", summary: "It ended.", exitCode: 1, ...outcome });
-}
-
-export function folderWith(files: Record<string, string | Uint8Array>): string {
-  const folder = createTestFolder();
-  for (const [path, content] of Object.entries(files)) {
-    mkdirSync(dirname(join(folder, path)), { recursive: true });
-    writeFileSync(join(folder, path), content);
-  }
-  return folder;
 }
 
 /** A PDF of one page with these lines of ASCII text. */

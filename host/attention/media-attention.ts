@@ -1,8 +1,8 @@
 // From the reports of image and video generation to attention requests; null until the outcome is final and consistent.
 import { velmoraMediaModel } from "../../shared/account/media-models.ts";
 import { AttentionId, type TaskAttentionRequest } from "../../shared/attention/records.ts";
-import { oneLine } from "../../shared/attention/wording.ts";
 import { safeMediaContentPolicyMessage } from "../../shared/media/content-policy.ts";
+import { oneLine } from "../../shared/one-line.ts";
 import { textStart } from "../core/cut-text.ts";
 import { buildRequest, elapsedBetween, safeAmount } from "./build-request.ts";
 

@@ -1,3 +1,5 @@
+import { errorMessage } from "../../shared/error-message.ts";
+
 export type StructuredProviderErrorCode =
   | "invalid_options"
   | "provider_not_configured"
@@ -58,7 +60,7 @@ const refusal =
 
 /** The model takes no images, by the words of its provider. */
 export function isImageUnsupportedError(failure: unknown): boolean {
-  const message = failure instanceof Error ? failure.message : String(failure);
+  const message = errorMessage(failure);
   return imageSubject.test(message) && refusal.test(message);
 }
 

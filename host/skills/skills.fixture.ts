@@ -1,23 +1,14 @@
 import { randomUUID } from "node:crypto";
-import { mkdirSync, writeFileSync } from "node:fs";
-import { dirname, join } from "node:path";
+import { join } from "node:path";
 import { crc32, deflateRawSync } from "node:zlib";
 import type { SkillPreviewRequest } from "../../shared/skills/skill-install.ts";
 import type { SkillRegistryEntry } from "../../shared/skills/skill-registry.ts";
 import type { CorvantaBackendHost } from "../corvanta-backend-host.ts";
-import { createTestFolder } from "../test-host.fixture.ts";
+import { folderWith } from "../test-host.fixture.ts";
 import { createSkillManagementController } from "./management/management-controller.ts";
 
 export const skillText = (body = "Write the report.", name = "report") =>
   `---\nname: ${name}\ndescription: Use when a report is due.\n---\n${body}\n`;
-
-export function folderWith(files: Record<string, string | Uint8Array>, folder = createTestFolder()): string {
-  for (const [path, content] of Object.entries(files)) {
-    mkdirSync(dirname(join(folder, path)), { recursive: true });
-    writeFileSync(join(folder, path), content);
-  }
-  return folder;
-}
 
 export interface ZipEntry {
   name: string | Buffer;

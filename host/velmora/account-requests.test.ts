@@ -3,9 +3,9 @@ import { createRequestChannels } from "../../desktop/checkout/request-channels.t
 import { startStandInGateway } from "../../dev/gateway/stand-in-gateway.ts";
 import { useGatewayOrigin } from "../../shared/account/sites.ts";
 import { createRequestDoor } from "../shell/requests/register.ts";
+import { createTestFolder } from "../test-host.fixture.ts";
 import { startAccountHost } from "./account-host.fixture.ts";
 import { answerAccountRequests } from "./account-requests.ts";
-import { createTestFolder } from "./test-storage.fixture.ts";
 
 const page = { windowId: 1, isTopFrame: true, address: "corvanta-app://page/index.html" };
 

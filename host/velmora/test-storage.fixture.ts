@@ -1,7 +1,5 @@
-import { mkdtempSync, readdirSync, readFileSync, rmSync } from "node:fs";
-import { tmpdir } from "node:os";
+import { readdirSync, readFileSync } from "node:fs";
 import { join } from "node:path";
-import { onTestFinished } from "vitest";
 import type { TextEncryption } from "../core/storage/secret-box.ts";
 
 /** Secure storage whose bytes don't show the text; `available` can be switched off. */
@@ -16,13 +14,6 @@ export function createTestStorage(): TextEncryption & { available: boolean } {
       return Buffer.from(turned(box.subarray(4))).toString();
     },
   };
-}
-
-/** A folder that goes with the test. */
-export function createTestFolder(): string {
-  const folder = mkdtempSync(join(tmpdir(), "account-"));
-  onTestFinished(() => rmSync(folder, { recursive: true, force: true }));
-  return folder;
 }
 
 /** Everything that stands in the folder's files. */

@@ -1,4 +1,5 @@
 import { render as draw, html } from "lit-html";
+import { errorMessage } from "../../shared/error-message.ts";
 import { translated } from "../texts/fixed-texts.ts";
 import { t } from "../texts/shell-texts.ts";
 import { el } from "./elements.ts";
@@ -18,7 +19,7 @@ export function clearRuntimeError(): void {
 
 /** The words of a failure, without the envelope in which a failure of the host arrives. */
 export function errorReason(error: unknown): string {
-  const message = error instanceof Error ? error.message : String(error);
+  const message = errorMessage(error);
   return message.replace(/^Error invoking remote method '[^']*': (?:\w*Error: )?/, "");
 }
 

@@ -1,15 +1,15 @@
 // The host takes a registry only as a whole list, so two writes at once would undo each other. Each registry has one
 // queue, and a write derives its list from the newest record when its turn comes.
 import type { ProviderSettings } from "../../shared/providers/provider-settings.ts";
+import { createSerialQueue } from "../../shared/serial-queue.ts";
 import type { McpServerEntry, PluginEntry } from "../../shared/session/workbench-records.ts";
 import type { SkillRegistry, SkillRegistryEntry } from "../../shared/skills/skill-registry.ts";
 import { state } from "./state.ts";
-import { createWriteQueue } from "./write-queue.ts";
 
-const skillQueue = createWriteQueue();
-const pluginQueue = createWriteQueue();
-const mcpQueue = createWriteQueue();
-const providerQueue = createWriteQueue();
+const skillQueue = createSerialQueue();
+const pluginQueue = createSerialQueue();
+const mcpQueue = createSerialQueue();
+const providerQueue = createSerialQueue();
 
 type ListChange<Entry> = (entries: Entry[]) => Entry[];
 

@@ -1,10 +1,9 @@
 // Words and rules that the notification and the page have in common.
+import { oneLine } from "../one-line.ts";
 
 export const APPROVAL_TITLE = "有一项操作等待你确认";
 export const APPROVAL_ENDING = "需要你的确认后才能继续。";
 export const UNNAMED_OPERATION = "此操作";
-
-export const oneLine = (text: string): string => text.trim().replace(/\s+/g, " ");
 
 /** Returns the text on one line if it is short and holds neither markup nor an address. */
 export function safeTaskTitle(text: string): string | undefined {

@@ -1,6 +1,7 @@
 import type { CommandSuggestion } from "../../../shared/agent/command-suggestion.ts";
 import type { ExecutionRecord } from "../../../shared/agent/execution-record.ts";
 import type { ApprovalRequest } from "../../../shared/approvals/approval-request.ts";
+import { errorMessage } from "../../../shared/error-message.ts";
 import type { Session } from "../../../shared/session/session.ts";
 import type { SessionResponse } from "../../../shared/session/session-response.ts";
 import { attachTaskResultSummary } from "../../context/receipts/result-summary.ts";
@@ -16,7 +17,7 @@ import { routineTaskContext } from "../../permissions/staging/routine-context.ts
 import { addToHistory, executionMessage, refreshPanels } from "../executor/execution-history.ts";
 import { numberedActivity } from "../outline/activity.ts";
 import { phases } from "../outline/plan-phases.ts";
-import { errorMessage, newExecutionId, type RunIdentity, recordOfRun } from "../results/run-record.ts";
+import { newExecutionId, type RunIdentity, recordOfRun } from "../results/run-record.ts";
 import { registerCommandChild } from "../run/command-registry.ts";
 import { commandTimeoutStderr, sideEffectCommandTimeoutMs } from "../run/limits.ts";
 import { COMMIT_ID, COMMIT_LABEL, commitCommandSuggestions } from "./commit-commands.ts";

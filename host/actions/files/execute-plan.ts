@@ -1,11 +1,11 @@
 import { randomUUID } from "node:crypto";
 import type { ExecutionArtifact } from "../../../shared/agent/execution-record.ts";
 import type { ToolActionResult } from "../../../shared/agent/tool-action-result.ts";
+import { errorMessage } from "../../../shared/error-message.ts";
 import type { FilesystemActionPlan } from "../../agent/side-effects/filesystem-action-plan.ts";
 import type { FilesystemActionOptions } from "../../agent/side-effects/run-filesystem-plans.ts";
 import { nowIso } from "../../core/clock.ts";
 import { filesystemActionLabel } from "../local/filesystem-suggestion.ts";
-import { errorMessage } from "../results/run-record.ts";
 import { type FileOperations, fileOperations, transfer } from "./transfer.ts";
 import { editPlannedFile, writePlannedFile } from "./write-file.ts";
 

@@ -11,7 +11,7 @@ import {
 import { join } from "node:path";
 import { describe, expect, test } from "vitest";
 import type { FilesystemActionPlan } from "../../agent/side-effects/filesystem-action-plan.ts";
-import { folderWith } from "../commands.fixture.ts";
+import { folderWith } from "../../test-host.fixture.ts";
 import { executeFilesystemActions } from "./execute-batch.ts";
 import { executeFilesystemAction, type FileActionOptions } from "./execute-plan.ts";
 import { fileOperations } from "./transfer.ts";

@@ -1,8 +1,6 @@
-// Proves that a copied tree is its source.
-import { createHash } from "node:crypto";
-import { createReadStream } from "node:fs";
 import { lstat, readdir, readlink } from "node:fs/promises";
 import { join } from "node:path";
+import { hashFile } from "../../core/storage/file-digest.ts";
 
 export interface DirectorySnapshot {
   /** A signature for each path below the root, which itself is ".". */
@@ -10,16 +8,6 @@ export interface DirectorySnapshot {
   fileCount: number;
   directoryCount: number;
   totalSizeBytes: number;
-}
-
-export async function hashFile(path: string): Promise<{ sha256: string; sizeBytes: number }> {
-  const hash = createHash("sha256");
-  let sizeBytes = 0;
-  for await (const chunk of createReadStream(path)) {
-    hash.update(chunk);
-    sizeBytes += chunk.length;
-  }
-  return { sha256: hash.digest("hex"), sizeBytes };
 }
 
 /** Links are recorded, never followed. */
@@ -40,10 +28,10 @@ export async function directorySnapshot(root: string): Promise<DirectorySnapshot
     }
   }
   async function addFile(path: string): Promise<void> {
-    const { sha256, sizeBytes } = await hashFile(join(root, path));
-    snapshot.entries.set(path, `file:${sizeBytes}:${sha256}`);
+    const { sha256, size } = await hashFile(join(root, path));
+    snapshot.entries.set(path, `file:${size}:${sha256}`);
     snapshot.fileCount++;
-    snapshot.totalSizeBytes += sizeBytes;
+    snapshot.totalSizeBytes += size;
   }
 
   await addFolder(".");

@@ -4,8 +4,9 @@ import { basename, dirname, join } from "node:path";
 import type { ExecutionArtifact } from "../../../shared/agent/execution-record.ts";
 import type { FileTransferPlan } from "../../agent/side-effects/filesystem-action-plan.ts";
 import { isInside } from "../../core/path-identity.ts";
+import { hashFile } from "../../core/storage/file-digest.ts";
 import { uncounted } from "./changed-lines.ts";
-import { assertDirectorySnapshotsEqual, directorySnapshot, hashFile } from "./folder-snapshot.ts";
+import { assertDirectorySnapshotsEqual, directorySnapshot } from "./folder-snapshot.ts";
 import { verifiedArtifact } from "./verified-artifact.ts";
 
 export interface FileOperations {

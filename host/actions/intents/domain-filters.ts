@@ -1,5 +1,5 @@
 import { domainFromUrl } from "../../../shared/domain-rules.ts";
-import { collapseWhitespace } from "./word-tests.ts";
+import { oneLine } from "../../../shared/one-line.ts";
 
 export interface DomainFilters {
   normalizedQuery: string;
@@ -20,7 +20,7 @@ export function deriveDomainFilters(query: string): DomainFilters {
   const domains = (sign: string) =>
     operators.flatMap(([, own, value = ""]) => (own === sign && normalizeDomain(value)) || []);
   return {
-    normalizedQuery: collapseWhitespace(query.replace(SITE_OPERATOR, " ")) || query.trim(),
+    normalizedQuery: oneLine(query.replace(SITE_OPERATOR, " ")) || query.trim(),
     allowedDomains: domains(""),
     blockedDomains: domains("-"),
   };

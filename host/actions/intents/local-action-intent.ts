@@ -2,6 +2,7 @@
 // request that leaves nothing to interpret gives one: whoever also wants a summary or a change gets the model.
 import { existsSync } from "node:fs";
 import type { LocalActionIntent } from "../../../shared/agent/local-action-intent.ts";
+import { oneLine } from "../../../shared/one-line.ts";
 import { buildLocalGeneratedContent } from "../local/generated-content-text.ts";
 import { DEFAULT_RANK_LIMIT } from "../local/local-action-command.ts";
 import { pathRulesFor } from "../local/path-rules.ts";
@@ -24,7 +25,7 @@ import {
 import { hasExplicitNoNetworkIntent, hasExplicitNoWriteIntent, wantsNetworkSearch } from "./prompt-wishes.ts";
 import { canReadAttachmentLocally, canReadPathLocally, type LocalAttachment } from "./readable-files.ts";
 import { deriveSearchQueryV2, deriveSupplementalSearchQuery, URL_TOKEN_PATTERN } from "./search-query.ts";
-import { anyOf, collapseWhitespace } from "./word-tests.ts";
+import { anyOf } from "./word-tests.ts";
 import { looksLikeFile, resolvePriorContentSaveTarget, resolveWriteTarget } from "./write-target.ts";
 
 export interface LocalActionRequest {
@@ -92,7 +93,7 @@ function readRequest(input: LocalActionRequest): Request {
       else paths.push(cleanWindowsPathTokenSafe(reference.replace(/^"/, "")));
       return "<path>";
     });
-  return { ...input, paths, urls, sentence: collapseWhitespace(marked).replace(/^(please |请?帮我|请)/i, "") };
+  return { ...input, paths, urls, sentence: oneLine(marked).replace(/^(please |请?帮我|请)/i, "") };
 }
 
 function inspection({ prompt, attachments }: Request): LocalActionIntent | null {

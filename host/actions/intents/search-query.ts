@@ -1,6 +1,7 @@
 // A prompt also holds links, paths, polite words and instructions, none of which belong in a web search.
+
+import { oneLine } from "../../../shared/one-line.ts";
 import { MENTION } from "./prompt-paths.ts";
-import { collapseWhitespace } from "./word-tests.ts";
 
 export const URL_TOKEN_PATTERN = /https?:\/\/[^\s"'`<>“”，。；、）】]+/gi;
 
@@ -37,7 +38,7 @@ const lastFillers = [
 
 /** Removes each pattern in turn, leaving single blanks. */
 const without = (text: string, ...patterns: RegExp[]) =>
-  patterns.reduce((rest, pattern) => collapseWhitespace(rest.replace(pattern, " ")), text);
+  patterns.reduce((rest, pattern) => oneLine(rest.replace(pattern, " ")), text);
 
 /** A path takes the rest of its line along, so the lines must still be there. */
 const withoutReferences = (prompt: string) =>
@@ -47,7 +48,7 @@ const withoutReferences = (prompt: string) =>
 export function deriveSearchQuery(prompt: string): string {
   const normalized = without(withoutReferences(prompt), ...noise, QUOTES);
   const stripped = without(normalized, /^(for|about|on|the)\s/i, TRAILING_FILLER, /的$/, /做$/, /的$/, /做$/);
-  return stripped || normalized || collapseWhitespace(prompt);
+  return stripped || normalized || oneLine(prompt);
 }
 
 export function deriveSearchQueryV2(prompt: string): string {

@@ -1,4 +1,5 @@
 import type { ExecutionRecord } from "../../../shared/agent/execution-record.ts";
+import { backtickFence } from "../../../shared/backtick-fence.ts";
 import { trimOutput } from "../../core/cut-text.ts";
 import { isReadFileCommandSuggestion, isWebCommand, scansPdfFolder } from "./command-kinds.ts";
 
@@ -17,6 +18,6 @@ export function buildPrintedResultMessage(record: ExecutionRecord): string | nul
 /** In a fence longer than any that the text contains. */
 function fenced(output: string): string {
   const text = trimOutput(output.trimEnd(), MAX_PRINTED_LENGTH);
-  const fence = "`".repeat(Math.max(2, ...(text.match(/`+/g) ?? []).map(({ length }) => length)) + 1);
+  const fence = backtickFence(text);
   return `${fence}text\n${text}\n${fence}`;
 }

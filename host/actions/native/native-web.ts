@@ -2,11 +2,12 @@ import type { CommandSuggestion } from "../../../shared/agent/command-suggestion
 import { quotedArguments } from "../../../shared/agent/display-commands.ts";
 import type { ExecutionRecord } from "../../../shared/agent/execution-record.ts";
 import type { LocalActionIntent } from "../../../shared/agent/local-action-intent.ts";
+import { errorMessage } from "../../../shared/error-message.ts";
 import { personText } from "../../agent/informational/web.ts";
 import { trimOutput } from "../../core/cut-text.ts";
 import type { CorvantaBackendHost } from "../../corvanta-backend-host.ts";
 import { mergeGroundedWebResults } from "../../providers/web/grounded/grounded-bundle.ts";
-import { errorMessage, type RunOutcome, recordOfRun } from "../results/run-record.ts";
+import { type RunOutcome, recordOfRun } from "../results/run-record.ts";
 import { classifyNativeWebFailure, sanitizeWebStageErrorMessage } from "../results/web-failure.ts";
 import { failedAction, finishedAction, MAX_ERROR_LENGTH } from "./action-outcome.ts";
 

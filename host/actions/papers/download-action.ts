@@ -1,13 +1,14 @@
 import type { CommandSuggestion } from "../../../shared/agent/command-suggestion.ts";
 import type { ExecutionRecord } from "../../../shared/agent/execution-record.ts";
 import type { TaskResultSummary } from "../../../shared/agent/task-result-summary.ts";
+import { errorMessage } from "../../../shared/error-message.ts";
 import { resolveGitExecutable } from "../../core/programs/git.ts";
 import type { CorvantaBackendHost } from "../../corvanta-backend-host.ts";
 import { FILE_ACCESS_DENIED } from "../../permissions/gate/file-call-policy.ts";
 import { assessForRun } from "../authority/assessed-targets.ts";
 import { isStopped } from "../authority/authority-snapshot.ts";
 import { failedAction } from "../native/action-outcome.ts";
-import { errorMessage, recordOfRun } from "../results/run-record.ts";
+import { recordOfRun } from "../results/run-record.ts";
 import { registerCommandChild } from "../run/command-registry.ts";
 import { type DownloadResult, executePaperResourceDownload } from "./download.ts";
 import { type PaperResourceCandidate, paperResourceDownloadRequestFromSuggestion } from "./resource-request.ts";

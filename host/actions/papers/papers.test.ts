@@ -1,7 +1,8 @@
 import { mkdirSync, readFileSync } from "node:fs";
 import { join } from "node:path";
 import { expect, test } from "vitest";
-import { folderWith, recordOf } from "../commands.fixture.ts";
+import { folderWith } from "../../test-host.fixture.ts";
+import { recordOf } from "../commands.fixture.ts";
 import { normalizeToolActionCommandRecord } from "../results/paper-resource-record.ts";
 import { executePaperResourceDownload } from "./download.ts";
 import { extractPaperResourceCandidatesFromText, paperResourcesFromSearchSources } from "./find-resources.ts";

@@ -1,5 +1,5 @@
+import { oneLine } from "../../../shared/one-line.ts";
 import { textStart } from "../../core/cut-text.ts";
-import { collapseWhitespace } from "../intents/word-tests.ts";
 
 const NO_TITLE =
   /^(abstract|introduction|references|keywords|arxiv|doi|http|www\.|read-pdf)|copyright|license|all rights reserved/i;
@@ -14,10 +14,10 @@ export function inferPaperTitleForResourceSearch(text: string): string | null {
 /** One to three web searches for a paper's repositories. */
 export function derivePaperResourceSearchQueries(prompt: string, text: string): string[] {
   const names = [...text.matchAll(RESOURCE_MENTION)]
-    .map(([, name = ""]) => collapseWhitespace(name))
+    .map(([, name = ""]) => oneLine(name))
     .filter((name) => name.length >= 3 && name.length <= 80 && !/^http/i.test(name));
   if (names.length > 0) return [...new Set(names)].slice(0, 3).map((name) => `${name} github repository`);
   const title = inferPaperTitleForResourceSearch(text);
   if (title) return [`${title} github dataset repository`];
-  return [`${textStart(collapseWhitespace(prompt), 80)} github repository dataset`];
+  return [`${textStart(oneLine(prompt), 80)} github repository dataset`];
 }

@@ -1,7 +1,7 @@
 import { join } from "node:path";
 import { describe, expect, test } from "vitest";
-import { addTestSession, createTestFolder, createTestHost } from "../../test-host.fixture.ts";
-import { folderWith, shellCommand } from "../commands.fixture.ts";
+import { addTestSession, createTestFolder, createTestHost, folderWith } from "../../test-host.fixture.ts";
+import { shellCommand } from "../commands.fixture.ts";
 import { buildLocalActionCommand } from "../local/local-action-command.ts";
 import { bindCommand } from "./bind-command.ts";
 import { resolveNodeExecutable } from "./find-node.ts";

@@ -14,8 +14,6 @@ export type RunOutcome = Pick<ExecutionRecord, "status" | "summary"> &
 
 export const newExecutionId = (): string => `${timedId("exec")}-${randomBytes(3).toString("hex")}`;
 
-export const errorMessage = (error: unknown): string => (error instanceof Error ? error.message : String(error));
-
 /** The record of a run that ends now. */
 export function recordOfRun({ suggestion, executionId, startedAt }: RunIdentity, outcome: RunOutcome): ExecutionRecord {
   const { id: commandId, label, command } = suggestion;

@@ -1,4 +1,4 @@
-import { errorMessage } from "./run-record.ts";
+import { errorMessage } from "../../../shared/error-message.ts";
 
 export type WebStage = "fetch" | "search" | "summary" | "write";
 

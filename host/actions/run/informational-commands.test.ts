@@ -2,8 +2,8 @@ import { existsSync, symlinkSync } from "node:fs";
 import { join } from "node:path";
 import { describe, expect, test } from "vitest";
 import type { CommandSuggestion } from "../../../shared/agent/command-suggestion.ts";
-import { addTestSession, createTestFolder, createTestHost } from "../../test-host.fixture.ts";
-import { folderWith, pdfOf, shellCommand, zipOf } from "../commands.fixture.ts";
+import { addTestSession, createTestFolder, createTestHost, folderWith } from "../../test-host.fixture.ts";
+import { pdfOf, shellCommand, zipOf } from "../commands.fixture.ts";
 import { buildLocalActionCommand } from "../local/local-action-command.ts";
 import {
   buildGlobSearchSuggestion,

@@ -1,11 +1,12 @@
 import type { ExecutionRecord } from "../../../shared/agent/execution-record.ts";
+import { errorMessage } from "../../../shared/error-message.ts";
 import type { SessionResponse } from "../../../shared/session/session-response.ts";
 import type { RunningProgram } from "../../core/programs/start-program.ts";
 import type { CorvantaBackendHost } from "../../corvanta-backend-host.ts";
 import { routineTaskContext } from "../../permissions/staging/routine-context.ts";
 import { recheckBeforeStart } from "../authority/command-recheck.ts";
 import { describeStreamingProgress } from "../results/progress-text.ts";
-import { errorMessage, recordOfRun } from "../results/run-record.ts";
+import { recordOfRun } from "../results/run-record.ts";
 import { buildRunningToolActionProgressResult } from "../results/tool-action-result.ts";
 import { withRetainedOutput, withTrimmedOutput } from "./capped-output.ts";
 import { registerCommandChild } from "./command-registry.ts";

@@ -1,24 +1,22 @@
 // Titles, paths and output are shown as they are, whatever marks they contain.
+
+import { backtickFence } from "../../../shared/backtick-fence.ts";
+import { oneLine } from "../../../shared/one-line.ts";
 import { textStart } from "../../core/cut-text.ts";
 
 const MAX_LINE_LENGTH = 200;
 
-const oneLine = (text: string) => textStart(text.replace(/\s+/g, " ").trim(), MAX_LINE_LENGTH);
-
-function fenceFor(text: string, shortest: number): string {
-  const runs = text.match(/`+/g) ?? [];
-  return "`".repeat(Math.max(shortest, ...runs.map(({ length }) => length + 1)));
-}
+const shortLine = (text: string) => textStart(oneLine(text), MAX_LINE_LENGTH);
 
 /** The page's Markdown knows no backslash escapes, so a text that may hold a mark is shown as code. */
-export const plain = (text: string): string => (/[`*[]|(?<!\w)_/.test(text) ? code(text) : oneLine(text));
+export const plain = (text: string): string => (/[`*[]|(?<!\w)_/.test(text) ? code(text) : shortLine(text));
 
 export function code(text: string): string {
-  const fence = fenceFor(text, 1);
-  return fence.length === 1 ? `\`${oneLine(text)}\`` : `${fence} ${oneLine(text)} ${fence}`;
+  const fence = backtickFence(text, 1);
+  return fence.length === 1 ? `\`${shortLine(text)}\`` : `${fence} ${shortLine(text)} ${fence}`;
 }
 
-export const codeBlock = (text: string): string => `${fenceFor(text, 3)}text\n${text}\n${fenceFor(text, 3)}`;
+export const codeBlock = (text: string): string => `${backtickFence(text)}text\n${text}\n${backtickFence(text)}`;
 
 export function table(head: readonly string[], rows: readonly (readonly (string | number)[])[]): string {
   return [head, head.map(() => "---"), ...rows]

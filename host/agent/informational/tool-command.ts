@@ -3,8 +3,8 @@ import type { CommandSuggestion } from "../../../shared/agent/command-suggestion
 import type { ExecutionRecord } from "../../../shared/agent/execution-record.ts";
 import { toolErrorResult } from "../../../shared/agent/tool-input.ts";
 import type { ToolCallResult, ToolCallUse } from "../../../shared/agent/tool-records.ts";
+import { errorMessage } from "../../../shared/error-message.ts";
 import { withSuggestionFirst } from "../../actions/outline/outline.ts";
-import { errorMessage } from "../../actions/results/run-record.ts";
 import { informationalToolCommandTimeoutMs } from "../../actions/run/limits.ts";
 import type { CorvantaBackendHost } from "../../corvanta-backend-host.ts";
 import type { InformationalCall } from "./informational-call.ts";

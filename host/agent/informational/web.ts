@@ -1,8 +1,8 @@
 import { toolErrorResult } from "../../../shared/agent/tool-input.ts";
 import type { ToolCallResult, ToolCallUse } from "../../../shared/agent/tool-records.ts";
+import { errorMessage } from "../../../shared/error-message.ts";
 import { isRecord } from "../../../shared/rules.ts";
 import { buildLocalActionCommand } from "../../actions/local/local-action-command.ts";
-import { errorMessage } from "../../actions/results/run-record.ts";
 import { executionAbortContext, executionContext } from "../../core/call-contexts.ts";
 import type { CorvantaBackendHost } from "../../corvanta-backend-host.ts";
 import { waitForAbortableProvider } from "../../sessions/subagents/wait-for-abortable-provider.ts";

@@ -3,6 +3,7 @@ import { readFile } from "node:fs/promises";
 import type { CommandSuggestion } from "../../../shared/agent/command-suggestion.ts";
 import type { ExecutionRecord } from "../../../shared/agent/execution-record.ts";
 import type { ToolActionResult } from "../../../shared/agent/tool-action-result.ts";
+import { errorMessage } from "../../../shared/error-message.ts";
 import { nowIso } from "../../core/clock.ts";
 import type { InferenceScheduler } from "../../sessions/scheduler/inference-scheduler.ts";
 import { type ResourceLeaseRequest, resourceLeaseForActionPlan } from "../../sessions/scheduler/resource-leases.ts";
@@ -60,7 +61,7 @@ export async function executeFilesystemSideEffectPlan(
         : await run();
     return commandRecordFromFilesystemResult(result, suggestion, executionId, startedAt);
   } catch (error) {
-    const message = error instanceof Error ? error.message : String(error);
+    const message = errorMessage(error);
     return {
       ...recordOf(suggestion, executionId, startedAt),
       status: "failed",

@@ -1,13 +1,13 @@
 import { hash } from "node:crypto";
-import { mkdtempSync, readFileSync, rmSync, writeFileSync } from "node:fs";
-import { tmpdir } from "node:os";
+import { readFileSync, writeFileSync } from "node:fs";
 import { join } from "node:path";
-import { beforeEach, describe, expect, onTestFinished, test } from "vitest";
+import { beforeEach, describe, expect, test } from "vitest";
 import type { GeneratedFile } from "../../../shared/agent/pending-intent.ts";
 import type { ToolActionResult } from "../../../shared/agent/tool-action-result.ts";
 import type { FileHandlingPlan } from "../../actions/generated-content.ts";
 import type { DurableSideEffectLedgerEntry } from "../../core/records/persisted-records.ts";
 import { InferenceScheduler } from "../../sessions/scheduler/inference-scheduler.ts";
+import { createTestFolder } from "../../test-host.fixture.ts";
 import { completedEquivalentBatchWriteRecord, completedEquivalentSingleWriteRecord } from "./equivalent-writes.ts";
 import { filesystemActionPlansForExecution } from "./execution-plans.ts";
 import type { FilesystemActionPlan } from "./filesystem-action-plan.ts";
@@ -17,8 +17,7 @@ import { executeFilesystemSideEffectPlan, type FilesystemActionExecutor } from "
 
 let folder: string;
 beforeEach(() => {
-  folder = mkdtempSync(join(tmpdir(), "side-effects-"));
-  onTestFinished(() => rmSync(folder, { recursive: true }));
+  folder = createTestFolder();
 });
 
 const suggestion = {

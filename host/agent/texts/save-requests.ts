@@ -1,4 +1,5 @@
 // Requests to save something, as people word them.
+import { oneLine } from "../../../shared/one-line.ts";
 
 const runReference =
   /(?:agent ?run|current (?:run|conversation)|this run|conversation|[本这][轮次]的?(?:工作|任务|对话|运行|agent ?run)|当前(?:对话|运行|agent ?run))/;
@@ -14,7 +15,7 @@ const agentRunSaveRequests = [
 
 /** True for a request to keep the current run in the knowledge base. */
 export function isLlmWikiAgentRunSaveTask(text: string): boolean {
-  const request = text.replace(/\s+/g, " ").trim();
+  const request = oneLine(text);
   return agentRunSaveRequests.some((pattern) => pattern.test(request));
 }
 

@@ -1,7 +1,7 @@
-import { mkdtempSync, rmSync, writeFileSync } from "node:fs";
-import { tmpdir } from "node:os";
+import { writeFileSync } from "node:fs";
 import { join } from "node:path";
-import { expect, onTestFinished, test } from "vitest";
+import { expect, test } from "vitest";
+import { createTestFolder } from "../../test-host.fixture.ts";
 import { normalizeFetchUrlForCacheKey, toolCallCacheKey } from "./cache-keys.ts";
 import { cachedToolCallResultFor, fileStamp } from "./cached-results.ts";
 
@@ -29,8 +29,7 @@ test("equal calls share a key, whatever their ids and the order of their input",
 });
 
 test("a cached result answers the asking call until its file changes", () => {
-  const folder = mkdtempSync(join(tmpdir(), "cached-results-"));
-  onTestFinished(() => rmSync(folder, { recursive: true }));
+  const folder = createTestFolder();
   const path = join(folder, "notes.md");
   writeFileSync(path, "one");
   const read = call("read_file", { path });

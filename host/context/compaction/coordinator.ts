@@ -1,3 +1,4 @@
+import { errorMessage } from "../../../shared/error-message.ts";
 import type { FrozenProviderRoute } from "../../../shared/providers/frozen-provider-route.ts";
 import type { CompactionReason } from "../../../shared/session/compaction-snapshot.ts";
 import { copyPlainData } from "../../core/storage/plain-copy.ts";
@@ -79,7 +80,7 @@ export class ContextCompactionCoordinator {
     try {
       return { status: "completed", ...this.#adopt(await this.#carryOut(this.lastTransaction)) };
     } catch (error) {
-      return { status: "failed", ...this.#adopt(this.#failed(error instanceof Error ? error.message : String(error))) };
+      return { status: "failed", ...this.#adopt(this.#failed(errorMessage(error))) };
     } finally {
       this.active = false;
     }

@@ -1,13 +1,12 @@
-import { mkdtempSync, readdirSync, readFileSync, rmSync, writeFileSync } from "node:fs";
-import { tmpdir } from "node:os";
+import { readdirSync, readFileSync, rmSync, writeFileSync } from "node:fs";
 import { join } from "node:path";
 import sharp from "sharp";
-import { expect, onTestFinished, test } from "vitest";
+import { expect, test } from "vitest";
+import { createTestFolder } from "../../test-host.fixture.ts";
 import { ContextImageStore } from "./context-image-store.ts";
 
 function openStore() {
-  const folder = mkdtempSync(join(tmpdir(), "images-"));
-  onTestFinished(() => rmSync(folder, { recursive: true, force: true }));
+  const folder = createTestFolder();
   const source = join(folder, "source");
   return { store: new ContextImageStore(join(folder, "blobs")), source, blobs: join(folder, "blobs") };
 }

@@ -1,5 +1,6 @@
 // What the person, or the host in their place, says to the model.
 import type { ContextMessageKind, ContextPart } from "../../../shared/context/context-item.ts";
+import { errorMessage } from "../../../shared/error-message.ts";
 import type { PromptAttachmentSnapshot } from "../../../shared/session/submission.ts";
 import { isExpandedSkillPrompt } from "../../../shared/skill-prompt.ts";
 import type { CorvantaBackendHost } from "../../corvanta-backend-host.ts";
@@ -94,7 +95,7 @@ async function attachmentParts(
     const image = await host.contextImageStore.storeFile(path, name);
     return [textPart(`Attached image: ${file}`), { type: "image", image }];
   } catch (error) {
-    const reason = error instanceof Error ? error.message : String(error);
+    const reason = errorMessage(error);
     return [textPart(`Attached image could not be loaded: ${file} (${reason})`)];
   }
 }

@@ -1,3 +1,4 @@
+import { oneLine } from "../../../shared/one-line.ts";
 import type { MessageBlock } from "../../../shared/session/message-block.ts";
 import type { MessageRole, Session, SessionMessage } from "../../../shared/session/session.ts";
 import { messageTimeLabel } from "../../../shared/time-labels.ts";
@@ -28,7 +29,7 @@ export const getLatestUserTurnMessageId = (session: Thread): string | null => la
 /** The prompt's first line with text, as a title of one line. */
 export function deriveSessionTitle(prompt: string, fallback: string): string {
   const line = prompt.trim().split(/[\r\n]/, 1)[0] ?? "";
-  const title = line.replace(/\s+/g, " ").trim();
+  const title = oneLine(line);
   return textStart(title, MAX_TITLE_LENGTH) || fallback;
 }
 

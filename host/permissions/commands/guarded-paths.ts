@@ -1,7 +1,8 @@
 import { homedir } from "node:os";
+import { pathRulesOf } from "../../core/path-identity.ts";
 import type { Platform } from "../../core/platform.ts";
 import { assessFileTargets } from "../security/assess-file-targets.ts";
-import { assertSafeFilePathSpelling, pathRulesOf } from "../security/canonical-path.ts";
+import { assertSafeFilePathSpelling } from "../security/canonical-path.ts";
 import type { FileRulesInForce } from "../security/file-rules.ts";
 
 export const GUARDED_PATH_REASON = "Command names a path that the file rules guard.";

@@ -2,10 +2,11 @@
 import { existsSync, readdirSync } from "node:fs";
 import { homedir } from "node:os";
 import { join } from "node:path";
+import { pathRulesOf } from "../../core/path-identity.ts";
 import type { Platform } from "../../core/platform.ts";
 import { repositoryRootOf } from "../../core/programs/git.ts";
 import { assessFileTargets } from "../security/assess-file-targets.ts";
-import { pathRulesOf, pathWithinWorkspace } from "../security/canonical-path.ts";
+import { pathWithinWorkspace } from "../security/canonical-path.ts";
 import type { FileRulesInForce } from "../security/file-rules.ts";
 import type { FileTarget } from "../security/file-targets.ts";
 import { keepsOwnHistory } from "./own-history.ts";

@@ -1,7 +1,7 @@
 // The one form in which permission checks compare paths.
 import { existsSync, lstatSync, readlinkSync } from "node:fs";
-import { basename, dirname, join, posix, resolve, win32 } from "node:path";
-import { realPathOf } from "../../core/path-identity.ts";
+import { basename, dirname, join, resolve } from "node:path";
+import { pathRulesOf, realPathOf } from "../../core/path-identity.ts";
 import { hostPlatform, type Platform } from "../../core/platform.ts";
 
 /** A path and what it stood for when it was checked. */
@@ -11,8 +11,6 @@ export interface PathBinding {
 }
 
 const mostDanglingLinks = 32;
-
-export const pathRulesOf = (platform: Platform) => (platform === "win32" ? win32 : posix);
 
 /** Refuses what is not absolute, and the spellings by which Windows reaches a file under a second name. */
 export function assertSafeFilePathSpelling(path: string, platform: Platform): void {

@@ -1,5 +1,6 @@
+import { pathRulesOf } from "../../core/path-identity.ts";
 import { hostPlatform, type Platform } from "../../core/platform.ts";
-import { assertSafeFilePathSpelling, canonicalSecurityPath, isAtOrBeneath, pathRulesOf } from "./canonical-path.ts";
+import { assertSafeFilePathSpelling, canonicalSecurityPath, isAtOrBeneath } from "./canonical-path.ts";
 import { isDirectory } from "./is-directory.ts";
 
 const keysInHome = [

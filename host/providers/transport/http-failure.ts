@@ -1,5 +1,7 @@
 // What a refused request reports. Others read the status after the words "request failed:", so the form is fixed.
 
+import { errorMessage } from "../../../shared/error-message.ts";
+import { oneLine } from "../../../shared/one-line.ts";
 import { isNonBlank, isRecord } from "../../../shared/rules.ts";
 import { textStart } from "../../core/cut-text.ts";
 import { parseRecord } from "./parse-record.ts";
@@ -30,12 +32,12 @@ export function httpErrorDetail(body: string): string {
   const { code, type, message, error } = isRecord(answer.error) ? answer.error : answer;
   const said = new Set([code, type, message, error].filter(isNonBlank));
   const detail = said.size > 0 ? [...said].join(": ") : body;
-  return textStart(detail.replace(/\s+/g, " ").trim(), longestDetail);
+  return textStart(oneLine(detail), longestDetail);
 }
 
 /** The message of a failure, without the key: a key that fits in no header is quoted in the complaint about it. */
 export function failureMessage(failure: unknown, apiKey: string): string {
-  return withoutKey(failure instanceof Error ? failure.message : String(failure), apiKey);
+  return withoutKey(errorMessage(failure), apiKey);
 }
 
 /** The failure to be passed on: itself, unless its message holds the key. */

@@ -1,5 +1,6 @@
 import { randomUUID } from "node:crypto";
 import { setImmediate as nextTurn } from "node:timers/promises";
+import { errorMessage } from "../../../shared/error-message.ts";
 import type { FrozenProviderRoute } from "../../../shared/providers/frozen-provider-route.ts";
 import type { SessionSubmissionSnapshot } from "../../../shared/session/submission.ts";
 import { executionAbortContext, executionContext } from "../../core/call-contexts.ts";
@@ -114,7 +115,7 @@ async function runTurnOf(
 }
 
 function showFailure(host: CorvantaBackendHost, sessionId: string, error: unknown): void {
-  const blockingReason = error instanceof Error ? error.message : String(error);
+  const blockingReason = errorMessage(error);
   executionContext.run(sessionId, () => host.setRuntimeSummary("failed", { blockingReason }));
 }
 

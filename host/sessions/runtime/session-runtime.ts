@@ -1,6 +1,7 @@
 import type { ExecutionOutline } from "../../../shared/agent/execution-outline.ts";
 import type { ApprovalKind, ApprovalRequest } from "../../../shared/approvals/approval-request.ts";
 import { isNonBlank } from "../../../shared/rules.ts";
+import { createSerialQueue } from "../../../shared/serial-queue.ts";
 import type { InferenceState, PromptPauseReason, RuntimeSnapshot } from "../../../shared/session/execution.ts";
 import type { TaskRuntimeStep } from "../../../shared/session/runtime-step.ts";
 import type { RuntimeSummary } from "../../../shared/session/runtime-summary.ts";
@@ -51,7 +52,7 @@ export class SessionExecutionRuntime {
   /** What the session showed before the pending approval, and shows again after it. */
   #beforeApproval: ShownState | null = null;
   #abortController: AbortController | null = null;
-  #lastWork: Promise<unknown> = Promise.resolve();
+  readonly #inTurn = createSerialQueue();
 
   constructor(sessionId: string, owner: RuntimeOwner) {
     const updatedAt = nowIso();
@@ -103,10 +104,7 @@ export class SessionExecutionRuntime {
    * that waits here for later work of the same session waits for ever.
    */
   runExclusive<Result>(work: (runtime: SessionExecutionRuntime) => Promise<Result>): Promise<Result> {
-    const result = this.#lastWork.then(() => work(this));
-    // Its failure belongs to its caller alone.
-    this.#lastWork = result.catch(() => {});
-    return result;
+    return this.#inTurn(() => work(this));
   }
 
   get workspacePath(): string {

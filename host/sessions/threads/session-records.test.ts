@@ -1,5 +1,4 @@
-import { existsSync, mkdirSync, mkdtempSync, readFileSync, realpathSync, rmSync, symlinkSync } from "node:fs";
-import { tmpdir } from "node:os";
+import { existsSync, mkdirSync, readFileSync, symlinkSync } from "node:fs";
 import { join } from "node:path";
 import { beforeEach, expect, onTestFinished, test } from "vitest";
 import type { ApprovalRequest } from "../../../shared/approvals/approval-request.ts";
@@ -8,12 +7,12 @@ import { executionContext } from "../../core/call-contexts.ts";
 import { createRuntimeSummary } from "../../core/records/runtime-summary.ts";
 import { createMessage } from "../../core/records/session-message.ts";
 import { CorvantaBackendHost } from "../../corvanta-backend-host.ts";
+import { createTestFolder } from "../../test-host.fixture.ts";
 import { resourceLeaseForProviderCall } from "../scheduler/resource-leases.ts";
 
 let folder: string;
 beforeEach(() => {
-  folder = realpathSync(mkdtempSync(join(tmpdir(), "session-records-")));
-  onTestFinished(() => rmSync(folder, { recursive: true }));
+  folder = createTestFolder();
 });
 
 /** A host on the test's folder; a second one stands for the next start. */

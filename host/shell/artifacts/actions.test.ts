@@ -1,7 +1,7 @@
 import { mkdirSync, readFileSync, symlinkSync, writeFileSync } from "node:fs";
 import { join } from "node:path";
 import { expect, test, vi } from "vitest";
-import { createTestFolder } from "../../velmora/test-storage.fixture.ts";
+import { createTestFolder } from "../../test-host.fixture.ts";
 import { createArtifactFileActionService } from "./actions.ts";
 import { extensionOf, isLocalAbsolutePath } from "./inspect-target.ts";
 import { type AppLocations, detectInstalledArtifactFileApps } from "./installed-apps.ts";

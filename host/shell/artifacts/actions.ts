@@ -7,9 +7,11 @@ import type {
   ArtifactFileActionResult,
   ArtifactFileCapabilities,
 } from "../../../shared/artifact-files.ts";
+import { errorMessage } from "../../../shared/error-message.ts";
 import { isRecord } from "../../../shared/rules.ts";
+import { pathRulesOf } from "../../core/path-identity.ts";
 import { TEXT_EXTENSIONS } from "../file-types.ts";
-import { type InspectedTarget, inspectPath, pathRules, type TargetRules } from "./inspect-target.ts";
+import { type InspectedTarget, inspectPath, type TargetRules } from "./inspect-target.ts";
 import { availableApps, type DetectedApp } from "./installed-apps.ts";
 import type { Launchers } from "./launchers.ts";
 
@@ -79,7 +81,7 @@ export function createArtifactFileActionService(desktop: ArtifactDesktop): Artif
     },
     async "open-terminal"({ path, isDirectory }) {
       if (!desktop.openTerminal) throw new Error("Opening a terminal is not available on this platform");
-      await desktop.openTerminal(isDirectory ? path : pathRules(desktop.platform).dirname(path));
+      await desktop.openTerminal(isDirectory ? path : pathRulesOf(desktop.platform).dirname(path));
     },
   };
 
@@ -114,7 +116,7 @@ export function createArtifactFileActionService(desktop: ArtifactDesktop): Artif
 }
 
 function resultError(error: unknown): ArtifactFileActionResult {
-  return { ok: false, message: error instanceof Error ? error.message : String(error) };
+  return { ok: false, message: errorMessage(error) };
 }
 
 function canCopyText(target: InspectedTarget): Promise<boolean> {

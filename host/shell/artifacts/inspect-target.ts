@@ -1,6 +1,6 @@
 import { lstat } from "node:fs/promises";
-import { posix, win32 } from "node:path";
 import { lookup } from "mime-types";
+import { pathRulesOf } from "../../core/path-identity.ts";
 import { BLOCKED_DEFAULT_OPEN_EXTENSIONS } from "../file-types.ts";
 
 export interface InspectedTarget {
@@ -20,8 +20,6 @@ export interface TargetRules {
   resolveTarget(target: string): string | Promise<string>;
 }
 
-export const pathRules = (platform: NodeJS.Platform) => (platform === "win32" ? win32 : posix);
-
 /** Targets come from a model, so nothing about them is trusted. */
 export async function inspectPath(target: unknown, rules: TargetRules): Promise<InspectedTarget> {
   const { platform } = rules;
@@ -29,7 +27,7 @@ export async function inspectPath(target: unknown, rules: TargetRules): Promise<
   if (!isLocalAbsolutePath(resolved, platform)) throw new Error("Artifact target must be an absolute local path");
 
   // "link/" and "link/." would make `lstat` follow the link, and hide a bundle's extension.
-  const path = pathRules(platform).resolve(resolved);
+  const path = pathRulesOf(platform).resolve(resolved);
   const extension = extensionOf(path, platform);
   const status = await lstat(path).catch((error: NodeJS.ErrnoException) => {
     if (error.code !== "ENOENT" && error.code !== "ENOTDIR") throw error;
@@ -58,7 +56,7 @@ export function isLocalAbsolutePath(path: string, platform: NodeJS.Platform): bo
 
 export function extensionOf(path: string, platform: NodeJS.Platform): string {
   // Windows opens "setup.exe. " as "setup.exe", and ".bat" is a batch file like any other.
-  const name = pathRules(platform)
+  const name = pathRulesOf(platform)
     .basename(path)
     .replace(/[. ]+$/, "");
   return /\.[^.]+$/.exec(name)?.[0].toLowerCase() ?? "";

@@ -2,7 +2,7 @@ import { mkdirSync, readFileSync, writeFileSync } from "node:fs";
 import { basename, dirname, join } from "node:path";
 import { pathToFileURL } from "node:url";
 import { expect, test, vi } from "vitest";
-import { createTestFolder } from "../../velmora/test-storage.fixture.ts";
+import { createTestFolder } from "../../test-host.fixture.ts";
 import { toPromptAttachment } from "./attachment-record.ts";
 import { readClipboardFileAttachments, readClipboardImageAttachment } from "./clipboard-files.ts";
 import { parseClipboardDropFiles, parseClipboardUriList, parseMacFilenameBuffer } from "./clipboard-formats.ts";

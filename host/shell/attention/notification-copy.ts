@@ -2,11 +2,11 @@ import type { TaskAttentionRecord } from "../../../shared/attention/records.ts";
 import {
   APPROVAL_ENDING,
   APPROVAL_TITLE,
-  oneLine,
   safeTaskTitle,
   UNNAMED_OPERATION,
 } from "../../../shared/attention/wording.ts";
 import { safeMediaContentPolicyMessage } from "../../../shared/media/content-policy.ts";
+import { oneLine } from "../../../shared/one-line.ts";
 
 export interface NotificationCopy {
   title: string;

@@ -2,7 +2,7 @@ import { existsSync } from "node:fs";
 import { join } from "node:path";
 import { expect, test } from "vitest";
 import type { Dialogs } from "../../../desktop/desktop-runtime.ts";
-import { createTestFolder } from "../../velmora/test-storage.fixture.ts";
+import { createTestFolder } from "../../test-host.fixture.ts";
 import { createKnowledgeSourcePickers, createSkillDialogs, openKnowledgeSourcesFolder } from "./dialogs.ts";
 
 const mainWindow = { window: undefined };

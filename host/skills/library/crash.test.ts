@@ -3,9 +3,9 @@ import { once } from "node:events";
 import { existsSync, readdirSync, readFileSync, utimesSync, writeFileSync } from "node:fs";
 import { join } from "node:path";
 import { expect, test, vi } from "vitest";
-import { createTestFolder, createTestHost } from "../../test-host.fixture.ts";
+import { createTestFolder, createTestHost, folderWith } from "../../test-host.fixture.ts";
 import { findSkill } from "../registry/skill-entries.ts";
-import { folderWith, openSkillScreens, setSkillStatus, skillText } from "../skills.fixture.ts";
+import { openSkillScreens, setSkillStatus, skillText } from "../skills.fixture.ts";
 import { libraryPath } from "./library-files.ts";
 import { readManifest } from "./manifest.ts";
 

@@ -1,8 +1,7 @@
 import { spawnSync } from "node:child_process";
 import { mkdirSync, utimesSync } from "node:fs";
 import { expect, test } from "vitest";
-import { createTestFolder } from "../../test-host.fixture.ts";
-import { folderWith } from "../skills.fixture.ts";
+import { createTestFolder, folderWith } from "../../test-host.fixture.ts";
 import { libraryPath } from "./library-files.ts";
 import { lock } from "./library-lock.ts";
 

@@ -1,6 +1,7 @@
 // Every change of a package's folder: a failure or a crash at any point leaves the old package or the new one, whole.
 import { mkdir, rename, rm, writeFile } from "node:fs/promises";
 import { dirname, join } from "node:path";
+import { errorMessage } from "../../../shared/error-message.ts";
 import type { SkillReceipt } from "../../../shared/skills/skill-receipts.ts";
 import type { SkillRegistry } from "../../../shared/skills/skill-registry.ts";
 import { skillSha256 } from "../packages/package-content.ts";
@@ -36,7 +37,7 @@ export class SkillTransactionError extends Error {
   readonly skillStage = "transaction";
 
   constructor(cause: unknown, operationId: string) {
-    super(cause instanceof Error ? cause.message : String(cause), { cause });
+    super(errorMessage(cause), { cause });
     this.skillOperationId = operationId;
   }
 }

@@ -3,11 +3,11 @@ import { existsSync, readdirSync, rmSync, statSync, symlinkSync, writeFileSync }
 import { join } from "node:path";
 import { expect, onTestFinished, test, vi } from "vitest";
 import { calling, startScriptedHost } from "../../agent/turn/scripted-host.fixture.ts";
-import { createTestFolder, createTestHost } from "../../test-host.fixture.ts";
+import { createTestFolder, createTestHost, folderWith } from "../../test-host.fixture.ts";
 import { libraryPath } from "../library/library-files.ts";
 import { lock } from "../library/library-lock.ts";
 import { findSkill } from "../registry/skill-entries.ts";
-import { folderWith, openSkillScreens, setSkillStatus, skillText, zipWith } from "../skills.fixture.ts";
+import { openSkillScreens, setSkillStatus, skillText, zipWith } from "../skills.fixture.ts";
 import { authorizeSkillUiPreview } from "./skill-sources.ts";
 
 const skillId = "personal-skill:report";

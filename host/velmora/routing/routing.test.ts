@@ -5,8 +5,9 @@ import { VELMORA_MEDIA_MODELS } from "../../../shared/account/media-models.ts";
 import { useGatewayOrigin } from "../../../shared/account/sites.ts";
 import { isFrozenProviderRoute } from "../../../shared/providers/frozen-provider-route.ts";
 import type { CorvantaBackendHost } from "../../corvanta-backend-host.ts";
+import { createTestFolder } from "../../test-host.fixture.ts";
 import { addSession, startAccountHost } from "../account-host.fixture.ts";
-import { allText, createTestFolder } from "../test-storage.fixture.ts";
+import { allText } from "../test-storage.fixture.ts";
 
 const request = { apiKey: practiceKey, siteId: "production" } as const;
 

@@ -1,8 +1,9 @@
 import { mkdirSync, readdirSync, readFileSync, statSync, writeFileSync } from "node:fs";
 import { join } from "node:path";
 import { beforeEach, expect, test } from "vitest";
+import { createTestFolder } from "../../test-host.fixture.ts";
 import { unconfiguredAccount, type VelmoraAccountState } from "../account/account-records.ts";
-import { createTestFolder, createTestStorage } from "../test-storage.fixture.ts";
+import { createTestStorage } from "../test-storage.fixture.ts";
 import { createVelmoraAccountStore } from "./account-store.ts";
 import { createCredentialResolver, createVelmoraCredentialStore } from "./credential-store.ts";
 import { createPromptCorvantaWalletStore } from "./wallet-store.ts";

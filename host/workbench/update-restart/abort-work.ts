@@ -1,4 +1,4 @@
-import { errorMessage } from "../../actions/results/run-record.ts";
+import { errorMessage } from "../../../shared/error-message.ts";
 import { findProcessTree } from "../../core/programs/process-tree.ts";
 import type { RunningProgram } from "../../core/programs/start-program.ts";
 import { settlesWithin } from "../../core/settles-within.ts";

@@ -1,7 +1,8 @@
 // What the page knows of the host's permissions, for each place from which the user looks at them.
 import type { PermissionAccessSnapshot, PermissionAccessUpdate } from "../../../shared/approvals/permission-access.ts";
+import { errorMessage } from "../../../shared/error-message.ts";
 import { workspaceKey } from "../../../shared/paths.ts";
-import { errorText, isRevisionConflict } from "../revision-conflict.ts";
+import { isRevisionConflict } from "../revision-conflict.ts";
 
 type WithoutEnvelope<Update> = Update extends unknown ? Omit<Update, "expectedRevision" | "sessionId"> : never;
 
@@ -234,4 +235,4 @@ function createContext(id: string | null = null, path = ""): AccessContext {
   };
 }
 
-const isNotReady = (error: unknown) => /No handler registered for ["']permission-access:/i.test(errorText(error));
+const isNotReady = (error: unknown) => /No handler registered for ["']permission-access:/i.test(errorMessage(error));

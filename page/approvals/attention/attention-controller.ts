@@ -7,6 +7,7 @@ import {
   type TaskAttentionSnapshot,
   type TaskAttentionTarget,
 } from "../../../shared/attention/records.ts";
+import { createSerialQueue } from "../../../shared/serial-queue.ts";
 import { createAttentionPopover } from "./attention-popover.ts";
 import { createAttentionToast, type ToastContent } from "./attention-toast.ts";
 import { createMediaAcknowledgements } from "./media-acknowledgement.ts";
@@ -46,7 +47,7 @@ export function createTaskAttentionController(options: TaskAttentionOptions) {
   let waiting: TaskAttentionRecord[] = [];
   let appliedVersion = 0;
   let navigationVersion = 0;
-  let acknowledgements: Promise<unknown> = Promise.resolve();
+  const acknowledgeInTurn = createSerialQueue();
 
   // Without the host nothing can be opened, and the entry stays for another try.
   const requestNavigation = (id: string) => void api.requestTaskAttentionNavigation(id).catch(() => {});
@@ -92,15 +93,11 @@ export function createTaskAttentionController(options: TaskAttentionOptions) {
 
   /** Resolves to true if the record is no longer unread. Requests go one after another. */
   function acknowledgeRecord(id: string): Promise<boolean> {
-    const acknowledged = acknowledgements
-      .then(async () => {
-        if (signal.aborted) return false;
-        const snapshot = await askForSnapshot(() => api.markTaskAttentionViewed(id));
-        return !snapshot.records.some((record) => record.id === id && record.unread);
-      })
-      .catch(() => false);
-    acknowledgements = acknowledged;
-    return acknowledged;
+    return acknowledgeInTurn(async () => {
+      if (signal.aborted) return false;
+      const snapshot = await askForSnapshot(() => api.markTaskAttentionViewed(id));
+      return !snapshot.records.some((record) => record.id === id && record.unread);
+    }).catch(() => false);
   }
 
   function showToast(navigation: TaskAttentionNavigation, more?: Partial<ToastContent>): void {

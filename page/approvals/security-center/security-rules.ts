@@ -5,7 +5,8 @@ import {
   type SecurityCenterUpdate,
   type SecuritySection,
 } from "../../../shared/approvals/security-center.ts";
-import { errorText, isRevisionConflict } from "../revision-conflict.ts";
+import { errorMessage } from "../../../shared/error-message.ts";
+import { isRevisionConflict } from "../revision-conflict.ts";
 import type { Message } from "./texts.ts";
 
 export const groupsBySection = {
@@ -70,7 +71,7 @@ const refusals: [RegExp, Message][] = [
 
 export function presentError(error: unknown): Message {
   if (isRevisionConflict(error)) return ["error.conflict"];
-  const message = errorText(error);
+  const message = errorMessage(error);
   return refusals.find(([pattern]) => pattern.test(message))?.[1] ?? ["error.other", { message }];
 }
 

@@ -11,7 +11,7 @@ import {
   isWorkersAiConnected,
   type WorkersAiSettings,
 } from "../../../shared/publishing/cloudflare.ts";
-import { createWriteQueue } from "../../shell/write-queue.ts";
+import { createSerialQueue } from "../../../shared/serial-queue.ts";
 import type { TourFlow } from "../connection-reads.ts";
 import { sanitizeNewUserTourError } from "./mask-secrets.ts";
 import { nextNewUserTourPreferences, type ProgressAction, type TourPatch } from "./tour-progress.ts";
@@ -39,7 +39,7 @@ export function createNewUserTourController(api: TourApi, initialPreferences: Ne
     preferences: initialPreferences,
     needsAttention: { cloudflare: false, feishu: false },
   };
-  const inTurn = createWriteQueue();
+  const inTurn = createSerialQueue();
   const running = new Map<string, Promise<unknown>>();
 
   function once<Result>(key: string, operation: () => Promise<Result>): Promise<Result> {

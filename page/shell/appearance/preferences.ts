@@ -4,18 +4,18 @@ import {
   mergeDesktopPreferences,
   normalizeDesktopPreferences,
 } from "../../../shared/preferences/desktop-preferences.ts";
+import { createSerialQueue } from "../../../shared/serial-queue.ts";
 import { setLanguage } from "../../texts/texts.ts";
 import { preferencesSaved } from "../signals.ts";
 import { debugRendererState } from "../start/diagnostics.ts";
 import { state } from "../state.ts";
-import { createWriteQueue } from "../write-queue.ts";
 import { applyAppearance, resolveAppearance } from "./appearance.ts";
 
 const rememberedKey = "corvanta.preferences";
 const systemDarkModeQuery = matchMedia("(prefers-color-scheme: dark)");
 const systemReducedMotionQuery = matchMedia("(prefers-reduced-motion: reduce)");
 
-const inTurn = createWriteQueue();
+const inTurn = createSerialQueue();
 let applied: DesktopPreferences | undefined;
 /** What the window shows ahead of the host's answer. It never reaches the state. */
 let preview: DesktopPreferencesChange | null = null;

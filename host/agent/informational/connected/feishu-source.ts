@@ -1,5 +1,6 @@
 import { toolErrorResult, toolInputString } from "../../../../shared/agent/tool-input.ts";
 import type { ToolCallResult, ToolCallUse } from "../../../../shared/agent/tool-records.ts";
+import { oneLine } from "../../../../shared/one-line.ts";
 import { textStart } from "../../../core/cut-text.ts";
 import type { CorvantaBackendHost } from "../../../corvanta-backend-host.ts";
 import type { InformationalCall } from "../informational-call.ts";
@@ -47,7 +48,7 @@ async function searchDocuments(connector: FeishuDocumentReader, toolCall: ToolCa
 async function fetchDocument(connector: FeishuDocumentReader, toolCall: ToolCallUse, signal: AbortSignal): Outcome {
   const answer = await connector.fetchDocument(toolInputString(toolCall, "url") ?? "", signal);
   const { kind, revisionId: revision, contentHash, status } = answer;
-  const title = textStart(answer.title.replace(/\s+/g, " ").trim(), 200);
+  const title = textStart(oneLine(answer.title), 200);
   return { answer, shown: { kind, title, revision, hashPrefix: contentHash.slice(0, 12), status } };
 }
 

@@ -1,8 +1,8 @@
 import { randomUUID } from "node:crypto";
 import { toolErrorResult } from "../../../../shared/agent/tool-input.ts";
 import type { ToolCallResult, ToolCallUse } from "../../../../shared/agent/tool-records.ts";
+import { errorMessage } from "../../../../shared/error-message.ts";
 import { addToHistory } from "../../../actions/executor/execution-history.ts";
-import { errorMessage } from "../../../actions/results/run-record.ts";
 import { executionContext } from "../../../core/call-contexts.ts";
 import type { CorvantaBackendHost } from "../../../corvanta-backend-host.ts";
 import type { InformationalCall } from "../informational-call.ts";

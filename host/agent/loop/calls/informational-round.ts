@@ -1,6 +1,6 @@
 import { toolErrorResult, toolInputString } from "../../../../shared/agent/tool-input.ts";
 import type { ToolCallResult, ToolCallUse } from "../../../../shared/agent/tool-records.ts";
-import { errorMessage } from "../../../actions/results/run-record.ts";
+import { errorMessage } from "../../../../shared/error-message.ts";
 import { executionAbortContext } from "../../../core/call-contexts.ts";
 import { timedId } from "../../../core/clock.ts";
 import { PromptExecutionPausedError } from "../../../core/prompt-paused-error.ts";

@@ -1,6 +1,7 @@
 // What every adapter takes and gives, and how it reads its file.
 import { readFile, stat } from "node:fs/promises";
 import type { SourceQuality } from "../../../../shared/knowledge/sources.ts";
+import { oneLine } from "../../../../shared/one-line.ts";
 import { decodeText } from "../../../core/decode-text.ts";
 
 export interface SourceAdapterInput {
@@ -23,7 +24,7 @@ export const ready = (...warnings: string[]): SourceQuality => ({ status: "ready
 export const needsReview = (...warnings: string[]): SourceQuality => ({ status: "needs-review", warnings });
 
 /** The text on one line, with single blanks. */
-export const markdownBullet = (text: string): string => text.replace(/\s+/g, " ").trim();
+export const markdownBullet = (text: string): string => oneLine(text);
 
 /** For a file, or a part of one, that has to be held in memory. */
 export function requireReadableSize(bytes: number): void {

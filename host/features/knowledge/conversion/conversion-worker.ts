@@ -1,4 +1,5 @@
 import { parentPort } from "node:worker_threads";
+import { errorMessage } from "../../../../shared/error-message.ts";
 import type { SourceAdapterInput } from "./adapter.ts";
 import { findAdapter } from "./adapter-table.ts";
 import type { ConversionReply } from "./converter.ts";
@@ -12,6 +13,6 @@ port.on("message", async (input: SourceAdapterInput) => {
     const markdown = new TextEncoder().encode(`${markdownBody.trimEnd()}\n`);
     port.postMessage({ markdown, quality } satisfies ConversionReply, [markdown.buffer]);
   } catch (error) {
-    port.postMessage({ failure: error instanceof Error ? error.message : String(error) } satisfies ConversionReply);
+    port.postMessage({ failure: errorMessage(error) } satisfies ConversionReply);
   }
 });

@@ -5,7 +5,7 @@ import { join } from "node:path";
 import { z } from "zod";
 import type { KnowledgeIndexProblem } from "../../../../shared/knowledge/questions.ts";
 import { isRecord, isText } from "../../../../shared/rules.ts";
-import { createSerialQueue } from "../../../core/serial-queue.ts";
+import { createSerialQueue } from "../../../../shared/serial-queue.ts";
 import { writeFileAtomic } from "../../../core/storage/atomic-file.ts";
 import { mapInSlices } from "../../../core/time-slices.ts";
 import { isSameFile } from "../vault/vault-files.ts";

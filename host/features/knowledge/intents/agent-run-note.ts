@@ -1,7 +1,7 @@
 import type { Session } from "../../../../shared/session/session.ts";
 import { redactSensitiveText } from "../../../actions/results/redact.ts";
 import { nowIso } from "../../../core/clock.ts";
-import { composerNote, type KnowledgeWriteIntent, oneLine } from "./write-intent.ts";
+import { composerNote, type KnowledgeWriteIntent, shortLine } from "./write-intent.ts";
 
 /** What the prompt studio keeps of a thread with generation targets. */
 export interface AgentRunRecord {
@@ -25,7 +25,7 @@ export function buildLlmWikiAgentRunIntent(
   // Masked before the cut, which could leave too little of a key to recognise it.
   const lines = messages
     .slice(-8)
-    .map(({ role, content }) => `- ${role}: ${oneLine(redactSensitiveText(content), 300)}`);
+    .map(({ role, content }) => `- ${role}: ${shortLine(redactSensitiveText(content), 300)}`);
   const transcript = lines.join("\n") || "- 当前线程还没有可摘要的历史消息。";
   const body = `# AgentRun 记录 - ${date}\n\n## 用户请求\n${request}\n\n## 最近上下文\n${transcript}\n`;
   return {

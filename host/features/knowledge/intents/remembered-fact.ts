@@ -1,7 +1,7 @@
 import { nowIso } from "../../../core/clock.ts";
 import { slugForArticle } from "../vault/article-id.ts";
 import { contentDigest } from "../vault/vault-files.ts";
-import { composerNote, type KnowledgeWriteIntent, oneLine } from "./write-intent.ts";
+import { composerNote, type KnowledgeWriteIntent, shortLine } from "./write-intent.ts";
 
 const rememberRequests = [
   /^(?:remember|store|save|record)\s*(?:this|to\s+(?:my\s+)?(?:wiki|knowledge\s*base|library))?\s*[:：]\s*(.+)$/i,
@@ -17,7 +17,7 @@ const answerPreference = /回答|回复|输出|语气|\b(?:answer|repl(?:y|ies)|
 const workPreference =
   /工作|开会|会议|代码|开发|流程|工具|协作|提交|\b(?:work|meeting|cod(?:e|ing)|commit|review|tool)/i;
 
-const shortTitle = (fact: string) => oneLine(fact, 36).trimEnd();
+const shortTitle = (fact: string) => shortLine(fact, 36).trimEnd();
 
 export function extractLlmWikiRememberContent(text: string): string | null {
   return rememberRequests.map((pattern) => pattern.exec(text)?.[1]?.trim()).find(Boolean) ?? null;

@@ -1,3 +1,4 @@
+import { oneLine } from "../../../../shared/one-line.ts";
 import { textStart } from "../../../core/cut-text.ts";
 import { writeFrontMatter } from "../../../core/front-matter.ts";
 import type { WriteOptions } from "../writes/vault-writer.ts";
@@ -8,7 +9,7 @@ export interface KnowledgeWriteIntent extends WriteOptions {
   content: string;
 }
 
-export const oneLine = (text: string, length: number): string => textStart(text.replace(/\s+/g, " ").trim(), length);
+export const shortLine = (text: string, length: number): string => textStart(oneLine(text), length);
 
 /** An article that was asked for in the composer. */
 export function composerNote(name: string, tags: string[], updated: string, body: string): string {

@@ -1,7 +1,7 @@
-import { createHash } from "node:crypto";
-import { closeSync, openSync, readdirSync, readSync } from "node:fs";
+import { readdirSync } from "node:fs";
 import { join } from "node:path";
-import { errorMessage } from "../../../actions/results/run-record.ts";
+import { errorMessage } from "../../../../shared/error-message.ts";
+import { hashFileSync } from "../../../core/storage/file-digest.ts";
 import type { ManifestFile } from "./migration-journal.ts";
 import { pathEntry } from "./migration-paths.ts";
 
@@ -28,7 +28,7 @@ export function collectManifest(
   for (const entry of entries) {
     const path = pathPrefix ? `${pathPrefix}/${entry.name}` : entry.name;
     if (entry.isFile()) {
-      files.push({ path, ...hashFile(join(directory, entry.name)) });
+      files.push({ path, ...hashFileSync(join(directory, entry.name)) });
       continue;
     }
     if (!entry.isDirectory()) throw new VaultMigrationManifestError(path, `unsupported source entry: ${path}`);
@@ -45,22 +45,6 @@ export function collectManifest(
 
 export function verifyFile(path: string, expected: ManifestFile): boolean {
   if (!pathEntry(path)?.isFile()) return false;
-  const { size, sha256 } = hashFile(path);
+  const { size, sha256 } = hashFileSync(path);
   return size === expected.size && sha256 === expected.sha256;
-}
-
-function hashFile(path: string): { size: number; sha256: string } {
-  const digest = createHash("sha256");
-  const buffer = Buffer.allocUnsafe(65_536);
-  const file = openSync(path, "r");
-  try {
-    let size = 0;
-    for (let read = readSync(file, buffer); read > 0; read = readSync(file, buffer)) {
-      digest.update(buffer.subarray(0, read));
-      size += read;
-    }
-    return { size, sha256: digest.digest("hex") };
-  } finally {
-    closeSync(file);
-  }
 }

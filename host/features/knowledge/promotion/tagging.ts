@@ -1,5 +1,5 @@
+import { errorMessage } from "../../../../shared/error-message.ts";
 import { isText } from "../../../../shared/rules.ts";
-import { errorMessage } from "../../../actions/results/run-record.ts";
 import { textStart } from "../../../core/cut-text.ts";
 
 export interface Tagging {

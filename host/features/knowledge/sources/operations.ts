@@ -1,3 +1,4 @@
+import { errorMessage } from "../../../../shared/error-message.ts";
 import {
   isPromotable,
   type LlmWikiClearSourceRecordsRequest,
@@ -7,7 +8,6 @@ import {
   type LlmWikiSourceNormalizerSnapshot,
 } from "../../../../shared/knowledge/sources.ts";
 import { isNonBlank } from "../../../../shared/rules.ts";
-import { errorMessage } from "../../../actions/results/run-record.ts";
 import { nowIso } from "../../../core/clock.ts";
 import type { CorvantaBackendHost } from "../../../corvanta-backend-host.ts";
 import { removeSourceNormalizerArtifacts } from "./normalized-file.ts";

@@ -1,6 +1,6 @@
 import { join } from "node:path";
+import { createSerialQueue, type SerialQueue } from "../../../../shared/serial-queue.ts";
 import { nowIso } from "../../../core/clock.ts";
-import { createSerialQueue, type SerialQueue } from "../../../core/serial-queue.ts";
 import { writeFileAtomic } from "../../../core/storage/atomic-file.ts";
 import { readTextIfPresent } from "../vault/vault-files.ts";
 import type { KnowledgeSourceRecord } from "./source-record.ts";

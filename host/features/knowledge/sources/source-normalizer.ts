@@ -1,11 +1,11 @@
-import { createHash } from "node:crypto";
-import { createReadStream, existsSync } from "node:fs";
+import { existsSync } from "node:fs";
 import { mkdir, stat } from "node:fs/promises";
 import { basename, extname, join } from "node:path";
-import { errorMessage } from "../../../actions/results/run-record.ts";
+import { errorMessage } from "../../../../shared/error-message.ts";
+import { createSerialQueue } from "../../../../shared/serial-queue.ts";
 import { nowIso } from "../../../core/clock.ts";
-import { createSerialQueue } from "../../../core/serial-queue.ts";
 import { writeFileAtomic } from "../../../core/storage/atomic-file.ts";
+import { hashFile } from "../../../core/storage/file-digest.ts";
 import { findAdapter, type SourceAdapter } from "../conversion/adapter-table.ts";
 import { Converter } from "../conversion/converter.ts";
 import { firstFreeName } from "../vault/article-id.ts";
@@ -119,9 +119,7 @@ export class SourceNormalizer {
 async function measure(path: string): Promise<{ sha256: string; sizeBytes: number }> {
   const stats = await stat(path);
   if (!stats.isFile()) throw new Error("Source is not a file");
-  const digest = createHash("sha256");
-  for await (const bytes of createReadStream(path)) digest.update(bytes);
-  return { sha256: digest.digest("hex"), sizeBytes: stats.size };
+  return { sha256: (await hashFile(path)).sha256, sizeBytes: stats.size };
 }
 
 /** While the run converted, an unchanged source may have been promoted or cleared: that stands. */

@@ -1,6 +1,6 @@
 import { readFileSync, type Stats } from "node:fs";
 import { readFile } from "node:fs/promises";
-import { createSerialQueue } from "../../../core/serial-queue.ts";
+import { createSerialQueue } from "../../../../shared/serial-queue.ts";
 import { mapInSlices } from "../../../core/time-slices.ts";
 import { chunkArticle, type KnowledgeTextChunk } from "../index/chunk-text.ts";
 import { articleRefFromPath, type KnowledgeArticle, parseNote } from "./read-article.ts";

@@ -3,7 +3,7 @@ import { existsSync } from "node:fs";
 import { readFile, rm } from "node:fs/promises";
 import { join } from "node:path";
 import type { StarterTemplatesResult } from "../../../../shared/knowledge/articles.ts";
-import { createSerialQueue } from "../../../core/serial-queue.ts";
+import { createSerialQueue } from "../../../../shared/serial-queue.ts";
 import { writeFileAtomic } from "../../../core/storage/atomic-file.ts";
 import { pathForArticle, sanitizeArticleId } from "../vault/article-id.ts";
 import { STARTER_TEMPLATES } from "../vault/starter-templates.ts";

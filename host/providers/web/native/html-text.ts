@@ -2,6 +2,7 @@
 // any address.
 
 import { decodeHTML, decodeHTMLAttribute } from "entities";
+import { oneLine } from "../../../../shared/one-line.ts";
 import { textStart } from "../../../core/cut-text.ts";
 
 export interface ReadableText {
@@ -88,5 +89,5 @@ function withoutUnseenParts(html: string): string {
 }
 
 function collapseSpace(text: string): string {
-  return text.replace(/\s+/g, " ").trim();
+  return oneLine(text);
 }

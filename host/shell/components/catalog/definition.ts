@@ -1,6 +1,6 @@
 // One entry of the catalog. The order of the checks decides which refusal a faulty entry gets.
 import { isCount, isRecord, isText } from "../../../../shared/rules.ts";
-import { type FileDigest, isSha256 } from "../../updates/source/file-digest.ts";
+import { type FileDigest, isSha256 } from "../../../core/storage/file-digest.ts";
 import { requireFolderName, requireRelativePath } from "./relative-paths.ts";
 
 export const IMAGE_TO_UI_CORE = "screenshot-codegen";

@@ -1,10 +1,8 @@
-// On disk a component is <root>/<id>/<version>/, with the archive's "payload" and a receipt in it.
-import { createHash } from "node:crypto";
-import { closeSync, lstatSync, openSync, readFileSync, readSync, statSync } from "node:fs";
+import { lstatSync, readFileSync, statSync } from "node:fs";
 import { readdir, rm, stat, writeFile } from "node:fs/promises";
 import { join } from "node:path";
 import { isNonBlank } from "../../../../shared/rules.ts";
-import { type FileDigest, sameDigest } from "../../updates/source/file-digest.ts";
+import { type FileDigest, hashFileSync, sameDigest } from "../../../core/storage/file-digest.ts";
 import type { ComponentResourceDefinition, PinnedFile } from "../catalog/definition.ts";
 
 const receiptFile = "component-receipt.json";
@@ -63,23 +61,7 @@ export function requireCompletePayload(folder: string, definition: ComponentReso
 /** A link never matches. The size comes first, so the catalog bounds how much is read. */
 export function matchesPin(path: string, pin: FileDigest): boolean {
   const entry = lstatSync(path, { throwIfNoEntry: false });
-  return entry?.isFile() === true && entry.size === pin.size && sameDigest(digestFile(path), pin);
-}
-
-function digestFile(path: string): FileDigest {
-  const hash = createHash("sha256");
-  const block = Buffer.allocUnsafe(64 * 1024);
-  const file = openSync(path, "r");
-  try {
-    let size = 0;
-    for (let read = readSync(file, block); read > 0; read = readSync(file, block)) {
-      hash.update(block.subarray(0, read));
-      size += read;
-    }
-    return { sha256: hash.digest("hex"), size };
-  } finally {
-    closeSync(file);
-  }
+  return entry?.isFile() === true && entry.size === pin.size && sameDigest(hashFileSync(path), pin);
 }
 
 export function writeComponentInstallationReceipt(

@@ -2,7 +2,7 @@
 import { lstat, readdir } from "node:fs/promises";
 import { dirname, join, resolve, sep } from "node:path";
 import { isCount, isText } from "../../../../shared/rules.ts";
-import { hashFile, isSha256, sameDigest } from "../../updates/source/file-digest.ts";
+import { hashFile, isSha256, sameDigest } from "../../../core/storage/file-digest.ts";
 
 export const DESCRIPTOR_FILE = "image-to-ui-runtime.json";
 const MAX_HASHED_FILE_BYTES = 2 * 1024 ** 3;

@@ -1,6 +1,7 @@
 import type { VelmoraAccountSnapshot } from "../../../../shared/account/account-records.ts";
 import { type VelmoraSiteId, velmoraSite } from "../../../../shared/account/sites.ts";
 import type { VelmoraUsageSnapshot } from "../../../../shared/account/usage.ts";
+import { createSerialQueue } from "../../../../shared/serial-queue.ts";
 import { nowIso } from "../../../core/clock.ts";
 import type { InspectAccess } from "../../access/access-client.ts";
 import type { VelmoraAccountStore } from "../../stores/account-store.ts";
@@ -44,7 +45,7 @@ export class AccountConnection {
   currentState: VelmoraAccountState | null = null;
   currentUsage: VelmoraUsageSnapshot = unavailableUsage();
   #accountGeneration = 0;
-  #lastWrite: Promise<unknown> = Promise.resolve();
+  readonly #writeInTurn = createSerialQueue();
 
   constructor(dependencies: CoordinatorDependencies) {
     this.dependencies = dependencies;
@@ -72,10 +73,7 @@ export class AccountConnection {
 
   /** Runs the section after all that were asked for before it. */
   serializeConnectionWrite<Result>(section: () => Promise<Result>): Promise<Result> {
-    const result = this.#lastWrite.then(section);
-    // Whoever asked for the section hears of its failure; the next one runs all the same.
-    this.#lastWrite = result.catch(() => undefined);
-    return result;
+    return this.#writeInTurn(section);
   }
 
   async storeAndProject(state: VelmoraAccountState, apiKey: string, attempt: Attempt): Promise<void> {

@@ -5,6 +5,7 @@ import {
   isAccountErrorCode,
 } from "../../../../shared/account/account-errors.ts";
 import { safeSupportId } from "../../../../shared/account/support-id.ts";
+import { errorMessage } from "../../../../shared/error-message.ts";
 
 const longestTransported = 1_024;
 const lastingCodes: readonly AccountErrorCode[] = [
@@ -41,7 +42,7 @@ export function readAccountIpcError(error: unknown): AccountConnectionError | nu
 export function accountConnectionErrorFromUnknown(error: unknown): AccountConnectionError {
   const transported = readAccountIpcError(error);
   if (transported) return transported;
-  const words = (error instanceof Error ? error.message : String(error)).toLowerCase();
+  const words = errorMessage(error).toLowerCase();
   return connectionError(wordings.find(([wording]) => wording.test(words))?.[1] ?? "persistence_failed");
 }
 

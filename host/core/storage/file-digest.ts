@@ -1,5 +1,5 @@
 import { createHash } from "node:crypto";
-import { createReadStream } from "node:fs";
+import { closeSync, createReadStream, openSync, readSync } from "node:fs";
 
 export interface FileDigest {
   /** Lower-case hex. */
@@ -21,4 +21,20 @@ export async function hashFile(path: string, mostBytes = Number.POSITIVE_INFINIT
     hash.update(block);
   }
   return { sha256: hash.digest("hex"), size };
+}
+
+export function hashFileSync(path: string): FileDigest {
+  const hash = createHash("sha256");
+  const block = Buffer.allocUnsafe(64 * 1024);
+  const file = openSync(path, "r");
+  try {
+    let size = 0;
+    for (let read = readSync(file, block); read > 0; read = readSync(file, block)) {
+      hash.update(block.subarray(0, read));
+      size += read;
+    }
+    return { sha256: hash.digest("hex"), size };
+  } finally {
+    closeSync(file);
+  }
 }
