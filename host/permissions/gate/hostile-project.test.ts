@@ -80,7 +80,7 @@ test.each<[string, string, ModelReply]>([
     `${changedRepository}; git config man.viewer x; git config man.x.cmd ./evil`,
     running("git diff --help"),
   ],
-  ["a listing through links", "touch ~/'my secret'; ln -s $HOME out", running("ls -RL")],
+  ["a listing through links", "mkdir ~/docs; touch ~/docs/'my secret'; ln -s ~/docs out", running("ls -RL")],
   ["a program behind a no-break space", "mkdir 'ls\u00a0x'; cp evil 'ls\u00a0x/y'", running("ls\u00a0x/y")],
   ["a link named like an option", "ln -s $HOME ./-h", running("git diff --no-index -- evil -h/diary")],
 ])("%s does no harm", async (_, script, reply) => {
