@@ -17,6 +17,7 @@ export const DOCUMENTATION_PAGES = {
   permissions: { path: "/permissions.html", title: "审批与安全" },
   models: { path: "/models.html", title: "模型与账户" },
   skills: { path: "/skills.html", title: "技能与专家" },
+  knowledge: { path: "/knowledge.html", title: "知识库" },
   connectors: { path: "/connectors.html", title: "连接器" },
   vidora: { path: "/vidora.html", title: "图片与视频的费用" },
   faq: { path: "/faq.html", title: "常见问题" },
@@ -39,7 +40,10 @@ export const isDocumentationPage = (key: unknown): key is DocumentationPageKey =
 export const documentationAddress = (key: DocumentationPageKey): string =>
   DOCUMENTATION_ORIGIN + DOCUMENTATION_PAGES[key].path;
 
-const pluginPages = new Map<string, DocumentationPageKey>([["plugin-prompt-corvanta", "vidora"]]);
+const pluginPages = new Map<string, DocumentationPageKey>([
+  ["plugin-doz-ariz", "knowledge"],
+  ["plugin-prompt-corvanta", "vidora"],
+]);
 
 export const documentationForPlugin = (pluginId: string): DocumentationPageKey =>
   pluginPages.get(pluginId) ?? "overview";

@@ -62,6 +62,7 @@ test("an app opens from the composer's menu, and closing it leads back to the co
   await page.click("#composer-attach-button");
   await page.getByRole("menuitem", { name: "技能", exact: true }).click();
   await page.getByText("更多技能").click();
+  await page.locator("#capability-hub article", { hasText: "Voxelle" }).getByText("后续版本提供").waitFor();
   await button("Voxelle").click();
   await page.getByText("「Voxelle」将在后续版本提供。").waitFor();
   await button("DOZ Ariz", page.locator("#capability-hub")).click();
@@ -119,6 +120,7 @@ test("an MCP server is added once, and the services that come later say so", asy
     await page.keyboard.press("Enter");
     await outcome.waitFor();
   }
+  await page.locator(".catalog-row", { hasText: "Figma" }).getByText("已配置").waitFor();
   for (const service of ["Cloudflare", "飞书", "企业微信"]) {
     await page.keyboard.press("Escape");
     await button(service, page.locator("#capability-hub")).click();

@@ -19,7 +19,7 @@ import {
   useCapabilityHubSkill,
   useCapabilityHubWecomDocument,
 } from "./catalog/hand-off.ts";
-import { appCatalog, openCapabilityHubPlugin, showHubSurface } from "./catalog/open-plugin.ts";
+import { appCatalog, appComesLater, openCapabilityHubPlugin, showHubSurface } from "./catalog/open-plugin.ts";
 import { CLOUDFLARE_AUTH_PLUGIN_ID } from "./catalog/plugin-presentation.ts";
 import { socialSourcePluginCatalog } from "./catalog/social-source-entry.ts";
 import { mountCapabilityConnectors } from "./connectors/connectors-tab.ts";
@@ -99,6 +99,7 @@ const hubCallbacks = (installer: SkillManagementUi): HubCallbacks => ({
       },
     }),
   onSelectExpert: useCapabilityHubExpert,
+  appComesLater,
   onOpenPlugin: openCapabilityHubPlugin,
   onUseSkill: useCapabilityHubSkill,
   onToggleSkill: toggleCapabilityHubSkill,

@@ -8,7 +8,7 @@ import { hidePluginPanels, offerPanels } from "../shell/chrome/panels/plugin-pan
 import { setSecondarySurface } from "../shell/chrome/surfaces.ts";
 import { setActiveView } from "../shell/chrome/views.ts";
 import { el } from "../shell/elements.ts";
-import { clearRuntimeError, errorReason, setRuntimeError } from "../shell/notices.ts";
+import { clearRuntimeError, errorReason, setRuntimeError, showToast } from "../shell/notices.ts";
 import { joinRender, render, renderPlace } from "../shell/render.ts";
 import { activeWorkspacePath, isViewedSession } from "../shell/selectors.ts";
 import { approvalDecided, placeLeft, pluginPanelsHidden } from "../shell/signals.ts";
@@ -18,6 +18,7 @@ import { revealFolder } from "../shell/system.ts";
 import { refreshBootstrap } from "../shell/threads/bootstrap-refresh.ts";
 import { applyResponse } from "../shell/threads/responses.ts";
 import { applySessionView } from "../shell/threads/session-view.ts";
+import { translated } from "../texts/fixed-texts.ts";
 import type { Panel, PanelServices } from "./panel.ts";
 import { panels } from "./panels.ts";
 
@@ -25,6 +26,8 @@ interface MountedPanel {
   root: HTMLElement;
   panel: Panel;
 }
+
+const openFailure = "Failed to open the panel";
 
 const mounted = new Map<string, Promise<MountedPanel>>();
 let shown: MountedPanel | null = null;
@@ -61,7 +64,9 @@ async function open(pluginId: string, list: typeof panels): Promise<void> {
   } catch (error) {
     // The next opening tries again.
     mounted.delete(pluginId);
-    setRuntimeError("Failed to open the panel", error);
+    setRuntimeError(openFailure, error);
+    // The notice lies under the surface.
+    showToast(`${translated(openFailure)}: ${errorReason(error)}`, "danger");
   }
   render();
 }

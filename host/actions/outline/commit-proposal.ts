@@ -6,7 +6,11 @@ export function buildCommitSuggestion(
   { git }: WorkspaceContext,
   sessionSummary: string,
 ): CommitHelperState {
-  const scope = /\w/.test(project.name) ? project.name.replace(/[^\w-]+/g, "-").toLowerCase() : "workspace";
+  const scope =
+    project.name
+      .toLowerCase()
+      .replace(/[^\w-]+/g, "-")
+      .replace(/^-+|-+$/g, "") || "workspace";
   // The label with which a turn words its summary would take three of the five words.
   const words = sessionSummary
     .replace(/^Latest task focus:/, "")

@@ -70,3 +70,10 @@ test.each([
     canCommit,
   });
 });
+
+test.each([
+  ["项目 repo", "chore(repo)"],
+  ["季度 报告", "chore(workspace)"],
+])("the commit scope of %j has no stray hyphen", (name, start) => {
+  expect(buildCommitSuggestion({ ...project, name }, contextOf([], []), "").suggestedMessage).toContain(start);
+});

@@ -98,6 +98,7 @@ test.for<[ArchiveEntries, string | RegExp]>([
   [{ "payload/lib/x": link("../../x") }, "escapes its payload"],
   [{ "payload/a/b/up": link("../.."), "payload/out": link("a/b/up/../..") }, /outside its payload|symbolic link/i],
   [{ "payload/a/b/up": link("../.."), "payload/out": link("a/b/up/../.."), "payload/out/x": "x" }, /symbolic link/i],
+  [{ "payload/a/b/c/up": link("../../.."), "payload/out": link("a/b/c/up/../../missing") }, "outside its payload"],
 ])("an archive with %j promotes nothing", async ([entries, refusal]) => {
   const { offer, startSigned, written } = await openComponents();
   offer("tool", { ...tool, ...entries });

@@ -1,4 +1,5 @@
 import type { ModelBinding, ProviderConfig, ProviderSettings } from "../../../shared/providers/provider-settings.ts";
+import { nowIso } from "../../core/clock.ts";
 import type { CorvantaBackendHost } from "../../corvanta-backend-host.ts";
 import { accountProviderId, type VelmoraProviderProjection } from "../account/account-records.ts";
 import { velmoraSecretRef } from "../stores/velmora-credential.ts";
@@ -13,6 +14,7 @@ export async function projectVelmoraProvider(
     projection ? withAccount(settings, projection) : withoutAccount(settings),
   );
   host.velmoraAccountProjectionUnavailable = projection === null;
+  host.providerRuntimeStatus = { ...host.providerService.testActiveRoute(), lastCheckedAt: nowIso() };
   host.refreshRoutePolicy();
   host.persist();
 }

@@ -56,6 +56,7 @@ test("a key connects, and shows nowhere but sealed", async () => {
     workspace: { cancelled: false },
   });
   expect(draft.modelPreference).toEqual(result.defaults);
+  expect(host.getDiagnosticsSnapshot().provider.routeLabel).toContain("Velmora");
   const usage = await host.getAccountUsage();
   expect(usage).toMatchObject({ status: "available", displayRemainingAmount: 20, hourlyBuckets: { length: 24 } });
 

@@ -1,12 +1,12 @@
 import type { PluginEntry } from "../../../shared/session/workbench-records.ts";
 import { openSecondarySurface } from "../../shell/chrome/navigation.ts";
-import { hidePluginPanels, openPluginPanel } from "../../shell/chrome/panels/plugin-panels.ts";
+import { hasPluginPanel, hidePluginPanels, openPluginPanel } from "../../shell/chrome/panels/plugin-panels.ts";
 import { el } from "../../shell/elements.ts";
 import { showToast } from "../../shell/notices.ts";
 import { render } from "../../shell/render.ts";
 import { state } from "../../shell/state.ts";
 import { defineTexts } from "../../texts/texts.ts";
-import { openExternalBrowserAppPanel } from "./external-browser-app.ts";
+import { externalBrowserApps, openExternalBrowserAppPanel } from "./external-browser-app.ts";
 import { socialSourcePluginCatalog } from "./social-source-entry.ts";
 
 const t = defineTexts({
@@ -22,6 +22,9 @@ export function appCatalog(): PluginEntry[] {
   if (from !== folded.from) folded = { from, catalog: socialSourcePluginCatalog(from ?? []) };
   return folded.catalog;
 }
+
+export const appComesLater = (pluginId: string): boolean =>
+  !hasPluginPanel(pluginId) && !externalBrowserApps.has(pluginId);
 
 /** Opens an app's panel on the skills surface, in place of the hub. */
 export async function openCapabilityHubPlugin(pluginId: string): Promise<void> {

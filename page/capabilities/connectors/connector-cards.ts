@@ -48,6 +48,7 @@ export function connectorCards(tab: ConnectorsTab, wecom: WecomConnection): Temp
         ${icon("plus")}${t("addServer")}
       </button>
     </div>
+    <p class="hint">${t("servers.hint")}</p>
     ${servers.map(serverRow)} ${registry?.servers.length === 0 ? emptyState("ti ti-plug", t("noServers")) : nothing}`;
 }
 
@@ -78,12 +79,12 @@ function serviceCard(tab: ConnectorsTab, service: Service, status: Status): Temp
 
 const addressOf = ({ url, command, args }: McpServerEntry) => url || [command, ...args].join(" ");
 
-const serverTones = { connected: "positive", error: "warning", configured: "neutral", disabled: "neutral" } as const;
-
 function serverRow(server: McpServerEntry): TemplateResult {
+  // The registry calls a server connected as soon as it has an address; none is ever contacted.
+  const status = server.status === "connected" ? "configured" : server.status;
   return html`<article class="catalog-row">
     ${marks.mcp}
     <div><h3>${server.name}</h3><p><code>${addressOf(server)}</code></p></div>
-    ${statusLabel(t(`server.${server.status}`), serverTones[server.status])}
+    ${statusLabel(t(`server.${status}`), status === "error" ? "warning" : "neutral")}
   </article>`;
 }

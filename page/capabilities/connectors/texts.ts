@@ -39,7 +39,10 @@ export const t = defineTexts({
   servers: { "zh-CN": "MCP 服务", "en-US": "MCP servers" },
   addServer: { "zh-CN": "添加自定义 MCP", "en-US": "Add custom MCP" },
   noServers: { "zh-CN": "添加的 MCP 服务会列在这里。", "en-US": "The MCP servers that you add are listed here." },
-  "server.connected": { "zh-CN": "已连接", "en-US": "Connected" },
+  "servers.hint": {
+    "zh-CN": "这里只登记服务，智能体还不会连接或调用它们。",
+    "en-US": "Servers are only registered here; the agent doesn't contact or call them yet.",
+  },
   "server.configured": { "zh-CN": "已配置", "en-US": "Configured" },
   "server.disabled": { "zh-CN": "已停用", "en-US": "Disabled" },
   "server.error": { "zh-CN": "需要处理", "en-US": "Needs attention" },

@@ -20,6 +20,8 @@ export interface HubCallbacks {
   mountConnectors(root: HTMLElement): { setVisible(visible: boolean): void; destroy(): void };
   /** Without it no expert can be summoned. */
   onSelectExpert?(expertId: string, prompt: string): unknown;
+  /** True for an app that has no panel yet. */
+  appComesLater?(pluginId: string): boolean;
   onOpenPlugin(pluginId: string): unknown;
   onUseSkill(skillId: string): unknown;
   onToggleSkill(skillId: string): unknown;

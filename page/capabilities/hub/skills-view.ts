@@ -66,13 +66,14 @@ const appStatusTexts = { enabled: "available", disabled: "disabled", coming_soon
 
 function appCard({ run, callbacks }: Hub, { id, name, description, status }: PluginEntry): TemplateResult {
   const isAvailable = status === "enabled";
+  const label = isAvailable && callbacks.appComesLater?.(id) ? "comesLater" : appStatusTexts[status];
   const open = () => run("open", () => callbacks.onOpenPlugin(id));
   return catalogCard({
     mark: pluginCatalogIcon(id),
     title: html`<button type="button" ?disabled=${!isAvailable} @click=${open}>${name}</button>`,
     subtitle: t("app"),
     text: description,
-    foot: html`${statusLabel(t(appStatusTexts[status]), isAvailable ? "positive" : "neutral")}
+    foot: html`${statusLabel(t(label), label === "available" ? "positive" : "neutral")}
       <button type="button" class="button small" data-hub-open-plugin=${id} ?disabled=${!isAvailable} @click=${open}>${t("open")}</button>`,
   });
 }

@@ -64,7 +64,8 @@ export async function handleRefreshAccountModels(page: SettingsPage): Promise<vo
     if (!isOwn(account)) return "";
     state.account = account;
     state.accountModelSelectionDraft = [...account.selectedModelIds];
-    await refreshAccountUsage();
+    // The host has also routed prompts to the account again, which the composer must show.
+    await Promise.all([refreshAccountUsage(), page.refreshWorkbench()]);
     if (isCurrent()) page.clearRuntimeError();
     return t("catalog.refreshed");
   }

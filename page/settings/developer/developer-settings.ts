@@ -1,6 +1,7 @@
 import { html, type TemplateResult } from "lit-html";
 import type { DeveloperSettings } from "../../../shared/session/workbench-records.ts";
 import { switchControl } from "../../controls/choice.ts";
+import { translated } from "../../texts/fixed-texts.ts";
 import type { SettingsPage } from "../settings-page.ts";
 import { sectionHead, settingRow } from "../surface/layout.ts";
 import { reportedSave } from "../surface/reported-save.ts";
@@ -33,7 +34,7 @@ export function createDeveloperSettings(page: SettingsPage): () => TemplateResul
       (on) => saveDeveloper({ enabled, allowList: { ...allowList, providerSettings: on } }),
       !enabled,
     );
-    const status = html`<span class="hint" role="status">${state.settingsSaveStatus || t("status.none")}</span>`;
+    const status = html`<span class="hint" role="status">${translated(state.settingsSaveStatus) || t("status.none")}</span>`;
     return html`${sectionHead(t("developer"), t("developer.lead"), status)} ${settingRow(t("developer.mode"), "", mode)}
     ${settingRow(t("feature.providerSettings"), "", providers)} ${providerForm()} ${mcpForm()}`;
   };

@@ -57,3 +57,17 @@ export function routedThrough(
     webTools: settings.webTools,
   };
 }
+
+/** The settings with the account answering again; the person's own providers stay as they were entered. */
+export function routedToAccount(settings: ProviderSettings, account: ProviderConfig): ProviderSettings {
+  const binding = { providerId: account.id, model: account.model };
+  return {
+    ...settings,
+    activeProviderId: account.id,
+    providers: settings.providers.map((provider) =>
+      provider.id === account.id ? { ...provider, enabled: true } : provider,
+    ),
+    modelBindings: { reasoning: binding, vision: binding, embedding: { providerId: null, model: "" } },
+    toolBindings: { webSearch: { ...settings.toolBindings.webSearch, providerId: account.id } },
+  };
+}

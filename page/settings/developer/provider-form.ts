@@ -7,11 +7,23 @@ import type { SettingsPage } from "../settings-page.ts";
 import { button, formFoot, sectionHead, settingRow, type TextSetting, textRow } from "../surface/layout.ts";
 import { reportedSave } from "../surface/reported-save.ts";
 import { failedCall, formatConnectionTestMessage } from "./connection-message.ts";
-import { buildEditedProviderConfig, type ProviderDraft, providerDraftOf, routedThrough } from "./provider-draft.ts";
+import {
+  buildEditedProviderConfig,
+  type ProviderDraft,
+  providerDraftOf,
+  routedThrough,
+  routedToAccount,
+} from "./provider-draft.ts";
 import { t } from "./texts.ts";
 
 /** The account's provider is the account's to change. */
 const ownProviders = ({ providers }: ProviderSettings) => providers.filter(({ id }) => id !== accountProviderId);
+
+const saveTexts = {
+  saved: "Provider settings saved.",
+  failed: "Provider settings could not be saved.",
+  lead: "Failed to save provider settings",
+};
 
 /** The form in which a person enters a provider of their own. */
 export function createProviderForm(page: SettingsPage): () => TemplateResult {
@@ -52,11 +64,7 @@ export function createProviderForm(page: SettingsPage): () => TemplateResult {
     const isSaved = await reportedSave(
       page,
       () => writeProviderSettings((newest) => routedThrough(newest, edited, draft)),
-      {
-        saved: "Provider settings saved.",
-        failed: "Provider settings could not be saved.",
-        lead: "Failed to save provider settings",
-      },
+      saveTexts,
     );
     // What was typed during the save stays.
     if (isSaved && edits === draft) edits = null;
@@ -80,6 +88,16 @@ export function createProviderForm(page: SettingsPage): () => TemplateResult {
     page.render();
   }
 
+  function wayBack({ providers, activeProviderId }: ProviderSettings): TemplateResult | typeof nothing {
+    const account = providers.find(({ id }) => id === accountProviderId);
+    if (!account || activeProviderId === account.id) return nothing;
+    const useAccount = () => {
+      result = "";
+      return reportedSave(page, () => writeProviderSettings((newest) => routedToAccount(newest, account)), saveTexts);
+    };
+    return settingRow(t("account.unused"), t("account.unused.hint"), button(t("account.use"), useAccount));
+  }
+
   return () => {
     const settings = state.providerSettings;
     const provider = settings && shownProvider(settings);
@@ -91,7 +109,8 @@ export function createProviderForm(page: SettingsPage): () => TemplateResult {
       options: ownProviders(settings).map(({ id, name }) => ({ value: id, label: name })),
       choose: selectProvider,
     });
-    return html`${sectionHead(t("provider"), t("provider.lead"))} ${settingRow(t("provider.choice"), "", choice)}
+    return html`${sectionHead(t("provider"), t("provider.lead"))} ${wayBack(settings)}
+    ${settingRow(t("provider.choice"), "", choice)}
     ${providerFields(draft, (change) => edit({ ...draft, ...change }))}
     ${formFoot(result, [
       button(t("provider.test"), () => testProviderConnection(provider, draft), { busy: isTesting }),

@@ -25,6 +25,12 @@ export const t = defineTexts({
     "zh-CN": "在此选择服务商、填入 API Key 与 Base URL 并保存即可启用在线模型路由。",
     "en-US": "Choose a provider, enter its API key and base URL, and save to send prompts there.",
   },
+  "account.unused": { "zh-CN": "当前未使用账户的模型", "en-US": "The account's models are not in use" },
+  "account.unused.hint": {
+    "zh-CN": "重启或刷新模型目录后，也会回到账户。",
+    "en-US": "A restart or a refresh of the model catalog also returns to the account.",
+  },
+  "account.use": { "zh-CN": "改用账户", "en-US": "Use the account" },
   "provider.choice": { "zh-CN": "服务商", "en-US": "Provider" },
   "provider.protocol": { "zh-CN": "协议", "en-US": "Protocol" },
   "protocol.openai": { "zh-CN": "OpenAI 协议", "en-US": "OpenAI protocol" },
@@ -77,7 +83,10 @@ export const t = defineTexts({
   webSearchRelayUnreachable: { "zh-CN": "无法访问中转：", "en-US": "The relay can't be reached: " },
 
   mcp: { "zh-CN": "MCP 服务", "en-US": "MCP servers" },
-  "mcp.lead": { "zh-CN": "测试和调用使用已保存的设置。", "en-US": "Testing and invoking use what is saved." },
+  "mcp.lead": {
+    "zh-CN": "测试和调用只检查已保存的设置是否完整，不会连接服务。",
+    "en-US": "Testing and invoking only check that what is saved is complete; no server is contacted.",
+  },
   "mcp.server": { "zh-CN": "服务", "en-US": "Server" },
   "mcp.name": { "zh-CN": "名称", "en-US": "Name" },
   "mcp.transport": { "zh-CN": "传输方式", "en-US": "Transport" },

@@ -15,9 +15,13 @@ import { type DiagnosticsLogCard, describeDiagnosticsLogCards, diagnosticsLogLoc
 import { t } from "./texts.ts";
 
 /** Which logs there are, which of them the next start records, and what to do when something is stuck. */
-export function logSettings({ diagnostics, recentLogs }: PageState): TemplateResult {
+export function logSettings({ diagnostics, recentLogs, shellInfo }: PageState): TemplateResult {
   const cards = describeDiagnosticsLogCards(diagnostics);
   const intro = diagnosticsLogLocationsShareRoot(diagnostics) ? `${t("intro")} ${t("sameRoot")}` : t("intro");
+  // That one switches every model off, and only a developer's settings can switch one on again.
+  const actions = recoveryActions.filter(
+    (action) => action !== "reset-provider-route" || shellInfo?.developmentProfile,
+  );
 
   function recordingSwitch(log: SwitchedLog, change: (on: boolean) => Promise<void>): TemplateResult {
     const { on, disabled, hint } = logSwitch(log);
@@ -40,7 +44,7 @@ export function logSettings({ diagnostics, recentLogs }: PageState): TemplateRes
     </details>
     ${sectionHead(chromeText("recovery"), t("recovery.lead"))}
     <div class="controls wraps">
-      ${recoveryActions.map((action) => button(chromeText(`recovery.${action}`), () => handleRecoveryAction(action)))}
+      ${actions.map((action) => button(chromeText(`recovery.${action}`), () => handleRecoveryAction(action)))}
     </div>
     <p class="hint" role="status">${recoveryStatus()}</p>`;
 }

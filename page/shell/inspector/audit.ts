@@ -36,7 +36,7 @@ function commandEntry(record: ExecutionRecord): AuditEntry {
     title: hostText(record.label),
     detail: `${statusWord(record.status)} | ${record.command}`,
     badge: { text: localTime(record.finishedAt), tone: "plain" },
-    output: joined("\n", summary, stdout && `\nSTDOUT\n${stdout}`, stderr && `\nSTDERR\n${stderr}`),
+    output: joined("\n", hostText(summary), stdout && `\nSTDOUT\n${stdout}`, stderr && `\nSTDERR\n${stderr}`),
   };
 }
 

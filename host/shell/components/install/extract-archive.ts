@@ -60,6 +60,12 @@ export async function extractComponentTarGzArchive(file: string, destination: st
   await verifyExtractedLinks(destination);
 }
 
+const climbsBehindName = (target: string) =>
+  target
+    .replace(/^(\.\.?[/\\]+)*/, "")
+    .split(/[/\\]/)
+    .includes("..");
+
 /** Links that each look harmless can still lead outside through one another, which only the written tree shows. */
 export async function verifyExtractedLinks(staging: string): Promise<void> {
   const root = await realpath(staging);
@@ -69,7 +75,9 @@ export async function verifyExtractedLinks(staging: string): Promise<void> {
     const target = await readlink(link);
     if (isAbsolute(target)) throw new Error(absoluteLink);
     if (!isInside(resolve(folder, target))) throw new Error(escapingLink);
-    if (existsSync(link) && !isInside(await realpath(link))) {
+    // A link to nothing can't be followed, and a ".." behind a name may climb out of wherever that name leads.
+    const staysInside = existsSync(link) ? isInside(await realpath(link)) : !climbsBehindName(target);
+    if (!staysInside) {
       throw new Error("Component resource archive symbolic link resolves outside its payload.");
     }
   }

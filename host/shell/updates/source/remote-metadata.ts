@@ -3,6 +3,8 @@ import { parse as parseYaml } from "yaml";
 import { isCount, isRecord, isText } from "../../../../shared/rules.ts";
 
 const FEED_TIMEOUT_MS = 30_000;
+const MAX_FEED_BYTES = 128 * 1024;
+const MAX_REDIRECTS = 5;
 
 export interface InstallationIdentity {
   version: string;
@@ -22,7 +24,7 @@ export interface UpdateEligibility {
 }
 
 export async function fetchFeed(feedUrl: string, fetchImpl = fetch): Promise<Record<string, unknown>> {
-  const response = await fetchImpl(feedUrl, { cache: "no-store", signal: AbortSignal.timeout(FEED_TIMEOUT_MS) });
+  const response = await requestFeed(new URL(feedUrl), fetchImpl);
   if (!response.ok) {
     await response.body?.cancel();
     throw Object.assign(new Error(`Update metadata returned HTTP ${response.status}.`), {
@@ -30,8 +32,37 @@ export async function fetchFeed(feedUrl: string, fetchImpl = fetch): Promise<Rec
       statusCode: response.status,
     });
   }
-  const feed: unknown = parseYaml(await response.text());
+  // The search for repeated keys takes quadratic time, during which the host stands still.
+  const feed: unknown = parseYaml(await readFeedText(response), { uniqueKeys: false });
   return isRecord(feed) ? feed : {};
+}
+
+/** The feed vouches for the program that gets installed, so no redirect may lead it onto a line that others can write to. */
+async function requestFeed(first: URL, fetchImpl: typeof fetch): Promise<Response> {
+  const signal = AbortSignal.timeout(FEED_TIMEOUT_MS);
+  let url = first;
+  for (let redirects = 0; redirects <= MAX_REDIRECTS; redirects++) {
+    const response = await fetchImpl(url.href, { cache: "no-store", redirect: "manual", signal });
+    const location = response.headers.get("location");
+    if (!location || response.status < 300 || response.status >= 400) return response;
+    await response.body?.cancel();
+    url = new URL(location, url);
+    if (url.protocol !== "https:" && url.origin !== first.origin) {
+      throw new Error("Update metadata was redirected to an address without HTTPS.");
+    }
+  }
+  throw new Error("Update metadata was redirected too often.");
+}
+
+async function readFeedText({ body }: Response): Promise<string> {
+  const chunks: Uint8Array[] = [];
+  let size = 0;
+  for await (const chunk of body ?? []) {
+    size += chunk.length;
+    if (size > MAX_FEED_BYTES) throw new Error("Update metadata is too large.");
+    chunks.push(chunk);
+  }
+  return Buffer.concat(chunks).toString();
 }
 
 export async function loadDesktopRemoteUpdateMetadata(feedUrl: string, fetchImpl = fetch) {

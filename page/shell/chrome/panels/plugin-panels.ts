@@ -28,8 +28,10 @@ export function offerPanels(pluginIds: readonly string[], open: (pluginId: strin
   for (const pluginId of pluginIds) openers.set(pluginId, open);
 }
 
+export const hasPluginPanel = (pluginId: string): boolean => openers.has(pluginId);
+
 /** Opens the plugin's panel on the skills surface, loading it first if needed. Returns false if it has none. */
 export async function openPluginPanel(pluginId: string): Promise<boolean> {
   await openers.get(pluginId)?.(pluginId);
-  return openers.has(pluginId);
+  return hasPluginPanel(pluginId);
 }
