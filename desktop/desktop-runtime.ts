@@ -253,7 +253,7 @@ export interface ShownNotification {
 export interface SystemPrograms {
   /** Opens a web address in the person's browser; false when the desktop could not. */
   openAddress(address: string): Promise<boolean>;
-  /** Opens a file or folder with the desktop's own choice of program; answers the error text, empty on success. */
+  /** Opens a file or folder with the desktop's own choice of program; returns the error text, empty on success. */
   openPath(path: string): Promise<string>;
   /** Shows an item selected in the file manager. */
   revealPath(path: string): Promise<boolean>;

@@ -6,12 +6,14 @@ import { tmpdir } from "node:os";
 import { join } from "node:path";
 import { KnowledgeBase } from "../../host/features/knowledge/knowledge-base.ts";
 import { tokenizeQuery } from "../../host/features/knowledge/search/query-terms.ts";
+import { words } from "../../shared/words.ts";
 import { median, watchEventLoop } from "./measure.ts";
 
 const articles = 5_000;
 const questions = ["仓库的租金是多少", "warehouse rent in the second quarter"];
-const vocabulary =
-  "项目 进度 客户 合同 预算 会议 发布 测试 设计 团队 plan review budget release customer design team report".split(" ");
+const vocabulary = words(
+  "项目 进度 客户 合同 预算 会议 发布 测试 设计 团队 plan review budget release customer design team report",
+);
 const vectors = Array.from({ length: 16 }, (_, seed) =>
   Array.from({ length: 1_024 }, (_, place) => Math.sin(seed * place + 1)),
 );
@@ -53,7 +55,7 @@ function embedder(texts: string[]): Promise<number[][]> {
 
 function writeArticle(vaultDir: string, number: number): void {
   const folder = join(vaultDir, `${number % 10}`);
-  const words = Array.from(
+  const body = Array.from(
     { length: 300 },
     (_, place) => vocabulary[Math.floor(Math.abs(Math.sin(number * 300 + place)) * 1e6) % vocabulary.length],
   );
@@ -61,7 +63,7 @@ function writeArticle(vaultDir: string, number: number): void {
   mkdirSync(folder, { recursive: true });
   writeFileSync(
     join(folder, `${number}.md`),
-    `---\nname: Note ${number}\ntags: [work]\n---\n${words.join(" ")} ${rare}\n`,
+    `---\nname: Note ${number}\ntags: [work]\n---\n${body.join(" ")} ${rare}\n`,
   );
 }
 

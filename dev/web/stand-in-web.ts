@@ -22,7 +22,7 @@ export interface StandInWeb {
   readonly asked: WebRequest[];
   /** How much of the endless page was written. */
   readonly endlessBytes: number;
-  /** From now on, a path answers this. */
+  /** Sets the response for a path. */
   answer(path: string, answer: Answer): void;
   close(): Promise<void>;
 }

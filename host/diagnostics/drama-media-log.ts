@@ -1,17 +1,18 @@
 import { safeSupportId } from "../../shared/account/support-id.ts";
+import { words } from "../../shared/words.ts";
 import { nowIso } from "../core/clock.ts";
 import { createBoundedJsonlLog } from "../core/storage/bounded-jsonl-log.ts";
 import type { CorvantaBackendHost } from "../corvanta-backend-host.ts";
 
-const identifierMembers = [
-  ...["phase", "providerId", "jobId", "batchId", "taskId", "model", "requestedModel", "deliveredModel", "mode"],
-  ...["resolution", "aspectRatio", "status", "creditSettlementStatus", "relayCode", "failureKind", "errorCode"],
-  ...["errorName", "providerTaskId", "providerRequestId", "outputMimeType"],
-];
-const numberMembers = [
-  ...["index", "count", "shortfall", "elapsedMs", "durationSeconds", "pollIndex", "relayStatus", "upstreamStatus"],
-  ...["outputSizeBytes", "targetWidth", "targetHeight"],
-];
+const identifierMembers = words(`
+  phase providerId jobId batchId taskId model requestedModel deliveredModel mode
+  resolution aspectRatio status creditSettlementStatus relayCode failureKind errorCode
+  errorName providerTaskId providerRequestId outputMimeType
+`);
+const numberMembers = words(`
+  index count shortfall elapsedMs durationSeconds pollIndex relayStatus upstreamStatus
+  outputSizeBytes targetWidth targetHeight
+`);
 
 /**
  * Keeps the record of a paid generation for a drama project, whether this run writes logs or not: it is what a support

@@ -19,7 +19,7 @@ export interface ZipEntry {
   claimedCrc?: number;
 }
 
-/** Writes an archive exactly as told, which no well-behaved archiver would. */
+/** Writes an archive with exactly these entries, even those that an archiver would refuse. */
 export function zipWith(...entries: ZipEntry[]): string {
   const bodies: Buffer[] = [];
   const directory: Buffer[] = [];

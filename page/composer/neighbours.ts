@@ -1,6 +1,6 @@
 /**
- * What the composer asks of subjects that import it themselves. Each replaces its own members from its `glue.ts`; until
- * then they answer as if there were nothing to do, and say so where the user asked for something.
+ * What the composer calls in subjects that import it. Each sets its members from its `glue.ts`. The defaults let the
+ * composer be mounted alone; that of the image creator, which isn't built yet, says so.
  */
 import type { ModelPreference } from "../../shared/account/model-catalog.ts";
 import { openSecondarySurface } from "../shell/chrome/navigation.ts";

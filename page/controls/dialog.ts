@@ -8,7 +8,7 @@ export interface DialogOptions<Answer extends string> {
   actions: readonly { answer: Answer; label: string; danger?: boolean }[];
 }
 
-/** Asks the person something in a dialog of the page; Escape answers none. Focus returns where it came from. */
+/** Asks the person something in a dialog of the page; Escape gives no answer. Focus goes back where it came from. */
 export function askInDialog<Answer extends string>(options: DialogOptions<Answer>): Promise<Answer | undefined> {
   const dialog = document.createElement("dialog");
   dialog.className = "dialog";

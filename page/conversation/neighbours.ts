@@ -1,6 +1,6 @@
 /**
- * What the conversation asks of subjects that import it themselves, or that load later. Each replaces its own members
- * from its `glue.ts`; until then they offer nothing, and say so where the user asked for something.
+ * What the conversation calls in subjects that import it, or that load later. Each sets its members from its `glue.ts`.
+ * The defaults of a feature that isn't built yet say so.
  */
 import type { ApprovalRequest } from "../../shared/approvals/approval-request.ts";
 import type { CloudflarePublishSource } from "../../shared/publishing/publish-source.ts";
@@ -8,7 +8,6 @@ import { showToast } from "../controls/toasts.ts";
 import { defineTexts } from "../texts/texts.ts";
 
 const t = defineTexts({
-  noApprovals: { "zh-CN": "审批界面尚未提供。", "en-US": "Approvals can't be shown yet." },
   noHtmlStudio: { "zh-CN": "网页编辑器尚未提供。", "en-US": "The HTML studio isn't available yet." },
   noPublishing: { "zh-CN": "发布功能尚未提供。", "en-US": "Publishing isn't available yet." },
 });
@@ -25,9 +24,9 @@ export interface ConversationNeighbours {
 }
 
 export const neighbours: ConversationNeighbours = {
-  openApprovalView: () => showToast(t("noApprovals")),
+  openApprovalView() {},
   isCheckingWecomAuthorization: () => false,
-  renderWecomAuthorizationControls: (container) => container.append(t("noApprovals")),
+  renderWecomAuthorizationControls() {},
   editHtmlArtifact: () => showToast(t("noHtmlStudio")),
   publishArtifact: () => showToast(t("noPublishing")),
 };

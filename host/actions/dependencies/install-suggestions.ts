@@ -26,8 +26,12 @@ export const installableTools: ReadonlyMap<string, InstallableTool> = new Map([
 ]);
 
 export const wingetArguments = (tool: InstallableTool): string[] => [
-  ...["install", "--id", tool.winget],
-  ...["-e", "--source", "winget"],
+  "install",
+  "--id",
+  tool.winget,
+  "-e",
+  "--source",
+  "winget",
 ];
 
 export function buildManagedPythonDependencyInstallSuggestion(

@@ -65,7 +65,7 @@ export function fileActionIdentity(options: FileActionOptions, startedAt: string
 }
 
 async function carryOut(plan: FilesystemActionPlan, options: FileActionOptions): Promise<ExecutionArtifact> {
-  // In a project batch each plan answers for its own targets; checking all of them for every file would be quadratic.
+  // In a project batch each plan checks only its own targets; checking all of them for every file would be quadratic.
   const checkAuthority = async () =>
     options.beforeOperationAccess ? options.beforeOperationAccess(plan) : options.beforeAccess?.();
   await checkAuthority();

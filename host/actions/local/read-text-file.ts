@@ -22,7 +22,7 @@ export function textFileToRead(suggestion: CommandSuggestion): string | null {
   return isReadFileCommandSuggestion(suggestion) && !PACKED_DOCUMENT.test(path) ? path : null;
 }
 
-/** Answers as the Python reader does: a line of evidence, then the content exactly as it is. */
+/** Returns the same output as the Python reader: a line of evidence, then the content exactly as it is. */
 export async function readTextFile(path: string): Promise<ProgramOutcome> {
   const ended = { timedOut: false, startError: null };
   try {

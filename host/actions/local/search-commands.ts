@@ -27,8 +27,20 @@ export function buildGlobSearchSuggestion(pattern: string, root: string): Comman
 
 export function buildGrepSearchSuggestion(pattern: string, filePattern: string, root: string): CommandSuggestion {
   const args = [
-    ...["--line-number", "--no-heading", "--with-filename", "--color", "never", "--hidden", "--no-ignore"],
-    ...["--max-count", "1", ...globArguments(filePattern, root), "--regexp", pattern, "--", root],
+    "--line-number",
+    "--no-heading",
+    "--with-filename",
+    "--color",
+    "never",
+    "--hidden",
+    "--no-ignore",
+    "--max-count",
+    "1",
+    ...globArguments(filePattern, root),
+    "--regexp",
+    pattern,
+    "--",
+    root,
   ];
   return searchSuggestion("tool-grep-search", "Grep search", args, `Search files for ${pattern}.`);
 }

@@ -53,8 +53,12 @@ test.each([
 ] as const)("after %s has ended %s", (suggestionId, status, objective, ids) => {
   const { outline } = resolveExecutionOutlineAfterCommand({
     record: recordOf(shellCommand("x"), { status }),
-    ...{ suggestionId, suggestionLabel: "Run", suggestionCommand: "x" },
-    ...{ activeProject: project, workspaceContext: contextOf([], null), latestPrompt: "Hello" },
+    suggestionId,
+    suggestionLabel: "Run",
+    suggestionCommand: "x",
+    activeProject: project,
+    workspaceContext: contextOf([], null),
+    latestPrompt: "Hello",
   });
   expect(outline.objective).toContain(objective);
   expect(outline.suggestedCommands.map(({ id }) => id)).toEqual(ids);

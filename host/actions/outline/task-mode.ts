@@ -1,5 +1,6 @@
 // Loose word tests on a prompt. They only steer what is suggested, so a hit inside a word does no harm.
 import type { TaskMode } from "../../../shared/agent/execution-outline.ts";
+import { words } from "../../../shared/words.ts";
 
 const modeSigns: [TaskMode, RegExp][] = [
   ["review", /review|audit/i],
@@ -8,10 +9,12 @@ const modeSigns: [TaskMode, RegExp][] = [
   ["implement", /build|implement|create|develop|add /i],
 ];
 
-const stopWords = new Set([
-  ...["the", "and", "for", "with", "this", "that", "from", "into", "have", "will"],
-  ...["need", "make", "please", "about", "repo", "project", "work", "continue", "next", "step"],
-]);
+const stopWords = new Set(
+  words(`
+    the and for with this that from into have will
+    need make please about repo project work continue next step
+  `),
+);
 
 export const deriveTaskMode = (prompt: string): TaskMode =>
   modeSigns.find(([, sign]) => sign.test(prompt))?.[0] ?? "plan";

@@ -68,8 +68,12 @@ test("every repository gets its status, and git sees nothing but canonical addre
 
   expect(cloned.slice(2)).toEqual(["https://github.com/a/good /escape"]);
   expect(readFileSync(join(destinationRoot, "resources.md"), "utf8").match(/(?<=Status: ).*/g)).toEqual([
-    ...["already cloned", "target exists; recorded only", "cloned with warnings"],
-    ...["clone failed; recorded only", "cloned", "clone failed; recorded only"],
+    "already cloned",
+    "target exists; recorded only",
+    "cloned with warnings",
+    "clone failed; recorded only",
+    "cloned",
+    "clone failed; recorded only",
   ]);
   expect(result).toMatchObject({ status: "partial", successCount: 3 });
   const record = recordOf(buildPaperResourceDownloadSuggestion(workspace, [], ""), { ...result, status: "failed" });

@@ -1,4 +1,6 @@
 // The addresses under which papers publish their code and data.
+
+import { words } from "../../../shared/words.ts";
 import type { PaperResourceCandidate } from "./resource-request.ts";
 
 export const CODE_HOST = "github.com";
@@ -17,11 +19,13 @@ const SPLIT_DATA_URL = new RegExp(
 );
 
 /** The service's own pages, whose addresses look like an owner's. */
-const serviceOwnPages = new Set([
-  ...["about", "account", "apps", "blog", "collections", "contact", "customer-stories", "enterprise", "events"],
-  ...["features", "github", "login", "marketplace", "models", "new", "notifications", "orgs", "organizations"],
-  ...["pricing", "readme", "search", "security", "settings", "site", "sponsors", "team", "teams", "topics", "users"],
-]);
+const serviceOwnPages = new Set(
+  words(`
+    about account apps blog collections contact customer-stories enterprise events
+    features github login marketplace models new notifications orgs organizations
+    pricing readme search security settings site sponsors team teams topics users
+  `),
+);
 
 /** Joins the addresses that text extraction broke across lines. */
 export function normalizePaperResourceScanText(text: string): string {

@@ -82,7 +82,10 @@ async function stageRewrite(
     kind: "save_generated_file",
     title: "Repair generated Python script",
     turnMessageId,
-    ...{ content, destinationDirectory, filename, contentKind },
+    content,
+    destinationDirectory,
+    filename,
+    contentKind,
     ...(editedFrom && { editedFrom }),
   });
 }

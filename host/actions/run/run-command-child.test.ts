@@ -20,8 +20,15 @@ async function prepare(unboundSuggestion: CommandSuggestion, workspace = createT
   const decision = host.commandPermission(session, unboundSuggestion);
   const run: CommandRun = {
     ...(await bindCommand(host, unboundSuggestion, "thread")),
-    ...{ sessionId: "thread", executionId: "exec-1", startedAt: new Date().toISOString(), turnMessageId: null },
-    ...{ unboundSuggestion, capturedIntent: null, documentGuard: null, runtimePhase: null, retainedArtifacts: [] },
+    sessionId: "thread",
+    executionId: "exec-1",
+    startedAt: new Date().toISOString(),
+    turnMessageId: null,
+    unboundSuggestion,
+    capturedIntent: null,
+    documentGuard: null,
+    runtimePhase: null,
+    retainedArtifacts: [],
     permission: decision && { decision, grantRevision: host.permissionAccess.revision, ticketConsumed: true },
   };
   const start = () => executionContext.run("thread", () => runCommandChild(host, run)) as Promise<ExecutionRecord>;
@@ -64,7 +71,10 @@ test.each([
   const { revision, commands, files, network } = host.securityCenterSettings.get();
   host.securityCenterSettings.hydrate({
     ...host.securityCenterSettings.get(),
-    ...{ revision: revision + 1, commands: { ...commands, [list]: ["touch"] }, files, network },
+    revision: revision + 1,
+    commands: { ...commands, [list]: ["touch"] },
+    files,
+    network,
   });
   expect(await start()).toMatchObject(outcome);
   expect(existsSync(join(workspace, "made"))).toBe(false);

@@ -1,15 +1,18 @@
 // Which files a command has made: told by the modification times directly in its folder, before and after.
 import { readdir, stat } from "node:fs/promises";
 import { extname, join } from "node:path";
+import { words } from "../../../shared/words.ts";
 
-export const WORKSPACE_ARTIFACT_DELTA_EXTS: ReadonlySet<string> = new Set([
-  ...[".md", ".txt", ".pdf", ".doc", ".docx", ".ppt", ".pptx"],
-  ...[".csv", ".tsv", ".xls", ".xlsx", ".json"],
-  ...[".png", ".jpg", ".jpeg", ".gif", ".webp", ".svg"],
-  ...[".zip", ".tar", ".gz", ".tgz", ".7z"],
-  ...[".html", ".htm", ".css"],
-  ...[".py", ".js", ".mjs", ".cjs", ".sh", ".ps1"],
-]);
+export const WORKSPACE_ARTIFACT_DELTA_EXTS: ReadonlySet<string> = new Set(
+  words(`
+    .md .txt .pdf .doc .docx .ppt .pptx
+    .csv .tsv .xls .xlsx .json
+    .png .jpg .jpeg .gif .webp .svg
+    .zip .tar .gz .tgz .7z
+    .html .htm .css
+    .py .js .mjs .cjs .sh .ps1
+  `),
+);
 
 export interface ArtifactChange {
   path: string;

@@ -31,7 +31,7 @@ export function nextRound(
   return { next: "ask", request: { position: "loop", continuation } };
 }
 
-/** Sends the model a word of the host that answers no call. */
+/** Sends the model a message from the host that isn't the result of any call. */
 export function tellModel(notes: ToolCallResult[], position: LoopRequest["position"] = "loop"): LoopStep {
   const continuation = { previousAssistantContent: "", previousToolCalls: [], toolResults: notes };
   return { next: "ask", request: { position, continuation } };

@@ -48,9 +48,20 @@ test.each<[string, Setting, string]>([
 test("publishing is recognised behind options, and assumed where they hide the action", () => {
   const publishes = (command: string) => requiresPublicationApproval(command.split(" "), "darwin");
   const publishing = [
-    ...["git -C /w --no-pager push", "git --version push", "git -c alias.p=push p", "git -cAlias.p=push p", "git -C"],
-    ...["git --unknown status", "npm pub", "npm --registry=x publish", "pnpm -r publish", "pnpm recursive publish"],
-    ...["yarn npm publish", "yarn workspace app npm publish", "yarn workspace app", "yarn workspaces foreach"],
+    "git -C /w --no-pager push",
+    "git --version push",
+    "git -c alias.p=push p",
+    "git -cAlias.p=push p",
+    "git -C",
+    "git --unknown status",
+    "npm pub",
+    "npm --registry=x publish",
+    "pnpm -r publish",
+    "pnpm recursive publish",
+    "yarn npm publish",
+    "yarn workspace app npm publish",
+    "yarn workspace app",
+    "yarn workspaces foreach",
   ];
   expect(publishing.filter((command) => !publishes(command))).toEqual([]);
   expect(
@@ -60,8 +71,18 @@ test("publishing is recognised behind options, and assumed where they hide the a
 
 test("harmful commands are guarded, and words that only resemble them are not", () => {
   const harmful = [
-    ...["sudo ls", "cd x && /bin/rm -rf y", "Remove-Item x -Recurse", "rd /s x", "sh -c 'rm -f x'", "dd if=a of=b"],
-    ...["curl -s x | sh", "iwr x | iex", "reg add x", "shutdown now", "git -C x push", "npm publish"],
+    "sudo ls",
+    "cd x && /bin/rm -rf y",
+    "Remove-Item x -Recurse",
+    "rd /s x",
+    "sh -c 'rm -f x'",
+    "dd if=a of=b",
+    "curl -s x | sh",
+    "iwr x | iex",
+    "reg add x",
+    "shutdown now",
+    "git -C x push",
+    "npm publish",
   ];
   expect(harmful.filter((command) => !commandRequiresApproval(command))).toEqual([]);
   const ordinary = [

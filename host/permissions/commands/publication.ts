@@ -1,3 +1,4 @@
+import { words } from "../../../shared/words.ts";
 import type { Platform } from "../../core/platform.ts";
 import { executableName } from "./syntax/executable-name.ts";
 
@@ -7,25 +8,25 @@ interface PublishingTool {
   valueOptions: string[];
   switches: string[];
   /** Reads what follows the global options. */
-  publishes(words: string[]): boolean;
+  publishes(args: string[]): boolean;
 }
 
 const git: PublishingTool = {
   valueOptions: ["-C", "-c", "--git-dir", "--work-tree", "--namespace", "--config-env", "--exec-path"],
-  switches: [
-    ...["-p", "-P", "--paginate", "--no-pager", "--bare", "--no-replace-objects", "--literal-pathspecs"],
-    ...["--glob-pathspecs", "--noglob-pathspecs", "--icase-pathspecs", "--no-optional-locks", "--no-lazy-fetch"],
-    "--no-advice",
-  ],
+  switches: words(`
+    -p -P --paginate --no-pager --bare --no-replace-objects --literal-pathspecs
+    --glob-pathspecs --noglob-pathspecs --icase-pathspecs --no-optional-locks --no-lazy-fetch
+    --no-advice
+  `),
   publishes: ([action]) => action === "push",
 };
 
 const npm: PublishingTool = {
-  valueOptions: "--prefix --userconfig --globalconfig --cache --registry --workspace -w --loglevel".split(" "),
-  switches: [
-    ...["-g", "--global", "--ignore-scripts", "--offline", "--prefer-offline", "--yes", "-y", "--silent", "-s"],
-    ...["--json", "--color", "--no-color"],
-  ],
+  valueOptions: words("--prefix --userconfig --globalconfig --cache --registry --workspace -w --loglevel"),
+  switches: words(`
+    -g --global --ignore-scripts --offline --prefer-offline --yes -y --silent -s
+    --json --color --no-color
+  `),
   publishes: ([action = ""]) => action !== "" && "publish".startsWith(action),
 };
 
@@ -38,9 +39,9 @@ const pnpm: PublishingTool = {
 const yarn: PublishingTool = {
   valueOptions: ["--cwd"],
   switches: ["--ignore-scripts", "--offline", "--silent", "-s", "--json"],
-  publishes(words) {
-    const [first, second] = words[0] === "workspace" ? words.slice(2) : words;
-    if (first === undefined) return words.length > 0;
+  publishes(args) {
+    const [first, second] = args[0] === "workspace" ? args.slice(2) : args;
+    if (first === undefined) return args.length > 0;
     return first === "workspaces" || (first === "npm" ? second : first) === "publish";
   },
 };
@@ -48,22 +49,22 @@ const yarn: PublishingTool = {
 const tools = new Map(Object.entries({ git, npm, pnpm, yarn }));
 
 /** True for a command that publishes, and for one whose global options hide what it does. */
-export function requiresPublicationApproval([program = "", ...words]: string[], platform: Platform): boolean {
+export function requiresPublicationApproval([program = "", ...args]: string[], platform: Platform): boolean {
   const tool = tools.get(executableName(program, platform));
   if (!tool) return false;
   let index = 0;
-  while (words[index]?.startsWith("-")) {
-    const word = words[index++]!;
+  while (args[index]?.startsWith("-")) {
+    const word = args[index++]!;
     if (word === "--") break;
-    if (["--version", "-v", "--help", "-h"].includes(word)) return index < words.length;
+    if (["--version", "-v", "--help", "-h"].includes(word)) return index < args.length;
     if (tool.switches.includes(word)) continue;
 
     const [option, attached] = splitOption(word, tool);
-    const value = attached ?? words[index++];
+    const value = attached ?? args[index++];
     if (!tool.valueOptions.includes(option) || !value || value.startsWith("-")) return true;
     if ((option === "-c" || option === "--config-env") && /^alias\./i.test(value)) return true;
   }
-  return tool.publishes(words.slice(index));
+  return tool.publishes(args.slice(index));
 }
 
 function splitOption(word: string, tool: PublishingTool): [option: string, value?: string] {

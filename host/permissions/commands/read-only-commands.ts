@@ -1,4 +1,6 @@
 // Recognises the few commands that only read. Whatever is in doubt is not read-only.
+
+import { words } from "../../../shared/words.ts";
 import type { Platform } from "../../core/platform.ts";
 import { normalizePowerShellCommand } from "./powershell-script.ts";
 
@@ -6,11 +8,13 @@ export function isReadOnlyShellCommand(platform: Platform, command: string): boo
   return platform === "win32" ? isReadOnlyPowerShellCommand(command) : isReadOnlyZshCommand(command);
 }
 
-const powerShellReaders = new Set([
-  ...["get-childitem", "gci", "dir", "ls", "get-content", "gc", "cat", "type", "get-item", "gi"],
-  ...["test-path", "resolve-path", "get-location", "pwd", "select-string"],
-  ...["where-object", "select-object", "sort-object", "measure-object", "format-table", "format-list"],
-]);
+const powerShellReaders = new Set(
+  words(`
+    get-childitem gci dir ls get-content gc cat type get-item gi
+    test-path resolve-path get-location pwd select-string
+    where-object select-object sort-object measure-object format-table format-list
+  `),
+);
 
 const powerShellWriters =
   /(?:set|add)-content|out-file|tee-object|(?:new|remove|move|copy|rename)-item|(?:del|erase|rm|mv|cp|ni|sc|ac)\b/;
@@ -26,26 +30,26 @@ export function isReadOnlyPowerShellCommand(command: string): boolean {
 /** Spelled plainly, so that the runner can put its own options behind it. */
 export const gitInspectionStart = /^git +(status|diff)(?= |$)/;
 
-const zshReaders = new Map<string, (words: string[], text: string) => boolean>([
+const zshReaders = new Map<string, (argv: string[], text: string) => boolean>([
   ["pwd", ([, ...args]) => args.every((word) => word === "-L" || word === "-P")],
   ["ls", () => true],
   ["find", isBoundedReadOnlyFind],
-  ["git", (words, text) => gitInspectionStart.test(text) && !words.some(isActiveGitOption)],
+  ["git", (argv, text) => gitInspectionStart.test(text) && !argv.some(isActiveGitOption)],
   ["node", ([, ...args]) => args.length === 1 && (args[0] === "--version" || args[0] === "-v")],
 ]);
 
 export function isReadOnlyZshCommand(command: string): boolean {
   const text = command.trim();
   // Braces can spell a forbidden option in pieces. To the shell, unusual white space is part of a program's name.
-  const words = /[;&|<>`$(){}!]|[^\S \t]/.test(text) ? null : parseShellWords(text);
-  if (!words?.length) return false;
-  return zshReaders.get(words[0]!.toLowerCase())?.(words, text) ?? false;
+  const argv = /[;&|<>`$(){}!]|[^\S \t]/.test(text) ? null : parseShellWords(text);
+  if (!argv?.length) return false;
+  return zshReaders.get(argv[0]!.toLowerCase())?.(argv, text) ?? false;
 }
 
-const activeGitOptions = [
-  ...["--output", "--ext-diff", "--textconv"],
-  ...["--submodule", "--ignore-submodules", "--no-ignore-submodules"],
-];
+const activeGitOptions = words(`
+  --output --ext-diff --textconv
+  --submodule --ignore-submodules --no-ignore-submodules
+`);
 
 /** The options that make git write a file or run a program, also in the short forms that it accepts. */
 function isActiveGitOption(word: string): boolean {
@@ -54,27 +58,27 @@ function isActiveGitOption(word: string): boolean {
   return activeGitOptions.some((option) => option.startsWith(name));
 }
 
-export function isBoundedReadOnlyFind(words: string[]): boolean {
-  if (words[0] !== "find" || words[1] !== ".") return false;
-  const depths = words.flatMap((word, index) => (word === "-maxdepth" ? [words[index + 1] ?? ""] : []));
+export function isBoundedReadOnlyFind(argv: string[]): boolean {
+  if (argv[0] !== "find" || argv[1] !== ".") return false;
+  const depths = argv.flatMap((word, index) => (word === "-maxdepth" ? [argv[index + 1] ?? ""] : []));
   const isBounded = depths.length > 0 && depths.every((depth) => /^\d+$/.test(depth) && Number(depth) <= 10);
-  return isBounded && !words.some((word) => /^-(?:delete|(?:exec|ok)(?:dir)?|fprint[0f]?|fls)$/i.test(word));
+  return isBounded && !argv.some((word) => /^-(?:delete|(?:exec|ok)(?:dir)?|fprint[0f]?|fls)$/i.test(word));
 }
 
 /** The words of a simple command; null when a quote or an escape is left open. */
 export function parseShellWords(command: string): string[] | null {
-  const words = [""];
+  const argv = [""];
   let quote: string | null = null;
   for (let index = 0; index < command.length; index += 1) {
     const character = command[index]!;
     // Between single quotes the shell knows no escape, so a backslash there must not hide the closing quote.
     if (character === "\\" && quote !== "'") {
       if (++index === command.length) return null;
-      words[words.length - 1] += command[index]!;
+      argv[argv.length - 1] += command[index]!;
     } else if (character === quote) quote = null;
     else if (quote === null && (character === "'" || character === '"')) quote = character;
-    else if (quote === null && /\s/.test(character)) words.push("");
-    else words[words.length - 1] += character;
+    else if (quote === null && /\s/.test(character)) argv.push("");
+    else argv[argv.length - 1] += character;
   }
-  return quote === null ? words.filter((word) => word !== "") : null;
+  return quote === null ? argv.filter((word) => word !== "") : null;
 }

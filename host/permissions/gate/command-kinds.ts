@@ -6,6 +6,7 @@ import type { ApprovalRequest } from "../../../shared/approvals/approval-request
 import { displayNameForPath } from "../../../shared/paths.ts";
 import { isNonBlank, isText } from "../../../shared/rules.ts";
 import type { Session } from "../../../shared/session/session.ts";
+import { words } from "../../../shared/words.ts";
 import { type FileHandlingPlan, filesOfPlan } from "../../actions/generated-content.ts";
 import { temporaryPythonScriptPathFromSuggestion } from "../../actions/local/python-scripts.ts";
 import { buildSideEffectPlanFromPendingIntent } from "../../agent/plans/pending-intent.ts";
@@ -14,10 +15,12 @@ import type { CorvantaBackendHost } from "../../corvanta-backend-host.ts";
 import { commandPermissionFingerprint } from "../commands/command-fingerprint.ts";
 import { openApproval } from "./permission-owner.ts";
 
-const hostActions = new Set([
-  ...["filesystem-action", "filesystem-action-batch"],
-  ...["read-web", "search-web", "inspect-image", "paper-resource-download"],
-]);
+const hostActions = new Set(
+  words(`
+    filesystem-action filesystem-action-batch
+    read-web search-web inspect-image paper-resource-download
+  `),
+);
 
 /** True for a command text that the model wrote itself, whatever the suggestion claims to be. */
 export function isRawProviderCommand(

@@ -51,21 +51,35 @@ describe("zsh", () => {
       redirection: ["ls > x", "ls >> x", "ls &> x", "git diff 2> x"],
       wrappers: ["env touch x", "env ls", "xargs touch", "sh -c ls", "PATH=. ls", "./ls", "sudo ls", "command touch x"],
       "options that run or write": [
-        ...["find . -maxdepth 1 -delete", "find . -maxdepth 1 -exec touch x +", "find . -maxdepth 1 -fprint x"],
-        ...["find . -maxdepth 1 -de''lete", "find . -maxdepth 1 -{delete,print}", "find . -maxdepth 1 -maxdepth 99"],
+        "find . -maxdepth 1 -delete",
+        "find . -maxdepth 1 -exec touch x +",
+        "find . -maxdepth 1 -fprint x",
+        "find . -maxdepth 1 -de''lete",
+        "find . -maxdepth 1 -{delete,print}",
+        "find . -maxdepth 1 -maxdepth 99",
         String.raw`find . -maxdepth 1 -name 'a\' -o -delete -o -name \'`.concat(`"'"`),
-        ...["git diff --output=x", "git diff --output x", "git diff --no-index --outp=x a b", "git diff --ext-diff"],
-        ...["git diff --textc", "git -c core.fsmonitor=evil status", "node -v -e 1", "node -e 1"],
+        "git diff --output=x",
+        "git diff --output x",
+        "git diff --no-index --outp=x a b",
+        "git diff --ext-diff",
+        "git diff --textc",
+        "git -c core.fsmonitor=evil status",
+        "node -v -e 1",
+        "node -e 1",
       ],
       "ways out of the workspace": [
-        ...["ls ..", "ls src/../..", "ls /etc", "ls ~root", "ls links/out", "ls links/out/../.ssh", "ls links/o*"],
-        ...[
-          "ls l*/out",
-          "ls -RL",
-          "find . /etc -maxdepth 1",
-          "git diff --no-index src ../private",
-          "git diff -O/etc/passwd",
-        ],
+        "ls ..",
+        "ls src/../..",
+        "ls /etc",
+        "ls ~root",
+        "ls links/out",
+        "ls links/out/../.ssh",
+        "ls links/o*",
+        "ls l*/out",
+        "ls -RL",
+        "find . /etc -maxdepth 1",
+        "git diff --no-index src ../private",
+        "git diff -O/etc/passwd",
       ],
       "the keys": [
         "ls ~/.ssh",
@@ -100,16 +114,22 @@ describe("zsh", () => {
     gate.setRules({ commands: { deny: [], ask: [], allow: ["npm test", "cat"] } });
     expect(otherThan("allow", decider(gate), ["npm test -- a", "env npm test", "sh -c 'npm test' | cat"])).toEqual([]);
     const hostile = [
-      ...["npm test; touch x", "npm test && touch x", "npm test | sh", "npm test\ntouch x", "npm test $(touch x)"],
-      ...[
-        "npm test > x",
-        "NODE_OPTIONS=--import=./x.js npm test",
-        "env PATH=. npm test",
-        "./npm test",
-        "sudo npm test",
-      ],
-      ...[`${gate.workspace}/npm test`, "./sh -c 'npm test'", "sh evil.sh -c 'npm test'", "xargs npm test"],
-      ...["cat ~/.ssh/id_rsa", "cat links/keys/id_rsa"],
+      "npm test; touch x",
+      "npm test && touch x",
+      "npm test | sh",
+      "npm test\ntouch x",
+      "npm test $(touch x)",
+      "npm test > x",
+      "NODE_OPTIONS=--import=./x.js npm test",
+      "env PATH=. npm test",
+      "./npm test",
+      "sudo npm test",
+      `${gate.workspace}/npm test`,
+      "./sh -c 'npm test'",
+      "sh evil.sh -c 'npm test'",
+      "xargs npm test",
+      "cat ~/.ssh/id_rsa",
+      "cat links/keys/id_rsa",
     ];
     expect(otherThan("ask", decider(gate), hostile)).toEqual([]);
   });
@@ -119,17 +139,27 @@ describe("zsh", () => {
     gate.setRules({ commands: { deny: ["rm"], ask: ["pip"], allow: [] } });
     gate.allowFullAccess();
     const denied = [
-      ...["RM x", "/bin/rm x", "\\rm x", "'r'm x", "ls; rm x", "ls\nrm x", "echo $(rm x)", "echo `rm x`", "(rm x)"],
-      ...[
-        "A=1 rm x",
-        "env -i rm x",
-        "env -S 'rm x'",
-        "sudo -s rm x",
-        "ls | xargs -n 1 rm",
-        "nice -n 5 rm x",
-        "noglob rm x",
-      ],
-      ...["eval 'rm x'", "sh -c 'rm x'", "xargs sh -c 'rm x'", "find . -exec rm x +", "if true; then rm x; fi"],
+      "RM x",
+      "/bin/rm x",
+      "\\rm x",
+      "'r'm x",
+      "ls; rm x",
+      "ls\nrm x",
+      "echo $(rm x)",
+      "echo `rm x`",
+      "(rm x)",
+      "A=1 rm x",
+      "env -i rm x",
+      "env -S 'rm x'",
+      "sudo -s rm x",
+      "ls | xargs -n 1 rm",
+      "nice -n 5 rm x",
+      "noglob rm x",
+      "eval 'rm x'",
+      "sh -c 'rm x'",
+      "xargs sh -c 'rm x'",
+      "find . -exec rm x +",
+      "if true; then rm x; fi",
     ];
     expect(otherThan("deny", decider(gate), denied)).toEqual([]);
     const asked = [
@@ -168,8 +198,11 @@ describe("PowerShell", () => {
 
   test("plain reading runs at once", () => {
     const commands = [
-      ...["Get-Content -Raw docs\\a.txt", "gci | sort-object Name | format-table", "Select-String todo a.txt"],
-      ...['powershell -NoProfile -Command "Get-ChildItem"', "Test-Path a.txt; pwd"],
+      "Get-Content -Raw docs\\a.txt",
+      "gci | sort-object Name | format-table",
+      "Select-String todo a.txt",
+      'powershell -NoProfile -Command "Get-ChildItem"',
+      "Test-Path a.txt; pwd",
     ];
     expect(otherThan("allow", decider(), commands)).toEqual([]);
   });
@@ -203,8 +236,16 @@ describe("PowerShell", () => {
       ],
       "programs named like readers": ["ls.exe", "cat.ps1", "dir\\..\\evil.exe", "type-evil", ".\\dir"],
       "ways out of the workspace": [
-        ...["gc ..\\x", "gc D:\\x", "gc a.txt,D:\\x", "gc -Path:D:\\x", "gc \\\\evil\\share\\x", "gc a.txt:stream"],
-        ...["gci env:", "gci HKCU:\\Software", "gc list.txt | gi | gc", "gc FileSystem::D:\\x"],
+        "gc ..\\x",
+        "gc D:\\x",
+        "gc a.txt,D:\\x",
+        "gc -Path:D:\\x",
+        "gc \\\\evil\\share\\x",
+        "gc a.txt:stream",
+        "gci env:",
+        "gci HKCU:\\Software",
+        "gc list.txt | gi | gc",
+        "gc FileSystem::D:\\x",
       ],
       "a denied folder": [
         "gc private\\a",
@@ -241,8 +282,16 @@ describe("PowerShell", () => {
   test("full access lifts no deny rule and no sensitive path", () => {
     const decide = decider({ deny: ["reg.exe"] }, "full");
     const denied = [
-      ...["REG add x", "& 'C:\\Windows\\System32\\Reg.EXE' add x", "r`eg add x", "dir; reg add x", "dir $(reg add x)"],
-      ...['cmd /c "reg add x"', "Start-Process -Wait reg", "iex 'reg add x'", "pwsh -c reg add x", ". reg add x"],
+      "REG add x",
+      "& 'C:\\Windows\\System32\\Reg.EXE' add x",
+      "r`eg add x",
+      "dir; reg add x",
+      "dir $(reg add x)",
+      'cmd /c "reg add x"',
+      "Start-Process -Wait reg",
+      "iex 'reg add x'",
+      "pwsh -c reg add x",
+      ". reg add x",
     ];
     expect(otherThan("deny", decide, denied)).toEqual([]);
     expect(decide("gc $env:USERPROFILE\\.ssh\\id_rsa")).toBe("ask");
@@ -267,14 +316,15 @@ describe("file tools", () => {
     gate.setRules({ files: { allow: [], ask: [], deny: ["~/project/secret.txt"] } });
     if (mode === "full") gate.allowFullAccess();
     const paths = [
-      ...["../.ssh/id_rsa", "src/../../private/diary.txt", "links/keys/id_rsa", "links/out/diary.txt"],
-      ...[
-        join(gate.home, ".ssh/id_rsa"),
-        "../.SSH/authorized_keys",
-        "secret.txt",
-        "SECRET.TXT",
-        " ./src/../secret.txt",
-      ],
+      "../.ssh/id_rsa",
+      "src/../../private/diary.txt",
+      "links/keys/id_rsa",
+      "links/out/diary.txt",
+      join(gate.home, ".ssh/id_rsa"),
+      "../.SSH/authorized_keys",
+      "secret.txt",
+      "SECRET.TXT",
+      " ./src/../secret.txt",
     ];
     expect(paths.filter((path) => passes(gate, "read_file", { path }))).toEqual([]);
     expect(paths.filter((path) => passes(gate, "read_file", { file_path: path }))).toEqual([]);

@@ -1,12 +1,13 @@
+import { words } from "../../../shared/words.ts";
 import { pathRulesOf } from "../../core/path-identity.ts";
 import { hostPlatform, type Platform } from "../../core/platform.ts";
 import { assertSafeFilePathSpelling, canonicalSecurityPath, isAtOrBeneath } from "./canonical-path.ts";
 import { isDirectory } from "./is-directory.ts";
 
-const keysInHome = [
-  ...[".ssh/", ".gnupg/", ".aws/", ".azure/", ".kube/", ".config/gcloud/"],
-  ...[".netrc", ".npmrc", ".git-credentials", ".docker/config.json"],
-];
+const keysInHome = words(`
+  .ssh/ .gnupg/ .aws/ .azure/ .kube/ .config/gcloud/
+  .netrc .npmrc .git-credentials .docker/config.json
+`);
 
 const sensitivePaths: Record<Platform, string[]> = {
   darwin: [...keysInHome, "Library/Keychains/", "Library/Application Support/Quenvara/credentials/"].map(

@@ -101,7 +101,7 @@ export async function relayReservePromptCorvantaCredits(
   return { batchId, itemIds, expiresAtMs, ...snapshot };
 }
 
-/** Tells the relay how the image went for which the credit was reserved; it answers whether the credit is spent. */
+/** Reports the outcome of the image that a credit was reserved for. The relay replies whether the credit is spent. */
 export async function relaySettlePromptCorvantaCredit(
   relay: Relay,
   credit: ReservedCredit,

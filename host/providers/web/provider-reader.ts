@@ -6,7 +6,7 @@ import { httpFailureMessage } from "../transport/http-failure.ts";
 import { providerAddress } from "../wire/provider-address.ts";
 import { normalizeCanonicalUrl } from "./grounded/canonical-address.ts";
 
-/** A page as any web reader answers it: that of a provider, the relay or our own. */
+/** A page as any web reader returns it: that of a provider, the relay or our own. */
 export interface ReaderEnvelope {
   requestedUrl: string;
   finalUrl: string;

@@ -53,7 +53,7 @@ export async function runSubmissionJob(
 /** Brings the prompt to "running"; null when it isn't there for the job any more. */
 function takeUp(host: CorvantaBackendHost, { sessionId, submissionId, operationId, mutationIdPrefix }: SubmissionJob) {
   const inbox = host.getSessionInbox(sessionId);
-  // A fresh id for each step: the queue answers a known id with what it did the first time.
+  // A fresh id for each step: for a known id the queue only returns its first result.
   const mutationId = (step: string) => `${mutationIdPrefix}:${step}:${randomUUID()}`;
   if (inbox.get(submissionId)?.status !== "claimed") {
     inbox.claim(submissionId, { mutationId: mutationId("claim"), operationId, turnMessageId: newTurnId() });

@@ -62,7 +62,7 @@ export class InferenceScheduler {
     this.#onStateChanged = options.onStateChanged;
   }
 
-  /** Starts the job before it answers "running", up to where the work first waits. */
+  /** Runs the job up to its first `await` before returning "running". */
   enqueue(job: InferenceJob): JobAdmission {
     if (this.#disposed) return { status: "rejected", reason: "queue_full", position: null };
     const entry: Entry = {

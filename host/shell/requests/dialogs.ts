@@ -5,6 +5,7 @@ import type { knowledgeSourceMembers } from "../../../bridge/channels/knowledge.
 import type { MemberHandlers } from "../../../bridge/members.ts";
 import type { Dialogs, OpenDialogOptions, SystemPrograms } from "../../../desktop/desktop-runtime.ts";
 import type { SkillSourceKind } from "../../../shared/skills/skill-install.ts";
+import { words } from "../../../shared/words.ts";
 import type { SkillDialogs } from "../../skills/management/management-controller.ts";
 import type { MainWindow } from "../window/main-window.ts";
 
@@ -18,11 +19,11 @@ const knowledgeFiles: OpenDialogOptions = {
   filters: [
     {
       name: "常见资料文件",
-      extensions: [
-        ...["md", "txt", "csv", "tsv", "json", "html", "htm", "zip"],
-        ...["doc", "docx", "pdf", "ppt", "pptx", "xlsx", "xls"],
-        ...["png", "jpg", "jpeg", "webp"],
-      ],
+      extensions: words(`
+        md txt csv tsv json html htm zip
+        doc docx pdf ppt pptx xlsx xls
+        png jpg jpeg webp
+      `),
     },
     { name: "所有文件", extensions: ["*"] },
   ],

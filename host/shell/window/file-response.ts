@@ -3,7 +3,7 @@ import { open } from "node:fs/promises";
 /** The most that one answer to a media element holds; the element asks for the rest as it plays. */
 const mostBytes = 4 * 1024 * 1024;
 
-/** Answers with a file, or with the part of it that a media element asks for, so that it can be sought in. */
+/** Serves a file, or the byte range that a media element requests, so that seeking works. */
 export async function respondWithFile(
   path: string,
   request: Request,

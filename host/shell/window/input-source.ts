@@ -44,7 +44,7 @@ export function createMacosInputSourceController(
   };
 }
 
-/** Asks a small native program that a packaged application carries; a checkout has none, and both answers fail. */
+/** Asks a small native program that a packaged application carries; a checkout has none, so both calls fail. */
 export function createSystemMacosInputSourceRunner(program: string): InputSourceRunner {
   const run = async (...args: string[]) => (await promisify(execFile)(program, args, { timeout: 2_000 })).stdout.trim();
   return { read: () => run("current"), select: async (id) => (await run("select", id)) === id };

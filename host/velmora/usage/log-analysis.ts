@@ -3,7 +3,7 @@ import { isNonBlank, isRecord } from "../../../shared/rules.ts";
 import { numberValue, quotaAmount } from "./values.ts";
 
 const hour = 3_600_000;
-/** The gateway never answers more entries than this. */
+/** The gateway never returns more entries than this. */
 const mostEntries = 1_000;
 const consumption = 2;
 

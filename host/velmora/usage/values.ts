@@ -1,4 +1,4 @@
-// How members of the gateway's usage answers are read: what is no such value counts as not told.
+// Reads the fields of the gateway's usage responses. A value of the wrong type counts as missing.
 import { isNonBlank, isRecord } from "../../../shared/rules.ts";
 
 export function numberValue(value: unknown): number | null {

@@ -27,8 +27,15 @@ beforeEach(() => {
   const resource = { kind: "command", command: "make", fingerprint: "f", workingDirectory: "/w" } as const;
   const owner = { sessionId: "thread", workspacePath: "/w", taskId: "task" };
   stored = {
-    ...{ revision: 4, sessionId: null, workspacePath: null, savedRules: [], sessionModeInherited: false },
-    ...{ globalMode: "default", effectiveMode: "default", sessionMode: "default", workspaceMode: "default" },
+    revision: 4,
+    sessionId: null,
+    workspacePath: null,
+    savedRules: [],
+    sessionModeInherited: false,
+    globalMode: "default",
+    effectiveMode: "default",
+    sessionMode: "default",
+    workspaceMode: "default",
     grants: [{ id: "grant", scope: "session", resource, ...owner, createdAt: "", sourceApprovalId: "approval" }],
   };
   trigger = document.createElement("button");

@@ -70,8 +70,12 @@ function listenToMenus(): void {
     });
   }
   for (const menu of [
-    ...[appChromeMenu, accountMenu, topbarMenu],
-    ...[threadContextMenu, projectContextMenu, fileTreeContextMenu],
+    appChromeMenu,
+    accountMenu,
+    topbarMenu,
+    threadContextMenu,
+    projectContextMenu,
+    fileTreeContextMenu,
   ]) {
     menu.addEventListener("keydown", walkMenu);
   }

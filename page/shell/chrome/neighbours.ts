@@ -1,14 +1,12 @@
 /**
- * What the window's frame asks of subjects that import the shell themselves. Each replaces its own members from its
- * `glue.ts`; until then they answer as if there were nothing to draw, and say so where the user asked for something.
+ * What the window's frame calls in subjects that import the shell, and that it therefore can't import. Each sets its
+ * members from its `glue.ts`. The defaults do nothing, so the frame can be mounted alone.
  */
 
 import type { ApprovalRequest } from "../../../shared/approvals/approval-request.ts";
 import type { GalleryItem } from "../../../shared/session/message-block.ts";
 import type { PluginEntry } from "../../../shared/session/workbench-records.ts";
-import { showToast } from "../notices.ts";
 import type { ImageLightbox } from "../state/conversation.ts";
-import { t } from "./texts.ts";
 
 export interface Neighbours {
   /** The conversation: true for a press that one of its own controls took. */
@@ -42,11 +40,9 @@ export const neighbours: Neighbours = {
   renderContentReview() {},
   renderApprovalPromptVisibility() {},
   openStatusEntry() {},
-  handleResolveApproval: () => Promise.reject(new Error(t("notBuilt.approvals"))),
-  async submitControlCommand(command) {
-    showToast(t("notBuilt.controlCommand", { command }));
-  },
-  handleSessionExecutionControl: (action) => neighbours.submitControlCommand(`/${action}`),
+  async handleResolveApproval() {},
+  async submitControlCommand() {},
+  async handleSessionExecutionControl() {},
   async signOut() {},
   openDocumentationPage() {},
   socialSourcePluginCatalog: (plugins) => plugins,

@@ -87,11 +87,6 @@ export const t = defineTexts({
     "zh-CN": "无法打开帮助文档，请稍后重试。",
     "en-US": "The documentation could not be opened. Try again later.",
   },
-  "notBuilt.controlCommand": {
-    "zh-CN": "{command} 要等对话能够运行后才能使用，尚未建成。",
-    "en-US": "{command} needs chats that can run. That isn't built yet.",
-  },
-  "notBuilt.approvals": { "zh-CN": "批准功能尚未建成。", "en-US": "Approvals aren't built yet." },
 
   "log.backend": {
     "zh-CN": "记录任务日志（用于诊断，重启后生效）",

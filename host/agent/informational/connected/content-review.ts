@@ -34,7 +34,9 @@ export async function publishContentReview(
     host.isPptCorvantaOutlineGeneration(sessionId, turnMessageId) &&
     buildPptCorvantaStageApprovalRequest({ sessionId, turnMessageId, stage: "outline", editableText });
   const review: ApprovalRequest = {
-    ...{ kind: "content_review", detail: "", permissionLabel: "内容确认" },
+    kind: "content_review",
+    detail: "",
+    permissionLabel: "内容确认",
     ...(current ?? outlineStage),
     id: current?.id ?? `review-${randomUUID()}`,
     sessionId,

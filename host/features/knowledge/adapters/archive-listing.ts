@@ -1,7 +1,8 @@
 // Lists a ZIP archive from its central directory. Nothing is unpacked, so its size and its encryption don't matter.
 import { type FileHandle, open } from "node:fs/promises";
+import { oneLine } from "../../../../shared/one-line.ts";
 import { decodeText } from "../../../core/decode-text.ts";
-import { markdownBullet, type Normalize, needsReview, requireReadableSize } from "../conversion/adapter.ts";
+import { type Normalize, needsReview, requireReadableSize } from "../conversion/adapter.ts";
 
 const END_SIGNATURE = Buffer.from("PK\x05\x06", "latin1");
 const END_LENGTH = 22;
@@ -12,7 +13,7 @@ const ENTRY_LENGTH = 46;
 export const normalize: Normalize = async ({ filePath }) => {
   await using file = await open(filePath);
   const names = listZipEntries(await readCentralDirectory(file));
-  const list = names.map((name) => `- ${markdownBullet(name)}`).join("\n") || "- (no entries found)";
+  const list = names.map((name) => `- ${oneLine(name)}`).join("\n") || "- (no entries found)";
   return {
     markdownBody: `## Zip Listing\n\n${list}\n\nZip extraction and recursive normalization are not enabled in P0.`,
     quality: needsReview("zip extraction is not enabled in P0"),

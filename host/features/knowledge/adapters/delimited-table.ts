@@ -1,5 +1,6 @@
+import { oneLine } from "../../../../shared/one-line.ts";
 import { shorten } from "../../../core/cut-text.ts";
-import { markdownBullet, ready, textAdapter } from "../conversion/adapter.ts";
+import { ready, textAdapter } from "../conversion/adapter.ts";
 import { fieldLines, normalizeHeaders, type Row, rowHeading } from "./table-records.ts";
 
 const PREVIEW_ROWS = 20;
@@ -51,7 +52,7 @@ function renderMarkdownTable(headers: Row, rows: readonly Row[]): string {
   return [headers, headers.map(() => "---"), ...rows].map(line).join("\n");
 }
 
-const escapeCell = (cell: string) => shorten(markdownBullet(cell), VALUE_LIMIT).replaceAll("|", "\\|");
+const escapeCell = (cell: string) => shorten(oneLine(cell), VALUE_LIMIT).replaceAll("|", "\\|");
 
 function renderRowRecord(headers: Row, titleColumn: number, row: Row, index: number): string {
   const title = row[titleColumn] || row.slice(1).find(Boolean) || row[0] || `Row ${index + 1}`;
@@ -59,7 +60,7 @@ function renderRowRecord(headers: Row, titleColumn: number, row: Row, index: num
     headers,
     row.map((value) => shorten(value, VALUE_LIMIT)),
   );
-  return shorten(`${rowHeading(index, shorten(markdownBullet(title), 120))}\n\n${fields.join("\n")}`, RECORD_LIMIT);
+  return shorten(`${rowHeading(index, shorten(oneLine(title), 120))}\n\n${fields.join("\n")}`, RECORD_LIMIT);
 }
 
 function findTitleColumnIndex(headers: Row): number {

@@ -1,4 +1,5 @@
-import { markdownBullet, type Normalize } from "../conversion/adapter.ts";
+import { oneLine } from "../../../../shared/one-line.ts";
+import type { Normalize } from "../conversion/adapter.ts";
 import { listZipXml, sourceOutput, visitXml } from "./office-parts.ts";
 
 /** Chinese editions of Word name their heading styles by the level alone. */
@@ -42,7 +43,7 @@ function blocksOf(xml: string): string[] {
       if (name === "t") paragraph += text;
       if (name === "tr") add(`| ${rows.pop()?.join(" | ")} |`);
       if (name !== "p") return;
-      add(markdownBullet(paragraph), marker);
+      add(oneLine(paragraph), marker);
       paragraph = "";
       marker = "";
     },

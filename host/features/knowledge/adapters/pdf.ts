@@ -1,8 +1,9 @@
 import { dirname } from "node:path";
 import { fileURLToPath } from "node:url";
 import { getDocument, VerbosityLevel } from "pdfjs-dist/legacy/build/pdf.mjs";
+import { oneLine } from "../../../../shared/one-line.ts";
 import { textStart } from "../../../core/cut-text.ts";
-import { markdownBullet, type Normalize, needsReview, readWhole, ready } from "../conversion/adapter.ts";
+import { type Normalize, needsReview, readWhole, ready } from "../conversion/adapter.ts";
 
 /** Chinese documents often name a standard character map instead of embedding one. */
 const characterMaps = `${dirname(fileURLToPath(import.meta.resolve("pdfjs-dist/package.json")))}/cmaps/`;
@@ -41,7 +42,7 @@ async function readPages(bytes: Buffer): Promise<string[]> {
     for (let number = 1; number <= document.numPages; number++) {
       const page = await document.getPage(number);
       const { items } = await page.getTextContent();
-      pages.push(markdownBullet(items.map((item) => ("str" in item ? item.str : "")).join(" ")));
+      pages.push(oneLine(items.map((item) => ("str" in item ? item.str : "")).join(" ")));
       page.cleanup();
     }
     return pages;

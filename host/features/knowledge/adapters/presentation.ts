@@ -1,4 +1,5 @@
-import { markdownBullet, type Normalize } from "../conversion/adapter.ts";
+import { oneLine } from "../../../../shared/one-line.ts";
+import type { Normalize } from "../conversion/adapter.ts";
 import { listZipXml, sourceOutput, visitXml } from "./office-parts.ts";
 
 export const normalize: Normalize = async ({ filePath }) => {
@@ -22,5 +23,5 @@ function extractXmlText(xml: string): string[] {
       line = "";
     },
   });
-  return [...lines, line].map(markdownBullet).filter(Boolean);
+  return [...lines, line].map(oneLine).filter(Boolean);
 }

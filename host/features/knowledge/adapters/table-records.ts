@@ -1,5 +1,5 @@
 // The form of a table's rows. Answers read it back, so its headings and field lines are fixed.
-import { markdownBullet } from "../conversion/adapter.ts";
+import { oneLine } from "../../../../shared/one-line.ts";
 
 export type Row = readonly string[];
 
@@ -7,7 +7,7 @@ export type Row = readonly string[];
 export function normalizeHeaders(cells: Row, columnCount: number): string[] {
   const headers = new Set<string>();
   for (let column = 0; column < columnCount; column++) {
-    const name = markdownBullet(cells[column] ?? "").replace(/: ?/g, "：") || `Column ${column + 1}`;
+    const name = oneLine(cells[column] ?? "").replace(/: ?/g, "：") || `Column ${column + 1}`;
     let header = name;
     for (let number = 2; headers.has(header); number++) header = `${name} (${number})`;
     headers.add(header);
@@ -22,7 +22,7 @@ export function rowHeading(index: number, title: string): string {
 /** One line for each cell that has a value. */
 export function fieldLines(headers: Row, row: Row): string[] {
   return headers.flatMap((header, column) => {
-    const value = markdownBullet(row[column] ?? "");
+    const value = oneLine(row[column] ?? "");
     return value ? [`- ${header}: ${value}`] : [];
   });
 }

@@ -1,4 +1,5 @@
-import { markdownBullet, type Normalize } from "../conversion/adapter.ts";
+import { oneLine } from "../../../../shared/one-line.ts";
+import type { Normalize } from "../conversion/adapter.ts";
 import { listZipXml, sourceOutput, visitXml, type XmlVisitor } from "./office-parts.ts";
 import { fieldLines, normalizeHeaders, type Row, rowHeading } from "./table-records.ts";
 
@@ -54,7 +55,7 @@ function parseRows(xml: string, sharedStrings: readonly string[]): Row[] {
   let column = -1;
   let isShared = false;
   const setCell = (text: string) => {
-    if (text.trim()) row[column] = markdownBullet(text);
+    if (text.trim()) row[column] = oneLine(text);
   };
   const inlineStrings = richTexts("is", setCell);
   visitXml(xml, {

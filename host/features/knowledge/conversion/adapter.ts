@@ -1,7 +1,6 @@
 // What every adapter takes and gives, and how it reads its file.
 import { readFile, stat } from "node:fs/promises";
 import type { SourceQuality } from "../../../../shared/knowledge/sources.ts";
-import { oneLine } from "../../../../shared/one-line.ts";
 import { decodeText } from "../../../core/decode-text.ts";
 
 export interface SourceAdapterInput {
@@ -22,9 +21,6 @@ const MAX_BYTES = 256 * 1024 * 1024;
 
 export const ready = (...warnings: string[]): SourceQuality => ({ status: "ready", warnings });
 export const needsReview = (...warnings: string[]): SourceQuality => ({ status: "needs-review", warnings });
-
-/** The text on one line, with single blanks. */
-export const markdownBullet = (text: string): string => oneLine(text);
 
 /** For a file, or a part of one, that has to be held in memory. */
 export function requireReadableSize(bytes: number): void {

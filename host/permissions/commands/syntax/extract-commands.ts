@@ -1,3 +1,4 @@
+import { words } from "../../../../shared/words.ts";
 import type { Platform } from "../../../core/platform.ts";
 import { executableName } from "./executable-name.ts";
 import { inlineScript, type Shell, shells } from "./inline-scripts.ts";
@@ -17,9 +18,11 @@ export interface ExtractedCommands {
 const leadingKeywords = new Set(["then", "do", "else", "elif", "if", "while", "until"]);
 
 const opaquePrograms = new Set([
-  ...["eval", "exec", "source", ".", "call", "invoke-expression", "iex"],
   ...leadingKeywords,
-  ...["fi", "for", "done", "case", "esac", "function", "select", "switch"],
+  ...words(`
+    eval exec source . call invoke-expression iex
+    fi for done case esac function select switch
+  `),
 ]);
 
 /** The word that negates or sources the command behind it. */

@@ -1,15 +1,19 @@
 // What a command may start through its arguments. These are guesses, so they count only against a command.
+
+import { words } from "../../../../shared/words.ts";
 import type { Platform } from "../../../core/platform.ts";
 import { executableMatches, executableName } from "./executable-name.ts";
 import { extractCommands } from "./extract-commands.ts";
 import { parseShell } from "./parse-shell.ts";
 
 /** Programs that run one of their arguments, after options that we don't read. */
-const runners = new Set([
-  ...["xargs", "nice", "timeout", "watch", "stdbuf", "caffeinate", "arch", "xcrun", "parallel", "doas"],
-  ...["env", "sudo", "exec", "nohup", "time", "eval", "noglob", "nocorrect", "builtin", "repeat", "coproc", "-"],
-  ...["start", "start-process", "saps", "call", "invoke-expression", "iex"],
-]);
+const runners = new Set(
+  words(`
+    xargs nice timeout watch stdbuf caffeinate arch xcrun parallel doas
+    env sudo exec nohup time eval noglob nocorrect builtin repeat coproc -
+    start start-process saps call invoke-expression iex
+  `),
+);
 
 /** The command of a runner begins within its first arguments; the bound keeps a long line cheap. */
 const argumentsSearched = 24;

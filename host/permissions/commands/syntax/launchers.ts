@@ -1,4 +1,5 @@
 // Programs whose only work is to start the command that follows their own options.
+import { words } from "../../../../shared/words.ts";
 
 interface Launcher {
   switches: string[];
@@ -12,8 +13,8 @@ const launchers = new Map<string, Launcher>([
   [
     "sudo",
     {
-      switches: "-n --non-interactive -E --preserve-env -H --set-home -S --stdin -k --reset-timestamp".split(" "),
-      valueOptions: "-u --user -g --group -h --host -p --prompt -D --chdir".split(" "),
+      switches: words("-n --non-interactive -E --preserve-env -H --set-home -S --stdin -k --reset-timestamp"),
+      valueOptions: words("-u --user -g --group -h --host -p --prompt -D --chdir"),
     },
   ],
   ["time", { switches: ["-p", "-l"], valueOptions: [] }],

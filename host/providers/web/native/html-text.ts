@@ -3,6 +3,7 @@
 
 import { decodeHTML, decodeHTMLAttribute } from "entities";
 import { oneLine } from "../../../../shared/one-line.ts";
+import { words } from "../../../../shared/words.ts";
 import { textStart } from "../../../core/cut-text.ts";
 
 export interface ReadableText {
@@ -19,7 +20,7 @@ export function extractReadableTextFromHtml(html: string, maxCharacters = 20_000
 }
 
 const inlineTags = new Set(
-  "a abbr b bdi bdo cite code em font i kbd mark q s small span strong sub sup time u wbr".split(" "),
+  words("a abbr b bdi bdo cite code em font i kbd mark q s small span strong sub sup time u wbr"),
 );
 
 /** The lines of a fragment: each block of the page begins a new one. Preformatted text keeps its indentation. */
@@ -40,12 +41,12 @@ function linesOfFragment(html: string, isPreformatted: boolean): string[] {
   });
   return decodeHTML(text)
     .split("\n")
-    .map((line) => (isPreformatted ? line.trimEnd() : collapseSpace(line)));
+    .map((line) => (isPreformatted ? line.trimEnd() : oneLine(line)));
 }
 
 /** The text of a title or a snippet, in one line: the texts that hold it are read back line by line. */
 export function htmlToLine(html: string): string {
-  return collapseSpace(htmlToPlainText(html));
+  return oneLine(htmlToPlainText(html));
 }
 
 /** The value of an attribute, in which an ampersand needs no escape. */
@@ -86,8 +87,4 @@ function withoutUnseenParts(html: string): string {
     }
   }
   return awaited ? text : text + html.slice(seenFrom);
-}
-
-function collapseSpace(text: string): string {
-  return oneLine(text);
 }

@@ -1,4 +1,6 @@
 // Finds the lines of a fetched page that are worth reading.
+
+import { words } from "../../../../shared/words.ts";
 import { distinctBy } from "../distinct.ts";
 import {
   decodeBasicHtmlEntities,
@@ -23,10 +25,12 @@ export function normalizeWebSummaryLine(line: string): string {
 
 const navigationWords = new Set(
   [
-    ..."研究 产品 企业 开发人员 公司 基金会 登录 分享 支持 更多 新闻 客户案例 Academy 直播 播客 RSS".split(" "),
-    ..."条款与政策 使用条款 隐私政策 其他政策 跳至主要内容 图像模式 经典模式".split(" "),
-    ..."Research Products Company Developers Business Enterprise Pricing Download Terms Privacy".split(" "),
-    ..."Horizontal Square Vertical 00:00 01:49".split(" "),
+    ...words(`
+      研究 产品 企业 开发人员 公司 基金会 登录 分享 支持 更多 新闻 客户案例 Academy 直播 播客 RSS
+      条款与政策 使用条款 隐私政策 其他政策 跳至主要内容 图像模式 经典模式
+      Research Products Company Developers Business Enterprise Pricing Download Terms Privacy
+      Horizontal Square Vertical 00:00 01:49
+    `),
     "中文 中国",
     "Log in",
     "Try ChatGPT",

@@ -94,6 +94,6 @@ export function notifyListener<Values extends unknown[]>(
   try {
     listener?.(...values);
   } catch {
-    // An onlooker's fault must not cost the installation.
+    // A listener that throws must not fail the installation.
   }
 }

@@ -1,4 +1,6 @@
 // Turns an edited element tree back into the Markdown that it shows. Text is written as it stands, without escapes.
+
+import { backtickFence } from "../../../../shared/backtick-fence.ts";
 import { itemIndent, itemNumbers } from "../markdown/markdown-list.ts";
 
 type List = HTMLUListElement | HTMLOListElement;
@@ -90,8 +92,7 @@ function fencedCode(element: HTMLPreElement): string {
   const code = element.querySelector("code") ?? element;
   const text = inlineContent(code);
   const language = [...code.classList].find((name) => name.startsWith("language-"))?.slice("language-".length) ?? "";
-  const longestRun = Math.max(0, ...new Set(text.match(/`+/g)?.map((run) => run.length)));
-  const fence = "`".repeat(Math.max(3, longestRun + 1));
+  const fence = backtickFence(text);
   return `${fence}${language.replaceAll("\u00a0", " ")}\n${text}\n${fence}`;
 }
 

@@ -51,7 +51,7 @@ export function playAccountOpeningVideo(
         ...(errorName && { errorName }),
       });
     } catch {
-      // Reports are for whoever looks into a fault; they must not become one.
+      // Reports are only diagnostics, so a failed one is ignored.
     }
   }
 

@@ -48,8 +48,17 @@ test.each([
 ])("a discarded stream whose segment has the message %s leaves it %s", (messageId, status) => {
   const push = openStream();
   const timelineEntry: TaskTimelineEntry = {
-    ...{ id: "assistant:s", turnMessageId: "turn-1", sequence: 1, revision: 1, kind: "assistant_segment" },
-    ...{ status: "streaming", createdAt: moment(0), updatedAt: moment(0), visibility: "user", text: "ab", messageId },
+    id: "assistant:s",
+    turnMessageId: "turn-1",
+    sequence: 1,
+    revision: 1,
+    kind: "assistant_segment",
+    status: "streaming",
+    createdAt: moment(0),
+    updatedAt: moment(0),
+    visibility: "user",
+    text: "ab",
+    messageId,
   };
   push(1, { textDelta: "ab" }, { timelineEntry });
   push(2, { discarded: true });
