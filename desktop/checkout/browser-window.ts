@@ -1,8 +1,8 @@
 import type { CDPSession, Page } from "playwright-core";
 import { createSignal } from "../../shared/signal.ts";
 import type { Bounds, ChildFrame, DesktopWindow, WindowMode } from "../desktop-runtime.ts";
-import { servedAddress } from "./addresses.ts";
-import { pack } from "./parcel.ts";
+import { servedAddress } from "./pages/addresses.ts";
+import { pack } from "./pages/parcel.ts";
 
 interface BrowserBounds {
   left?: number;

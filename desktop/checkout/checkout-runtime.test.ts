@@ -3,7 +3,7 @@ import { mkdtempSync, rmSync, writeFileSync } from "node:fs";
 import { tmpdir } from "node:os";
 import { join } from "node:path";
 import { expect, test } from "vitest";
-import { createSecureStorage } from "./secure-storage.ts";
+import { createSecureStorage } from "./system/secure-storage.ts";
 
 test("pages seek in media of a registered scheme, have a menu in text fields and can't leave their address; a reload cancels a dialog", {
   timeout: 30_000,

@@ -12,20 +12,20 @@ import type {
   SystemPrograms,
   WindowOptions,
 } from "../desktop-runtime.ts";
-import { isServedAddress, ownAddress, schemeOrigin } from "./addresses.ts";
 import { startBrowser } from "./browser.ts";
 import { BrowserWindow } from "./browser-window.ts";
-import { createClipboard } from "./clipboard.ts";
 import { createDialogs } from "./dialogs/dialogs.ts";
-import { createNotifications } from "./notifications.ts";
-import { type PageMessage, pageScript } from "./page-script.ts";
-import { watchPower } from "./power.ts";
-import { type Answer, createRequestChannels } from "./request-channels.ts";
-import { createSecureStorage } from "./secure-storage.ts";
-import { answerWith, type Respond, rewriteCookies, serve } from "./served-responses.ts";
-import { claimSingleInstance, type SingleInstance } from "./single-instance.ts";
-import { guardNavigations } from "./stay-in-place.ts";
-import { systemPrograms } from "./system-programs.ts";
+import { isServedAddress, ownAddress, schemeOrigin } from "./pages/addresses.ts";
+import { type PageMessage, pageScript } from "./pages/page-script.ts";
+import { type Answer, createRequestChannels } from "./pages/request-channels.ts";
+import { answerWith, type Respond, rewriteCookies, serve } from "./pages/served-responses.ts";
+import { guardNavigations } from "./pages/stay-in-place.ts";
+import { createClipboard } from "./system/clipboard.ts";
+import { createNotifications } from "./system/notifications.ts";
+import { watchPower } from "./system/power.ts";
+import { createSecureStorage } from "./system/secure-storage.ts";
+import { claimSingleInstance, type SingleInstance } from "./system/single-instance.ts";
+import { systemPrograms } from "./system/system-programs.ts";
 import { readWindowLook, rememberWindowLook } from "./window-look.ts";
 
 export interface CheckoutOptions {

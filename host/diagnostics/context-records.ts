@@ -2,7 +2,7 @@ import { randomUUID } from "node:crypto";
 import { isRecord } from "../../shared/rules.ts";
 import { nowIso } from "../core/clock.ts";
 import type { CorvantaBackendHost } from "../corvanta-backend-host.ts";
-import { withContextInspection } from "../providers/transport/fetch-inspection.ts";
+import { withContextInspection } from "../providers/transport/http/fetch-inspection.ts";
 import { assembleProviderPrompt, type RequestPromptContext } from "../providers/wire/assembly/request-assembly.ts";
 import { type ProviderItem, partsImages, partsText } from "../providers/wire/provider-items.ts";
 import { isDiagnosticLogOn } from "./debug-records.ts";

@@ -1,5 +1,5 @@
 import { expect, test, vi } from "vitest";
-import { createRequestChannels } from "../../desktop/checkout/request-channels.ts";
+import { createRequestChannels } from "../../desktop/checkout/pages/request-channels.ts";
 import { answerPhonePreviewRequests, createPhoneAgentExecute, type PhonePreview } from "./phone-agent.ts";
 import { createRequestDoor } from "./requests/register.ts";
 

@@ -1,5 +1,5 @@
 import { expect, onTestFinished, test } from "vitest";
-import { createRequestChannels } from "../../desktop/checkout/request-channels.ts";
+import { createRequestChannels } from "../../desktop/checkout/pages/request-channels.ts";
 import { startStandInGateway } from "../../dev/gateway/stand-in-gateway.ts";
 import { useGatewayOrigin } from "../../shared/account/sites.ts";
 import { createRequestDoor } from "../shell/requests/register.ts";

@@ -4,7 +4,7 @@ import type { SessionLifecycleProjection } from "../../shared/session/lifecycle-
 import type { RecentSessionSummary } from "../../shared/session/recent-session.ts";
 import type { SessionLifecycleState } from "../../shared/session/runtime-summary.ts";
 import type { SessionMessage } from "../../shared/session/session.ts";
-import { sidebarThreadIndicator } from "../runtime/sidebar-indicator.ts";
+import { sidebarThreadIndicator } from "../runtime/projection/sidebar-indicator.ts";
 import { state } from "./state.ts";
 import { sessionRuntimeProjectionStore } from "./stores.ts";
 

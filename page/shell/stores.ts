@@ -1,7 +1,7 @@
 // The page's stores of what the host reported, one of each.
 import { SessionProcessVisualizationStore } from "../runtime/live/source/tool-argument-store.ts";
-import { PendingSubmissionStore } from "../runtime/pending-submissions.ts";
-import { SessionRuntimeProjectionStore } from "../runtime/projection-store.ts";
+import { SessionRuntimeProjectionStore } from "../runtime/projection/projection-store.ts";
+import { PendingSubmissionStore } from "../runtime/submissions/pending-submissions.ts";
 
 export const sessionRuntimeProjectionStore = new SessionRuntimeProjectionStore();
 export const pendingSubmissions = new PendingSubmissionStore();

@@ -5,7 +5,7 @@ import { homedir } from "node:os";
 import { dirname, extname, join, resolve } from "node:path";
 import type { Page } from "playwright-core";
 import type { Dialogs, FileFilter } from "../../desktop-runtime.ts";
-import { schemeOrigin } from "../addresses.ts";
+import { schemeOrigin } from "../pages/addresses.ts";
 
 interface FolderQuestion {
   kind: "open" | "save";

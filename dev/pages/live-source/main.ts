@@ -7,7 +7,9 @@ import { mountConversationLiveSourceHost } from "../../../page/runtime/live/sour
 import { SessionProcessVisualizationStore } from "../../../page/runtime/live/source/tool-argument-store.ts";
 import type { Language } from "../../../shared/preferences/desktop-preferences.ts";
 
-const file = await (await fetch(new URL("../../../page/runtime/projection-store.ts", import.meta.url))).text();
+const file = await (
+  await fetch(new URL("../../../page/runtime/projection/projection-store.ts", import.meta.url))
+).text();
 const written = JSON.stringify({ path: "src/runtime/projection-store.ts", content: file });
 const [sessionId, turnMessageId, streamId] = ["session", "turn", "stream"];
 const longestPiece = 200;

@@ -2,8 +2,8 @@
 import type { Session } from "../../../shared/session/session.ts";
 import type { SessionResponse } from "../../../shared/session/session-response.ts";
 import type { CorvantaBackendHost } from "../../corvanta-backend-host.ts";
-import { boundCommandNeedsApproval } from "../../permissions/gate/bound-command.ts";
-import type { CommandPermissionDecision } from "../../permissions/gate/command-permission.ts";
+import { boundCommandNeedsApproval } from "../../permissions/gate/commands/bound-command.ts";
+import type { CommandPermissionDecision } from "../../permissions/gate/commands/command-permission.ts";
 import type { CommandRun } from "../run/command-run.ts";
 
 /** The check after the binding: null when the run may go on, else the response with which it ends. */

@@ -8,8 +8,8 @@ import type { SessionResponse } from "../../../shared/session/session-response.t
 import { nowIso } from "../../core/clock.ts";
 import { getLatestUserTurnMessageId } from "../../core/records/session-message.ts";
 import type { CorvantaBackendHost } from "../../corvanta-backend-host.ts";
-import { stageAndRespond } from "../../permissions/gate/command-approval.ts";
-import { FILE_ACCESS_DENIED } from "../../permissions/gate/file-call-policy.ts";
+import { stageAndRespond } from "../../permissions/gate/commands/command-approval.ts";
+import { FILE_ACCESS_DENIED } from "../../permissions/gate/files/file-call-policy.ts";
 import { permissionOwnerIfAny } from "../../permissions/gate/permission-owner.ts";
 import type { AssessedFileTarget, FileTargetAssessment } from "../../permissions/security/assess-file-targets.ts";
 import { canonicalSecurityTargetsMatch, pathWithinWorkspace } from "../../permissions/security/canonical-path.ts";

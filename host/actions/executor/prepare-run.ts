@@ -11,7 +11,7 @@ import { getLatestUserTurnMessageId } from "../../core/records/session-message.t
 import type { CorvantaBackendHost } from "../../corvanta-backend-host.ts";
 import { clearApprovalOfCommand } from "../../permissions/approvals/pending-approval.ts";
 import { commandApprovalTicketContext } from "../../permissions/gate/call-contexts.ts";
-import type { CommandPermissionDecision } from "../../permissions/gate/command-permission.ts";
+import type { CommandPermissionDecision } from "../../permissions/gate/commands/command-permission.ts";
 import { pendingApprovalOf } from "../../sessions/settlement/pending-approval.ts";
 import { currentResponse } from "../../sessions/state/live-session.ts";
 import { recheckCommandPermission } from "../authority/command-recheck.ts";

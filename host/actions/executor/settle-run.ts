@@ -5,7 +5,7 @@ import { getLatestUserPrompt } from "../../core/records/session-message.ts";
 import type { CorvantaBackendHost } from "../../corvanta-backend-host.ts";
 import { approvedCommandId } from "../../permissions/approvals/pending-approval.ts";
 import { changeThread, saveAndRespond } from "../../permissions/approvals/thread-updates.ts";
-import { approvedToolCalls } from "../../permissions/gate/command-kinds.ts";
+import { approvedToolCalls } from "../../permissions/gate/commands/command-kinds.ts";
 import { livePptChain } from "../../permissions/reviews/ppt-workflow.ts";
 import { resultOfRun } from "../../permissions/staging/tool-answers.ts";
 import { requireSession } from "../../sessions/admission/session-operation.ts";

@@ -4,7 +4,7 @@ import type { TaskResultSummary } from "../../../shared/agent/task-result-summar
 import { errorMessage } from "../../../shared/error-message.ts";
 import { resolveGitExecutable } from "../../core/programs/git.ts";
 import type { CorvantaBackendHost } from "../../corvanta-backend-host.ts";
-import { FILE_ACCESS_DENIED } from "../../permissions/gate/file-call-policy.ts";
+import { FILE_ACCESS_DENIED } from "../../permissions/gate/files/file-call-policy.ts";
 import { assessForRun } from "../authority/assessed-targets.ts";
 import { isStopped } from "../authority/authority-snapshot.ts";
 import { failedAction } from "../native/action-outcome.ts";

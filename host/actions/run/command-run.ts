@@ -1,7 +1,7 @@
 import type { CommandSuggestion } from "../../../shared/agent/command-suggestion.ts";
 import type { ExecutionArtifact } from "../../../shared/agent/execution-record.ts";
 import type { PendingIntent } from "../../../shared/agent/pending-intent.ts";
-import type { CommandPermissionDecision } from "../../permissions/gate/command-permission.ts";
+import type { CommandPermissionDecision } from "../../permissions/gate/commands/command-permission.ts";
 
 /** One run of a suggestion, as the executor hands it to the checks and to whoever carries it out. */
 export interface CommandRun {

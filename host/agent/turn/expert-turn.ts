@@ -2,7 +2,7 @@ import type { SessionMessage } from "../../../shared/session/session.ts";
 import type { CorvantaBackendHost } from "../../corvanta-backend-host.ts";
 import type { PromptSubmission } from "../../sessions/admission/agent-turn.ts";
 import { changeSession } from "../../sessions/state/live-session.ts";
-import type { ExpertPreparation } from "../../skills/experts/preparation-record.ts";
+import type { ExpertPreparation } from "../../skills/experts/preparation/preparation-record.ts";
 import type { TurnOwner } from "./turn-record.ts";
 
 export function ownExpertPreparation(host: CorvantaBackendHost, owner: TurnOwner): ExpertPreparation | null {

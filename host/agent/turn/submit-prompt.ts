@@ -4,7 +4,7 @@ import type { CorvantaBackendHost } from "../../corvanta-backend-host.ts";
 import type { PromptSubmission, TurnOptions } from "../../sessions/admission/agent-turn.ts";
 import { pauseFor, pauseTurn } from "../../sessions/pause/pause-turn.ts";
 import { currentResponse } from "../../sessions/state/live-session.ts";
-import type { ExpertPreparation } from "../../skills/experts/preparation-record.ts";
+import type { ExpertPreparation } from "../../skills/experts/preparation/preparation-record.ts";
 import { consumeCheckpointOfEndedTurn } from "../loop/loop-checkpoints.ts";
 import { expertMarker } from "./expert-turn.ts";
 import { submitPromptForHostCore } from "./fresh-turn.ts";

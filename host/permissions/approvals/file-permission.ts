@@ -3,7 +3,7 @@ import type { Session } from "../../../shared/session/session.ts";
 import { filesystemActionPlansForExecution } from "../../agent/side-effects/execution-plans.ts";
 import type { FilesystemActionPlan } from "../../agent/side-effects/filesystem-action-plan.ts";
 import type { CorvantaBackendHost } from "../../corvanta-backend-host.ts";
-import { plannedFileOperation } from "../gate/file-operation.ts";
+import { plannedFileOperation } from "../gate/files/file-operation.ts";
 
 /**
  * Binds the approval of a file action to the rules of this moment, and to the files that its paths stand for now: the

@@ -6,7 +6,8 @@ export {
   stagePptCorvantaApproval,
 } from "../reviews/ppt-workflow.ts";
 export { reviseApprovalContent } from "../reviews/revise-approval-content.ts";
-export { refreshFileApproval, stageFileAccessApproval } from "../staging/file-access-approval.ts";
+export { refreshFileApproval, stageFileAccessApproval } from "../staging/files/file-access-approval.ts";
+export { continueFileAccessApproval } from "../staging/files/run-file-batch.ts";
 export {
   interruptedRoutineTask,
   routineTaskFullAccess,
@@ -14,7 +15,6 @@ export {
   routineTaskPolicy,
   tryAutoContinueRoutineApproval,
 } from "../staging/routine-tasks.ts";
-export { continueFileAccessApproval } from "../staging/run-file-batch.ts";
 export { stageProviderContinuationSideEffectApproval } from "../staging/stage-side-effects.ts";
 export {
   clearPendingApproval,

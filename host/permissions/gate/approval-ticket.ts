@@ -4,8 +4,8 @@ import { canonicalJson } from "../../../shared/canonical-json.ts";
 import type { Session } from "../../../shared/session/session.ts";
 import type { CorvantaBackendHost } from "../../corvanta-backend-host.ts";
 import { type CommandApprovalTicket, commandApprovalTicketContext } from "./call-contexts.ts";
-import { approvalCommandSuggestion } from "./command-approval.ts";
-import { commandPermission } from "./command-permission.ts";
+import { approvalCommandSuggestion } from "./commands/command-approval.ts";
+import { commandPermission } from "./commands/command-permission.ts";
 
 /** The ticket under which the answer to this approval runs; null for an approval that runs no terminal command. */
 export function commandApprovalTicket(

@@ -7,8 +7,8 @@ import { executionContext } from "../../core/call-contexts.ts";
 import { isApprovalRequest } from "../../core/records/approval-request.ts";
 import { addTestSession, createTestHost } from "../../test-host.fixture.ts";
 import { shellCommand } from "../commands/shell-command.fixture.ts";
-import { boundCommandNeedsApproval } from "./bound-command.ts";
 import { commandApprovalTicketContext, fileApprovalTicketContext } from "./call-contexts.ts";
+import { boundCommandNeedsApproval } from "./commands/bound-command.ts";
 import { type Gate, openGate, toolCall } from "./gate.fixture.ts";
 
 function staged({ host, session }: Gate, members: Partial<ApprovalRequest>): ApprovalRequest {

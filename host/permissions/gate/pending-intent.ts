@@ -5,8 +5,8 @@ import type { ApprovalRequest } from "../../../shared/approvals/approval-request
 import { canonicalJson } from "../../../shared/canonical-json.ts";
 import type { Session } from "../../../shared/session/session.ts";
 import type { CorvantaBackendHost } from "../../corvanta-backend-host.ts";
-import { approvalCommandSuggestion } from "./command-approval.ts";
-import { isSameCommand, pendingNativeFilesystemPlan } from "./command-kinds.ts";
+import { approvalCommandSuggestion } from "./commands/command-approval.ts";
+import { isSameCommand, pendingNativeFilesystemPlan } from "./commands/command-kinds.ts";
 
 export const capturePendingIntent = (intent: PendingIntent): PendingIntent => structuredClone(intent);
 

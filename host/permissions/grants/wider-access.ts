@@ -6,7 +6,7 @@ import type { CorvantaBackendHost } from "../../corvanta-backend-host.ts";
 import { commandPermissionFingerprint } from "../commands/command-fingerprint.ts";
 import { evaluateGlobalWorkspaceCommandPermission } from "../commands/command-rules.ts";
 import { commandRequiresApproval } from "../commands/guarded-commands.ts";
-import { commandPermissionDisplay } from "../gate/command-display.ts";
+import { commandPermissionDisplay } from "../gate/commands/command-display.ts";
 import { assessFileTargets } from "../security/assess-file-targets.ts";
 import { canonicalSecurityPath } from "../security/canonical-path.ts";
 import { fileRulesOf } from "../security/file-rules.ts";

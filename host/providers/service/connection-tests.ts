@@ -6,7 +6,7 @@ import { textStart } from "../../core/cut-text.ts";
 import { type Relay, relayHealthCheck } from "../relay/relay-request.ts";
 import { applyAnthropicAuthHeaders, structuredHeaders } from "../settings/provider-headers.ts";
 import { normalizeProviderConfig } from "../settings/provider-settings.ts";
-import { failureMessage } from "../transport/http-failure.ts";
+import { failureMessage } from "../transport/http/http-failure.ts";
 import { chatCompletionsAddress, providerAddress } from "../wire/provider-address.ts";
 import type { ProviderService } from "./provider-service.ts";
 import { hasOpenAIStyle } from "./route-resolution.ts";

@@ -4,7 +4,7 @@ import { buildFallbackContent, validateProviderRequestOptions } from "../provide
 import { isConnectionFailure } from "../transient-failure.ts";
 import { requestAnthropic } from "../transport/anthropic-transport.ts";
 import type { ModelCallOptions, ModelCallResult } from "../transport/call-options.ts";
-import { failureMessage, failureWithoutKey } from "../transport/http-failure.ts";
+import { failureMessage, failureWithoutKey } from "../transport/http/http-failure.ts";
 import { requestOpenAICompatibleWithToolRetries } from "../transport/openai-call.ts";
 import { sanitizeProviderContent } from "../wire/answer-text.ts";
 import {

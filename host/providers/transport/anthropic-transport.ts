@@ -8,9 +8,9 @@ import { formatProviderRequest } from "../wire/formats/format-request.ts";
 import { providerAddress } from "../wire/provider-address.ts";
 import type { RequestAssembly } from "../wire/provider-items.ts";
 import type { ModelCallOptions, ModelCallResult } from "./call-options.ts";
-import { inspectProviderFetch } from "./fetch-inspection.ts";
-import { httpErrorDetail, requestFailure } from "./http-failure.ts";
-import { abortableDelay, ROUTE_RETRY_DELAYS_MS, requestSignal } from "./request-time.ts";
+import { inspectProviderFetch } from "./http/fetch-inspection.ts";
+import { httpErrorDetail, requestFailure } from "./http/http-failure.ts";
+import { abortableDelay, ROUTE_RETRY_DELAYS_MS, requestSignal } from "./http/request-time.ts";
 import { normalizeAnthropicUsage } from "./token-usage.ts";
 import { assertUsableAnswer, cutOffCall } from "./usable-answer.ts";
 

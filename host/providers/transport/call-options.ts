@@ -1,6 +1,6 @@
 import type { ToolCallUse } from "../../../shared/agent/tool-records.ts";
 import type { ToolDefinition } from "../wire/provider-items.ts";
-import type { RequestTime } from "./request-time.ts";
+import type { RequestTime } from "./http/request-time.ts";
 import type { ProviderStreamObserver } from "./streams/stream-observer.ts";
 import type { TokenUsage } from "./token-usage.ts";
 

@@ -4,7 +4,7 @@ import { applyAttributionHeaders } from "../settings/provider-headers.ts";
 import { firstMessage, openAICompletionMetadata, textsOfContent } from "../wire/chat-answer.ts";
 import { chatCompletionsAddress } from "../wire/provider-address.ts";
 import type { ModelCallOptions } from "./call-options.ts";
-import { requestSignal } from "./request-time.ts";
+import { requestSignal } from "./http/request-time.ts";
 import { readProviderJson } from "./streams/answer-body.ts";
 import { chatFailureMessage, reduceOpenAIStreamDataLine } from "./streams/chat-stream.ts";
 import type { ProviderStreamObserver } from "./streams/stream-observer.ts";

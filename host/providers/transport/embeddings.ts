@@ -2,8 +2,8 @@ import type { ProviderConfig } from "../../../shared/providers/provider-settings
 import { isRecord } from "../../../shared/rules.ts";
 import { applyAttributionHeaders, applyBearerHeader } from "../settings/provider-headers.ts";
 import { providerAddress } from "../wire/provider-address.ts";
-import { failureWithoutKey, httpFailureMessage } from "./http-failure.ts";
-import { type RequestTime, requestSignal } from "./request-time.ts";
+import { failureWithoutKey, httpFailureMessage } from "./http/http-failure.ts";
+import { type RequestTime, requestSignal } from "./http/request-time.ts";
 
 /** One vector for each text, in the order of the texts. */
 export async function requestOpenAICompatibleEmbeddings(

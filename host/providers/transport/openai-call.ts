@@ -19,8 +19,8 @@ import type { RequestAssembly, ToolDefinition } from "../wire/provider-items.ts"
 import { inventToolCallId } from "../wire/tool-call-ids.ts";
 import type { ModelCallOptions, ModelCallResult } from "./call-options.ts";
 import { requestOpenAICompatiblePayload } from "./chat-transport.ts";
+import { ROUTE_RETRY_DELAYS_MS } from "./http/request-time.ts";
 import { parseRecord } from "./parse-record.ts";
-import { ROUTE_RETRY_DELAYS_MS } from "./request-time.ts";
 import { requestOpenAIResponsesPayload } from "./responses-transport.ts";
 import type { ProviderStreamObserver } from "./streams/stream-observer.ts";
 import type { ChatPayload } from "./streams/streamed-answer.ts";

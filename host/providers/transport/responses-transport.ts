@@ -5,7 +5,7 @@ import { buildResponsesRequestBody } from "../wire/formats/responses-format.ts";
 import { responsesAddress } from "../wire/provider-address.ts";
 import type { RequestAssembly, ToolDefinition } from "../wire/provider-items.ts";
 import type { ModelCallOptions } from "./call-options.ts";
-import { requestSignal } from "./request-time.ts";
+import { requestSignal } from "./http/request-time.ts";
 import { readProviderJson } from "./streams/answer-body.ts";
 import { reduceResponsesStreamChunk, reduceResponsesStreamDataLine } from "./streams/responses-stream.ts";
 import type { ProviderStreamObserver } from "./streams/stream-observer.ts";

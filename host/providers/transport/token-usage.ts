@@ -1,5 +1,5 @@
 import { isCount, isRecord } from "../../../shared/rules.ts";
-import { recordInspectionUsage } from "./fetch-inspection.ts";
+import { recordInspectionUsage } from "./http/fetch-inspection.ts";
 
 /** What a model call cost, as its provider counted it. */
 export interface TokenUsage {

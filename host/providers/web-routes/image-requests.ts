@@ -6,7 +6,7 @@ import { imageProviderRequest, type ProviderRequestRecord } from "../../velmora/
 import type { ProviderService } from "../service/provider-service.ts";
 import { resolveRoute } from "../service/route-resolution.ts";
 import { applyBearerHeader } from "../settings/provider-headers.ts";
-import { failureMessage, failureWithoutKey, httpFailureMessage } from "../transport/http-failure.ts";
+import { failureMessage, failureWithoutKey, httpFailureMessage } from "../transport/http/http-failure.ts";
 import { providerAddress } from "../wire/provider-address.ts";
 
 const imageModel = "gpt-image-2";

@@ -3,7 +3,7 @@ import type { WebToolSettings } from "../../../shared/providers/provider-setting
 import { RelayUnavailableError } from "../relay/relay-errors.ts";
 import type { ProviderService } from "../service/provider-service.ts";
 import { isTransientWebFailure } from "../transient-failure.ts";
-import { abortableDelay, ROUTE_RETRY_DELAYS_MS } from "../transport/request-time.ts";
+import { abortableDelay, ROUTE_RETRY_DELAYS_MS } from "../transport/http/request-time.ts";
 import { networkRestrictionsActive, type WebPolicy } from "../web/native/web-target-policy.ts";
 
 export interface WebRequestOptions {

@@ -2,7 +2,7 @@
 import type { ProviderConfig } from "../../../shared/providers/provider-settings.ts";
 import { isNonBlank, isRecord } from "../../../shared/rules.ts";
 import { applyBearerHeader } from "../settings/provider-headers.ts";
-import { httpFailureMessage } from "../transport/http-failure.ts";
+import { httpFailureMessage } from "../transport/http/http-failure.ts";
 import { providerAddress } from "../wire/provider-address.ts";
 import { normalizeCanonicalUrl } from "./grounded/canonical-address.ts";
 

@@ -6,8 +6,13 @@ export {
   runtimeTurnMessageIdForSession,
   sessionScopedStateId,
 } from "./execution-scope.ts";
-export { getLatestPromptSummary, nextStepFromOutline, restorePluginFocus, setContinuationFocus } from "./focus.ts";
-export { setRuntimeTurnMessageId } from "./focused-turn.ts";
+export {
+  getLatestPromptSummary,
+  nextStepFromOutline,
+  restorePluginFocus,
+  setContinuationFocus,
+} from "./focus/focus.ts";
+export { setRuntimeTurnMessageId } from "./focus/focused-turn.ts";
 export { sessionEventMessagePayload } from "./logged-records.ts";
 export { ensureSessionRuntime, ensureTransientHelperRuntime, openSessionRuntime } from "./open-runtime.ts";
 export { setRuntimeSummary, syncSessionRuntimeDraft } from "./runtime-summary.ts";

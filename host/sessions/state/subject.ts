@@ -1,6 +1,6 @@
 import { isCount } from "../../../shared/rules.ts";
 import type { Subject } from "../../subject.ts";
-import { type FocusedState, withFocusedState } from "./focused-state.ts";
+import { type FocusedState, withFocusedState } from "./focus/focused-state.ts";
 import * as operations from "./operations.ts";
 import { createSessionState, type SessionState } from "./session-state.ts";
 

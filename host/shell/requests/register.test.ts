@@ -1,7 +1,7 @@
 import { expect, test, vi } from "vitest";
 import { request, signal } from "../../../bridge/members.ts";
-import { pack } from "../../../desktop/checkout/parcel.ts";
-import { createRequestChannels } from "../../../desktop/checkout/request-channels.ts";
+import { pack } from "../../../desktop/checkout/pages/parcel.ts";
+import { createRequestChannels } from "../../../desktop/checkout/pages/request-channels.ts";
 import { createRequestDoor } from "./register.ts";
 
 const table = { rename: request<[name: string], string>("a:rename"), ready: signal<[]>("a:ready") };

@@ -10,7 +10,7 @@ import { skillDigest } from "../packages/package-content.ts";
 import { readSkillPackage } from "../packages/read-package.ts";
 import { findSkill, packageFolderOf } from "../registry/skill-entries.ts";
 import { getExpertPromptProfile } from "./expert-catalog.ts";
-import { inspectRequiredPackage, isLoaded } from "./required-packages.ts";
+import { inspectRequiredPackage, isLoaded } from "./preparation/required-packages.ts";
 
 export interface VerifiedPackage {
   identity: SkillPackageIdentity;

@@ -8,16 +8,16 @@ import { nowIso } from "../../core/clock.ts";
 import type { CorvantaBackendHost } from "../../corvanta-backend-host.ts";
 import { pendingApprovalOf } from "../../sessions/settlement/pending-approval.ts";
 import { verifyExpertDependencyFacts } from "./dependency-facts.ts";
-import { approvedInstallCovers } from "./install-coverage.ts";
-import { type ExpertPreparation, matchesPreparationOwner } from "./preparation-record.ts";
-import { changePreparation, livePreparation } from "./preparation-state.ts";
+import { approvedInstallCovers } from "./preparation/install-coverage.ts";
+import { type ExpertPreparation, matchesPreparationOwner } from "./preparation/preparation-record.ts";
+import { changePreparation, livePreparation } from "./preparation/preparation-state.ts";
 import {
   expertInstallRequestId,
   hasLoadedInstallation,
   inspectRequiredPackage,
   isLoaded,
   planRequiredPackage,
-} from "./required-packages.ts";
+} from "./preparation/required-packages.ts";
 
 /** Records what the user granted, installs it and goes on with the turn that asked. */
 export async function continueSkillInstallApproval(

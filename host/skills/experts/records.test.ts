@@ -1,8 +1,8 @@
 import { expect, test } from "vitest";
 import type { SkillFrozenInstall } from "../../../shared/skills/skill-install.ts";
-import { approvedInstallCovers } from "./install-coverage.ts";
-import { isExpertPreparation } from "./preparation-record.ts";
-import { canonicalRequirements, expertInstallRequestId } from "./required-packages.ts";
+import { approvedInstallCovers } from "./preparation/install-coverage.ts";
+import { isExpertPreparation } from "./preparation/preparation-record.ts";
+import { canonicalRequirements, expertInstallRequestId } from "./preparation/required-packages.ts";
 
 const identity = { packageId: "b", version: "1.0.0", digest: `sha256:${"0".repeat(64)}` };
 const plan: SkillFrozenInstall = {

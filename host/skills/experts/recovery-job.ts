@@ -16,8 +16,8 @@ import type { JobAdmission } from "../../sessions/scheduler/inference-job.ts";
 import { resourceLeaseForProviderCall } from "../../sessions/scheduler/resource-leases.ts";
 import { pendingApprovalOf } from "../../sessions/settlement/pending-approval.ts";
 import { installAndContinueExpertPreparation, turnIsWaiting } from "./install-and-continue.ts";
-import { type ExpertPreparation, isUnderWay } from "./preparation-record.ts";
-import { changePreparation, livePreparation } from "./preparation-state.ts";
+import { type ExpertPreparation, isUnderWay } from "./preparation/preparation-record.ts";
+import { changePreparation, livePreparation } from "./preparation/preparation-state.ts";
 
 interface Recovery extends SessionOperation {
   /** As it was when the job was registered. */

@@ -3,8 +3,13 @@ import { executionContext } from "../../core/call-contexts.ts";
 import type { CorvantaBackendHost } from "../../corvanta-backend-host.ts";
 import { pendingApprovalOf } from "../../sessions/settlement/pending-approval.ts";
 import { currentOperationId } from "./dependency-facts.ts";
-import { type ExpertPreparation, hasEnded, isUnderWay, matchesPreparationOwner } from "./preparation-record.ts";
-import { changePreparation } from "./preparation-state.ts";
+import {
+  type ExpertPreparation,
+  hasEnded,
+  isUnderWay,
+  matchesPreparationOwner,
+} from "./preparation/preparation-record.ts";
+import { changePreparation } from "./preparation/preparation-state.ts";
 import { registerExpertPreparationRecovery } from "./recovery-job.ts";
 
 /** Takes up what the last run left unfinished. */

@@ -8,9 +8,9 @@ import { knownAcceptance } from "../../sessions/admission/queue/acceptances.ts";
 import { runtimeOfSession } from "../../sessions/admission/session-operation.ts";
 import { pendingApprovalOf } from "../../sessions/settlement/pending-approval.ts";
 import { currentOperationId } from "./dependency-facts.ts";
-import { areGranted } from "./install-coverage.ts";
-import type { ExpertPreparation } from "./preparation-record.ts";
-import { changePreparation } from "./preparation-state.ts";
+import { areGranted } from "./preparation/install-coverage.ts";
+import type { ExpertPreparation } from "./preparation/preparation-record.ts";
+import { changePreparation } from "./preparation/preparation-state.ts";
 import { isRecoveryHeld, providerIdOf, registerExpertPreparationRecovery } from "./recovery-job.ts";
 
 const notRetryable = "EXPERT_PREPARATION_NOT_RETRYABLE";

@@ -3,8 +3,8 @@ import type { CorvantaBackendHost } from "../../corvanta-backend-host.ts";
 import { submissionJobId } from "../../sessions/admission/agent-turn.ts";
 import { pendingApprovalOf } from "../../sessions/settlement/pending-approval.ts";
 import { isSamePath } from "../packages/package-paths.ts";
-import { type ExpertPreparation, hasEnded } from "./preparation-record.ts";
-import { cancelExpertPreparation } from "./preparation-state.ts";
+import { type ExpertPreparation, hasEnded } from "./preparation/preparation-record.ts";
+import { cancelExpertPreparation } from "./preparation/preparation-state.ts";
 
 /** Drops the grants for a package's folder, and calls off the preparations that would install there. */
 export function revokeExpertSkillAuthorizations(host: CorvantaBackendHost, targetPath: string): Promise<void> {

@@ -5,10 +5,10 @@ import { type ExpertDependency, ensureExpertDependencyFacts, verifyExpertDepende
 import { expertDependencyReadPolicy, registerExpertPolicyContext } from "./dependency-read-policy.ts";
 import { getExpertCatalog, validateExpertSelection } from "./expert-catalog.ts";
 import { continueSkillInstallApproval } from "./install-and-continue.ts";
-import { ExpertSkillGrant } from "./install-coverage.ts";
-import { type ExpertPreparation, isExpertPreparation } from "./preparation-record.ts";
-import { cancelExpertPreparation, markExpertPreparationStarted } from "./preparation-state.ts";
-import { prepareExpertSubmission } from "./prepare-turn.ts";
+import { ExpertSkillGrant } from "./preparation/install-coverage.ts";
+import { type ExpertPreparation, isExpertPreparation } from "./preparation/preparation-record.ts";
+import { cancelExpertPreparation, markExpertPreparationStarted } from "./preparation/preparation-state.ts";
+import { prepareExpertSubmission } from "./preparation/prepare-turn.ts";
 import { recoverExpertPreparations, reviveExpertPreparation } from "./recovery.ts";
 import { expertPreparationRetry, retryExpertPreparation } from "./retry.ts";
 import { revokeExpertSkillAuthorizations } from "./revocation.ts";

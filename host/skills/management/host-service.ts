@@ -3,12 +3,12 @@ import { canonicalSkillFrozenInstall } from "../../../shared/skills/skill-instal
 import type { SkillRegistry } from "../../../shared/skills/skill-registry.ts";
 import { hostPlatform } from "../../core/platform.ts";
 import type { CorvantaBackendHost } from "../../corvanta-backend-host.ts";
-import { isApprovedByTask } from "../experts/install-coverage.ts";
+import { isApprovedByTask } from "../experts/preparation/install-coverage.ts";
 import { holdSkillRegistry, skillsOfSession, workspaceOfSession } from "../registry/held-registry.ts";
 import { workspaceSkillRoot } from "../registry/skill-roots.ts";
 import { SkillManagementService } from "./management-service.ts";
-import { createSkillRuntimeProbe } from "./runtime-probe.ts";
-import { checkSkillRuntimeReadiness } from "./runtime-readiness.ts";
+import { createSkillRuntimeProbe } from "./readiness/runtime-probe.ts";
+import { checkSkillRuntimeReadiness } from "./readiness/runtime-readiness.ts";
 import { frozenRemoval } from "./skill-sources.ts";
 
 export function createSkillManagement(host: CorvantaBackendHost): SkillManagementService {

@@ -15,7 +15,7 @@ import {
 } from "../../core/records/workbench-policies.ts";
 import { buildRecurringAutomationTask, createAutomationTask } from "../../sessions/automation/automation-task.ts";
 import { createRuntimeStep } from "../../sessions/events/steps/runtime-step.ts";
-import type { FocusedWork } from "../../sessions/state/focused-work.ts";
+import type { FocusedWork } from "../../sessions/state/focus/focused-work.ts";
 import type { WorkbenchPanels } from "../../sessions/state/session-state.ts";
 import { createDefaultMcpRegistry } from "../../skills/registries/default-mcp-registry.ts";
 import { createDefaultPluginRegistry } from "../../skills/registries/default-plugin-registry.ts";

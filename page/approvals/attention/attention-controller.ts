@@ -10,8 +10,8 @@ import {
 import { createSerialQueue } from "../../../shared/serial-queue.ts";
 import { createAttentionPopover } from "./attention-popover.ts";
 import { createAttentionToast, type ToastContent } from "./attention-toast.ts";
-import { createMediaAcknowledgements } from "./media-acknowledgement.ts";
-import { renderStudioDots } from "./studio-dots.ts";
+import { createMediaAcknowledgements } from "./studios/media-acknowledgement.ts";
+import { renderStudioDots } from "./studios/studio-dots.ts";
 import { t } from "./texts.ts";
 
 /** Thrown by a route whose result no longer exists. */

@@ -9,8 +9,8 @@ import { openPluginPanel } from "../../shell/chrome/panels/plugin-panels.ts";
 import { showToast } from "../../shell/notices.ts";
 import { state } from "../../shell/state.ts";
 import { isApprovalOnScreen, navigateThreadApprovalAttention } from "./approval-route.ts";
-import { createDramaAttentionRoute } from "./drama-result-view.ts";
-import { studios } from "./studios.ts";
+import { createDramaAttentionRoute } from "./studios/drama-result-view.ts";
+import { studios } from "./studios/studios.ts";
 import { t } from "./texts.ts";
 
 const PROMPT_STUDIO = "plugin-prompt-corvanta";

@@ -10,7 +10,7 @@ import type {
 import { createSignal } from "../../../shared/signal.ts";
 import { createTaskAttentionController, TaskAttentionTargetMissingError } from "./attention-controller.ts";
 import { TOAST_TIMEOUT_MS } from "./attention-toast.ts";
-import { createDramaAttentionRoute } from "./drama-result-view.ts";
+import { createDramaAttentionRoute } from "./studios/drama-result-view.ts";
 
 afterEach(() => vi.useRealTimers());
 

@@ -8,7 +8,7 @@ import type { ExpertPreparationRetry, SessionMessage } from "../../../shared/ses
 import type { SessionSubmissionSnapshot } from "../../../shared/session/submission.ts";
 import type { TaskChain } from "../../../shared/session/task-chain.ts";
 import type { TaskTimelineEntry } from "../../../shared/session/task-timeline.ts";
-import type { SteeringItem } from "../../runtime/steering-messages.ts";
+import type { SteeringItem } from "../../runtime/submissions/steering-messages.ts";
 import type { StreamingAnswer } from "../../shell/state/conversation.ts";
 
 export type TurnStream = StreamingAnswer & { streamId: string };

@@ -4,7 +4,7 @@ import { isThreadNote } from "../../../shared/session/control-commands.ts";
 import type { SessionMessage } from "../../../shared/session/session.ts";
 import type { TaskTimelineEntry } from "../../../shared/session/task-timeline.ts";
 import { runtimeProjectionKeepsOperationActive } from "../../runtime/settlement.ts";
-import { type SteeringItem, steeringMessagesForSession } from "../../runtime/steering-messages.ts";
+import { type SteeringItem, steeringMessagesForSession } from "../../runtime/submissions/steering-messages.ts";
 import { chainKeepsTurnActive } from "../../runtime/task-chain.ts";
 import { currentSessionUserPaused } from "../../shell/selectors.ts";
 import { state } from "../../shell/state.ts";

@@ -4,10 +4,10 @@ import { joinRender } from "../render.ts";
 import { threadLeft, workspaceTreeOutdated } from "../signals.ts";
 import { state } from "../state.ts";
 import { forgetCommittedDraft } from "./commit-helper.ts";
-import { renderEditorView } from "./editor-view.ts";
-import { renderWorkspaceTree } from "./file-tree.ts";
+import { renderEditorView } from "./files/editor-view.ts";
+import { renderWorkspaceTree } from "./files/file-tree.ts";
+import { followViewedWorkspace, isFileTreeShown, refreshWorkspaceTree } from "./files/tree-loading.ts";
 import { refreshRepository, renderRepositoryView } from "./repository-view.ts";
-import { followViewedWorkspace, isFileTreeShown, refreshWorkspaceTree } from "./tree-loading.ts";
 
 /** The file tree, the repository view and the editor view: each is loaded and drawn only while it is shown. */
 export function startInspector(): void {

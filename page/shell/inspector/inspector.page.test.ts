@@ -7,8 +7,8 @@ import { el } from "../elements.ts";
 import { openPage, storedSession } from "../fake-bridge.fixture.ts";
 import { state } from "../state.ts";
 import { buildAuditEntries } from "./audit.ts";
-import { renderWorkspaceTree } from "./file-tree.ts";
-import { isTreeExpanded, refreshWorkspaceTree, setTreeExpanded } from "./tree-loading.ts";
+import { renderWorkspaceTree } from "./files/file-tree.ts";
+import { isTreeExpanded, refreshWorkspaceTree, setTreeExpanded } from "./files/tree-loading.ts";
 
 const file = (path: string): WorkspaceTreeEntry => ({ name: path, path, kind: "file" });
 const folder = (path: string, children?: WorkspaceTreeEntry[]): WorkspaceTreeEntry => ({

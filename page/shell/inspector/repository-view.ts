@@ -9,11 +9,11 @@ import { refreshBootstrap } from "../threads/bootstrap-refresh.ts";
 import { handleOpenWorkspace } from "../threads/workspaces.ts";
 import { renderExecutionAudit } from "./audit.ts";
 import { renderCommitHelper } from "./commit-helper.ts";
+import { renderWorkspaceFiles } from "./files/workspace-files.ts";
 import { renderWorkspaceMemory } from "./memory-lists.ts";
 import { renderActivity, renderPlan, renderSuggestedCommands } from "./outline.ts";
 import { viewHead } from "./parts.ts";
 import { t } from "./texts.ts";
-import { renderWorkspaceFiles } from "./workspace-files.ts";
 
 export function renderRepositoryView() {
   const context = state.workspaceContext;

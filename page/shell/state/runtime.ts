@@ -8,7 +8,7 @@ import type { RuntimeSummary } from "../../../shared/session/runtime-summary.ts"
 import type { SessionQueueSnapshot } from "../../../shared/session/submission.ts";
 import type { TaskChain } from "../../../shared/session/task-chain.ts";
 import type { WorkbenchSignal } from "../../../shared/session/workbench-records.ts";
-import type { OptimisticSteeringMessage } from "../../runtime/steering-messages.ts";
+import type { OptimisticSteeringMessage } from "../../runtime/submissions/steering-messages.ts";
 
 /** The work of the viewed thread, and the operation that the page times. */
 export const runtimeState = () => ({

@@ -1,7 +1,7 @@
 // The one way by which the host's runtime events enter the page.
 import type { RuntimeEvent } from "../../../shared/session/runtime-event.ts";
 import { approvalRequestIdentity } from "../../approvals/approval-identity.ts";
-import type { SessionRuntimeProjection } from "../../runtime/session-runtime-projection.ts";
+import type { SessionRuntimeProjection } from "../../runtime/projection/session-runtime-projection.ts";
 import { mergeTaskChainForSession } from "../../runtime/task-chain.ts";
 import { isViewedSession } from "../selectors.ts";
 import { pendingApprovalChanged, runtimeEventAccepted } from "../signals.ts";

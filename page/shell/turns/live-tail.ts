@@ -4,8 +4,8 @@ import { operationBelongsToTurn, unresolvedApprovalForTurn } from "../../convers
 import { LIVE_TAIL_COMPLETED_VISIBLE_MS, LIVE_TAIL_REFRESH_MS } from "../../runtime/constants.ts";
 import { createThreadLiveTail } from "../../runtime/live/live-tail.ts";
 import { mountConversationLiveSourceHost } from "../../runtime/live/source/live-source-panel.ts";
+import { createThrottledRefresh } from "../../runtime/projection/throttled-refresh.ts";
 import { chainKeepsOperationAlive, resolveChainLiveTailAnchor } from "../../runtime/task-chain.ts";
-import { createThrottledRefresh } from "../../runtime/throttled-refresh.ts";
 import { currentLanguage } from "../../texts/texts.ts";
 import { el } from "../elements.ts";
 import { renderPlace } from "../render.ts";

@@ -2,7 +2,7 @@ import type { ApprovalRequest } from "../../../shared/approvals/approval-request
 import type { RuntimeEvent } from "../../../shared/session/runtime-event.ts";
 import { approvalRequestIdentity, isPermissionApproval } from "../../approvals/approval-identity.ts";
 import { followPendingApproval } from "../../approvals/modal/modal-opening.ts";
-import type { SessionRuntimeProjection } from "../../runtime/session-runtime-projection.ts";
+import type { SessionRuntimeProjection } from "../../runtime/projection/session-runtime-projection.ts";
 import { shownLifecycle } from "../selectors.ts";
 import { state } from "../state.ts";
 import { syncSessionQueue } from "./queue/queue-sync.ts";

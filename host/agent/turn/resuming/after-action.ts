@@ -10,7 +10,7 @@ import { nowIso } from "../../../core/clock.ts";
 import { getLatestUserTurnMessageId } from "../../../core/records/session-message.ts";
 import type { CorvantaBackendHost } from "../../../corvanta-backend-host.ts";
 import { providerContinuationBudgetContext } from "../../../permissions/gate/call-contexts.ts";
-import { approvedToolCalls } from "../../../permissions/gate/command-kinds.ts";
+import { approvedToolCalls } from "../../../permissions/gate/commands/command-kinds.ts";
 import { resultOfRun } from "../../../permissions/staging/tool-answers.ts";
 import { pauseFor, pauseTurn } from "../../../sessions/pause/pause-turn.ts";
 import { availableSession, currentResponse } from "../../../sessions/state/live-session.ts";

@@ -7,7 +7,7 @@ import type { SessionResponse } from "../../../../shared/session/session-respons
 import { createMessage, getLatestUserTurnMessageId } from "../../../core/records/session-message.ts";
 import type { CorvantaBackendHost } from "../../../corvanta-backend-host.ts";
 import { changeThread, saveAndRespond } from "../../../permissions/approvals/thread-updates.ts";
-import { approvedToolCalls } from "../../../permissions/gate/command-kinds.ts";
+import { approvedToolCalls } from "../../../permissions/gate/commands/command-kinds.ts";
 import { routineTaskContext } from "../../../permissions/staging/routine-context.ts";
 import { routineTaskFullAccess, routineTaskPolicy } from "../../../permissions/staging/routine-tasks.ts";
 import { completeResults } from "../../../permissions/staging/tool-answers.ts";

@@ -8,7 +8,7 @@ import { recordOfCommand } from "../../../actions/executor/execution-history.ts"
 import type { CommandExecutionOptions } from "../../../actions/executor/execution-options.ts";
 import { endUnverifiedRun } from "../../../actions/executor/runtime-summary-after-run.ts";
 import type { CorvantaBackendHost } from "../../../corvanta-backend-host.ts";
-import { RUN_WITHIN_MODEL_TURN } from "../../gate/allowed-provider-command.ts";
+import { RUN_WITHIN_MODEL_TURN } from "../../gate/commands/allowed-provider-command.ts";
 import { keepTurnWaiting } from "../pending-approval.ts";
 import { approvalGone } from "../thread-updates.ts";
 import { continueBuildVerification } from "./build-verification.ts";

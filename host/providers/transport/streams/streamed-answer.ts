@@ -3,8 +3,8 @@
 import type { ProviderConfig } from "../../../../shared/providers/provider-settings.ts";
 import { applyBearerHeader } from "../../settings/provider-headers.ts";
 import type { WireProtocol } from "../../wire/formats/format-request.ts";
-import { inspectProviderFetch } from "../fetch-inspection.ts";
-import { requestFailure } from "../http-failure.ts";
+import { inspectProviderFetch } from "../http/fetch-inspection.ts";
+import { requestFailure } from "../http/http-failure.ts";
 import type { TokenUsage } from "../token-usage.ts";
 import { assertUsableAnswer } from "../usable-answer.ts";
 import { readEventStream } from "./answer-body.ts";

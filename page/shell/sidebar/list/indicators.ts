@@ -1,5 +1,5 @@
 import { html, type TemplateResult } from "lit-html";
-import { type SidebarIndicator, sidebarThreadIndicator } from "../../../runtime/sidebar-indicator.ts";
+import { type SidebarIndicator, sidebarThreadIndicator } from "../../../runtime/projection/sidebar-indicator.ts";
 import type { WorkspaceGroup } from "../arrange/sections.ts";
 import { threadMeta } from "../marks-store.ts";
 import { t } from "../texts.ts";

@@ -1,7 +1,7 @@
 import { html, type TemplateResult } from "lit-html";
 import { classMap } from "lit-html/directives/class-map.js";
 import type { RecentSessionSummary } from "../../../../shared/session/recent-session.ts";
-import { sidebarThreadIndicator } from "../../../runtime/sidebar-indicator.ts";
+import { sidebarThreadIndicator } from "../../../runtime/projection/sidebar-indicator.ts";
 import { formatSessionTime, listedThreadTitle } from "../arrange/thread-labels.ts";
 import { threadMeta } from "../marks-store.ts";
 import { t } from "../texts.ts";

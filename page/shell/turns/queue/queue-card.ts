@@ -4,7 +4,10 @@ import { render as draw, html, nothing } from "lit-html";
 import { repeat } from "lit-html/directives/repeat.js";
 import { defaultMaxActiveSlots } from "../../../../shared/session/execution.ts";
 import { hasPromptContent } from "../../../../shared/session/submission.ts";
-import { buildSubmissionQueueView, type SubmissionQueueItem } from "../../../runtime/submission-queue-view.ts";
+import {
+  buildSubmissionQueueView,
+  type SubmissionQueueItem,
+} from "../../../runtime/submissions/submission-queue-view.ts";
 import { el } from "../../elements.ts";
 import { isViewedSession } from "../../selectors.ts";
 import { moveIdBefore } from "../../sidebar/arrange/moved-ids.ts";

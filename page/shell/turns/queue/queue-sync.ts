@@ -1,5 +1,5 @@
 import type { SessionQueueSnapshot, SessionSubmissionSnapshot } from "../../../../shared/session/submission.ts";
-import type { OptimisticSteeringMessage } from "../../../runtime/steering-messages.ts";
+import type { OptimisticSteeringMessage } from "../../../runtime/submissions/steering-messages.ts";
 import { isViewedSession } from "../../selectors.ts";
 import { state } from "../../state.ts";
 import { sessionRuntimeProjectionStore } from "../../stores.ts";

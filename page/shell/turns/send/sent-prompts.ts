@@ -4,7 +4,7 @@
 import type { SessionMessage } from "../../../../shared/session/session.ts";
 import type { SessionQueueSnapshot, SessionSubmissionSnapshot } from "../../../../shared/session/submission.ts";
 import { messageTimeLabel } from "../../../../shared/time-labels.ts";
-import { standsInSteeredTurn } from "../../../runtime/steering-messages.ts";
+import { standsInSteeredTurn } from "../../../runtime/submissions/steering-messages.ts";
 import { isViewedSession, latestUserMessageId } from "../../selectors.ts";
 import { state } from "../../state.ts";
 import { pendingSubmissions, sessionRuntimeProjectionStore } from "../../stores.ts";

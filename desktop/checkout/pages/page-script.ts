@@ -1,0 +1,218 @@
+// The part of the runtime that lives in every frame. It runs first, as text, so it may use nothing outside itself.
+
+import type { PageTransport } from "../../../shared/page-transport.ts";
+import type { Parcel } from "./parcel.ts";
+import type { Answer } from "./request-channels.ts";
+
+export interface PageScriptOptions {
+  applicationOrigin: string;
+  /** The https origin that stands in for each registered scheme. */
+  schemeOrigins: Record<string, string>;
+  /** The application menu's shortcuts beside Control or Command, such as "N" or "Shift+Z". */
+  shortcuts: readonly string[];
+}
+
+type Binding = (message: PageMessage) => Promise<Answer>;
+
+export type PageMessage =
+  | { kind: "request" | "message"; channel: string; args: unknown[] }
+  | { kind: "outside"; address: string }
+  | {
+      kind: "placement";
+      x: number;
+      y: number;
+      width: number;
+      height: number;
+      focused: boolean;
+      dark: boolean;
+      background: string;
+      isPageDark: boolean;
+    }
+  | { kind: "shortcut"; keys: string }
+  | { kind: "capture" };
+
+export function pageScript(options: PageScriptOptions): void {
+  const scope = globalThis as unknown as { corvantaDesktop: Binding; corvantaTransport?: PageTransport };
+  const desktop = scope.corvantaDesktop;
+
+  const isApplication = window === window.top && location.origin === options.applicationOrigin;
+
+  aliasSchemes();
+  takeShortcuts();
+  if (!isApplication) return;
+  installTransport();
+  keepInPlace();
+  keepMenuToTextFields();
+  reportPlacement();
+  askBeforeCapture();
+
+  function installTransport(): void {
+    const listeners = new Map<string, Set<(payload: unknown) => void>>();
+    Object.defineProperty(globalThis, "corvantaReceive", {
+      value: (channel: string, parcel: Parcel) => {
+        const payload = unpack(parcel);
+        for (const listener of [...(listeners.get(channel) ?? [])]) listener(payload);
+      },
+    });
+    scope.corvantaTransport = {
+      async request(channel, ...args) {
+        const { value, failure } = await desktop({ kind: "request", channel, args });
+        if (failure !== undefined) throw new Error(`Error invoking remote method '${channel}': ${failure}`);
+        return value && unpack(value);
+      },
+      send(channel, ...args) {
+        void desktop({ kind: "message", channel, args });
+      },
+      listen(channel, listener) {
+        const entry = (payload: unknown) => listener(payload);
+        const known = listeners.get(channel) ?? new Set();
+        listeners.set(channel, known.add(entry));
+        return () => known.delete(entry);
+      },
+      // The browser keeps the paths of picked and dropped files to itself.
+      pathForFile: () => "",
+    };
+  }
+
+  function unpack(parcel: Parcel): unknown {
+    if (!("json" in parcel)) return parcel.value;
+    const value = JSON.parse(parcel.json);
+    for (const path of parcel.undefinedAt) {
+      const holder = path.slice(0, -1).reduce((part, key) => part[key], value);
+      holder[path.at(-1)!] = undefined;
+    }
+    return value;
+  }
+
+  /** Lets pages use the registered schemes, which the browser can neither fetch nor seek in. */
+  function aliasSchemes(): void {
+    const alias = (address: string): string => {
+      const scheme = /^([a-z][a-z0-9+.-]*):\/\//i.exec(address)?.[1]?.toLowerCase() ?? "";
+      const origin = Object.hasOwn(options.schemeOrigins, scheme) ? options.schemeOrigins[scheme] : undefined;
+      return origin ? `${origin}/${address.slice(scheme.length + 3)}` : address;
+    };
+    const original = (address: string): string => {
+      for (const [scheme, origin] of Object.entries(options.schemeOrigins)) {
+        if (address.startsWith(`${origin}/`)) return `${scheme}://${address.slice(origin.length + 1)}`;
+      }
+      return address;
+    };
+    const fetchPage = window.fetch.bind(window);
+    window.fetch = (input, init) => fetchPage(input instanceof Request ? input : alias(String(input)), init);
+    for (const kind of [HTMLMediaElement, HTMLSourceElement, HTMLImageElement]) {
+      const source = Object.getOwnPropertyDescriptor(kind.prototype, "src");
+      if (!source?.get || !source.set) continue;
+      const { get, set } = source;
+      Object.defineProperty(kind.prototype, "src", {
+        ...source,
+        get(this: HTMLElement) {
+          return original(get.call(this));
+        },
+        set(this: HTMLElement, address: string) {
+          set.call(this, alias(String(address)));
+        },
+      });
+    }
+    const { setAttribute, getAttribute } = Element.prototype;
+    const loads = "audio, video, source, img";
+    Element.prototype.setAttribute = function (name, value) {
+      setAttribute.call(this, name, name === "src" && this.matches(loads) ? alias(String(value)) : value);
+    };
+    Element.prototype.getAttribute = function (name) {
+      const value = getAttribute.call(this, name);
+      return value !== null && name === "src" && this.matches(loads) ? original(value) : value;
+    };
+  }
+
+  /** The page neither leaves its address nor opens windows: such an address goes to the host instead. */
+  function keepInPlace(): void {
+    const outside = (address: string) => void desktop({ kind: "outside", address });
+    window.open = (address) => {
+      if (address) outside(new URL(String(address), location.href).href);
+      return null;
+    };
+    const followLink = (event: MouseEvent) => {
+      const link = event.composedPath().find((node) => node instanceof HTMLAnchorElement);
+      if (event.defaultPrevented || event.button > 1 || !link?.href) return;
+      const ownWindow = link.target !== "" && link.target !== "_self";
+      if (!ownWindow && event.button === 0 && !event.ctrlKey && !event.metaKey && !event.shiftKey) return;
+      event.preventDefault();
+      outside(link.href);
+    };
+    window.addEventListener("click", followLink);
+    window.addEventListener("auxclick", followLink);
+    (window as unknown as { navigation: EventTarget }).navigation.addEventListener("navigate", (event) => {
+      const { destination } = event as Event & { destination: { url: string } };
+      if (new URL(destination.url).origin === location.origin || !event.cancelable) return;
+      event.preventDefault();
+      outside(destination.url);
+    });
+    // A file dropped where nobody takes it would replace the page.
+    for (const kind of ["dragover", "drop"]) window.addEventListener(kind, (event) => event.preventDefault());
+  }
+
+  /** The browser's own menu would offer to go back, to save or to print the workbench. */
+  function keepMenuToTextFields(): void {
+    window.addEventListener("contextmenu", (event) => {
+      if (!(event.target as Element).matches(":read-write")) event.preventDefault();
+    });
+  }
+
+  /** The browser tells nobody when a window is moved, so the page looks. */
+  function reportPlacement(): void {
+    const dark = matchMedia("(prefers-color-scheme: dark)");
+    let reported = "";
+    const report = () => {
+      const placement = {
+        x: screenX,
+        y: screenY,
+        width: outerWidth,
+        height: outerHeight,
+        focused: document.hasFocus(),
+        dark: dark.matches,
+        isPageDark: getComputedStyle(document.documentElement).colorScheme === "dark",
+        background: getComputedStyle(document.body ?? document.documentElement).backgroundColor,
+      };
+      const now = JSON.stringify(placement);
+      if (now === reported) return;
+      reported = now;
+      void desktop({ kind: "placement", ...placement });
+    };
+    for (const kind of ["resize", "focus", "blur", "pagehide"]) window.addEventListener(kind, report);
+    dark.addEventListener("change", report);
+    setInterval(report, 500);
+  }
+
+  /** Shortcuts of the application menu act where the page has not taken the key for itself; the browser's own never do. */
+  function takeShortcuts(): void {
+    const isMac = navigator.platform.startsWith("Mac");
+    // They print, save, or open a tab, a window, the history, bookmarks or the page's source.
+    const browserKeys = /^(?:Shift\+)?[BDEHJKLNOPSTU]$|^Shift\+(?:[AM]|DELETE)$/;
+    const act = (event: KeyboardEvent) => {
+      const keys = `${event.shiftKey ? "Shift+" : ""}${event.key.toUpperCase()}`;
+      if (event.defaultPrevented || event.isComposing) return;
+      if (["F1", "F7"].includes(event.key) || (event.altKey && event.key === "Home")) event.preventDefault();
+      if (event.altKey || !(event.ctrlKey || event.metaKey)) return;
+      const isOwn = isApplication && options.shortcuts.includes(keys);
+      // On a Mac, Control with a letter edits text.
+      if (isOwn || (browserKeys.test(keys) && event.metaKey === isMac)) event.preventDefault();
+      if (isOwn) void desktop({ kind: "shortcut", keys });
+    };
+    // Joining anew at each key makes this listener the last one, behind all of the page's.
+    const joinLast = () => {
+      window.removeEventListener("keydown", act);
+      window.addEventListener("keydown", act);
+    };
+    window.addEventListener("keydown", joinLast, true);
+  }
+
+  function askBeforeCapture(): void {
+    const { mediaDevices } = navigator;
+    const capture = mediaDevices.getDisplayMedia.bind(mediaDevices);
+    mediaDevices.getDisplayMedia = async (wish) => {
+      const { failure } = await desktop({ kind: "capture" });
+      if (failure) throw new DOMException("Permission denied", "NotAllowedError");
+      return capture(wish);
+    };
+  }
+}

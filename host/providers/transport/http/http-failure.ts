@@ -1,0 +1,51 @@
+// What a refused request reports. Others read the status after the words "request failed:", so the form is fixed.
+
+import { errorMessage } from "../../../../shared/error-message.ts";
+import { oneLine } from "../../../../shared/one-line.ts";
+import { isNonBlank, isRecord } from "../../../../shared/rules.ts";
+import { textStart } from "../../../core/cut-text.ts";
+import { parseRecord } from "../parse-record.ts";
+
+const longestDetail = 1_000;
+
+export async function requestFailure(lead: string, response: Response, apiKey: string): Promise<Error> {
+  return new Error(httpFailureMessage(lead, response, await response.text(), apiKey));
+}
+
+/**
+ * Such as "Provider request failed: 401 Unauthorized | invalid_api_key: This key is not known." Some servers repeat the
+ * key that they refuse.
+ */
+export function httpFailureMessage(
+  lead: string,
+  { status, statusText }: Response,
+  body: string,
+  apiKey: string,
+): string {
+  const detail = httpErrorDetail(withoutKey(body, apiKey));
+  return `${lead}: ${status} ${statusText}${detail && ` | ${detail}`}`;
+}
+
+/** The code words and the message of an error body, or the beginning of its text. */
+export function httpErrorDetail(body: string): string {
+  const answer = parseRecord(body) ?? {};
+  const { code, type, message, error } = isRecord(answer.error) ? answer.error : answer;
+  const said = new Set([code, type, message, error].filter(isNonBlank));
+  const detail = said.size > 0 ? [...said].join(": ") : body;
+  return textStart(oneLine(detail), longestDetail);
+}
+
+/** The message of a failure, without the key: a key that fits in no header is quoted in the complaint about it. */
+export function failureMessage(failure: unknown, apiKey: string): string {
+  return withoutKey(errorMessage(failure), apiKey);
+}
+
+/** The failure to be passed on: itself, unless its message holds the key. */
+export function failureWithoutKey(failure: unknown, apiKey: string): unknown {
+  const message = failureMessage(failure, apiKey);
+  return failure instanceof Error && failure.message === message ? failure : new Error(message);
+}
+
+function withoutKey(text: string, apiKey: string): string {
+  return apiKey ? text.replaceAll(apiKey, "[redacted]") : text;
+}
