@@ -67,3 +67,37 @@ export const unknownBalance: UsageBalance = {
   totalUsedQuota: null,
   totalUsedTokens: null,
 };
+
+const hour = 3_600_000;
+
+export function emptyHour(startedAt: string): HourlyUsage {
+  return { startedAt, amount: null, quota: 0, tokens: 0, requests: 0, successfulRequests: 0, models: [] };
+}
+
+/** The 24 whole UTC hours that end with the current one. */
+export function lastHours(now: string): HourlyUsage[] {
+  const current = Math.floor(Date.parse(now) / hour) * hour;
+  return Array.from({ length: 24 }, (_, index) => emptyHour(new Date(current - (23 - index) * hour).toISOString()));
+}
+
+/** The snapshot for when there is no usage to show: a day of empty hours. */
+export function emptyUsage(message: string, source: VelmoraUsageSnapshot["source"], now: string): VelmoraUsageSnapshot {
+  const hourlyBuckets = lastHours(now);
+  return {
+    status: "unavailable",
+    source,
+    message,
+    refreshedAt: null,
+    ...unknownBalance,
+    requestCount: 0,
+    successfulRequestCount: 0,
+    consumedAmount: null,
+    consumedQuota: 0,
+    consumedTokens: 0,
+    windowStartedAt: hourlyBuckets[0]?.startedAt ?? null,
+    // The start of the last hour, not its end.
+    windowEndedAt: hourlyBuckets.at(-1)?.startedAt ?? null,
+    coverage: "unavailable",
+    hourlyBuckets,
+  };
+}

@@ -3,12 +3,12 @@ import type { AccountStatus, VelmoraAccountSnapshot } from "../../../shared/acco
 import type { ModelPreference, VelmoraCatalog } from "../../../shared/account/model-catalog.ts";
 import { velmoraSite } from "../../../shared/account/sites.ts";
 import type { VelmoraUsageSnapshot } from "../../../shared/account/usage.ts";
+import { emptyHour } from "../../../shared/account/usage.ts";
 import type { ProviderStyle } from "../../../shared/providers/provider-definitions.ts";
 import { isRecord } from "../../../shared/rules.ts";
 import { MESSAGES, VelmoraAccessError } from "../access/account-errors.ts";
 import { VelmoraAccountRemoteError, VelmoraModelCatalogError } from "../catalog/catalog-error.ts";
 import { resolveVelmoraModelRequestProtocol } from "../catalog/model-policy.ts";
-import { emptyHour } from "../usage/log-analysis.ts";
 import { unavailable } from "../usage/usage-client.ts";
 
 /** What is stored of a connected account; never its key. */

@@ -1,4 +1,5 @@
 import type { HourlyUsage, UsageWindow } from "../../../shared/account/usage.ts";
+import { lastHours } from "../../../shared/account/usage.ts";
 import { isNonBlank, isRecord } from "../../../shared/rules.ts";
 import { numberValue, quotaAmount } from "./values.ts";
 
@@ -10,16 +11,6 @@ const consumption = 2;
 export interface LogAnalysis extends UsageWindow {
   /** Of all readable entries, older ones included. */
   totalTokens: number;
-}
-
-export function emptyHour(startedAt: string): HourlyUsage {
-  return { startedAt, amount: null, quota: 0, tokens: 0, requests: 0, successfulRequests: 0, models: [] };
-}
-
-/** The 24 whole UTC hours that end with the current one. */
-export function lastHours(now: string): HourlyUsage[] {
-  const current = Math.floor(Date.parse(now) / hour) * hour;
-  return Array.from({ length: 24 }, (_, index) => emptyHour(new Date(current - (23 - index) * hour).toISOString()));
 }
 
 /** Null for an answer without a list of entries. */

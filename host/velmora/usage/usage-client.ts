@@ -1,9 +1,9 @@
 import { rootUrl, type VelmoraSiteId, velmoraSite } from "../../../shared/account/sites.ts";
-import { unknownBalance, type VelmoraUsageSnapshot } from "../../../shared/account/usage.ts";
+import { emptyUsage, type VelmoraUsageSnapshot } from "../../../shared/account/usage.ts";
 import { nowIso } from "../../core/clock.ts";
 import { boundedJson, type GatewayRequestOptions, openGatewayRequest, USAGE_BYTES } from "../access/gateway-request.ts";
 import { balanceData, parseBalance, parseUsageStatus } from "./balance.ts";
-import { analyseLogs, lastHours, parseLogs } from "./log-analysis.ts";
+import { analyseLogs, parseLogs } from "./log-analysis.ts";
 
 export interface VelmoraUsageOptions extends GatewayRequestOptions {
   now?: () => string;
@@ -76,22 +76,5 @@ export function unavailable(
   source: VelmoraUsageSnapshot["source"] = "remote",
   now = nowIso(),
 ): VelmoraUsageSnapshot {
-  const hourlyBuckets = lastHours(now);
-  return {
-    status: "unavailable",
-    source,
-    message,
-    refreshedAt: null,
-    ...unknownBalance,
-    requestCount: 0,
-    successfulRequestCount: 0,
-    consumedAmount: null,
-    consumedQuota: 0,
-    consumedTokens: 0,
-    windowStartedAt: hourlyBuckets[0]?.startedAt ?? null,
-    // The start of the last hour, not its end.
-    windowEndedAt: hourlyBuckets.at(-1)?.startedAt ?? null,
-    coverage: "unavailable",
-    hourlyBuckets,
-  };
+  return emptyUsage(message, source, now);
 }

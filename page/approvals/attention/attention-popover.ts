@@ -3,6 +3,7 @@ import { repeat } from "lit-html/directives/repeat.js";
 import type { TaskAttentionRecord, TaskAttentionTarget } from "../../../shared/attention/records.ts";
 import { countLabel } from "../../../shared/attention/wording.ts";
 import { safeMediaContentPolicyMessage } from "../../../shared/media/content-policy.ts";
+import { icon } from "../../controls/icon.ts";
 import { attentionIcon, displayCopy } from "./display-copy.ts";
 import { t } from "./texts.ts";
 
@@ -37,7 +38,7 @@ export function createAttentionPopover(root: HTMLElement, { waiting, placeOf, op
           aria-label=${length === 0 ? t("bellQuiet") : t("bellCount", { count: countLabel(length) })}
           data-tooltip=${t("bell")}
         >
-          <i class="ti ti-bell" aria-hidden="true"></i>
+          ${icon("bell")}
           <span id="task-attention-popover-count" ?hidden=${length === 0}></span>
         </button>
         <div id="task-attention-popover" class="menu" popover role="dialog" tabindex="-1" aria-label=${t("bell")} @toggle=${followToggle}>
@@ -51,7 +52,7 @@ export function createAttentionPopover(root: HTMLElement, { waiting, placeOf, op
               data-tooltip=${t("closePopover")}
               @click=${close}
             >
-              <i class="ti ti-x" aria-hidden="true"></i>
+              ${icon("x")}
             </button>
           </header>
           <div id="task-attention-popover-list">${repeat(shown, ({ id }) => id, row)}</div>
@@ -79,7 +80,7 @@ export function createAttentionPopover(root: HTMLElement, { waiting, placeOf, op
     >
       <i class=${attentionIcon(target, status)} aria-hidden="true"></i>
       <span class="attention-words"><strong>${title}</strong><span>${message}</span><small>${placeOf(target)}</small></span>
-      <i class="ti ti-chevron-right" aria-hidden="true"></i>
+      ${icon("chevron-right")}
     </button>`;
   }
 

@@ -1,5 +1,6 @@
 import { render as draw, html } from "lit-html";
 import type { TaskAttentionNavigation, TaskAttentionRecord } from "../../../shared/attention/records.ts";
+import { icon } from "../../controls/icon.ts";
 import { actionLabel, attentionIcon, displayCopy } from "./display-copy.ts";
 import { t } from "./texts.ts";
 
@@ -58,7 +59,7 @@ export function createAttentionToast(root: HTMLElement, open: (id: string) => vo
         <p class="attention-words"><strong>${copy.title}</strong><span>${message ?? copy.message}</span><small>${place}</small></p>
         <button type="button" class="button small" ?hidden=${isFinal} @click=${() => open(id)}>${actionLabel(target)}</button>
         <button type="button" class="icon-button small" aria-label=${t("closeToast")} data-tooltip=${t("closeToast")} @click=${hide}>
-          <i class="ti ti-x" aria-hidden="true"></i>
+          ${icon("x")}
         </button>`,
       root,
     );

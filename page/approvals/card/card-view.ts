@@ -1,6 +1,7 @@
 import { html, nothing, type TemplateResult } from "lit-html";
 import type { ApprovalRequest } from "../../../shared/approvals/approval-request.ts";
 import type { PermissionResource } from "../../../shared/approvals/permission-access.ts";
+import { icon } from "../../controls/icon.ts";
 import { renderPermissionApprovalActions } from "./permission-actions.ts";
 import { permissionApprovalContent } from "./permission-content.ts";
 import { renderCommandPermissionDetails, renderFilePermissionDetails } from "./permission-details.ts";
@@ -41,7 +42,7 @@ export function cardView(approval: ApprovalRequest, flags: PermissionApprovalFla
   const status = flags.busy ? "submitting" : syncing ? "syncing" : "pending";
 
   return html`<header>
-      <i class="ti ti-shield-check" aria-hidden="true"></i>
+      ${icon("shield-check")}
       <h2>${t("title")}</h2>
       <span role="status">${t(status)}</span>
     </header>
@@ -51,7 +52,7 @@ export function cardView(approval: ApprovalRequest, flags: PermissionApprovalFla
           ? nothing
           : html`<pre class="permission-operation" tabindex="0"><strong>${firstLine}</strong>${withEditsTinted(content.command.slice(firstLine?.length))}</pre>`
       }
-      ${content.meta && html`<p class="permission-meta"><i class="ti ti-folder" aria-hidden="true"></i><span>${content.meta}</span></p>`}
+      ${content.meta && html`<p class="permission-meta">${icon("folder")}<span>${content.meta}</span></p>`}
       ${details && html`<details class="permission-details"><summary>${t("details")}</summary><div>${details}</div></details>`}
       ${[note, flags.stageNotice].map((line) => line && html`<p class="permission-note">${line}</p>`)}
     </div>

@@ -3,6 +3,7 @@ import { render as draw, html, nothing } from "lit-html";
 import { keyed } from "lit-html/directives/keyed.js";
 import type { ApprovalRequest } from "../../../shared/approvals/approval-request.ts";
 import { messageTimeLabel } from "../../../shared/time-labels.ts";
+import { icon } from "../../controls/icon.ts";
 import { isContentReviewApproval } from "../../shell/chrome/rail/content-review.ts";
 import { el } from "../../shell/elements.ts";
 import { render } from "../../shell/render.ts";
@@ -70,11 +71,11 @@ function card(approval: ApprovalRequest) {
   const isQuestion = kind === "wecom_authorization" || isPptDeliveryChoiceApproval(approval);
   const identity = approvalRequestIdentity(approval);
   return html`<header>
-      <i class="ti ti-terminal-2" aria-hidden="true"></i>
+      ${icon("terminal-2")}
       <h2>${localizeApprovalTitle(title) || t("untitled")}</h2>
       <span>${t("eyebrow")}</span>
       <button type="button" class="icon-button small" aria-label=${t("close")} data-tooltip=${t("closeHint")} @click=${close}>
-        <i class="ti ti-x" aria-hidden="true"></i>
+        ${icon("x")}
       </button>
     </header>
     <div class="permission-body">

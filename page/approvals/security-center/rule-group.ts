@@ -1,6 +1,7 @@
 import { html, nothing, type TemplateResult } from "lit-html";
 import { live } from "lit-html/directives/live.js";
 import { repeat } from "lit-html/directives/repeat.js";
+import { icon } from "../../controls/icon.ts";
 import { type RuleGroup, rulesOf } from "./security-rules.ts";
 import type { SecurityCenterState, SecurityRuleDraft } from "./security-state.ts";
 import { t } from "./texts.ts";
@@ -38,7 +39,7 @@ export function ruleGroup(view: SecurityView, group: RuleGroup): TemplateResult 
         ?disabled=${!isReady || draft !== undefined}
         @click=${openEditor}
       >
-        <i class="ti ti-plus" aria-hidden="true"></i>${t("add")}
+        ${icon("plus")}${t("add")}
       </button>
     </div>
     ${draft ? editor(view, group, draft) : nothing}
@@ -102,7 +103,7 @@ function editor({ state, paint }: SecurityView, group: RuleGroup, draft: Securit
       data-tooltip=${t("save")}
       ?disabled=${!state.canChange || draft.value.trim() === ""}
     >
-      <i class="ti ti-check" aria-hidden="true"></i>
+      ${icon("check")}
     </button>
     <button
       type="button"
@@ -112,7 +113,7 @@ function editor({ state, paint }: SecurityView, group: RuleGroup, draft: Securit
       data-tooltip=${t("cancelAdding")}
       @click=${cancel}
     >
-      <i class="ti ti-x" aria-hidden="true"></i>
+      ${icon("x")}
     </button>
     <p id=${errorId} role="alert">${draft.error ? t(...draft.error) : nothing}</p>
   </form>`;
@@ -140,7 +141,7 @@ function ruleRow({ state, paint }: SecurityView, group: RuleGroup, rule: string)
       ?disabled=${!state.canChange}
       @click=${remove}
     >
-      <i class="ti ti-trash" aria-hidden="true"></i>
+      ${icon("trash")}
     </button>
   </li>`;
 }

@@ -1,6 +1,7 @@
 import { html, nothing, render, type TemplateResult } from "lit-html";
 import { guard } from "lit-html/directives/guard.js";
 import type { PromptAttachmentSnapshot } from "../../../shared/session/submission.ts";
+import { icon } from "../../controls/icon.ts";
 import { isRemoteImagePreviewSource } from "../../conversation/media/local-image.ts";
 import { defineTexts } from "../../texts/texts.ts";
 import { shownAttachmentName } from "./attachment-paths.ts";
@@ -69,7 +70,7 @@ export function attachmentChip(attachment: PromptAttachmentSnapshot, options: At
         aria-label=${t("remove", { name })}
         @click=${() => onRemove(id)}
       >
-        <i class="ti ti-x" aria-hidden="true"></i>
+        ${icon("x")}
       </button>`
     }
   </div>`;

@@ -2,6 +2,7 @@ import { html, nothing, type TemplateResult } from "lit-html";
 import { live } from "lit-html/directives/live.js";
 import type { AccountBootstrap } from "../../../shared/account/account-records.ts";
 import type { VelmoraCatalogEntry } from "../../../shared/account/model-catalog.ts";
+import { icon } from "../../controls/icon.ts";
 import { buildModelGroups, type ModelGroup } from "../models/model-groups.ts";
 import type { SettingsPage } from "../settings-page.ts";
 import { button, settingRow } from "../surface/layout.ts";
@@ -41,7 +42,7 @@ export function modelSelection(page: SettingsPage, account: AccountBootstrap, ca
     const ticked = entries.filter(({ id }) => shown.includes(id));
     return html`<details data-account-model-family=${family} ?open=${!collapsedByDefault}>
       <summary>
-        <i class="ti ti-chevron-down" aria-hidden="true"></i>${label}
+        ${icon("chevron-down")}${label}
         <span class="hint">${ticked.length}/${entries.length}</span>
       </summary>
       <div>${entries.map(checkBox)}</div>

@@ -1,6 +1,7 @@
 import { render as draw, html, nothing, type TemplateResult } from "lit-html";
 import type { AccountBootstrap } from "../../../shared/account/account-records.ts";
 import type { ModelPreference } from "../../../shared/account/model-catalog.ts";
+import { icon } from "../../controls/icon.ts";
 import { offeredModel } from "../models/effective-preference.ts";
 import { compactModelLabel, formatModelPreference } from "../models/model-labels.ts";
 import { reasoningLabelForEffort } from "../models/reasoning.ts";
@@ -73,7 +74,7 @@ export function createModelMenu(root: HTMLElement, options: ModelMenuOptions): {
   function row(opened: Pane, value: string): TemplateResult {
     return html`<button id=${rowIds[opened]} type="button" role="menuitem" @click=${() => openPane(opened)}>
       ${t(opened)}<small id="composer-${opened}-current">${value}</small>
-      <i class="ti ti-chevron-right" aria-hidden="true"></i>
+      ${icon("chevron-right")}
     </button>`;
   }
 

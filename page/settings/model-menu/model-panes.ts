@@ -1,6 +1,7 @@
 import { html, nothing, type TemplateResult } from "lit-html";
 import type { AccountBootstrap } from "../../../shared/account/account-records.ts";
 import type { ModelPreference } from "../../../shared/account/model-catalog.ts";
+import { icon } from "../../controls/icon.ts";
 import { offeredModel } from "../models/effective-preference.ts";
 import { buildModelGroups, type ModelGroup } from "../models/model-groups.ts";
 import { preferredReasoningEffort, reasoningChoicesForModel, standardEffort } from "../models/reasoning.ts";
@@ -15,7 +16,7 @@ export interface PaneView {
   pick(preference: ModelPreference): void;
 }
 
-const tick = html`<i class="ti ti-check" aria-hidden="true"></i>`;
+const tick = icon("check");
 
 export function modelPane(view: PaneView): TemplateResult {
   const groups = buildModelGroups(view.account.catalog, view.account.selectedModelIds);
@@ -87,7 +88,7 @@ export function reasoningPane({ account, current, back, pick }: PaneView): Templ
 
 function backRow(label: string, back: () => void): TemplateResult {
   return html`<button type="button" role="menuitem" data-account-model-back @click=${back}>
-      <i class="ti ti-chevron-left" aria-hidden="true"></i>${label}
+      ${icon("chevron-left")}${label}
     </button>
     <div role="separator"></div>`;
 }

@@ -1,4 +1,5 @@
 import { html, type TemplateResult } from "lit-html";
+import { icon } from "../../controls/icon.ts";
 import { copyToClipboard } from "../../shell/system.ts";
 import { t } from "./texts.ts";
 
@@ -13,7 +14,7 @@ export function copyButton(label: string, text: string | null, look = ""): Templ
     setTimeout(() => button.classList.remove("copied"), confirmsFor);
   }
   return html`<button type="button" class="button copies ${look}" ?disabled=${text === null} @click=${copy}>
-    <span><i class="ti ti-copy" aria-hidden="true"></i> ${label}</span>
-    <span><i class="ti ti-check" aria-hidden="true"></i> ${t("copied")}</span>
+    <span>${icon("copy")} ${label}</span>
+    <span>${icon("check")} ${t("copied")}</span>
   </button>`;
 }

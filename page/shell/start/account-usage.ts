@@ -1,10 +1,7 @@
-import { unknownBalance, type VelmoraUsageSnapshot } from "../../../shared/account/usage.ts";
+import { emptyUsage, type VelmoraUsageSnapshot } from "../../../shared/account/usage.ts";
 import { generations } from "../guards.ts";
 import { render } from "../render.ts";
 import { state } from "../state.ts";
-
-const hour = 3_600_000;
-const shownHours = 24;
 
 /** Never rejects; an answer for an account that the user has left is dropped. */
 export async function refreshAccountUsage(): Promise<void> {
@@ -34,34 +31,8 @@ export async function handleRefreshAccountUsage(): Promise<void> {
 
 const accountSite = () => state.account?.connection.siteId ?? "production";
 
-/** Stands in the page wherever there is no usage to show: a day of empty hours that ends with the current one. */
 export function unavailableAccountUsageSnapshot(
   message = "Velmora usage data is not available yet.",
 ): VelmoraUsageSnapshot {
-  const lastHour = Math.floor(Date.now() / hour) * hour;
-  const hourlyBuckets = Array.from({ length: shownHours }, (_, index) => ({
-    startedAt: new Date(lastHour - (shownHours - 1 - index) * hour).toISOString(),
-    amount: null,
-    quota: 0,
-    tokens: 0,
-    requests: 0,
-    successfulRequests: 0,
-    models: [],
-  }));
-  return {
-    status: "unavailable",
-    source: "none",
-    message,
-    refreshedAt: null,
-    ...unknownBalance,
-    requestCount: 0,
-    successfulRequestCount: 0,
-    consumedAmount: null,
-    consumedQuota: 0,
-    consumedTokens: 0,
-    windowStartedAt: hourlyBuckets[0]!.startedAt,
-    windowEndedAt: new Date(lastHour).toISOString(),
-    coverage: "unavailable",
-    hourlyBuckets,
-  };
+  return emptyUsage(message, "none", new Date().toISOString());
 }

@@ -1,5 +1,6 @@
 import { render as draw, html } from "lit-html";
 import type { TargetOf } from "../../../../shared/attention/records.ts";
+import { icon } from "../../../controls/icon.ts";
 import { t } from "../texts.ts";
 import { mediaTargetKey } from "./media-acknowledgement.ts";
 
@@ -46,7 +47,7 @@ export function createDramaAttentionRoute(load: (target: DramaTarget) => Promise
     dialog.ariaLabel = result.title;
     draw(
       html`<header>
-          <button type="button" class="button" @click=${close}><i class="ti ti-arrow-left" aria-hidden="true"></i>${t("back")}</button>
+          <button type="button" class="button" @click=${close}>${icon("arrow-left")}${t("back")}</button>
           <h2>${result.title}</h2>
         </header>
         ${result.videoUrl ? html`<video controls src=${result.videoUrl}></video>` : html`<p>${t("noVideo")}</p>`}`,

@@ -1,5 +1,6 @@
 import { render as draw, html } from "lit-html";
 import { type VelmoraSiteId, velmoraSite, velmoraSiteIds } from "../../../../shared/account/sites.ts";
+import { icon } from "../../../controls/icon.ts";
 import { t } from "../texts.ts";
 
 export interface SiteSelector {
@@ -43,7 +44,7 @@ export function mountVelmoraSiteSelector({ anchor, onChange }: SiteSelectorOptio
           ?disabled=${isDisabled}
           @click=${toggle}
         >
-          <i class="ti ti-help-circle" aria-hidden="true"></i>
+          ${icon("help-circle")}
         </button>
         <div
           id=${optionsId}

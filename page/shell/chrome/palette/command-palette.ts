@@ -1,4 +1,5 @@
 import { render as draw, html } from "lit-html";
+import { icon } from "../../../controls/icon.ts";
 import { el } from "../../elements.ts";
 import { bindModalDismiss, showModal } from "../../modals.ts";
 import { render } from "../../render.ts";
@@ -35,7 +36,7 @@ export function renderCommandPalette(): void {
   state.commandPaletteSelection = selection;
   draw(
     html`<label class="palette-search">
-        <i class="ti ti-search" aria-hidden="true"></i>
+        ${icon("search")}
         <input
           type="text"
           role="combobox"

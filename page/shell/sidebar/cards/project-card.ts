@@ -1,5 +1,6 @@
 import { html, type TemplateResult } from "lit-html";
 import { displayNameForPath, sameWorkspacePath } from "../../../../shared/paths.ts";
+import { icon } from "../../../controls/icon.ts";
 import { render } from "../../render.ts";
 import { state } from "../../state.ts";
 import { projectSummaryForPath } from "../arrange/projects.ts";
@@ -32,11 +33,11 @@ export function projectCard(row: HTMLElement): TemplateResult | null {
       </button>
     </header>
     <p class="fact">
-      <i class="ti ti-messages" aria-hidden="true"></i>
+      ${icon("messages")}
       ${count === 1 ? t("project.oneTask") : t("project.taskCount", { count })}
     </p>
-    <p class="fact" data-tooltip=${path}><i class="ti ti-folder" aria-hidden="true"></i><span class="path"><bdi>${path}</bdi></span></p>
+    <p class="fact" data-tooltip=${path}>${icon("folder")}<span class="path"><bdi>${path}</bdi></span></p>
     <button type="button" class="fact" disabled>
-      <i class="ti ti-pencil" aria-hidden="true"></i><span>${t("project.edit")}</span>
+      ${icon("pencil")}<span>${t("project.edit")}</span>
     </button>`;
 }

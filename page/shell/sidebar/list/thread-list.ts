@@ -1,6 +1,7 @@
 import { render as draw, html, nothing, type TemplateResult } from "lit-html";
 import { repeat } from "lit-html/directives/repeat.js";
 import { emptyState } from "../../../controls/empty-state.ts";
+import { icon } from "../../../controls/icon.ts";
 import { el } from "../../elements.ts";
 import { renderPlace } from "../../render.ts";
 import { state } from "../../state.ts";
@@ -68,7 +69,7 @@ function projectList(projects: readonly WorkspaceGroup[]): TemplateResult {
   if (projects.length === 0) {
     return html`<div class="workspace-row">
       <button type="button" class="row-main" data-control="open-folder">
-        <i class="ti ti-folder-plus" aria-hidden="true"></i><span class="row-title">${t("openWorkspace")}</span>
+        ${icon("folder-plus")}<span class="row-title">${t("openWorkspace")}</span>
       </button>
     </div>`;
   }
@@ -90,7 +91,7 @@ const groups = (list: readonly WorkspaceGroup[], drawGroup = (group: WorkspaceGr
 function heading(control: string, title: string, expanded: boolean, tools: TemplateResult | typeof nothing = nothing) {
   return html`<div class="section-heading">
     <button type="button" class="row-main" data-control=${control} aria-expanded=${expanded}>
-      <span class="row-title">${title}</span><i class="ti ti-chevron-right" aria-hidden="true"></i>
+      <span class="row-title">${title}</span>${icon("chevron-right")}
     </button>
     ${tools}
   </div>`;
