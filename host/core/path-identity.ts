@@ -1,5 +1,5 @@
 // When two paths name the same file, and when one lies in another. The lexical functions never touch the disk.
-import { realpathSync } from "node:fs";
+import { realpathSync, type Stats, statSync } from "node:fs";
 import { posix, win32 } from "node:path";
 import { hostPlatform } from "./platform.ts";
 
@@ -23,6 +23,16 @@ export function realPathOf(path: string): string | null {
     return realpathSync.native(path);
   } catch {
     // Missing, forbidden and looping paths are all the same to the callers.
+    return null;
+  }
+}
+
+/** The stats of what the path leads to, or null when nothing can be reached there. */
+export function statsOf(path: string): Stats | null {
+  try {
+    return statSync(path);
+  } catch {
+    // As in `realPathOf`, the reason doesn't matter.
     return null;
   }
 }

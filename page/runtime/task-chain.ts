@@ -1,12 +1,13 @@
 // What a session's task chain means for its turns. A chain that is absent says nothing.
 import type { TaskResultSummary } from "../../shared/agent/task-result-summary.ts";
 import type { TaskChain } from "../../shared/session/task-chain.ts";
+import { isLiveChain } from "../../shared/session/task-chain.ts";
 
 type SessionChain = TaskChain | null | undefined;
 
 /** True while the chain is live, so that the page's operation goes on from turn to turn. */
 export function chainKeepsOperationAlive(chain: SessionChain): boolean {
-  return chain?.state === "active" || chain?.state === "awaiting_approval";
+  return isLiveChain(chain);
 }
 
 export function chainKeepsTurnActive(chain: SessionChain, turnMessageId: string | null): boolean {

@@ -15,5 +15,9 @@ export interface TaskChain {
   updatedAt: string;
 }
 
+export function isLiveChain(chain: Pick<TaskChain, "state"> | null | undefined): boolean {
+  return chain?.state === "active" || chain?.state === "awaiting_approval";
+}
+
 export type TaskChainEventName =
   "chain_started" | "chain_phase_changed" | "chain_progress" | "chain_turn_appended" | "chain_ended";

@@ -1,6 +1,4 @@
-// The paths that a prompt spells out.
-import { statSync } from "node:fs";
-import { pathRulesOf } from "../../core/path-identity.ts";
+import { pathRulesOf, statsOf } from "../../core/path-identity.ts";
 import { hostPlatform } from "../../core/platform.ts";
 
 const MAX_CANDIDATE_LENGTH = 1024;
@@ -76,15 +74,6 @@ export interface PathProbes {
 }
 
 export const diskProbes: PathProbes = {
-  isFile: (path) => statOf(path)?.isFile() ?? false,
-  isDirectory: (path) => statOf(path)?.isDirectory() ?? false,
+  isFile: (path) => statsOf(path)?.isFile() ?? false,
+  isDirectory: (path) => statsOf(path)?.isDirectory() ?? false,
 };
-
-function statOf(path: string) {
-  try {
-    return statSync(path);
-  } catch {
-    // What can't be reached counts as not there.
-    return null;
-  }
-}

@@ -1,5 +1,6 @@
 import { existsSync } from "node:fs";
 import type { TaskChain, TaskChainEventName } from "../../../shared/session/task-chain.ts";
+import { isLiveChain } from "../../../shared/session/task-chain.ts";
 import { nowIso } from "../../core/clock.ts";
 import { type ChainEntry, readChainSnapshot, writeChainSnapshot } from "./chain-snapshot.ts";
 
@@ -14,10 +15,6 @@ export interface TaskChainOptions {
 interface Step {
   percent?: number;
   at?: string;
-}
-
-export function isLiveChain(chain: TaskChain | null | undefined): boolean {
-  return chain?.state === "active" || chain?.state === "awaiting_approval";
 }
 
 /** The latest multi-turn task of each session. A change returns null when the session has no live chain. */

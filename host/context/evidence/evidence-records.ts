@@ -1,5 +1,4 @@
 import { hash } from "node:crypto";
-import { type Stats, statSync } from "node:fs";
 import { resolve } from "node:path";
 import { pathToFileURL } from "node:url";
 import type {
@@ -11,7 +10,7 @@ import type {
 } from "../../../shared/agent/evidence-snapshot.ts";
 import { displayNameForPath } from "../../../shared/paths.ts";
 import { nowIso } from "../../core/clock.ts";
-import { isInside, pathKey, realPathOf } from "../../core/path-identity.ts";
+import { isInside, pathKey, realPathOf, statsOf } from "../../core/path-identity.ts";
 
 type NewObservation = Pick<EvidenceObservation, "toolActionId" | "toolName" | "kind" | "summary"> &
   Partial<Omit<EvidenceObservation, "id" | "createdAt">>;
@@ -136,13 +135,4 @@ export function filesNamedLike(resources: readonly EvidenceResource[], path: str
 
 function nextId(prefix: string, list: readonly unknown[]): string {
   return `${prefix}_${list.length + 1}`;
-}
-
-function statsOf(path: string): Stats | null {
-  try {
-    return statSync(path);
-  } catch {
-    // What can't be examined is not verified.
-    return null;
-  }
 }

@@ -4,7 +4,7 @@ import type { ApprovalRequest } from "../../../shared/approvals/approval-request
 import type { Session } from "../../../shared/session/session.ts";
 import type { SessionResponse } from "../../../shared/session/session-response.ts";
 import type { TaskChain } from "../../../shared/session/task-chain.ts";
-import { isLiveChain } from "../../context/chains/task-chain-manager.ts";
+import { isLiveChain } from "../../../shared/session/task-chain.ts";
 import { executionContext } from "../../core/call-contexts.ts";
 import type { CorvantaBackendHost } from "../../corvanta-backend-host.ts";
 import { pendingApprovalOf } from "../../sessions/settlement/pending-approval.ts";

@@ -4,7 +4,7 @@ import { isSkillTaskInvocation, type SkillTaskInvocation } from "../../../shared
 import type { StructuredMemoryReceipt } from "../../../shared/session/memory-receipt.ts";
 import type { RuntimeState } from "../../../shared/session/runtime-summary.ts";
 import type { Session } from "../../../shared/session/session.ts";
-import { isLiveChain } from "../../context/chains/task-chain-manager.ts";
+import { isLiveChain } from "../../../shared/session/task-chain.ts";
 import { buildStructuredReceiptFromSkillSettlement } from "../../context/receipts/receipt-builders.ts";
 import { nowIso } from "../../core/clock.ts";
 import type { CorvantaBackendHost } from "../../corvanta-backend-host.ts";
