@@ -108,7 +108,7 @@ test("a pasted picture becomes a file that the page can show, and no other file 
 
 test("uploads stay in their folder, whatever they are called", async () => {
   const folder = createTestFolder();
-  const names = ["", "a/b:c.txt", "x./../../y", `${"长".repeat(90)}.md`];
+  const names = ["", "a/b:c.txt", "x./../../y", `${"长".repeat(90)}.md`, `1.${"长".repeat(80)}`];
   const files = names.map((name) => ({ name, mimeType: null, bytes: [104, 105] }));
   const written = await materializeComposerAttachments(
     [...files, { name: "empty", mimeType: null, bytes: [] }],
@@ -120,6 +120,7 @@ test("uploads stay in their folder, whatever they are called", async () => {
     "a_b_c*.txt",
     "x._.._.*._y",
     `${"长".repeat(66)}*.md`,
+    `1.${"长".repeat(66)}*`,
   ]);
   for (const { path } of written) {
     expect([basename(dirname(path)), readFileSync(path, "utf8")]).toEqual(["quenvara-composer-upload", "hi"]);

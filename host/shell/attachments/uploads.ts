@@ -8,6 +8,7 @@ import { type AttachmentSource, toPromptAttachment } from "./attachment-record.t
 const MAX_STEM_LENGTH = 80;
 /** File systems take 255 bytes for a name, and time, random digits and extension need their share. */
 const MAX_STEM_BYTES = 200;
+const MAX_EXTENSION_BYTES = 32;
 
 /** Writes files that have no path on disk into the temporary folder; empty ones are skipped. */
 export async function materializeComposerAttachments(
@@ -32,8 +33,9 @@ export async function materializeComposerAttachments(
 function uniqueFileName(name: string): string {
   // biome-ignore lint/suspicious/noControlCharactersInRegex: they are what is replaced.
   const safe = name.replace(/[<>:"/\\|?*\x00-\x1f]/g, "_");
-  const dot = safe.lastIndexOf(".");
-  const extension = dot < 0 ? "" : safe.slice(dot);
+  const ending = /\.[^.]*$/.exec(safe)?.[0] ?? "";
+  // In "1.季度总结…" the dot begins no extension.
+  const extension = Buffer.byteLength(ending) <= MAX_EXTENSION_BYTES ? ending : "";
   const stem = [...safe.slice(0, safe.length - extension.length)].slice(0, MAX_STEM_LENGTH);
   while (Buffer.byteLength(stem.join("")) > MAX_STEM_BYTES) stem.pop();
   return `${stem.join("") || "attachment"}-${Date.now()}-${randomBytes(3).toString("hex")}${extension}`;

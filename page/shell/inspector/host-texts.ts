@@ -75,6 +75,10 @@ const texts = new Map(
     "Multi-provider settings for future LLM routing": "多个模型供应商的设置",
     "Session history plus diff and commit helper": "对话历史、改动摘要与提交助手",
 
+    "Shell foundation": "基础界面",
+    "Backend integration": "接入后端",
+    "Task loop persistence": "保存任务进度",
+    "Developer workflow": "开发流程",
     "Capture task intent": "明确任务",
     "Draft plan and scope": "拟定计划与范围",
     "Prepare execution path": "准备执行步骤",
