@@ -124,18 +124,16 @@ test("a running answer is steered, and the turn goes on with it", async () => {
   ]);
 });
 
-test("a turn is stopped and resumed; a steer that it had not answered follows as a turn, shown once", async () => {
-  walk.gateway.scriptReplies(slowly("still going"), slowly("steered"), { text: "Resumed." }, { text: "Followed up." });
+test("a turn is stopped and resumed; a steer that it had not answered goes with the resume, shown once", async () => {
+  walk.gateway.scriptReplies(slowly("still going"), slowly("steered"), { text: "Resumed." });
   await send(page, "write a lot");
   await said("still going");
   await steer("and briefly");
   await said("steered");
   await button("暂停任务").click();
   await button("继续执行").click();
-  await said("Followed up.");
-  await expect
-    .poll(() => page.locator("#message-stream").innerText(), { timeout: 5_000 })
-    .toMatch(/Resumed.*and briefly.*Followed up/s);
+  await said("Resumed.");
+  expect(JSON.stringify(walk.gateway.modelRequests.at(-1))).toContain("and briefly");
   expect(await page.locator("#message-stream").getByText("and briefly").count()).toBe(1);
 });
 

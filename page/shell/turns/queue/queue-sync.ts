@@ -20,7 +20,9 @@ export function syncSessionQueue(snapshot: SessionQueueSnapshot): void {
   const known = new Set(state.submissionQueue?.items.filter(isSteering).map(({ submissionId }) => submissionId));
   state.submissionQueue = queue;
   for (const { submissionId, steeringMessage } of queue.items) {
-    if (steeringMessage && !known.has(submissionId)) freezeTurnBufferedText(steeringMessage.turnMessageId);
+    if (!steeringMessage || known.has(submissionId)) continue;
+    // The reply to the steer can arrive before the queue that tells of it.
+    freezeTurnBufferedText(steeringMessage.turnMessageId, steeringMessage.afterSequence);
   }
   syncViewingSessionOperation();
 }

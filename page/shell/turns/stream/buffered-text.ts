@@ -7,12 +7,16 @@ import { scheduleStreamingRender } from "../render-schedule.ts";
 /** The timeline entry that holds a stream's answer. */
 export const segmentIdOfStream = (streamId: string): string => `assistant:${streamId}`;
 
-function answerTextsOf(turnMessageId: string): { key: string; text: string }[] {
+function answerTextsOf(turnMessageId: string, lastSequence = Infinity): { key: string; text: string }[] {
+  const isLater = (segmentId: string) =>
+    timelineSource().some(({ id, sequence }) => id === segmentId && sequence > lastSequence);
   const streams = Object.entries(state.streamingAnswers)
     .filter(([, stream]) => stream.turnMessageId === turnMessageId && stream.phase === "answer")
+    .filter(([id]) => !isLater(segmentIdOfStream(id)))
     .map(([id, { text }]) => ({ key: streamTextKey(id), text }));
   const segments = timelineSource()
     .filter((entry) => entry.turnMessageId === turnMessageId && entry.kind === "assistant_segment")
+    .filter(({ sequence }) => sequence <= lastSequence)
     .map(({ id, text = "" }) => ({ key: timelineTextKey(id), text }));
   return [...streams, ...segments];
 }
@@ -26,9 +30,11 @@ export function settleTurnBufferedText(turnMessageId: string, exceptStreamId: st
   if (settled.length > 0) scheduleStreamingRender(true);
 }
 
-/** Stops the turn's answers where they stand, and returns the keys of those that were still moving. */
-export function freezeTurnBufferedText(turnMessageId: string): string[] {
-  const frozen = answerTextsOf(turnMessageId).filter(({ key, text }) => smoothConversationText.freeze(key, text));
+/** Stops the turn's answers up to a sequence where they stand, and returns the keys of those that were still moving. */
+export function freezeTurnBufferedText(turnMessageId: string, lastSequence: number): string[] {
+  const frozen = answerTextsOf(turnMessageId, lastSequence).filter(({ key, text }) =>
+    smoothConversationText.freeze(key, text),
+  );
   scheduleStreamingRender(true);
   return frozen.map(({ key }) => key);
 }
