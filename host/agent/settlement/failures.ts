@@ -9,6 +9,20 @@ import type { Turn } from "../turn/turn-record.ts";
 import { endTurn, recordMessage } from "./record-answer.ts";
 
 const imageServiceBusy = "目前生图服务繁忙，请稍后再试。";
+const imageGenerationUnbuilt = "图片生成功能尚未提供。";
+
+/** No model is asked for a picture that nothing could make. */
+export function settleUnbuiltImageGeneration(host: CorvantaBackendHost, turn: Turn): Promise<SessionResponse> {
+  const reply: ProviderCompletion = {
+    mode: "fallback",
+    routeKind: "reasoning",
+    providerLabel: "Corvanta",
+    healthy: false,
+    reason: "provider_not_selected",
+    content: imageGenerationUnbuilt,
+  };
+  return failWithoutImage(host, turn, reply, imageGenerationUnbuilt, "Image generation is not built yet.");
+}
 
 /** The user asked for a picture and the model made no call for one. */
 export function settleMissingImage(
@@ -16,7 +30,16 @@ export function settleMissingImage(
   turn: Turn,
   reply: ProviderCompletion,
 ): Promise<SessionResponse> {
-  const text = imageServiceBusy;
+  return failWithoutImage(host, turn, reply, imageServiceBusy, "Image generation returned no tool call.");
+}
+
+function failWithoutImage(
+  host: CorvantaBackendHost,
+  turn: Turn,
+  reply: ProviderCompletion,
+  text: string,
+  summary: string,
+): Promise<SessionResponse> {
   host.setRuntimeSummary("failed", {
     currentPhase: text,
     nextStep: text,
@@ -24,13 +47,7 @@ export function settleMissingImage(
     verificationStatus: "failed",
   });
   host.pushRuntimeStep("provider", text, text, "failed");
-  recordMessage(
-    host,
-    turn,
-    reply,
-    createMessage("assistant", "Corvanta", text),
-    "Image generation returned no tool call.",
-  );
+  recordMessage(host, turn, reply, createMessage("assistant", "Corvanta", text), summary);
   return endTurn(host, turn.sessionId);
 }
 

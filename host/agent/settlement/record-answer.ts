@@ -19,6 +19,7 @@ import { availableSession, changeSession, currentResponse } from "../../sessions
 import { appendWrittenFileBlocks, writtenTurnFiles } from "../html-delivery/written-files.ts";
 import { isModelReply } from "../model-call/model-call.ts";
 import { wikiRetrievalNotices } from "../texts/retrieval-notices.ts";
+import { unbuiltGeneratorNotices } from "../texts/unbuilt-generators.ts";
 import type { Turn } from "../turn/turn-record.ts";
 
 export interface Answer {
@@ -36,7 +37,7 @@ export function recordAnswer(
   answer: Answer,
   wikiSearches: WikiSearches = [],
 ): { session: Session; message: SessionMessage | null } {
-  const message = answerMessage(availableSession(host, turn.sessionId), turn, answer, wikiSearches);
+  const message = answerMessage(host, turn, answer, wikiSearches);
   const session = recordMessage(host, turn, answer.reply, message);
   updatePanels(host, turn, session.summary);
   return { session, message };
@@ -89,7 +90,7 @@ export function updatePanels(host: CorvantaBackendHost, { prompt, frame }: Turn,
 }
 
 function answerMessage(
-  session: Session,
+  host: CorvantaBackendHost,
   turn: Turn,
   { reply, shortfall }: Answer,
   searches: WikiSearches,
@@ -103,12 +104,13 @@ function answerMessage(
       searches.map(({ call }) => call),
       searches.map(({ result }) => result),
     ),
+    ...(host.generatedProjects ? [] : unbuiltGeneratorNotices(turn.frame.displayPrompt)),
     ...(shortfall ? [{ kind: "callout", tone: "error", title: "交付未完成", detail: shortfall } as const] : []),
   ];
   const blocks = appendWrittenFileBlocks(
     grounded?.blocks,
     content,
-    writtenTurnFiles(session, turn.turnMessageId, null),
+    writtenTurnFiles(availableSession(host, turn.sessionId), turn.turnMessageId, null),
   );
   return withBlocks(createMessage("assistant", "Corvanta", content, blocks), notices);
 }

@@ -2,17 +2,10 @@
 import type { CommandSuggestion } from "../../../shared/agent/command-suggestion.ts";
 import type { ExecutionRecord } from "../../../shared/agent/execution-record.ts";
 import { nowIso } from "../../core/clock.ts";
-import type { DurableSideEffectLedgerEntry } from "../../core/records/persisted-records.ts";
+import type { CorvantaBackendHost } from "../../corvanta-backend-host.ts";
 import type { FilesystemActionPlan } from "./filesystem-action-plan.ts";
 import type { SideEffectIdentity } from "./identity.ts";
 import { filesystemPlansMatchCurrentOutputs } from "./written-files.ts";
-
-export interface SideEffectLedgerHost {
-  /** By action id; entries are never removed. */
-  readonly sideEffectActionLedger: Map<string, DurableSideEffectLedgerEntry>;
-  /** Resolves once the present state is on disk. */
-  saved(): Promise<void>;
-}
 
 /**
  * Claims the action for a run, or returns the outcome that it had before, in which case nothing may run.
@@ -21,7 +14,7 @@ export interface SideEffectLedgerHost {
  * so two runs can't both get it.
  */
 export async function claimSideEffect(
-  host: SideEffectLedgerHost,
+  host: CorvantaBackendHost,
   identity: SideEffectIdentity,
   suggestion: CommandSuggestion,
   plans: readonly FilesystemActionPlan[],
@@ -64,7 +57,7 @@ function outcomeStands(
 
 /** Records the outcome of a claimed action; a failed one is not tried again under the same approval. */
 export async function settleSideEffect(
-  host: SideEffectLedgerHost,
+  host: CorvantaBackendHost,
   identity: SideEffectIdentity,
   record: ExecutionRecord,
 ): Promise<void> {

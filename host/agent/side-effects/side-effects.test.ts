@@ -1,13 +1,13 @@
 import { hash } from "node:crypto";
 import { readFileSync, writeFileSync } from "node:fs";
 import { join } from "node:path";
-import { beforeEach, describe, expect, test } from "vitest";
+import { beforeEach, describe, expect, test, vi } from "vitest";
 import type { GeneratedFile } from "../../../shared/agent/pending-intent.ts";
 import type { ToolActionResult } from "../../../shared/agent/tool-action-result.ts";
 import type { FileHandlingPlan } from "../../actions/generated-content.ts";
-import type { DurableSideEffectLedgerEntry } from "../../core/records/persisted-records.ts";
+import type { CorvantaBackendHost } from "../../corvanta-backend-host.ts";
 import { InferenceScheduler } from "../../sessions/scheduler/inference-scheduler.ts";
-import { createTestFolder } from "../../test-host.fixture.ts";
+import { createTestFolder, createTestHost } from "../../test-host.fixture.ts";
 import { completedEquivalentBatchWriteRecord, completedEquivalentSingleWriteRecord } from "./equivalent-writes.ts";
 import { filesystemActionPlansForExecution } from "./execution-plans.ts";
 import type { FilesystemActionPlan } from "./filesystem-action-plan.ts";
@@ -73,11 +73,10 @@ const run = (plans: FilesystemActionPlan[] | null, more: object = {}) =>
   });
 
 describe("the ledger", () => {
-  const host = {
-    sideEffectActionLedger: new Map<string, DurableSideEffectLedgerEntry>(),
-    async saved() {},
-  };
-  beforeEach(() => host.sideEffectActionLedger.clear());
+  let host: CorvantaBackendHost;
+  beforeEach(() => {
+    host = createTestHost();
+  });
 
   /** What the command executor does: claim, run, settle. */
   async function write(content: string, turn = "turn:1") {
@@ -130,10 +129,10 @@ describe("the ledger", () => {
   });
 
   test("holds no claim for a run that could not be recorded", async () => {
-    const full = { ...host, saved: async () => expect.fail("disk full") };
+    vi.spyOn(host.workbenchStateWriter, "writeAsync").mockRejectedValueOnce(new Error("disk full"));
     const plans = plansFor({ type: "write_file", ...file("a.txt", "one") })!;
     const identity = durableSideEffectIdentity("session", "turn:1", plans);
-    await expect(claimSideEffect(full, identity, suggestion, plans)).rejects.toThrow("disk full");
+    await expect(claimSideEffect(host, identity, suggestion, plans)).rejects.toThrow("disk full");
     expect((await write("one")).replayed).toBe(false);
   });
 });

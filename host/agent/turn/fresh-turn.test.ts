@@ -64,8 +64,25 @@ test("what the host does itself calls no model", async () => {
   ]);
 });
 
+test("a request for a feature that isn't there says so", async () => {
+  const thread = await startScriptedHost();
+  await thread.ask("/imagegen a cat");
+  expect([thread.answer(), ...thread.statuses(), ...thread.requests()]).toEqual(["图片生成功能尚未提供。", "failed"]);
+
+  for (const [prompt, ...notices] of [
+    ["/game-live-demo 贪吃蛇", "游戏项目生成功能尚未提供"],
+    ["复刻 https://example.com 这个网站", "网站克隆功能尚未提供"],
+    ["How do I clone https://example.com/tool.git?"],
+  ]) {
+    await thread.ask(prompt!, { text: "Here." });
+    const { blocks = [] } = thread.session().messages.at(-1)!;
+    expect(blocks.flatMap((block) => (block.kind === "callout" ? block.title : []))).toEqual(notices);
+  }
+});
+
 test("a request for a picture that the model answers with words fails", async () => {
   const thread = await startScriptedHost();
+  Object.assign(thread.host, { stageImageGenApprovalFromCompletion: async () => null });
   await thread.ask("/imagegen a cat", { text: "Imagine a cat." });
   expect([thread.answer(), ...thread.statuses()]).toEqual(["目前生图服务繁忙，请稍后再试。", "failed"]);
 });

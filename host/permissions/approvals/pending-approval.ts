@@ -11,9 +11,9 @@ import { nowIso } from "../../core/clock.ts";
 import { createMessage, getLatestUserTurnMessageId } from "../../core/records/session-message.ts";
 import type { CorvantaBackendHost } from "../../corvanta-backend-host.ts";
 import { submissionJobId } from "../../sessions/admission/agent-turn.ts";
-import { logQueueEvent } from "../../sessions/admission/queue/session-queues.ts";
 import { requireSession } from "../../sessions/admission/session-operation.ts";
 import { pendingApprovalOf } from "../../sessions/settlement/pending-approval.ts";
+import { tryAppendSessionEvent } from "../../sessions/state/session-events.ts";
 import { recordReplacement, recordRequest } from "./approval-history.ts";
 import { withFilePermission } from "./file-permission.ts";
 import { changeThread, saveAndRespond } from "./thread-updates.ts";
@@ -66,7 +66,7 @@ export function createPendingApproval(host: CorvantaBackendHost, request: Approv
     host.syncSessionRuntimeDraft(sessionId, runtime);
     // The same approval can be staged again with more in it, so its id alone doesn't name the event.
     const mutationId = `approval-requested:${approval.id}:${randomUUID()}`;
-    logQueueEvent(host, sessionId, "approval.requested", mutationId, { approval });
+    tryAppendSessionEvent(host, sessionId, "approval.requested", mutationId, { approval });
     pauseQueuedInferenceJobsForApproval(host, sessionId);
     if (replaced && replaced.id !== approval.id) recordReplacement(host, replaced, approval);
     recordRequest(host, approval);

@@ -1,5 +1,5 @@
 import { randomUUID } from "node:crypto";
-import { describe, expect, test, vi } from "vitest";
+import { describe, expect, onTestFinished, test, vi } from "vitest";
 import { refusal } from "../../../dev/gateway/answer.ts";
 import {
   calling,
@@ -129,6 +129,25 @@ test("killed in mid-summary, the thread holds its queue and offers a retry that 
   await thread.ended("completed");
   expect(thread.answer()).toBe("Yes.");
   expect(thread.told()).toContain(summary.text);
+});
+
+test("a disk that fills up in mid-summary is told to the page, and a retry works once there is room", async () => {
+  const thread = await startThread();
+  await thread.ask("Apples?", long("Answer", 500));
+  thread.gateway.scriptReplies({ ...summary, delayMs: 500 });
+  thread.compact();
+  await vi.waitFor(() => expect(thread.summaries()).toBe(1), { timeout: 5000, interval: 5 });
+  const warn = vi.spyOn(console, "warn").mockImplementation(() => {});
+  onTestFinished(() => warn.mockRestore());
+  const log = thread.host.getSessionEventLog(thread.sessionId);
+  const append = vi.spyOn(log, "appendBatch").mockImplementation(() => expect.fail("ENOSPC"));
+  await thread.ended("failed");
+  expect(thread.events.findLast((event) => event.compaction)?.compaction?.state).toBe("failed");
+
+  append.mockRestore();
+  thread.gateway.scriptReplies(summary);
+  thread.retry();
+  await thread.ended("completed");
 });
 
 test("what is recorded during the summary follows it, and a history that can't be replaced stays failed", async () => {

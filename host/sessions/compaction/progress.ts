@@ -1,4 +1,5 @@
 // How a compaction shows in the thread, in its log and in the page.
+
 import type { InferenceState } from "../../../shared/session/execution.ts";
 import { MAX_RUNTIME_STEPS } from "../../../shared/session/runtime-step.ts";
 import type { TaskTimelineEntry } from "../../../shared/session/task-timeline.ts";
@@ -7,6 +8,7 @@ import { persistCompactionProjection, sharedCompactionSnapshot } from "../../con
 import type { CorvantaBackendHost } from "../../corvanta-backend-host.ts";
 import { createRuntimeStep } from "../events/steps/runtime-step.ts";
 import { executionOf } from "../settlement/session-execution.ts";
+import { tryAppendSessionEvent } from "../state/session-events.ts";
 import { upsertTaskTimelineEntry } from "../timeline/timeline-store.ts";
 
 /** One compaction, and the operation in whose name it runs. */
@@ -69,12 +71,7 @@ function emitCompactionRuntimeEvent(host: CorvantaBackendHost, run: CompactionRu
   const id = `compaction:${compaction.requestId}`;
   const timelineEntry = updateTimeline(host, sessionId, { id, turnMessageId }, notice);
   const payload = { operationId, compaction, execution, step, compactionState };
-  const { eventId, sequence, at } = host.appendSessionEvent(
-    sessionId,
-    `compaction.${phase}`,
-    `${id}:${phase}`,
-    payload,
-  );
+  const logged = tryAppendSessionEvent(host, sessionId, `compaction.${phase}`, `${id}:${phase}`, payload);
   host.pushRuntimeEvent({
     type: "runtime_step",
     sessionId,
@@ -84,9 +81,7 @@ function emitCompactionRuntimeEvent(host: CorvantaBackendHost, run: CompactionRu
     runtimeSummary,
     step,
     runtimeSteps,
-    eventId,
-    sequence,
-    at,
+    ...(logged && { eventId: logged.eventId, sequence: logged.sequence, at: logged.at }),
     contextSurfaceRevision,
     execution,
     compaction,

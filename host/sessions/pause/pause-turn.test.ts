@@ -1,8 +1,10 @@
-import { readFileSync } from "node:fs";
+import { cpSync, readFileSync } from "node:fs";
 import { join } from "node:path";
 import { expect, onTestFinished, test, vi } from "vitest";
 import { refusal } from "../../../dev/gateway/answer.ts";
 import { calling, startScriptedHost } from "../../agent/turn/scripted-host.fixture.ts";
+import { WorkbenchStateWriter } from "../../core/storage/workbench-state-writer.ts";
+import { createTestFolder, createTestHost } from "../../test-host.fixture.ts";
 
 type Thread = Awaited<ReturnType<typeof startScriptedHost>>;
 
@@ -66,6 +68,25 @@ test("a disk that fills up after an approved command pauses the turn, and the re
   await thread.resume();
   expect(thread.statuses()).toEqual(["completed", "completed"]);
   expect(readFileSync(join(thread.workspace, "count.txt"), "utf8")).toBe("once\n");
+});
+
+test("a workbench with an interrupted turn opens on a full disk", async () => {
+  const thread = await startScriptedHost();
+  thread.gateway.scriptReplies({ text: "One.", delayMs: 5_000 });
+  await thread.send("First");
+  await asked(thread, 1);
+  const warn = vi.spyOn(console, "warn").mockImplementation(() => {});
+  onTestFinished(() => warn.mockRestore());
+  const folder = createTestFolder();
+  await thread.host.dispose();
+  cpSync(thread.host.storageRoot, folder, { recursive: true });
+  const write = vi.spyOn(WorkbenchStateWriter.prototype, "write").mockImplementation(() => {
+    throw noSpace();
+  });
+  onTestFinished(() => write.mockRestore());
+  expect(createTestHost(folder).getSessionInbox(thread.sessionId).snapshot().items).toMatchObject([
+    { status: "paused" },
+  ]);
 });
 
 test("steering that met a failing gateway goes on with its turn, and not as a turn of its own too", async () => {

@@ -75,3 +75,14 @@ function ownersNamedIn(payload: Record<string, unknown>): Record<string, string>
 
 export const sessionEventRoot = ({ storageRoot }: { storageRoot: string }): string =>
   join(storageRoot, "session-events");
+
+/** For what the stored document holds too: a log that can't be written must not stop it. Returns null then. */
+export function tryAppendSessionEvent(...event: Parameters<typeof appendSessionEvent>): SessionEvent | null {
+  try {
+    return appendSessionEvent(...event);
+  } catch (error) {
+    const [, sessionId] = event;
+    console.warn(`The log of thread ${sessionId} could not be written.`, error);
+    return null;
+  }
+}

@@ -4,7 +4,7 @@ import type { CorvantaBackendHost } from "../../corvanta-backend-host.ts";
 /** Says that the threads are missing because their file is damaged, and where that file went. */
 export async function tellOfUnreadableWorkbench(
   desktop: Pick<DesktopRuntime, "dialogs" | "system" | "application">,
-  host: Pick<CorvantaBackendHost, "unreadableFile">,
+  host: CorvantaBackendHost,
 ): Promise<void> {
   const file = host.unreadableFile;
   if (!file) return;

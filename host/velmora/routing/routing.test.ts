@@ -188,6 +188,18 @@ test("opening the provider settings tells a person without an account what to do
   expect(host.accountAuth).toMatchObject({ authType: "api-key", connectedProviderId: "account-velmora" });
 });
 
+test("settings that could not be saved are not in effect", () => {
+  const inEffect = () => [host.developerSettings, host.providerSettings, host.providerService.getSettings()];
+  const before = structuredClone(inEffect());
+  const write = vi.spyOn(host.workbenchStateWriter, "write").mockImplementation(() => expect.fail("ENOSPC"));
+  expect(() => host.updateDeveloperSettings({ enabled: true, allowList: { providerSettings: true } })).toThrow(
+    "ENOSPC",
+  );
+  expect(bindOwnProvider).toThrow("ENOSPC");
+  write.mockRestore();
+  expect(inEffect()).toEqual(before);
+});
+
 test("the account adds nothing to the requests of a provider of the person's own", async () => {
   await host.connectAccount(request);
   addSession(host, "thread");

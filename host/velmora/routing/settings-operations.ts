@@ -5,9 +5,9 @@ import { normalizeDeveloperSettings } from "../../core/records/developer-setting
 import type { CorvantaBackendHost } from "../../corvanta-backend-host.ts";
 
 export function updateDeveloperSettings(host: CorvantaBackendHost, settings: DeveloperSettings): DeveloperSettings {
-  const wasOpen = opensProviders(host.developerSettings);
+  const { developerSettings, accountAuth } = host;
+  const wasOpen = opensProviders(developerSettings);
   host.developerSettings = normalizeDeveloperSettings(settings);
-  const { accountAuth } = host;
   if (!wasOpen && opensProviders(host.developerSettings) && !accountAuth.connectedProviderId) {
     host.accountAuth = {
       ...accountAuth,
@@ -17,14 +17,21 @@ export function updateDeveloperSettings(host: CorvantaBackendHost, settings: Dev
     };
   }
   renewRoutes(host, "Developer mode changed, so provider diagnostics should be revalidated.");
+  saveOrTakeBack(host, () => Object.assign(host, { developerSettings, accountAuth }));
   return host.developerSettings;
 }
 
 export function updateProviderSettings(host: CorvantaBackendHost, settings: ProviderSettings): ProviderSettings {
+  const { providerSettings, providerRuntimeStatus } = host;
   host.providerSettings = host.providerService.updateSettings(settings);
   const status = host.providerService.testActiveRoute(host.developerSettings);
   host.providerRuntimeStatus = { ...status, lastCheckedAt: nowIso() };
   renewRoutes(host, "Provider settings changed and a diagnostics refresh was scheduled.");
+  saveOrTakeBack(host, () => {
+    // Should the providers' own file refuse too, the next start brings it in line with the document.
+    Object.assign(host, { providerSettings, providerRuntimeStatus });
+    host.providerService.updateSettings(providerSettings);
+  });
   return host.providerSettings;
 }
 
@@ -35,5 +42,15 @@ function renewRoutes(host: CorvantaBackendHost, reason: string): void {
   host.refreshRoutePolicy();
   host.enqueueAutomationTask("provider-health", "Provider health refresh", reason, "queued");
   host.signals = host.buildSignals(host.getLatestPromptSummary());
-  host.persist();
+}
+
+/** The page keeps showing the old settings after a refusal, so the new ones must not stay in effect. */
+function saveOrTakeBack(host: CorvantaBackendHost, takeBack: () => void): void {
+  try {
+    host.persist();
+  } catch (error) {
+    takeBack();
+    host.refreshRoutePolicy();
+    throw error;
+  }
 }

@@ -125,6 +125,7 @@ test.each<[string, number, (document: PersistedWorkbenchState) => object]>([
     1,
     (all) => ({ sessions: [{ ...firstSession(all), messages: withNull(firstSession(all).messages) }] }),
   ],
+  ["evidence that is no list", 1, (all) => ({ sessions: [{ ...firstSession(all), evidenceSnapshots: {} }] })],
   ["a member of a newer release", 1, () => ({ comingSoon: ["precious"] })],
   ["a thread without messages", 0, (all) => ({ sessions: [{ ...firstSession(all), messages: null }] })],
   ["threads that are no list", 0, (all) => ({ sessions: { first: firstSession(all) } })],

@@ -1,6 +1,7 @@
 import { copyFileSync, existsSync, linkSync } from "node:fs";
 import { isRecord } from "../../../shared/rules.ts";
 import { uniqueMoment } from "../../core/clock.ts";
+import { isStorageFailure } from "../../core/storage/storage-failure.ts";
 import type { CorvantaBackendHost } from "../../corvanta-backend-host.ts";
 import { forgetAllSessions } from "../../sessions/threads/forget-session.ts";
 import { readStoredRecord, type StoredWorkbenchState, withValidMediaRecords } from "../document/read-document.ts";
@@ -22,8 +23,18 @@ export function hydrate(host: CorvantaBackendHost): void {
   if (leftOut?.length) console.warn(`Invalid records of the stored workbench were left out: ${leftOut.join(", ")}.`);
 
   const hasPaused = host.pauseInterruptedSubmissions();
-  if (hasPaused || isRepaired || source !== host.storageFile || !document || !isUpToDate(host, document))
+  if (isRepaired || source !== host.storageFile || !document) host.persist();
+  else if (hasPaused || !isUpToDate(host, document)) saveIfThereIsRoom(host);
+}
+
+/** A full disk must not lock the person out of a sound workbench. The save is tried again by itself. */
+function saveIfThereIsRoom(host: CorvantaBackendHost): void {
+  try {
     host.persist();
+  } catch (error) {
+    if (!isStorageFailure(error)) throw error;
+    console.warn("The workbench could not be saved and will be again.", error);
+  }
 }
 
 /** Returns what was left out of the document; null when it is too broken to be applied. */

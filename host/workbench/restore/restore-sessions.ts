@@ -29,6 +29,15 @@ export function restoreSessions(host: CorvantaBackendHost, records: StoredRecord
   openRuntimes(host, records);
 }
 
+/** Lists that a thread need not have; where it has them, they must be lists. */
+const optionalLists = [
+  "attachmentMemory",
+  "toolActionResults",
+  "taskTimeline",
+  "skillInvocations",
+  "evidenceSnapshots",
+];
+
 function readSession(stored: unknown, records: StoredRecords): Session | null {
   if (!isRecord(stored) || !isNonBlank(stored.id) || !Array.isArray(stored.messages)) return null;
   const defaults = buildEmptyInitialSession({
@@ -39,7 +48,8 @@ function readSession(stored: unknown, records: StoredRecords): Session | null {
   });
   const messages = stored.messages.filter(isRecord);
   if (messages.length < stored.messages.length) records.refuse("messages");
-  const session: Session = { ...stored, ...records.withDefaults(defaults, { ...stored, messages }) };
+  const lists = Object.fromEntries(optionalLists.filter((name) => name in stored).map((name) => [name, []]));
+  const session: Session = { ...stored, ...records.withDefaults({ ...lists, ...defaults }, { ...stored, messages }) };
   return { ...withInterruptedWorkEnded(session), title: restoreLegacySessionTitle(session) };
 }
 

@@ -5,8 +5,8 @@ import { nowIso } from "../../../core/clock.ts";
 import type { CorvantaBackendHost } from "../../../corvanta-backend-host.ts";
 import { queueAround, unfinishedOrLatest } from "../../queue/shorter-queues.ts";
 import { executionOf } from "../../settlement/session-execution.ts";
+import { tryAppendSessionEvent } from "../../state/session-events.ts";
 import { runtimeOfSession } from "../session-operation.ts";
-import { logQueueEvent } from "./session-queues.ts";
 
 export interface AcceptedRequest extends Pick<InferenceAcceptance, "status" | "reason" | "submission" | "queue"> {
   /** The operation that takes the request up. */
@@ -95,7 +95,7 @@ function keep(
   const stored = { ...acceptance, queue };
   const known = [...new Map(host.inferenceAcceptances.get(sessionId)).set(mutationId, stored)];
   host.inferenceAcceptances.set(sessionId, new Map(unfinishedOrLatest(known, ([, { submission }]) => submission)));
-  logQueueEvent(host, sessionId, "queue.acceptance", `queue-acceptance:${mutationId}:${state}`, {
+  tryAppendSessionEvent(host, sessionId, "queue.acceptance", `queue-acceptance:${mutationId}:${state}`, {
     mutationId,
     acceptance: stored,
   });

@@ -4,6 +4,7 @@ import { nowIso } from "../../../core/clock.ts";
 import type { CorvantaBackendHost } from "../../../corvanta-backend-host.ts";
 import { DurableSessionInbox } from "../../queue/session-inbox.ts";
 import { queueAround } from "../../queue/shorter-queues.ts";
+import { tryAppendSessionEvent } from "../../state/session-events.ts";
 
 /** The session's queue; one that isn't in use yet is made from what was stored. */
 export function getSessionInbox(host: CorvantaBackendHost, sessionId: string): DurableSessionInbox {
@@ -31,20 +32,5 @@ export function recordSessionQueueSnapshot(
   const { contextSurfaceRevision = 0 } = runtime?.peek() ?? {};
   runtime?.setRevisions({ queueRevision: queue.revision, contextSurfaceRevision });
   const mutationId = `queue-snapshot:${queue.revision}:${randomUUID()}`;
-  logQueueEvent(host, sessionId, "queue.snapshot", mutationId, { queue: queueAround(queue, submissionId) });
-}
-
-/** The stored document holds the queue and its approval too, so a log that can't be written must not stop a prompt or its settlement. */
-export function logQueueEvent(
-  host: CorvantaBackendHost,
-  sessionId: string,
-  type: string,
-  mutationId: string,
-  payload: Record<string, unknown>,
-): void {
-  try {
-    host.appendSessionEvent(sessionId, type, mutationId, payload);
-  } catch (error) {
-    console.warn(`The log of thread ${sessionId} could not be written.`, error);
-  }
+  tryAppendSessionEvent(host, sessionId, "queue.snapshot", mutationId, { queue: queueAround(queue, submissionId) });
 }
