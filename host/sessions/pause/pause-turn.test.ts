@@ -64,6 +64,8 @@ test("a disk that fills up after an approved command pauses the turn, and the re
     "queued",
   ]);
 
+  await expect(thread.resume()).rejects.toThrow("ENOSPC");
+
   makeRoom();
   await thread.resume();
   expect(thread.statuses()).toEqual(["completed", "completed"]);

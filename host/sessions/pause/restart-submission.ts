@@ -28,13 +28,18 @@ export function restartSubmission(
 ): InferenceAcceptance | { refusal: string } {
   const { item, mutationId, expectedOperationId, operationId, checkpoint } = restart;
   const { sessionId, submissionId } = item;
-  const resumed = host
-    .getSessionInbox(sessionId)
-    .resumePaused(submissionId, { mutationId, expectedOperationId, operationId });
+  const inbox = host.getSessionInbox(sessionId);
+  const resumed = inbox.resumePaused(submissionId, { mutationId, expectedOperationId, operationId });
   if (!resumed.ok) return { refusal: resumed.reason };
 
   const { submission, snapshot: queue } = resumed;
-  if (checkpoint) host.persistToolLoopCheckpoint({ ...checkpoint, operationId, revision: 1 }, queue);
+  try {
+    if (checkpoint) host.persistToolLoopCheckpoint({ ...checkpoint, operationId, revision: 1 }, queue);
+  } catch (error) {
+    // Under different operations, prompt and checkpoint could never be resumed again.
+    inbox.undoResume(item, mutationId);
+    throw error;
+  }
   endPromptPause(host, sessionId);
   resumePendingSteers(host, sessionId, operationId, submission.turnMessageId);
   // A turn that stopped after an approval may still hold the slot in which it waited.

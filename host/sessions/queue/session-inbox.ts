@@ -204,6 +204,11 @@ export class DurableSessionInbox {
     });
   }
 
+  /** Takes back a resume that could not be recorded. */
+  undoResume(paused: SessionSubmissionSnapshot, mutationId: string): void {
+    this.#ledger.undo(mutationId, paused);
+  }
+
   markRunning(submissionId: string, mutationId: string): InboxMutationResult {
     return this.#change(submissionId, mutationId, (item) =>
       item.status === "claimed" ? () => ({ ...item, status: "running" }) : "not_mutable",

@@ -136,6 +136,13 @@ export class SubmissionLedger {
     }
   }
 
+  /** Puts the item back as it was before the mutation, which may then be made again. */
+  undo(mutationId: string, before: SessionSubmissionSnapshot): void {
+    this.#items.set(before.submissionId, before);
+    this.#results.delete(mutationId);
+    this.#revision++;
+  }
+
   #fromStored(value: unknown): InboxMutationResult | null {
     const { data: stored } = StoredMutationResult.safeParse(value);
     if (!stored?.ok) return stored ? { ...stored, snapshot: this.#queueOf([]) } : null;
