@@ -1,7 +1,7 @@
-import { spawn } from "node:child_process";
-import { once } from "node:events";
-import { existsSync, readdirSync, readFileSync, utimesSync, writeFileSync } from "node:fs";
+import { execFile } from "node:child_process";
+import { cpSync, existsSync, readdirSync, readFileSync, rmSync, utimesSync, writeFileSync } from "node:fs";
 import { join } from "node:path";
+import { promisify } from "node:util";
 import { expect, test, vi } from "vitest";
 import { createTestFolder, createTestHost, folderWith } from "../../test-host.fixture.ts";
 import { findSkill } from "../registry/skill-entries.ts";
@@ -9,7 +9,7 @@ import { openSkillScreens, setSkillStatus, skillText } from "../skills.fixture.t
 import { libraryPath } from "./library-files.ts";
 import { readManifest } from "./manifest.ts";
 
-vi.setConfig({ testTimeout: 240_000 });
+vi.setConfig({ testTimeout: 60_000 });
 
 const skillId = "personal-skill:report";
 const version = (name: string) => folderWith({ "SKILL.md": skillText(name), "docs/notes.md": name });
@@ -18,38 +18,47 @@ const entriesOf = (folder: string) => (existsSync(folder) ? readdirSync(folder) 
 async function createLibrary(installed: string | null) {
   const storage = createTestFolder();
   const root = createTestFolder();
-  async function start() {
-    const host = createTestHost(storage, { skillLibraryRoot: root });
+  async function startOn(folder: string) {
+    const host = createTestHost(folder, { skillLibraryRoot: root });
     await host.skillManagement.recovered;
     return host;
   }
   if (installed) {
-    const host = await start();
+    const host = await startOn(storage);
     await openSkillScreens(host).install(version(installed));
     await setSkillStatus(host, skillId, "disabled");
     await host.dispose();
   }
   return {
     root,
-    start,
+    /** Every start finds the workbench as it was before the change. */
+    start: () => startOn(copy(storage, createTestFolder())),
     journals: () => entriesOf(libraryPath(root, "transactions")).filter((name) => name.endsWith(".json")),
-    /** Returns false when the change ended before it reached that step. */
-    async killAt(step: number, change: string) {
-      const program = join(import.meta.dirname, "killed-change.fixture.ts");
-      const child = spawn(process.execPath, [program, root, `${step}`, change, version("new")], {
-        stdio: "inherit",
-      });
-      const [code, signal] = await once(child, "exit");
-      expect(signal ?? code).toBeOneOf(["SIGKILL", 0]);
-      return signal !== null;
+    /** Returns what a kill before each step of the change would leave, and last what the whole change leaves. */
+    async statesDuring(change: string): Promise<string[]> {
+      const copies = createTestFolder();
+      const program = join(import.meta.dirname, "recorded-change.fixture.ts");
+      await promisify(execFile)(process.execPath, [program, root, copies, change, version("new")]);
+      return entriesOf(copies).map((_, index) => join(copies, `${index + 1}`));
+    },
+    /** In its own place, since journals and receipts name their paths. */
+    restore(state: string) {
+      rmSync(root, { recursive: true });
+      copy(state, root);
     },
   };
+}
+
+function copy(from: string, to: string): string {
+  cpSync(from, to, { recursive: true });
+  return to;
 }
 
 type Library = Awaited<ReturnType<typeof createLibrary>>;
 
 /** Starts a host on the library, proves that the library is whole and usable, and returns the version that it held. */
-async function versionAtNextStart(library: Library): Promise<string | null> {
+async function versionAtNextStart(library: Library, state: string): Promise<string | null> {
+  library.restore(state);
   const host = await library.start();
   const skill = findSkill(host.getBootstrapData().skillRegistry, skillId);
   const folder = join(library.root, "report");
@@ -79,11 +88,8 @@ test.each([
   "%s: killed before any of its steps, the next start finds the old state or the new",
   async (change, before, after) => {
     const found: (string | null)[] = [];
-    for (let wasKilled = true; wasKilled; ) {
-      const library = await createLibrary(before);
-      wasKilled = await library.killAt(found.length + 1, change);
-      found.push(await versionAtNextStart(library));
-    }
+    const library = await createLibrary(before);
+    for (const state of await library.statesDuring(change)) found.push(await versionAtNextStart(library, state));
     const commit = found.indexOf(after);
     expect(commit).toBeGreaterThan(6);
     expect(found).toEqual(found.map((_, step) => (step < commit ? before : after)));
@@ -93,18 +99,17 @@ test.each([
 /** Kills an update when its new package is in place and nothing is committed. */
 async function killAfterPromotion(): Promise<Library> {
   const library = await createLibrary("old");
-  await library.killAt(11, "update");
+  library.restore((await library.statesDuring("update"))[10]!);
   expect(readFileSync(join(library.root, "report/docs/notes.md"), "utf8")).toBe("new");
   return library;
 }
 
 test("a recovery that is killed itself is finished by the start after it", async () => {
   // From its second step on: before the first, its claim has no name yet and takes a minute to count as dead.
-  for (let step = 2, wasKilled = true; wasKilled; step++) {
-    const library = await killAfterPromotion();
-    wasKilled = await library.killAt(step, "recover");
-    expect(await versionAtNextStart(library)).toBe("old");
-  }
+  const library = await killAfterPromotion();
+  const states = (await library.statesDuring("recover")).slice(1);
+  expect(states.length).toBeGreaterThan(3);
+  for (const state of states) expect(await versionAtNextStart(library, state)).toBe("old");
 });
 
 test("recovery removes no folder that the user has changed since", async () => {

@@ -1,6 +1,8 @@
-// Changes a skill library and is killed before its nth change of the disk. It loads no host, which would be slow.
-// Arguments: the library, n, and "install <folder>", "update <folder>", "remove" or "recover".
+// Changes a skill library, and before each change of the disk copies it as a kill at that moment would leave it.
+// It is a process of its own, so that the locks in those copies have a dead owner.
+// Arguments: the library, the folder for the copies, and "install <folder>", "update <folder>", "remove" or "recover".
 import { randomUUID } from "node:crypto";
+import { cpSync } from "node:fs";
 import fs from "node:fs/promises";
 import { syncBuiltinESMExports } from "node:module";
 import { join } from "node:path";
@@ -9,15 +11,16 @@ import { SkillManagementService } from "../management/management-service.ts";
 import { composeSkillRegistry } from "../registry/compose-registry.ts";
 import { readManifest } from "./manifest.ts";
 
-const [root = "", fatalStep, change, path = ""] = process.argv.slice(2);
+const [root = "", copies = "", change, path = ""] = process.argv.slice(2);
 const skillId = "personal-skill:report";
 
 let steps = 0;
+const copyLibrary = () => cpSync(root, join(copies, `${++steps}`), { recursive: true });
 for (const name of ["rename", "link", "rm", "writeFile"] as const) {
   const original = fs[name] as (...args: unknown[]) => Promise<void>;
   fs[name] = (...args: unknown[]) => {
     const isStep = !(name === "rm" && String(args[0]).endsWith(".tmp"));
-    if (isStep && ++steps === Number(fatalStep)) process.kill(process.pid, "SIGKILL");
+    if (isStep) copyLibrary();
     return original(...args);
   };
 }
@@ -45,3 +48,4 @@ if (change === "recover") {
   const previews = [freezeSkillPreview(plan)];
   await service.apply(plan.planId, randomUUID(), { kind: "ui-confirmation", confirmationId: "", previews });
 }
+copyLibrary();
