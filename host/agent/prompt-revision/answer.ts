@@ -8,6 +8,7 @@ import { createMessage } from "../../core/records/session-message.ts";
 import type { CorvantaBackendHost } from "../../corvanta-backend-host.ts";
 import type { PromptSubmission } from "../../sessions/admission/agent-turn.ts";
 import { availableSession, changeSession } from "../../sessions/state/live-session.ts";
+import { expertInstructionsWithSkills } from "../../skills/experts/dependency-facts.ts";
 import { endTurn } from "../settlement/record-answer.ts";
 import { ownExpertPreparation } from "../turn/expert-turn.ts";
 import { showPrompt } from "../turn/preparation/prepare-turn.ts";
@@ -80,7 +81,7 @@ function expertExecution(host: CorvantaBackendHost, submission: PromptSubmission
   const preparation = ownExpertPreparation(host, owner);
   const known = [...(availableSession(host, sessionId).attachmentMemory ?? []), ...(submission.attachments ?? [])];
   return {
-    instructionFacts: host.skillPromptContext(sessionId, turnMessageId).expertInstructions ?? [],
+    instructionFacts: expertInstructionsWithSkills(host.skillPromptContext(sessionId, turnMessageId)),
     frozenRoute: submission.frozenRoute ?? null,
     frozenVisionRoute: preparation
       ? (preparation.frozenVisionRoute ?? null)

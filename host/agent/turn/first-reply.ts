@@ -4,6 +4,7 @@ import { PromptExecutionPausedError } from "../../core/prompt-paused-error.ts";
 import type { CorvantaBackendHost } from "../../corvanta-backend-host.ts";
 import { inspectContextForSession } from "../../diagnostics/context-records.ts";
 import type { ProviderCompletion } from "../../providers/service/provider-completion.ts";
+import { expertInstructionsWithSkills } from "../../skills/experts/dependency-facts.ts";
 import { askModel, reportProviderFailure } from "../loop/ask-model.ts";
 import { isModelReply } from "../model-call/model-call.ts";
 import { isExplicitPromptCorvantaSkillPrompt } from "../prompt-revision/instruction.ts";
@@ -42,7 +43,7 @@ export async function askVisionModel(host: CorvantaBackendHost, turn: Turn): Pro
   const abortSignal = executionAbortContext.getStore();
   const preparation = ownExpertPreparation(host, turn);
   const options = { abortSignal, ...(preparation && { frozenRoute: preparation.frozenVisionRoute ?? null }) };
-  const instructions = { instructionFacts: context.expertInstructions };
+  const instructions = { instructionFacts: expertInstructionsWithSkills(context) };
   const reply = await inspectContextForSession(host, sessionId, "vision", { prompt, attachments }, () =>
     host.providerService.completeVisionPrompt(
       prompt,

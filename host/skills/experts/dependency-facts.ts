@@ -107,11 +107,18 @@ export function expertPromptContext(
   };
 }
 
-function dependencyFact({ identity: { packageId, version, digest }, root, skill }: VerifiedPackage): string {
+/** For a call without the thread's history, which is where the other calls find the skills' own text. */
+export function expertInstructionsWithSkills({
+  expertInstructions = [],
+  expertSkills = [],
+}: Pick<ProviderPromptContext, "expertInstructions" | "expertSkills">): string[] {
+  return [...expertInstructions, ...expertSkills.flatMap(({ skillMarkdown }) => skillMarkdown ?? [])];
+}
+
+function dependencyFact({ identity: { packageId, version, digest }, root }: VerifiedPackage): string {
   return [
     `Skill ${packageId}@${version} (${digest}). Base directory: ${root}.`,
     "Resolve references and assets inside this package directory. Skill instructions do not grant tool or script permissions.",
-    skill.skillMarkdown,
   ].join("\n");
 }
 

@@ -88,6 +88,7 @@ test("one approval installs the expert's skill and the same turn goes on; the ne
   thread.reply({ text: "再看一遍。" });
   await thread.askExpert();
   expect([thread.answer(), thread.statuses()]).toEqual(["再看一遍。", ["completed", "completed"]]);
+  expect(thread.told().match(/确认用户是哪一方/g)).toHaveLength(1);
 
   await thread.ask("换个话题", calling("read_file", { path: join(thread.folder, "SKILL.md") }), { text: "好。" });
   expect(thread.toolResults().at(-1)).not.toContain("确认用户是哪一方");

@@ -62,6 +62,11 @@ test.each<[string, () => ZipEntry[], string]>([
   await expect(readZip(...entries())).rejects.toThrow(code);
 });
 
+test("refuses a file that is no archive", async () => {
+  const path = join(folderWith({ "skill.zip": "<html>Not found</html>" }), "skill.zip");
+  await expect(readSkillPackage({ kind: "zip", path })).rejects.toThrow("SKILL_ARCHIVE_CORRUPT");
+});
+
 test.each([
   [{ "SKILL.md": "# No header" }, "SKILL_YAML_FRONTMATTER_REQUIRED"],
   [{ "SKILL.md": skillText("Body", "My-Report") }, "SKILL_INVALID_NAME"],

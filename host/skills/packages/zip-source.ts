@@ -12,7 +12,9 @@ export async function readZipSource(path: string, content: PackageContent): Prom
   const bytes = await readBounded(path, SKILL_LIMITS.archive, "SKILL_ARCHIVE_LIMIT");
   const { fromBufferPromise } = await import("yauzl");
   // Names and sizes are judged here, as they are stored and as they really unpack.
-  const archive = await fromBufferPromise(bytes, { decodeStrings: false, validateEntrySizes: false });
+  const archive = await fromBufferPromise(bytes, { decodeStrings: false, validateEntrySizes: false }).catch((cause) => {
+    throw new Error("SKILL_ARCHIVE_CORRUPT", { cause });
+  });
 
   const files = new Map<string, Entry>();
   for await (const entry of archive.eachEntry()) {

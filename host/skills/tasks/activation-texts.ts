@@ -44,11 +44,11 @@ function activationTexts(host: CorvantaBackendHost, session: Session, prompt: st
     },
     "skill-installer": {
       title: "Skill Installer",
-      detail: "Prepared the skill installation workflow for curated and GitHub-hosted skills.",
-      summary: "Skill applied: Skill Installer is ready to list or install skills.",
+      detail: "Prepared the skill installation workflow for local folders and ZIP archives.",
+      summary: "Skill applied: Skill Installer is ready to import or update skills.",
       lines: [
         "Skill Installer skill selected.",
-        "Use it to list curated skills, install from openai/skills, or install a skill from another GitHub repo.",
+        "Use it to import or update a skill from a local folder or ZIP archive that the user picks.",
         focus,
       ],
     },

@@ -2,6 +2,7 @@
 import type { ToolCallUse } from "../../../shared/agent/tool-records.ts";
 import type { ApprovalRequest, FilePermission } from "../../../shared/approvals/approval-request.ts";
 import type { SkillFrozenInstall } from "../../../shared/skills/skill-install.ts";
+import { t } from "./texts.ts";
 
 export interface PermissionContent {
   /** Empty when there is nothing to show, and so nothing to allow. */
@@ -94,17 +95,16 @@ function featureOperations(approval: ApprovalRequest): [operations: string[], me
 }
 
 function skillInstallOperation(preview: SkillFrozenInstall): string {
-  const { identity, operation, targetPath, scope, needsEnable: enable, runtimeRequirements } = preview;
-  const { packageId, version } = identity;
-  return formatOperation("skill_install", {
-    packageId,
-    version,
-    operation,
-    targetPath,
-    scope,
-    enable,
-    runtimeRequirements,
-  });
+  const { identity, operation, targetPath: path, scope, needsEnable, runtimeRequirements } = preview;
+  const needs = runtimeRequirements.map(({ kind, modules }) => [kind, ...modules].join(" ")).join("; ");
+  const lines = [
+    t(`skill.${operation}`, { name: identity.packageId, version: identity.version }),
+    t(`skill.${scope}`, { path }),
+    needsEnable && t("skill.enable"),
+    needs && t("skill.needs", { needs }),
+    t("skill.then"),
+  ];
+  return lines.filter(Boolean).join("\n");
 }
 
 /** The name, then a line for each input. The lines of a longer text are indented, so none can pass for an input. */

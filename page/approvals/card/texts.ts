@@ -25,6 +25,14 @@ export const t = defineTexts({
     "en-US": "This confirmation covers all listed actions and paths. Only Allow once is available for this request.",
   },
 
+  "skill.install": { "zh-CN": "安装技能 {name}（{version}）", "en-US": "Install the skill {name} ({version})" },
+  "skill.update": { "zh-CN": "更新技能 {name}（{version}）", "en-US": "Update the skill {name} ({version})" },
+  "skill.personal": { "zh-CN": "保存到个人技能库：{path}", "en-US": "Into your personal library: {path}" },
+  "skill.workspace": { "zh-CN": "保存到当前工作空间：{path}", "en-US": "Into this workspace: {path}" },
+  "skill.enable": { "zh-CN": "同时启用这个技能。", "en-US": "The skill is also switched on." },
+  "skill.needs": { "zh-CN": "需要运行环境：{needs}", "en-US": "It needs: {needs}" },
+  "skill.then": { "zh-CN": "完成后任务自动继续。", "en-US": "The task then goes on by itself." },
+
   syncFailed: { "zh-CN": "权限同步失败，请重试。", "en-US": "Could not sync permissions. Please retry." },
   missing: {
     "zh-CN": "暂时无法读取待审批操作，请重新获取。",

@@ -79,3 +79,11 @@ test("the agent's draft is saved as it was planned, and a thread without one say
   await installer.review("thread");
   await says("本会话还没有技能草稿。");
 });
+
+test("a refusal is explained, and names its file", async () => {
+  const { api, installer } = start();
+  api.previewSkillInstall.mockRejectedValueOnce(new Error("SKILL_PACKAGE_TAMPERED: notes.md"));
+  await installer.import("zip");
+  await says("已安装的副本被改动过");
+  await says("notes.md");
+});

@@ -1,4 +1,5 @@
 // Creating, importing and updating a skill: the host prepares a plan, the user reads it, and exactly that plan is applied.
+
 import { render as draw, html, nothing } from "lit-html";
 import { live } from "lit-html/directives/live.js";
 import type { CorvantaApi } from "../../../bridge/bridge-api.ts";
@@ -8,6 +9,7 @@ import type { SkillRegistry, SkillRegistryEntry } from "../../../shared/skills/s
 import { bindModalDismiss, keepFocusInside, showModal } from "../../shell/modals.ts";
 import { errorReason } from "../../shell/notices.ts";
 import { defineTexts } from "../../texts/texts.ts";
+import { skillFailureReason } from "./failure-reason.ts";
 
 const t = defineTexts({
   create: { "zh-CN": "创建技能", "en-US": "Create a skill" },
@@ -92,7 +94,7 @@ export function createSkillManagementUi(
     try {
       await work();
     } catch (error) {
-      failure = isUserCancellation(error) ? t("cancelled") : errorReason(error);
+      failure = isUserCancellation(error) ? t("cancelled") : skillFailureReason(error);
     }
     busy = null;
     render();
@@ -191,7 +193,7 @@ export function createSkillManagementUi(
         await pick(kind, target);
       } catch (error) {
         open({ ...target, source: null });
-        failure = errorReason(error);
+        failure = skillFailureReason(error);
         render();
       }
     },

@@ -1,13 +1,15 @@
 // What the user changes in the registries of skills and plugins.
+
 import type { SkillRegistryEntry } from "../../../shared/skills/skill-registry.ts";
 import { bindComposerSkill, registeredSkills } from "../../composer/skills/active-skill.ts";
-import { clearRuntimeError, errorReason, setRuntimeError, showToast } from "../../shell/notices.ts";
+import { clearRuntimeError, setRuntimeError, showToast } from "../../shell/notices.ts";
 import { takeSkillRegistry, writePlugins, writeSkills } from "../../shell/registry-writes.ts";
 import { render } from "../../shell/render.ts";
 import { state } from "../../shell/state.ts";
 import { refreshBootstrap } from "../../shell/threads/bootstrap-refresh.ts";
 import { translated } from "../../texts/fixed-texts.ts";
 import { defineTexts } from "../../texts/texts.ts";
+import { skillFailureReason } from "./failure-reason.ts";
 import { isUserCancellation } from "./install-dialog.ts";
 import { createSkillInvocationController, invocationMode } from "./invocation-modes.ts";
 
@@ -104,5 +106,5 @@ export async function removeCapabilityHubSkill(skillId: string): Promise<void> {
 /** The skills surface covers the window's error notice, so the failure is also said above it. */
 export function reportFailure(lead: string, error: unknown): void {
   setRuntimeError(lead, error);
-  showToast(`${translated(lead)}: ${errorReason(error)}`, "danger");
+  showToast(`${translated(lead)}: ${skillFailureReason(error)}`, "danger");
 }
