@@ -45,6 +45,14 @@ async function openPanel(tab: string): Promise<void> {
   await panel().getByRole("tab", { name: tab }).click();
 }
 
+async function importFolder(): Promise<void> {
+  await button("导入资料").click();
+  await page.getByRole("menuitem", { name: "选择文件夹" }).click();
+  const dialog = page.frameLocator(".desktop-dialog iframe");
+  await typeInto(page, dialog.getByLabel("位置"), folder);
+  await dialog.getByRole("button", { name: "导入资料夹" }).click();
+}
+
 async function commits(): Promise<string[]> {
   const { vaultPath } = await page.evaluate(() => corvantaApi.getLlmWikiSnapshot());
   return execFileSync("git", ["log", "--format=%s"], { cwd: vaultPath, encoding: "utf8" }).trim().split("\n");
@@ -54,13 +62,10 @@ test("a folder is imported and enters the vault under one approval, which can be
   await openPanel("问知识库");
   await button("放入模板").click();
   await says("已放入 3 份示例模板。");
+  await panel().getByText("3 份资料 · 可提问").waitFor();
 
   await page.getByRole("tab", { name: "全部资料" }).click();
-  await button("导入资料").click();
-  await page.getByRole("menuitem", { name: "选择文件夹" }).click();
-  const dialog = page.frameLocator(".desktop-dialog iframe");
-  await typeInto(page, dialog.getByLabel("位置"), folder);
-  await dialog.getByRole("button", { name: "导入资料夹" }).click();
+  await importFolder();
   await says("已整理 2 份资料，1 份需要处理。");
 
   // No thread is open yet, so the promotion has to start one.
@@ -73,6 +78,11 @@ test("a folder is imported and enters the vault under one approval, which can be
   expect(await commits()).toHaveLength(1);
 
   await button("入库（2）").click();
+  await page.locator("#approval-modal summary").getByText("差旅制度.txt").click();
+  await page
+    .locator("#approval-modal")
+    .getByText(/^高铁二等座/)
+    .waitFor();
   await button("接受", page).click();
   await says("入库完成，知识库已刷新。");
   expect(await button("已入库（5）").getAttribute("aria-pressed")).toBe("true");
@@ -81,6 +91,9 @@ test("a folder is imported and enters the vault under one approval, which can be
     "[wiki] create 70_Sources/差旅制度",
     "[wiki] create starter templates",
   ]);
+
+  await importFolder();
+  await says("2 份资料没有变化，已跳过。现有 0 份可入库，1 份需要处理。");
 }, 90_000);
 
 test("after a restart questions in both languages are answered by words, with their sources", async () => {
@@ -92,8 +105,8 @@ test("after a restart questions in both languages are answered by words, with th
 
   await typeInto(page, "#knowledge-question", "酒店报销的上限是多少？");
   await page.keyboard.press("Enter");
-  await button("使用本地检索", page).click();
   await answer.getByText("已使用本地文字检索").waitFor();
+  expect(await answer.locator(".rich").innerText()).toMatch(/^(?!.*SHA256).*酒店每晚不超过 600 元。/s);
   await answer.getByText("依据（").click();
   await answer.getByText("70_Sources/差旅制度").waitFor();
 

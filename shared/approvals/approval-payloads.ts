@@ -24,6 +24,8 @@ export interface KnowledgeWriteItem {
   contentDigest?: string;
   /** The sources that this article is promoted from. */
   sourceIds?: string[];
+  /** What the user is shown of a promoted source; `text` is its start. */
+  preview?: { sourceName: string; isNew: boolean; tags: string[]; text: string };
 }
 
 /** All that is needed to build the same articles again after a restart. */

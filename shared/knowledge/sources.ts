@@ -79,6 +79,8 @@ export interface LlmWikiNormalizeSourcesRequest {
 
 export interface LlmWikiNormalizeSourcesResponse extends LlmWikiSourceNormalizerSnapshot {
   processed: number;
+  /** Those of the processed files that are as they were at their last import. */
+  skipped: number;
 }
 
 export interface LlmWikiPromoteSourcesRequest {

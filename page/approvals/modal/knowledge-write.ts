@@ -1,4 +1,5 @@
 import { html, nothing, type TemplateResult } from "lit-html";
+import type { KnowledgeWriteItem } from "../../../shared/approvals/approval-payloads.ts";
 import type { ApprovalRequest } from "../../../shared/approvals/approval-request.ts";
 import { MEETING_ARTICLE_ID_DATE_PATTERN } from "../../../shared/knowledge/meeting-article-id.ts";
 import { defineTexts } from "../../texts/texts.ts";
@@ -7,6 +8,8 @@ const t = defineTexts({
   create: { "zh-CN": "新建", "en-US": "Create" },
   update: { "zh-CN": "更新", "en-US": "Update" },
   meetingDate: { "zh-CN": "会议日期", "en-US": "Meeting date" },
+  replace: { "zh-CN": "替换现有条目", "en-US": "Replaces the article" },
+  diff: { "zh-CN": "文本差异", "en-US": "Text diff" },
   noDiff: { "zh-CN": "没有文本差异。", "en-US": "No text diff." },
 });
 
@@ -20,15 +23,32 @@ export function parseMeetingArticleIdDate(articleId: string): { date: string; re
 
 export function renderKnowledgeBaseApprovalDetails({ id, knowledgeBase }: ApprovalRequest): TemplateResult | null {
   if (!knowledgeBase) return null;
-  const { changeKind, articleId, targetPath, diffText } = knowledgeBase;
+  const { changeKind, articleId, targetPath, diffText, batch } = knowledgeBase;
   const meeting = parseMeetingArticleIdDate(articleId);
+  const date = meeting ? dateField(id, meeting.date) : nothing;
+  const diff = diffText ? html`<pre tabindex="0">${diffText}</pre>` : html`<p>${t("noDiff")}</p>`;
+  if (batch?.every(({ preview }) => preview)) {
+    return html`${batch.map(promotedSource)} ${meeting ? html`<div class="approval-kb-meta">${date}</div>` : nothing}
+      <details class="permission-details"><summary>${t("diff")}</summary>${diff}</details>`;
+  }
   return html`<div class="approval-kb-meta">
       <span>${t(changeKind === "create" ? "create" : "update")}</span>
       <strong>${articleId}</strong>
       <small>${targetPath}</small>
-      ${meeting ? dateField(id, meeting.date) : nothing}
+      ${date}
     </div>
-    ${diffText ? html`<pre tabindex="0">${diffText}</pre>` : html`<p>${t("noDiff")}</p>`}`;
+    ${diff}`;
+}
+
+function promotedSource({ preview }: KnowledgeWriteItem): TemplateResult {
+  const { sourceName, isNew, tags, text } = preview!;
+  return html`<details class="permission-disclosure">
+    <summary class="approval-kb-meta">
+      <strong>${sourceName}</strong>
+      <span>${[t(isNew ? "create" : "replace"), ...tags].join(" · ")}</span>
+    </summary>
+    <pre tabindex="0">${text}</pre>
+  </details>`;
 }
 
 function dateField(approvalId: string, parsedDate: string): TemplateResult {

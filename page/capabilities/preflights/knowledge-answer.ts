@@ -58,6 +58,8 @@ export function createLlmWikiAnswerPreflightController(
         async isReady() {
           const isReady = isWikiEmbeddingConnected(await reads.cfGetConfig());
           if (isReady) isLocalTextAccepted = false;
+          // Without Cloudflare in this version the gate would offer a choice that isn't one.
+          else if (reads.missing.has("cloudflare")) isLocalTextAccepted = true;
           else if (!isLocalTextAccepted && isCurrent()) show("setup-needed", false);
           return isReady || isLocalTextAccepted;
         },

@@ -83,7 +83,7 @@ const answer = (text: string, changes: Partial<LlmWikiAnswerResponse> = {}): Llm
 
 test("an answer that comes after the panel was left never lands; the next one does, and the vault is read again", async () => {
   let answerLate = (_: LlmWikiAnswerResponse) => {};
-  let indexedChunkCount = 0;
+  const articles = [article("plan")];
   const answerLlmWiki = vi.fn<CorvantaApi["answerLlmWiki"]>();
   answerLlmWiki.mockReturnValueOnce(
     new Promise((resolve) => {
@@ -91,18 +91,18 @@ test("an answer that comes after the panel was left never lands; the next one do
     }),
   );
   answerLlmWiki.mockResolvedValueOnce(answer("second", { mode: "insufficient", warning: "已使用本地文字检索。" }));
-  await openPanel({ answerLlmWiki, getLlmWikiSnapshot: async () => vault([article("plan")], { indexedChunkCount }) });
+  await openPanel({ answerLlmWiki, getLlmWikiSnapshot: async () => vault([...articles]) });
   await userEvent.type(page.getByLabelText("你的问题"), "why{Enter}");
   await expect.element(button("查找答案")).toBeDisabled();
   panel.hide?.();
   panel.show?.();
   await says("我的资料库已读取。");
 
-  indexedChunkCount = 3;
+  articles.push(article("budget"));
   await button("查找答案").click();
   await says("已使用本地文字检索。 已读完资料：当前知识库还不足以回答这个问题。");
   answerLate(answer("first"));
-  await expect.element(page.getByText("1 份资料 · 可提问")).toBeVisible();
+  await expect.element(page.getByText("2 份资料 · 可提问")).toBeVisible();
   expect(document.querySelector(".knowledge-answer .rich")?.textContent).toBe("second");
   await button("查看全部资料").click();
   await expect.element(page.getByRole("tab", { name: "全部资料" })).toHaveFocus();

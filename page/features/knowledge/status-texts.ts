@@ -88,6 +88,10 @@ export const statusText = defineTexts({
     "zh-CN": "已整理 {ready} 份资料，{issues} 份需要处理。可入库资料需审批后才会进入知识库。",
     "en-US": "{ready} prepared, {issues} to fix. Nothing enters the knowledge base until you approve.",
   },
+  unchanged: {
+    "zh-CN": "{skipped} 份资料没有变化，已跳过。现有 {promotable} 份可入库，{issues} 份需要处理。",
+    "en-US": "{skipped} unchanged and skipped. {promotable} ready to add, {issues} to fix.",
+  },
   filesFailed: {
     "zh-CN": "导入未完成，请检查文件后重试。",
     "en-US": "The import did not finish. Check the files and try again.",

@@ -24,7 +24,7 @@ export async function refreshLlmWikiPanel(workspace: Workspace): Promise<void> {
 
 export function vaultStatus(workspace: Workspace): TemplateResult {
   const { snapshot, sourceSnapshot } = workspace;
-  const clues = snapshot?.indexedChunkCount;
+  const clues = snapshot?.searchHealth.vectorizedChunks;
   return html`<div class="knowledge-vault" role="group" aria-label=${t("vaultStatus")}>
     <strong data-tooltip=${snapshot?.vaultPath || t("notRead")}>
       ${snapshot ? displayNameForPath(snapshot.vaultPath) || "corvanta-wiki" : t("waiting")}
@@ -42,7 +42,8 @@ export function vaultStatus(workspace: Workspace): TemplateResult {
   </div>`;
 }
 
-function readingStatus({ articleCount, indexedChunkCount }: LlmWikiSnapshot): string {
+/** An article can be asked about at once: a search by words needs no index, and one by meaning renews it first. */
+function readingStatus({ articleCount }: LlmWikiSnapshot): string {
   if (articleCount <= 0) return t("noDocuments");
-  return `${t("documents", { count: articleCount })} · ${t(indexedChunkCount > 0 ? "askable" : "needsRefresh")}`;
+  return `${t("documents", { count: articleCount })} · ${t("askable")}`;
 }

@@ -47,7 +47,11 @@ async function readPages(bytes: Buffer): Promise<string[]> {
     }
     return pages;
   } catch (error) {
-    throw (error as Error).name === "PasswordException" ? new Error("PDF 已加密，请去掉密码后再导入。") : error;
+    const isEncrypted = (error as Error).name === "PasswordException";
+    throw new Error(
+      isEncrypted ? "PDF 已加密，请去掉密码后再导入。" : "PDF 已损坏或不是 PDF 文件，请重新导出后再导入。",
+      { cause: error },
+    );
   } finally {
     await loading.destroy();
   }

@@ -66,7 +66,7 @@ export async function answerLocalText(vault: SearchableVault, asked: string): Pr
     };
 
   const { hits, retrieval, warning } = await searchCurrentSnapshot(vault, question, { limit: 24, localOnly: true });
-  const citations = compactCitationsForAnswer(aggregateHitsByArticle(hits));
+  const citations = compactCitationsForAnswer(question, aggregateHitsByArticle(hits));
   const [best] = citations;
   if (!best)
     return {
@@ -76,7 +76,7 @@ export async function answerLocalText(vault: SearchableVault, asked: string): Pr
     };
   return {
     question,
-    answer: buildExtractiveAnswer(best),
+    answer: buildExtractiveAnswer(question, best),
     citations,
     gaps: null,
     mode: "extractive",
@@ -97,7 +97,7 @@ async function buildSearchAnswer(
   const summary = tables[0]?.snippets[0];
   if (summary) return { question, answer: shorten(summary, 50_000), citations: cited, gaps: null, mode: "extractive" };
 
-  const citations = compactCitationsForAnswer(cited);
+  const citations = compactCitationsForAnswer(question, cited);
   const [best] = citations;
   if (!best) return buildInsufficientAnswer(question, notEnough, "可以补充一份和这个问题相关的 Markdown，再重新提问。");
   // Excerpts still help when the model fails, and the warning says that it did.
@@ -112,5 +112,12 @@ async function buildSearchAnswer(
     };
   }
   const warning = "Reasoning synthesis unavailable; returned the most relevant local wiki excerpts.";
-  return { question, answer: buildExtractiveAnswer(best), citations, gaps: null, mode: "extractive", warning };
+  return {
+    question,
+    answer: buildExtractiveAnswer(question, best),
+    citations,
+    gaps: null,
+    mode: "extractive",
+    warning,
+  };
 }

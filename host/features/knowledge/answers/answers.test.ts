@@ -1,6 +1,8 @@
 import { join } from "node:path";
 import { expect, test, vi } from "vitest";
 import { createTestFolder } from "../../../test-host.fixture.ts";
+import { buildPromotedSourceArticleContent } from "../promotion/promoted-articles.ts";
+import { createBaseRecord } from "../sources/source-record.ts";
 import { openVault } from "../vault.fixture.ts";
 import { detectEnumerationIntent } from "./enumeration-question.ts";
 
@@ -82,4 +84,21 @@ test("a count over a table sees every row", async () => {
   expect(answer).toMatch(
     /^表格精确汇总：字段归类为“人工智能”的记录共 100 项。.*1\. 成果1\n {3}- 领域\/业务板块：人工智能.*还有 20 项未在本摘要中展开。$/s,
   );
+});
+
+const rule = "酒店每晚不超过 600 元。";
+test.each([
+  ["a short file", rule, /^酒店每晚不超过 600 元。$/],
+  ["a file of many words", `${rule}${" word".repeat(600)}`, /^酒店每晚不超过 600 元。 word/],
+  ["a file with sections", `## 住宿\n${rule}`, /^## 住宿\n酒店每晚不超过 600 元。$/],
+  [
+    "the end of a long Chinese section",
+    `${"出差须事先申请。".repeat(5_000)}${rule}`,
+    /^…出差须.*酒店每晚不超过 600 元。$/,
+  ],
+])("an answer by words from %s holds the passage, and nothing of how it was imported", async (_, text, answer) => {
+  const file = { sourceId: "s", originalPath: "/差旅.txt", originalName: "差旅.txt", extension: ".txt" };
+  const source = createBaseRecord({ ...file, sha256: "abc", sizeBytes: 1 }, "");
+  const { base } = openVault({ "70_Sources/差旅.md": buildPromotedSourceArticleContent(source, text, "") });
+  expect((await base.answerLocalText("差旅的酒店每晚多少")).answer.split("\n\nword")[0]).toMatch(answer);
 });

@@ -3,6 +3,11 @@ import { type FrontMatterDocument, writeFrontMatter } from "../../../core/front-
 import { type KnowledgeSourceRecord, withoutExtension } from "../sources/source-record.ts";
 import type { Tagging } from "./tagging.ts";
 
+const notice = "这是一份由 Source Normalizer 整理后入库的正式知识页。";
+// The chunks of a long section have blanks in place of line breaks.
+const head = new RegExp(String.raw`^# 资料入库：.*?\s+>(.*?)\s+${notice}`);
+const provenanceBlock = /^## 1\. .*?\s+### 来源\s- 文件：[\s\S]*?\s### 内容/;
+
 const origin = ({ sourceId, originalName }: KnowledgeSourceRecord, builtAt: string) => ({
   source_ids: [sourceId],
   source_names: [originalName],
@@ -20,7 +25,7 @@ export function buildPromotedSourceArticleContent(
   const format = source.extension.slice(1).toLowerCase() || "unknown";
   return writeFrontMatter({
     data: { name, tags, kind: source.kind ?? "file", format, ...origin(source, builtAt) },
-    body: `# ${name}\n\n> ${summary}\n\n这是一份由 Source Normalizer 整理后入库的正式知识页。\n\n${renderPromotedSourceBlock(source, text)}\n`,
+    body: `# ${name}\n\n> ${summary}\n\n${notice}\n\n${renderPromotedSourceBlock(source, text)}\n`,
   });
 }
 
@@ -32,6 +37,11 @@ function renderPromotedSourceBlock(
   if (converter) provenance.push(`- 转换器：${converter}${converterVersion ? ` ${converterVersion}` : ""}`);
   if (quality.warnings.length > 0) provenance.push(`- 注意：${quality.warnings.join("；")}`);
   return `## 1. ${withoutExtension(originalName)}\n\n### 来源\n${provenance.join("\n")}\n\n### 内容\n${text}`;
+}
+
+/** A chunk without what promotion has put around the file's text. The summary stays. */
+export function withoutPromotionFrame(chunk: string): string {
+  return chunk.replace(head, "$1").replace(provenanceBlock, "").trim();
 }
 
 export function buildPromotedMeetingArticleContent(

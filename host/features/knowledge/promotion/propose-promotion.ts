@@ -1,4 +1,8 @@
-import type { KnowledgeBaseWriteApproval, SourcePromotion } from "../../../../shared/approvals/approval-payloads.ts";
+import type {
+  KnowledgeBaseWriteApproval,
+  KnowledgeWriteItem,
+  SourcePromotion,
+} from "../../../../shared/approvals/approval-payloads.ts";
 import { isPromotable } from "../../../../shared/knowledge/sources.ts";
 import { shorten } from "../../../core/cut-text.ts";
 import type { CorvantaBackendHost } from "../../../corvanta-backend-host.ts";
@@ -12,6 +16,7 @@ import { buildPromotedMeetingArticleContent, buildPromotedSourceArticleContent }
 
 /** The approval is stored with its thread, so it can't hold the whole of large tables. */
 const SHOWN_DIFF_CHARS = 60_000;
+const PREVIEW_CHARS = 1_200;
 
 /** In the order of the ids. */
 export function promotableSources(
@@ -32,29 +37,36 @@ export async function proposePromotion(
   const manifest = (await readSourceManifest(vaultDir)).sources;
   const sources = promotableSources(manifest, promotion.sourceIds);
   const articleIdOf = createArticleNamer(vaultDir, manifest);
+  const diffChars = Math.floor(SHOWN_DIFF_CHARS / sources.length);
 
-  const articles: { articleId: string; content: string }[] = [];
+  const articles = [];
   for (const source of sources) {
     const normalized = await readNormalizedFile(vaultDir, source);
+    const tagging = taggings[source.sourceId];
     const content =
       source.kind === "meeting"
         ? buildPromotedMeetingArticleContent(source, normalized, builtAt)
-        : buildPromotedSourceArticleContent(source, normalized.body, builtAt, taggings[source.sourceId]);
-    articles.push({ articleId: await articleIdOf(source), content });
+        : buildPromotedSourceArticleContent(source, normalized.body, builtAt, tagging);
+    const text = shorten(normalized.body, Math.min(diffChars, PREVIEW_CHARS));
+    const preview = { sourceName: source.originalName, tags: tagging?.tags ?? [], text };
+    articles.push({ sourceId: source.sourceId, articleId: await articleIdOf(source), content, preview });
   }
   const proposals: KnowledgeBaseWriteProposal[] = [];
-  for (const { articleId, content } of articles) proposals.push(await knowledgeBase.proposeWrite(articleId, content));
+  const batch: KnowledgeWriteItem[] = [];
+  for (const { sourceId, articleId, content, preview } of articles) {
+    const proposal = await knowledgeBase.proposeWrite(articleId, content, { diffChars });
+    proposals.push(proposal);
+    batch.push({ ...writeItemOf(proposal), sourceIds: [sourceId], preview: { ...preview, isNew: proposal.isNew } });
+  }
 
   const [first] = proposals;
   if (!first) return null;
-  const share = Math.floor(SHOWN_DIFF_CHARS / proposals.length);
-  const sourceIds = sources.map(({ sourceId }) => sourceId);
   return {
     ...writeItemOf(first),
     title: `整理 ${proposals.length} 份资料并入库`,
     changeKind: proposals.every(({ isNew }) => isNew) ? "create" : "update",
-    diffText: proposals.map(({ articleId, diff }) => `@@ ${articleId}\n${shorten(diff, share)}`).join("\n\n"),
-    sourcePromotion: { ...promotion, sourceIds },
-    batch: proposals.map((proposal, index) => ({ ...writeItemOf(proposal), sourceIds: [sourceIds[index]!] })),
+    diffText: proposals.map(({ articleId, diff }) => `@@ ${articleId}\n${shorten(diff, diffChars)}`).join("\n\n"),
+    sourcePromotion: { ...promotion, sourceIds: sources.map(({ sourceId }) => sourceId) },
+    batch,
   };
 }

@@ -35,6 +35,7 @@ export async function normalizeLlmWikiSources(
   return {
     ...buildLlmWikiSourceNormalizerSnapshot(host.knowledgeBaseVaultDir, manifest.sources),
     processed: records.length,
+    skipped: records.filter(({ status }) => status === "unchanged").length,
   };
 }
 

@@ -4,6 +4,7 @@ import { readFile, rm } from "node:fs/promises";
 import { join } from "node:path";
 import type { StarterTemplatesResult } from "../../../../shared/knowledge/articles.ts";
 import { createSerialQueue } from "../../../../shared/serial-queue.ts";
+import { textStart } from "../../../core/cut-text.ts";
 import { writeFileAtomic } from "../../../core/storage/atomic-file.ts";
 import { pathForArticle, sanitizeArticleId } from "../vault/article-id.ts";
 import { STARTER_TEMPLATES } from "../vault/starter-templates.ts";
@@ -15,6 +16,8 @@ import { lineDiff } from "./line-diff.ts";
 export interface WriteOptions extends AppendOptions {
   /** "replace" by default. */
   mode?: "append" | "replace";
+  /** Compares only so much of each text, since the diff of a large file would hold the host. */
+  diffChars?: number;
 }
 
 export interface KnowledgeBaseWriteProposal {
@@ -78,7 +81,8 @@ export class VaultWriter {
       baseDigest: contentDigest(old),
     };
     this.#pending.set(write.proposalId, { ...write, appendTo });
-    return { ...write, diff: lineDiff(old, content) };
+    const { diffChars = Number.POSITIVE_INFINITY } = options;
+    return { ...write, diff: lineDiff(textStart(old, diffChars), textStart(content, diffChars)) };
   }
 
   getPendingWrite(proposalId: string): { articleId: string; content: string } | null {

@@ -1,4 +1,5 @@
 // Taking files into the import folder, looking into it, and clearing its records.
+import { isPromotable } from "../../../../shared/knowledge/sources.ts";
 import type { Workspace } from "../workspace.ts";
 import { setFilter, whileBusy } from "./library-state.ts";
 import { countSources } from "./source-counts.ts";
@@ -46,10 +47,13 @@ function importChosen(
 
 async function normalizeSelectedLlmWikiSources(workspace: Workspace, paths: string[]): Promise<void> {
   workspace.say("normalizing", { count: paths.length });
-  workspace.sourceSnapshot = await workspace.page.api.normalizeLlmWikiSources({ paths });
-  setFilter(workspace.library, "promotable");
-  const counts = countSources(workspace.sourceSnapshot);
-  workspace.succeed(counts.issues > 0 ? "normalizedWithIssues" : "normalized", counts);
+  const imported = await workspace.page.api.normalizeLlmWikiSources({ paths });
+  workspace.sourceSnapshot = imported;
+  const promotable = imported.sources.filter(isPromotable).length;
+  setFilter(workspace.library, promotable > 0 ? "promotable" : "all");
+  const counts = countSources(imported);
+  if (imported.skipped > 0) workspace.succeed("unchanged", { ...counts, skipped: imported.skipped, promotable });
+  else workspace.succeed(counts.issues > 0 ? "normalizedWithIssues" : "normalized", counts);
 }
 
 export async function requestLlmWikiFeishuImport(workspace: Workspace): Promise<void> {
