@@ -63,6 +63,10 @@ test("a folder is imported and enters the vault under one approval, which can be
   await button("放入模板").click();
   await says("已放入 3 份示例模板。");
   await panel().getByText("3 份资料 · 可提问").waitFor();
+  await button("刷新").click();
+  await says("我的资料库已读取。");
+  const { issues } = await page.evaluate(() => corvantaApi.healthCheckLlmWiki());
+  expect(issues.map(({ kind }) => kind)).not.toContain("index-drift");
 
   await page.getByRole("tab", { name: "全部资料" }).click();
   await importFolder();
@@ -113,6 +117,10 @@ test("after a restart questions in both languages are answered by words, with th
   await typeInto(page, "#knowledge-question", "When does the release branch freeze?");
   await page.keyboard.press("Enter");
   await answer.locator(".rich").getByText("freezes on Monday").first().waitFor();
+
+  await typeInto(page, "#knowledge-question", "知识库里有什么");
+  await page.keyboard.press("Enter");
+  await answer.getByText(/共有 5 /).waitFor();
 }, 90_000);
 
 test("the memory cards turn by themselves, by keys and by a drag, and a short drag springs back", async () => {

@@ -33,6 +33,8 @@ export const knowledgeMembers = {
   getLlmWikiSnapshot: request<[], LlmWikiSnapshot>("knowledge:get-llm-wiki-snapshot"),
   searchLlmWiki: request<[request: LlmWikiSearchRequest], LlmWikiSearchResponse>("knowledge:search-llm-wiki"),
   answerLlmWiki: request<[request: LlmWikiAnswerRequest], LlmWikiAnswerResponse>("knowledge:answer-llm-wiki"),
+  /** A long run goes on after the request has returned. */
+  reindexLlmWiki: request<[], void>("knowledge:reindex-llm-wiki"),
   healthCheckLlmWiki: request<[], KnowledgeHealthReport>("knowledge:health-check-llm-wiki"),
   createLlmWikiStarterTemplates: request<[], StarterTemplatesResult>("knowledge:create-llm-wiki-starter-templates"),
   getLlmWikiSourceNormalizerSnapshot: request<[], LlmWikiSourceNormalizerSnapshot>(

@@ -1,12 +1,16 @@
 import { knowledgeMembers } from "../../../bridge/channels/knowledge.ts";
 import type { RequestDoor } from "../../core/request-door.ts";
 import type { CorvantaBackendHost } from "../../corvanta-backend-host.ts";
+import { refreshIndex } from "./questions/refresh-index.ts";
 
 export function answerKnowledgeRequests(door: RequestDoor, host: CorvantaBackendHost): void {
   door.answer(knowledgeMembers, {
     getLlmWikiSnapshot: host.getLlmWikiSnapshot,
     searchLlmWiki: host.retrieveLlmWiki,
     answerLlmWiki: host.answerLlmWiki,
+    async reindexLlmWiki() {
+      await refreshIndex(host);
+    },
     healthCheckLlmWiki: () => host.knowledgeBase.healthCheck(),
     createLlmWikiStarterTemplates: () => host.knowledgeBase.createStarterTemplates(),
     getLlmWikiSourceNormalizerSnapshot: host.getLlmWikiSourceNormalizerSnapshot,

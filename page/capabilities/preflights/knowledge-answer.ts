@@ -56,10 +56,9 @@ export function createLlmWikiAnswerPreflightController(
       const mayAnswer = await preflight.request({
         gate: { capability: "cloudflare.workers_ai", source: "doz-ariz.semantic-search", mode: "soft" },
         async isReady() {
-          const isReady = isWikiEmbeddingConnected(await reads.cfGetConfig());
+          // Without Cloudflare in this version there is nothing to set up: the host searches by words and says so.
+          const isReady = isWikiEmbeddingConnected(await reads.cfGetConfig()) || reads.missing.has("cloudflare");
           if (isReady) isLocalTextAccepted = false;
-          // Without Cloudflare in this version the gate would offer a choice that isn't one.
-          else if (reads.missing.has("cloudflare")) isLocalTextAccepted = true;
           else if (!isLocalTextAccepted && isCurrent()) show("setup-needed", false);
           return isReady || isLocalTextAccepted;
         },

@@ -102,12 +102,24 @@ test("the replay goes on where it was left, and stays at its step when the save 
   expect(preferences().replay.offerStatus).toBe("completed");
 });
 
-test("a question without Workers AI offers local search once", async () => {
+test("in a version without Cloudflare a question meets no gate, while a feature that needs it is told", async () => {
   const { tour } = start({ cfGetConfig: notBuilt });
+  const answer = vi.fn(async () => {});
+  await createLlmWikiAnswerPreflightController(tour, { answer }).request("first");
+  expect(answer.mock.calls).toEqual([["first", "auto"]]);
+  await isGone();
+  await createMeetingWorkersAiSetupRequester(tour, vi.fn()).request({
+    source: "meeting.live-transcribe",
+    restore: vi.fn(),
+  });
+  await says("Cloudflare 连接将在后续版本提供。");
+});
+
+test("a question without Workers AI offers local search once", async () => {
+  const { tour } = start();
   const answer = vi.fn(async () => {});
   const preflight = createLlmWikiAnswerPreflightController(tour, { answer });
   await preflight.request("first");
-  await says("Cloudflare 连接将在后续版本提供。");
   await press("使用本地检索");
   await preflight.request("second");
   await isGone();

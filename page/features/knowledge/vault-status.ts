@@ -7,11 +7,12 @@ import { sourcesSummary } from "./library/source-counts.ts";
 import { t } from "./texts.ts";
 import type { Workspace } from "./workspace.ts";
 
-export async function refreshLlmWikiPanel(workspace: Workspace): Promise<void> {
+export async function refreshLlmWikiPanel(workspace: Workspace, { reindex = false } = {}): Promise<void> {
   const { ask } = workspace;
   const { answer, health } = ask;
   workspace.say("loading");
   try {
+    if (reindex) await workspace.page.api.reindexLlmWiki();
     await workspace.readSnapshots();
     // What was asked or checked during the read is not outdated by it.
     if (ask.answer === answer) ask.answer = null;
@@ -36,7 +37,7 @@ export function vaultStatus(workspace: Workspace): TemplateResult {
     <button type="button" class="button quiet small" ?disabled=${!snapshot} @click=${() => snapshot && workspace.page.reveal(snapshot.vaultPath)}>
       ${icon("folder-open")} ${t("openFolder")}
     </button>
-    <button type="button" class="button quiet small" @click=${() => refreshLlmWikiPanel(workspace)}>
+    <button type="button" class="button quiet small" @click=${() => refreshLlmWikiPanel(workspace, { reindex: true })}>
       ${icon("refresh")} ${t("refresh")}
     </button>
   </div>`;

@@ -18,9 +18,11 @@ export function renderLlmWikiAnswerCard(response: LlmWikiAnswerResponse, showLib
   </article>`;
 }
 
-/** The host words its warnings in Chinese; the one that every local search carries is ours to translate. */
+/** The host words its warnings in Chinese; those that every search by words carries are ours to translate. */
 export function warningOf({ mode, warning, retrieval }: LlmWikiAnswerResponse): string {
-  return mode === "extractive" && retrieval?.reason === "local_requested" ? t("byWords") : (warning ?? "");
+  if (mode === "extractive" && retrieval?.reason === "local_requested") return t("byWords");
+  if (retrieval?.reason !== "configuration") return warning ?? "";
+  return t(mode === "extractive" ? "excerptsByWords" : "foundByWords");
 }
 
 function markdown(text: string): HTMLElement {
