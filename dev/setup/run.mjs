@@ -13,7 +13,13 @@ bringPackages();
 bringSystemPrograms();
 
 const binaries = join(checkout, "node_modules", ".bin");
-const child = spawn(join(binaries, "node"), ["--disable-warning=ExperimentalWarning", script, ...rest], {
+const flags = [
+  "--disable-warning=ExperimentalWarning",
+  // The collector stops the host while it copies the young objects that are still in use. Left to grow, their space
+  // makes that a tenth of a second whenever much is read and kept, such as a large knowledge base.
+  "--max-semi-space-size=4",
+];
+const child = spawn(join(binaries, "node"), [...flags, script, ...rest], {
   cwd: checkout,
   stdio: "inherit",
   env: {
