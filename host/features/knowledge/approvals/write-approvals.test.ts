@@ -1,4 +1,5 @@
 import { randomUUID } from "node:crypto";
+import { join } from "node:path";
 import { expect, test, vi } from "vitest";
 import { calling } from "../../../agent/turn/scripted-host.fixture.ts";
 import { startThread } from "../../../permissions/approvals/approvals.fixture.ts";
@@ -155,6 +156,24 @@ test("imported files are promoted under one approval, also across a restart, and
   ]);
   expect((await host.knowledgeBase.readArticle("70_Sources/rent"))?.tags).toHaveLength(3);
   expect((await host.promoteLlmWikiSources({ sourceIds })).pendingApproval).toBeFalsy();
+});
+
+test("a changed file updates its own article, also when another file has the same name", async () => {
+  const { host, workspace, approve } = await start();
+  async function promote(files: Record<string, string>) {
+    writeFiles(workspace, files);
+    const { sources } = await host.normalizeLlmWikiSources({
+      paths: Object.keys(files).map((name) => join(workspace, name)),
+    });
+    await host.promoteLlmWikiSources({ sourceIds: sources.map(({ sourceId }) => sourceId) });
+    await approve();
+    const { sources: promoted } = await host.getLlmWikiSourceNormalizerSnapshot();
+    return Object.fromEntries(promoted.map(({ originalPath, promotedArticleId }) => [originalPath, promotedArticleId]));
+  }
+  await promote({ "a/rent.txt": "八千元" });
+  const articleByFile = await promote({ "b/rent.txt": "三千元" });
+  expect(await promote({ "a/rent.txt": "九千元", "b/rent.txt": "四千元" })).toEqual(articleByFile);
+  expect(await host.knowledgeBase.listArticles()).toHaveLength(2);
 });
 
 test("a meeting replaces its older article, and a promotion that fails midway says what was written", async () => {

@@ -11,21 +11,24 @@ export function createArticleNamer(vaultDir: string, manifest: readonly Knowledg
   const given = new Set<string>();
   // Where names differ only in case, most disks hold one file.
   const key = (articleId: string) => articleId.toLowerCase();
-  const promoted = new Set(
-    manifest.flatMap(({ promotedArticleId }) => (promotedArticleId ? key(promotedArticleId) : [])),
+  const owners = new Map(
+    manifest.map(({ promotedArticleId, ownArticleId, sourceId }) => [
+      key(promotedArticleId ?? ownArticleId ?? ""),
+      sourceId,
+    ]),
   );
-  const isTaken = async (articleId: string) =>
+  const isTaken = async (articleId: string, { sourceId }: KnowledgeSourceRecord) =>
     given.has(key(articleId)) ||
-    promoted.has(key(articleId)) ||
+    (owners.get(key(articleId)) ?? sourceId) !== sourceId ||
     (await isUsersOwn(pathForArticle(vaultDir, articleId)));
 
   return async (source: KnowledgeSourceRecord): Promise<string> => {
     const wanted = sanitizeArticleId(
-      source.kind === "meeting" ? resolveMeetingArticleId(source) : sourceArticleId(source),
+      source.kind === "meeting" ? resolveMeetingArticleId(source) : (source.ownArticleId ?? sourceArticleId(source)),
     );
     const distinct = `${wanted}-${source.sourceId.slice(0, 6)}`;
     let articleId = wanted;
-    for (let attempt = 1; await isTaken(articleId); attempt++)
+    for (let attempt = 1; await isTaken(articleId, source); attempt++)
       articleId = attempt === 1 ? distinct : `${distinct}-${attempt}`;
     given.add(key(articleId));
     return articleId;

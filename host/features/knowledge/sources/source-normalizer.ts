@@ -67,12 +67,14 @@ export class SourceNormalizer {
     const now = nowIso();
     const originalName = basename(originalPath);
     const extension = extname(originalName).toLowerCase();
-    const recordOf = (content: { sha256: string; sizeBytes: number }) => {
+    const ownArticleId = earlier?.promotedArticleId ?? earlier?.ownArticleId;
+    const recordOf = (content: { sha256: string; sizeBytes: number }): KnowledgeSourceRecord => {
       const sourceId =
         earlier?.sha256 === content.sha256
           ? earlier.sourceId
           : firstFreeName(buildSourceId(now.slice(0, 10), originalName, content.sha256), (id) => takenIds.has(id));
-      return createBaseRecord({ sourceId, originalPath, originalName, extension, ...content }, now);
+      const base = createBaseRecord({ sourceId, originalPath, originalName, extension, ...content }, now);
+      return { ...base, ...(ownArticleId && { ownArticleId }) };
     };
 
     let record = recordOf({ sha256: "unavailable", sizeBytes: 0 });

@@ -21,6 +21,8 @@ export interface KnowledgeSourceRecord extends SourceFacts {
   suggestedArticleId?: string;
   /** Of a meeting: the article of an earlier version, which the next promotion replaces. */
   previousArticleId?: string | null;
+  /** Of a file that has changed since it was promoted: its article, which the next promotion updates. */
+  ownArticleId?: string;
 }
 
 type FileFacts = Pick<SourceFacts, "sourceId" | "originalPath" | "originalName" | "extension" | "sha256" | "sizeBytes">;

@@ -1,10 +1,13 @@
 import { existsSync } from "node:fs";
+import { glob, rm } from "node:fs/promises";
 import { join } from "node:path";
 import type { WikiCommitRecord } from "../../../../shared/knowledge/articles.ts";
 import { gitEnvironment, runGit } from "../../../core/programs/git.ts";
 import type { ProgramOutcome } from "../../../core/programs/run-program.ts";
+import { statIfPresent } from "./vault-files.ts";
 
 const WIKI_COMMIT_PREFIX = "[wiki]";
+const TIME_LIMIT_MS = 60_000;
 
 /** Nothing in the user's own configuration may sign, rewrite or hold up a commit of the vault. */
 const settings = [
@@ -27,6 +30,7 @@ export async function gitCommit(vaultDir: string, paths: readonly string[], mess
     hasWarned = true;
     return null;
   }
+  await removeDeadLocks(vaultDir);
   // Unlike "add", this also takes a removed file that git never knew.
   outputOf(await git(vaultDir, ["update-index", "--add", "--remove", "--", ...paths]));
   if (!outputOf(await git(vaultDir, ["diff", "--cached", "--name-only", "--", ...paths]))) return null;
@@ -55,6 +59,15 @@ export async function gitLogWiki(vaultDir: string, limit: number): Promise<WikiC
   });
 }
 
+/** A git that was killed leaves its locks behind. None of ours lives longer than the time limit. */
+async function removeDeadLocks(vaultDir: string): Promise<void> {
+  for await (const name of glob([".git/*.lock", ".git/refs/heads/*.lock"], { cwd: vaultDir })) {
+    const lock = join(vaultDir, name);
+    const stats = statIfPresent(lock);
+    if (stats && Date.now() - stats.mtimeMs > TIME_LIMIT_MS) await rm(lock, { force: true });
+  }
+}
+
 const hasRepository = (vaultDir: string) => existsSync(join(vaultDir, ".git"));
 
 /** Names the repository outright: left to search for one, git could find a checkout around the vault. */
@@ -66,7 +79,7 @@ function git(vaultDir: string, args: readonly string[]): Promise<ProgramOutcome>
     GIT_INDEX_FILE: join(repository, "index"),
     GIT_WORK_TREE: undefined,
   };
-  return runGit(vaultDir, ["--literal-pathspecs", ...settings, ...args], { env, timeoutMs: 60_000 });
+  return runGit(vaultDir, ["--literal-pathspecs", ...settings, ...args], { env, timeoutMs: TIME_LIMIT_MS });
 }
 
 function outputOf({ exitCode, stdout, stderr }: ProgramOutcome): string {

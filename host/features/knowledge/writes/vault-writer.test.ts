@@ -1,5 +1,5 @@
 import { execFileSync } from "node:child_process";
-import { readFileSync, rmSync } from "node:fs";
+import { readFileSync, rmSync, utimesSync, writeFileSync } from "node:fs";
 import { join } from "node:path";
 import { expect, test } from "vitest";
 import { createTestFolder } from "../../../test-host.fixture.ts";
@@ -61,6 +61,19 @@ test("a retry after a failed commit keeps the first backup", async () => {
   await expect(base.confirmWrite(proposalId)).rejects.toThrow("index.lock");
   rmSync(join(vaultDir, ".git/index.lock"));
   expect(read((await base.confirmWrite(proposalId)).backupPath)).toBe("old");
+});
+
+test("the locks of a git that was killed in a commit don't bar the vault for ever", async () => {
+  const { base, vaultDir } = openVault();
+  await base.createStarterTemplates();
+  const branch = read(join(vaultDir, ".git/HEAD")).replace("ref: ", "").trim();
+  for (const name of ["index", "HEAD", branch]) {
+    const lock = join(vaultDir, ".git", `${name}.lock`);
+    writeFileSync(lock, "");
+    utimesSync(lock, 0, 0);
+  }
+  await base.confirmWrite((await base.proposeWrite("a", "new")).proposalId);
+  expect(await commitSubjects(vaultDir)).toHaveLength(2);
 });
 
 test.each([
