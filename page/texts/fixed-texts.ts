@@ -1,9 +1,11 @@
 import type { Language } from "../../shared/preferences/desktop-preferences.ts";
+import { runtimeSentences } from "./runtime-sentences.ts";
 import { currentLanguage } from "./texts.ts";
 
 /** Records carry some texts in one language, whichever the user reads: what they say in the other one. */
 const translations: Readonly<Record<Language, Readonly<Record<string, string>>>> = {
   "zh-CN": {
+    ...runtimeSentences,
     Draft: "草稿",
     Ready: "就绪",
     Planning: "规划中",

@@ -1,4 +1,5 @@
 import { oneLine } from "../../../shared/one-line.ts";
+import { displayNameForPath } from "../../../shared/paths.ts";
 import type { MessageBlock } from "../../../shared/session/message-block.ts";
 import type { MessageRole, Session, SessionMessage } from "../../../shared/session/session.ts";
 import { messageTimeLabel } from "../../../shared/time-labels.ts";
@@ -26,10 +27,10 @@ export const getLatestUserPrompt = (session: Thread): string | null => latestUse
 
 export const getLatestUserTurnMessageId = (session: Thread): string | null => latestUserMessage(session)?.id ?? null;
 
-/** The prompt's first line with text, as a title of one line. */
+/** The prompt's first line with text, as a title of one line. A mentioned file stands there by its name. */
 export function deriveSessionTitle(prompt: string, fallback: string): string {
   const line = prompt.trim().split(/[\r\n]/, 1)[0] ?? "";
-  const title = oneLine(line);
+  const title = oneLine(line.replace(/@"([^"]+)"/g, (_, path: string) => displayNameForPath(path)));
   return textStart(title, MAX_TITLE_LENGTH) || fallback;
 }
 

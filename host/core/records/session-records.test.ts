@@ -159,6 +159,7 @@ describe("recent sessions", () => {
 describe("titles and prompts", () => {
   it("derives a title from the first line and keeps the user's own name", () => {
     expect(deriveSessionTitle("\n  做一个   登录页\n细节……", "Old")).toBe("做一个 登录页");
+    expect(deriveSessionTitle('总结 @"/home/li/季度 报告/notes.md" 的要点', "Old")).toBe("总结 notes.md 的要点");
     expect(deriveSessionTitle("  ", "Old")).toBe("Old");
     expect(deriveSessionTitle(`${"a".repeat(119)}😀`, "Old")).toBe("a".repeat(119));
     expect(resolveSessionTitle({ title: "Old", customTitle: " Mine " }, "New")).toBe("Mine");

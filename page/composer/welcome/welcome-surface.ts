@@ -1,6 +1,7 @@
 // What stands around the composer while a thread has nothing to show.
 import { render as draw, html, nothing } from "lit-html";
 import { displayNameForPath } from "../../../shared/paths.ts";
+import { folderName } from "../../controls/folder-name.ts";
 import { hasShownMessages } from "../../conversation/turn/viewed-turns.ts";
 import { el } from "../../shell/elements.ts";
 import { brandMark } from "../../shell/places/brand-mark.ts";
@@ -27,7 +28,7 @@ function workspaceButton(path: string) {
     data-tooltip=${path}
     @click=${() => setWorkspaceChooserOpen(true)}
   >
-    <i class="ti ti-folder" aria-hidden="true"></i><span>${displayNameForPath(path)}</span>
+    <i class="ti ti-folder" aria-hidden="true"></i>${folderName(displayNameForPath(path))}
   </button>`;
 }
 

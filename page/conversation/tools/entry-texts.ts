@@ -35,8 +35,7 @@ export function taskTimelineStatusLabel({ kind, status, approvalRef }: TaskTimel
       return t(kind === "approval" ? "awaitingApproval" : "pending");
     case "rejected":
       return t(isAuthorization ? "ended" : "rejected");
-    case "completed":
-      return kind === "approval" && !isAuthorization ? t("approved") : "";
+    case "approved":
     case "failed":
     case "cancelled":
       return t(status);

@@ -1,5 +1,6 @@
 import { html, type TemplateResult } from "lit-html";
 import { displayNameForPath } from "../../../../shared/paths.ts";
+import { folderName } from "../../../controls/folder-name.ts";
 import { findSessionSummary } from "../../selectors.ts";
 import { compactThreadTitle, formatFullSessionTime, formatSessionTime, threadTitle } from "../arrange/thread-labels.ts";
 import { t } from "../texts.ts";
@@ -21,7 +22,7 @@ export function threadCard(row: HTMLElement): TemplateResult | null {
         data-workspace-path=${workspacePath}
       >
         <i class="ti ti-folder" aria-hidden="true"></i>
-        <span>${thread.workspaceName.trim() || displayNameForPath(workspacePath)}</span>
+        ${folderName(thread.workspaceName.trim() || displayNameForPath(workspacePath))}
       </button>
       <time datetime=${updatedAt} data-tooltip=${formatFullSessionTime(updatedAt)}>${formatSessionTime(updatedAt)}</time>
     </footer>`;
