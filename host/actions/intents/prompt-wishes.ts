@@ -18,7 +18,10 @@ const NO_WRITE = anyOf(
   /(不要?|无需|不用)写入|(不要?|无需)保存|不要?(生成文件|创建文件|导出|输出到文件)/,
   /no\s+file|(do\s+not|don't)\s+(write|save)|without\s+writing/,
 );
-const SAVE = /保存|写入|写到|存[为到成]|另存|导出|输出到|\b(save|export)\b|\bwrite\b.*\b(to|into)\b/i;
+const REFUSED_SAVE =
+  /(?:不要|不用|不需要|无需|不必|别)(?:保存|另存|存[到为成入]|写[入到进]|导出)|\b(?:do not|don't)\s+(?:save|write|export|store)\b/gi;
+const SAVE =
+  /保存|另存|存[到为成入]|写[入到进]|导出|\b(?:save|write|export|store)\b[^.\n]{0,60}\b(?:to|into|as|in)\b[^\n]{0,60}(?:\b(?:file|folder|directory|desktop|workspace)\b|[\\/]|\.\w{1,5}\b)/i;
 const CHAT_ANSWER = anyOf(
   /解释|说明|总结|是什么|做了?什么|只在聊天里|列出/,
   /describe|explain|summarize|what does|what is|chat only/,
@@ -46,7 +49,8 @@ export const wantsNetworkSearch = (prompt: string): boolean => !NO_NETWORK.test(
 
 export const hasExplicitNoWriteIntent = (prompt: string): boolean => NO_WRITE.test(prompt);
 
-export const hasExplicitSaveIntentText = (prompt: string): boolean => !NO_WRITE.test(prompt) && SAVE.test(prompt);
+/** True for a prompt that asks outright to have the result saved in a file. */
+export const hasExplicitSaveIntentText = (prompt: string): boolean => SAVE.test(prompt.replace(REFUSED_SAVE, ""));
 
 /** True when the prompt only asks for an answer in the chat. */
 export const isReadOnlyIntentPrompt = (prompt: string): boolean =>

@@ -2,8 +2,8 @@
 
 import { toolInputString } from "../../../shared/agent/tool-input.ts";
 import type { ToolCallUse } from "../../../shared/agent/tool-records.ts";
+import { hasExplicitSaveIntentText } from "../../actions/intents/prompt-wishes.ts";
 import { buildDocumentSummaryForcedFinalToolResults } from "../loop-ending/forced-final.ts";
-import { hasExplicitSaveIntentText } from "../tools/prompt-tests.ts";
 import { buildWebSummaryBudgetExhaustedToolResults } from "../tools/tool-results.ts";
 import type { LoopingTurn } from "./loop-state.ts";
 

@@ -1,4 +1,5 @@
 // What a turn reads from the words of a prompt or of a reply.
+import { hasExplicitSaveIntentText } from "../../actions/intents/prompt-wishes.ts";
 
 const announcedToolCall =
   /(?:我将使用|我会使用|准备调用|我将调用|我来调用|马上调用)[\s"'`“”‘’「」]*(?:edit_file|write_file|run_command|search_web|fetch_url|read_file|glob_search|grep_search)/;
@@ -27,16 +28,6 @@ const webObject = /网页|页面|内容|url|链接|http|article|page|完整细�
 export function isFetchDisplayOnlyPrompt(prompt: string): boolean {
   if (hasExplicitSaveIntentText(prompt) || BUILD_REPAIR_PATTERN.test(prompt)) return false;
   return readingVerb.test(prompt) && webObject.test(prompt);
-}
-
-const refusedSaving =
-  /(?:不要|不用|不需要|无需|不必|别)(?:保存|另存|存[到为成入]|写[入到进]|导出)|\b(?:do not|don't)\s+(?:save|write|export|store)\b/gi;
-const saving =
-  /保存|另存|存[到为成入]|写[入到进]|导出|\b(?:save|write|export|store)\b[^.\n]{0,60}\b(?:to|into|as|in)\b[^\n]{0,60}(?:\b(?:file|folder|directory|desktop|workspace)\b|[\\/]|\.\w{1,5}\b)/i;
-
-/** True for a prompt that asks outright to have the result saved in a file. */
-export function hasExplicitSaveIntentText(prompt: string): boolean {
-  return saving.test(prompt.replace(refusedSaving, ""));
 }
 
 /** Matches a prompt that asks to build or repair a generated project. */
