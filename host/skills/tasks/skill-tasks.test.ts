@@ -43,6 +43,8 @@ test.each(SYSTEM_SKILLS)(
   "a prompt with $id reaches the model, with the document once and every tool",
   async (skill) => {
     const thread = await startScriptedHost();
+    // Without image generation its prompt would end before the model is asked.
+    Object.assign(thread.host, { stageImageGenApprovalFromCompletion: async () => null });
     thread.gateway.scriptReplies({ text: "请先告诉我主题。" });
     await thread.host.enqueuePrompt({
       sessionId: thread.sessionId,
