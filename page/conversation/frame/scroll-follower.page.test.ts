@@ -77,3 +77,13 @@ test("stays where a key or the scroll bar took the view while the content grew",
   await frames(3);
   expect(distanceToEnd(body)).toBe(150);
 });
+
+test("stands still for a selection that is being drawn", async () => {
+  body.lastElementChild!.append("Some words");
+  getSelection()!.selectAllChildren(body.lastElementChild!);
+  body.dispatchEvent(new PointerEvent("pointermove", { buttons: 1 }));
+  body.append(block(100));
+  follower.follow();
+  await frames(3);
+  expect(distanceToEnd(body)).toBe(100);
+});

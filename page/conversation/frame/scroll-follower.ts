@@ -115,6 +115,8 @@ export function createConversationScrollFollower(
 
   // A wheel that can't move the view, as in a short thread, is no wish to stay.
   body.addEventListener("wheel", ({ deltaY }) => deltaY < 0 && body.scrollTop > 0 && hold(), { passive: true });
+  // Text can't be selected while it slides away under the pointer.
+  body.addEventListener("pointermove", ({ buttons }) => buttons === 1 && getSelection()?.type === "Range" && hold());
   body.addEventListener("pointerdown", noteGesture);
   body.ownerDocument.addEventListener("keydown", ({ key }) => keysThatScrollUp.includes(key) && noteGesture());
   body.addEventListener("scroll", onScroll, { passive: true });
