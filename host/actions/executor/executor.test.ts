@@ -3,7 +3,7 @@ import { join } from "node:path";
 import { expect, test } from "vitest";
 import type { CommandSuggestion } from "../../../shared/agent/command-suggestion.ts";
 import type { LocalActionIntent } from "../../../shared/agent/local-action-intent.ts";
-import { startThread } from "../../permissions/approvals/approvals.fixture.ts";
+import { running, startThread } from "../../permissions/approvals/approvals.fixture.ts";
 import { createTestFolder } from "../../test-host.fixture.ts";
 import { buildFilesystemActionSuggestion } from "../local/filesystem-suggestion.ts";
 import { buildLocalActionCommand } from "../local/local-action-command.ts";
@@ -114,4 +114,15 @@ test.each([
   const { click } = await startOutline({});
   const { executionHistory } = await click(suggestion);
   expect(executionHistory).toMatchObject([{ status: "failed", exitCode: 1 }]);
+});
+
+test("neither a new thread nor the next turn takes over what a command left", async () => {
+  const { thread, click } = await startOutline({ "fail.js": "process.exit(1);" });
+  const { planPhases, runtimeSummary } = await click(script("fail.js"));
+  expect([planPhases.length, runtimeSummary.currentPhase]).toEqual([4, "Command failed"]);
+  const draft = thread.host.createSessionDraft(thread.workspace);
+  expect(draft.runtimeSummary).toMatchObject({ currentPhase: "Draft", blockingReason: null });
+
+  await thread.ask("make a file", running("touch made.txt"));
+  expect(thread.host.workbenchPanelsBySession.get(thread.sessionId)?.planPhases).toEqual([]);
 });

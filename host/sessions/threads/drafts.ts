@@ -59,6 +59,8 @@ function buildDraft(host: CorvantaBackendHost, workspacePath: string, projectNam
   const runtimeSummary: RuntimeSummary = {
     ...host.runtimeSummary,
     state: "draft",
+    currentPhase: "Draft",
+    blockingReason: null,
     nextStep: workspacePath
       ? "Describe the next task to begin planning."
       : "Select a workspace or describe the task to begin planning.",

@@ -1,4 +1,5 @@
 import { beforeEach, expect, test, vi } from "vitest";
+import { MAX_TEXT_LENGTH } from "../../../shared/session/task-timeline.ts";
 import "../../styles/page.css";
 import { moment, queue, sessionId, submission, turnMessageId } from "../../runtime/session-records.fixture.ts";
 import { answer } from "../../runtime/timeline/timeline-records.fixture.ts";
@@ -180,4 +181,12 @@ test("a long thread opens at its end, and grows upwards without moving what is i
   await expect.poll(() => el.messageStream.childElementCount).toBe(TURNS_AT_A_TIME + 5);
   await new Promise((resolve) => setTimeout(resolve, 200));
   expect(Math.abs(first.getBoundingClientRect().top - top)).toBeLessThan(2);
+});
+
+test("an answer that is longer than the timeline holds is shown to its end", () => {
+  const content = `${"word ".repeat(MAX_TEXT_LENGTH / 5)}The end.`;
+  showThread({ messages: [prompt(), message("reply", 2, { content })] });
+  state.taskTimeline = [answer(1, content.slice(0, MAX_TEXT_LENGTH), { messageId: "reply" })];
+  draw();
+  expect(find(".message.assistant").textContent?.slice(-8)).toBe("The end.");
 });

@@ -1,13 +1,13 @@
 // Where a turn's stored assistant messages stand among the entries of its timeline.
 import type { SessionMessage } from "../../../shared/session/session.ts";
-import type { TaskTimelineEntry } from "../../../shared/session/task-timeline.ts";
+import { MAX_TEXT_LENGTH, type TaskTimelineEntry } from "../../../shared/session/task-timeline.ts";
 
 export type TurnFeedItem =
   { type: "timeline"; entry: TaskTimelineEntry } | { type: "message"; message: SessionMessage };
 
 /**
- * The entries and the messages that none of them stands for, in one order. A message with more than text takes the place
- * of its entry.
+ * The entries and the messages that none of them stands for, in one order. A message with more than text, or with more
+ * text than an entry holds, takes the place of its entry.
  */
 export function mergeTaskTimelineWithAssistantMessages(
   entries: readonly TaskTimelineEntry[],
@@ -31,7 +31,9 @@ export function mergeTaskTimelineWithAssistantMessages(
   const placedEntries = entries.map((entry) => {
     const message = messages[positions.get(entry.messageId ?? "") ?? -1];
     const item: TurnFeedItem =
-      message && hasRichBlocks(message) ? { type: "message", message } : { type: "timeline", entry };
+      message && (hasRichBlocks(message) || message.content.length > MAX_TEXT_LENGTH)
+        ? { type: "message", message }
+        : { type: "timeline", entry };
     return { place: entry.sequence, item };
   });
   const placedMessages = filterUnrepresentedAssistantMessages(messages, entries)
