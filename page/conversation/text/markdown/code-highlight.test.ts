@@ -25,3 +25,10 @@ test("code full of quotes without a partner takes no longer than its length", ()
   highlightCodeHtml(`"${'\\"'.repeat(200_000)}`);
   expect(performance.now() - start).toBeLessThan(1_000);
 });
+
+test("a huge block keeps all its text, and only its beginning is marked", () => {
+  const code = "12345 678\n".repeat(26_000);
+  const markup = highlightCodeHtml(code);
+  expect(markup.split("<span").length).toBeLessThan(5_000);
+  expect(markup.replace(/<[^>]+>/g, "")).toBe(code);
+});

@@ -1,6 +1,9 @@
 const token =
   /(?<comment>\/\/.*)|(?<string>["'`])|\b(?:(?<number>\d+(?:\.\d+)?)|(?<keyword>import|export|const|let|var|function|return|if|else|for|while|await|async|type|interface|class|extends|from|new|try|catch|throw))\b/g;
 
+/** Tens of thousands of elements hold the page up at every layout; what follows these stays plain. */
+const MOST_PIECES = 6_000;
+
 type TokenKind = "comment" | "string" | "number" | "keyword";
 
 interface Piece {
@@ -36,7 +39,7 @@ function piecesOf(code: string): Piece[] {
   // Once a quote finds no partner, later ones of its kind find none either; not looking keeps this linear.
   const unclosed = new Set<string>();
   token.lastIndex = 0;
-  for (let match = token.exec(code); match; match = token.exec(code)) {
+  for (let match = token.exec(code); match && pieces.length < MOST_PIECES; match = token.exec(code)) {
     const { index, groups } = match;
     const kind = (["comment", "string", "number", "keyword"] as const).find((name) => groups?.[name] !== undefined)!;
     if (kind === "string") {
