@@ -104,7 +104,7 @@ test.each([
 });
 
 test("a huge code block is shown, and a small text makes no huge table", () => {
-  expect(rendered(`\`\`\`\n${"1 ".repeat(130_000)}`).querySelectorAll(".syntax-number")).toHaveLength(130_000);
+  expect(rendered(`\`\`\`\n${"1 ".repeat(130_000)}`).querySelector("code")?.textContent).toHaveLength(260_000);
   const table = rendered(`${"|a".repeat(1_000)}\n|-|\n${"|\n".repeat(1_000)}`);
   expect(table.querySelectorAll("td").length).toBeLessThanOrEqual(10_000);
 });
