@@ -33,6 +33,7 @@ export default defineConfig({
         test: {
           name: "page",
           include: ["**/*.page.test.ts"],
+          setupFiles: ["page/empty-storage.fixture.ts"],
           exclude,
           browser: {
             enabled: true,
