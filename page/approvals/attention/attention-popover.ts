@@ -106,6 +106,7 @@ export function createAttentionPopover(root: HTMLElement, { waiting, placeOf, op
 
   function followToggle({ newState }: ToggleEvent): void {
     isOpen = newState === "open";
+    document.body.classList.toggle("attention-list-open", isOpen);
     isExpanded = false;
     render();
     if (isOpen) popover()?.focus();

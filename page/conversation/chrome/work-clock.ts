@@ -42,6 +42,7 @@ export function updateTurnWorkStatus(row: HTMLElement, status: WorkStatus, elaps
   const seconds = Math.max(0, Math.floor(elapsedMs / 1000));
   const flips = status === "running" || status === "settling";
   setAttribute(label.lastElementChild!, "hidden", seconds === 0 && status !== "completed" && !flips);
+  label.lastElementChild!.classList.toggle("under-a-minute", seconds < 60);
   for (const [unit, valueAt] of units) {
     const number = label.querySelector(`[data-work-unit="${unit}"]`)!;
     setText(number.nextElementSibling!, t(unit));
