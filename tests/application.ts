@@ -141,7 +141,9 @@ export async function openFolder(page: Page, path: string): Promise<void> {
   mkdirSync(path, { recursive: true });
   await page.keyboard.press("ControlOrMeta+O");
   const dialog = page.frameLocator(".desktop-dialog iframe");
-  await typeInto(page, dialog.getByLabel("位置"), path);
+  // Without a click into the field first.
+  await dialog.locator("[role=listbox]:focus").waitFor();
+  await page.keyboard.type(path);
   await dialog.getByRole("button", { name: "打开" }).click();
 }
 
