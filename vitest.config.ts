@@ -4,6 +4,9 @@ import { findBrowser } from "./desktop/checkout/browser.ts";
 
 const exclude = [...configDefaults.exclude, "dist/**"];
 
+// Many tests start real programs, which a busy machine makes slow. Only a failing test waits these limits out.
+const limits = { testTimeout: 60_000, hookTimeout: 60_000, expect: { poll: { timeout: 20_000 } } };
+
 export default defineConfig({
   test: {
     env: { CORVANTA_VERIFY_SAVES: "1" },
@@ -16,8 +19,7 @@ export default defineConfig({
           // Loading the host anew for each file would take most of the time.
           isolate: false,
           unstubEnvs: true,
-          // Many tests start real programs, which a busy machine makes slow.
-          testTimeout: 30_000,
+          ...limits,
         },
       },
       {
@@ -35,6 +37,9 @@ export default defineConfig({
           include: ["**/*.page.test.ts"],
           setupFiles: ["page/empty-storage.fixture.ts"],
           exclude,
+          ...limits,
+          // After the Node tests, not beside them: each project takes all cores, and a starved page drops its frames.
+          sequence: { groupOrder: 1 },
           browser: {
             enabled: true,
             headless: true,
@@ -50,11 +55,12 @@ export default defineConfig({
           name: "walks",
           include: ["tests/**/*.test.ts"],
           exclude,
-          testTimeout: 60_000,
-          hookTimeout: 60_000,
+          ...limits,
+          testTimeout: 180_000,
+          hookTimeout: 180_000,
           // Each walk starts an application with a browser of its own.
           maxWorkers: 3,
-          sequence: { groupOrder: 1 },
+          sequence: { groupOrder: 2 },
         },
       },
     ],

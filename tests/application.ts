@@ -160,7 +160,7 @@ export function ended(child: ChildProcess): Promise<void> {
 }
 
 export async function opened({ child, output }: Launched): Promise<void> {
-  for (let attempt = 0; attempt < 400; attempt++) {
+  for (let attempt = 0; attempt < 1_200; attempt++) {
     if (/Corvanta is open/.test(output())) return;
     if (child.exitCode !== null) break;
     await wait(50);
@@ -171,7 +171,7 @@ export async function opened({ child, output }: Launched): Promise<void> {
 async function mainPage(browser: Browser): Promise<Page> {
   const page = browser.contexts()[0]?.pages()[0];
   if (!page) throw new Error("The application has no window.");
-  page.setDefaultTimeout(15_000);
+  page.setDefaultTimeout(30_000);
   await page.waitForFunction(() => typeof corvantaApi === "object" && document.readyState === "complete");
   return page;
 }

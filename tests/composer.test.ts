@@ -25,7 +25,7 @@ beforeAll(async () => {
   }, project);
   await page.reload();
   await workbenchOpens(page);
-}, 60_000);
+});
 afterAll(() => walk.end());
 
 beforeEach(async () => {
@@ -148,7 +148,7 @@ test("a turn that a crash cut off is offered for resuming after the restart", as
   await button("继续执行").click();
   await said("Back again.");
   await button("发送").waitFor();
-}, 60_000);
+});
 
 test("a turn that lost the gateway after a tool round is resumed", async () => {
   writeFileSync(join(project, "notes.md"), "notes");

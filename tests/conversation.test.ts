@@ -57,7 +57,7 @@ test("the view follows a streaming answer until the person scrolls up, and a sel
   expect(await paragraph.evaluate((shown) => shown.getBoundingClientRect().top)).toBeCloseTo(place, -1);
 
   await page.getByRole("button", { name: "回到最新内容" }).click();
-  await expect.poll(distanceToEnd, { timeout: 5000 }).toBeLessThan(2);
+  await expect.poll(distanceToEnd).toBeLessThan(2);
 });
 
 test("after a crash the thread looks the same, and the turn that was cut off stands paused", async () => {

@@ -46,7 +46,7 @@ beforeAll(async () => {
   await page.click("#welcome-project-picker-trigger");
   await page.keyboard.type("季度");
   await page.keyboard.press("Enter");
-}, 60_000);
+});
 afterAll(() => walk.end());
 
 test("a file of the tree goes with the prompt", async () => {
@@ -98,7 +98,7 @@ test("the repository view shows branch, changes and audit, and a typed message o
 
   await page.keyboard.press("Enter");
   await button("允许一次").click();
-  await expect.poll(() => git("log", "-1", "--format=%s"), { timeout: 10_000 }).toBe("改写说明");
+  await expect.poll(() => git("log", "-1", "--format=%s")).toBe("改写说明");
 });
 
 test("a suggested command runs, and the thread comes to rest after its verification", async () => {

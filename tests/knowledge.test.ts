@@ -20,7 +20,7 @@ beforeAll(async () => {
   await start();
   await signIn(page);
   await workbenchOpens(page);
-}, 60_000);
+});
 afterAll(() => walk.end());
 
 async function start(): Promise<void> {
@@ -98,7 +98,7 @@ test("a folder is imported and enters the vault under one approval, which can be
 
   await importFolder();
   await says("2 份资料没有变化，已跳过。现有 0 份可入库，1 份需要处理。");
-}, 90_000);
+});
 
 test("after a restart questions in both languages are answered by words, with their sources", async () => {
   await application.quit();
@@ -121,7 +121,7 @@ test("after a restart questions in both languages are answered by words, with th
   await typeInto(page, "#knowledge-question", "知识库里有什么");
   await page.keyboard.press("Enter");
   await answer.getByText(/共有 5 /).waitFor();
-}, 90_000);
+});
 
 test("the memory cards turn by themselves, by keys and by a drag, and a short drag springs back", async () => {
   const first = await page.innerText("#doz-ariz-popular-title");
@@ -147,4 +147,4 @@ test("the memory cards turn by themselves, by keys and by a drag, and a short dr
   await shows(await titleAt(1));
   await drag(30);
   expect(await page.innerText("#doz-ariz-popular-title")).toBe(await titleAt(1));
-}, 60_000);
+});

@@ -19,7 +19,6 @@ import {
 
 const { search, read, firstRun, edit, secondRun, answer } = sampleReplies;
 const endless: ModelReply = { text: "Let me think about it. ".repeat(2_000), pauseMs: 50 };
-const patiently = { timeout: 15_000 };
 
 let walk: Walk;
 let application: RunningApplication;
@@ -120,7 +119,7 @@ test("the agent repairs the test under the person's approvals, and the inspector
   await typeInto(page, "#commit-message", "Add prices up");
   await page.keyboard.press("Enter");
   await allowOnce("Add prices up");
-  await expect.poll(() => project.git("log", "-1", "--format=%s"), patiently).toBe("Add prices up");
+  await expect.poll(() => project.git("log", "-1", "--format=%s")).toBe("Add prices up");
   expect(project.git("status", "--porcelain")).toBe("");
 });
 
@@ -174,7 +173,7 @@ test("two threads work at once while a third is read", async () => {
     await open(title);
     await page.locator("#view-title", { hasText: title }).waitFor();
     await allowOnce("prices.mjs");
-    await expect.poll(() => walk.gateway.modelRequests.length, patiently).toBe(asked + 1);
+    await expect.poll(() => walk.gateway.modelRequests.length).toBe(asked + 1);
   }
 
   await open("the quiet one");
@@ -185,7 +184,7 @@ test("two threads work at once while a third is read", async () => {
       const threads = await corvantaApi.readSessions(recentSessions.map(({ id }) => id));
       return threads.filter(({ messages }) => messages.some(({ content }) => content.includes("Ended the"))).length;
     });
-  await expect.poll(answered, patiently).toBe(2);
+  await expect.poll(answered).toBe(2);
   expect(await page.locator("#view-title").innerText()).toBe("the quiet one");
   expect(await conversation().innerText()).not.toContain("Words of");
 
@@ -204,7 +203,7 @@ test("a card that waits outlasts a quit, and a turn outlasts its gateway", async
   await application.quit();
   await start();
   await workbenchOpens(page);
-  await expect.poll(() => card().innerText(), patiently).toBe(shown);
+  await expect.poll(() => card().innerText()).toBe(shown);
   await allowForSession("node check.mjs");
 
   await said("Let me think");

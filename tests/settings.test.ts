@@ -29,7 +29,7 @@ beforeAll(async () => {
   await start();
   await signIn(page);
   await workbenchOpens(page);
-}, 90_000);
+});
 afterAll(() => walk.end());
 
 const press = (name: string) => page.getByRole("button", { name, exact: true }).click();

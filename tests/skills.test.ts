@@ -13,7 +13,7 @@ beforeAll(async () => {
   page = (await walk.start()).page;
   await signIn(page);
   await workbenchOpens(page);
-}, 60_000);
+});
 afterAll(() => walk.end());
 
 const press = (name: string | RegExp) => page.getByRole("button", { name, exact: true }).first().click();

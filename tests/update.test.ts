@@ -23,7 +23,7 @@ test("an update waits for a turn in another thread, and a forced one leaves the 
   expect(handoffs()).toEqual([]);
 
   await question.getByRole("button", { name: /重启/ }).click();
-  await expect.poll(first.output, { timeout: 15_000 }).toContain("would now install");
+  await expect.poll(first.output).toContain("would now install");
   await first.quit();
   expect(handoffs()).toHaveLength(1);
 
@@ -33,4 +33,4 @@ test("an update waits for a turn in another thread, and a forced one leaves the 
   await next.getByText("A long story").first().click();
   await send(next, "Go on");
   await next.getByText("Back again.").first().waitFor();
-}, 120_000);
+});

@@ -13,13 +13,13 @@ test("a newcomer's first prompt works as typed, and its answer leads on to an ap
   expect(thread.file("hello.txt")).toBeNull();
   await thread.approve();
   expect([thread.file("hello.txt"), thread.answer()]).toEqual(["Hello, world\n", "`hello.txt` is written."]);
-}, 30_000);
+});
 
 test("a folder without a README is told so, and the next wish is still met", async () => {
   const thread = await startThread({ files: { "a.txt": "" } });
   await thread.ask("read README.md, then run ls");
   expect(thread.answer()).toMatch(/^There is no `README.md`.*`ls` printed:.*a\.txt/s);
-}, 30_000);
+});
 
 test("the Chinese wishes lead the same way", async () => {
   const thread = await startThread({ files: { "README.md": "茶" } });
@@ -27,4 +27,4 @@ test("the Chinese wishes lead the same way", async () => {
   await thread.ask(/试试 `(.*)`/.exec(thread.answer()!)![1]!);
   await thread.approve();
   expect(thread.file("hello.txt")).toBe("你好，世界\n");
-}, 30_000);
+});

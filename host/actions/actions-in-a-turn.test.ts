@@ -4,6 +4,7 @@ import { existsSync, mkdirSync, readFileSync, renameSync, symlinkSync, writeFile
 import { createServer } from "node:http";
 import { join } from "node:path";
 import { describe, expect, onTestFinished, test, vi } from "vitest";
+import { eventually } from "../../shared/eventually.fixture.ts";
 import { buildGeneratedContentBatchWriteApproval } from "../agent/plans/write-approvals.ts";
 import { calling, startScriptedHost } from "../agent/turn/scripted-host.fixture.ts";
 import type { CorvantaBackendHost } from "../corvanta-backend-host.ts";
@@ -180,7 +181,7 @@ test("stopping the thread ends a command with all that it started", async () => 
   await ask("Run it", calling("run_command", { operation: "command", command, description: "Wait" }));
   void host.resolveApproval({ sessionId, approvalId: approval()!.id, decision: "approve" });
   const pidFile = join(workspace, "pid");
-  await vi.waitFor(() => expect(readFileSync(pidFile, "utf8")).toMatch(/\d\n/), 15_000);
+  await eventually(() => expect(readFileSync(pidFile, "utf8")).toMatch(/\d\n/));
 
   await host.pauseSession(sessionId);
   const state = () => spawnSync("ps", ["-o", "stat=", "-p", readFileSync(pidFile, "utf8").trim()]).stdout.toString();

@@ -2,6 +2,7 @@ import { mkdirSync, readdirSync, readFileSync, rmdirSync, writeFileSync } from "
 import { join } from "node:path";
 import { setImmediate, setTimeout } from "node:timers/promises";
 import { expect, test, vi } from "vitest";
+import { eventually } from "../../shared/eventually.fixture.ts";
 import { executionContext } from "../core/call-contexts.ts";
 import { createSecretBox } from "../core/storage/secret-box.ts";
 import { CorvantaBackendHost } from "../corvanta-backend-host.ts";
@@ -111,7 +112,7 @@ test("after its end the host begins nothing more, and the next one finds the run
   const { id } = host.createSessionDraft(folder);
   await ask(id, "running");
   await ask(id, "waiting");
-  await vi.waitFor(() => expect(begun()).toEqual(["running"]));
+  await eventually(() => expect(begun()).toEqual(["running"]));
   host.dispose();
   turns[0]!.end();
   await setTimeout(20);

@@ -1,5 +1,6 @@
 import { afterEach, expect, test, vi } from "vitest";
 import { userEvent } from "vitest/browser";
+import { eventually } from "../../shared/eventually.fixture.ts";
 import { openMenu } from "./menu.ts";
 
 afterEach(() => document.body.replaceChildren());
@@ -17,6 +18,6 @@ test("a menu is walked by keyboard and gives the focus back", async () => {
   expect(opener.getAttribute("aria-expanded")).toBe("true");
   await userEvent.keyboard("{ArrowUp}{Enter}");
   expect(remove).toHaveBeenCalledOnce();
-  await vi.waitFor(() => expect(document.querySelector(".menu")).toBeNull());
+  await eventually(() => expect(document.querySelector(".menu")).toBeNull());
   expect(document.activeElement).toBe(opener);
 });

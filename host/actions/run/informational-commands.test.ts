@@ -26,7 +26,7 @@ const links = (...targets: string[]) =>
   part(targets.map((target, index) => `<Relationship Id="r${index}" Target="${target}"/>`).join(""));
 const paragraph = (text: string) => `<p><r><t>${text}</t></r></p>`;
 
-describe("reading a file", { timeout: 30_000 }, () => {
+describe("reading a file", () => {
   test("gives text as it is, without Python, and doesn't take its words for a failure", async () => {
     const log = "\tError: No module named 'x'\r\nTraceback (most recent call last)\r\n";
     const record = await run({ ...reading("app.log", log), executable: "no-python" });

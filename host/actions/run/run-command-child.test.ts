@@ -3,6 +3,7 @@ import { join } from "node:path";
 import { expect, test, vi } from "vitest";
 import type { CommandSuggestion } from "../../../shared/agent/command-suggestion.ts";
 import type { ExecutionRecord } from "../../../shared/agent/execution-record.ts";
+import { eventually } from "../../../shared/eventually.fixture.ts";
 import { executionContext } from "../../core/call-contexts.ts";
 import { addTestSession, createTestFolder, createTestHost, folderWith } from "../../test-host.fixture.ts";
 import { pdfOf, shellCommand } from "../commands.fixture.ts";
@@ -53,7 +54,7 @@ test("endless output neither stalls the host nor outlives its thread", async () 
   const ticker = setInterval(() => {
     [ticks, longestGap, last] = [ticks + 1, Math.max(longestGap, performance.now() - last), performance.now()];
   }, 10);
-  await vi.waitFor(() => expect(ticks).toBeGreaterThan(200), 15_000);
+  await eventually(() => expect(ticks).toBeGreaterThan(200));
   clearInterval(ticker);
   host.deleteSession({ sessionId: "thread" });
 

@@ -1,4 +1,5 @@
-import { expect, test, vi } from "vitest";
+import { expect, test } from "vitest";
+import { eventually } from "../../../shared/eventually.fixture.ts";
 import type { ControlCommand } from "../../../shared/session/control-commands.ts";
 import { running, startThread } from "../../permissions/approvals/approvals.fixture.ts";
 import { projectRecentSessions } from "../../sessions/threads/recent-sessions.ts";
@@ -90,6 +91,6 @@ test("verifying obeys the Security Center", async () => {
   await thread.command("verify");
   expect([thread.approval()?.kind, thread.file("built.txt")]).toEqual(["command", null]);
   await thread.approve();
-  await vi.waitFor(() => expect(thread.file("built.txt")).toBe(""));
+  await eventually(() => expect(thread.file("built.txt")).toBe(""));
   expect([thread.listed(), thread.requests().length]).toEqual(["completed", 1]);
 });

@@ -3,7 +3,8 @@ import { createServer } from "node:http";
 import type { AddressInfo } from "node:net";
 import { join } from "node:path";
 import sharp from "sharp";
-import { describe, expect, onTestFinished, test, vi } from "vitest";
+import { describe, expect, onTestFinished, test } from "vitest";
+import { eventually } from "../../../shared/eventually.fixture.ts";
 import { getCorvantaToolDefinitions } from "../../context/tools/tool-catalogue.ts";
 import { executionAbortContext } from "../../core/call-contexts.ts";
 import { createTestFolder } from "../../test-host.fixture.ts";
@@ -157,7 +158,7 @@ describe("the web", () => {
     const { fetch, requests } = await openSite();
     const stop = new AbortController();
     const result = executionAbortContext.run(stop.signal, fetch, "/slow");
-    await vi.waitFor(() => expect(requests).toEqual(["/slow"]));
+    await eventually(() => expect(requests).toEqual(["/slow"]));
     stop.abort();
     expect((await result).is_error).toBe(true);
   });

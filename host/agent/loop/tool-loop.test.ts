@@ -1,6 +1,7 @@
 import { expect, test, vi } from "vitest";
 import { refusal } from "../../../dev/gateway/answer.ts";
 import type { ModelReply } from "../../../dev/gateway/model-call.ts";
+import { eventually } from "../../../shared/eventually.fixture.ts";
 import { createMessage } from "../../core/records/session-message.ts";
 import { changeSession } from "../../sessions/state/live-session.ts";
 import { calling, onePixel, startScriptedHost } from "../turn/scripted-host.fixture.ts";
@@ -141,7 +142,7 @@ test("a provider that refuses the first request fails the turn with its own word
 test("what others add to the thread while the turn runs stays", async () => {
   const thread = await startScriptedHost();
   const asked = thread.ask("Hello", { text: "Hi.", delayMs: 100 });
-  await vi.waitFor(() => expect(thread.requests()).toHaveLength(1));
+  await eventually(() => expect(thread.requests()).toHaveLength(1));
   const note = createMessage("system", "Verification agent", "The build passes.");
   changeSession(thread.host, thread.sessionId, ({ messages }) => ({ messages: [...messages, note] }));
   await asked;

@@ -1,6 +1,7 @@
 import { expect, test, vi } from "vitest";
 import { refusal } from "../../../dev/gateway/answer.ts";
 import type { StandInGateway } from "../../../dev/gateway/stand-in-gateway.ts";
+import { eventually } from "../../../shared/eventually.fixture.ts";
 import type { PromptRequest } from "../../sessions/admission/prompts/enqueue-prompt.ts";
 import { calling, startScriptedHost } from "../turn/scripted-host.fixture.ts";
 
@@ -28,7 +29,7 @@ async function holdInTool(thread: Thread, ...replies: Parameters<StandInGateway[
   });
   thread.gateway.scriptReplies(calling("glob_search", { pattern: "*" }), ...replies);
   await thread.send("Tell a story");
-  await vi.waitFor(() => expect(tool).toHaveBeenCalled());
+  await eventually(() => expect(tool).toHaveBeenCalled());
   return resolve;
 }
 
@@ -39,7 +40,7 @@ test.each(["chat", "responses"] as const)(
     const thread = await startScriptedHost({ wire });
     thread.gateway.scriptReplies({ text: Array(200).fill("Once "), pauseMs: 30 }, { text: "A short one." });
     await thread.send("Tell a story");
-    await vi.waitFor(() => expect(thread.events.some(({ assistantDelta }) => assistantDelta)).toBe(true), 5_000);
+    await eventually(() => expect(thread.events.some(({ assistantDelta }) => assistantDelta)).toBe(true));
 
     const notes = {
       id: "notes",
@@ -80,7 +81,7 @@ test("steering interrupts a request whose answer is not streamed", async () => {
   const thread = await startScriptedHost({ wire: "messages" });
   thread.gateway.scriptReplies({ text: "Never", delayMs: 5_000 }, { text: "Dogs." });
   await thread.send("Tell a story");
-  await vi.waitFor(() => expect(thread.requests()).toHaveLength(1));
+  await eventually(() => expect(thread.requests()).toHaveLength(1));
   await steer(thread, "About dogs");
   await thread.rested();
   expect([userTexts(thread).at(-1), thread.answer()]).toEqual([expect.stringContaining("About dogs"), "Dogs."]);
@@ -91,7 +92,7 @@ test("steering that no healthy reply has seen runs as a turn of its own", async 
   const thread = await startScriptedHost();
   thread.gateway.scriptReplies({ text: "Never", delayMs: 5_000 }, refusal(400, "down", "Down."), { text: "Dogs." });
   await thread.send("Tell a story");
-  await vi.waitFor(() => expect(thread.requests()).toHaveLength(1));
+  await eventually(() => expect(thread.requests()).toHaveLength(1));
   await steer(thread, "About dogs");
   await thread.rested();
   expect([thread.answer(), ...thread.statuses()]).toEqual(["Dogs.", "failed", "completed"]);

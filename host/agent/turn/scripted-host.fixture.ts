@@ -1,10 +1,11 @@
 import { randomUUID } from "node:crypto";
 import { cpSync, mkdirSync, writeFileSync } from "node:fs";
 import { dirname, join } from "node:path";
-import { expect, onTestFinished, vi } from "vitest";
+import { expect, onTestFinished } from "vitest";
 import type { ModelReply, ModelRequest } from "../../../dev/gateway/model-call.ts";
 import { practiceKey, type StandInGateway, startStandInGateway } from "../../../dev/gateway/stand-in-gateway.ts";
 import { useGatewayOrigin } from "../../../shared/account/sites.ts";
+import { eventually } from "../../../shared/eventually.fixture.ts";
 import type { RuntimeEvent } from "../../../shared/session/runtime-event.ts";
 import { createSecretBox } from "../../core/storage/secret-box.ts";
 import { CorvantaBackendHost } from "../../corvanta-backend-host.ts";
@@ -58,14 +59,11 @@ export async function startScriptedHost({ wire = "chat", files = {} }: ScriptedH
 
   /** Returns when the thread has ended its work, or waits for the user. */
   const rested = () =>
-    vi.waitFor(
-      () => {
-        const isBusy = host.operationIdBySession.has(sessionId) || host.interruptibleSessionTasks.has(sessionId);
-        expect(isBusy || items().some(({ status }) => status === "claimed" || status === "running")).toBe(false);
-        expect(host.registeredSubmissionJobs.size).toBe(0);
-      },
-      { timeout: 15_000, interval: 5 },
-    );
+    eventually(() => {
+      const isBusy = host.operationIdBySession.has(sessionId) || host.interruptibleSessionTasks.has(sessionId);
+      expect(isBusy || items().some(({ status }) => status === "claimed" || status === "running")).toBe(false);
+      expect(host.registeredSubmissionJobs.size).toBe(0);
+    });
 
   return {
     get host() {

@@ -1,4 +1,5 @@
-import { describe, expect, test, vi } from "vitest";
+import { describe, expect, test } from "vitest";
+import { eventually } from "../../../shared/eventually.fixture.ts";
 import { running, startThread } from "./approvals.fixture.ts";
 
 const countRun = "node count.cjs";
@@ -20,7 +21,7 @@ describe("a command of the model", () => {
     const [first, second] = await Promise.allSettled([thread.respond(), thread.respond()]);
     expect(first).toMatchObject({ value: { pendingApproval: null, runtimeSummary: { state: "executing" } } });
     expect(second.status).toBe("rejected");
-    await vi.waitFor(() => expect(thread.answer()).toBe("Next answer."), 10_000);
+    await eventually(() => expect(thread.answer()).toBe("Next answer."));
     await thread.rested();
 
     expect(thread.file("runs.txt")).toBe("ran\n");
@@ -142,7 +143,7 @@ describe("an interrupted approval", () => {
     const thread = await startThread({ files });
     await thread.ask("count", running("sh slow.sh"), { text: "It was cut short." });
     await thread.respond();
-    await vi.waitFor(() => expect(thread.file("runs.txt")).toBe("ran\n"), 10_000);
+    await eventually(() => expect(thread.file("runs.txt")).toBe("ran\n"));
     if (interruption === "crash") await thread.restart();
     else await thread.host.pauseSession(thread.sessionId);
     expect([thread.approval(), thread.statuses(), thread.takenSlots()]).toEqual([null, ["paused"], 0]);
@@ -167,9 +168,9 @@ describe("an interrupted approval", () => {
     const { host, sessionId } = thread;
     await thread.ask("count", running("sh slow.sh"));
     await thread.respond();
-    await vi.waitFor(() => expect(thread.file("runs.txt")).toBe("ran\n"), 10_000);
+    await eventually(() => expect(thread.file("runs.txt")).toBe("ran\n"));
     await host.deleteSession({ sessionId });
-    await vi.waitFor(() => expect([host.interruptibleSessionTasks.size, thread.takenSlots()]).toEqual([0, 0]), 10_000);
+    await eventually(() => expect([host.interruptibleSessionTasks.size, thread.takenSlots()]).toEqual([0, 0]));
     expect([host.sessions.has(sessionId), thread.requests().length]).toEqual([false, 1]);
   });
 });

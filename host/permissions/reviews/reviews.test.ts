@@ -1,7 +1,8 @@
 import { randomUUID } from "node:crypto";
 import { globSync } from "node:fs";
-import { describe, expect, test, vi } from "vitest";
+import { describe, expect, test } from "vitest";
 import type { ApprovalRequest } from "../../../shared/approvals/approval-request.ts";
+import { eventually } from "../../../shared/eventually.fixture.ts";
 import { calling } from "../../agent/turn/scripted-host.fixture.ts";
 import { createMessage } from "../../core/records/session-message.ts";
 import { startThread, write } from "../approvals/approvals.fixture.ts";
@@ -65,7 +66,7 @@ test("a published document goes back to the model as the user confirmed it", asy
     ownershipRevision: 1,
     editedText: "my version",
   });
-  await vi.waitFor(() => expect(thread.answer()).toBe("Going on."), 10_000);
+  await eventually(() => expect(thread.answer()).toBe("Going on."));
   expect(JSON.stringify(thread.requests().at(-1))).toContain("my version");
   expect(thread.session().contentReview).toBeNull();
   expect(host.approvalHistory).toMatchObject([{ decision: "approved", reviewedText: "my version" }]);

@@ -2,6 +2,7 @@ import { rmSync, symlinkSync, writeFileSync } from "node:fs";
 import { join } from "node:path";
 import { describe, expect, test, vi } from "vitest";
 import type { ApprovalRequest } from "../../../shared/approvals/approval-request.ts";
+import { eventually } from "../../../shared/eventually.fixture.ts";
 import { calling } from "../../agent/turn/scripted-host.fixture.ts";
 import { edit, startThread, write } from "../approvals/approvals.fixture.ts";
 
@@ -88,7 +89,7 @@ describe("writes", () => {
     const { promise: never } = Promise.withResolvers<never>();
     const lease = vi.spyOn(thread.host.inferenceScheduler, "withResourceLease").mockReturnValue(never);
     await thread.respond();
-    await vi.waitFor(() => expect(lease).toHaveBeenCalled());
+    await eventually(() => expect(lease).toHaveBeenCalled());
     thread.host.interruptibleSessionTasks.clear();
     await thread.restart();
 

@@ -1,6 +1,7 @@
 import { AsyncLocalStorage } from "node:async_hooks";
-import { expect, test, vi } from "vitest";
+import { expect, test } from "vitest";
 import type { ApprovalRequest } from "../../../shared/approvals/approval-request.ts";
+import { eventually } from "../../../shared/eventually.fixture.ts";
 import { executionAbortContext, executionContext } from "../../core/call-contexts.ts";
 import { openHost } from "./working-host.fixture.ts";
 
@@ -13,7 +14,7 @@ test("an accepted prompt runs at once, and its end is told once", async () => {
     submission: { prompt: "hello", status: "queued" },
     execution: { state: "queued", activeSlot: true, maxActiveSlots: 4, queueRevision: 1 },
   });
-  await vi.waitFor(() => expect(turns).toHaveLength(1));
+  await eventually(() => expect(turns).toHaveLength(1));
   expect(statuses(id)).toEqual({ hello: "running" });
   turns[0]!.end();
   await host.inferenceScheduler.waitForIdle();
@@ -48,16 +49,16 @@ test("four sessions work at once; the fifth begins when one of them ends", async
   for (const prompt of prompts) answers.push(await ask(host.createSessionDraft().id, prompt));
   expect(answers.map(({ status }) => status)).toEqual(["running", "running", "running", "running", "queued"]);
   expect(answers[4]).toMatchObject({ reason: "global_limit", execution: { activeSlot: false } });
-  await vi.waitFor(() => expect(begun()).toEqual(prompts.slice(0, 4)));
+  await eventually(() => expect(begun()).toEqual(prompts.slice(0, 4)));
   turns[2]!.end();
-  await vi.waitFor(() => expect(begun()).toEqual(prompts));
+  await eventually(() => expect(begun()).toEqual(prompts));
 });
 
 test("a turn that waits for an approval keeps its slot, and the session's next prompt waits with it", async () => {
   const { host, ask, turns, statuses, begun } = openHost();
   const { id } = host.createSessionDraft();
   await ask(id, "build");
-  await vi.waitFor(() => expect(turns).toHaveLength(1));
+  await eventually(() => expect(turns).toHaveLength(1));
   const [{ submissionId, operationId, end }] = turns as [(typeof turns)[0]];
   const approval = { id: "approval", kind: "command", sessionId: id, detail: "", submissionId, operationId };
   executionContext.run(id, () => {
@@ -76,7 +77,7 @@ test("a turn that waits for an approval keeps its slot, and the session's next p
   host.settleSubmission(id, end2);
   host.inferenceScheduler.releaseRetainedSlot(`inference-${submissionId}`);
   host.resumePausedSessionQueue(id);
-  await vi.waitFor(() => expect(begun()).toEqual(["build", "next"]));
+  await eventually(() => expect(begun()).toEqual(["build", "next"]));
 });
 
 test("a failed turn says so, even where the one before it was a success", async () => {
@@ -84,9 +85,9 @@ test("a failed turn says so, even where the one before it was a success", async 
   const { id } = host.createSessionDraft();
   await ask(id, "good");
   await ask(id, "bad");
-  await vi.waitFor(() => expect(turns).toHaveLength(1));
+  await eventually(() => expect(turns).toHaveLength(1));
   turns[0]!.end();
-  await vi.waitFor(() => expect(turns).toHaveLength(2));
+  await eventually(() => expect(turns).toHaveLength(2));
   turns[1]!.fail(new Error("no model"));
   await host.inferenceScheduler.waitForIdle();
   expect(statuses(id)).toEqual({ good: "completed", bad: "failed" });
@@ -121,7 +122,7 @@ test.each(["killed", "quit"])(
     await last.ask(first, "waiting");
     // The last to be written is that this one has begun.
     await last.ask(second, "begun");
-    await vi.waitFor(() => expect(last.begun()).toEqual(["long", "begun"]));
+    await eventually(() => expect(last.begun()).toEqual(["long", "begun"]));
     if (ending === "quit") {
       last.host.dispose();
       for (const { fail } of last.turns) fail(new Error("aborted"));
@@ -130,7 +131,7 @@ test.each(["killed", "quit"])(
     const next = openHost(last.folder);
     expect(next.statuses(first)).toEqual({ long: "paused", waiting: "queued" });
     await next.ask(first, "instead");
-    await vi.waitFor(() => expect(next.begun()).toEqual(["waiting"]));
+    await eventually(() => expect(next.begun()).toEqual(["waiting"]));
     expect(next.statuses(second)).toEqual({ begun: "paused" });
   },
 );

@@ -1,6 +1,7 @@
 import { cpSync, existsSync, mkdirSync, readFileSync, rmSync } from "node:fs";
 import { expect, onTestFinished, test, vi } from "vitest";
 import type { ExecutionRecord } from "../../../shared/agent/execution-record.ts";
+import { eventually } from "../../../shared/eventually.fixture.ts";
 import { createProviderContinuationCheckpoint } from "../../agent/checkpoints/continuation-checkpoint.ts";
 import { nowIso } from "../../core/clock.ts";
 import { createTestFolder } from "../../test-host.fixture.ts";
@@ -14,7 +15,7 @@ async function threadAtWork(...waiting: string[]) {
   const opened = openHost();
   const { id } = opened.host.createSessionDraft();
   for (const prompt of ["A", ...waiting]) await opened.ask(id, prompt);
-  await vi.waitFor(() => expect(opened.turns).toHaveLength(1));
+  await eventually(() => expect(opened.turns).toHaveLength(1));
   return { ...opened, id, idle: () => opened.host.inferenceScheduler.waitForIdle() };
 }
 
@@ -53,7 +54,7 @@ test("a prompt that could not be saved never runs, and its repeat is a first req
   await host.inferenceScheduler.waitForIdle();
   expect([statuses(id), begun()]).toEqual([{}, []]);
   await ask(id, "A", "once");
-  await vi.waitFor(() => expect(begun()).toEqual(["A"]));
+  await eventually(() => expect(begun()).toEqual(["A"]));
 });
 
 test("a deletion that could not be saved keeps the log until it is, at quit at the latest", async () => {
@@ -98,7 +99,7 @@ test("the prompts behind a turn that pauses stay queued, until a new prompt take
   await idle();
   expect(statuses(id)).toEqual({ A: "paused", B: "queued", C: "queued" });
   await ask(id, "D");
-  await vi.waitFor(() => expect(begun()).toEqual(["A", "B"]));
+  await eventually(() => expect(begun()).toEqual(["A", "B"]));
   expect(statuses(id)).toEqual({ A: "failed", B: "running", C: "queued", D: "queued" });
 });
 
@@ -135,7 +136,7 @@ test("after a restart the follow-ups wait behind the interrupted turn, which res
   next.host.persistToolLoopCheckpoint({ ...checkpoint, operationId: "second" });
   next.host.pausedPromptSessions.delete(id);
   next.host.resumePausedSessionQueue(id);
-  await vi.waitFor(() => expect(next.turns).toMatchObject([{ prompt: "A", resumeCheckpoint: { submissionId } }]));
+  await eventually(() => expect(next.turns).toMatchObject([{ prompt: "A", resumeCheckpoint: { submissionId } }]));
 });
 
 test("prompts that are sent while a turn is stopping keep their order, and end the turn that was stopped", async () => {
@@ -160,7 +161,7 @@ test("a new prompt ends the turn that the person stopped, not an older paused on
   host.supersededPausedSubmissions.add(turns[0]!.submissionId);
   await pause(turns[0]!);
   turns[0]!.end();
-  await vi.waitFor(() => expect(turns).toHaveLength(2));
+  await eventually(() => expect(turns).toHaveLength(2));
   host.userPausedSessions.set(id, createUserPause(turns[1]!));
   turns[1]!.end();
   await pause(turns[1]!);

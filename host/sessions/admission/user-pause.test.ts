@@ -1,4 +1,5 @@
-import { expect, test, vi } from "vitest";
+import { expect, test } from "vitest";
+import { eventually } from "../../../shared/eventually.fixture.ts";
 import { openHost } from "./working-host.fixture.ts";
 
 /** A thread whose turn the user had stopped, with another prompt behind it, as the next start finds it. */
@@ -7,7 +8,7 @@ async function restartWithPausedTurn() {
   const { id } = last.host.createSessionDraft();
   await last.ask(id, "stopped");
   await last.ask(id, "behind");
-  await vi.waitFor(() => expect(last.turns).toHaveLength(1));
+  await eventually(() => expect(last.turns).toHaveLength(1));
   const { submissionId, operationId } = last.turns[0]!;
   last.host.sessionRuntimeRegistry.require(id).setPauseReason("user_pause", { submissionId, operationId });
   last.host.persist();
@@ -34,7 +35,7 @@ test("a new prompt ends the stopped turn and lets the thread go on; an empty one
   expect(host.isUserPauseConfirmed(id)).toBe(true);
   await ask(id, "new");
   expect(host.userPausedSessions.size + host.supersededPausedSubmissions.size).toBe(0);
-  await vi.waitFor(() => expect(begun()).toHaveLength(1));
+  await eventually(() => expect(begun()).toHaveLength(1));
   expect(statuses(id)).toMatchObject({ stopped: "completed" });
 });
 
@@ -48,13 +49,13 @@ test("a resumed turn that had to wait goes on before everything else of its thre
   host.steerQueuedSubmission({ sessionId: id, submissionId: submission!.submissionId, mutationId: "steer" });
   const others = ["a", "b", "c", "d"];
   for (const prompt of others) await ask(host.createSessionDraft().id, prompt);
-  await vi.waitFor(() => expect(begun()).toEqual(others));
+  await eventually(() => expect(begun()).toEqual(others));
 
   host.compactionPausedSessions.delete(id);
   host.resumePausedSessionQueue(id);
   turns[0]!.end();
-  await vi.waitFor(() => expect(turns).toHaveLength(5));
+  await eventually(() => expect(turns).toHaveLength(5));
   expect(turns[4]).toMatchObject({ prompt: "stopped", submissionId, operationId: "resumed" });
   turns[4]!.end();
-  await vi.waitFor(() => expect(begun().slice(4)).toEqual(["stopped", "steered"]));
+  await eventually(() => expect(begun().slice(4)).toEqual(["stopped", "steered"]));
 });

@@ -1,6 +1,7 @@
 import { randomUUID } from "node:crypto";
 import { describe, expect, onTestFinished, test, vi } from "vitest";
 import { refusal } from "../../../dev/gateway/answer.ts";
+import { eventually } from "../../../shared/eventually.fixture.ts";
 import {
   calling,
   modelOnWire,
@@ -97,7 +98,7 @@ test("a turn takes over a compaction that waits for it; when that gains nothing,
   const thread = await startThread({ files: { "a.txt": "Short." } });
   thread.gateway.scriptReplies({ ...calling("read_file", { path: "a.txt" }), delayMs: 200 }, long("Summary", 2000));
   const { submissionId } = await thread.send("What does a.txt say?");
-  await vi.waitFor(() => expect(thread.requests()).toHaveLength(1), { timeout: 5000, interval: 5 });
+  await eventually(() => expect(thread.requests()).toHaveLength(1));
   expect(thread.compact()).toMatchObject({ status: "queued", reason: "compaction_waiting" });
   await thread.ended("failed");
   expect(thread.compaction()?.error).toContain("still exceeds the safe context budget");
@@ -118,7 +119,7 @@ test("killed in mid-summary, the thread holds its queue and offers a retry that 
   await thread.ask("Apples?", long("Answer", 500));
   thread.gateway.scriptReplies({ ...summary, delayMs: 2000 });
   thread.compact();
-  await vi.waitFor(() => expect(thread.summaries()).toBe(1), { timeout: 5000, interval: 5 });
+  await eventually(() => expect(thread.summaries()).toBe(1));
   await thread.restart();
   expect(thread.compaction()).toMatchObject({ state: "failed", error: expect.stringContaining("interrupted") });
 
@@ -136,7 +137,7 @@ test("a disk that fills up in mid-summary is told to the page, and a retry works
   await thread.ask("Apples?", long("Answer", 500));
   thread.gateway.scriptReplies({ ...summary, delayMs: 500 });
   thread.compact();
-  await vi.waitFor(() => expect(thread.summaries()).toBe(1), { timeout: 5000, interval: 5 });
+  await eventually(() => expect(thread.summaries()).toBe(1));
   const warn = vi.spyOn(console, "warn").mockImplementation(() => {});
   onTestFinished(() => warn.mockRestore());
   const log = thread.host.getSessionEventLog(thread.sessionId);
@@ -222,7 +223,7 @@ describe("changing the model", () => {
     const thread = await startLongThread();
     thread.gateway.scriptReplies({ ...summary, delayMs: 2000 });
     const first = thread.change();
-    await vi.waitFor(() => expect(thread.summaries()).toBe(1), { timeout: 5000, interval: 5 });
+    await eventually(() => expect(thread.summaries()).toBe(1));
     await expect(thread.change()).rejects.toThrow("Model migration is already in progress.");
     thread.host.deleteSession({ sessionId: thread.sessionId });
     await expect(first).rejects.toThrow(/^Waiting for job compaction-.* was cancelled$/);

@@ -2,6 +2,7 @@ import { expect, onTestFinished, test, vi } from "vitest";
 import { eventStream, refusal } from "../../../dev/gateway/answer.ts";
 import type { ModelReply } from "../../../dev/gateway/model-call.ts";
 import { type StandInGateway, startStandInGateway } from "../../../dev/gateway/stand-in-gateway.ts";
+import { eventually } from "../../../shared/eventually.fixture.ts";
 import { calling, startScriptedHost } from "../../agent/turn/scripted-host.fixture.ts";
 import { createTestFolder } from "../../test-host.fixture.ts";
 import { changeSession } from "../state/live-session.ts";
@@ -15,7 +16,7 @@ type Thread = Awaited<ReturnType<typeof startScriptedHost>>;
 async function startSlowAnswer(thread: Thread, ...before: ModelReply[]) {
   thread.gateway.scriptReplies(...before, slowAnswer);
   await thread.send("Tell a story");
-  await vi.waitFor(() => expect(thread.requests()).toHaveLength(before.length + 1), 5_000);
+  await eventually(() => expect(thread.requests()).toHaveLength(before.length + 1));
 }
 
 test.each(["chat", "responses", "messages"] as const)(
@@ -60,10 +61,7 @@ test("stop doesn't wait for a tool that hangs, and keeps the results of its sibl
     { text: "The end." },
   );
   await thread.send(`Compare my notes with ${url}`);
-  await vi.waitFor(
-    () => expect(thread.events.some(({ step }) => step?.title === "read_file 已完成")).toBe(true),
-    5_000,
-  );
+  await eventually(() => expect(thread.events.some(({ step }) => step?.title === "read_file 已完成")).toBe(true));
 
   const stopping = performance.now();
   await thread.host.pauseSession(thread.sessionId);
@@ -94,10 +92,10 @@ test.each(["chat", "responses", "messages"] as const)(
     const slowly = wire === "messages" ? { delayMs: 60_000 } : { pauseMs: 20 };
     thread.gateway.scriptReplies({ text: "Once upon a time. ".repeat(1_000), ...slowly });
     await thread.send("Tell a story");
-    await vi.waitFor(() => {
+    await eventually(() => {
       expect(thread.requests()).toHaveLength(1);
       if (wire !== "messages") expect(JSON.stringify(thread.events)).toContain("Once upon");
-    }, 15_000);
+    });
     await thread.gateway.close();
     await thread.rested();
     expect([thread.session().messages.at(-1)?.title, ...thread.statuses()]).toEqual([
@@ -132,7 +130,7 @@ test("a turn that had answered before the crash is not asked again", async () =>
   thread.host.settleSubmission = async () => {};
   thread.gateway.scriptReplies({ text: "The end." });
   await thread.send("Tell a story");
-  await vi.waitFor(() => expect(thread.host.registeredSubmissionJobs.size).toBe(0));
+  await eventually(() => expect(thread.host.registeredSubmissionJobs.size).toBe(0));
   await thread.restart();
   await thread.resume();
   expect([thread.requests().length, ...thread.statuses()]).toEqual([1, "completed"]);
@@ -180,10 +178,10 @@ test("a turn beside the queue is stopped and resumed too", async () => {
   const { host, sessionId, gateway } = thread;
   gateway.scriptReplies(read, slowAnswer, { text: "The end." });
   const stopped = expect(host.submitPrompt({ sessionId, prompt: "Tell a story" })).rejects.toThrow("paused");
-  await vi.waitFor(() => expect(thread.requests()).toHaveLength(2), 5_000);
+  await eventually(() => expect(thread.requests()).toHaveLength(2));
   await host.pauseSession(sessionId);
   await stopped;
   await host.resumeSession(sessionId);
-  await vi.waitFor(() => expect(thread.answer()).toContain("The end."));
+  await eventually(() => expect(thread.answer()).toContain("The end."));
   expect(thread.toolResults()).toEqual([expect.stringContaining("alpha")]);
 });

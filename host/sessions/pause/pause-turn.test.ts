@@ -2,6 +2,7 @@ import { cpSync, readFileSync } from "node:fs";
 import { join } from "node:path";
 import { expect, onTestFinished, test, vi } from "vitest";
 import { refusal } from "../../../dev/gateway/answer.ts";
+import { eventually } from "../../../shared/eventually.fixture.ts";
 import { calling, startScriptedHost } from "../../agent/turn/scripted-host.fixture.ts";
 import { WorkbenchStateWriter } from "../../core/storage/workbench-state-writer.ts";
 import { createTestFolder, createTestHost } from "../../test-host.fixture.ts";
@@ -27,7 +28,7 @@ function fillDisk({ host, sessionId }: Thread, { log = true } = {}): () => void 
   return makeRoom;
 }
 
-const asked = (thread: Thread, times: number) => vi.waitFor(() => expect(thread.requests()).toHaveLength(times), 5_000);
+const asked = (thread: Thread, times: number) => eventually(() => expect(thread.requests()).toHaveLength(times));
 const prompts = (thread: Thread) => thread.session().messages.flatMap((m) => (m.role === "user" ? m.content : []));
 
 test.each([true, false])("a full disk pauses the turn and costs no waiting prompt (log full too: %s)", async (log) => {

@@ -1,5 +1,6 @@
 import { expect, test, vi } from "vitest";
 import type { ApprovalRequest } from "../../../shared/approvals/approval-request.ts";
+import { eventually } from "../../../shared/eventually.fixture.ts";
 import type { RuntimeState } from "../../../shared/session/runtime-summary.ts";
 import { executionAbortContext, executionContext } from "../../core/call-contexts.ts";
 import { openHost } from "../admission/working-host.fixture.ts";
@@ -11,7 +12,7 @@ async function threadAtWork(state: RuntimeState = "executing") {
   const { host, ask, turns, events } = opened;
   const { id } = host.createSessionDraft();
   await ask(id, "work");
-  await vi.waitFor(() => expect(turns).toHaveLength(1));
+  await eventually(() => expect(turns).toHaveLength(1));
   const { submissionId, operationId, turnMessageId } = turns[0]!;
   executionContext.run(id, () => host.setRuntimeSummary(state, { currentPhase: "own words" }));
   const settle = (status: "completed" | "failed" | "cancelled" | "paused") =>

@@ -139,7 +139,7 @@ test("a slow download outlasts the limit, a silent one doesn't, and disposal end
   expect(written()).toEqual([".staging"]);
 
   await startWith({ downloadTimeoutMs: 1_500 }).ensure("slow", "on-demand");
-}, 20_000);
+});
 
 test.for<[string, (runtime: string) => void]>([
   ["evidence mismatch: bin/python", (runtime) => writeFileSync(join(runtime, "bin/python"), "BIN/PYTHON")],

@@ -119,7 +119,7 @@ test("a forced restart kills a stubborn command, and a failing installer gives e
 
   expect((await updates.retryUpdateDownload()).phase).toBe("downloaded");
   expect(server.asked.filter((name) => name === RELEASE_FILE)).toHaveLength(1);
-}, 20_000);
+});
 
 test("the waiting approval blocks the restart, and a forced one rejects it", async () => {
   const { host, updates } = await openUpdates();

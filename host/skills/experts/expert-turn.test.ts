@@ -3,6 +3,7 @@ import { existsSync, mkdirSync, rmSync, writeFileSync } from "node:fs";
 import { join } from "node:path";
 import { expect, test, vi } from "vitest";
 import { refusal } from "../../../dev/gateway/answer.ts";
+import { eventually } from "../../../shared/eventually.fixture.ts";
 import { expertSelectionOf } from "../../../shared/skills/expert-catalog.ts";
 import { calling, startScriptedHost } from "../../agent/turn/scripted-host.fixture.ts";
 import { setSkillStatus } from "../skills.fixture.ts";
@@ -21,7 +22,7 @@ async function startExpertThread() {
     folder,
     preparation,
     told: () => JSON.stringify(thread.requests().at(-1)),
-    ended: (...statuses: string[]) => vi.waitFor(() => expect(thread.statuses()).toEqual(statuses), 10_000),
+    ended: (...statuses: string[]) => eventually(() => expect(thread.statuses()).toEqual(statuses)),
     async askExpert(expertId = "contract-reviewer") {
       const request = { sessionId, mutationId: randomUUID(), prompt: "审阅这份合同", attachments: [] };
       await thread.host.enqueuePrompt({ ...request, expertContext: selectionOf(expertId) });

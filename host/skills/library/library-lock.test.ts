@@ -31,4 +31,4 @@ test("of many who find a dead holder at about the same time, exactly one gets th
     expect(holders).toHaveLength(1);
     await holders[0]!.value();
   }
-}, 60_000);
+});

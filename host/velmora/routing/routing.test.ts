@@ -3,6 +3,7 @@ import { languageModels, mediaModel } from "../../../dev/gateway/account-book.ts
 import { practiceKey, type StandInGateway, startStandInGateway } from "../../../dev/gateway/stand-in-gateway.ts";
 import { VELMORA_MEDIA_MODELS } from "../../../shared/account/media-models.ts";
 import { useGatewayOrigin } from "../../../shared/account/sites.ts";
+import { eventually } from "../../../shared/eventually.fixture.ts";
 import { isFrozenProviderRoute } from "../../../shared/providers/frozen-provider-route.ts";
 import type { CorvantaBackendHost } from "../../corvanta-backend-host.ts";
 import { createTestFolder } from "../../test-host.fixture.ts";
@@ -214,6 +215,6 @@ test("a prompt that waited over a restart starts only when the account is back",
   await host.enqueuePrompt({ sessionId: "thread", mutationId: "once", prompt: "Hello", attachments: [] });
   const restarted = startAccountHost(folder);
   expect(restarted.registeredSubmissionJobs.size).toBe(0);
-  await vi.waitFor(() => expect(restarted.registeredSubmissionJobs.size).toBe(1));
+  await eventually(() => expect(restarted.registeredSubmissionJobs.size).toBe(1));
   expect(restarted.accountModelCatalog).not.toBeNull();
 });

@@ -3,7 +3,8 @@ import { once } from "node:events";
 import { readdirSync } from "node:fs";
 import { join } from "node:path";
 import { setTimeout } from "node:timers/promises";
-import { expect, test, vi } from "vitest";
+import { expect, test } from "vitest";
+import { eventually } from "../../../shared/eventually.fixture.ts";
 import { openHost } from "../../sessions/admission/working-host.fixture.ts";
 import { createTestFolder } from "../../test-host.fixture.ts";
 
@@ -32,7 +33,7 @@ test("an interrupted prompt comes back paused, and one that waited behind it goe
   const before = openHost();
   const { id } = before.host.createSessionDraft(before.folder);
   await before.ask(id, "interrupted");
-  await vi.waitFor(() => expect(before.begun()).toEqual(["interrupted"]));
+  await eventually(() => expect(before.begun()).toEqual(["interrupted"]));
   await before.ask(id, "waiting");
 
   const after = openHost(before.folder);

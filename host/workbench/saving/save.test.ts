@@ -1,5 +1,6 @@
 import { readFileSync, statSync } from "node:fs";
 import { expect, test, vi } from "vitest";
+import { eventually } from "../../../shared/eventually.fixture.ts";
 import { createMessage } from "../../core/records/session-message.ts";
 import { openHost } from "../../sessions/admission/working-host.fixture.ts";
 import { addTestSession, createTestHost } from "../../test-host.fixture.ts";
@@ -54,7 +55,7 @@ test("the queue's records hold a prompt's text no more often than the queue does
   const { id } = host.createSessionDraft();
   const before = statSync(host.storageFile).size;
   const { submission } = await ask(id, "x".repeat(100_000), "once");
-  await vi.waitFor(() => expect(turns).toHaveLength(1));
+  await eventually(() => expect(turns).toHaveLength(1));
   expect(statSync(host.storageFile).size - before).toBeLessThan(220_000);
   expect((await openHost(folder).ask(id, "x", "once")).submission?.submissionId).toBe(submission?.submissionId);
 });

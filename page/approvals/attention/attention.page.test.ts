@@ -7,6 +7,7 @@ import type {
   TaskAttentionRequest,
   TaskAttentionSnapshot,
 } from "../../../shared/attention/records.ts";
+import { eventually } from "../../../shared/eventually.fixture.ts";
 import { createSignal } from "../../../shared/signal.ts";
 import { createTaskAttentionController, TaskAttentionTargetMissingError } from "./attention-controller.ts";
 import { TOAST_TIMEOUT_MS } from "./attention-toast.ts";
@@ -69,7 +70,7 @@ test("a result that is on screen gets no toast and is marked read", async () => 
   routes.isExactTargetOpen.mockReturnValue(true);
   deliver(imageRequest());
   expect([toast.hidden, liveRegion.textContent]).toEqual([true, "已打开任务结果"]);
-  await vi.waitFor(() => expect(markViewed).toHaveBeenCalledWith(imageRequest().id));
+  await eventually(() => expect(markViewed).toHaveBeenCalledWith(imageRequest().id));
 });
 
 test("a result that was seen before its record came is marked read once it does", async () => {
@@ -96,7 +97,7 @@ test.each([
   if (!isCleared) markViewed.mockRejectedValue(new Error("No host"));
   deliver(imageRequest());
   navigate(imageRequest());
-  await vi.waitFor(() => expect(toast.textContent).toContain(words));
+  await eventually(() => expect(toast.textContent).toContain(words));
   expect([toast.hidden, toast.querySelector("button")?.hidden]).toEqual([false, isCleared]);
 });
 

@@ -2,6 +2,7 @@ import { afterEach, expect, test, vi } from "vitest";
 import { page, userEvent } from "vitest/browser";
 import type { CorvantaApi } from "../../../bridge/bridge-api.ts";
 import type { ApprovalRequest } from "../../../shared/approvals/approval-request.ts";
+import { eventually } from "../../../shared/eventually.fixture.ts";
 import { openComposer } from "../../composer/composer.fixture.ts";
 import { getComposerText } from "../../composer/editing/composer-text.ts";
 import { el } from "../../shell/elements.ts";
@@ -21,7 +22,7 @@ const answer = (pendingApproval: ApprovalRequest | null) =>
 async function ask(changes: Partial<ApprovalRequest>, members: Partial<CorvantaApi>): Promise<void> {
   const sessionId = openComposer(members);
   applyResponse(answer(approval({ id: sessionId, sessionId, ...changes })));
-  await vi.waitFor(() => expect(el.approvalModal.checkVisibility()).toBe(true));
+  await eventually(() => expect(el.approvalModal.checkVisibility()).toBe(true));
 }
 
 const authorization = {
@@ -54,7 +55,7 @@ test("an authorization page that won't open brings the question back; one that o
   await page.getByRole("link", { name: "去授权" }).click();
   await expect.element(page.getByText("未能打开授权页面，请重试。")).toBeVisible();
   await page.getByRole("link", { name: "去授权" }).click();
-  await vi.waitFor(() =>
+  await eventually(() =>
     expect(wecomAuthorizationChecks.get(state.pendingApproval!.id)?.message).toContain("尚未检测到"),
   );
   expect(el.approvalModal.checkVisibility()).toBe(false);
@@ -65,5 +66,5 @@ test("an instruction in place of an authorization is kept in the composer when i
   await ask(authorization, { resolveApproval: async () => answer(null), enqueuePrompt });
   await page.getByLabelText("自定义输入").click();
   await userEvent.keyboard("skip it{Enter}");
-  await vi.waitFor(() => expect([getComposerText(), state.lastError?.reason]).toEqual(["skip it", "offline"]));
+  await eventually(() => expect([getComposerText(), state.lastError?.reason]).toEqual(["skip it", "offline"]));
 });

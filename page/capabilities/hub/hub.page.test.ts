@@ -128,7 +128,7 @@ test("a skill's introduction appears after a rest on its card, describes its but
   show();
   hub.setTab("skills");
   await button("Skill planner").hover();
-  await expect.element(button("Skill planner"), { timeout: 5000 }).toHaveAccessibleDescription("Plans long work");
+  await expect.element(button("Skill planner")).toHaveAccessibleDescription("Plans long work");
   await userEvent.keyboard("{Escape}");
   await expect.element(button("Skill planner")).not.toHaveAttribute("aria-describedby");
 });

@@ -1,4 +1,5 @@
 import { expect, test, vi } from "vitest";
+import { eventually } from "../../../shared/eventually.fixture.ts";
 import { el } from "../../shell/elements.ts";
 import { storedSession } from "../../shell/fake-bridge.fixture.ts";
 import { generations } from "../../shell/guards.ts";
@@ -37,7 +38,7 @@ test("a mixed drop keeps the files without a path, and one that the host can't r
   });
   const dataTransfer = transfer(["on-disk.txt", "pathless.txt"]);
   el.conversationBody.dispatchEvent(new DragEvent("drop", { dataTransfer, bubbles: true, cancelable: true }));
-  await vi.waitFor(() => expect(paths()).toEqual(["/disk/on-disk.txt", "/uploads/pathless.txt"]));
+  await eventually(() => expect(paths()).toEqual(["/disk/on-disk.txt", "/uploads/pathless.txt"]));
   const upload = { name: "pathless.txt", mimeType: null, bytes: new Uint8Array([97, 98, 99]) };
   expect(materializeComposerAttachments).toHaveBeenCalledWith([upload], "drop");
 });
@@ -53,7 +54,7 @@ test("a pasted path is text when the clipboard holds no file", async () => {
   el.composer.dispatchEvent(
     new ClipboardEvent("paste", { clipboardData: transfer([], "C:\\a.txt"), cancelable: true }),
   );
-  await vi.waitFor(() => expect(getComposerText()).toBe("C:\\a.txt"));
+  await eventually(() => expect(getComposerText()).toBe("C:\\a.txt"));
 });
 
 test("what arrives after a thread switch is dropped, and a failure stays with its own thread", async () => {

@@ -1,5 +1,6 @@
 import { beforeEach, expect, test, vi } from "vitest";
 import { cdp, userEvent } from "vitest/browser";
+import { eventually } from "../../../shared/eventually.fixture.ts";
 import { el } from "../../shell/elements.ts";
 import { render } from "../../shell/render.ts";
 import { state } from "../../shell/state.ts";
@@ -58,7 +59,7 @@ test("a word is composed through renders, and the Enter that commits it sends no
 
 test("undo and redo go through what was typed and what the composer wrote", async () => {
   await userEvent.keyboard("see @");
-  await vi.waitFor(() => expect(el.composerMentionPanel.textContent).toContain(found.label));
+  await eventually(() => expect(el.composerMentionPanel.textContent).toContain(found.label));
   await userEvent.keyboard("{Shift>}{Enter}{/Shift}");
   expect(getComposerText()).toBe(`see @"${found.path}" `);
   await userEvent.keyboard("{Control>}z{/Control}");
@@ -71,9 +72,9 @@ test("the mention panel follows the caret, and after Escape Enter sends", async 
   await userEvent.keyboard("a @我");
   expect(el.composerMentionPanel.hidden).toBe(false);
   await userEvent.keyboard("{Home}");
-  await vi.waitFor(() => expect(el.composerMentionPanel.hidden).toBe(true));
+  await eventually(() => expect(el.composerMentionPanel.hidden).toBe(true));
   await userEvent.keyboard("{End}");
-  await vi.waitFor(() => expect(el.composerMentionPanel.hidden).toBe(false));
+  await eventually(() => expect(el.composerMentionPanel.hidden).toBe(false));
   await userEvent.keyboard("{Escape}{Enter}");
   expect(enqueuePrompt).toHaveBeenCalledWith(expect.objectContaining({ prompt: "a @我" }));
 });

@@ -10,7 +10,7 @@ const block = (height: number) => element("div", { style: `height: ${height}px` 
 const frames = async (count: number) => {
   for (let frame = 0; frame < count; frame++) await new Promise(requestAnimationFrame);
 };
-const arrival = () => expect.poll(() => distanceToEnd(body), { timeout: 3000 }).toBeLessThan(1);
+const arrival = () => expect.poll(() => distanceToEnd(body)).toBeLessThan(1);
 
 beforeEach(async () => {
   body = element("div", { style: "height: 200px; overflow: auto" }, block(300), block(300));

@@ -1,5 +1,6 @@
 import { beforeAll, beforeEach, expect, test, vi } from "vitest";
 import { userEvent } from "vitest/browser";
+import { eventually } from "../../../shared/eventually.fixture.ts";
 import { el } from "../../shell/elements.ts";
 import { bootstrapData, openPage } from "../../shell/fake-bridge.fixture.ts";
 import { startShell } from "../../shell/glue.ts";
@@ -47,18 +48,20 @@ test("the keyboard is in the key field, and typing keeps the caret where it is",
 });
 
 test("a refused key is told in our words and leaves the page, and the next one opens the workbench", async () => {
-  connectAccount.mockRejectedValueOnce(hostFailure("invalid_api_key"));
+  const answer = Promise.withResolvers<never>();
+  connectAccount.mockReturnValueOnce(answer.promise);
   await userEvent.keyboard("sk-wrong{Enter}");
   expect(connectAccount).toHaveBeenLastCalledWith({ apiKey: "sk-wrong", siteId: "production" });
   expect(key().value).toBe("");
   expect(el.accountLoadingOverlay.classList).not.toContain("hidden");
 
-  await vi.waitFor(() => expect(el.accountLoadingOverlay.classList).toContain("hidden"));
+  answer.reject(hostFailure("invalid_api_key"));
+  await eventually(() => expect(el.accountLoadingOverlay.classList).toContain("hidden"));
   expect(message()).toMatch(/^这个 API Key 无效/);
-  await vi.waitFor(() => expect(document.activeElement).toBe(key()));
+  await eventually(() => expect(document.activeElement).toBe(key()));
 
   await userEvent.keyboard("sk-right{Enter}");
-  await vi.waitFor(() => expect(el.shell.inert).toBe(false), 3_000);
+  await eventually(() => expect(el.shell.inert).toBe(false));
   expect(el.velmoraLoginGate.classList).toContain("hidden");
   expect(document.body.innerHTML).not.toContain("sk-right");
 });
@@ -76,5 +79,5 @@ test("another site asks for its own key", async () => {
 
 test("a website that doesn't open is told beside its link", async () => {
   await userEvent.click(find("velmora-login-register"));
-  await vi.waitFor(() => expect(message()).toBe("无法打开 Velmora，请稍后重试。"));
+  await eventually(() => expect(message()).toBe("无法打开 Velmora，请稍后重试。"));
 });

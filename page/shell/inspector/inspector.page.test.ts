@@ -1,6 +1,7 @@
 import { expect, test, vi } from "vitest";
 import type { ExecutionRecord } from "../../../shared/agent/execution-record.ts";
 import type { ApprovalHistoryEntry } from "../../../shared/approvals/approval-request.ts";
+import { eventually } from "../../../shared/eventually.fixture.ts";
 import type { WorkspaceTreeEntry } from "../../../shared/workspace-tree.ts";
 import { setLanguage } from "../../texts/texts.ts";
 import { el } from "../elements.ts";
@@ -51,7 +52,7 @@ test("eight folders open by themselves unless they were folded, and one at the d
 
   renderWorkspaceTree();
   el.fileTreePanel.querySelector<HTMLElement>("[aria-level='2']")?.click();
-  await vi.waitFor(() => expect(state.workspaceTree[0]?.children?.[0]?.children).toEqual([file("/p/0/deep/a")]));
+  await eventually(() => expect(state.workspaceTree[0]?.children?.[0]?.children).toEqual([file("/p/0/deep/a")]));
 });
 
 test("a tree that can't be read says so", async () => {

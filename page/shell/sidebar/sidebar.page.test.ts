@@ -1,6 +1,7 @@
 import { beforeAll, beforeEach, expect, test, vi } from "vitest";
 import { userEvent } from "vitest/browser";
 import type { CorvantaApi } from "../../../bridge/bridge-api.ts";
+import { eventually } from "../../../shared/eventually.fixture.ts";
 import type { RecentSessionSummary } from "../../../shared/session/recent-session.ts";
 import { el } from "../elements.ts";
 import { bootstrapData, openPage, recentSession, storedSession } from "../fake-bridge.fixture.ts";
@@ -82,7 +83,7 @@ test("Enter opens the first match, but not while a word is being composed", asyn
   el.threadSearchInput.dispatchEvent(new CompositionEvent("compositionend"));
   expect(rows()).toEqual(["b"]);
   press("Enter");
-  await vi.waitFor(() => expect(state.activeSessionId).toBe("b"));
+  await eventually(() => expect(state.activeSessionId).toBe("b"));
 });
 
 function press(key: string, isComposing = false): void {
@@ -92,13 +93,13 @@ function press(key: string, isComposing = false): void {
 test("a click marks a thread at once and opens it a moment later; a double click renames it instead", async () => {
   await userEvent.click(row("b"));
   expect(row("b").ariaCurrent).toBe("true");
-  await vi.waitFor(() => expect(state.activeSessionId).toBe("b"));
+  await eventually(() => expect(state.activeSessionId).toBe("b"));
 
   host.getSession.mockClear();
   host.renameSession.mockResolvedValueOnce(undefined);
   await userEvent.dblClick(row("c"));
   expect(el.threadRenameModal.open).toBe(true);
-  await vi.waitFor(() => expect(getSelection()?.toString()).toBe("Thread c"));
+  await eventually(() => expect(getSelection()?.toString()).toBe("Thread c"));
   await userEvent.keyboard("更好的名字{Enter}");
   expect(host.renameSession).toHaveBeenCalledWith({ sessionId: "c", title: "更好的名字" });
   // The host no longer knows the thread.
@@ -106,7 +107,7 @@ test("a click marks a thread at once and opens it a moment later; a double click
 
   host.renameSession.mockResolvedValueOnce(storedSession("c"));
   await userEvent.keyboard("{Enter}");
-  await vi.waitFor(() => expect(el.threadRenameModal.open).toBe(false));
+  await eventually(() => expect(el.threadRenameModal.open).toBe(false));
   expect(host.getSession).not.toHaveBeenCalled();
 });
 
@@ -129,7 +130,7 @@ async function confirm(threadId: string): Promise<void> {
   render();
   const button = el.threadDeleteModal.querySelector<HTMLElement>(".danger")!;
   button.click();
-  await vi.waitFor(() => expect(button.ariaBusy).toBeNull());
+  await eventually(() => expect(button.ariaBusy).toBeNull());
 }
 
 test("removing a project deletes its threads and hides it, also when the host keeps one", async () => {
@@ -139,8 +140,8 @@ test("removing a project deletes its threads and hides it, also when the host ke
   render();
   host.deleteSession.mockRejectedValueOnce(new Error("busy"));
   el.projectRemoveModal.querySelector<HTMLElement>(".danger")!.click();
-  await vi.waitFor(() => expect(el.projectRemoveModal.open).toBe(false));
-  await vi.waitFor(() => expect(rows()).toEqual(["other"]));
+  await eventually(() => expect(el.projectRemoveModal.open).toBe(false));
+  await eventually(() => expect(rows()).toEqual(["other"]));
   expect([threads.length, state.session.id]).toEqual([2, "other"]);
   expect(projectMeta("/projects/project")).toMatchObject({ removed: true, pinned: false });
 });

@@ -1,4 +1,5 @@
-import { expect, test, vi } from "vitest";
+import { expect, test } from "vitest";
+import { eventually } from "../../../shared/eventually.fixture.ts";
 import { event, queue, submission, summary } from "../../runtime/session-records.fixture.ts";
 import { bootstrapData, lifecycle, openPage, recentSession, storedSession } from "../fake-bridge.fixture.ts";
 import { state } from "../state.ts";
@@ -26,5 +27,5 @@ test("the thread list follows the work in every thread, and the viewed one is re
     }),
   );
   expect(states()).toEqual(["completed", "active"]);
-  await vi.waitFor(() => expect(state.session?.title).toBe("Answered"));
+  await eventually(() => expect(state.session?.title).toBe("Answered"));
 });

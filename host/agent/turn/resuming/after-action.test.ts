@@ -2,6 +2,7 @@ import { existsSync, readFileSync, writeFileSync } from "node:fs";
 import { join } from "node:path";
 import { expect, test, vi } from "vitest";
 import { refusal } from "../../../../dev/gateway/answer.ts";
+import { eventually } from "../../../../shared/eventually.fixture.ts";
 import { calling, startScriptedHost } from "../scripted-host.fixture.ts";
 
 const run = (command: string) => calling("run_command", { operation: "command", command });
@@ -113,7 +114,7 @@ test.each(["stop", "crash"])(
     const { host, sessionId } = thread;
     await thread.ask("Check the project", run("echo begun >> log.txt && sleep 30"), { text: "It was cut short." });
     await host.resolveApproval({ sessionId, approvalId: thread.approval()!.id, decision: "approve" });
-    await vi.waitFor(() => expect(existsSync(join(thread.workspace, "log.txt"))).toBe(true), 5_000);
+    await eventually(() => expect(existsSync(join(thread.workspace, "log.txt"))).toBe(true));
     await host.saved();
     await (end === "stop" ? host.pauseSession(sessionId) : thread.restart());
 
@@ -135,7 +136,7 @@ test("a command doesn't start when the application quits right after its approva
   const started = vi.spyOn(host.activeCommandChildBySession, "set");
   await host.resolveApproval({ sessionId, approvalId: thread.approval()!.id, decision: "approve" });
   await host.dispose();
-  await vi.waitFor(() => expect(host.operationIdBySession.size).toBe(0));
+  await eventually(() => expect(host.operationIdBySession.size).toBe(0));
   expect(started).not.toHaveBeenCalled();
 });
 
@@ -147,4 +148,4 @@ test("a model that never stops running allowed commands is stopped by the budget
   await thread.rested();
   expect(thread.answer()).toContain("40-round tool budget was exhausted");
   expect([thread.requests().length, ...thread.statuses()]).toEqual([41, "failed"]);
-}, 30_000);
+});

@@ -1,6 +1,7 @@
 import { randomUUID } from "node:crypto";
 import { join } from "node:path";
 import { expect, test, vi } from "vitest";
+import { eventually } from "../../../../shared/eventually.fixture.ts";
 import { calling } from "../../../agent/turn/scripted-host.fixture.ts";
 import { startThread } from "../../../permissions/approvals/approvals.fixture.ts";
 import { pendingApprovalOf } from "../../../sessions/settlement/pending-approval.ts";
@@ -26,7 +27,7 @@ async function start() {
         prompt: `/doz-ariz 记住：${decision}`,
         attachments: [],
       });
-      const approvalId = await vi.waitFor(() => pendingApprovalOf(host, sessionId)!.id, 15_000);
+      const approvalId = await eventually(() => pendingApprovalOf(host, sessionId)!.id);
       await host.resolveApproval({ sessionId, approvalId, decision: "approve" });
     },
   });
@@ -87,7 +88,7 @@ test("a review that was discussed is written as revised, and the thread takes th
     attachments: [],
     contentReview,
   });
-  await vi.waitFor(() => expect(thread.approval()?.editableText).toBe("second"), 15_000);
+  await eventually(() => expect(thread.approval()?.editableText).toBe("second"));
   await thread.rested();
   await thread.approve();
   expect(await thread.article("note")).toBe("second");

@@ -106,7 +106,7 @@ test("a page as long as may be is read at once, however broken it is", () => {
     htmlToPlainText(html);
     extractSearchHits(`${html}<a href="https://a.example/`);
   }
-}, 20_000);
+});
 
 test("a page is read as people see it", async () => {
   expect(await fetchPage("/article")).toEqual({

@@ -1,4 +1,5 @@
-import { expect, test, vi } from "vitest";
+import { expect, test } from "vitest";
+import { eventually } from "../../../../shared/eventually.fixture.ts";
 import { openHost } from "../working-host.fixture.ts";
 
 const prompt = (sessionId: string, text: string) => ({ sessionId, prompt: text, attachments: [] });
@@ -8,12 +9,12 @@ test("a direct turn and a queued one of the same thread never run at once", asyn
   const { id } = host.createSessionDraft();
   const answer = host.submitPrompt(prompt(id, "direct"));
   await ask(id, "queued");
-  await vi.waitFor(() => expect(turns).toHaveLength(1));
+  await eventually(() => expect(turns).toHaveLength(1));
   expect(host.directPromptTurns.get(id)).toMatchObject({ operationId: turns[0]!.operationId });
   turns[0]!.end();
   expect(await answer).toMatchObject({ session: { id }, runtimeSummary: { state: "completed" } });
   expect(host.directPromptTurns.size).toBe(0);
-  await vi.waitFor(() => expect(begun()).toEqual(["direct", "queued"]));
+  await eventually(() => expect(begun()).toEqual(["direct", "queued"]));
 });
 
 test("an operation that owns the thread already is not disturbed by a refused turn", async () => {
@@ -44,7 +45,7 @@ test("a thread whose work was called off takes prompts again when that work has 
   const { host, ask, turns } = openHost();
   const { id } = host.createSessionDraft();
   await ask(id, "aborted");
-  await vi.waitFor(() => expect(turns).toHaveLength(1));
+  await eventually(() => expect(turns).toHaveLength(1));
   host.cancelledSessions.add(id);
   const refusal = { session: { summary: "The requested session is no longer available." } };
   expect(await host.submitPrompt(prompt(id, "too early"))).toMatchObject(refusal);
@@ -55,7 +56,7 @@ test("a thread whose work was called off takes prompts again when that work has 
   // Also where what was called off was no turn, so that no end of one takes the mark away.
   host.cancelledSessions.add(id);
   await ask(id, "again");
-  await vi.waitFor(() => expect(turns).toHaveLength(2));
+  await eventually(() => expect(turns).toHaveLength(2));
   expect(host.cancelledSessions.size).toBe(0);
   host.deleteSession({ sessionId: id });
   turns[1]!.end();

@@ -1,4 +1,5 @@
-import { expect, test, vi } from "vitest";
+import { expect, test } from "vitest";
+import { eventually } from "../../../../shared/eventually.fixture.ts";
 import { CorvantaBackendHost } from "../../../corvanta-backend-host.ts";
 import { createTestFolder } from "../../../test-host.fixture.ts";
 import { openHost } from "../working-host.fixture.ts";
@@ -16,7 +17,7 @@ test("a repeated first prompt finds the thread that the first one opened", async
   expect(host.sessions.size).toBe(1);
   expect(host.activeSessionId).toBe(opened.session?.id);
   expect(host.recentProjects[0]).toMatchObject({ path: opened.session?.workspacePath, hasSession: true });
-  await vi.waitFor(() => expect(begun()).toEqual([request.prompt]));
+  await eventually(() => expect(begun()).toEqual([request.prompt]));
 });
 
 test("a first prompt that can't be taken in leaves no thread behind, and can be tried again", async () => {

@@ -1,4 +1,5 @@
-import { expect, test, vi } from "vitest";
+import { expect, test } from "vitest";
+import { eventually } from "../../../../shared/eventually.fixture.ts";
 import { openHost } from "../working-host.fixture.ts";
 
 /** A thread that works on "first" while "a", "b" and "c" wait. */
@@ -9,13 +10,13 @@ async function threadWithQueue() {
   await ask(sessionId, "first");
   const ids: Record<string, string> = {};
   for (const prompt of ["a", "b", "c"]) ids[prompt] = (await ask(sessionId, prompt)).submission!.submissionId;
-  await vi.waitFor(() => expect(turns).toHaveLength(1));
+  await eventually(() => expect(turns).toHaveLength(1));
   const change = (prompt: string, mutationId: string) => ({ sessionId, submissionId: ids[prompt]!, mutationId });
   /** Ends one turn after the other and returns the order in which they came. */
   const runAll = async () => {
     for (let next = 0; next < turns.length; next++) {
       turns[next]!.end();
-      await vi.waitFor(() => expect(turns.length > next + 1 || host.registeredSubmissionJobs.size === 0).toBe(true));
+      await eventually(() => expect(turns.length > next + 1 || host.registeredSubmissionJobs.size === 0).toBe(true));
     }
     return opened.begun();
   };

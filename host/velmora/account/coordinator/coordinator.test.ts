@@ -4,6 +4,7 @@ import { beforeEach, expect, onTestFinished, test, vi } from "vitest";
 import { json, refusal } from "../../../../dev/gateway/answer.ts";
 import { practiceKey, type StandInGateway, startStandInGateway } from "../../../../dev/gateway/stand-in-gateway.ts";
 import { useGatewayOrigin } from "../../../../shared/account/sites.ts";
+import { eventually } from "../../../../shared/eventually.fixture.ts";
 import { createTestFolder } from "../../../test-host.fixture.ts";
 import { createVelmoraAccessClient } from "../../access/access-client.ts";
 import { createVelmoraAccountStore } from "../../stores/account-store.ts";
@@ -81,7 +82,7 @@ test("of two connections at once the later one counts", async () => {
   acceptNextKey();
   const coordinator = start();
   const first = coordinator.connect(otherKey);
-  await vi.waitFor(() => expect(timesAsked("/v1/models")).toBe(1));
+  await eventually(() => expect(timesAsked("/v1/models")).toBe(1));
   const second = coordinator.connect(request);
   // A key that can't be one is refused at once and takes nobody's turn.
   const refused = coordinator.connect({ ...request, apiKey: "no key" });
@@ -98,7 +99,7 @@ test("a disconnection wins over whatever is under way", async () => {
   acceptNextKey(100);
   gateway.scriptAnswers("/api/status", { ...json({}), delayMs: 100 });
   const underWay = [coordinator.connect(request), coordinator.refreshModels(), coordinator.refreshUsage()];
-  await vi.waitFor(() => expect([timesAsked("/v1/models"), timesAsked("/api/status")]).toEqual([3, 1]));
+  await eventually(() => expect([timesAsked("/v1/models"), timesAsked("/api/status")]).toEqual([3, 1]));
   expect(await coordinator.disconnect()).toMatchObject({ status: "unconfigured", modelCount: 0 });
   const [connection, refresh, usage] = await Promise.allSettled(underWay);
   expect(connection).toMatchObject({ reason: { message: "Velmora connection attempt was superseded." } });

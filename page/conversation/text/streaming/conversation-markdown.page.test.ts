@@ -1,4 +1,5 @@
-import { afterEach, beforeEach, expect, test, vi } from "vitest";
+import { afterEach, beforeEach, expect, test } from "vitest";
+import { eventually } from "../../../../shared/eventually.fixture.ts";
 import { renderConversationMarkdownInto } from "./conversation-markdown.ts";
 import { reconcileContent } from "./reconcile-content.ts";
 
@@ -67,7 +68,7 @@ test.each([1, 5])("text typed in pieces of %d shows at each step what a new rend
 
 test("what is written stays in place, with the selection in it", async () => {
   renderConversationMarkdownInto(container, "one two\n\nthree", [], true);
-  await vi.waitFor(() => expect(reveals()).toEqual([]));
+  await eventually(() => expect(reveals()).toEqual([]));
   const [first, second] = container.children;
   getSelection()!.setBaseAndExtent(first!.firstChild!, 4, second!.firstChild!, 5);
   renderConversationMarkdownInto(container, "one two\n\nthree four", [], true);
@@ -79,7 +80,7 @@ test("what is written stays in place, with the selection in it", async () => {
 
 test("new characters fade in, go on through another rendering and leave plain text behind", async () => {
   renderConversationMarkdownInto(container, "one", [], true);
-  await vi.waitFor(() => expect(reveals()).toEqual([]));
+  await eventually(() => expect(reveals()).toEqual([]));
   renderConversationMarkdownInto(container, "one 👩‍🚀 x", [], true);
   const wrapper = container.querySelector("[data-stream-reveal]");
   expect(reveals()).toEqual([" ", "👩‍🚀", " ", "x"]);
@@ -90,7 +91,7 @@ test("new characters fade in, go on through another rendering and leave plain te
   expect(container.querySelector("[data-stream-reveal]")).toBe(wrapper);
   renderConversationMarkdownInto(container, "one 👩‍🚀 xyz", [], false);
   expect(reveals()).toEqual([" ", "👩‍🚀", " ", "x", "z"]);
-  await vi.waitFor(() => expect(reveals()).toEqual([]));
+  await eventually(() => expect(reveals()).toEqual([]));
   expect(container.querySelector("p")!.childNodes).toHaveLength(1);
 });
 

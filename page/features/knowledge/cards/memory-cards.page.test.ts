@@ -28,7 +28,6 @@ function showCards(count: number) {
 }
 
 /** Without a graphics card the glass draws once a second. */
-const patience = { timeout: 10_000 };
 const withoutWebGl = () => vi.spyOn(HTMLCanvasElement.prototype, "getContext").mockReturnValue(null);
 const find = (selector: string) => document.querySelector<HTMLElement>(selector)!;
 const current = () => find("#doz-ariz-popular-title").textContent;
@@ -93,7 +92,7 @@ test("the glass holds a context for each visible card only, and draws nothing ou
   const show = showCards(7);
   find("#doz-ariz-popular-stage").focus();
   await userEvent.keyboard("{ArrowRight>7/}");
-  await expect.poll(() => document.querySelectorAll(".is-webgl").length, patience).toBe(5);
+  await expect.poll(() => document.querySelectorAll(".is-webgl").length).toBe(5);
   expect(contexts.mock.results.filter(({ value }) => !value.isContextLost())).toHaveLength(5);
 
   show(false);
@@ -102,17 +101,17 @@ test("the glass holds a context for each visible card only, and draws nothing ou
   await frames(70);
   expect(draws).not.toHaveBeenCalled();
   show(true);
-  await expect.poll(() => draws.mock.calls.length, patience).toBeGreaterThan(0);
-}, 60_000);
+  await expect.poll(() => draws.mock.calls.length).toBeGreaterThan(0);
+});
 
 test("a card whose context is lost falls back, and draws again when it is restored", async () => {
   showCards(1);
   const surface = find(".doz-ariz-card-surface");
-  await expect.poll(() => surface.className, patience).toContain("is-webgl");
+  await expect.poll(() => surface.className).toContain("is-webgl");
   const context = surface.querySelector("canvas")!.getContext("webgl")!.getExtension("WEBGL_lose_context")!;
   context.loseContext();
-  await expect.poll(() => surface.dataset.fluidFallback, patience).toBe("context-lost");
+  await expect.poll(() => surface.dataset.fluidFallback).toBe("context-lost");
   expect(surface.className).toContain("is-fallback");
   context.restoreContext();
-  await expect.poll(() => surface.className, patience).toContain("is-webgl");
+  await expect.poll(() => surface.className).toContain("is-webgl");
 });

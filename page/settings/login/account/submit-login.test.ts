@@ -1,5 +1,6 @@
 import { beforeEach, expect, test, vi } from "vitest";
 import type { AccountConnectionResult } from "../../../../bridge/channels/account.ts";
+import { eventually } from "../../../../shared/eventually.fixture.ts";
 import { accountState } from "../../../shell/state/account.ts";
 import { account, catalog, connection, hostFailure } from "./accounts.fixture.ts";
 import { changeSite } from "./change-site.ts";
@@ -40,7 +41,7 @@ test("the overlay stays until the workbench is there and the opening is over", a
   const opening = Promise.withResolvers<void>();
   vi.mocked(page.loading.finishAccountLoading).mockReturnValue(opening.promise);
   connect.resolve(answer);
-  await vi.waitFor(() => expect(page.loading.finishAccountLoading).toHaveBeenCalledWith(true));
+  await eventually(() => expect(page.loading.finishAccountLoading).toHaveBeenCalledWith(true));
   expect(page.refreshWorkbench).toHaveBeenCalled();
   expect(page.state.accountConnectPending).toBe(true);
   opening.resolve();
