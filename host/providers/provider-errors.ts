@@ -64,14 +64,24 @@ export function isImageUnsupportedError(failure: unknown): boolean {
   return imageSubject.test(message) && refusal.test(message);
 }
 
+/** Failures for which the server gave a reason. Called a time-out, they would have the person check their network. */
+const reportedFailures = [
+  { pattern: /\bfailed: (4(?!08)\d\d\b.*)/, lead: "模型服务拒绝了请求", advice: "可以修改提示" },
+  { pattern: /\bfailed: (5(?!04)\d\d\b.*)/, lead: "模型服务出错", advice: "可以稍后再试" },
+  { pattern: /^Provider response failed: (.+)/, lead: "模型服务未能给出回答", advice: "可以稍后再试" },
+];
+
 /** What the person reads in place of an answer. */
 export function buildFallbackContent(failure: unknown): string {
   if (isImageUnsupportedError(failure)) {
     return "当前模型不支持图片。这个会话里已经有图片，请在输入框的模型菜单里切换到支持图片的模型后重试。";
   }
-  // Called a time-out, a refusal would have the person try in vain again and again.
-  const refused = failure instanceof Error && /\bfailed: (4(?!08)\d\d\b.*)/.exec(failure.message)?.[1];
-  // As code, since the words are the server's: no link of its own may look like ours.
-  if (!refused) return "大模型接口连接超时，请重试";
-  return `模型服务拒绝了请求：\`${refused.replaceAll("`", "'")}\`\n\n可以修改提示，或在输入框的模型菜单里换一个模型后重试。`;
+  const message = failure instanceof Error ? failure.message : "";
+  for (const { pattern, lead, advice } of reportedFailures) {
+    const reason = pattern.exec(message)?.[1];
+    // As code, since the words are the server's: no link of its own may look like ours.
+    if (reason)
+      return `${lead}：\`${reason.replaceAll("`", "'")}\`\n\n${advice}，或在输入框的模型菜单里换一个模型后重试。`;
+  }
+  return "大模型接口连接超时，请重试";
 }

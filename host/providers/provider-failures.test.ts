@@ -1,5 +1,10 @@
 import { expect, test } from "vitest";
-import { isImageUnsupportedError, StructuredProviderError, validateProviderRequestOptions } from "./provider-errors.ts";
+import {
+  buildFallbackContent,
+  isImageUnsupportedError,
+  StructuredProviderError,
+  validateProviderRequestOptions,
+} from "./provider-errors.ts";
 import { isTransientModelFailure, isTransientWebFailure, shouldRetryStructuredError } from "./transient-failure.ts";
 
 const refused = new TypeError("fetch failed", { cause: Object.assign(new Error(), { code: "ECONNREFUSED" }) });
@@ -49,4 +54,17 @@ test.each([0, 1.5, 131_073])("a call cannot ask for %d output tokens", (maxOutpu
     "maxOutputTokens must be a positive safe integer no greater than 131072.",
   );
   expect(() => validateProviderRequestOptions({ maxOutputTokens: 16_384 })).not.toThrow();
+});
+
+test.each([
+  [
+    "Provider request failed: 500 Internal Server Error | `db` down",
+    "模型服务出错：`500 Internal Server Error | 'db' down`",
+  ],
+  ["Anthropic request failed: 429 Too Many Requests", "模型服务拒绝了请求：`429 Too Many Requests`"],
+  ["Provider response failed: overloaded_error", "模型服务未能给出回答：`overloaded_error`"],
+  ["Provider request failed: 504 Gateway Timeout", "大模型接口连接超时，请重试"],
+  ["fetch failed", "大模型接口连接超时，请重试"],
+])("%s reads %s", (message, firstLine) => {
+  expect(buildFallbackContent(new Error(message)).split("\n")[0]).toBe(firstLine);
 });
