@@ -85,6 +85,27 @@ test.each<[string, ModelReply, RegExp]>([
   expect([thread.answer(), ...thread.statuses()]).toEqual(["I see.", "completed"]);
 });
 
+test("the step of the rounds says when a failed edit goes back to the model", async () => {
+  const thread = await startScriptedHost({ files: { "a.txt": "a" } });
+  const edit = calling("edit_file", { path: "a.txt", old_string: "?", new_string: "!" });
+  await thread.ask("Think hard", edit, { text: "I see." });
+  expect(thread.events.map(({ step }) => step?.detail)).toContain(
+    "已进行 1 轮信息工具取证，正在返回 edit_file 失败反馈并继续模型回合。",
+  );
+});
+
+test.each(["chat", "responses"] as const)(
+  "a call that the %s wire streams without its name is known by its arguments, and still asks",
+  async (wire) => {
+    const thread = await startScriptedHost({ wire });
+    await thread.ask("Make something", calling("", { path: "a.txt", content: "alpha" }), { text: "Made." });
+    expect(thread.approval()).toMatchObject({ title: "Write file", editableText: "alpha\n" });
+    await thread.decide("approve");
+    expect(thread.toolResults()).toEqual([expect.stringContaining("a.txt")]);
+    expect([thread.answer(), ...thread.statuses()]).toEqual(["Made.", "completed"]);
+  },
+);
+
 test("a server that uses one call id in every reply gets each result back", async () => {
   const thread = await startScriptedHost({ files: { "a.txt": "alpha", "b.txt": "beta" } });
   const reads = ["a.txt", "b.txt"].map((path) => ({

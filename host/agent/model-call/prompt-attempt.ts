@@ -12,6 +12,7 @@ import type { ProviderCompletion } from "../../providers/service/provider-comple
 import { isProviderPlaceholderText } from "../../providers/wire/answer-text.ts";
 import { estimateProviderRequestTokens } from "../../providers/wire/assembly/prompt-estimate.ts";
 import { accountProviderId } from "../../velmora/account/account-records.ts";
+import { recoverToolCallsFromStreamedToolArgs, type StreamedToolArguments } from "../plans/streamed-calls.ts";
 import { type ProviderPromptContext, usesHistory } from "../turn/prompt-context-record.ts";
 import { isModelReply, type ModelCall, type SessionRequestOptions } from "./model-call.ts";
 import { openThreadStream } from "./thread-stream.ts";
@@ -33,9 +34,10 @@ export async function completePromptAttemptForSession(
       streamToThread && openThreadStream(host, { ...call, options: { ...options, abortSignal } }, streamToThread);
     const request = { ...options, abortSignal, streamObserver: stream?.observer };
     try {
-      return await inspectContextForSession(host, sessionId, "reasoning", { prompt, context }, () =>
+      const reply = await inspectContextForSession(host, sessionId, "reasoning", { prompt, context }, () =>
         host.providerService.completePrompt(prompt, workspacePath, developerSettings, context, request),
       );
+      return withRecoveredCalls(reply, stream?.toolArguments() ?? [], options.forceToolName);
     } finally {
       stream?.close();
     }
@@ -111,6 +113,19 @@ function withoutKnownResults(
 function stateMessageOf(host: CorvantaBackendHost, sessionId: string, turnMessageId: string | undefined): string {
   const stageGate = turnMessageId && host.pptCorvantaStageGateFact(sessionId, turnMessageId);
   return stageGate || contentReviewFacts(host.sessions.get(sessionId)?.contentReview).join("\n");
+}
+
+/** A reply whose calls were streamed without their names would else count as an answer, and an empty one at that. */
+function withRecoveredCalls(
+  reply: ProviderCompletion,
+  streamed: readonly StreamedToolArguments[],
+  forcedName: string | undefined,
+): ProviderCompletion {
+  if (reply.mode !== "provider") return reply;
+  // A named call that the reply lacks is no function call: the server has run that tool itself.
+  const nameless = streamed.filter(({ name }) => !name);
+  const toolCalls = recoverToolCallsFromStreamedToolArgs(nameless, forcedName);
+  return toolCalls.length > 0 ? { ...reply, mode: "tool_use", toolCalls } : reply;
 }
 
 /** Some servers number their calls anew in every reply, but the history pairs calls and results by id. */

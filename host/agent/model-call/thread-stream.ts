@@ -3,10 +3,13 @@ import type { CorvantaBackendHost } from "../../corvanta-backend-host.ts";
 import type { ProviderStreamObserver } from "../../providers/transport/streams/stream-observer.ts";
 import type { LiveAnswerStream } from "../../sessions/events/event-state.ts";
 import { ToolArgsDeltaCoalescer } from "../../sessions/timeline/args-delta-coalescer.ts";
+import type { StreamedToolArguments } from "../plans/streamed-calls.ts";
 import type { ModelCall, StreamTarget } from "./model-call.ts";
 
 export interface ThreadStream {
   readonly observer: ProviderStreamObserver;
+  /** The arguments of each tool call, as far as they have arrived. */
+  toolArguments(): StreamedToolArguments[];
   /** Hands on what still waits and ends the streams that have shown text, however the attempt ended. */
   close(): void;
 }
@@ -19,7 +22,7 @@ export function openThreadStream(host: CorvantaBackendHost, call: ModelCall, tar
   const streamId = `stream-${randomUUID()}`;
   const answer = { streamId, ...target, sawText: false };
   const reasoning = { streamId: `${streamId}-reasoning`, turnMessageId, phase: "reasoning" as const, sawText: false };
-  const argsLengths = new Map<number, number>();
+  const calls = new Map<number, StreamedToolArguments>();
   const coalescer = new ToolArgsDeltaCoalescer({
     flushIntervalMs: 50,
     flushBytes: 2_048,
@@ -43,18 +46,20 @@ export function openThreadStream(host: CorvantaBackendHost, call: ModelCall, tar
       onReasoningDelta: (text) => write(reasoning, text),
       onToolArgsDelta({ index: toolCallIndex, name, argsDelta }) {
         if (abortSignal?.aborted) return;
-        const totalArgsLength = (argsLengths.get(toolCallIndex) ?? 0) + argsDelta.length;
-        argsLengths.set(toolCallIndex, totalArgsLength);
+        const earlier = calls.get(toolCallIndex);
+        const argumentsText = (earlier?.argumentsText ?? "") + argsDelta;
+        calls.set(toolCallIndex, { index: toolCallIndex, name: name ?? earlier?.name, argumentsText });
         coalescer.push(sessionId, {
           streamId,
           turnMessageId,
           toolCallIndex,
           toolName: name ?? null,
           argsDelta,
-          totalArgsLength,
+          totalArgsLength: argumentsText.length,
         });
       },
     },
+    toolArguments: () => [...calls.values()],
     close() {
       coalescer.flush();
       for (const stream of [reasoning, answer]) if (stream.sawText) emit(stream, "", true);

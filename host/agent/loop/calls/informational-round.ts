@@ -29,7 +29,7 @@ export async function runInformationalCalls(
   const { loop } = turn;
   const known = calls.map((call) => cachedToolCallResultFor(call, loop) ?? refuseRepeat(loop, call));
   const toRun = calls.filter((_, index) => !known[index]);
-  showRound(host, loop, toRun, known.filter((result) => result && !result.is_error).length);
+  showRound(host, loop, { toRun, cacheHits: known.filter((result) => result && !result.is_error).length });
   const earlierSummary = summaryOf(turn);
   const results = await Promise.all(calls.map((call, index) => known[index] ?? runCall(host, turn, call)));
   const summary = summaryOf(turn);
@@ -37,9 +37,20 @@ export async function runInformationalCalls(
   return results;
 }
 
-function showRound(host: CorvantaBackendHost, loop: LoopState, toRun: readonly ToolCallUse[], cacheHits: number): void {
+interface Round {
+  toRun?: readonly ToolCallUse[];
+  cacheHits?: number;
+  failedEdits?: number;
+}
+
+/** One step shows all the rounds of a turn. */
+export function showRound(
+  host: CorvantaBackendHost,
+  loop: LoopState,
+  { toRun = [], cacheHits = 0, failedEdits = 0 }: Round,
+): void {
   loop.progress.infoToolLoopStepId ??= timedId("step");
-  const detail = formatInformationalToolLoopStepDetail(loop.toolLoopCount + 1, toRun, 0, cacheHits);
+  const detail = formatInformationalToolLoopStepDetail(loop.toolLoopCount + 1, toRun, failedEdits, cacheHits);
   host.setRuntimeSummary("executing", {
     currentPhase: "Gathering information",
     nextStep: "Return the results to the model.",

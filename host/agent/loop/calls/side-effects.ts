@@ -20,6 +20,7 @@ import { maxNoProgressInformationalToolRounds } from "../limits.ts";
 import { checkpointBeforeActing } from "../loop-checkpoints.ts";
 import type { LoopingTurn } from "../loop-state.ts";
 import { handedOver, type LoopStep, nextRound } from "../loop-step.ts";
+import { showRound } from "./informational-round.ts";
 
 /** Returns a response when a file that the reply names needs the user, is denied, or a grant ran the whole reply. */
 export async function askForFileAccess(
@@ -66,6 +67,8 @@ export async function stageSideEffects(
 
   await checkpointBeforeActing(host, turn, reply, results);
   const origin = turn.loop.hasActed ? "continuation" : "tool";
+  const { correction } = turn.loop;
+  const earlierFailedEdits = correction.editCorrectionRounds;
   const staging = await withinBudget(turn, () =>
     host.stageProviderContinuationSideEffectApproval({
       session: availableSession(host, turn.sessionId),
@@ -76,7 +79,7 @@ export async function stageSideEffects(
       precomputedResults: results,
       turnMessageId: turn.turnMessageId,
       ledger: turn.evidenceLedger,
-      correction: turn.loop.correction,
+      correction,
       origin,
     }),
   );
@@ -84,6 +87,7 @@ export async function stageSideEffects(
     case "approval":
       return handedOver(staging.response);
     case "feedback":
+      if (correction.editCorrectionRounds > earlierFailedEdits) showRound(host, turn.loop, { failedEdits: 1 });
       if (staging.reason === "replay") turn.loop.replayRounds += 1;
       if (turn.loop.replayRounds <= maxNoProgressInformationalToolRounds)
         return nextRound(turn, reply, [...results, ...staging.results]);
