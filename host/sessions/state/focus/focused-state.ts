@@ -27,14 +27,20 @@ const panelNames = [
   "workspaceMemorySources",
 ] as const satisfies (keyof WorkbenchPanels)[];
 
-/** A session shows the ambient panels until its work has filled its own. */
+/** These describe a session's own work: the workbench's would tell of work that it never did. */
+const beforeAnyWork: Partial<WorkbenchPanels> = { planPhases: [], activity: [] };
+
+/** A session shows the other ambient panels until its work has filled its own. */
 function focusedPanels(host: CorvantaBackendHost): object {
   const members = {};
   for (const name of panelNames) {
     Object.defineProperty(members, name, {
       configurable: true,
-      get: () =>
-        host.workbenchPanelsBySession.get(sessionScopedStateId(host) ?? "")?.[name] ?? host.ambientPanels[name],
+      get() {
+        const sessionId = sessionScopedStateId(host);
+        if (sessionId === null) return host.ambientPanels[name];
+        return host.workbenchPanelsBySession.get(sessionId)?.[name] ?? beforeAnyWork[name] ?? host.ambientPanels[name];
+      },
       set(value) {
         const sessionId = sessionScopedStateId(host);
         if (sessionId === null) host.ambientPanels = { ...host.ambientPanels, [name]: value };
