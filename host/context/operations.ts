@@ -4,7 +4,7 @@ export { activateApprovedCommandChain, settleLiveChainsOnShutdown } from "./chai
 export { buildCompactionTransaction } from "./compaction/commit.ts";
 export { confirmSemanticMemoryCandidate } from "./memory/confirmation.ts";
 export { recordContinuation, recordProviderResponse } from "./recording/continuation.ts";
-export { ensureContextHistory } from "./recording/history-loading.ts";
+export { ensureContextHistory, restoreLostHistory } from "./recording/history-loading.ts";
 export { recordHostAction } from "./recording/host-action.ts";
 export { prepareSessionHistoryContext } from "./recording/prepare-request.ts";
 export { recordSkillItem } from "./recording/skills.ts";

@@ -49,9 +49,13 @@ export function syncSessionEventLog(
 export function trustSessionEventLog(host: CorvantaBackendHost, session: Session): void {
   const cursor = host.sessionEventCursors.get(session.id);
   if (cursor === undefined) return;
+  if (getSessionEventLog(host, session.id).peekLastSequence() >= cursor) {
+    host.loggedRecords.set(session.id, recordsOf(host, session));
+    return;
+  }
   // The document is flushed and the logs are not, so a power cut can leave a log shorter than the document knows it.
-  if (getSessionEventLog(host, session.id).peekLastSequence() < cursor) host.sessionEventCursors.delete(session.id);
-  else host.loggedRecords.set(session.id, recordsOf(host, session));
+  host.sessionEventCursors.delete(session.id);
+  host.restoreLostHistory(session);
 }
 
 /** The messages stand first, so that a new record moves few others from their places. */
