@@ -36,6 +36,13 @@ export class StoredRecords {
     }
   }
 
+  /** The valid entries of a list that lies inside a record. */
+  validOf<Entry>(name: string, entries: readonly Entry[], isValid: (stored: unknown) => boolean): Entry[] {
+    const valid = entries.filter((entry) => isValid(entry));
+    if (valid.length < entries.length) this.refuse(name);
+    return valid;
+  }
+
   /** The members that the defaults name, each brought into the form of its default. */
   withDefaults<Defaults extends object>(defaults: Defaults, stored = this.document): Defaults {
     const members = Object.entries(defaults).map(([name, value]) => [name, this.#inFormOf(value, stored[name], name)]);

@@ -125,6 +125,12 @@ test.each<[string, number, (document: PersistedWorkbenchState) => object]>([
     1,
     (all) => ({ sessions: [{ ...firstSession(all), messages: withNull(firstSession(all).messages) }] }),
   ],
+  [
+    "a message without its text",
+    1,
+    (all) => ({ sessions: [{ ...firstSession(all), messages: [{}, ...firstSession(all).messages] }] }),
+  ],
+  ["a run without its members", 1, (all) => ({ sessions: [{ ...firstSession(all), executionHistory: [{}] }] })],
   ["evidence that is no list", 1, (all) => ({ sessions: [{ ...firstSession(all), evidenceSnapshots: {} }] })],
   ["a member of a newer release", 1, () => ({ comingSoon: ["precious"] })],
   ["a thread without messages", 0, (all) => ({ sessions: [{ ...firstSession(all), messages: null }] })],

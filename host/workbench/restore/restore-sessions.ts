@@ -1,5 +1,6 @@
+import { isExecutionRecord } from "../../../shared/agent/execution-record.ts";
 import type { ApprovalRequest } from "../../../shared/approvals/approval-request.ts";
-import { isCount, isNonBlank, isRecord } from "../../../shared/rules.ts";
+import { isCount, isNonBlank, isRecord, isText } from "../../../shared/rules.ts";
 import type { Session } from "../../../shared/session/session.ts";
 import { activeStatuses, sanitizeSessionQueueSnapshot } from "../../../shared/session/submission.ts";
 import { isApprovalRequest } from "../../core/records/approval-request.ts";
@@ -46,12 +47,19 @@ function readSession(stored: unknown, records: StoredRecords): Session | null {
     workspacePath: "",
     runtimeSummary: createRuntimeSummary("draft"),
   });
-  const messages = stored.messages.filter(isRecord);
-  if (messages.length < stored.messages.length) records.refuse("messages");
   const lists = Object.fromEntries(optionalLists.filter((name) => name in stored).map((name) => [name, []]));
-  const session: Session = { ...stored, ...records.withDefaults({ ...lists, ...defaults }, { ...stored, messages }) };
+  const completed: Session = { ...stored, ...records.withDefaults({ ...lists, ...defaults }, stored) };
+  // Every turn reads these two lists, so one broken entry would fail them all.
+  const session = {
+    ...completed,
+    messages: records.validOf("messages", completed.messages, isReadableMessage),
+    executionHistory: records.validOf("executionHistory", completed.executionHistory, isExecutionRecord),
+  };
   return { ...withInterruptedWorkEnded(session), title: restoreLegacySessionTitle(session) };
 }
+
+const isReadableMessage = (stored: unknown): boolean =>
+  isRecord(stored) && isText(stored.role) && isText(stored.content);
 
 function openRuntimes(host: CorvantaBackendHost, records: StoredRecords): void {
   const snapshots = new Map(records.entries("sessionRuntimeSnapshots", ifValid(isRuntimeSnapshot)));

@@ -1,0 +1,65 @@
+import { readFileSync, truncateSync, writeFileSync } from "node:fs";
+import { expect, onTestFinished, test, vi } from "vitest";
+import { calling, startScriptedHost } from "../../agent/turn/scripted-host.fixture.ts";
+
+test.each<[string, (log: Buffer) => number]>([
+  ["inside a turn", (log) => log.indexOf("Beta.")],
+  ["between two turns", (log) => log.indexOf("Second?")],
+  ["behind the last answer", (log) => log.length - 10],
+])("when a power cut ends a log %s, the model is told every prompt and answer once", async (_, end) => {
+  const thread = await startScriptedHost();
+  await thread.ask("First?", { text: "Done." });
+  await thread.ask("Second?", { text: "Beta." });
+  await thread.ask("Third?", { text: "Done." });
+  await thread.host.saved();
+  const { path } = thread.host.getSessionEventLog(thread.sessionId);
+  truncateSync(path, end(readFileSync(path)));
+
+  // Only the first start can tell that the log was cut.
+  await thread.restart();
+  await thread.host.saved();
+  await thread.restart();
+  await thread.ask("Fourth?", { text: "Delta." });
+  const told = thread
+    .requests()
+    .at(-1)!
+    .turns.flatMap((turn) => (turn.kind === "message" ? turn.text : []));
+  expect(told.join("\n").match(/^\w+[?.]$/gm)).toEqual([
+    "First?",
+    "Done.",
+    "Second?",
+    "Beta.",
+    "Third?",
+    "Done.",
+    "Fourth?",
+  ]);
+});
+
+test.each(["executionHistory", "messages"])("a broken entry of %s fails none of the thread's turns", async (list) => {
+  const warn = vi.spyOn(console, "warn").mockImplementation(() => {});
+  onTestFinished(() => warn.mockRestore());
+  const thread = await startScriptedHost();
+  const write = (path: string) => calling("write_file", { path, content: "text" });
+  await thread.ask("Make something", write("a.txt"), { text: "Made." });
+  await thread.decide("approve");
+  const { storageFile } = thread.host;
+  await thread.host.saved();
+  const document = JSON.parse(readFileSync(storageFile, "utf8"));
+  document.sessions.find(({ id }: { id: string }) => id === thread.sessionId)[list].push({});
+  writeFileSync(storageFile, JSON.stringify(document));
+
+  await thread.restart();
+  await thread.ask("Make more", write("b.txt"), { text: "Made more." });
+  await thread.decide("approve");
+  expect(warn).toHaveBeenCalledWith(expect.stringContaining(`1 of ${list}`));
+  expect(thread.statuses()).toEqual(["completed", "completed"]);
+  expect(thread.session().executionHistory).toHaveLength(2);
+});
+
+test("a restored thread doesn't show the workbench's first plan and activity as its own", async () => {
+  const thread = await startScriptedHost();
+  await thread.ask("Hello", { text: "Hi." });
+  await thread.host.saved();
+  await thread.restart();
+  expect(thread.host.getBootstrapData(thread.sessionId)).toMatchObject({ planPhases: [], activity: [] });
+});
