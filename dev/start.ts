@@ -1,4 +1,5 @@
 // Opens the application of this checkout.
+import { subscribe } from "node:diagnostics_channel";
 import { readFileSync } from "node:fs";
 import { join } from "node:path";
 import { createCheckoutRuntime } from "../desktop/checkout/checkout-runtime.ts";
@@ -34,8 +35,10 @@ if (!gatewayIsNamed) {
     return process.exit(1);
   });
 }
-// The browser takes a while to come up; everything else is loaded and built meanwhile.
-void desktop.application.whenReady();
+// The browser takes a while to come up; everything else is loaded and built meanwhile. That work holds the event loop,
+// so it begins only when the browser's process has been spawned.
+const spawned = new Promise((resolve) => subscribe("child_process", resolve));
+await Promise.race([spawned, desktop.application.whenReady()]);
 const [{ startShell }] = await Promise.all([loadHost(), buildPage()]);
 const practice = process.env.CORVANTA_PRACTICE_UPDATE ? await import("./releases/practice-update.ts") : undefined;
 await startShell((await practice?.withPracticeUpdate(desktop)) ?? desktop, {
