@@ -55,7 +55,7 @@ export async function replaceAccountCredential(
 export async function refreshAccountModels(host: CorvantaBackendHost): Promise<VelmoraCatalog> {
   const catalog = await host.velmoraAccountCoordinator.refreshModels();
   takeModels(host, await host.velmoraAccountStore.read());
-  host.persist();
+  await host.saved();
   return catalog;
 }
 

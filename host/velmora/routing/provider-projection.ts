@@ -1,3 +1,4 @@
+import { isDeepStrictEqual } from "node:util";
 import type { ModelBinding, ProviderConfig, ProviderSettings } from "../../../shared/providers/provider-settings.ts";
 import { nowIso } from "../../core/clock.ts";
 import type { CorvantaBackendHost } from "../../corvanta-backend-host.ts";
@@ -16,7 +17,9 @@ export async function projectVelmoraProvider(
   host.velmoraAccountProjectionUnavailable = projection === null;
   host.providerRuntimeStatus = { ...host.providerService.testActiveRoute(), lastCheckedAt: nowIso() };
   host.refreshRoutePolicy();
-  host.persist();
+  // Every start and every refresh of the models projects the account again, mostly as it already is.
+  if (isDeepStrictEqual(host.providerSettings, settings)) host.schedulePersist();
+  else host.persist();
 }
 
 function withAccount(settings: ProviderSettings, projection: VelmoraProviderProjection): ProviderSettings {

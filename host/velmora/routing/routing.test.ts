@@ -81,6 +81,16 @@ test("the next start goes on without the gateway", async () => {
   expect(host.resolveFrozenProviderRoute()).toMatchObject({ providerId: "account-velmora", model: "gpt-6.1-sol" });
 });
 
+test("a start that finds the account as it was holds the host for no save", async () => {
+  await host.connectAccount(request);
+  host.dispose();
+  const next = startAccountHost(folder);
+  const write = vi.spyOn(next.workbenchStateWriter, "write");
+  await next.getAccountBootstrap();
+  await next.refreshAccountModels();
+  expect(write).not.toHaveBeenCalled();
+});
+
 test("the provider layer reaches the account's model with the stored key", async () => {
   await host.connectAccount(request);
   const { providerService } = startAccountHost(folder);
