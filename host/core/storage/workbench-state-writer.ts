@@ -1,5 +1,5 @@
 import { renameSync } from "node:fs";
-import { link, rm } from "node:fs/promises";
+import { link, open, rm } from "node:fs/promises";
 import { isVelmoraMediaDraftOwners } from "../records/media-draft-owners.ts";
 import { isVelmoraMediaReceiptState } from "../records/media-receipt-state.ts";
 import { temporaryName, writeFileAtomicSync, writeFileBeside } from "./atomic-file.ts";
@@ -57,8 +57,19 @@ export class WorkbenchStateWriter {
         renameSync(temporary, storageFile);
         this.committedRevision = revision;
       } finally {
-        await rm(replaced, { force: true });
+        await removeWithoutWaiting(replaced);
       }
     });
+  }
+}
+
+/** Returns when the name is gone. The disk frees an open file only as it is closed, and nobody need wait for that. */
+async function removeWithoutWaiting(path: string): Promise<void> {
+  const file = await open(path).catch(() => undefined);
+  try {
+    await rm(path, { force: true });
+  } finally {
+    // Nothing was written through it, so nothing is lost if this fails.
+    file?.close().catch(() => {});
   }
 }
