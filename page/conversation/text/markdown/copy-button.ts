@@ -1,11 +1,16 @@
 import { t } from "../texts.ts";
 
+/** Cloning it takes a fraction of the time that building another would. */
+let template: HTMLButtonElement | undefined;
+
 /** The copy button of a code card; the conversation's click handling does the copying. */
 export function createCopyButton(): HTMLButtonElement {
-  const button = document.createElement("button");
-  button.type = "button";
-  makeCopyButton(button, "Copy code");
-  return button;
+  if (!template) {
+    template = document.createElement("button");
+    template.type = "button";
+    makeCopyButton(template, "Copy code");
+  }
+  return template.cloneNode(true) as HTMLButtonElement;
 }
 
 /** Makes an existing button a copy button in the person's language. */

@@ -7,7 +7,8 @@ import { createTable } from "./markdown-table.ts";
 
 /** Shows a Markdown text in the container, which carries the class "rich" for its styles. */
 export function renderMarkdownInto(container: Element, markdown: string): void {
-  container.replaceChildren(fragmentOf(readBlocks(markdownLines(markdown)).map(createBlock)));
+  container.replaceChildren();
+  appendAll(container, readBlocks(markdownLines(markdown)).map(createBlock));
 }
 
 export const markdownLines = (markdown: string): string[] => markdown.replaceAll("\r\n", "\n").split("\n");
@@ -40,10 +41,8 @@ function createParagraph(lines: readonly string[]): HTMLElement {
 }
 
 /** Appends in a loop: a long list of arguments would overflow the stack. */
-export function fragmentOf(nodes: readonly (string | Node)[]): DocumentFragment {
-  const fragment = document.createDocumentFragment();
-  for (const node of nodes) fragment.append(node);
-  return fragment;
+export function appendAll(parent: Element, nodes: readonly (string | Node)[]): void {
+  for (const node of nodes) parent.append(node);
 }
 
 /** The lines of a code block lose as much indentation as its fence has, as in a list item. */
@@ -68,7 +67,7 @@ function createCodeCard(lines: readonly string[]): HTMLElement {
   const code = document.createElement("code");
   // A class holds no blanks; with its own kind of blank the language stays one class.
   if (language) code.className = `language-${language.replace(/\s/g, "\u00a0")}`;
-  code.append(fragmentOf(highlightCode(source)));
+  appendAll(code, highlightCode(source));
   const text = document.createElement("pre");
   text.className = "md-code-pre";
   text.append(code);

@@ -1,4 +1,4 @@
-import { createBlock, fragmentOf } from "../markdown/render-markdown.ts";
+import { appendAll, createBlock } from "../markdown/render-markdown.ts";
 import { graphemesOf } from "./graphemes.ts";
 import { growCodeBlock } from "./growing-code.ts";
 import { reconcileChildren, reconcileContent } from "./reconcile-content.ts";
@@ -33,7 +33,7 @@ export function renderConversationMarkdownInto(
     return;
   }
   const incoming = document.createElement("div");
-  incoming.append(fragmentOf(blocks.map(createBlock)));
+  appendAll(incoming, blocks.map(createBlock));
   highlightConversationSkills(incoming, skills);
 
   const textBefore = animated ? readTexts(container, kept) : undefined;

@@ -1,7 +1,7 @@
 // A long code block that is still being written keeps its finished lines: only its last ones are built anew.
 import { highlightCode } from "../markdown/code-highlight.ts";
 import type { Block } from "../markdown/markdown-blocks.ts";
-import { fragmentOf, readFence } from "../markdown/render-markdown.ts";
+import { appendAll, readFence } from "../markdown/render-markdown.ts";
 
 /** A shorter block costs little to build whole. */
 const leastLength = 2_000;
@@ -46,6 +46,6 @@ export function growCodeBlock(container: Element, kept: number, blocks: readonly
 
 function highlighted(source: string): HTMLElement {
   const span = document.createElement("span");
-  span.append(fragmentOf(highlightCode(source)));
+  appendAll(span, highlightCode(source));
   return span;
 }
