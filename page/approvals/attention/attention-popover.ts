@@ -72,7 +72,7 @@ export function createAttentionPopover(root: HTMLElement, { waiting, placeOf, op
     };
     return html`<button
       type="button"
-      class="attention-entry ${safeMediaContentPolicyMessage(message) ? "is-moderation" : ""}"
+      class="list-row attention-entry ${safeMediaContentPolicyMessage(message) ? "is-moderation" : ""}"
       data-status=${status}
       aria-label=${t("rowLabel", { title, message })}
       aria-description=${placeOf(target)}

@@ -91,7 +91,7 @@ export function askQuestion(container: HTMLElement, question: Question): void {
 }
 
 export function questionOption(number: number, label: string, choose: () => void, description = ""): TemplateResult {
-  return html`<button type="button" class="question-option" @click=${choose}>
+  return html`<button type="button" class="list-row question-option" @click=${choose}>
     <span aria-hidden="true">${number}</span>
     <span>${label}${description && html`<small>${description}</small>`}</span>
   </button>`;

@@ -89,7 +89,9 @@ export function appendWecomAuthorizationQuestion(
     identity: approval.id,
     text: t(verificationOnly ? "askToVerify" : reauthorize || connectionRequired ? "askAgain" : "ask"),
     options: () => [
-      url ? link(url, "question-option", linkOption(url), actions) : html`<p role="status">${t("obtaining")}</p>`,
+      url
+        ? link(url, "list-row question-option", linkOption(url), actions)
+        : html`<p role="status">${t("obtaining")}</p>`,
       questionOption(2, t("cancel"), actions.cancel),
     ],
     placeholder: t("placeholder"),

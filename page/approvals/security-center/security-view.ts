@@ -27,7 +27,7 @@ function hub({ state, paint }: SecurityView): TemplateResult {
     <nav data-security-hub>
       ${categories.map(
         ([section, icon]) =>
-          html`<button type="button" data-security-page=${section} @click=${() => open(section)}>
+          html`<button type="button" class="list-row" data-security-page=${section} @click=${() => open(section)}>
             <i class=${icon} aria-hidden="true"></i>
             <span>${t(section)}<span class="hint">${t(`${section}.summary`)}</span></span>
             <i class="ti ti-chevron-right" aria-hidden="true"></i>

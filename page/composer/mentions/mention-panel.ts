@@ -30,7 +30,7 @@ export function mentionPanel(
       role="option"
       tabindex="-1"
       id=${mentionOptionId(index)}
-      class="mention-option kind-${kind} ${index === selection ? "active" : ""}"
+      class="list-row mention-option kind-${kind}"
       aria-selected=${index === selection}
       data-mention-path=${path}
       @click=${() => choose(path)}

@@ -128,7 +128,7 @@ export function handleMentionKey({ key, ctrlKey, metaKey }: KeyboardEvent): bool
   if (!step) return false;
   state.composerMentionSelection = (state.composerMentionSelection + step + entries.length) % entries.length;
   renderComposerMentionPanel();
-  el.composerMentionPanel.querySelector(".active")?.scrollIntoView({ block: "nearest" });
+  el.composerMentionPanel.querySelector("[aria-selected=true]")?.scrollIntoView({ block: "nearest" });
   return true;
 }
 

@@ -31,7 +31,7 @@ function chooser() {
 }
 
 function option({ name, path }: ProjectSummary) {
-  return html`<button type="button" @click=${closingFor(() => handleChooseWorkspace(path))}>
+  return html`<button type="button" class="list-row" @click=${closingFor(() => handleChooseWorkspace(path))}>
     <strong>${name}</strong><small>${path}</small>
   </button>`;
 }

@@ -26,7 +26,7 @@ export function entryBrowser(browser: EntryBrowser): TemplateResult {
   function row(entry: HelpEntry, index: number): TemplateResult {
     const [name, note] = browser.lines(entry);
     return html`${entry.group === matches[index - 1]?.group ? nothing : html`<h3>${entry.group}</h3>`}
-      <button type="button" aria-current=${entry === shown ? "true" : nothing} @click=${() => browser.select(entry.id)}>
+      <button type="button" class="list-row" aria-current=${entry === shown ? "true" : nothing} @click=${() => browser.select(entry.id)}>
         <i class=${entry.iconClass} aria-hidden="true"></i>
         <span>${name}<small>${note}</small></span>
       </button>`;

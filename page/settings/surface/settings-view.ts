@@ -57,13 +57,15 @@ export function createSettingsView(
 
   function tab({ target, icon }: SettingsTab): TemplateResult {
     const content = html`<i class=${icon} aria-hidden="true"></i>${t(`tab.${target}`)}`;
-    if (target === "help") return html`<button type="button" data-documentation-page="faq">${content}</button>`;
+    if (target === "help")
+      return html`<button type="button" class="list-row" data-documentation-page="faq">${content}</button>`;
     const choose = () => {
       state.settingsSection = target;
       page.render();
     };
     return html`<button
       type="button"
+      class="list-row"
       data-settings-target=${target}
       aria-current=${target === state.settingsSection ? "page" : nothing}
       @click=${choose}

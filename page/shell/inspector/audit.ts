@@ -70,7 +70,7 @@ export function renderExecutionAudit() {
   const selected = entries.find(({ key }) => key === state.selectedAuditKey) ?? entries[0];
   const row = (entry: AuditEntry) =>
     html`<li>
-      <button type="button" class="inspector-row" aria-pressed=${entry === selected} @click=${() => select(entry)}>
+      <button type="button" class="list-row inspector-row" aria-pressed=${entry === selected} @click=${() => select(entry)}>
         ${rowContent(entry)}
       </button>
     </li>`;

@@ -33,7 +33,7 @@ function commandButton({ id, label, command, reason, permissionLevel }: CommandS
   return html`<li>
     <button
       type="button"
-      class="inspector-row"
+      class="list-row inspector-row"
       aria-busy=${state.runningCommandId === id}
       ?disabled=${state.submitting || state.runningCommandId !== null || state.activeSessionId === null}
       @click=${() => handleRunSuggestedCommand(id).then(showStagedApproval)}
@@ -80,7 +80,7 @@ export function renderCheckpoints() {
 
 function savedCheckpoint({ id, label, summary, createdAt, verificationStatus, diffPreview }: SessionCheckpoint) {
   const badge = { text: statusWord(verificationStatus), tone: toneOf(verificationStatus, "pending") };
-  return html`<li class="inspector-row inspector-checkpoint">
+  return html`<li class="list-row inspector-row inspector-checkpoint">
     ${rowContent({ title: hostText(label), detail: hostText(summary), badge })}
     <code>${diffPreview.join(" | ") || t("noPreviewAvailable")}</code>
     <footer>

@@ -46,8 +46,8 @@ export const rowContent = (row: Row) =>
 
 export const listRow = (row: Row) =>
   row.choose
-    ? html`<li><button type="button" class="inspector-row" @click=${row.choose}>${rowContent(row)}</button></li>`
-    : html`<li class="inspector-row">${rowContent(row)}</li>`;
+    ? html`<li><button type="button" class="list-row inspector-row" @click=${row.choose}>${rowContent(row)}</button></li>`
+    : html`<li class="list-row inspector-row">${rowContent(row)}</li>`;
 
 export const emptyList = (text: string) => html`<p class="inspector-note">${text}</p>`;
 

@@ -61,7 +61,7 @@ function row(workspace: Workspace, listed: LlmWikiLibraryDocument, { shown }: Li
     workspace.draw();
     if (narrowWindow.matches) openDetailSheet(workspace);
   }
-  return html`<button type="button" aria-current=${listed === shown} @click=${show}>
+  return html`<button type="button" class="list-row" aria-current=${listed === shown} @click=${show}>
     <i class=${artifactFileVisualForPath(openPath).iconClass} aria-hidden="true"></i>
     <strong>${title}</strong>
     <span class="knowledge-badge">${typeLabel} · ${t(status)}</span>

@@ -81,7 +81,7 @@ const result = (entry: PaletteEntry, index: number, isSelected: boolean) =>
       type="button"
       role="option"
       id="palette-result-${index}"
-      class="palette-result ${isSelected ? "active" : ""}"
+      class="list-row palette-result"
       aria-selected=${isSelected}
       tabindex="-1"
       data-palette-action=${entry.key}

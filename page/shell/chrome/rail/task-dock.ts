@@ -56,7 +56,7 @@ const isRealStep = ({ name }: PlanPhase): boolean => !placeholderPlanTitles.has(
 function checklist(phases: readonly PlanPhase[]) {
   const isOpen = !state.taskDockCollapsed;
   const done = phases.filter(({ status }) => status === "done").length;
-  return html`<button type="button" data-task-dock-toggle="true" aria-expanded=${isOpen} @click=${toggle}>
+  return html`<button type="button" class="list-row" data-task-dock-toggle="true" aria-expanded=${isOpen} @click=${toggle}>
       <span>${t("taskDockSummary", { total: phases.length, done })}</span>
       <i class="ti ti-${isOpen ? "minus" : "plus"}" aria-hidden="true"></i>
     </button>

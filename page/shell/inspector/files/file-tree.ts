@@ -60,6 +60,7 @@ function treeRow(entry: WorkspaceTreeEntry, level: number, isTabStop: boolean): 
   const icon = !isFolder ? "file" : isOpen ? "chevron-down" : "chevron-right";
   return html`<button
     type="button"
+    class="list-row"
     role="treeitem"
     tabindex=${isTabStop ? 0 : -1}
     aria-level=${level + 1}

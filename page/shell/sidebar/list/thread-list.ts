@@ -78,7 +78,7 @@ function projectList(projects: readonly WorkspaceGroup[]): TemplateResult {
   return html`${groups(listsAll ? projects : projects.slice(0, firstProjects))}
   ${
     hidden > 0
-      ? html`<button type="button" class="quiet-row" data-control="more-projects" aria-expanded=${state.projectsExpanded}>
+      ? html`<button type="button" class="list-row quiet-row" data-control="more-projects" aria-expanded=${state.projectsExpanded}>
         ${state.projectsExpanded ? t("sidebar.fewerProjects") : t("sidebar.moreProjects", { count: hidden })}
       </button>`
       : nothing

@@ -88,7 +88,7 @@ function threadList(group: WorkspaceGroup, room: number): TemplateResult {
     )}
     ${
       sessions.length > shown.length && !isSearching()
-        ? html`<button type="button" class="quiet-row" data-control="show-more" data-group-key=${expansionKey(group)}>
+        ? html`<button type="button" class="list-row quiet-row" data-control="show-more" data-group-key=${expansionKey(group)}>
           ${t("sidebar.showMore")}
         </button>`
         : nothing
@@ -98,8 +98,8 @@ function threadList(group: WorkspaceGroup, room: number): TemplateResult {
 }
 
 function emptyGroup(path: string, isRecent: boolean): TemplateResult {
-  if (isRecent) return html`<p class="quiet-row">${t("sidebar.noChats")}</p>`;
-  return html`<button type="button" class="quiet-row" data-control="select-project" data-project-path=${path}>
+  if (isRecent) return html`<p class="list-row quiet-row">${t("sidebar.noChats")}</p>`;
+  return html`<button type="button" class="list-row quiet-row" data-control="select-project" data-project-path=${path}>
     ${t("sidebar.noChats")}
   </button>`;
 }
