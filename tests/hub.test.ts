@@ -140,3 +140,40 @@ test("a prompt for Feishu waits in the composer, beside a card that says why", a
   expect(await page.locator("#composer-input:focus").innerText()).toContain("总结这篇文档");
   expect(walk.gateway.modelRequests).toHaveLength(asked);
 });
+
+test("a skill whose feature comes later says so on its card and its page", async () => {
+  await openHub("技能");
+  await page.getByRole("searchbox", { name: "搜索目录" }).clear();
+  const statusOf = (name: string) =>
+    page.locator(".catalog-card", { hasText: name }).locator(".status-label").innerText();
+  expect([await statusOf("Image Gen"), await statusOf("任务规划助手")]).toEqual(["后续版本提供", "可用"]);
+  await button("Image Gen", page.locator("#capability-hub")).click();
+  await page.getByText("「Image Gen」将在后续版本提供。").waitFor();
+  await button("返回目录").click();
+  await button("返回会话").click();
+});
+
+test("in English, no expert, skill or app that ships is left in Chinese", async () => {
+  const chineseIn = async (place: string) => (await page.locator(place).innerText()).match(/\p{Script=Han}+/gu) ?? [];
+  await page.keyboard.press("ControlOrMeta+,");
+  await button("外观与语言").click();
+  await page.getByRole("radio", { name: "EN", exact: true }).click();
+  await button("Close").click();
+  await button("Skills & apps").click();
+  await page.getByRole("tab", { name: "Experts" }).click();
+  await page.getByRole("searchbox", { name: "Search catalog" }).clear();
+  expect(await chineseIn("#capability-hub")).toEqual([]);
+  const experts = await page.locator(".catalog-card [data-hub-expert]").all();
+  expect(experts).not.toHaveLength(0);
+  for (const expert of experts) {
+    await expert.click();
+    expect(await chineseIn(".expert-dialog")).toEqual([]);
+    await button("Close", page.locator(".expert-dialog")).click();
+  }
+  await page.getByRole("tab", { name: "Skills" }).click();
+  await button("Task Planner").waitFor();
+  expect(await chineseIn("#capability-hub")).toEqual([]);
+  await button("Manage skills").click();
+  await page.getByRole("radio", { name: /^Apps/ }).click();
+  expect(await chineseIn("#skill-management-dialog")).toEqual([]);
+});

@@ -10,6 +10,7 @@ import { projectSkillRegistries, takeSkillRegistry } from "../shell/registry-wri
 import { joinRender, render } from "../shell/render.ts";
 import { surfaceShown } from "../shell/signals.ts";
 import { state } from "../shell/state.ts";
+import { shownExpert } from "../texts/catalog-texts.ts";
 import { currentLanguage } from "../texts/texts.ts";
 import { renderComposerExpert } from "./catalog/composer-expert.ts";
 import { rememberComposerPlace, restoreComposerCapabilityReturn } from "./catalog/composer-return.ts";
@@ -73,7 +74,7 @@ export function startCapabilities(): void {
   });
   joinChrome({ socialSourcePluginCatalog });
   joinComposer({
-    experts: () => experts().map((expert) => ({ ...expert, canStart: canStartExpert(expert) })),
+    experts: () => experts().map((expert) => ({ ...shownExpert(expert), canStart: canStartExpert(expert) })),
     useCapabilityHubExpert,
     openComposerCapabilityCatalog(tab) {
       rememberComposerPlace();

@@ -5,6 +5,7 @@ import { joinRender, render } from "../shell/render.ts";
 import { state } from "../shell/state.ts";
 import { isComposerBusy } from "../shell/turns/composer-mode.ts";
 import { renderSubmissionQueueCard } from "../shell/turns/queue/queue-card.ts";
+import { shownSkill } from "../texts/catalog-texts.ts";
 import { defineTexts } from "../texts/texts.ts";
 import { createComposerAddMenu } from "./add-menu/add-menu.ts";
 import { handlePickComposerAttachments, renderComposerAttachments } from "./attachments/attachment-list.ts";
@@ -47,7 +48,7 @@ export function startComposer(): void {
   createComposerAddMenu({
     trigger: el.composerAttachButton,
     getExperts: () => neighbours.experts(),
-    getSkills: conversationSkills,
+    getSkills: () => conversationSkills().map(shownSkill),
     onSelect: handlePickComposerAttachments,
     onSelectExpert: (expertId, prompt) => neighbours.useCapabilityHubExpert?.(expertId, prompt),
     onSelectSkill: chooseComposerSkill,
@@ -70,7 +71,7 @@ export function startComposer(): void {
     renderComposerSkillChip();
     renderComposerAttachments();
     renderComposerMentionPanel();
-    const skills = conversationSkills();
+    const skills = conversationSkills().map(shownSkill);
     el.composerSkillBar.hidden = !state.session || skills.length === 0 || neighbours.threadStarterIsVisible();
     shortcuts.update({ skills, activeSkillId: state.activeComposerSkillId, disabled: isComposerBusy() });
   });

@@ -116,6 +116,7 @@ const translations: Readonly<Record<Language, Readonly<Record<string, string>>>>
     正在重试压缩上下文: "Compacting the context again",
     "用量已刷新。": "The usage is up to date.",
     "暂时无法同步用量。": "The usage can't be read at the moment.",
+    "大模型接口尚未配置，请配置后重试": "No model is set up yet. Set one up, then try again.",
     等待用户授权: "Waiting for authorization",
     "请完成企业微信授权，生效后自动继续当前任务。":
       "Complete the WeCom authorization. The task goes on by itself afterwards.",

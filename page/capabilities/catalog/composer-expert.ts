@@ -4,6 +4,7 @@ import { el } from "../../shell/elements.ts";
 import { generations } from "../../shell/guards.ts";
 import { render } from "../../shell/render.ts";
 import { state } from "../../shell/state.ts";
+import { shownExpert } from "../../texts/catalog-texts.ts";
 import { defineTexts } from "../../texts/texts.ts";
 import { expertPortrait } from "../drawings/expert-portrait.ts";
 
@@ -12,7 +13,7 @@ const t = defineTexts({ remove: { "zh-CN": "移除专家", "en-US": "Remove expe
 /** Shows in the composer's lower edge whom the next prompt goes to. */
 export function renderComposerExpert(): void {
   const expertId = state.activeComposerExpert?.expertId;
-  const expert = state.bootstrap?.expertCatalog?.find(({ id }) => id === expertId);
+  const expert = state.bootstrap?.expertCatalog?.map(shownExpert).find(({ id }) => id === expertId);
   el.composerExpert.hidden = !expertId;
   draw(
     expertId &&

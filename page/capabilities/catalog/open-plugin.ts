@@ -5,13 +5,14 @@ import { el } from "../../shell/elements.ts";
 import { showToast } from "../../shell/notices.ts";
 import { render } from "../../shell/render.ts";
 import { state } from "../../shell/state.ts";
+import { shownText } from "../../texts/catalog-texts.ts";
 import { defineTexts } from "../../texts/texts.ts";
+import { comesLaterLine } from "./comes-later.ts";
 import { externalBrowserApps, openExternalBrowserAppPanel } from "./external-browser-app.ts";
 import { socialSourcePluginCatalog } from "./social-source-entry.ts";
 
 const t = defineTexts({
   unavailable: { "zh-CN": "该应用当前不可用，请先启用。", "en-US": "This app is unavailable. Enable it first." },
-  comesLater: { "zh-CN": "「{name}」将在后续版本提供。", "en-US": "{name} comes in a later version." },
 });
 
 let folded = { from: undefined as PluginEntry[] | undefined, catalog: [] as PluginEntry[] };
@@ -35,7 +36,7 @@ export async function openCapabilityHubPlugin(pluginId: string): Promise<void> {
   showHubSurface();
   const hasPanel =
     (await openPluginPanel(pluginId)) || openExternalBrowserAppPanel(el.skillsSurface, pluginId, showHubSurface);
-  if (!hasPanel) showToast(t("comesLater", { name: plugin.name }));
+  if (!hasPanel) showToast(comesLaterLine(shownText(plugin.name)));
   render();
 }
 

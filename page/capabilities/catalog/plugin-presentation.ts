@@ -1,7 +1,9 @@
 // How the page names, marks and orders the apps.
+
 import type { TemplateResult } from "lit-html";
 import type { PluginEntry } from "../../../shared/session/workbench-records.ts";
 import { words } from "../../../shared/words.ts";
+import { currentLanguage } from "../../texts/texts.ts";
 import { catalogMark, type Tint } from "../drawings/mark.ts";
 
 /** The connectors present this one. */
@@ -38,7 +40,9 @@ export function prioritizePluginCatalog(plugins: readonly PluginEntry[]): Plugin
   return plugins.toSorted((left, right) => rank(left) - rank(right));
 }
 
-export const displayPluginListName = ({ id, name }: PluginEntry): string => presentations[id]?.[2] ?? name;
+/** The long names add a Chinese gloss to the product's name. */
+export const displayPluginListName = ({ id, name }: PluginEntry): string =>
+  (currentLanguage() === "zh-CN" && presentations[id]?.[2]) || name;
 
 export function pluginCatalogIcon(pluginId: string): TemplateResult {
   const [glyph, tint] = presentations[pluginId] ?? ["puzzle", "sky"];

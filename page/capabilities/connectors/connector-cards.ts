@@ -4,6 +4,7 @@ import { emptyState } from "../../controls/empty-state.ts";
 import { icon } from "../../controls/icon.ts";
 import { helpButton } from "../../controls/panel-head.ts";
 import { catalogCard, type StatusTone, statusLabel } from "../catalog/card.ts";
+import { comesLaterLabel } from "../catalog/comes-later.ts";
 import { searchBox } from "../catalog/search-box.ts";
 import { matchesSearch } from "../hub/hub-state.ts";
 import { marks, noticeLine } from "./dialog-parts.ts";
@@ -53,7 +54,7 @@ export function connectorCards(tab: ConnectorsTab, wecom: WecomConnection): Temp
 }
 
 function statusOf({ state }: ConnectorsTab, wecom: WecomConnection, service: Service): Status {
-  if (service === "wecom" ? wecom.isMissing : state.missing.has(service)) return [t("later"), "neutral"];
+  if (service === "wecom" ? wecom.isMissing : state.missing.has(service)) return [comesLaterLabel(), "neutral"];
   if (service === "wecom") {
     const { state: phase } = wecom.snapshot;
     return [wecomLabel(phase), phase === "connected" ? "positive" : phase === "failed" ? "warning" : "neutral"];
@@ -81,7 +82,8 @@ const addressOf = ({ url, command, args }: McpServerEntry) => url || [command, .
 
 function serverRow(server: McpServerEntry): TemplateResult {
   // The registry calls a server connected as soon as it has an address; none is ever contacted.
-  const status = server.status === "connected" ? "configured" : server.status;
+  const known = server.status === "connected" ? "configured" : server.status;
+  const status = server.enabled ? known : "disabled";
   return html`<article class="catalog-row">
     ${marks.mcp}
     <div><h3>${server.name}</h3><p><code>${addressOf(server)}</code></p></div>

@@ -2,6 +2,7 @@ import { render as draw, html, nothing } from "lit-html";
 import { canStartExpert } from "../../../shared/skills/expert-catalog.ts";
 import { createLatestOnlyGuard } from "../../shell/guards.ts";
 import { bindModalDismiss, showModalWhile } from "../../shell/modals.ts";
+import { shownExpert, shownPlugin, shownSkill } from "../../texts/catalog-texts.ts";
 import { expertDialog } from "./expert-dialog.ts";
 import { expertsView } from "./experts-view.ts";
 import { createHubView, type Hub, type HubCallbacks, type HubCatalog, type HubTab } from "./hub-state.ts";
@@ -35,6 +36,7 @@ export function mountCapabilityHub(root: HTMLElement, callbacks: HubCallbacks): 
   const actions = createLatestOnlyGuard();
   const view = createHubView();
   let catalog: HubCatalog = { plugins: [], skills: [], experts: [], language: "" };
+  let given = catalog;
   let catalogSignature = "";
   let visible = !root.hidden;
   let destroyed = false;
@@ -111,8 +113,9 @@ export function mountCapabilityHub(root: HTMLElement, callbacks: HubCallbacks): 
   return {
     update(next) {
       // The skills carry their whole documents, and the page renders while text streams.
-      if (catalogMembers.every((member) => next[member] === catalog[member])) return;
-      catalog = next;
+      if (catalogMembers.every((member) => next[member] === given[member])) return;
+      given = next;
+      catalog = shownCatalog(next);
       const signature = JSON.stringify(next);
       if (signature === catalogSignature) return;
       catalogSignature = signature;
@@ -139,6 +142,13 @@ export function mountCapabilityHub(root: HTMLElement, callbacks: HubCallbacks): 
 }
 
 const catalogMembers = ["plugins", "skills", "experts", "language"] as const;
+
+const shownCatalog = ({ plugins, skills, experts, language }: HubCatalog): HubCatalog => ({
+  plugins: plugins.map(shownPlugin),
+  skills: skills.map(shownSkill),
+  experts: experts.map(shownExpert),
+  language,
+});
 
 /** The connectors draw themselves, below the shell. */
 const tabViews = { experts: expertsView, skills: skillsView, connectors: () => nothing };

@@ -6,6 +6,7 @@ import type { SkillRegistryEntry } from "../../../shared/skills/skill-registry.t
 import { emptyState } from "../../controls/empty-state.ts";
 import { helpButton } from "../../controls/panel-head.ts";
 import { catalogCard, filterChip, statusLabel } from "../catalog/card.ts";
+import { comesLaterLabel, skillComesLater } from "../catalog/comes-later.ts";
 import {
   CLOUDFLARE_AUTH_PLUGIN_ID,
   pluginCatalogIcon,
@@ -62,18 +63,25 @@ function controls({ view, change }: Hub): TemplateResult {
   </div>`;
 }
 
+function availability(
+  status: "available" | "disabled" | "comingSoon" | "unusable",
+  comesLater?: boolean,
+): TemplateResult {
+  if (status !== "available") return statusLabel(t(status), "neutral");
+  return comesLater ? statusLabel(comesLaterLabel(), "neutral") : statusLabel(t(status), "positive");
+}
+
 const appStatusTexts = { enabled: "available", disabled: "disabled", coming_soon: "comingSoon" } as const;
 
 function appCard({ run, callbacks }: Hub, { id, name, description, status }: PluginEntry): TemplateResult {
   const isAvailable = status === "enabled";
-  const label = isAvailable && callbacks.appComesLater?.(id) ? "comesLater" : appStatusTexts[status];
   const open = () => run("open", () => callbacks.onOpenPlugin(id));
   return catalogCard({
     mark: pluginCatalogIcon(id),
     title: html`<button type="button" ?disabled=${!isAvailable} @click=${open}>${name}</button>`,
     subtitle: t("app"),
     text: description,
-    foot: html`${statusLabel(t(label), label === "available" ? "positive" : "neutral")}
+    foot: html`${availability(appStatusTexts[status], callbacks.appComesLater?.(id))}
       <button type="button" class="button small" data-hub-open-plugin=${id} ?disabled=${!isAvailable} @click=${open}>${t("open")}</button>`,
   });
 }
@@ -88,7 +96,7 @@ function skillCard({ run, callbacks, openDetail }: Hub, skill: SkillRegistryEntr
     subtitle: t(`origin.${scope}`),
     text: summary,
     introduction: description || summary,
-    foot: html`${statusLabel(t(statusText), isUsable ? "positive" : "neutral")}
+    foot: html`${availability(statusText, skillComesLater(id))}
       <button
         type="button"
         class="button small"

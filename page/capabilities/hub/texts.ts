@@ -43,7 +43,6 @@ export const t = defineTexts({
   use: { "zh-CN": "使用", "en-US": "Use" },
   available: { "zh-CN": "可用", "en-US": "Available" },
   disabled: { "zh-CN": "未启用", "en-US": "Unavailable" },
-  comesLater: { "zh-CN": "后续版本提供", "en-US": "Comes later" },
   comingSoon: { "zh-CN": "暂未开放", "en-US": "Unavailable" },
   unusable: { "zh-CN": "暂不可用", "en-US": "Unavailable" },
   "origin.system": { "zh-CN": "系统技能", "en-US": "System skill" },

@@ -7,8 +7,9 @@ import { bindModalDismiss, showModalWhile } from "../../shell/modals.ts";
 import { render } from "../../shell/render.ts";
 import { state } from "../../shell/state.ts";
 import { revealFolder } from "../../shell/system.ts";
+import { shownPlugin, shownSkill } from "../../texts/catalog-texts.ts";
 import { useCapabilityHubSkill } from "../catalog/hand-off.ts";
-import { appCatalog, openCapabilityHubPlugin } from "../catalog/open-plugin.ts";
+import { appCatalog, appComesLater, openCapabilityHubPlugin } from "../catalog/open-plugin.ts";
 import { mountWecomConnectionPanel } from "../connectors/wecom/wecom-panel.ts";
 import type { SkillManagementUi } from "../skills/install-dialog.ts";
 import {
@@ -39,7 +40,7 @@ export function startManagement(installer: SkillManagementUi): () => void {
     const detail =
       skill &&
       renderSkillDetail(
-        skill,
+        shownSkill(skill),
         {
           close,
           use: () => useCapabilityHubSkill(skill.id),
@@ -63,8 +64,8 @@ function change(changes: Partial<typeof state>): void {
 
 const managed = (): Managed => ({
   sessionId: state.activeSessionId,
-  skills: registeredSkills(),
-  plugins: appCatalog(),
+  skills: registeredSkills().map(shownSkill),
+  plugins: appCatalog().map(shownPlugin),
   skillActions: {
     selectedId: state.selectedSkillId,
     openDetail: (selectedSkillId) => change({ selectedSkillId, skillDetailOpen: true }),
@@ -77,6 +78,7 @@ const managed = (): Managed => ({
   },
   pluginActions: {
     selectedId: state.selectedPluginId,
+    comesLater: appComesLater,
     open: openCapabilityHubPlugin,
     toggle: togglePluginStatus,
     openDocumentation(pluginId) {

@@ -1,8 +1,11 @@
 // The apps of the management dialog, as rows or as cards.
+
 import { html, nothing, type TemplateResult } from "lit-html";
 import { repeat } from "lit-html/directives/repeat.js";
 import type { PluginEntry } from "../../../shared/session/workbench-records.ts";
+import { translated } from "../../texts/fixed-texts.ts";
 import { catalogCard, statusLabel } from "../catalog/card.ts";
+import { comesLaterLabel } from "../catalog/comes-later.ts";
 import { displayPluginListName, pluginCatalogIcon, prioritizePluginCatalog } from "../catalog/plugin-presentation.ts";
 import { SOCIAL_SOURCE_PLUGIN_ID } from "../catalog/social-source-entry.ts";
 import { matchesSearch } from "../hub/hub-state.ts";
@@ -11,6 +14,8 @@ import { t } from "./texts.ts";
 
 export interface PluginActions {
   selectedId: string | null;
+  /** True for an app that has no panel yet. */
+  comesLater(pluginId: string): boolean;
   open(pluginId: string): void;
   toggle(pluginId: string): void;
   openDocumentation(pluginId: string): void;
@@ -40,8 +45,12 @@ export function renderPluginGrid(plugins: readonly PluginEntry[], actions: Plugi
   )}</div>`;
 }
 
-function pluginRow(plugin: PluginEntry, { selectedId, open, toggle }: PluginActions): TemplateResult {
+function pluginRow(plugin: PluginEntry, { selectedId, comesLater, open, toggle }: PluginActions): TemplateResult {
   const { id, name, description, status, capabilities, version, source } = plugin;
+  const abilities = `${t("pluginCapabilities")}: ${capabilities.join(", ") || t("pluginPending")}`;
+  // An entry that stands for several plugins has its source for a version.
+  const facts = [abilities, ...new Set([version, source].map(translated))];
+  if (comesLater(id)) facts.push(comesLaterLabel());
   const canSwitch = status !== "coming_soon" && id !== SOCIAL_SOURCE_PLUGIN_ID;
   const toggleButton = html`<button type="button" class="button small" @click=${() => toggle(id)}>
     ${t(status === "enabled" ? "disable" : "enable")}
@@ -51,27 +60,30 @@ function pluginRow(plugin: PluginEntry, { selectedId, open, toggle }: PluginActi
     <div>
       <h3><button type="button" @click=${() => open(id)}>${name}</button></h3>
       <p>${description}</p>
-      <small>${t("pluginCapabilities")}: ${capabilities.join(", ") || t("pluginPending")} · ${version} | ${source}</small>
+      <small>${facts.join(" · ")}</small>
     </div>
     ${statusLabel(t(`status.${status}`), status === "enabled" ? "positive" : "neutral")} ${canSwitch ? toggleButton : nothing}
   </article>`;
 }
 
-function pluginCard(plugin: PluginEntry, { selectedId, open, openDocumentation }: PluginActions): TemplateResult {
+function pluginCard(
+  plugin: PluginEntry,
+  { selectedId, comesLater, open, openDocumentation }: PluginActions,
+): TemplateResult {
   const { id, description, status } = plugin;
-  const comesLater = status === "coming_soon";
+  const isClosed = status === "coming_soon";
   return catalogCard({
     mark: pluginCatalogIcon(id),
     title: displayPluginListName(plugin),
-    subtitle: t(`status.${status}`),
+    subtitle: status === "enabled" && comesLater(id) ? comesLaterLabel() : t(`status.${status}`),
     corner: menuButton(t("pluginActions"), [
       { label: t("docs"), choose: () => openDocumentation(id) },
       { label: t("uninstallSystem"), disabled: true, choose() {} },
     ]),
     text: description,
     active: id === selectedId,
-    foot: html`<button type="button" class="button small" ?disabled=${comesLater} @click=${() => open(id)}>
-      ${t(comesLater ? "status.coming_soon" : "open")}
+    foot: html`<button type="button" class="button small" ?disabled=${isClosed} @click=${() => open(id)}>
+      ${t(isClosed ? "status.coming_soon" : "open")}
     </button>`,
   });
 }

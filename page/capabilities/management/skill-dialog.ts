@@ -4,6 +4,7 @@ import type { SkillRegistryEntry } from "../../../shared/skills/skill-registry.t
 import { switchControl } from "../../controls/choice.ts";
 import type { MenuEntry } from "../../controls/menu.ts";
 import { closeButton } from "../../controls/panel-head.ts";
+import { skillComesLaterNotice } from "../catalog/comes-later.ts";
 import { skillCatalogIcon } from "../skills/skill-icon.ts";
 import { menuButton } from "./menu-button.ts";
 import { t } from "./texts.ts";
@@ -34,6 +35,7 @@ export function renderSkillDetail(
       ${menuButton(t("skillActions", { name }), menuEntries(skill, actions))}
     </header>
     <p>${summary}</p>
+    ${skillComesLaterNotice(skill)}
     ${connection}
     <pre tabindex="0">${skillMarkdown || description || summary}</pre>
     <div class="actions">

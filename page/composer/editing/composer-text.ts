@@ -1,9 +1,11 @@
 // Reading and writing the draft. Its text lives in the composer's element alone, behind the chip of its skill.
+
 import { el } from "../../shell/elements.ts";
 import { generations } from "../../shell/guards.ts";
 import { render } from "../../shell/render.ts";
 import { draftChanged } from "../../shell/signals.ts";
 import { state } from "../../shell/state.ts";
+import { shownSkill } from "../../texts/catalog-texts.ts";
 import { activeComposerSkillEntry, bindComposerSkill } from "../skills/active-skill.ts";
 import { placeSkillChip } from "../skills/skill-chip.ts";
 import { createDraftHistory } from "./draft-history.ts";
@@ -93,7 +95,7 @@ export function renderComposerSkillChip(): void {
   composer.classList.toggle("has-skill", skill !== null);
   composer.closest(".composer-body")?.classList.toggle("has-skill", skill !== null);
 
-  const chip = placeSkillChip(composer, skill, clearActiveComposerSkillFromComposer);
+  const chip = placeSkillChip(composer, skill && shownSkill(skill), clearActiveComposerSkillFromComposer);
   if (!chip) ensureEmptyComposerTextNode();
   else if (!(chip.nextSibling instanceof Text)) chip.after("");
   keepLastLineOpen();

@@ -1,10 +1,12 @@
 // The panel that follows "@" and "/" in the composer: what it lists, its keys, and what a choice writes.
+
 import { render as draw } from "lit-html";
 import { findSkillByInvocationToken } from "../../../shared/skills/skill-lookup.ts";
 import { COMMAND_SURFACE_ACTIONS, findCommandSurfaceAction } from "../../shell/chrome/palette/slash-commands.ts";
 import { el } from "../../shell/elements.ts";
 import { render } from "../../shell/render.ts";
 import { state } from "../../shell/state.ts";
+import { shownSkill } from "../../texts/catalog-texts.ts";
 import { getComposerCaret, getComposerText, setComposerText } from "../editing/composer-text.ts";
 import { bindComposerSkill, registeredSkills } from "../skills/active-skill.ts";
 import { fileReference, findMentionContext, type MentionContext } from "./mention-context.ts";
@@ -21,7 +23,7 @@ export function composerMentionContext(): MentionContext | null {
 export function composerMentionEntries(): MentionEntry[] {
   const { composerMentionQuery: query, workspaceContext, executionOutline } = state;
   if (composerMentionContext()?.trigger === "/") {
-    return slashEntries({ commands: COMMAND_SURFACE_ACTIONS, skills: registeredSkills() }, query);
+    return slashEntries({ commands: COMMAND_SURFACE_ACTIONS, skills: registeredSkills().map(shownSkill) }, query);
   }
   const projectPath = draftProjectPath();
   // The scan is of the host's active project, which a thread that is only being started need not work in.

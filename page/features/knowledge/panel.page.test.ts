@@ -150,6 +150,14 @@ test("a failure says its reason in the panel and frees the controls", async () =
   await expect.element(button("整理并入库")).toBeEnabled();
 });
 
+test("a health check that is started from the library shows its report", async () => {
+  const counts = { articleCount: 1, indexedChunkCount: 1, availableChunkCount: 1, issueCount: 0 };
+  await openPanel({ healthCheckLlmWiki: async () => ({ ...counts, generatedAt: "", issues: [] }) });
+  await openLibrary();
+  await button("资料体检").click();
+  await expect.element(page.getByText("资料状态正常")).toBeVisible();
+});
+
 test("clearing takes the records that the filter lists, and an empty list leads back to all", async () => {
   const clearLlmWikiSourceRecords = vi.fn(async () => ({ ...imported(files.slice(0, 2)), cleared: 1 }));
   await openPanel({ clearLlmWikiSourceRecords });

@@ -1,5 +1,6 @@
 import { html, nothing, type TemplateResult } from "lit-html";
 import type { PageState } from "../../shell/state.ts";
+import { providerSummary } from "../help/support-report.ts";
 import { sectionHead, settingRow } from "../surface/layout.ts";
 import { t } from "./texts.ts";
 
@@ -10,7 +11,7 @@ export function runtimeStatus({ diagnostics, routePolicy, permissionPolicy }: Pa
     ${route?.routeLabel ?? "Pending"}
   </span>`;
   return html`${sectionHead(t("runtime"), t("runtime.lead"))}
-  ${settingRow(t("runtime.route"), route?.summary ?? t("runtime.loading"), badge)}
+  ${settingRow(t("runtime.route"), route ? providerSummary(route) : t("runtime.loading"), badge)}
   ${routePolicy ? settingRow(t("runtime.fallback"), routePolicy.summary, nothing) : nothing}
   ${permissionPolicy ? settingRow(t("runtime.approvals"), permissionPolicy.summary, nothing) : nothing}`;
 }

@@ -4,7 +4,13 @@ import type { PageState } from "../../shell/state.ts";
 import { recentLog } from "../logs/log-settings.ts";
 import { copyButton } from "../surface/copy-button.ts";
 import { button } from "../surface/layout.ts";
-import { applicationLine, diagnosticsSummary, helpDiagnosticsCopy, runtimeLine } from "./support-report.ts";
+import {
+  applicationLine,
+  diagnosticsSummary,
+  helpDiagnosticsCopy,
+  providerSummary,
+  runtimeLine,
+} from "./support-report.ts";
 import { t } from "./texts.ts";
 
 export interface DiagnosticsActions {
@@ -15,7 +21,7 @@ export interface DiagnosticsActions {
 
 function statusLine({ provider, workspacePath }: DiagnosticsSnapshot): string {
   const name = workspacePath.split(/[\\/]/).findLast(Boolean) ?? workspacePath;
-  return `${provider.summary} · ${name ? t("workspace", { name }) : t("workspace.none")}`;
+  return `${providerSummary(provider)} · ${name ? t("workspace", { name }) : t("workspace.none")}`;
 }
 
 export function diagnosticsTab(

@@ -36,6 +36,10 @@ export const t = defineTexts({
   healthy: { "zh-CN": "桌面运行正常", "en-US": "Everything is running" },
   warning: { "zh-CN": "需要检查运行状态", "en-US": "Something needs a look" },
   workspace: { "zh-CN": "当前工作区 {name}", "en-US": "Workspace {name}" },
+  "route.ready": {
+    "zh-CN": "推理使用 {reasoning}，看图使用 {vision}",
+    "en-US": "{reasoning} for reasoning, {vision} for images",
+  },
   "workspace.none": { "zh-CN": "未选择工作区", "en-US": "No workspace is selected" },
   copy: { "zh-CN": "复制诊断信息", "en-US": "Copy the diagnostics" },
   "open.shell": { "zh-CN": "界面日志目录", "en-US": "Interface log folder" },

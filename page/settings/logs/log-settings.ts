@@ -1,5 +1,6 @@
 import { html, type TemplateResult } from "lit-html";
 import { switchControl } from "../../controls/choice.ts";
+import { icon } from "../../controls/icon.ts";
 import {
   handleEvaluationLogRecordingToggle,
   handleTaskLogRecordingToggle,
@@ -33,13 +34,13 @@ export function logSettings({ diagnostics, recentLogs, shellInfo }: PageState): 
   return html`${sectionHead(t("locations"), cards.length > 0 ? intro : t("noDiagnostics"))}
     ${recordingSwitch("backend", handleTaskLogRecordingToggle)}
     <div id="diagnostics-log-cards">${cards.map(logCard)}</div>
-    <details id="evaluation-log-details" class="fold">
-      <summary>${chromeText("log.evaluation.advanced")}</summary>
+    <details id="evaluation-log-details" class="disclosure">
+      <summary>${icon("chevron-right")} ${chromeText("log.evaluation.advanced")}</summary>
       <p class="hint">${t("evaluation.warning")}</p>
       ${recordingSwitch("evaluation", handleEvaluationLogRecordingToggle)}
     </details>
-    <details class="fold">
-      <summary>${t("recent")}</summary>
+    <details class="disclosure">
+      <summary>${icon("chevron-right")} ${t("recent")}</summary>
       ${recentLog(recentLogs)}
     </details>
     ${sectionHead(chromeText("recovery"), t("recovery.lead"))}

@@ -1,3 +1,4 @@
+import { shownText } from "../../../texts/catalog-texts.ts";
 import { textNodesOf } from "./text-nodes.ts";
 
 /** What the conversation reads of a skill in the registry. */
@@ -49,7 +50,7 @@ function createSkillChip({ id, name }: SkillRecord): HTMLElement {
   const chip = document.createElement("span");
   chip.className = "message-skill-token conversation-skill-chip";
   chip.dataset.skillId = id;
-  chip.title = name;
-  chip.append(icon, name);
+  chip.title = shownText(name);
+  chip.append(icon, chip.title);
   return chip;
 }

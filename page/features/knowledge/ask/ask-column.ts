@@ -56,7 +56,7 @@ function suggestions(workspace: Workspace): TemplateResult {
     workspace.draw();
     workspace.focus("#knowledge-question");
   }
-  return html`<details class="knowledge-disclosure">
+  return html`<details class="disclosure">
     <summary>${icon("chevron-right")} ${t("suggestions")}</summary>
     <div class="knowledge-suggestions">
       ${suggestedQuestions.map((key) => html`<button type="button" class="button small" @click=${() => take(t(key))}>${t(key)}</button>`)}

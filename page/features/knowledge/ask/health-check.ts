@@ -9,6 +9,8 @@ import { healthText as t } from "./texts.ts";
 
 export async function runLlmWikiHealthCheck(workspace: Workspace): Promise<void> {
   const { ask, page } = workspace;
+  // The button stands above both tabs, the report in this one.
+  workspace.tab = "ask";
   ask.health = "checking";
   workspace.say("checkingHealth");
   try {

@@ -38,7 +38,7 @@ export function recentWrites({ snapshot, page }: Workspace): TemplateResult {
       </button>
       <time class="knowledge-note">${timeLabel}</time>
     </li>`;
-  return html`<details class="knowledge-disclosure knowledge-recent">
+  return html`<details class="disclosure knowledge-recent">
     <summary>${icon("chevron-right")} ${t("recent")}</summary>
     ${writes.length > 0 ? html`<ul>${writes.map(entry)}</ul>` : html`<p class="knowledge-note">${t("noRecent")}</p>`}
   </details>`;

@@ -33,10 +33,6 @@ export const t = defineTexts({
     "en-US":
       "Searched by words on this computer; semantic search is not set up. This is taken straight from your documents.",
   },
-  byWords: {
-    "zh-CN": "已使用本地文字检索，未调用语义检索或回答生成。",
-    "en-US": "Searched by words on this computer, without semantic search or a model.",
-  },
   gaps: { "zh-CN": "资料缺口", "en-US": "What is missing" },
   showLibrary: { "zh-CN": "查看全部资料", "en-US": "Show all documents" },
 

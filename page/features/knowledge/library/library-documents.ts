@@ -1,4 +1,5 @@
 // The library lists the vault's articles and the imported files as one kind of thing.
+
 import type { KnowledgeArticleRef, LlmWikiSnapshot } from "../../../../shared/knowledge/articles.ts";
 import {
   isPromotable,
@@ -6,6 +7,7 @@ import {
   type LlmWikiSourceNormalizerSnapshot,
 } from "../../../../shared/knowledge/sources.ts";
 import { sortTime } from "../dates.ts";
+import { inReadersLanguage } from "../host-sentences.ts";
 import { t } from "./texts.ts";
 
 export type DocumentStatus = "promotable" | "needs-review" | "promoted";
@@ -73,7 +75,7 @@ function fileDocument(source: LlmWikiSourceEntry): Omit<LlmWikiLibraryDocument, 
     typeLabel: extension.replace(/^\./, "").toUpperCase() || t("file"),
     status,
     summary: t(`${status === "needs-review" ? problem : status}.summary`),
-    warnings: source.quality.warnings,
+    warnings: source.quality.warnings.map(inReadersLanguage),
     tags: [],
     locationLabel: promotedArticleId ? t("inVault", { name: promotedArticleId }) : t("staged", { name: originalName }),
     updated: source.updatedAt,

@@ -1,4 +1,4 @@
-import { html, type TemplateResult } from "lit-html";
+import { html, nothing, type TemplateResult } from "lit-html";
 import type { HourlyUsage, ModelUsage, VelmoraUsageSnapshot } from "../../../../shared/account/usage.ts";
 import { shortTime } from "../../surface/short-time.ts";
 import { formatCount, formatUsageValue } from "../formats.ts";
@@ -62,6 +62,7 @@ export function usageChart({ hourlyBuckets, currency }: VelmoraUsageSnapshot): T
 
   return html`<div id="account-usage-hourly-chart" role="group" aria-label=${t("chart.name")}>
       ${hourlyBuckets.map(bar)}
+      ${hourlyBuckets.every(({ requests }) => requests === 0) ? html`<p class="usage-idle hint">${t("chart.idle")}</p>` : nothing}
     </div>
     <ul id="account-usage-chart-legend" class="hint" aria-label=${t("chart.legend")}>
       ${[...colors.keys()].map((modelId) => html`<li>${swatch(modelId)}${modelId}</li>`)}
