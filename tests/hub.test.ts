@@ -172,6 +172,7 @@ test("in English, no expert, skill or app that ships is left in Chinese", async 
   }
   await page.getByRole("tab", { name: "Skills" }).click();
   await button("Task Planner").waitFor();
+  expect(await button("Skills and experts").getAttribute("data-documentation-page")).toBe("skills");
   expect(await chineseIn("#capability-hub")).toEqual([]);
   await button("Manage skills").click();
   await page.getByRole("radio", { name: /^Apps/ }).click();

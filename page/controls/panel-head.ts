@@ -1,9 +1,11 @@
 import { html, nothing, type TemplateResult } from "lit-html";
+import type { DocumentationPageKey } from "../../shared/documentation-pages.ts";
+import { documentationTitle } from "../texts/documentation-titles.ts";
 import { defineTexts } from "../texts/texts.ts";
 import { icon } from "./icon.ts";
 
 const t = defineTexts({
-  help: { "zh-CN": "查看使用说明", "en-US": "Open the guide" },
+  prices: { "zh-CN": "报价列表", "en-US": "Price list" },
   close: { "zh-CN": "返回会话", "en-US": "Back to conversation" },
 });
 
@@ -12,8 +14,7 @@ export interface PanelHead {
   subtitle?: string;
   /** The name of a Tabler glyph. */
   icon: string;
-  /** The key of the documentation page. */
-  helpPage?: string;
+  helpPage?: DocumentationPageKey;
   /** The panel's own controls, which stand before help and close. */
   tools?: unknown;
   close(): void;
@@ -29,13 +30,16 @@ export function panelHead({ title, subtitle, icon: glyph, helpPage, tools, close
   </header>`;
 }
 
+/** The media studio's button opens the price list instead of a page. */
+const helpLabel = (page: DocumentationPageKey) => (page === "vidora" ? t("prices") : documentationTitle(page));
+
 /** The documentation takes the click of whatever carries `data-documentation-page`. */
-export function helpButton(page: string): TemplateResult {
+export function helpButton(page: DocumentationPageKey, label = helpLabel(page)): TemplateResult {
   return html`<button
     type="button"
     class="icon-button small"
-    aria-label=${t("help")}
-    data-tooltip=${t("help")}
+    aria-label=${label}
+    data-tooltip=${label}
     data-documentation-page=${page}
   >
     ${icon("help-circle")}

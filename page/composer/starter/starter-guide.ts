@@ -70,7 +70,7 @@ export function createThreadStarterGuide(options: GuideOptions) {
 
   function template() {
     const [before, after] = t("heading").split(PRODUCT);
-    return html`<div data-documentation-guides>${helpButton("overview")}</div>
+    return html`<div data-documentation-guides>${helpButton("overview", t("help"))}</div>
       <h2 aria-label=${t("heading")}>${before?.trimEnd()}<span class="thread-starter-logo">${brandMark()}${PRODUCT}</span>${after}</h2>
       <div
         class="thread-starter-modes ${value.composing && !value.disabled ? "thread-starter-composing" : ""}"

@@ -2,6 +2,7 @@ import { defineTexts } from "../../texts/texts.ts";
 
 export const t = defineTexts({
   heading: { "zh-CN": "给Corvanta，派个活", "en-US": "Give Corvanta a task" },
+  help: { "zh-CN": "使用帮助", "en-US": "Help" },
   modes: { "zh-CN": "任务类型", "en-US": "Task type" },
   office: { "zh-CN": "日常办公", "en-US": "Everyday work" },
   design: { "zh-CN": "设计创意", "en-US": "Creative design" },

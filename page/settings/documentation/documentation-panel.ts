@@ -6,6 +6,7 @@ import {
   isDocumentationPage,
 } from "../../../shared/documentation-pages.ts";
 import { selectControl } from "../../controls/choice.ts";
+import { documentationTitle } from "../../texts/documentation-titles.ts";
 import { button, iconButton } from "../surface/layout.ts";
 import { t } from "./texts.ts";
 import { loadThemedFrame } from "./themed-frame.ts";
@@ -48,12 +49,14 @@ export function createDocumentationPanel(
     panel.ariaLabel = t("name");
     panel.ariaBusy = String(phase === "loading");
     panel.dataset.state = phase;
-    const options = Object.entries(DOCUMENTATION_PAGES).map(([value, { title }]) => ({ value, label: title }));
+    const options = Object.keys(DOCUMENTATION_PAGES)
+      .filter(isDocumentationPage)
+      .map((value) => ({ value, label: documentationTitle(value) }));
     draw(
       html`<header>
           <div>
             <p>${t("caption")}</p>
-            <h2>${DOCUMENTATION_PAGES[current].title}</h2>
+            <h2>${documentationTitle(current)}</h2>
           </div>
           ${iconButton(t("refresh"), "ti ti-refresh", () => open(current))}
           ${iconButton(t("close"), "ti ti-x", close, { id: "documentation-close" })}

@@ -1,0 +1,18 @@
+import { DOCUMENTATION_PAGES, type DocumentationPageKey } from "../../shared/documentation-pages.ts";
+import { currentLanguage } from "./texts.ts";
+
+const englishTitles: Readonly<Record<DocumentationPageKey, string>> = {
+  overview: "Getting started",
+  threads: "Chats and workspaces",
+  permissions: "Approvals and security",
+  models: "Models and account",
+  skills: "Skills and experts",
+  knowledge: "Knowledge base",
+  connectors: "Connectors",
+  vidora: "What pictures and videos cost",
+  faq: "Common questions",
+  changelog: "Changelog",
+};
+
+export const documentationTitle = (page: DocumentationPageKey): string =>
+  currentLanguage() === "en-US" ? englishTitles[page] : DOCUMENTATION_PAGES[page].title;
