@@ -130,6 +130,27 @@ test("a denied change is not made, and the thread takes the next prompt", async 
   await send(page, "leave it then");
   await said("I left it as it was.");
   expect(project.git("status", "--porcelain")).toBe("");
+  await said("写入文件 prices.mjs");
+  await expect.poll(() => page.locator(".turn-work-word").first().innerText()).toBe("已取消");
+
+  walk.gateway.scriptReplies(firstRun);
+  await send(page, "run it");
+  await deny("node check.mjs");
+  await said("运行命令 node check.mjs");
+});
+
+test("a review that Escape has hidden comes back from its callout", async () => {
+  const review = { name: "content_review", input: { title: "Release notes", content: "Prices add up." } };
+  walk.gateway.scriptReplies({ toolCalls: [review] }, { text: "Please read the draft." });
+  await send(page, "draft the release notes");
+  await turnsEnded(1);
+  const draft = page.locator("#content-review").getByText("Prices add up.");
+  await draft.waitFor();
+  await page.keyboard.press("Escape");
+  await draft.waitFor({ state: "hidden" });
+  await conversation().getByRole("button", { name: "查看侧栏" }).click();
+  await draft.waitFor();
+  await page.keyboard.press("Escape");
 });
 
 test("steering, a stop and a waiting prompt change nothing about what is done", async () => {

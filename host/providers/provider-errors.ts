@@ -1,4 +1,6 @@
 import { errorMessage } from "../../shared/error-message.ts";
+import type { Language } from "../../shared/preferences/desktop-preferences.ts";
+import { textReader } from "../../shared/texts.ts";
 
 export type StructuredProviderErrorCode =
   | "invalid_options"
@@ -64,24 +66,46 @@ export function isImageUnsupportedError(failure: unknown): boolean {
   return imageSubject.test(message) && refusal.test(message);
 }
 
+const texts = {
+  noImages: {
+    "zh-CN": "当前模型不支持图片。这个会话里已经有图片，请在输入框的模型菜单里切换到支持图片的模型后重试。",
+    "en-US":
+      "This model takes no images, and this chat already has one. Choose a model that does in the model menu, then try again.",
+  },
+  refused: {
+    "zh-CN": "模型服务拒绝了请求：`{reason}`\n\n可以修改提示，或在输入框的模型菜单里换一个模型后重试。",
+    "en-US": "The model service refused the request: `{reason}`\n\nChange the prompt, or try another model.",
+  },
+  broken: {
+    "zh-CN": "模型服务出错：`{reason}`\n\n可以稍后再试，或在输入框的模型菜单里换一个模型后重试。",
+    "en-US": "The model service had an error: `{reason}`\n\nTry again later, or try another model.",
+  },
+  unanswered: {
+    "zh-CN": "模型服务未能给出回答：`{reason}`\n\n可以稍后再试，或在输入框的模型菜单里换一个模型后重试。",
+    "en-US": "The model service gave no answer: `{reason}`\n\nTry again later, or try another model.",
+  },
+  timedOut: {
+    "zh-CN": "大模型接口连接超时，请重试",
+    "en-US": "The connection to the model timed out. Please try again.",
+  },
+};
+
 /** Failures for which the server gave a reason. Called a time-out, they would have the person check their network. */
 const reportedFailures = [
-  { pattern: /\bfailed: (4(?!08)\d\d\b.*)/, lead: "模型服务拒绝了请求", advice: "可以修改提示" },
-  { pattern: /\bfailed: (5(?!04)\d\d\b.*)/, lead: "模型服务出错", advice: "可以稍后再试" },
-  { pattern: /^Provider response failed: (.+)/, lead: "模型服务未能给出回答", advice: "可以稍后再试" },
-];
+  ["refused", /\bfailed: (4(?!08)\d\d\b.*)/],
+  ["broken", /\bfailed: (5(?!04)\d\d\b.*)/],
+  ["unanswered", /^Provider response failed: (.+)/],
+] as const;
 
 /** What the person reads in place of an answer. */
-export function buildFallbackContent(failure: unknown): string {
-  if (isImageUnsupportedError(failure)) {
-    return "当前模型不支持图片。这个会话里已经有图片，请在输入框的模型菜单里切换到支持图片的模型后重试。";
-  }
+export function buildFallbackContent(failure: unknown, language: Language = "zh-CN"): string {
+  const t = textReader(texts, () => language);
+  if (isImageUnsupportedError(failure)) return t("noImages");
   const message = failure instanceof Error ? failure.message : "";
-  for (const { pattern, lead, advice } of reportedFailures) {
+  for (const [key, pattern] of reportedFailures) {
     const reason = pattern.exec(message)?.[1];
     // As code, since the words are the server's: no link of its own may look like ours.
-    if (reason)
-      return `${lead}：\`${reason.replaceAll("`", "'")}\`\n\n${advice}，或在输入框的模型菜单里换一个模型后重试。`;
+    if (reason) return t(key, { reason: reason.replaceAll("`", "'") });
   }
-  return "大模型接口连接超时，请重试";
+  return t("timedOut");
 }

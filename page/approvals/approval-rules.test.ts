@@ -62,6 +62,7 @@ test("the card shows where a link leads, and no line of a file's content can pas
 test.each([
   ["Approval required before running: echo $1", "执行前需要审批：echo $1"],
   ["Approval required before updating My Library item a.b.md.", "批准后会更新我的资料库资料：a.b.md。"],
+  ["Approval required before writing 2 generated files into /a.b.", "批准后将把 2 个文件写入 /a.b。"],
   ["Note: Approval required before writing a.txt", "Note: 批准后将写入 a.txt"],
 ])("%j reads %j in Chinese", (detail, chinese) => {
   expect(localizeApprovalDetail(detail)).toBe(chinese);

@@ -1,4 +1,5 @@
 // The host words its approvals in English; these are the Chinese forms of the texts it is known to write.
+import { translated } from "../texts/fixed-texts.ts";
 import { currentLanguage } from "../texts/texts.ts";
 
 const titles = new Map([
@@ -10,11 +11,18 @@ const titles = new Map([
   ["write html file", "写入 HTML 文件"],
   ["inspect image metadata", "检查图片元数据"],
   ["install missing dependency", "安装缺失依赖"],
+  ["approve file access", "访问文件"],
+  ["approve remaining file actions", "其余文件操作"],
 ]);
 
 const policies = new Map([
   ["Command execution approval", "命令执行审批"],
   ["Local filesystem action approval", "本地文件系统操作审批"],
+  ["Command permission policy", "命令权限规则"],
+  ["Guarded command approval", "受保护命令审批"],
+  ["File access approval (once)", "文件访问审批（仅本次）"],
+  ["Dependency install approval", "依赖安装审批"],
+  ["Generated artifact run approval", "运行生成文件的审批"],
   ["Knowledge base write approval", "写入我的资料库"],
   ["Commit approval", "提交审批"],
   ["Git commit approval", "提交审批"],
@@ -30,6 +38,9 @@ const detailSentences: readonly [pattern: RegExp, replacement: string][] = [
   ],
   [/^Approval required before running: /, "执行前需要审批："],
   [/^Approval required before writing the generated html into (.+?)\.$/, "批准后将生成的 HTML 写入 $1。"],
+  [/^Approval required before writing the (?:generated \w+|grounded web summary) into (.+?)\.$/, "批准后将写入 $1。"],
+  [/^Approval required before writing (\d+) generated files into (.+?)\.$/, "批准后将把 $1 个文件写入 $2。"],
+  [/^Approval required before creating commit "(.*)"\.$/s, "批准后将创建提交“$1”。"],
   [
     /^Approval required before preparing paper resources in (.+?)\. This will clone (\d+) GitHub repo\(s\) when git is available and record (\d+) additional resource link\(s\) in resources\.md\.$/,
     "批准后将在 $1 准备论文资源：如果本机可用 git，会克隆 $2 个 GitHub 仓库，并按本次任务要求在 resources.md 记录 $3 个额外资源链接。",
@@ -50,14 +61,17 @@ const inChinese = (translate: (value: string) => string | undefined) => (value: 
   (currentLanguage() === "zh-CN" && translate(value)) || value;
 
 const chineseTitle = inChinese(
-  (title) => titles.get(title.trim().toLowerCase()) ?? title.replace(/^Write (\d+) files$/, "写入 $1 个文件"),
+  (title) =>
+    titles.get(title.trim().toLowerCase()) ?? translated(title.replace(/^Write (\d+) files$/, "写入 $1 个文件")),
 );
 
 /** Several edits of one file are a batch of one. */
 export const localizeApprovalTitle = (title: string): string =>
   chineseTitle(title === "Write 1 files" ? "Write file" : title);
 
-export const localizeApprovalPolicy = inChinese((label) => policies.get(label));
+const chinesePolicy = inChinese((label) => policies.get(label));
+
+export const localizeApprovalPolicy = (label: string): string => translated(chinesePolicy(label));
 
 export const localizeApprovalDetail = inChinese((detail) => {
   const sentence = detailSentences.find(([pattern]) => pattern.test(detail));

@@ -31,10 +31,8 @@ export function resolveChainLiveTailAnchor<Turn extends string | null>(chain: Se
 
 /** What of a turn with a task chain is still under way. */
 export interface TaskResultFlags {
-  submit: boolean;
-  command: boolean;
-  approvalResolution: boolean;
-  cancel: boolean;
+  /** A prompt, a command, a decision or a stop. */
+  request: boolean;
   liveChain: boolean;
 }
 

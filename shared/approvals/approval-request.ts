@@ -58,6 +58,10 @@ export const FilePermission = z.object({
 });
 export type FilePermission = z.infer<typeof FilePermission>;
 
+/** An existing file that a write would replace. Without a diff if it is binary, large, secret or would stay the same. */
+export const Overwrite = z.object({ path: z.string(), diff: z.string().optional() });
+export type Overwrite = z.infer<typeof Overwrite>;
+
 /** The feature that resolves the approval knows the inner form. */
 const payload = <Payload>() => z.custom<Payload>(isRecord, "must be a record").optional();
 
@@ -84,6 +88,8 @@ export const ApprovalRequest = z.object({
   retrySuggestion: CommandSuggestion.optional(),
   commandPermission: ApprovedCommandPermission.optional(),
   filePermission: FilePermission.optional(),
+  /** For the user to read, as the files were when the approval was staged; no decision depends on it. */
+  overwrites: z.array(Overwrite).optional(),
   permissionApproval: PermissionApproval.optional(),
   /** Brings the approved action's output back to the model turn that asked for it. */
   providerContinuation: ProviderContinuation.optional(),
@@ -103,12 +109,12 @@ export type ApprovalRequest = z.infer<typeof ApprovalRequest>;
 
 export type ApprovalDecision = "pending" | "approved" | "rejected";
 
-/** What became of an approval; the history keeps one entry for each, newest first. */
 export interface DecidedApproval {
   approval: ApprovalRequest;
   decision: "approve" | "reject";
 }
 
+/** What became of an approval; the history keeps one entry for each, newest first. */
 export interface ApprovalHistoryEntry {
   id: string;
   sessionId: string;

@@ -3,6 +3,7 @@ import type { CommandSuggestion } from "../../../shared/agent/command-suggestion
 import type { ExecutionArtifact, ExecutionRecord } from "../../../shared/agent/execution-record.ts";
 import type { ToolActionResult, ToolActionStatus } from "../../../shared/agent/tool-action-result.ts";
 import type { ApprovalDecision, ApprovalRequest } from "../../../shared/approvals/approval-request.ts";
+import { displayNameForPath } from "../../../shared/paths.ts";
 import { nowIso } from "../../core/clock.ts";
 import { isWebCommand } from "../local/command-kinds.ts";
 import { inferToolActionAdapterId, inferToolActionKind } from "./action-adapters.ts";
@@ -115,6 +116,8 @@ export function buildToolActionResultFromApproval(
   const { id, kind, followUp, directSuggestion } = approval;
   const source = approvalSource(kind);
   const operation = approval.wecomOperation?.request.operation;
+  // An approved action gets a row of its own, which names it.
+  const target = decision === "rejected" && approvalTarget(approval);
   return {
     actionId: id,
     adapterId: `approval.${kind}`,
@@ -142,8 +145,16 @@ export function buildToolActionResultFromApproval(
       sourceArtifactPath: followUp?.sourceArtifactPath ?? null,
       ...(source && { source }),
       ...(operation !== undefined && { operation }),
+      ...(target && { target }),
     },
   };
+}
+
+/** The names of the files that the approval is about, or else its command. */
+function approvalTarget({ filePermission, commandPermission, directSuggestion }: ApprovalRequest): string | undefined {
+  const paths = filePermission?.operations.flatMap(({ targets }) => targets.map(({ path }) => path)) ?? [];
+  const names = [...new Set(paths.map(displayNameForPath))].join(", ");
+  return names || commandPermission?.command || directSuggestion?.command;
 }
 
 function approvalSource(kind: ApprovalRequest["kind"]): string | null {

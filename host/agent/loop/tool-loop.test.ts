@@ -139,6 +139,13 @@ test.each<[string, ModelReply[], string]>([
   expect(thread.answer()).toContain("Done.");
 });
 
+test("a refusal of the model service is told in the person's language", async () => {
+  const thread = await startScriptedHost();
+  thread.host.preferences = { ...thread.host.preferences, language: "en-US" };
+  await thread.ask("Think hard", { status: 400, body: {} });
+  expect(thread.answer()).toMatch(/^The model service refused the request: `400/);
+});
+
 test("a call that is refused again after its correction fails the turn, with nothing staged", async () => {
   const thread = await startScriptedHost();
   const bad = calling("write_file", { content: "x" });

@@ -32,7 +32,7 @@ export async function completePromptAttemptForSession(
     const { streamToThread } = options;
     const stream =
       streamToThread && openThreadStream(host, { ...call, options: { ...options, abortSignal } }, streamToThread);
-    const request = { ...options, abortSignal, streamObserver: stream?.observer };
+    const request = { ...options, abortSignal, streamObserver: stream?.observer, language: host.preferences.language };
     try {
       const reply = await inspectContextForSession(host, sessionId, "reasoning", { prompt, context }, () =>
         host.providerService.completePrompt(prompt, workspacePath, developerSettings, context, request),

@@ -1,5 +1,6 @@
 import type { ApprovalRequest } from "../../../shared/approvals/approval-request.ts";
 import type { Session } from "../../../shared/session/session.ts";
+import { overwritesOf } from "../../actions/files/overwrites.ts";
 import { filesystemActionPlansForExecution } from "../../agent/side-effects/execution-plans.ts";
 import type { FilesystemActionPlan } from "../../agent/side-effects/filesystem-action-plan.ts";
 import type { CorvantaBackendHost } from "../../corvanta-backend-host.ts";
@@ -14,10 +15,12 @@ export function withFilePermission(
   approval: ApprovalRequest,
   session: Session,
 ): ApprovalRequest {
-  const operations = approval.filePermission?.operations ?? plansOf(host, approval, session).map(plannedFileOperation);
+  const plans = plansOf(host, approval, session);
+  const operations = approval.filePermission?.operations ?? plans.map(plannedFileOperation);
   if (operations.length === 0) return approval;
   const globalSecurityRevision = host.securityCenterSettings.revision;
-  return { ...approval, filePermission: { ...approval.filePermission, globalSecurityRevision, operations } };
+  const filePermission = { ...approval.filePermission, globalSecurityRevision, operations };
+  return { ...approval, filePermission, overwrites: overwritesOf(plans) };
 }
 
 function plansOf(host: CorvantaBackendHost, approval: ApprovalRequest, session: Session): FilesystemActionPlan[] {

@@ -1,3 +1,4 @@
+import type { Language } from "../../../shared/preferences/desktop-preferences.ts";
 import { type FrozenProviderRoute, isFrozenProviderRoute } from "../../../shared/providers/frozen-provider-route.ts";
 import { getProviderDefinition, type ProviderStyle } from "../../../shared/providers/provider-definitions.ts";
 import { buildFallbackContent, validateProviderRequestOptions } from "../provider-errors.ts";
@@ -21,6 +22,8 @@ export interface PromptRequestOptions extends ModelCallOptions, RequestContents 
   frozenRoute?: FrozenProviderRoute | null;
   modelOverride?: string;
   requestProtocol?: ProviderStyle;
+  /** Of the text that tells the person of a failure. */
+  language?: Language;
 }
 
 /** One call to the reasoning model. It never fails: what went wrong stands in the completion. */
@@ -60,7 +63,7 @@ export async function completePrompt(
       mode: "fallback",
       routeKind: "reasoning",
       providerLabel,
-      content: buildFallbackContent(failureWithoutKey(error, apiKey)),
+      content: buildFallbackContent(failureWithoutKey(error, apiKey), options.language),
       errorDetail: failureMessage(error, apiKey),
       ...(isConnectionFailure(error) && { connectionLost: true }),
       healthy: false,

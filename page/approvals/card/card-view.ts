@@ -1,9 +1,10 @@
 import { html, nothing, type TemplateResult } from "lit-html";
-import type { ApprovalRequest } from "../../../shared/approvals/approval-request.ts";
+import type { ApprovalRequest, Overwrite } from "../../../shared/approvals/approval-request.ts";
 import type { PermissionResource } from "../../../shared/approvals/permission-access.ts";
+import { diffLines } from "../../controls/diff.ts";
 import { icon } from "../../controls/icon.ts";
 import { renderPermissionApprovalActions } from "./permission-actions.ts";
-import { permissionApprovalContent } from "./permission-content.ts";
+import { permissionApprovalContent, withHiddenCharactersShown } from "./permission-content.ts";
 import { renderCommandPermissionDetails, renderFilePermissionDetails } from "./permission-details.ts";
 import { t } from "./texts.ts";
 
@@ -47,6 +48,7 @@ export function cardView(approval: ApprovalRequest, flags: PermissionApprovalFla
       <span role="status">${t(status)}</span>
     </header>
     <div class="permission-body">
+      ${approval.overwrites?.map(overwriteView)}
       ${
         missing
           ? nothing
@@ -68,6 +70,14 @@ export function cardView(approval: ApprovalRequest, flags: PermissionApprovalFla
       <button type="button" class="button" data-action="reject" ?disabled=${!canDeny}>${t("deny")}</button>
       ${allowControl(approval, !canAllow, menuOpen)}
     </footer>`;
+}
+
+/** A diff may be cut or masked, so the exact operation still follows it. */
+function overwriteView({ path, diff }: Overwrite): TemplateResult {
+  return html`<section class="permission-overwrite">
+    <p>${t("overwrites")} <code>${withHiddenCharactersShown(path)}</code></p>
+    ${diff && html`<pre class="diff" tabindex="0">${diffLines(withHiddenCharactersShown(diff))}</pre>`}
+  </section>`;
 }
 
 function allowControl(approval: ApprovalRequest, disabled: boolean, menuOpen: boolean): TemplateResult {

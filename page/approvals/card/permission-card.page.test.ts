@@ -1,5 +1,7 @@
 import { afterEach, beforeEach, expect, test, vi } from "vitest";
 import { page, userEvent } from "vitest/browser";
+import { currentInlineApprovalIsBeingReviewed } from "../../conversation/tools/approval-in-view.ts";
+import { state } from "../../shell/state.ts";
 import { approval, commandApproval } from "../approval.fixture.ts";
 import { closePermissionDisclosure } from "./disclosure-state.ts";
 import { createPermissionApproval, type PermissionApprovalView } from "./permission-card.ts";
@@ -75,4 +77,19 @@ test("open details outlast a visit to another thread, and Escape closes the inne
   expect(open()).toEqual([true, false]);
   show({ approval: commandApproval({ id: "next" }) });
   expect(open()).toEqual([false, false]);
+});
+
+test("an overwrite shows its changed lines before the exact operation", () => {
+  const diff = "@@ -1,2 +1,2 @@\n kept\n--- an SQL comment\n+new\u202e";
+  show({ approval: commandApproval({ overwrites: [{ path: "/projects/a.sql", diff }, { path: "/projects/.env" }] }) });
+  const texts = (selector: string) => [...root.querySelectorAll(selector)].map(({ textContent }) => textContent.trim());
+  expect(texts(".permission-overwrite code")).toEqual(["/projects/a.sql", "/projects/.env"]);
+  expect(texts("del, ins, .permission-operation")).toEqual(["--- an SQL comment", "+new⟨U+202E⟩", "npm test"]);
+});
+
+test("the conversation holds still while the card's details are open", () => {
+  Object.assign(state, { pendingApproval: view.approval, session: { id: view.sessionId } });
+  expect(currentInlineApprovalIsBeingReviewed()).toBe(false);
+  root.querySelector("details")!.open = true;
+  expect(currentInlineApprovalIsBeingReviewed()).toBe(true);
 });

@@ -52,7 +52,7 @@ function withLinkedTargets(input: object, callId: string, permission: FilePermis
 }
 
 /** Control characters can reorder a line, so that it reads as another command than the one that runs. */
-function withHiddenCharactersShown(text: string): string {
+export function withHiddenCharactersShown(text: string): string {
   return text.replace(
     /(?![\t\n]|\r\n)[\p{Cc}\p{Bidi_Control}]/gu,
     (character) => `⟨U+${character.charCodeAt(0).toString(16).toUpperCase().padStart(4, "0")}⟩`,

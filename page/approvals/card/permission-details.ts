@@ -4,6 +4,7 @@ import type { ToolCallUse } from "../../../shared/agent/tool-records.ts";
 import type { ApprovalRequest, FileAccessOperation } from "../../../shared/approvals/approval-request.ts";
 import type { PermissionResource } from "../../../shared/approvals/permission-access.ts";
 import { currentLanguage, defineTexts } from "../../texts/texts.ts";
+import { localizeApprovalDetail } from "../approval-texts.ts";
 import { allowsCommandSession } from "./permission-actions.ts";
 import { approvedCalls } from "./permission-content.ts";
 
@@ -79,7 +80,7 @@ export function renderFilePermissionDetails(approval: ApprovalRequest): Template
   const callOf = ({ toolCallId }: FileAccessOperation) => calls.find(({ id }) => id === toolCallId);
   const isUnchecked = /preflight|entire.*tree|bounded|预算|未能完成/i.test(detail);
   return html`<p>${t(isUnchecked ? "uncheckedLead" : "fileLead")}</p>
-    ${!providerContinuation && detail ? disclosure(t("action"), codeBlock(detail)) : nothing}
+    ${!providerContinuation && detail ? disclosure(t("action"), codeBlock(localizeApprovalDetail(detail))) : nothing}
     ${filePermission.operations.map((operation) => operationSection(operation, callOf(operation)))}
     ${!providerContinuation && editableText ? disclosure(t("content"), codeBlock(editableText)) : nothing}`;
 }

@@ -5,6 +5,7 @@ export const t = defineTexts({
   pending: { "zh-CN": "待确认", "en-US": "Pending" },
   submitting: { "zh-CN": "正在提交…", "en-US": "Submitting…" },
   syncing: { "zh-CN": "正在同步权限…", "en-US": "Syncing permissions…" },
+  overwrites: { "zh-CN": "将覆盖已有文件", "en-US": "Replaces the existing file" },
   details: { "zh-CN": "授权范围与规则", "en-US": "Scope and policy" },
 
   deny: { "zh-CN": "拒绝", "en-US": "Deny" },

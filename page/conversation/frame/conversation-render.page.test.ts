@@ -1,7 +1,14 @@
 import { beforeEach, expect, test, vi } from "vitest";
 import { MAX_TEXT_LENGTH } from "../../../shared/session/task-timeline.ts";
 import "../../styles/page.css";
-import { moment, queue, sessionId, submission, turnMessageId } from "../../runtime/session-records.fixture.ts";
+import {
+  moment,
+  queue,
+  sessionId,
+  submission,
+  taskChain,
+  turnMessageId,
+} from "../../runtime/session-records.fixture.ts";
 import { answer } from "../../runtime/timeline/timeline-records.fixture.ts";
 import { action, approvalRequest, artifact, message, run, step } from "../../runtime/turn/turn-records.fixture.ts";
 import { el } from "../../shell/elements.ts";
@@ -154,6 +161,16 @@ test("the cards of a finished turn stay while the next one is sent; read and mis
   Object.assign(state, { submitting: true, pendingUserMessage: prompt("next"), operationTurnMessageId: "next" });
   draw();
   expect(textsOf(".artifact-result-link")).toEqual(["b.html", "a.md"]);
+});
+
+test("a finished chain shows its files although one of its rows was left running", () => {
+  const toolActionResults = [action({ actionKind: "write", artifacts: [artifact("/deck.html")] })];
+  const taskTimeline = [readEntry(1, { status: "running" })];
+  showThread({ messages: [prompt()], toolActionResults, taskTimeline });
+  expect(textsOf(".artifact-result-link")).toEqual([]);
+  state.taskChainBySession[sessionId] = taskChain({ state: "completed", turnMessageIds: [turnMessageId] });
+  draw();
+  expect(textsOf(".artifact-result-link")).toEqual(["deck.html"]);
 });
 
 test("a failed turn says what it kept, and its details stay open", async () => {

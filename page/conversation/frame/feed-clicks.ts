@@ -23,7 +23,7 @@ import { adjustPromptCorvantaGalleryResult } from "../media/studio-actions.ts";
 import { openPromptCorvantaMessageVideoDraft } from "../media/video-handoff.ts";
 import { neighbours } from "../neighbours.ts";
 import { toggleThreadDisclosure } from "../tools/disclosure-toggle.ts";
-import { openApprovalDetails } from "../tools/pending-approval.ts";
+import { openApprovalDetails, openContentReview } from "../tools/pending-approval.ts";
 import { turnProcessDisclosure } from "../turn/turn-container.ts";
 import { redrawTurnOf } from "./drawn-turns.ts";
 import { conversationScrollFollower } from "./scrolling.ts";
@@ -38,6 +38,7 @@ const actions: Readonly<Record<string, Action>> = {
   "data-task-timeline-toggle": (id) => toggleThreadDisclosure(state.expandedThreadEvidenceIds, id),
   "data-turn-process-toggle": toggleProcess,
   "data-thread-approval-action": (_, control) => openApprovalDetails(control),
+  "data-content-review-open": openContentReview,
   "data-copy-block": (_, control) =>
     copyWithNotice(control.closest(".copyable-block")?.querySelector("code")?.textContent ?? ""),
 

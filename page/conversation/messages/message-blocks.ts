@@ -1,6 +1,6 @@
 // The typed blocks of a message.
 import type { MessageBlock } from "../../../shared/session/message-block.ts";
-import { localizeApprovalTitle } from "../../approvals/approval-texts.ts";
+import { localizeApprovalDetail, localizeApprovalTitle } from "../../approvals/approval-texts.ts";
 import { translated } from "../../texts/fixed-texts.ts";
 import { defineTexts } from "../../texts/texts.ts";
 import { lineCounts } from "../artifacts/artifact-cards.ts";
@@ -12,6 +12,7 @@ import { renderPromptCorvantaRevisionAction } from "../media/revision-action.ts"
 import { renderVideoGalleryBlock } from "../media/video-gallery.ts";
 import { artifactFileVisualForPath } from "../text/markdown/file-visual.ts";
 import { createBlock, renderMarkdownInto } from "../text/markdown/render-markdown.ts";
+import { openReviewButton } from "../tools/pending-approval.ts";
 import { effectiveApprovalDecision } from "./approval-decision.ts";
 import { groupReadEvidenceBlocks, renderReadEvidenceBlockGroup } from "./read-evidence.ts";
 
@@ -95,11 +96,13 @@ function fileBlock({ kind, path, added, removed }: Block<"file" | "artifact">): 
   );
 }
 
-function approvalBlock({ approvalId, title, detail, decision: stored }: Block<"approval">): HTMLElement {
+function approvalBlock({ approvalId, title, detail, decision: stored, contentReview }: Block<"approval">): HTMLElement {
   const decision = effectiveApprovalDecision(approvalId, stored);
   const known = decision === "approved" || decision === "pending" ? decision : "rejected";
   const tones = { approved: "success", pending: "info", rejected: "warning" } as const;
-  return callout(tones[known], `${localizeApprovalTitle(title)} · ${t(known)}`, detail);
+  const block = callout(tones[known], `${localizeApprovalTitle(title)} · ${t(known)}`, localizeApprovalDetail(detail));
+  if (contentReview && approvalId && known === "pending") block.append(openReviewButton(approvalId));
+  return block;
 }
 
 function callout(tone: Tone, title: string, ...details: (string | null)[]): HTMLElement {

@@ -1,6 +1,6 @@
 // The band that closes a settled turn: what went wrong, and the files that it left.
 import type { TaskResultSummary } from "../../../shared/agent/task-result-summary.ts";
-import { chainKeepsTurnActive, resolveTurnResultStatus } from "../../runtime/task-chain.ts";
+import { chainKeepsTurnActive, resolveTurnResultStatus, shouldRenderTaskResult } from "../../runtime/task-chain.ts";
 import { hasUnsettledTaskTimelineEntry } from "../../runtime/timeline/task-timeline.ts";
 import type { TurnPresentation } from "../../runtime/turn/types.ts";
 import { translated } from "../../texts/fixed-texts.ts";
@@ -46,15 +46,17 @@ export function renderCompletedTurnAfterAssistant(target: Element, turn: Turn, p
 }
 
 function isStillAtWork(turn: Turn, presentation: TurnPresentation): boolean {
+  const { id, chain, hasRequestInFlight: request } = turn;
+  // The cards would be pushed down line by line.
+  if (turn.hasBufferedText) return true;
+  // A chain knows when its work is over, whatever rows its stages have left open.
+  if (chain) return !shouldRenderTaskResult({ request, liveChain: chainKeepsTurnActive(chain, id) });
   return (
-    chainKeepsTurnActive(turn.chain, turn.id) ||
-    hasUnsettledTaskTimelineEntry(turn.entries, turn.id) ||
+    request ||
+    hasUnsettledTaskTimelineEntry(turn.entries, id) ||
     taskPresentationHasLiveProcess(presentation) ||
     turn.isOperation ||
-    turn.approval !== null ||
-    turn.hasRequestInFlight ||
-    // The cards would be pushed down line by line.
-    turn.hasBufferedText
+    turn.approval !== null
   );
 }
 

@@ -2,8 +2,7 @@ import { approvalRequestIdentity, isPermissionApproval } from "../../approvals/a
 import { state } from "../../shell/state.ts";
 import { findByAttribute } from "../element.ts";
 
-const openedByUser =
-  '[data-permission-menu-toggle][aria-expanded="true"], details[open]:is([data-permission-details], .permission-content, .permission-more)';
+const openedByUser = '[aria-expanded="true"], details[open]';
 
 /** The permission card, while it visibly shows the pending approval as that is now. */
 export function currentInlineCommandApprovalCard(): HTMLElement | null {

@@ -1,6 +1,7 @@
 // What a row shows when it is open.
 import type { TaskTimelineEntry } from "../../../shared/session/task-timeline.ts";
 import { localizeApprovalDetail } from "../../approvals/approval-texts.ts";
+import { diffLines, isDiff } from "../../controls/diff.ts";
 import { toolTimelineCommandLines, toolTimelineDetailText } from "../../runtime/timeline/tools/tool-details.ts";
 import {
   type ToolTimelineWebSource,
@@ -37,7 +38,7 @@ export function renderTaskTimelineActionDetails(target: Element, turn: Turn, ent
   // A write's output only names the files that follow it here.
   const isToldByDiffs = result?.status === "succeeded" && result.artifacts.some(({ diff }) => diff);
   const output = isToldByDiffs ? [] : toolTimelineCommandLines(result, title, sources.length > 0);
-  if (output.length > 0) target.append(element("pre", "tool-detail-output", ...outputLines(output.join("\n"))));
+  if (output.length > 0) target.append(outputBlock(output.join("\n")));
 
   for (const { path, label, diff } of result?.artifacts ?? []) {
     const attributes = { class: "tool-detail-file", "data-artifact-path": path, "data-artifact-open": path };
@@ -48,7 +49,7 @@ export function renderTaskTimelineActionDetails(target: Element, turn: Turn, ent
         element("span", {}, label || shortPath(path)),
       ),
     );
-    if (diff) target.append(element("pre", "tool-detail-output", ...outputLines(diff)));
+    if (diff) target.append(outputBlock(diff));
   }
 }
 
@@ -76,12 +77,8 @@ function sourceButton(source: ToolTimelineWebSource): HTMLElement {
   return button(attributes, avatar, element("span", {}, title), element("small", {}, domain));
 }
 
-/** In a diff the added and removed lines stand out; any other output is one text. */
-function outputLines(output: string): (string | HTMLElement)[] {
-  if (!/^@@ .* @@/m.test(output)) return [output];
-  return output.split(/(?<=\n)/).map((line) => {
-    if (line.startsWith("@@ ")) return element("small", {}, line);
-    if (/^\+(?!\+\+ )/.test(line)) return element("ins", {}, line);
-    return /^-(?!-- )/.test(line) ? element("del", {}, line) : line;
-  });
+function outputBlock(output: string): HTMLElement {
+  return isDiff(output)
+    ? element("pre", "tool-detail-output diff", ...diffLines(output))
+    : element("pre", "tool-detail-output", output);
 }

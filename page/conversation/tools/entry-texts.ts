@@ -67,14 +67,18 @@ export function taskTimelineEntryTitle(turn: Turn, entry: TaskTimelineEntry): st
     case "tool_event":
       return toolTimelineTitle(entry, taskTimelineActionResult(turn, entry), currentLanguage());
     case "approval":
-      return label
-        ? localizeApprovalTitle(label.replace(/\s(?:approved|rejected)$/i, "").trimEnd())
-        : t("confirmToContinue");
+      return label ? approvalTitle(label, entry) : t("confirmToContinue");
     case "system_notice":
       return label || t("statusUpdated");
     case "assistant_segment":
       return label || entry.toolRef?.name || t("activity");
   }
+}
+
+/** A denied action leaves no other row, so this one says what it was. */
+function approvalTitle(label: string, { status, toolRef }: TaskTimelineEntry): string {
+  const title = localizeApprovalTitle(label.replace(/\s(?:approved|rejected)$/i, "").trimEnd());
+  return status === "rejected" && toolRef?.target ? `${title} ${toolRef.target.replace(/\s+/g, " ")}` : title;
 }
 
 /** The document that the user confirmed, or was shown, in the approval that an entry names. */

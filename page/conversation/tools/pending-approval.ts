@@ -5,8 +5,8 @@ import {
   isPermissionApproval,
   isPptDeliveryChoiceApproval,
 } from "../../approvals/approval-identity.ts";
-import { localizeApprovalTitle } from "../../approvals/approval-texts.ts";
-import { isContentReviewApproval } from "../../shell/chrome/rail/content-review.ts";
+import { localizeApprovalPolicy, localizeApprovalTitle } from "../../approvals/approval-texts.ts";
+import { currentContentReview, isContentReviewApproval } from "../../shell/chrome/rail/content-review.ts";
 import { state } from "../../shell/state.ts";
 import { defineTexts } from "../../texts/texts.ts";
 import { button, element, icon } from "../element.ts";
@@ -70,9 +70,18 @@ export function openApprovalDetails({ dataset }: HTMLElement): void {
   if (approvalRequestIdentity(approval) === dataset.threadApprovalIdentity) neighbours.openApprovalView(approval);
 }
 
+/** For a review that the model published: it holds no turn, and stands as a block of the reply. */
+export const openReviewButton = (approvalId: string): HTMLElement =>
+  button({ class: "button small", "data-content-review-open": approvalId }, t("openSidebar"));
+
+export function openContentReview(approvalId: string): void {
+  const review = currentContentReview();
+  if (review?.id === approvalId) neighbours.openApprovalView(review);
+}
+
 function waitingRow(approval: ApprovalRequest): WaitingRow {
   if (isContentReviewApproval(approval)) {
-    const title = t("reviewPending", { label: approval.permissionLabel });
+    const title = t("reviewPending", { label: localizeApprovalPolicy(approval.permissionLabel) });
     return { rowClass: "content-review-entry", title, hint: t("reviewHint"), action: t("openSidebar") };
   }
   if (approval.kind === "wecom_authorization") {

@@ -21,6 +21,8 @@ function workStatus(turn: Turn, presentation: TurnPresentation): WorkStatus {
   if (turn.submissions[0]?.status === "cancelled") return "cancelled";
   if (turn.approval) return turn.approval.kind === "wecom_authorization" ? "authorization" : "approval";
   const status = expertWaterfallStatus(turn, presentation);
+  // The queue forgets a denied turn's prompt at the next one; its last row still tells how it ended.
+  if ((status === "done" || status === "failed") && turn.entries.at(-1)?.status === "rejected") return "cancelled";
   if (status === "done") return turn.hasBufferedText ? "settling" : "completed";
   return status === "active" ? "running" : status;
 }

@@ -165,14 +165,15 @@ const sentences: readonly [pattern: RegExp, word: (subject: string) => string][]
   [/^Check branch (.+) and confirm whether/, (branch) => `检查分支 ${branch}，确认是否保留已有的改动。`],
   [/^Parsed the latest prompt for (.+)\.$/, (project) => `已读取关于 ${project} 的最新要求。`],
   [/^Reframed the next engineering steps around "(.*)"\.$/s, (topic) => `已围绕“${topic}”调整后续步骤。`],
+  [/^(.+?) finished and verified: /, (label) => `${hostText(label)}已完成，并已核对。`],
   [/^(.+) finished successfully\.$/, (label) => `${hostText(label)}已完成。`],
 ];
 
 export function hostText(text: string): string {
-  if (currentLanguage() !== "zh-CN") return translated(text);
+  if (currentLanguage() !== "zh-CN") return translated(localizeApprovalTitle(text));
   for (const [pattern, word] of sentences) {
     const subject = pattern.exec(text)?.[1];
     if (subject !== undefined) return word(subject);
   }
-  return texts.get(text) ?? translated(localizeApprovalTitle(text));
+  return texts.get(text) ?? localizeApprovalTitle(text);
 }

@@ -1,6 +1,6 @@
 import { expect, test } from "vitest";
 import type { TaskTimelineEntry } from "../../../../shared/session/task-timeline.ts";
-import { action } from "../../turn/turn-records.fixture.ts";
+import { action, artifact } from "../../turn/turn-records.fixture.ts";
 import { toolEntry } from "../timeline-records.fixture.ts";
 import { toolTimelineKind } from "./action-kinds.ts";
 import { isToolTimelineActivity } from "./tool-activity.ts";
@@ -89,4 +89,11 @@ test.each([
   expect(
     toolTimelineTitle(toolEntry({ toolRef: { actionKind: "write", label, target: "/a.md" } }), null, language),
   ).toBe(title);
+});
+
+test("the row of a batch counts its files", () => {
+  const result = action({ actionKind: "write", artifacts: [artifact("/out/a.md"), artifact("/out/b.md")] });
+  const entry = toolEntry({ toolRef: { label: "Write 2 files" } });
+  expect(toolTimelineTitle(entry, result, "en-US")).toBe("Wrote a.md and 1 more");
+  expect(toolTimelineTitle(entry, result, "zh-CN")).toBe("已写入 a.md 等 2 个文件");
 });

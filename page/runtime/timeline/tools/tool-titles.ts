@@ -19,7 +19,7 @@ const fileKinds: readonly string[] = ["read", "write", "edit", "artifact", "atta
 export function toolTimelineTitle(entry: TaskTimelineEntry, result: EntryResult, language: Language): string {
   const { toolRef } = entry;
   const kind = toolTimelineKind(entry, result);
-  const target = shownTarget(entry, result, kind);
+  const target = shownTarget(entry, result, kind) + furtherFiles(result, kind, language);
   const progress = isActiveEntry(entry) ? 0 : isDoneEntry(entry) ? 1 : 2;
   const label = shownLabel(toolRef?.label?.trim() ?? "", target, language);
   if (label) return labelPrefixes[language][progress] + (target ? `${label} ${target}` : label);
@@ -50,7 +50,7 @@ export function taskTimelineEntryLabel({ title, toolRef, text, detail }: TaskTim
 
 /** A command's English label gives way to the verb of its kind, unless it says more, and says it in the page's language. */
 function shownLabel(label: string, target: string, language: Language): string {
-  if (target && /^(?:Run command|Write (?:HTML )?file|Write 1 files|Edit file)$/.test(label)) return "";
+  if (target && /^(?:Run command|Write (?:HTML )?file|Write \d+ files|Edit file)$/.test(label)) return "";
   if (language !== "zh-CN") return label;
   const chinese = translated(label);
   return target && !/\p{Script=Han}/u.test(chinese) ? "" : chinese;
@@ -66,4 +66,11 @@ function shownTarget({ toolRef }: TaskTimelineEntry, result: EntryResult, kind: 
   ];
   const target = candidates.find(isNonBlank)?.trim() ?? "";
   return (fileKinds.includes(kind) ? displayNameForPath(target) : target).replace(/\s+/g, " ");
+}
+
+/** A batch is one row, which mustn't pass for the write of its first file alone. */
+function furtherFiles(result: EntryResult, kind: string, language: Language): string {
+  const count = kind === "write" ? (result?.artifacts.length ?? 0) : 0;
+  if (count < 2) return "";
+  return language === "zh-CN" ? ` 等 ${count} 个文件` : ` and ${count - 1} more`;
 }

@@ -1,5 +1,6 @@
 import { displayNameForPath, workspaceKey } from "../../../../shared/paths.ts";
 import type { RecentProject } from "../../../../shared/session/workspace-context.ts";
+import { defaultWorkspacePathForBootstrap } from "../../chrome/names.ts";
 import { state } from "../../state.ts";
 import { persistProjectMeta, placeOf, projectMeta } from "../marks-store.ts";
 
@@ -9,7 +10,7 @@ import { persistProjectMeta, placeOf, projectMeta } from "../marks-store.ts";
  * asked for.
  */
 export function sidebarProjects(includeUnstartedProjects = false): RecentProject[] {
-  const { recentProjects = [], recentSessions = [], defaultWorkspacePath = "" } = state.bootstrap ?? {};
+  const { recentProjects = [], recentSessions = [] } = state.bootstrap ?? {};
   const projects = [...recentProjects];
   const listed = new Set(recentProjects.map(({ path }) => workspaceKey(path)));
   const worked = new Set<string>();
@@ -21,7 +22,7 @@ export function sidebarProjects(includeUnstartedProjects = false): RecentProject
     projects.push({ path: workspacePath.trim(), name: workspaceName || displayNameForPath(workspacePath) });
   }
 
-  const defaultKey = workspaceKey(defaultWorkspacePath);
+  const defaultKey = workspaceKey(defaultWorkspacePathForBootstrap(state.bootstrap));
   const kept = new Map<string, RecentProject>();
   for (const project of projects) {
     const key = workspaceKey(project.path);

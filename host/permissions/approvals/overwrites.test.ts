@@ -1,0 +1,25 @@
+import { writeFileSync } from "node:fs";
+import { join } from "node:path";
+import { expect, test } from "vitest";
+import { edit, startThread, write } from "./approvals.fixture.ts";
+
+test("a write's approval shows what it changes in the files that exist, but nothing of a secret", async () => {
+  const thread = await startThread();
+  const existing = { "notes.md": "one\ntwo\n", "secrets.txt": "hunter2\n", "long.txt": "line\n".repeat(60_000) };
+  for (const [name, text] of Object.entries(existing)) writeFileSync(join(thread.workspace, name), text);
+  const toolCalls = [...Object.keys(existing), "new.md"].map((name) => write(name, "one\nthree\n"));
+  await thread.ask("rewrite them", { toolCalls });
+
+  expect(thread.approval()?.overwrites).toEqual([
+    { path: join(thread.workspace, "notes.md"), diff: "@@ -1,2 +1,2 @@\n one\n-two\n+three" },
+    { path: join(thread.workspace, "secrets.txt") },
+    { path: join(thread.workspace, "long.txt") },
+  ]);
+});
+
+test("an edit isn't announced as an overwrite", async () => {
+  const thread = await startThread();
+  writeFileSync(join(thread.workspace, "notes.md"), "one\ntwo\n");
+  await thread.ask("change it", { toolCalls: [edit("notes.md", "two", "three")] });
+  expect(thread.approval()?.overwrites).toEqual([]);
+});
