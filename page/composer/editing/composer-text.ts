@@ -12,6 +12,7 @@ import { createDraftHistory } from "./draft-history.ts";
 import {
   type Caret,
   caretOf,
+  closingBreak,
   findComposerDomPosition,
   isSkillChip,
   normalizeComposerPlainText,
@@ -61,7 +62,7 @@ function writeText(text: string, wantedCaret: number): void {
 export function keepLastLineOpen(): void {
   const { composer } = el;
   const needsBreak = getComposerText().includes("\n") || isSkillChip(composer.firstChild);
-  if (needsBreak && composer.lastChild?.nodeName !== "BR") composer.append(document.createElement("br"));
+  if (needsBreak && !closingBreak(composer)) composer.append(document.createElement("br"));
 }
 
 /** The browser follows the caret only when a key moved it. */

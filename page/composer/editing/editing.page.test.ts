@@ -34,6 +34,13 @@ test("lines are made, walked back over and deleted without leaving anything behi
   expect(enqueuePrompt).not.toHaveBeenCalled();
 });
 
+test("deleting the only character leaves an empty draft, also after a click into the field", async () => {
+  await userEvent.click(el.composer);
+  await userEvent.keyboard("a{Backspace}");
+  expect(getComposerText()).toBe("");
+  expect(el.composer.classList).toContain("is-empty");
+});
+
 test("offsets hold across breaks that foreign content brought", () => {
   el.composer.replaceChildren("ab", document.createElement("br"), "cd");
   setComposerCaret(3, 5);

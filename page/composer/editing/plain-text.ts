@@ -12,11 +12,18 @@ export function normalizeComposerPlainText(text: string): string {
 export const isSkillChip = (node: Node | null): node is HTMLElement =>
   node instanceof HTMLElement && node.dataset.skillChip === "true";
 
-/** A break at the very end is no line of its own: it only gives the last line its height. */
-const isClosingBreak = (composer: Node, node: Node): boolean => node.nodeName === "BR" && node === composer.lastChild;
+/**
+ * A break at the very end is no line of its own: it only gives the last line its height. The browser may leave empty
+ * text nodes behind it.
+ */
+export function closingBreak(composer: Node): Node | undefined {
+  const last = [...composer.childNodes].findLast((node) => !(node instanceof Text) || node.length > 0);
+  return last?.nodeName === "BR" ? last : undefined;
+}
 
 export function plainTextOf(composer: Node): string {
-  return textOfNodes([...composer.childNodes].filter((node) => !isClosingBreak(composer, node)));
+  const closing = closingBreak(composer);
+  return textOfNodes([...composer.childNodes].filter((node) => node !== closing));
 }
 
 function textOfNodes(nodes: Iterable<Node>): string {
@@ -59,8 +66,9 @@ type DomPosition = [node: Node, offset: number];
 
 export function findComposerDomPosition(composer: Node, offset: number): DomPosition {
   let remaining = Math.max(0, offset);
+  const closing = closingBreak(composer);
   for (const node of leavesOf(composer)) {
-    if (isClosingBreak(composer, node)) break;
+    if (node === closing) break;
     const length = node instanceof Text ? node.length : 1;
     if (remaining <= length) return node instanceof Text ? [node, remaining] : positionAfter(node);
     remaining -= length;

@@ -4,7 +4,9 @@ import { generations } from "../../shell/guards.ts";
 import { state } from "../../shell/state.ts";
 import { closeComposerMentions } from "../mentions/mention-state.ts";
 
-export const registeredSkills = (): readonly SkillRegistryEntry[] => state.skillRegistry?.skills ?? [];
+const none: readonly SkillRegistryEntry[] = [];
+
+export const registeredSkills = (): readonly SkillRegistryEntry[] => state.skillRegistry?.skills ?? none;
 
 export const conversationSkills = (): SkillRegistryEntry[] => registeredSkills().filter(isConversationSkill);
 

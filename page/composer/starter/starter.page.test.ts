@@ -1,9 +1,10 @@
-import { beforeEach, expect, test, vi } from "vitest";
+import { beforeEach, expect, onTestFinished, test, vi } from "vitest";
 import { page, userEvent } from "vitest/browser";
 import { el } from "../../shell/elements.ts";
 import { render } from "../../shell/render.ts";
 import { state } from "../../shell/state.ts";
 import { openNewThreadModal } from "../../shell/threads/new-thread.ts";
+import { setLanguage } from "../../texts/texts.ts";
 import { openComposer, skill } from "../composer.fixture.ts";
 import { getComposerText } from "../editing/composer-text.ts";
 import { chooseComposerSkill } from "../glue.ts";
@@ -118,4 +119,14 @@ test("every preset has an id and a picture of its own that the browser can read"
   expect(new Set(all.map(({ id }) => id)).size).toBe(all.length);
   expect(new Set(all.map(({ drawing }) => drawing)).size).toBe(all.length);
   await Promise.all(all.map(({ drawing }) => Object.assign(new Image(), { src: pictureAddress(drawing) }).decode()));
+});
+
+test("in English a card and its prompt are English, and no preset is left out", async () => {
+  setLanguage("en-US");
+  onTestFinished(() => setLanguage("zh-CN"));
+  const all = [...designCategories, ...officeSceneCategories].flatMap(({ examples }) => examples);
+  expect(all.filter((preset) => /\p{Script=Han}/u.test(JSON.stringify(preset)))).toEqual([]);
+  render();
+  await press("Summarise");
+  expect(getComposerText()).toMatch(/^Read the attached document/);
 });

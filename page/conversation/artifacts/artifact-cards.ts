@@ -109,5 +109,8 @@ function moreButton(path: string): HTMLElement {
 
 export const lineCounts = (added: number | null, removed: number | null): Child[] => [
   typeof added === "number" && element("span", "lines-added", `+${added}`),
-  typeof removed === "number" && element("span", "lines-removed", `-${removed}`),
+  // Alone, as for a copied file, "-0" says nothing.
+  typeof removed === "number" &&
+    (removed > 0 || typeof added === "number") &&
+    element("span", "lines-removed", `-${removed}`),
 ];

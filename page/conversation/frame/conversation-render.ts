@@ -1,4 +1,5 @@
 import type { SessionMessage } from "../../../shared/session/session.ts";
+import { registeredSkills } from "../../composer/skills/active-skill.ts";
 import { el } from "../../shell/elements.ts";
 import { state } from "../../shell/state.ts";
 import { currentLanguage } from "../../texts/texts.ts";
@@ -7,7 +8,6 @@ import { findByAttribute, setAttribute } from "../element.ts";
 import { videoActionSurroundings } from "../media/video-action.ts";
 import { shouldSuppressMessageInFeed } from "../messages/feed-filter.ts";
 import { messageRenderSignature, renderAssistantMessageArticle } from "../messages/message-article.ts";
-import { registeredSkills } from "../messages/registered-skills.ts";
 import { refreshToolCallWindows } from "../tools/details-window.ts";
 import { smoothConversationText } from "../turn/paced-text.ts";
 import { expertTaskWaterfall } from "../turn/reasoning-segments.ts";

@@ -6,6 +6,7 @@ import type { PromptAttachmentSnapshot } from "../../../shared/session/submissio
 import { skillInvocationToken } from "../../../shared/skills/skill-lookup.ts";
 import { createAttachmentChip } from "../../composer/attachments/attachment-chip.ts";
 import { showAttachmentPreview } from "../../composer/attachments/attachment-preview.ts";
+import { registeredSkills } from "../../composer/skills/active-skill.ts";
 import { state } from "../../shell/state.ts";
 import { translated } from "../../texts/fixed-texts.ts";
 import { currentLanguage, defineTexts } from "../../texts/texts.ts";
@@ -20,7 +21,6 @@ import type { Turn } from "../turn/turn.ts";
 import { effectiveApprovalDecision } from "./approval-decision.ts";
 import { attachmentsForRenderedMessage } from "./message-attachments.ts";
 import { renderMessageBlocks } from "./message-blocks.ts";
-import { registeredSkills } from "./registered-skills.ts";
 
 const t = defineTexts({ attachments: { "zh-CN": "附件", "en-US": "Attachments" } });
 

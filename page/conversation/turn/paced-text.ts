@@ -1,8 +1,9 @@
 // The page's one smooth text stream, and the elements in which its texts appear.
+
+import { registeredSkills } from "../../composer/skills/active-skill.ts";
 import { el } from "../../shell/elements.ts";
 import { renderPlace } from "../../shell/render.ts";
 import { findByAttribute, setAttribute } from "../element.ts";
-import { registeredSkills } from "../messages/registered-skills.ts";
 import { renderConversationMarkdownInto } from "../text/streaming/conversation-markdown.ts";
 import { createSmoothTextStream } from "../text/streaming/smooth-text.ts";
 

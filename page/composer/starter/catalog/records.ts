@@ -1,4 +1,8 @@
+import { currentLanguage } from "../../../texts/texts.ts";
 import type { Drawing } from "../art/draw-picture.ts";
+import { creativeInEnglish } from "./english/creative.ts";
+import { legacyInEnglish } from "./english/legacy.ts";
+import { officeInEnglish } from "./english/office.ts";
 
 export type StarterPlugin = "meeting" | "agenda" | "xhs";
 
@@ -45,12 +49,28 @@ export type PresetRow = [
   skillToken?: string,
 ];
 
+export type PresetWords = [title: string, description: string, prompt: string];
+
+const inEnglish = { ...officeInEnglish, ...creativeInEnglish, ...legacyInEnglish };
+
+/** Their words follow the page's language. */
 export const presets = (rows: readonly PresetRow[]): ThreadStarterPreset[] =>
-  rows.map(([id, drawing, title, description, prompt, skillToken]) => ({
-    id,
-    drawing,
-    title,
-    description,
-    prompt,
-    skillToken,
-  }));
+  rows.map(([id, drawing, title, description, prompt, skillToken]) => {
+    const words = (): PresetWords => (currentLanguage() === "en-US" && inEnglish[id]) || [title, description, prompt];
+    return {
+      id,
+      drawing,
+      skillToken,
+      get title() {
+        return words()[0];
+      },
+      get description() {
+        return words()[1];
+      },
+      get prompt() {
+        return words()[2];
+      },
+    };
+  });
+
+export const entryTitle = ({ title, titleEn }: RowEntry): string => (currentLanguage() === "en-US" && titleEn) || title;

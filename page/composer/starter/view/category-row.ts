@@ -1,6 +1,5 @@
 import { html, nothing } from "lit-html";
-import { currentLanguage } from "../../../texts/texts.ts";
-import type { ThreadStarterApp, ThreadStarterCategory } from "../catalog/records.ts";
+import { entryTitle, type ThreadStarterApp, type ThreadStarterCategory } from "../catalog/records.ts";
 import { t } from "../texts.ts";
 import type { Controls } from "./controls.ts";
 
@@ -39,7 +38,7 @@ export function categoryRow(
       ?disabled=${controls.disabled}
       @click=${controls.click(() => choose(entry))}
     >
-      <i class=${iconClass(entry.icon)} aria-hidden="true"></i>${(currentLanguage() === "en-US" && entry.titleEn) || entry.title}
+      <i class=${iconClass(entry.icon)} aria-hidden="true"></i>${entryTitle(entry)}
     </button>`;
   const pageButton = (name: "previous" | "next", glyph: string, direction: number) =>
     html`<button

@@ -2,7 +2,7 @@
 import { html, nothing } from "lit-html";
 import { styleMap } from "lit-html/directives/style-map.js";
 import { icon } from "../../../controls/icon.ts";
-import type { ThreadStarterCategory, ThreadStarterPreset } from "../catalog/records.ts";
+import { entryTitle, type ThreadStarterCategory, type ThreadStarterPreset } from "../catalog/records.ts";
 import { t } from "../texts.ts";
 import type { Controls } from "./controls.ts";
 import { availableBounds, inPixels, pickerPlacement } from "./placement.ts";
@@ -27,8 +27,8 @@ export function pickerRow({ row, categories, isOpen, toggle, undo }: PickerRow, 
       @click=${controls.click(() => controls.choose(preset))}
     >${preset.title}</button>`;
   const group = (category: ThreadStarterCategory) =>
-    html`<div role="group" aria-label=${category.title}>
-      <h3>${category.title}</h3>
+    html`<div role="group" aria-label=${entryTitle(category)}>
+      <h3>${entryTitle(category)}</h3>
       ${controls.presetsOf(category).map(option)}
     </div>`;
   const placement = isOpen ? inPixels(pickerPlacement(row.getBoundingClientRect(), availableBounds(row))) : {};
