@@ -2,20 +2,19 @@ import { spawnSync } from "node:child_process";
 import { existsSync } from "node:fs";
 import { delimiter, join } from "node:path";
 
-/** What the application and its tests call, by the name of the command or a file, and the Debian package of each. */
+/** What the application and its tests call, with the package of each; `windows` names other commands, or none. */
 const needed = [
-  {
-    name: "Chromium",
-    commands: ["chromium", "chromium-browser", "google-chrome"],
-    debian: "chromium",
-    brew: "--cask chromium",
-  },
   { name: "ripgrep", commands: ["rg"], debian: "ripgrep", brew: "ripgrep" },
-  { name: "zsh", commands: ["zsh"], debian: "zsh", brew: "zsh" },
+  { name: "zsh", commands: ["zsh"], windows: [], debian: "zsh", brew: "zsh" },
   { name: "git", commands: ["git"], debian: "git", brew: "git" },
   { name: "ffmpeg", commands: ["ffmpeg"], debian: "ffmpeg", brew: "ffmpeg" },
-  { name: "Python 3", commands: ["python3"], debian: "python3", brew: "python3" },
+  { name: "Python 3", commands: ["python3"], windows: ["python3", "python", "py"], debian: "python3", brew: "python3" },
 ];
+const browser = {
+  name: "Chromium",
+  commands: ["chromium", "chromium-browser", "google-chrome", "google-chrome-stable"],
+  debian: "chromium",
+};
 const chineseFont = { name: "the Noto CJK fonts", debian: "fonts-noto-cjk" };
 const pdfReader = { name: "the PDF reader for Python", debian: "python3-pypdf" };
 const chineseFontFolders = [
@@ -23,7 +22,6 @@ const chineseFontFolders = [
   "/usr/share/fonts/noto-cjk",
   "/usr/share/fonts/google-noto-cjk",
 ];
-const macBrowsers = ["/Applications/Chromium.app", "/Applications/Google Chrome.app"];
 
 export function bringSystemPrograms() {
   const missing = findMissing();
@@ -43,19 +41,26 @@ export function bringSystemPrograms() {
   const left = findMissing();
   if (left.length === 0) return;
   const names = left.map((entry) => entry.name).join(", ");
-  throw new Error(`Corvanta needs ${names}. Install with: ${installCommand(left)}`);
+  throw new Error(`Corvanta needs ${names}. ${installAdvice(left)}`);
 }
 
-function installCommand(missing) {
-  if (process.platform === "darwin") return `brew install ${missing.map((entry) => entry.brew).join(" ")}`;
-  return `sudo apt-get install ${missing.map((entry) => entry.debian).join(" ")}`;
+function installAdvice(missing) {
+  if (process.platform === "win32") return "Install what is missing and put it on the PATH.";
+  if (process.platform === "darwin")
+    return `Install with: brew install ${missing.map((entry) => entry.brew).join(" ")}`;
+  return `Install with: sudo apt-get install ${missing.map((entry) => entry.debian).join(" ")}`;
+}
+
+function isMissing(entry) {
+  const commands = (process.platform === "win32" && entry.windows) || entry.commands;
+  return commands.length > 0 && !commands.some(isOnPath);
 }
 
 function findMissing() {
-  const missing = needed.filter((entry) => !entry.commands.some(isOnPath));
-  if (process.platform === "darwin") {
-    return missing.filter((entry) => entry.name !== "Chromium" || !macBrowsers.some((path) => existsSync(path)));
-  }
+  const missing = needed.filter(isMissing);
+  // Their browsers aren't on the PATH: the start looks for them in their usual folders, and says so if none is there.
+  if (process.platform === "darwin" || process.platform === "win32") return missing;
+  if (isMissing(browser)) missing.push(browser);
   if (process.platform === "linux" && !chineseFontFolders.some((path) => existsSync(path))) missing.push(chineseFont);
   // Elsewhere the application offers to install it when it first meets a PDF.
   if (isOnPath("apt-get") && !existsSync("/usr/lib/python3/dist-packages/pypdf")) missing.push(pdfReader);
