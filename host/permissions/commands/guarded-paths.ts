@@ -4,29 +4,30 @@ import type { Platform } from "../../core/platform.ts";
 import { assessFileTargets } from "../security/assess-file-targets.ts";
 import { assertSafeFilePathSpelling } from "../security/canonical-path.ts";
 import type { FileRulesInForce } from "../security/file-rules.ts";
+import { parseShell } from "./syntax/parse-shell.ts";
 
 export const GUARDED_PATH_REASON = "Command names a path that the file rules guard.";
+export const UNEXAMINED_COMMAND_REASON = "Command is too long to be checked against the file rules.";
 
-/** A script of many pages must not cost as many looks at the disk. */
-const wordsExamined = 400;
+/** Each name in a word is a look at the disk, which holds the host. */
+const mostNamesExamined = 1_500;
 
 const homePrefix = /^(?:~|\$HOME|\$\{HOME\}|\$env:USERPROFILE|%USERPROFILE%)(?=[\\/]|$)/i;
 
 /**
- * True when a command text spells out a sensitive, denied or ask-first path. What a program opens by itself cannot be
- * seen; this keeps an allow rule or full access from waving through "cat ~/.ssh/id_rsa".
+ * Why a command text must be confirmed for the paths that it spells out, or null: one is sensitive, denied or ask-first,
+ * or there are too many to tell. What a program opens by itself cannot be seen; this keeps an allow rule or full access
+ * from waving through "cat ~/.ssh/id_rsa".
  */
-export function namesGuardedPath(
+export function guardedPathReason(
   command: string,
   folder: string,
   rules: FileRulesInForce,
   { platform, homePath = homedir() }: { platform: Platform; homePath?: string },
-): boolean {
-  const quoted = [...command.matchAll(/"([^"]*)"|'([^']*)'/g)].map(([, double, single]) => double ?? single!);
-  const bare = command.replace(/["']/g, "").split(/[\s;&|<>()`=,@]+/);
-  const targets = [...new Set([...bare, ...quoted])]
-    .filter((word) => word !== "")
-    .slice(0, wordsExamined)
+): string | null {
+  const words = possiblePaths(command, platform);
+  if (words.flatMap((word) => word.split(/[\\/]/)).length > mostNamesExamined) return UNEXAMINED_COMMAND_REASON;
+  const targets = words
     .map((word) =>
       pathRulesOf(platform).resolve(
         folder,
@@ -35,7 +36,15 @@ export function namesGuardedPath(
     )
     .filter((path) => isPath(path, platform))
     .map((path) => ({ path }));
-  return assessFileTargets(targets, rules, { platform, homePath }).decision !== "allow";
+  return assessFileTargets(targets, rules, { platform, homePath }).decision === "allow" ? null : GUARDED_PATH_REASON;
+}
+
+function possiblePaths(command: string, platform: Platform): string[] {
+  const quoted = [...command.matchAll(/"([^"]*)"|'([^']*)'/g)].map(([, double, single]) => double ?? single!);
+  const bare = command.replace(/["']/g, "").split(/[\s;&|<>()`=,@]+/);
+  // Only the shell's own reading joins "my\ notes" or ".s\sh".
+  const parsed = parseShell(command, platform === "win32" ? "powershell" : "posix").commands.flat();
+  return [...new Set([...bare, ...quoted, ...parsed])].filter((word) => word !== "");
 }
 
 function isPath(path: string, platform: Platform): boolean {

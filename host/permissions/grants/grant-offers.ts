@@ -7,7 +7,7 @@ import { type PermissionResource, PermissionScope } from "../../../shared/approv
 import type { Session } from "../../../shared/session/session.ts";
 import type { CorvantaBackendHost } from "../../corvanta-backend-host.ts";
 import { UNCERTAIN_COMMAND_REASON } from "../commands/command-rules.ts";
-import { GUARDED_PATH_REASON } from "../commands/guarded-paths.ts";
+import { GUARDED_PATH_REASON, UNEXAMINED_COMMAND_REASON } from "../commands/guarded-paths.ts";
 import { approvalCommandSuggestion } from "../gate/commands/command-approval.ts";
 import { commandPermissionDisplay } from "../gate/commands/command-display.ts";
 import { commandPermission, commandResource } from "../gate/commands/command-permission.ts";
@@ -22,6 +22,7 @@ import { widerAccessRefusal } from "./wider-access.ts";
 /** The codes by which the card explains that only this one run can be allowed. */
 const reasonCodes: Partial<Record<string, string>> = {
   [UNCERTAIN_COMMAND_REASON]: "uncertain_command",
+  [UNEXAMINED_COMMAND_REASON]: "uncertain_command",
   [GUARDED_PATH_REASON]: "sensitive_path",
 };
 

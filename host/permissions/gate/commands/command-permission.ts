@@ -17,7 +17,7 @@ import type { CorvantaBackendHost } from "../../../corvanta-backend-host.ts";
 import { commandPermissionFingerprint } from "../../commands/command-fingerprint.ts";
 import { type CommandRuleDecision, evaluateGlobalWorkspaceCommandPermission } from "../../commands/command-rules.ts";
 import { commandRequiresApproval } from "../../commands/guarded-commands.ts";
-import { GUARDED_PATH_REASON, namesGuardedPath } from "../../commands/guarded-paths.ts";
+import { guardedPathReason } from "../../commands/guarded-paths.ts";
 import { readsOnlyOpenPaths } from "../../commands/read-targets.ts";
 import { emptyCommandRules } from "../../commands/rule-lists.ts";
 import { canonicalSecurityPath } from "../../security/canonical-path.ts";
@@ -37,12 +37,12 @@ export interface CommandPermissionDecision extends CommandRuleDecision {
   scopedReusable: boolean;
 }
 
-const askForGuardedPath: CommandRuleDecision = {
+const askOnce = (reason: string): CommandRuleDecision => ({
   decision: "ask",
-  reason: GUARDED_PATH_REASON,
+  reason,
   matchedRule: null,
   allowSession: false,
-};
+});
 
 /** Null for one of the host's own actions, which the command rules don't judge. */
 export function commandPermission(
@@ -69,11 +69,11 @@ export function commandPermission(
 
   const workspacePath = policy?.workspacePath ?? session.workspacePath;
   const workingDirectory = suggestion.workingDirectory || workspacePath;
-  const touchesGuardedPath =
+  const pathReason =
     byRules.decision !== "deny" &&
     isRawProviderCommand(host, session, suggestion) &&
-    namesGuardedPath(suggestion.command, workingDirectory, fileRulesOf(host), { platform: hostPlatform() });
-  const evaluation = touchesGuardedPath ? askForGuardedPath : byRules;
+    guardedPathReason(suggestion.command, workingDirectory, fileRulesOf(host), { platform: hostPlatform() });
+  const evaluation = pathReason ? askOnce(pathReason) : byRules;
   const allowSession = evaluation.allowSession && policy !== null;
   const permission = {
     policy,
