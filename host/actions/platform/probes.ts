@@ -1,5 +1,6 @@
 // Short questions to a program, such as where it is or which version it has.
 import { spawnSync } from "node:child_process";
+import { installedProgram } from "../../core/programs/find-program.ts";
 import { runProgram } from "../../core/programs/run-program.ts";
 
 /** Returns a program's trimmed output, or null when it fails or prints nothing. */
@@ -21,7 +22,7 @@ export async function runReadonly(executable: string, args: readonly string[], e
 
 export function defaultCommandOutputResolver(executable: string, args: readonly string[]): string | null {
   try {
-    const { status, stdout } = spawnSync(executable, args, {
+    const { status, stdout } = spawnSync(installedProgram(executable), args, {
       encoding: "utf8",
       stdio: ["ignore", "pipe", "ignore"],
       timeout: PROBE_TIMEOUT_MS,

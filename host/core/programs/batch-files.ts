@@ -1,4 +1,5 @@
 // Windows runs ".cmd" and ".bat" files, npm among them, only through cmd.exe, which reads its command line as a script.
+import { windowsSystemProgram } from "./find-program.ts";
 
 const CMD_SPECIAL = /[()[\]%!^"`<>&|;, *?]/g;
 
@@ -14,7 +15,7 @@ export function batchFileInvocation(
   }
   // Arguments are read twice: by cmd.exe, and again where the batch file passes them on.
   const words = [escapeForCmd(executable), ...args.map((word) => escapeForCmd(escapeForCmd(quoteArgument(word))))];
-  return { executable: "cmd.exe", args: ["/d", "/s", "/c", `"${words.join(" ")}"`] };
+  return { executable: windowsSystemProgram("cmd.exe"), args: ["/d", "/s", "/c", `"${words.join(" ")}"`] };
 }
 
 const escapeForCmd = (text: string) => text.replace(CMD_SPECIAL, "^$&");

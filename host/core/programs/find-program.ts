@@ -1,12 +1,48 @@
-import { existsSync } from "node:fs";
-import { delimiter, isAbsolute, join } from "node:path";
-import { hostPlatform } from "../platform.ts";
+import { accessSync } from "node:fs";
+import { pathRulesOf } from "../path-identity.ts";
+import { hostPlatform, type Platform } from "../platform.ts";
 
-/** Every program of this name on the search path, the one that would be started first. */
-export function programsOnPath(name: string, searchPath = process.env.PATH ?? ""): string[] {
-  const endings = hostPlatform() === "win32" && !/\.(exe|cmd|bat)$/i.test(name) ? [".exe", ".cmd"] : [""];
-  return [...new Set(searchPath.split(delimiter))]
+export interface ProgramSearch {
+  platform?: Platform;
+  env?: NodeJS.ProcessEnv | undefined;
+  exists?(path: string): boolean;
+}
+
+/** Every program of this name in the absolute folders of the search path, in their order. */
+export function programsOnPath(name: string, search: ProgramSearch = {}): string[] {
+  const { platform = hostPlatform(), env = process.env, exists = isPresent } = search;
+  const { delimiter, isAbsolute, join } = pathRulesOf(platform);
+  const endings = platform === "win32" && !/\.(exe|com|cmd|bat)$/i.test(name) ? [".exe", ".cmd"] : [""];
+  // A copy of Windows' environment spells it "Path", and an entry may stand in quotes.
+  const searchPath = env.PATH ?? env.Path ?? process.env.PATH ?? "";
+  return [...new Set(searchPath.split(delimiter).map((folder) => folder.replace(/^"(.*)"$/, "$1")))]
     .filter((folder) => isAbsolute(folder))
     .flatMap((folder) => endings.map((ending) => join(folder, name + ending)))
-    .filter((path) => existsSync(path));
+    .filter((path) => exists(path));
+}
+
+/**
+ * What to start for a program's name. Windows looks for a bare name in the working folder first, where a project could
+ * keep its own "git.exe"; so there it becomes a path from the search path, or fails as a missing program does.
+ */
+export function installedProgram(executable: string, search: ProgramSearch = {}): string {
+  const { platform = hostPlatform() } = search;
+  if (platform !== "win32" || /[\\/]/.test(executable)) return executable;
+  const [path] = programsOnPath(executable, search);
+  if (!path) throw Object.assign(new Error(`spawn ${executable} ENOENT`), { code: "ENOENT" });
+  return path;
+}
+
+/** The path of a program that is part of Windows. */
+export const windowsSystemProgram = (name: string, env = process.env): string =>
+  pathRulesOf("win32").join(env.SystemRoot || "C:\\Windows", "System32", name);
+
+/** Unlike `existsSync` it doesn't follow the entry, which fails for Windows' aliases of store applications. */
+function isPresent(path: string): boolean {
+  try {
+    accessSync(path);
+    return true;
+  } catch {
+    return false;
+  }
 }

@@ -1,6 +1,9 @@
 import { execFile, spawnSync } from "node:child_process";
 import { promisify } from "node:util";
 import { hostPlatform } from "../platform.ts";
+import { windowsSystemProgram } from "./find-program.ts";
+
+const TASKKILL = windowsSystemProgram("taskkill.exe");
 
 export interface ProcessTree {
   terminate(): void;
@@ -11,7 +14,7 @@ export interface ProcessTree {
 export async function findProcessTree(root: number): Promise<ProcessTree> {
   if (hostPlatform() === "win32") {
     // Console programs can't be asked to end, and by the second step the id may be another process's.
-    const terminate = () => void execFile("taskkill", taskkillArguments(root), { windowsHide: true }, () => {});
+    const terminate = () => void execFile(TASKKILL, taskkillArguments(root), { windowsHide: true }, () => {});
     return { terminate, kill: () => {} };
   }
   const groups = await processGroupsUnder(root);
@@ -23,7 +26,7 @@ export async function findProcessTree(root: number): Promise<ProcessTree> {
 
 /** For the host's last moment, when nothing can be awaited. */
 export function killProcessGroupNow(root: number): void {
-  if (hostPlatform() === "win32") spawnSync("taskkill", taskkillArguments(root), { windowsHide: true });
+  if (hostPlatform() === "win32") spawnSync(TASKKILL, taskkillArguments(root), { windowsHide: true });
   else signalGroup(root, "SIGKILL");
 }
 

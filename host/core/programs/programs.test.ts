@@ -1,5 +1,6 @@
 import { describe, expect, test, vi } from "vitest";
 import { batchFileInvocation } from "./batch-files.ts";
+import { installedProgram } from "./find-program.ts";
 import { runProgram } from "./run-program.ts";
 
 const shell = (script: string, options: Partial<Parameters<typeof runProgram>[2]> = {}) =>
@@ -53,4 +54,18 @@ test("an argument of a batch file cannot start a second command", () => {
   );
   expect(() => batchFileInvocation("win32", "npm.cmd", ["a\ncalc"])).toThrow("line break");
   expect(batchFileInvocation("darwin", "npm.cmd", [])).toBeNull();
+});
+
+test("on Windows a program comes from the search path, never from the folder in which it runs", () => {
+  const installed = ["C:\\Program Files\\Git\\git.exe", "C:\\node\\npm.cmd"];
+  const search = {
+    platform: "win32",
+    env: { Path: '.;;bin;"C:\\Program Files\\Git";C:\\node' },
+    // The project holds a program of every name.
+    exists: (path: string) => installed.includes(path) || !path.startsWith("C:"),
+  } as const;
+  expect(["git", "npm.cmd"].map((name) => installedProgram(name, search))).toEqual(installed);
+  expect(() => installedProgram("rg", search)).toThrow("spawn rg ENOENT");
+  expect(installedProgram("D:\\tools\\rg.exe", search)).toBe("D:\\tools\\rg.exe");
+  expect(installedProgram("rg", { ...search, platform: "darwin" })).toBe("rg");
 });

@@ -2,6 +2,7 @@ import { type ChildProcessByStdio, spawn } from "node:child_process";
 import type { Readable } from "node:stream";
 import { hostPlatform } from "../platform.ts";
 import { batchFileInvocation } from "./batch-files.ts";
+import { installedProgram } from "./find-program.ts";
 import { findProcessTree, killProcessGroupNow } from "./process-tree.ts";
 
 export interface ProgramOptions {
@@ -32,8 +33,9 @@ export function startProgram(
   args: readonly string[],
   { cwd, env, killGraceMs = KILL_GRACE_MS }: ProgramOptions = {},
 ): RunningProgram {
-  const batchFile = batchFileInvocation(hostPlatform(), executable, args);
-  const child = spawn(batchFile?.executable ?? executable, batchFile?.args ?? args, {
+  const program = installedProgram(executable, { env });
+  const batchFile = batchFileInvocation(hostPlatform(), program, args);
+  const child = spawn(batchFile?.executable ?? program, batchFile?.args ?? args, {
     cwd,
     env,
     stdio: ["ignore", "pipe", "pipe"],

@@ -1,6 +1,6 @@
 import { spawn } from "node:child_process";
 import { once } from "node:events";
-import { win32 } from "node:path";
+import { windowsSystemProgram } from "../../core/programs/find-program.ts";
 import type { AppLocations, DetectedApp } from "./installed-apps.ts";
 
 export interface Launchers {
@@ -32,7 +32,7 @@ export function createLaunchers({ platform, env, exists }: AppLocations, start =
   // Started as hidden, an application would hide its own first window.
   const launchers: Launchers = { launchApp: (app, path) => start(app.executable, [path], { windowsHide: false }) };
   if (platform !== "win32") return launchers;
-  const inSystemFolder = (path: string) => win32.join(env.SystemRoot || "C:\\Windows", "System32", path);
+  const inSystemFolder = (path: string) => windowsSystemProgram(path, env);
   const rundll = inSystemFolder("rundll32.exe");
   const powershell = inSystemFolder("WindowsPowerShell\\v1.0\\powershell.exe");
   if (exists(rundll)) {
