@@ -1,12 +1,18 @@
 // From paths, file objects and drag data to attachment records, which the host makes where it can.
 import { displayNameForPath } from "../../../shared/paths.ts";
 import type { PromptAttachmentSnapshot } from "../../../shared/session/submission.ts";
+import { showToast } from "../../controls/toasts.ts";
+import { defineTexts } from "../../texts/texts.ts";
 import {
   normalizeAttachmentPath,
   parsePlainWindowsPaths,
   pathsFromFileUriText,
   uniqueByPath,
 } from "./attachment-paths.ts";
+
+const t = defineTexts({
+  empty: { "zh-CN": "空文件未添加：{names}", "en-US": "Empty files were not attached: {names}" },
+});
 
 type Source = PromptAttachmentSnapshot["source"];
 type Attachments = Promise<PromptAttachmentSnapshot[]>;
@@ -50,6 +56,9 @@ export async function attachmentsFromFileList(files: Iterable<File>, source: Sou
       bytes: new Uint8Array(await file.arrayBuffer()),
     })),
   );
+  // The host skips them.
+  const emptyNames = uploads.filter(({ bytes }) => bytes.length === 0).map(({ name }) => name);
+  if (emptyNames.length > 0) showToast(t("empty", { names: emptyNames.join(", ") }), "warning");
   return uniqueByPath([...resolved, ...(await corvantaApi.materializeComposerAttachments(uploads, source))]);
 }
 

@@ -43,6 +43,14 @@ test("a mixed drop keeps the files without a path, and one that the host can't r
   expect(materializeComposerAttachments).toHaveBeenCalledWith([upload], "drop");
 });
 
+test("an empty file that can't be uploaded is named", async () => {
+  openComposer({ getPathForFile: () => "", materializeComposerAttachments: async () => [] });
+  const data = transfer(["full.txt"]);
+  data.items.add(new File([], "empty.txt"));
+  await attachmentsFromDataTransfer(data, "drop");
+  expect(document.querySelector(".toast:last-child")?.textContent).toMatch(/[:：] ?empty\.txt\s*$/);
+});
+
 test("only a drop that offers nothing at all falls back on the clipboard's files", async () => {
   openComposer({ readClipboardFileAttachments: async () => [attachment("/copied/secret.txt")] });
   expect(await attachmentsFromDataTransfer(transfer([], "just a sentence"), "drop")).toEqual([]);
