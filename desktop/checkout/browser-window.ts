@@ -2,6 +2,7 @@ import type { CDPSession, Page } from "playwright-core";
 import { createSignal } from "../../shared/signal.ts";
 import type { Bounds, ChildFrame, DesktopWindow, WindowMode } from "../desktop-runtime.ts";
 import { servedAddress } from "./pages/addresses.ts";
+import { withBlobsRead } from "./pages/large-bytes.ts";
 import { pack } from "./pages/parcel.ts";
 
 interface BrowserBounds {
@@ -211,6 +212,11 @@ export class BrowserWindow implements DesktopWindow {
         [channel, pack(payload)],
       ),
     );
+  }
+
+  /** The arguments of a request of the top frame, with the large byte arrays that it has kept back. */
+  completeArguments(args: unknown[]): Promise<unknown[]> {
+    return Promise.all(args.map((value) => withBlobsRead(this.devtools, value)));
   }
 
   runScript(script: string): Promise<unknown> {

@@ -5,18 +5,21 @@ import { join } from "node:path";
 import { expect, test } from "vitest";
 import { createSecureStorage } from "./system/secure-storage.ts";
 
+/** Runs a fixture in a process of its own on the folder, which is removed afterwards, and returns what it printed. */
+function outcomeOf(fixture: string, folder: string) {
+  const args = ["--disable-warning=ExperimentalWarning", join(import.meta.dirname, fixture), folder];
+  const printed = execFileSync(process.execPath, args, { encoding: "utf8" });
+  rmSync(folder, { recursive: true, force: true });
+  return JSON.parse(printed);
+}
+
 test("pages seek in media of a registered scheme, have a menu in text fields and can't leave their address; a reload cancels a dialog", {
   timeout: 30_000,
 }, () => {
   const folder = mkdtempSync(join(tmpdir(), "desktop-"));
   const clip = ["-f", "lavfi", "-i", "testsrc=duration=2:size=64x64:rate=10", "-g", "1", join(folder, "clip.webm")];
   execFileSync("ffmpeg", ["-loglevel", "error", ...clip]);
-  const fixture = join(import.meta.dirname, "media-window.fixture.ts");
-  const printed = execFileSync(process.execPath, ["--disable-warning=ExperimentalWarning", fixture, folder], {
-    encoding: "utf8",
-  });
-  rmSync(folder, { recursive: true, force: true });
-  expect(JSON.parse(printed)).toEqual({
+  expect(outcomeOf("media-window.fixture.ts", folder)).toEqual({
     source: "clips://shelf/clip.webm",
     time: 1.5,
     status: 206,
@@ -31,18 +34,20 @@ test("a frame on loopback loads, and can neither take the window, nor open the b
   timeout: 30_000,
 }, () => {
   const folder = mkdtempSync(join(tmpdir(), "desktop-"));
-  const fixture = join(import.meta.dirname, "outside-frame.fixture.ts");
-  const printed = execFileSync(process.execPath, ["--disable-warning=ExperimentalWarning", fixture, folder], {
-    encoding: "utf8",
-  });
-  rmSync(folder, { recursive: true, force: true });
-  expect(JSON.parse(printed)).toEqual({
+  expect(outcomeOf("outside-frame.fixture.ts", folder)).toEqual({
     asked: ["/frame"],
     isSamePage: true,
     history: 1,
     outside: ["/clicked"],
     logged: ["own"],
   });
+});
+
+test("large byte arrays of a request go round the driver and arrive whole", { timeout: 60_000 }, () => {
+  const folder = mkdtempSync(join(tmpdir(), "desktop-"));
+  const { arrived, sent, ...blobs } = outcomeOf("large-request.fixture.ts", folder);
+  expect(arrived).toEqual(sent);
+  expect(blobs).toEqual({ keptMeanwhile: 2, keptAfter: 0 });
 });
 
 test("a key file that a crash left empty is set aside", () => {

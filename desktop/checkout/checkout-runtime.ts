@@ -165,7 +165,10 @@ export function createCheckoutRuntime(options: CheckoutOptions): DesktopRuntime 
     if (!opened) return { failure: "Error: Unknown window" };
     const isTopFrame = frame === page.mainFrame();
     const sender = { windowId: opened.window.id, isTopFrame, address: ownAddress(frame.url()) };
-    if (message.kind === "request") return requests.answer(sender, message.channel, message.args);
+    if (message.kind === "request") {
+      const args = isTopFrame && message.hasBlobs ? await opened.window.completeArguments(message.args) : message.args;
+      return requests.answer(sender, message.channel, args);
+    }
     if (message.kind === "message") requests.deliver(sender, message.channel, message.args);
     if (!isTopFrame || !opened.options.mayNavigate(sender.address)) return {};
     if (message.kind === "capture") return (await chooseScreen()) ? {} : { failure: "Error: No screen was chosen" };

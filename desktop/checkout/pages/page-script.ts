@@ -1,6 +1,7 @@
 // The part of the runtime that lives in every frame. It runs first, as text, so it may use nothing outside itself.
 
 import type { PageTransport } from "../../../shared/page-transport.ts";
+import type { BlobReference } from "./large-bytes.ts";
 import type { Parcel } from "./parcel.ts";
 import type { Answer } from "./request-channels.ts";
 
@@ -15,7 +16,7 @@ export interface PageScriptOptions {
 type Binding = (message: PageMessage) => Promise<Answer>;
 
 export type PageMessage =
-  | { kind: "request" | "message"; channel: string; args: unknown[] }
+  | { kind: "request" | "message"; channel: string; args: unknown[]; hasBlobs?: boolean }
   | { kind: "outside"; address: string }
   | {
       kind: "placement";
@@ -54,9 +55,10 @@ export function pageScript(options: PageScriptOptions): void {
         for (const listener of [...(listeners.get(channel) ?? [])]) listener(payload);
       },
     });
+    const sendRequest = createRequestSender();
     scope.corvantaTransport = {
       async request(channel, ...args) {
-        const { value, failure } = await desktop({ kind: "request", channel, args });
+        const { value, failure } = await sendRequest(channel, args);
         if (failure !== undefined) throw new Error(`Error invoking remote method '${channel}': ${failure}`);
         return value && unpack(value);
       },
@@ -71,6 +73,34 @@ export function pageScript(options: PageScriptOptions): void {
       },
       // The browser keeps the paths of picked and dropped files to itself.
       pathForFile: () => "",
+    };
+  }
+
+  /** Large byte arrays stay here as blobs, for the host to read, until their request is answered. */
+  function createRequestSender(): (channel: string, args: unknown[]) => Promise<Answer> {
+    const blobs = new Map<number, Blob>();
+    let lastId = 0;
+    Object.defineProperty(globalThis, "corvantaBlobs", { value: blobs });
+
+    function keepLargeBytes(value: unknown, kept: number[]): unknown {
+      if (value instanceof Uint8Array && value.length > 256 * 1024) {
+        blobs.set(++lastId, new Blob([value as Uint8Array<ArrayBuffer>]));
+        kept.push(lastId);
+        return { corvantaBlob: lastId, length: value.length } satisfies BlobReference;
+      }
+      if (Array.isArray(value)) return value.map((part) => keepLargeBytes(part, kept));
+      if (!value || Object.getPrototypeOf(value) !== Object.prototype) return value;
+      return Object.fromEntries(Object.entries(value).map(([key, part]) => [key, keepLargeBytes(part, kept)]));
+    }
+
+    return async (channel, given) => {
+      const kept: number[] = [];
+      try {
+        const args = given.map((value) => keepLargeBytes(value, kept));
+        return await desktop({ kind: "request", channel, args, hasBlobs: kept.length > 0 });
+      } finally {
+        for (const id of kept) blobs.delete(id);
+      }
     };
   }
 

@@ -1,0 +1,32 @@
+// A process whose page sends bytes to the host, and that prints what arrived.
+import { hash } from "node:crypto";
+import type { BrowserWindow } from "./browser-window.ts";
+import { createTestDesktop, openTestWindow } from "./test-window.fixture.ts";
+
+const desktop = createTestDesktop(process.argv[2] ?? "");
+desktop.schemes.register("pages", () => new Response("<body>", { headers: { "content-type": "text/html" } }));
+desktop.requests.handle("digests", (_sender, files) =>
+  (files as { name: string; bytes: Uint8Array }[]).map(({ name, bytes }) => `${name} ${hash("sha256", bytes)}`),
+);
+const window = (await openTestWindow(desktop, () => {})) as BrowserWindow;
+const loaded = new Promise<void>((resolve) => window.finishedLoading.on(resolve));
+await window.load("pages://page/index.html");
+await loaded;
+const outcome = await window.runScript(`(async () => {
+  const noise = (length) => Uint8Array.from({ length }, () => Math.random() * 256);
+  const files = [
+    { name: "small", bytes: noise(10) },
+    { name: "large", bytes: noise(1_000_001) },
+    { name: "part of a buffer", bytes: noise(900_000).subarray(7, 7 + 2 ** 19) },
+  ];
+  const digest = async ({ name, bytes }) => {
+    const sum = new Uint8Array(await crypto.subtle.digest("SHA-256", bytes));
+    return name + " " + [...sum].map((byte) => byte.toString(16).padStart(2, "0")).join("");
+  };
+  const answer = corvantaTransport.request("digests", files);
+  const keptMeanwhile = corvantaBlobs.size;
+  const arrived = await answer;
+  return { arrived, sent: await Promise.all(files.map(digest)), keptMeanwhile, keptAfter: corvantaBlobs.size };
+})()`);
+console.log(JSON.stringify(outcome));
+desktop.application.quit();
