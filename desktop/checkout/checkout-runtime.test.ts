@@ -43,7 +43,7 @@ test("a frame on loopback loads, and can neither take the window, nor open the b
   });
 });
 
-test("large byte arrays of a request go round the driver and arrive whole", { timeout: 60_000 }, () => {
+test("large byte arrays of a request go round the driver and arrive whole", () => {
   const folder = mkdtempSync(join(tmpdir(), "desktop-"));
   const { arrived, sent, ...blobs } = outcomeOf("large-request.fixture.ts", folder);
   expect(arrived).toEqual(sent);
