@@ -104,7 +104,10 @@ test("a slash command that runs beside the queue leaves the thread at rest", asy
   await button("发送").waitFor();
 });
 
-const slowly = (words: string): ModelReply => ({ text: Array.from({ length: 200 }, () => `${words} `), pauseMs: 100 });
+const slowly = (words: string): ModelReply => ({
+  text: Array.from({ length: 2_000 }, () => `${words} `),
+  pauseMs: 100,
+});
 
 async function steer(prompt: string): Promise<void> {
   await send(page, prompt);

@@ -106,5 +106,9 @@ test("a suggested command runs, and the thread comes to rest after its verificat
   const view = page.locator("#view-repository");
   await view.getByRole("button", { name: /查看仓库状态.*安全操作/ }).click();
   await view.getByRole("button", { name: /核对仓库状态.*安全操作/ }).click();
-  await view.locator(".inspector-figures").getByText("验证已通过").waitFor();
+  // A minute after the start the background cycle verifies too, and its result replaces this one.
+  await view
+    .locator(".inspector-figures")
+    .getByText(/验证已通过|已核对改动/)
+    .waitFor();
 });

@@ -154,8 +154,7 @@ test("a review that Escape has hidden comes back from its callout", async () => 
 });
 
 test("steering, a stop and a waiting prompt change nothing about what is done", async () => {
-  const thinking = { text: "Let me think about it. ".repeat(40), pauseMs: 50 };
-  walk.gateway.scriptReplies(search, thinking, read, firstRun, { ...endless, text: "Hmm, why? ".repeat(5_000) });
+  walk.gateway.scriptReplies(search, endless, read, firstRun, { ...endless, text: "Hmm, why? ".repeat(5_000) });
   await send(page, samplePrompt);
   await said("Let me think");
   await send(page, "look at prices.mjs");

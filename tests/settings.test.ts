@@ -89,11 +89,11 @@ test("help opens its topics and the documentation, and its report holds no key",
   await typeInto(page, page.getByLabel("搜索问题"), "联网");
   await page.getByRole("button", { name: "无法联网搜索" }).click();
   await press("查看诊断信息");
-  await press("复制诊断信息");
-  await page.getByRole("button", { name: "已复制" }).waitFor();
-  const report = await page.evaluate(() => navigator.clipboard.readText());
-  expect(report).toMatch(/界面日志.*任务日志.*评测日志/s);
-  expect(report).not.toContain(practiceKey);
+  // The confirmation shows only for a moment.
+  await Promise.all([page.getByRole("button", { name: "已复制" }).waitFor(), press("复制诊断信息")]);
+  const report = () => page.evaluate(() => navigator.clipboard.readText());
+  await expect.poll(report).toMatch(/界面日志.*任务日志.*评测日志/s);
+  expect(await report()).not.toContain(practiceKey);
   await closeSurface();
 
   await openSettings("帮助");

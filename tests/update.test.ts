@@ -13,7 +13,7 @@ test("an update waits for a turn in another thread, and a forced one leaves the 
   await page.evaluate(() => corvantaApi.checkForUpdates());
   await page.click("#whats-new-later");
 
-  walk.gateway.scriptReplies({ text: Array(600).fill("still going "), pauseMs: 100 }, { text: "Back again." });
+  walk.gateway.scriptReplies({ text: Array(6_000).fill("still going "), pauseMs: 100 }, { text: "Back again." });
   await send(page, "A long story");
   await page.getByText("still going").first().waitFor();
   await page.click("#sidebar-new-thread-button");

@@ -5,6 +5,8 @@ import { setTimeout as wait } from "node:timers/promises";
 export interface Delivery {
   /** Before the first byte. */
   delayMs?: number;
+  /** The first byte also waits for this, so that a test decides when the answer comes. */
+  heldUntil?: Promise<unknown>;
   /** Before every further piece of the body. */
   pauseMs?: number;
   /** The connection breaks where the body would end, or at once when there is none. */
@@ -41,6 +43,7 @@ export async function deliver(response: ServerResponse, answer: Answer): Promise
   const { delayMs = 0, pauseMs = 0, cut = false, status, headers } = answer;
   const pieces = piecesOf(answer.body);
   await pause(delayMs);
+  await answer.heldUntil;
   if (cut && pieces.length === 0) return void response.destroy();
   response.writeHead(status, { "content-type": "application/json", ...headers });
   for (const [index, piece] of pieces.entries()) {

@@ -38,7 +38,7 @@ test.each(["chat", "responses"] as const)(
   "steering in mid-answer restarts it with the new input (%s)",
   async (wire) => {
     const thread = await startScriptedHost({ wire });
-    thread.gateway.scriptReplies({ text: Array(200).fill("Once "), pauseMs: 30 }, { text: "A short one." });
+    thread.gateway.scriptReplies({ text: Array(2_000).fill("Once "), pauseMs: 30 }, { text: "A short one." });
     await thread.send("Tell a story");
     await eventually(() => expect(thread.events.some(({ assistantDelta }) => assistantDelta)).toBe(true));
 
@@ -79,7 +79,7 @@ test("steering during a tool joins the next request as last edited, unless it wa
 
 test("steering interrupts a request whose answer is not streamed", async () => {
   const thread = await startScriptedHost({ wire: "messages" });
-  thread.gateway.scriptReplies({ text: "Never", delayMs: 5_000 }, { text: "Dogs." });
+  thread.gateway.scriptReplies({ text: "Never", delayMs: 60_000 }, { text: "Dogs." });
   await thread.send("Tell a story");
   await eventually(() => expect(thread.requests()).toHaveLength(1));
   await steer(thread, "About dogs");
@@ -90,7 +90,7 @@ test("steering interrupts a request whose answer is not streamed", async () => {
 
 test("steering that no healthy reply has seen runs as a turn of its own", async () => {
   const thread = await startScriptedHost();
-  thread.gateway.scriptReplies({ text: "Never", delayMs: 5_000 }, refusal(400, "down", "Down."), { text: "Dogs." });
+  thread.gateway.scriptReplies({ text: "Never", delayMs: 60_000 }, refusal(400, "down", "Down."), { text: "Dogs." });
   await thread.send("Tell a story");
   await eventually(() => expect(thread.requests()).toHaveLength(1));
   await steer(thread, "About dogs");

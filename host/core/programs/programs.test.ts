@@ -36,13 +36,13 @@ describe("runProgram", () => {
     ["ignores the request to end", "(trap '' TERM; exec sleep 30) & echo $!; wait"],
     ["has a group of its own", `perl -e 'setpgrp; sleep 30' & echo $!; wait`],
   ])("the time limit ends a grandchild that %s", async (_, script) => {
-    const outcome = await shell(script, { timeoutMs: 400 });
+    const outcome = await shell(script, { timeoutMs: 2_000 });
     expect(outcome.timedOut).toBe(true);
     await expectEnded(outcome.stdout);
   });
 
   test("endless output is dropped beyond the limit, and an abort ends it", async () => {
-    const outcome = await shell("yes", { outputLimit: 1_000, signal: AbortSignal.timeout(300) });
+    const outcome = await shell("yes", { outputLimit: 1_000, signal: AbortSignal.timeout(2_000) });
     expect(outcome).toMatchObject({ exitCode: null, timedOut: false });
     expect(outcome.stdout).toMatch(/^(y\n){500}\n\[Output limit reached: \d+ further characters were dropped\.\]$/);
   });

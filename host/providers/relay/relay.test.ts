@@ -57,7 +57,7 @@ test.each<[string, Answer, string]>([
   ["half an answer in time", { status: 200, body: ["{", "}"], pauseMs: 5_000 }, "timeout"],
 ])("%s makes the relay unavailable", async (_, reply, reason) => {
   answer("/search", reply);
-  const search = relaySearch(relay, "aurora", { timeoutMs: 200 });
+  const search = relaySearch(relay, "aurora", { timeoutMs: reason === "timeout" ? 200 : 20_000 });
   const message = `Relay search unavailable: ${reason}`;
   await expect(search).rejects.toMatchObject({ name: "RelayUnavailableError", message });
 });

@@ -117,7 +117,7 @@ test("a turn takes over a compaction that waits for it; when that gains nothing,
 test("killed in mid-summary, the thread holds its queue and offers a retry that works", async () => {
   const thread = await startThread();
   await thread.ask("Apples?", long("Answer", 500));
-  thread.gateway.scriptReplies({ ...summary, delayMs: 2000 });
+  thread.gateway.scriptReplies({ ...summary, delayMs: 60_000 });
   thread.compact();
   await eventually(() => expect(thread.summaries()).toBe(1));
   await thread.restart();

@@ -7,7 +7,7 @@ import { calling, startScriptedHost } from "../../agent/turn/scripted-host.fixtu
 import { createTestFolder } from "../../test-host.fixture.ts";
 import { changeSession } from "../state/live-session.ts";
 
-const slowAnswer = { text: "Once upon a time", delayMs: 5_000 };
+const slowAnswer = { text: "Once upon a time", delayMs: 60_000 };
 const halfAnAnswer = { ...eventStream([{ choices: [{ delta: { content: "Once " } }] }, {}]), pauseMs: 20, cut: true };
 const read = calling("read_file", { path: "a.txt" });
 

@@ -33,11 +33,13 @@ const prompts = (thread: Thread) => thread.session().messages.flatMap((m) => (m.
 
 test.each([true, false])("a full disk pauses the turn and costs no waiting prompt (log full too: %s)", async (log) => {
   const thread = await startScriptedHost();
-  thread.gateway.scriptReplies({ text: "One.", delayMs: 1_000 });
+  const full = Promise.withResolvers<void>();
+  thread.gateway.scriptReplies({ text: "One.", heldUntil: full.promise });
   await thread.send("First");
   await thread.send("Second");
   await asked(thread, 1);
   const makeRoom = fillDisk(thread, { log });
+  full.resolve();
   await thread.rested();
   expect(thread.statuses()).toEqual(["paused", "queued"]);
   expect(thread.session().messages.at(-1)?.title).toBe("The task could not be saved");
@@ -53,11 +55,14 @@ test.each([true, false])("a full disk pauses the turn and costs no waiting promp
 
 test("a disk that fills up after an approved command pauses the turn, and the resume doesn't run it again", async () => {
   const thread = await startScriptedHost();
-  await thread.ask("Count", calling("run_command", { command: "echo once >> count.txt" }), { text: "A", delayMs: 500 });
+  const full = Promise.withResolvers<void>();
+  const count = calling("run_command", { command: "echo once >> count.txt" });
+  await thread.ask("Count", count, { text: "A", heldUntil: full.promise });
   await thread.send("Next");
   const decided = thread.decide("approve");
   await asked(thread, 2);
   const makeRoom = fillDisk(thread);
+  full.resolve();
   await decided;
   expect([thread.host.pausedPromptSessions.has(thread.sessionId), ...thread.statuses()]).toEqual([
     true,
@@ -75,7 +80,7 @@ test("a disk that fills up after an approved command pauses the turn, and the re
 
 test("a workbench with an interrupted turn opens on a full disk", async () => {
   const thread = await startScriptedHost();
-  thread.gateway.scriptReplies({ text: "One.", delayMs: 5_000 });
+  thread.gateway.scriptReplies({ text: "One.", delayMs: 60_000 });
   await thread.send("First");
   await asked(thread, 1);
   const warn = vi.spyOn(console, "warn").mockImplementation(() => {});
@@ -96,7 +101,7 @@ test("steering that met a failing gateway goes on with its turn, and not as a tu
   const thread = await startScriptedHost({ files: { "a.txt": "alpha" } });
   const { host, sessionId } = thread;
   const read = calling("read_file", { path: "a.txt" });
-  thread.gateway.scriptReplies(read, { text: "Long", delayMs: 5_000 }, refusal(400, "broken", "Not now."));
+  thread.gateway.scriptReplies(read, { text: "Long", delayMs: 60_000 }, refusal(400, "broken", "Not now."));
   await thread.send("Tell a story");
   await asked(thread, 2);
   const { submissionId } = await thread.send("Make it short");

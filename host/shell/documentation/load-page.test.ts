@@ -5,7 +5,7 @@ import { createShippedDocumentation } from "./shipped-pages.ts";
 
 const htmlType = { "content-type": "Text/HTML; charset=utf-8" };
 const load = (response: Response, page = "faq") =>
-  createDocumentationService({ fetchImpl: async () => response, maxBytes: 6, timeoutMs: 200 }).load(page);
+  createDocumentationService({ fetchImpl: async () => response, maxBytes: 6, timeoutMs: 2_000 }).load(page);
 
 test.each([
   ["a page of exactly the limit", "帮助", { headers: htmlType }, "帮助"],

@@ -16,7 +16,7 @@ beforeEach(async () => {
 });
 afterEach(() => gateway.close());
 
-const inspect = createVelmoraAccessClient({ timeoutMs: 300, now: () => "2026-01-01T00:00:00.000Z" });
+const inspect = createVelmoraAccessClient({ timeoutMs: 3_000, now: () => "2026-01-01T00:00:00.000Z" });
 
 test("tells what a key can use and whose it is", async () => {
   const { capabilities, account } = await inspect(practiceKey, "test");
@@ -46,10 +46,10 @@ test.each<[string, Answer, object]>([
   ["a key refused in a success", { status: 200, body: { code: 401 } }, { code: "invalid_api_key" }],
   ["a redirect", { status: 302, headers: { location: "/v1/models/" } }, { code: "network_unavailable" }],
   ["a cut connection", { status: 200, body: '{"data":', cut: true }, { code: "network_unavailable" }],
-  ["a slow answer", { status: 200, delayMs: 2_000 }, { code: "network_unavailable", supportId: undefined }],
+  ["a slow answer", { status: 200, delayMs: 60_000 }, { code: "network_unavailable", supportId: undefined }],
   [
     "a slow body of a failure",
-    { status: 503, body: ['{"request_id":', '"late"}'], pauseMs: 2_000 },
+    { status: 503, body: ['{"request_id":', '"late"}'], pauseMs: 60_000 },
     { code: "service_unavailable", httpStatus: 503, supportId: "request-1" },
   ],
   ["a body beyond its bound", { status: 200, headers: { "content-length": "99999999" } }, { code: "catalog_invalid" }],

@@ -107,9 +107,9 @@ test("the preferred default has to be usable in the composer", () => {
 test("a model list that can't be had says why", async () => {
   const gateway = await startStandInGateway();
   useGatewayOrigin(gateway.origin);
-  const fetchModels = createVelmoraModelFetcher({ timeoutMs: 200 });
+  const fetchModels = createVelmoraModelFetcher({ timeoutMs: 3_000 });
   await expect(fetchModels("sk-another-key")).rejects.toMatchObject({ code: "invalid_api_key", httpStatus: 401 });
-  gateway.scriptAnswers("/v1/models", { status: 200, body: ["{", "}"], pauseMs: 2_000 });
+  gateway.scriptAnswers("/v1/models", { status: 200, body: ["{", "}"], pauseMs: 60_000 });
   await expect(fetchModels("sk-another-key")).rejects.toMatchObject({ code: "catalog_invalid" });
   await gateway.close();
   await expect(fetchModels("sk-another-key")).rejects.toMatchObject({ code: "network_unavailable" });

@@ -1,7 +1,7 @@
 import { writeFileSync } from "node:fs";
 import { join } from "node:path";
 import { beforeEach, expect, onTestFinished, test, vi } from "vitest";
-import { json, refusal } from "../../../../dev/gateway/answer.ts";
+import { type Delivery, json, refusal } from "../../../../dev/gateway/answer.ts";
 import { practiceKey, type StandInGateway, startStandInGateway } from "../../../../dev/gateway/stand-in-gateway.ts";
 import { useGatewayOrigin } from "../../../../shared/account/sites.ts";
 import { eventually } from "../../../../shared/eventually.fixture.ts";
@@ -31,7 +31,7 @@ beforeEach(async () => {
     store: createVelmoraAccountStore(join(folder, "account.json")),
     credentials: createVelmoraCredentialStore(credentialFile(), { secureStorage: createTestStorage() }),
     projectProvider: vi.fn(async () => {}),
-    inspectAccess: createVelmoraAccessClient({ timeoutMs: 1_000 }),
+    inspectAccess: createVelmoraAccessClient({ timeoutMs: 3_000 }),
     fetchModels: async () => null,
     fetchUsage: createVelmoraUsageClient(),
     initializeWorkspace: async () => "the workspace",
@@ -39,9 +39,9 @@ beforeEach(async () => {
 });
 
 /** The gateway takes the next key, whatever it is. */
-function acceptNextKey(delayMs = 0): void {
+function acceptNextKey(delivery: Delivery = {}): void {
   const models = { object: "list", data: [{ id: "b", supported_endpoint_types: ["chat"] }] };
-  gateway.scriptAnswers("/v1/models", { ...json(models), delayMs });
+  gateway.scriptAnswers("/v1/models", { ...json(models), ...delivery });
   gateway.scriptAnswers("/api/usage/token/", json({}));
 }
 
@@ -66,7 +66,7 @@ test("a key that can't be read any more asks for one, and a new one takes its pl
 
 test.each([
   ["refuses the key", refusal(401, "invalid_api_key", ""), "invalid_api_key"],
-  ["is too slow", { ...json({}), delayMs: 5_000 }, "network_unavailable"],
+  ["is too slow", { ...json({}), delayMs: 60_000 }, "network_unavailable"],
   ["has nothing for it", json({ object: "list", data: [] }), "no_usable_models"],
 ])("when the gateway %s, the account stays as it was", async (_, answer, code) => {
   const coordinator = start();
@@ -78,7 +78,7 @@ test.each([
 });
 
 test("of two connections at once the later one counts", async () => {
-  acceptNextKey(100);
+  acceptNextKey({ delayMs: 100 });
   acceptNextKey();
   const coordinator = start();
   const first = coordinator.connect(otherKey);
@@ -95,13 +95,17 @@ test("of two connections at once the later one counts", async () => {
 test("a disconnection wins over whatever is under way", async () => {
   const coordinator = start();
   await coordinator.connect(request);
-  acceptNextKey(100);
-  acceptNextKey(100);
-  gateway.scriptAnswers("/api/status", { ...json({}), delayMs: 100 });
+  const { promise: heldUntil, resolve: release } = Promise.withResolvers<void>();
+  acceptNextKey({ heldUntil });
+  acceptNextKey({ heldUntil });
+  gateway.scriptAnswers("/api/status", { ...json({}), heldUntil });
   const underWay = [coordinator.connect(request), coordinator.refreshModels(), coordinator.refreshUsage()];
   await eventually(() => expect([timesAsked("/v1/models"), timesAsked("/api/status")]).toEqual([3, 1]));
-  expect(await coordinator.disconnect()).toMatchObject({ status: "unconfigured", modelCount: 0 });
-  const [connection, refresh, usage] = await Promise.allSettled(underWay);
+  const outcomes = Promise.allSettled(underWay);
+  const disconnected = coordinator.disconnect();
+  release();
+  expect(await disconnected).toMatchObject({ status: "unconfigured", modelCount: 0 });
+  const [connection, refresh, usage] = await outcomes;
   expect(connection).toMatchObject({ reason: { message: "Velmora connection attempt was superseded." } });
   expect(refresh).toMatchObject({ reason: { message: "Velmora account operation was superseded." } });
   expect(usage).toMatchObject({ value: { source: "none" } });
