@@ -2,6 +2,7 @@ import type { ContextItem } from "../../../shared/context/context-item.ts";
 import type { Session, SessionMessage } from "../../../shared/session/session.ts";
 import { isStorageFailure } from "../../core/storage/storage-failure.ts";
 import type { CorvantaBackendHost } from "../../corvanta-backend-host.ts";
+import { isCompactionSummaryItem } from "../history/compacted-items.ts";
 import { replayContextItems } from "../history/context-replay.ts";
 import { firstText, textPart } from "./items.ts";
 
@@ -51,8 +52,10 @@ function messagesAfter(history: readonly ContextItem[], messages: readonly Sessi
   // The history may end anywhere inside its last turn.
   const ofLastTurn = history.slice(history.findIndex(({ turnId }) => turnId === messages[lastTurn]?.id));
   const said = ofLastTurn.flatMap((item) => (item.type === "message" ? firstText(item)?.trim() : []));
+  // A summary at its end stands for that turn's answers.
+  const isSummedUp = isCompactionSummaryItem(history.at(-1));
   const firstLost = later.findIndex(
-    ({ role, content }) => role === "user" || (role === "assistant" && !said.includes(content.trim())),
+    ({ role, content }) => role === "user" || (role === "assistant" && !isSummedUp && !said.includes(content.trim())),
   );
   return firstLost < 0 ? [] : later.slice(firstLost);
 }

@@ -2,6 +2,13 @@ import { readFileSync, truncateSync, writeFileSync } from "node:fs";
 import { expect, onTestFinished, test, vi } from "vitest";
 import { calling, startScriptedHost } from "../../agent/turn/scripted-host.fixture.ts";
 
+/** The one-word prompts and answers in the model's last request. */
+function toldLines({ requests }: Awaited<ReturnType<typeof startScriptedHost>>) {
+  const { turns } = requests().at(-1)!;
+  const told = turns.flatMap((turn) => (turn.kind === "message" ? turn.text : []));
+  return told.join("\n").match(/^\w+[?.]$/gm);
+}
+
 test.each<[string, (log: Buffer) => number]>([
   ["inside a turn", (log) => log.indexOf("Beta.")],
   ["between two turns", (log) => log.indexOf("Second?")],
@@ -20,11 +27,7 @@ test.each<[string, (log: Buffer) => number]>([
   await thread.host.saved();
   await thread.restart();
   await thread.ask("Fourth?", { text: "Delta." });
-  const told = thread
-    .requests()
-    .at(-1)!
-    .turns.flatMap((turn) => (turn.kind === "message" ? turn.text : []));
-  expect(told.join("\n").match(/^\w+[?.]$/gm)).toEqual([
+  expect(toldLines(thread)).toEqual([
     "First?",
     "Done.",
     "Second?",
@@ -33,6 +36,23 @@ test.each<[string, (log: Buffer) => number]>([
     "Done.",
     "Fourth?",
   ]);
+});
+
+test("a cut log doesn't bring back the answer that a compaction has summed up", async () => {
+  const thread = await startScriptedHost();
+  const { host, sessionId } = thread;
+  await thread.ask("First?", { text: "Alpha." });
+  thread.gateway.scriptReplies({ text: "Summary." });
+  host.compactContext({ sessionId, mutationId: "compact", reason: "manual" });
+  await host.inferenceScheduler.waitForIdle();
+  await thread.ask("Second?", { text: "Beta." });
+  await host.saved();
+  const { path } = host.getSessionEventLog(sessionId);
+  truncateSync(path, readFileSync(path).indexOf("Second?"));
+
+  await thread.restart();
+  await thread.ask("Third?", { text: "Gamma." });
+  expect(toldLines(thread)).toEqual(["First?", "Summary.", "Second?", "Beta.", "Third?"]);
 });
 
 test.each(["executionHistory", "messages"])("a broken entry of %s fails none of the thread's turns", async (list) => {
