@@ -58,7 +58,7 @@ export const FilePermission = z.object({
 });
 export type FilePermission = z.infer<typeof FilePermission>;
 
-/** An existing file that a write would replace. Without a diff if it is binary, large, secret or would stay the same. */
+/** An existing file that a write would replace. Without a diff if it is binary, large, secret, guarded or would stay the same. */
 export const Overwrite = z.object({ path: z.string(), diff: z.string().optional() });
 export type Overwrite = z.infer<typeof Overwrite>;
 

@@ -5,6 +5,7 @@ import { filesystemActionPlansForExecution } from "../../agent/side-effects/exec
 import type { FilesystemActionPlan } from "../../agent/side-effects/filesystem-action-plan.ts";
 import type { CorvantaBackendHost } from "../../corvanta-backend-host.ts";
 import { plannedFileOperation } from "../gate/files/file-operation.ts";
+import { fileRulesOf } from "../security/file-rules.ts";
 
 /**
  * Binds the approval of a file action to the rules of this moment, and to the files that its paths stand for now: the
@@ -20,7 +21,7 @@ export function withFilePermission(
   if (operations.length === 0) return approval;
   const globalSecurityRevision = host.securityCenterSettings.revision;
   const filePermission = { ...approval.filePermission, globalSecurityRevision, operations };
-  return { ...approval, filePermission, overwrites: overwritesOf(plans) };
+  return { ...approval, filePermission, overwrites: overwritesOf(plans, fileRulesOf(host)) };
 }
 
 function plansOf(host: CorvantaBackendHost, approval: ApprovalRequest, session: Session): FilesystemActionPlan[] {

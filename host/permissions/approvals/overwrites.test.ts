@@ -1,4 +1,4 @@
-import { writeFileSync } from "node:fs";
+import { readFileSync, symlinkSync, writeFileSync } from "node:fs";
 import { join } from "node:path";
 import { expect, test } from "vitest";
 import { edit, startThread, write } from "./approvals.fixture.ts";
@@ -15,6 +15,20 @@ test("a write's approval shows what it changes in the files that exist, but noth
     { path: join(thread.workspace, "secrets.txt") },
     { path: join(thread.workspace, "long.txt") },
   ]);
+});
+
+test.each([
+  ["a link to a secret", "notes.md"],
+  ["a file that a rule guards", "diary.md"],
+])("nothing of %s is shown or stored", async (_, name) => {
+  const thread = await startThread({ files: { ".env": "hunter2\n", "diary.md": "hunter2\n" } });
+  symlinkSync(".env", join(thread.workspace, "notes.md"));
+  thread.setRules("files", { ask: [join(thread.workspace, "diary.md")] });
+  await thread.ask("rewrite it", { toolCalls: [write(name, "new\n")] });
+
+  expect(thread.approval()?.overwrites).toEqual([{ path: join(thread.workspace, name) }]);
+  await thread.decide("reject");
+  expect(readFileSync(thread.host.getSessionEventLog(thread.sessionId).path, "utf8")).not.toContain("hunter2");
 });
 
 test("an edit isn't announced as an overwrite", async () => {

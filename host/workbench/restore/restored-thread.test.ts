@@ -27,15 +27,7 @@ test.each<[string, (log: Buffer) => number]>([
   await thread.host.saved();
   await thread.restart();
   await thread.ask("Fourth?", { text: "Delta." });
-  expect(toldLines(thread)).toEqual([
-    "First?",
-    "Done.",
-    "Second?",
-    "Beta.",
-    "Third?",
-    "Done.",
-    "Fourth?",
-  ]);
+  expect(toldLines(thread)).toEqual(["First?", "Done.", "Second?", "Beta.", "Third?", "Done.", "Fourth?"]);
 });
 
 test("a cut log doesn't bring back the answer that a compaction has summed up", async () => {
