@@ -3,7 +3,7 @@ import { mkdirSync, utimesSync } from "node:fs";
 import { expect, test } from "vitest";
 import { createTestFolder, folderWith } from "../../test-host.fixture.ts";
 import { libraryPath } from "./library-files.ts";
-import { lock } from "./library-lock.ts";
+import { isLockRefusal, lock } from "./library-lock.ts";
 
 const nothing = async () => {};
 
@@ -18,16 +18,18 @@ test("a lock without an owner counts as dead only after a minute", async () => {
   await expect(lock(root, "report", nothing)).rejects.toThrow("SKILL_LOCK_BUSY");
 });
 
-test("of many who find a dead holder at about the same time, exactly one gets the lock", async () => {
+test("of many who find a dead holder at about the same time, one gets the lock and the others are refused", async () => {
   const { pid } = spawnSync("true");
   for (let round = 0; round < 20; round++) {
     const root = createTestFolder();
     folderWith({ "owner.json": JSON.stringify({ pid, nonce: "dead" }) }, libraryPath(root, "locks", "report"));
-    const contenders = Array.from({ length: 12 }, async (_, place) => {
+    const contenders = Array.from({ length: 24 }, async (_, place) => {
       await new Promise((resolve) => setTimeout(resolve, place));
       return lock(root, "report", nothing);
     });
-    const holders = (await Promise.allSettled(contenders)).filter((outcome) => outcome.status === "fulfilled");
+    const outcomes = await Promise.allSettled(contenders);
+    expect(outcomes.filter((outcome) => outcome.status === "rejected" && !isLockRefusal(outcome.reason))).toEqual([]);
+    const holders = outcomes.filter((outcome) => outcome.status === "fulfilled");
     expect(holders).toHaveLength(1);
     await holders[0]!.value();
   }

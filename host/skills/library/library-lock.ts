@@ -1,10 +1,10 @@
 // A lock is a folder, whose creation succeeds for one contender only, also across processes. Nobody waits for one.
 import { randomUUID } from "node:crypto";
-import { lstat, rm } from "node:fs/promises";
+import { lstat, rename, rm } from "node:fs/promises";
 import { join } from "node:path";
 import { z } from "zod";
 import { nonEmptyText } from "../../../shared/rules.ts";
-import { assertSkillTree, createFolderOnce } from "../packages/package-paths.ts";
+import { assertSkillTree, createFolderOnce, succeeds } from "../packages/package-paths.ts";
 import { atomicJson, ensureLibraryFolder, libraryPath, readLibraryJson } from "./library-files.ts";
 
 const SkillLockOwner = z.object({ pid: z.int().positive(), nonce: nonEmptyText });
@@ -56,7 +56,7 @@ async function acquire(root: string, folder: string, recover: Recover): Promise<
 
 /** Clears away the lock of a dead holder. */
 async function takeOver(root: string, folder: string, recover: Recover): Promise<void> {
-  await assertSkillTree(root, folder);
+  if (!(await succeeds(assertSkillTree(root, folder), "ENOENT"))) throw new Error(busy);
   const holder = await holderOf(root, folder);
   if (holder.refusal) throw new Error(holder.refusal);
 
@@ -95,4 +95,10 @@ function alive(pid: number): boolean {
 }
 
 const ownerFile = (folder: string) => join(folder, "owner.json");
-const removeFolder = (folder: string) => rm(folder, { recursive: true, force: true });
+
+/** Moves the folder away first: emptied in place, it could get a contender's claim and stay behind without an owner. */
+async function removeFolder(folder: string): Promise<void> {
+  const removed = `${folder}.${randomUUID()}`;
+  if (await succeeds(rename(folder, removed), "ENOENT"))
+    await rm(removed, { recursive: true, force: true, maxRetries: 3 });
+}
