@@ -15,6 +15,7 @@ import {
   getComposerCaret,
   getComposerText,
   insertComposerTextAtCaret,
+  keepCaretWhileAway,
   keepLastLineOpen,
   renderComposerSkillChip,
   setComposerText,
@@ -33,6 +34,7 @@ export function listenToComposerInput(): void {
     state.isComposerComposing = false;
     handleInput();
   });
+  keepCaretWhileAway();
 }
 
 /** Writes at the caret as if the user had typed it. */

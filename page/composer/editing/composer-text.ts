@@ -26,8 +26,24 @@ export const getComposerText = (): string => plainTextOf(el.composer);
 export const getComposerCaret = (): Caret => caretOf(el.composer);
 
 export function setComposerCaret(start: number, end = start): void {
+  el.composer.focus();
+  selectInComposer({ start, end });
+}
+
+/** A closing dialog gives the focus back without the caret that its text field took, and no key would write. */
+export function keepCaretWhileAway(): void {
   const { composer } = el;
-  composer.focus();
+  let caret: Caret = { start: 0, end: 0 };
+  composer.addEventListener("blur", () => {
+    caret = getComposerCaret();
+  });
+  composer.addEventListener("focus", () => {
+    if (!composer.contains(getSelection()?.anchorNode ?? null)) selectInComposer(caret);
+  });
+}
+
+function selectInComposer({ start, end }: Caret): void {
+  const { composer } = el;
   getSelection()?.setBaseAndExtent(
     ...findComposerDomPosition(composer, start),
     ...findComposerDomPosition(composer, end),

@@ -41,6 +41,18 @@ test("deleting the only character leaves an empty draft, also after a click into
   expect(el.composer.classList).toContain("is-empty");
 });
 
+test("typing goes on at the caret after a dialog with a text field has closed", async () => {
+  await userEvent.keyboard("ac{ArrowLeft}");
+  const dialog = document.body.appendChild(document.createElement("dialog"));
+  dialog.append(document.createElement("input"));
+  dialog.showModal();
+  await userEvent.keyboard("search");
+  dialog.close();
+  dialog.remove();
+  await userEvent.keyboard("b");
+  expect(getComposerText()).toBe("abc");
+});
+
 test("offsets hold across breaks that foreign content brought", () => {
   el.composer.replaceChildren("ab", document.createElement("br"), "cd");
   setComposerCaret(3, 5);
