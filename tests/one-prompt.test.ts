@@ -139,6 +139,20 @@ test("a denied change is not made, and the thread takes the next prompt", async 
   await said("运行命令 node check.mjs");
 });
 
+test("a file that the person changes while its overwrite waits is asked for again", async () => {
+  const rewrite = { name: "write_file", input: { path: "prices.mjs", content: repairedSource } };
+  walk.gateway.scriptReplies({ toolCalls: [rewrite] }, { text: "Rewritten." });
+  await send(page, "rewrite prices.mjs");
+  await asksFor("将覆盖已有文件");
+  writeFileSync(join(project.path, "prices.mjs"), "// my own line\n");
+  await button("允许一次").click();
+  await asksFor("这个文件在等待期间有改动");
+  expect(project.source()).toBe("// my own line\n");
+  await allowOnce("my own line");
+  await said("Rewritten.");
+  expect(project.source()).toBe(repairedSource);
+});
+
 test("a review that Escape has hidden comes back from its callout", async () => {
   const review = { name: "content_review", input: { title: "Release notes", content: "Prices add up." } };
   walk.gateway.scriptReplies({ toolCalls: [review] }, { text: "Please read the draft." });

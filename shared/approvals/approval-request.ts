@@ -59,7 +59,14 @@ export const FilePermission = z.object({
 export type FilePermission = z.infer<typeof FilePermission>;
 
 /** An existing file that a write would replace. Without a diff if it is binary, large, secret, guarded or would stay the same. */
-export const Overwrite = z.object({ path: z.string(), diff: z.string().optional() });
+export const Overwrite = z.object({
+  path: z.string(),
+  diff: z.string().optional(),
+  /** Differs once the file has been written to. */
+  stamp: z.string().optional(),
+  /** The file changed or appeared while an earlier form of the approval waited. */
+  changedMeanwhile: z.literal(true).optional(),
+});
 export type Overwrite = z.infer<typeof Overwrite>;
 
 /** The feature that resolves the approval knows the inner form. */
@@ -88,7 +95,7 @@ export const ApprovalRequest = z.object({
   retrySuggestion: CommandSuggestion.optional(),
   commandPermission: ApprovedCommandPermission.optional(),
   filePermission: FilePermission.optional(),
-  /** For the user to read, as the files were when the approval was staged; no decision depends on it. */
+  /** As the files were when the approval was staged. */
   overwrites: z.array(Overwrite).optional(),
   permissionApproval: PermissionApproval.optional(),
   /** Brings the approved action's output back to the model turn that asked for it. */

@@ -1,38 +1,50 @@
-import { readFileSync, statSync } from "node:fs";
+import { readFileSync, type Stats, statSync } from "node:fs";
 import type { Overwrite } from "../../../shared/approvals/approval-request.ts";
-import type { FilesystemActionPlan } from "../../agent/side-effects/filesystem-action-plan.ts";
 import { assessFileTargets } from "../../permissions/security/assess-file-targets.ts";
 import type { FileRulesInForce } from "../../permissions/security/file-rules.ts";
 import { shownDiff } from "./shown-diff.ts";
 
+/** A write that replaces whatever is at its path. Without a text there is nothing to compare. */
+export interface WholeWrite {
+  path: string;
+  text?: string | undefined;
+}
+
 /** For all files of an approval together, since staging it holds the host. */
 const MAX_COMPARED_SIZE = 256 * 1024;
 
-/** The existing files that the plans would replace whole. An edit isn't among them: it names both of its sides. */
-export function overwritesOf(plans: readonly FilesystemActionPlan[], rules: FileRulesInForce): Overwrite[] {
+/** The existing files that the writes would replace. */
+export function overwritesOf(writes: readonly WholeWrite[], rules: FileRulesInForce): Overwrite[] {
   let room = MAX_COMPARED_SIZE;
-  return plans.flatMap((plan) => {
-    if (plan.kind !== "write_file" || plan.replaces !== undefined) return [];
-    const { destinationPath: path, content, encoding } = plan;
-    const size = fileSize(path);
-    if (size === null) return [];
-    if (encoding !== "utf8" || size + content.length > room) return { path };
+  return writes.flatMap(({ path, text }) => {
+    const file = fileAt(path);
+    if (!file) return [];
+    const overwrite = { path, stamp: stampOf(file) };
+    if (text === undefined || file.size + text.length > room) return overwrite;
     // The user hasn't answered yet, so a file that the rules guard isn't read.
-    if (assessFileTargets([{ path }], rules).decision !== "allow") return { path };
-    room -= size + content.length;
+    if (assessFileTargets([{ path }], rules).decision !== "allow") return overwrite;
+    room -= file.size + text.length;
     try {
-      return { path, ...shownDiff(path, readFileSync(path, "utf8"), content) };
+      return { ...overwrite, ...shownDiff(path, readFileSync(path, "utf8"), text) };
     } catch {
       // A file that can't be read is replaced all the same.
-      return { path };
+      return overwrite;
     }
   });
 }
 
-function fileSize(path: string): number | null {
+/** Returns true if the file at the path is not the one that the user was shown, or wasn't there at all. */
+export function isUnseenFile(path: string, shown: readonly Overwrite[]): boolean {
+  const file = fileAt(path);
+  return file !== null && shown.find((overwrite) => overwrite.path === path)?.stamp !== stampOf(file);
+}
+
+const stampOf = ({ size, mtimeMs }: Stats) => `${size}:${mtimeMs}`;
+
+function fileAt(path: string): Stats | null {
   try {
     const found = statSync(path);
-    return found.isFile() ? found.size : null;
+    return found.isFile() ? found : null;
   } catch {
     // No file is there to be replaced.
     return null;

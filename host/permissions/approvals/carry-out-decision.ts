@@ -8,6 +8,7 @@ import { commandApprovalTicketContext } from "../gate/call-contexts.ts";
 import { confirmedText, isContentReview } from "../reviews/content-review.ts";
 import { recordDecision } from "./approval-history.ts";
 import { continueByKind } from "./continuations/continue-by-kind.ts";
+import { overwritesUnseenFile } from "./file-permission.ts";
 import { rejectApproval } from "./reject-approval.ts";
 import { changeThread } from "./thread-updates.ts";
 
@@ -29,7 +30,9 @@ export async function resolveApprovalInOwnerContext(
   if (asked.kind === "wecom_authorization") return continueByKind(host, session, asked);
 
   const isRefused = isRefusedByRules(host, session, asked);
-  if (asked.filePermission && !host.filePermissionIsCurrent(asked)) return host.refreshFileApproval(asked, session);
+  if (asked.filePermission && (!host.filePermissionIsCurrent(asked) || overwritesUnseenFile(host, asked, session))) {
+    return host.refreshFileApproval(asked, session);
+  }
   if (!isRefused && !host.commandApprovalIsCurrent(asked, session)) {
     return host.refreshStaleCommandApproval(asked, session);
   }

@@ -1,6 +1,6 @@
 import type { ApprovalRequest } from "../../../shared/approvals/approval-request.ts";
 import type { Session } from "../../../shared/session/session.ts";
-import { overwritesOf } from "../../actions/files/overwrites.ts";
+import { isUnseenFile, overwritesOf, type WholeWrite } from "../../actions/files/overwrites.ts";
 import { filesystemActionPlansForExecution } from "../../agent/side-effects/execution-plans.ts";
 import type { FilesystemActionPlan } from "../../agent/side-effects/filesystem-action-plan.ts";
 import type { CorvantaBackendHost } from "../../corvanta-backend-host.ts";
@@ -21,7 +21,30 @@ export function withFilePermission(
   if (operations.length === 0) return approval;
   const globalSecurityRevision = host.securityCenterSettings.revision;
   const filePermission = { ...approval.filePermission, globalSecurityRevision, operations };
-  return { ...approval, filePermission, overwrites: overwritesOf(plans, fileRulesOf(host)) };
+  const shown = approval.overwrites;
+  const overwrites = overwritesOf(wholeWritesOf(approval, plans), fileRulesOf(host)).map((overwrite) =>
+    shown && isUnseenFile(overwrite.path, shown) ? { ...overwrite, changedMeanwhile: true as const } : overwrite,
+  );
+  return { ...approval, filePermission, overwrites };
+}
+
+/** Returns true if approving would replace a file that changed or appeared while the approval waited. */
+export function overwritesUnseenFile(host: CorvantaBackendHost, approval: ApprovalRequest, session: Session): boolean {
+  const writes = wholeWritesOf(approval, plansOf(host, approval, session));
+  return writes.some(({ path }) => isUnseenFile(path, approval.overwrites ?? []));
+}
+
+/** An edit isn't among them: it names both of its sides, and is checked against its file when it runs. */
+function wholeWritesOf(approval: ApprovalRequest, plans: readonly FilesystemActionPlan[]): WholeWrite[] {
+  if (approval.kind === "file_access") {
+    const writes = approval.filePermission?.operations.filter(({ operation }) => operation === "write_file") ?? [];
+    return writes.flatMap(({ targets }) => targets.map(({ path }) => ({ path })));
+  }
+  return plans.flatMap((plan) =>
+    plan.kind === "write_file" && plan.replaces === undefined
+      ? { path: plan.destinationPath, text: plan.encoding === "utf8" ? plan.content : undefined }
+      : [],
+  );
 }
 
 function plansOf(host: CorvantaBackendHost, approval: ApprovalRequest, session: Session): FilesystemActionPlan[] {

@@ -73,9 +73,10 @@ export function cardView(approval: ApprovalRequest, flags: PermissionApprovalFla
 }
 
 /** A diff may be cut or masked, so the exact operation still follows it. */
-function overwriteView({ path, diff }: Overwrite): TemplateResult {
+function overwriteView({ path, diff, changedMeanwhile }: Overwrite): TemplateResult {
   return html`<section class="permission-overwrite">
     <p>${t("overwrites")} <code>${withHiddenCharactersShown(path)}</code></p>
+    ${changedMeanwhile && html`<p role="alert">${t("changedMeanwhile")}</p>`}
     ${diff && html`<pre class="diff" tabindex="0">${diffLines(withHiddenCharactersShown(diff))}</pre>`}
   </section>`;
 }

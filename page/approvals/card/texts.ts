@@ -6,6 +6,10 @@ export const t = defineTexts({
   submitting: { "zh-CN": "正在提交…", "en-US": "Submitting…" },
   syncing: { "zh-CN": "正在同步权限…", "en-US": "Syncing permissions…" },
   overwrites: { "zh-CN": "将覆盖已有文件", "en-US": "Replaces the existing file" },
+  changedMeanwhile: {
+    "zh-CN": "这个文件在等待期间有改动，尚未写入。请重新确认。",
+    "en-US": "This file changed while the request waited. Nothing was written; please confirm again.",
+  },
   details: { "zh-CN": "授权范围与规则", "en-US": "Scope and policy" },
 
   deny: { "zh-CN": "拒绝", "en-US": "Deny" },
