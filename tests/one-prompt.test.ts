@@ -148,9 +148,13 @@ test("a file that the person changes while its overwrite waits is asked for agai
   await button("允许一次").click();
   await asksFor("这个文件在等待期间有改动");
   expect(project.source()).toBe("// my own line\n");
+  await said("已取消");
+  expect(await conversation().innerText()).not.toContain("已拒绝");
   await allowOnce("my own line");
   await said("Rewritten.");
   expect(project.source()).toBe(repairedSource);
+  await turnsEnded(1);
+  expect(await conversation().innerText()).not.toMatch(/已取消|已拒绝|失败/);
 });
 
 test("a review that Escape has hidden comes back from its callout", async () => {

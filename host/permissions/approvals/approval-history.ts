@@ -47,7 +47,8 @@ export function recordDecision(
 export function recordReplacement(host: CorvantaBackendHost, stale: ApprovalRequest, next: ApprovalRequest): void {
   host.approvalHistory = host.approvalHistory.filter(({ id }) => id !== stale.id);
   replaceBlocks(host, stale, () => buildApprovalBlocks(next, "pending"));
-  const result = buildToolActionResultFromApproval(stale, "rejected");
+  const closed = buildToolActionResultFromApproval(stale, "rejected");
+  const result = { ...closed, metadata: { ...closed.metadata, replacedBy: next.id } };
   host.pushToolActionStep("approval_resolved", result, stale.title, next.detail);
 }
 

@@ -60,6 +60,7 @@ export function timelineForRuntimeStep(
 }
 
 function approvalStatus(step: TaskRuntimeStep, result?: ToolActionResult | null): TaskTimelineEntryStatus {
+  if (result?.metadata.replacedBy) return "cancelled";
   const decision = result?.approval?.decision;
   if (decision === "approved" || decision === "rejected") return decision;
   if (step.status === "pending" || result?.status === "awaiting_approval") return "pending";
