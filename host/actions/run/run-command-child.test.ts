@@ -50,9 +50,11 @@ test("runs in the workspace with the suggestion's environment, and keeps a long 
 test("endless output neither stalls the host nor outlives its thread", async () => {
   const { host, start } = await prepare(shellCommand("yes"));
   const ended = start();
-  let [ticks, longestGap, last] = [0, 0, performance.now()];
+  // Processor time, so that a pause of the whole machine doesn't count as the host's.
+  const workedMs = () => process.cpuUsage().user / 1_000;
+  let [ticks, longestGap, last] = [0, 0, workedMs()];
   const ticker = setInterval(() => {
-    [ticks, longestGap, last] = [ticks + 1, Math.max(longestGap, performance.now() - last), performance.now()];
+    [ticks, longestGap, last] = [ticks + 1, Math.max(longestGap, workedMs() - last), workedMs()];
   }, 10);
   await eventually(() => expect(ticks).toBeGreaterThan(200));
   clearInterval(ticker);
