@@ -38,7 +38,8 @@ export function overwritesUnseenFile(host: CorvantaBackendHost, approval: Approv
 function wholeWritesOf(approval: ApprovalRequest, plans: readonly FilesystemActionPlan[]): WholeWrite[] {
   if (approval.kind === "file_access") {
     const writes = approval.filePermission?.operations.filter(({ operation }) => operation === "write_file") ?? [];
-    return writes.flatMap(({ targets }) => targets.map(({ path }) => ({ path })));
+    const paths = new Set(writes.flatMap(({ targets }) => targets.map(({ path }) => path)));
+    return [...paths].map((path) => ({ path }));
   }
   return plans.flatMap((plan) =>
     plan.kind === "write_file" && plan.replaces === undefined

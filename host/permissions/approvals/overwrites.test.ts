@@ -33,6 +33,16 @@ test.each([
   expect(readFileSync(thread.host.getSessionEventLog(thread.sessionId).path, "utf8")).not.toContain("hunter2");
 });
 
+test("a batch that writes a file twice announces its overwrite once", async () => {
+  const thread = await startThread({ files: { "diary.md": "private\n", "notes.md": "old\n" } });
+  thread.setRules("files", { ask: [join(thread.workspace, "diary.md")] });
+  const toolCalls = [edit("diary.md", "private", "mine"), write("notes.md", "one\n"), write("notes.md", "two\n")];
+  await thread.ask("rewrite them", { toolCalls });
+
+  expect(thread.approval()?.kind).toBe("file_access");
+  expect(thread.approval()?.overwrites).toEqual([{ path: join(thread.workspace, "notes.md"), stamp }]);
+});
+
 test("an edit isn't announced as an overwrite", async () => {
   const thread = await startThread();
   writeFileSync(join(thread.workspace, "notes.md"), "one\ntwo\n");
