@@ -1,4 +1,4 @@
-import type { PageTransport } from "../shared/page-transport.ts";
+import type { PageTransport } from "../shared/window/page-transport.ts";
 import { type CorvantaApi, DEFAULT_CHANNELS } from "./bridge-api.ts";
 import { desktopMembers } from "./channels/desktop.ts";
 import { imageToUiMembers } from "./channels/image-to-ui.ts";

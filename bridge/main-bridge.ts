@@ -1,5 +1,5 @@
 // Runs in the main window's page before the page's own scripts and leaves one object there, `corvantaApi`.
-import type { PageTransport } from "../shared/page-transport.ts";
+import type { PageTransport } from "../shared/window/page-transport.ts";
 import { createBridge } from "./create-bridge.ts";
 
 const scope = globalThis as unknown as { corvantaTransport?: PageTransport };

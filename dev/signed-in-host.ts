@@ -3,7 +3,7 @@ import { createSecretBox, type TextEncryption } from "../host/core/storage/secre
 import { CorvantaBackendHost } from "../host/corvanta-backend-host.ts";
 import { createVelmoraCredentialStore } from "../host/velmora/stores/credential-store.ts";
 import { useGatewayOrigin } from "../shared/account/sites.ts";
-import type { RuntimeEvent } from "../shared/session/runtime-event.ts";
+import type { RuntimeEvent } from "../shared/session/progress/runtime-event.ts";
 import { practiceKey } from "./gateway/stand-in-gateway.ts";
 
 /** It only ever holds the practice key, which is no secret. */

@@ -1,4 +1,4 @@
-import type { RuntimeEvent } from "../shared/session/runtime-event.ts";
+import type { RuntimeEvent } from "../shared/session/progress/runtime-event.ts";
 import { installOperations, installState, type Operations } from "./core/operations.ts";
 import type { HostOptions } from "./host-options.ts";
 import type { Subject } from "./subject.ts";

@@ -6,9 +6,9 @@ import type {
   ToolPolicyContext,
 } from "../shared/agent/tool-records.ts";
 import type { ApprovalRequest } from "../shared/approvals/approval-request.ts";
+import type { PromptAttachmentSnapshot } from "../shared/session/queue/submission.ts";
 import type { Session } from "../shared/session/session.ts";
 import type { SessionResponse } from "../shared/session/session-response.ts";
-import type { PromptAttachmentSnapshot } from "../shared/session/submission.ts";
 import type * as connected from "./agent/informational/connected/services.ts";
 import type { KnowledgeBaseWritePlan } from "./agent/plans/plan-records.ts";
 import type { RevisionStudio } from "./agent/prompt-revision/prepare.ts";

@@ -2,7 +2,7 @@ import type {
   ArtifactFileActionRequest,
   ArtifactFileActionResult,
   ArtifactFileCapabilities,
-} from "../../shared/artifact-files.ts";
+} from "../../shared/window/artifact-files.ts";
 import { request } from "../members.ts";
 
 export type SpectacleStart = { started: true; session: unknown } | { started: false; reason: string };

@@ -1,5 +1,5 @@
-import type { PromptAttachmentSnapshot } from "../../shared/session/submission.ts";
-import type { WorkspaceTreeEntry } from "../../shared/workspace-tree.ts";
+import type { PromptAttachmentSnapshot } from "../../shared/session/queue/submission.ts";
+import type { WorkspaceTreeEntry } from "../../shared/workspace/workspace-tree.ts";
 import { request } from "../members.ts";
 
 type Source = PromptAttachmentSnapshot["source"];

@@ -1,7 +1,7 @@
-import type { MenuAction } from "../../shared/menu-action.ts";
 import type { DesktopPreferences, DesktopPreferencesChange } from "../../shared/preferences/desktop-preferences.ts";
 import type { DiagnosticsSnapshot, RecoveryResult } from "../../shared/session/bootstrap-data.ts";
-import type { ShellInfo } from "../../shared/shell-info.ts";
+import type { MenuAction } from "../../shared/window/menu-action.ts";
+import type { ShellInfo } from "../../shared/window/shell-info.ts";
 import { push, request, signal } from "../members.ts";
 
 /** Pictures as data addresses, which the page keeps from its start. */

@@ -1,4 +1,4 @@
-import type { DocumentationPageKey, DocumentationPageResult } from "../../shared/documentation-pages.ts";
+import type { DocumentationPageKey, DocumentationPageResult } from "../../shared/window/documentation-pages.ts";
 import { request } from "../members.ts";
 
 export const documentationMembers = {

@@ -1,6 +1,7 @@
 import type { AccountBootstrap } from "../../shared/account/account-records.ts";
 import type { BootstrapData } from "../../shared/session/bootstrap-data.ts";
-import type { RuntimeEvent } from "../../shared/session/runtime-event.ts";
+import type { RuntimeEvent } from "../../shared/session/progress/runtime-event.ts";
+import type { SessionQueueSnapshot } from "../../shared/session/queue/submission.ts";
 import type { Session } from "../../shared/session/session.ts";
 import type {
   DeleteSessionResult,
@@ -12,7 +13,6 @@ import type {
   ReorderQueuedSubmissionsRequest,
 } from "../../shared/session/session-requests.ts";
 import type { SessionResponse } from "../../shared/session/session-response.ts";
-import type { SessionQueueSnapshot } from "../../shared/session/submission.ts";
 import { push, request } from "../members.ts";
 
 /** The workbench as the page starts from it: the host's data and the account. */

@@ -1,4 +1,4 @@
-import type { ProjectSummary } from "../../shared/session/workspace-context.ts";
+import type { ProjectSummary } from "../../shared/workspace/workspace-context.ts";
 import { request } from "../members.ts";
 
 export type WorkspaceChoice = { cancelled: true } | { cancelled: false; project: ProjectSummary };

@@ -6,7 +6,7 @@ import { tmpdir } from "node:os";
 import { join } from "node:path";
 import { KnowledgeBase } from "../../host/features/knowledge/knowledge-base.ts";
 import { tokenizeQuery } from "../../host/features/knowledge/search/query-terms.ts";
-import { words } from "../../shared/words.ts";
+import { words } from "../../shared/text/words.ts";
 import { median, watchEventLoop } from "./measure.ts";
 
 const articles = 5_000;

@@ -1,10 +1,10 @@
 import { createRuntimeSummary } from "../../host/core/records/runtime-summary.ts";
 import { buildEmptyInitialSession } from "../../host/core/records/session-builders.ts";
 import type { CorvantaBackendHost } from "../../host/corvanta-backend-host.ts";
-import { SessionExecutionSnapshot } from "../../shared/session/execution.ts";
+import { SessionExecutionSnapshot } from "../../shared/session/queue/execution.ts";
+import type { SessionQueueSnapshot, SessionSubmissionSnapshot } from "../../shared/session/queue/submission.ts";
 import type { Session, SessionMessage } from "../../shared/session/session.ts";
 import type { InferenceAcceptance } from "../../shared/session/session-requests.ts";
-import type { SessionQueueSnapshot, SessionSubmissionSnapshot } from "../../shared/session/submission.ts";
 
 export const turnsPerThread = 150;
 const at = "2026-01-01T10:00:00.000Z";

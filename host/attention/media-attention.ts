@@ -2,7 +2,7 @@
 import { velmoraMediaModel } from "../../shared/account/media-models.ts";
 import { AttentionId, type TaskAttentionRequest } from "../../shared/attention/records.ts";
 import { safeMediaContentPolicyMessage } from "../../shared/media/content-policy.ts";
-import { oneLine } from "../../shared/one-line.ts";
+import { oneLine } from "../../shared/text/one-line.ts";
 import { textStart } from "../core/cut-text.ts";
 import { buildRequest, elapsedBetween, safeAmount } from "./build-request.ts";
 

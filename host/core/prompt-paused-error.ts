@@ -1,4 +1,4 @@
-import type { PromptPauseReason } from "../../shared/session/execution.ts";
+import type { PromptPauseReason } from "../../shared/session/queue/execution.ts";
 
 /** Stops a turn with its work kept, so that it can be resumed; any other error fails the turn. */
 export class PromptExecutionPausedError extends Error {

@@ -1,5 +1,5 @@
 import { safeSupportId } from "../../shared/account/support-id.ts";
-import { words } from "../../shared/words.ts";
+import { words } from "../../shared/text/words.ts";
 import { nowIso } from "../core/clock.ts";
 import { createBoundedJsonlLog } from "../core/storage/bounded-jsonl-log.ts";
 import type { CorvantaBackendHost } from "../corvanta-backend-host.ts";

@@ -1,6 +1,6 @@
-import { errorMessage } from "../../shared/error-message.ts";
 import type { Language } from "../../shared/preferences/desktop-preferences.ts";
-import { textReader } from "../../shared/texts.ts";
+import { errorMessage } from "../../shared/text/error-message.ts";
+import { textReader } from "../../shared/text/texts.ts";
 
 export type StructuredProviderErrorCode =
   | "invalid_options"

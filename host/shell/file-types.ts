@@ -1,4 +1,4 @@
-import { words } from "../../shared/words.ts";
+import { words } from "../../shared/text/words.ts";
 
 /** ".png .jpg" from "png jpg". */
 export const extensions = (names: string): ReadonlySet<string> => new Set(words(names).map((name) => `.${name}`));

@@ -1,5 +1,5 @@
 import type { CorvantaApi } from "../../bridge/bridge-api.ts";
-import type { PromptAttachmentSnapshot } from "../../shared/session/submission.ts";
+import type { PromptAttachmentSnapshot } from "../../shared/session/queue/submission.ts";
 import type { SkillRegistryEntry } from "../../shared/skills/skill-registry.ts";
 import { startApprovals } from "../approvals/glue.ts";
 import { startConversation } from "../conversation/glue.ts";

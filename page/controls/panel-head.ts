@@ -1,5 +1,5 @@
 import { html, nothing, type TemplateResult } from "lit-html";
-import type { DocumentationPageKey } from "../../shared/documentation-pages.ts";
+import type { DocumentationPageKey } from "../../shared/window/documentation-pages.ts";
 import { documentationTitle } from "../texts/documentation-titles.ts";
 import { defineTexts } from "../texts/texts.ts";
 import { icon } from "./icon.ts";

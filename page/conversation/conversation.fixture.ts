@@ -1,8 +1,8 @@
 // The page with a thread on screen whose records a test decides.
 import type { CorvantaApi } from "../../bridge/bridge-api.ts";
-import type { SessionExecutionSnapshot } from "../../shared/session/execution.ts";
+import type { TaskTimelineEntry } from "../../shared/session/progress/task-timeline.ts";
+import type { SessionExecutionSnapshot } from "../../shared/session/queue/execution.ts";
 import type { Session, SessionMessage } from "../../shared/session/session.ts";
-import type { TaskTimelineEntry } from "../../shared/session/task-timeline.ts";
 import { execution, sessionId, turnMessageId } from "../runtime/session-records.fixture.ts";
 import { answer, toolEntry } from "../runtime/timeline/timeline-records.fixture.ts";
 import { message } from "../runtime/turn/turn-records.fixture.ts";

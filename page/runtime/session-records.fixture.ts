@@ -1,8 +1,8 @@
-import type { SessionExecutionSnapshot } from "../../shared/session/execution.ts";
-import type { RuntimeEvent } from "../../shared/session/runtime-event.ts";
-import type { RuntimeState, RuntimeSummary } from "../../shared/session/runtime-summary.ts";
-import type { SessionQueueSnapshot, SessionSubmissionSnapshot } from "../../shared/session/submission.ts";
-import type { TaskChain } from "../../shared/session/task-chain.ts";
+import type { RuntimeEvent } from "../../shared/session/progress/runtime-event.ts";
+import type { RuntimeState, RuntimeSummary } from "../../shared/session/progress/runtime-summary.ts";
+import type { TaskChain } from "../../shared/session/progress/task-chain.ts";
+import type { SessionExecutionSnapshot } from "../../shared/session/queue/execution.ts";
+import type { SessionQueueSnapshot, SessionSubmissionSnapshot } from "../../shared/session/queue/submission.ts";
 
 export const sessionId = "session-1";
 export const operationId = "operation-1";

@@ -1,4 +1,4 @@
-import type { RuntimeState } from "../../shared/session/runtime-summary.ts";
+import type { RuntimeState } from "../../shared/session/progress/runtime-summary.ts";
 
 export interface SettlementDecision {
   /** Where the decision fell, such as "apply-response-turn". */

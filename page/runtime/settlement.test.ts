@@ -1,7 +1,7 @@
 import { describe, expect, it } from "vitest";
 import type { GalleryItem } from "../../shared/session/message-block.ts";
-import type { RuntimeEvent } from "../../shared/session/runtime-event.ts";
-import type { TaskRuntimeStep } from "../../shared/session/runtime-step.ts";
+import type { RuntimeEvent } from "../../shared/session/progress/runtime-event.ts";
+import type { TaskRuntimeStep } from "../../shared/session/progress/runtime-step.ts";
 import { event as runtimeEvent, summary } from "./session-records.fixture.ts";
 import {
   imageGalleryDeltaIsTerminal,

@@ -1,10 +1,10 @@
 // Whether a session, a turn or the page's timed operation is still at work, as the host's records tell it. Runtime steps
 // come newest first, so the first step of a turn is its latest.
 import type { GalleryItem } from "../../shared/session/message-block.ts";
-import type { ImageGalleryDelta, RuntimeEvent } from "../../shared/session/runtime-event.ts";
-import type { TaskRuntimeStep } from "../../shared/session/runtime-step.ts";
-import type { RuntimeState, RuntimeSummary } from "../../shared/session/runtime-summary.ts";
-import { activeStatuses, type SubmissionStatus } from "../../shared/session/submission.ts";
+import type { ImageGalleryDelta, RuntimeEvent } from "../../shared/session/progress/runtime-event.ts";
+import type { TaskRuntimeStep } from "../../shared/session/progress/runtime-step.ts";
+import type { RuntimeState, RuntimeSummary } from "../../shared/session/progress/runtime-summary.ts";
+import { activeStatuses, type SubmissionStatus } from "../../shared/session/queue/submission.ts";
 
 /** Unlike the projection store's `isRunning`, this doesn't count planning. */
 export function runtimeSummaryKeepsTurnActive(summary: RuntimeSummary | null | undefined): boolean {

@@ -1,5 +1,5 @@
 import { describe, expect, it } from "vitest";
-import type { TaskChain } from "../../shared/session/task-chain.ts";
+import type { TaskChain } from "../../shared/session/progress/task-chain.ts";
 import { taskChain } from "./session-records.fixture.ts";
 import {
   chainAllowsRuntimeSettlement,

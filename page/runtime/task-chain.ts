@@ -1,7 +1,7 @@
 // What a session's task chain means for its turns. A chain that is absent says nothing.
 import type { TaskResultSummary } from "../../shared/agent/task-result-summary.ts";
-import type { TaskChain } from "../../shared/session/task-chain.ts";
-import { isLiveChain } from "../../shared/session/task-chain.ts";
+import type { TaskChain } from "../../shared/session/progress/task-chain.ts";
+import { isLiveChain } from "../../shared/session/progress/task-chain.ts";
 
 type SessionChain = TaskChain | null | undefined;
 

@@ -1,4 +1,4 @@
-export { messageTimeLabel } from "../../shared/time-labels.ts";
+export { messageTimeLabel } from "../../shared/text/time-labels.ts";
 
 /**
  * Milliseconds since the epoch of a message or a runtime step; 0 when its time can't be told.

@@ -3,7 +3,7 @@
 import type { CorvantaApi } from "../../bridge/bridge-api.ts";
 import type { PageBootstrapData } from "../../bridge/channels/session.ts";
 import { createDefaultDesktopPreferences } from "../../shared/preferences/desktop-preferences.ts";
-import type { SessionLifecycleProjection } from "../../shared/session/lifecycle-projection.ts";
+import type { SessionLifecycleProjection } from "../../shared/session/progress/lifecycle-projection.ts";
 import type { RecentSessionSummary } from "../../shared/session/recent-session.ts";
 import type { Session } from "../../shared/session/session.ts";
 import type { SessionResponse } from "../../shared/session/session-response.ts";

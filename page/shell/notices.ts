@@ -1,5 +1,5 @@
 import { render as draw, html } from "lit-html";
-import { errorMessage } from "../../shared/error-message.ts";
+import { errorMessage } from "../../shared/text/error-message.ts";
 import { translated } from "../texts/fixed-texts.ts";
 import { t } from "../texts/shell-texts.ts";
 import { el } from "./elements.ts";

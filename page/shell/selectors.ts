@@ -1,8 +1,8 @@
 // What follows from the state.
 
-import type { SessionLifecycleProjection } from "../../shared/session/lifecycle-projection.ts";
+import type { SessionLifecycleProjection } from "../../shared/session/progress/lifecycle-projection.ts";
+import type { SessionLifecycleState } from "../../shared/session/progress/runtime-summary.ts";
 import type { RecentSessionSummary } from "../../shared/session/recent-session.ts";
-import type { SessionLifecycleState } from "../../shared/session/runtime-summary.ts";
 import type { SessionMessage } from "../../shared/session/session.ts";
 import { sidebarThreadIndicator } from "../runtime/projection/sidebar-indicator.ts";
 import { state } from "./state.ts";

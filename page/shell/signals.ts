@@ -1,7 +1,7 @@
 // Moments at which other subjects act on what the shell has done; they join from their `glue.ts`.
 import type { ApprovalRequest, DecidedApproval } from "../../shared/approvals/approval-request.ts";
 import type { DesktopPreferences } from "../../shared/preferences/desktop-preferences.ts";
-import type { RuntimeEvent } from "../../shared/session/runtime-event.ts";
+import type { RuntimeEvent } from "../../shared/session/progress/runtime-event.ts";
 import type { SessionResponse } from "../../shared/session/session-response.ts";
 import { createSignal } from "../../shared/signal.ts";
 import type { SecondarySurface } from "./state/chrome.ts";

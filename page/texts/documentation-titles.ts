@@ -1,4 +1,4 @@
-import { DOCUMENTATION_PAGES, type DocumentationPageKey } from "../../shared/documentation-pages.ts";
+import { DOCUMENTATION_PAGES, type DocumentationPageKey } from "../../shared/window/documentation-pages.ts";
 import { currentLanguage } from "./texts.ts";
 
 const englishTitles: Readonly<Record<DocumentationPageKey, string>> = {

@@ -1,5 +1,5 @@
 import type { Language } from "../../shared/preferences/desktop-preferences.ts";
-import { type TextCatalogue, type TextReader, textReader } from "../../shared/texts.ts";
+import { type TextCatalogue, type TextReader, textReader } from "../../shared/text/texts.ts";
 
 export type { TextCatalogue };
 

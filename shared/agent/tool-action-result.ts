@@ -1,4 +1,4 @@
-import type { TaskRuntimeStep } from "../session/runtime-step.ts";
+import type { TaskRuntimeStep } from "../session/progress/runtime-step.ts";
 import type { ExecutionArtifact } from "./execution-record.ts";
 import type { TaskResultSummary } from "./task-result-summary.ts";
 

@@ -2,8 +2,8 @@
 import { z } from "zod";
 import { FrozenProviderRoute } from "../providers/frozen-provider-route.ts";
 import { count, isRecord, nonEmptyText, timestamp } from "../rules.ts";
-import { AgentRole } from "../session/runtime-step.ts";
-import { PromptAttachmentSnapshot } from "../session/submission.ts";
+import { AgentRole } from "../session/progress/runtime-step.ts";
+import { PromptAttachmentSnapshot } from "../session/queue/submission.ts";
 import { EvidenceSnapshot } from "./evidence-snapshot.ts";
 
 /** A record of any members, taken over without a copy. */

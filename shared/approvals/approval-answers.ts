@@ -1,7 +1,7 @@
 // What the page sends about a waiting approval.
 import { z } from "zod";
 import { count, nonEmptyText } from "../rules.ts";
-import type { PromptAttachmentSnapshot } from "../session/submission.ts";
+import type { PromptAttachmentSnapshot } from "../session/queue/submission.ts";
 import { PermissionScope } from "./permission-access.ts";
 
 /** The longest document that a review holds. */

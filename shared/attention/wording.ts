@@ -1,5 +1,5 @@
 // Words and rules that the notification and the page have in common.
-import { oneLine } from "../one-line.ts";
+import { oneLine } from "../text/one-line.ts";
 
 export const APPROVAL_TITLE = "有一项操作等待你确认";
 export const APPROVAL_ENDING = "需要你的确认后才能继续。";

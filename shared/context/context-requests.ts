@@ -1,8 +1,8 @@
 // What the page asks about a thread's context.
 import { z } from "zod";
 import { nonEmptyText } from "../rules.ts";
-import { CompactionReason } from "../session/compaction-snapshot.ts";
-import type { StructuredMemoryReceipt } from "../session/memory-receipt.ts";
+import { CompactionReason } from "./compaction-snapshot.ts";
+import type { StructuredMemoryReceipt } from "./memory-receipt.ts";
 
 export const CompactContextRequest = z.object({
   sessionId: nonEmptyText,

@@ -1,16 +1,17 @@
 import type { PermissionAccessSnapshot, WorkspaceCommandPermissionPolicy } from "../approvals/permission-access.ts";
+import type { CompactionSnapshot } from "../context/compaction-snapshot.ts";
+import type { ContextBudgetSnapshot } from "../context/context-budget.ts";
+import type { StructuredMemoryReceipt } from "../context/memory-receipt.ts";
 import type { DesktopPreferences } from "../preferences/desktop-preferences.ts";
 import type { ExpertCatalogEntry } from "../skills/expert-catalog.ts";
 import type { SkillRegistry } from "../skills/skill-registry.ts";
-import type { CompactionSnapshot } from "./compaction-snapshot.ts";
-import type { ContextBudgetSnapshot } from "./context-budget.ts";
-import type { SessionLifecycleProjection } from "./lifecycle-projection.ts";
-import type { StructuredMemoryReceipt } from "./memory-receipt.ts";
+import type { ProjectSummary, RecentProject } from "../workspace/workspace-context.ts";
+import type { SessionLifecycleProjection } from "./progress/lifecycle-projection.ts";
+import type { TaskChain } from "./progress/task-chain.ts";
+import type { SessionQueueSnapshot } from "./queue/submission.ts";
 import type { RecentSessionSummary } from "./recent-session.ts";
 import type { Session } from "./session.ts";
 import type { WorkbenchView } from "./session-response.ts";
-import type { SessionQueueSnapshot } from "./submission.ts";
-import type { TaskChain } from "./task-chain.ts";
 import type {
   AutomationTask,
   McpRegistry,
@@ -19,7 +20,6 @@ import type {
   ProviderUsageRecord,
   RoutePolicy,
 } from "./workbench-records.ts";
-import type { ProjectSummary, RecentProject } from "./workspace-context.ts";
 
 /** The whole workbench for the session that the page shows. Holds keys, so it is never logged. */
 export interface BootstrapData extends WorkbenchView {

@@ -1,4 +1,4 @@
-import type { SessionLifecycleState } from "./runtime-summary.ts";
+import type { SessionLifecycleState } from "./progress/runtime-summary.ts";
 
 /** One row of the thread list. */
 export interface RecentSessionSummary {

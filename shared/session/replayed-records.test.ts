@@ -1,9 +1,9 @@
 import { describe, expect, it } from "vitest";
 import { isExecutionRecord } from "../agent/execution-record.ts";
-import { isCompactionSnapshot } from "./compaction-snapshot.ts";
-import { isStructuredMemoryReceipt } from "./memory-receipt.ts";
+import { isCompactionSnapshot } from "../context/compaction-snapshot.ts";
+import { isStructuredMemoryReceipt } from "../context/memory-receipt.ts";
 import { isMessageBlock } from "./message-block.ts";
-import { isTaskRuntimeStep } from "./runtime-step.ts";
+import { isTaskRuntimeStep } from "./progress/runtime-step.ts";
 
 const shell = { kind: "shell", command: "ls", output: "", status: "completed" };
 const file = { kind: "file", path: "/a", added: null, removed: null };

@@ -3,14 +3,14 @@ import { z } from "zod";
 import { ModelPreference } from "../account/model-catalog.ts";
 import { nonEmptyText, timestamp } from "../rules.ts";
 import type { BootstrapData } from "./bootstrap-data.ts";
-import { SessionExecutionSnapshot } from "./execution.ts";
-import type { Session } from "./session.ts";
+import { SessionExecutionSnapshot } from "./queue/execution.ts";
 import {
   ExpertSelection,
   PromptAttachmentSnapshot,
   SessionQueueSnapshot,
   SessionSubmissionSnapshot,
-} from "./submission.ts";
+} from "./queue/submission.ts";
+import type { Session } from "./session.ts";
 
 export const InferenceAcceptance = z.object({
   /** "running": it started at once; "queued": it waits; "rejected": nothing will run. */

@@ -2,21 +2,21 @@ import type { ActivityEntry, CommitHelperState, ExecutionOutline, PlanPhase } fr
 import type { ExecutionRecord } from "../agent/execution-record.ts";
 import type { ApprovalHistoryEntry, ApprovalRequest } from "../approvals/approval-request.ts";
 import type { PermissionAccessSnapshot } from "../approvals/permission-access.ts";
+import type { ContextBudgetSnapshot } from "../context/context-budget.ts";
 import type { ProviderSettings } from "../providers/provider-settings.ts";
-import type { ContextBudgetSnapshot } from "./context-budget.ts";
-import type { SessionLifecycleProjection } from "./lifecycle-projection.ts";
+import type { WorkspaceContext } from "../workspace/workspace-context.ts";
+import type { SessionLifecycleProjection } from "./progress/lifecycle-projection.ts";
+import type { TaskRuntimeStep } from "./progress/runtime-step.ts";
+import type { RuntimeSummary } from "./progress/runtime-summary.ts";
+import type { TaskChain } from "./progress/task-chain.ts";
 import type { RevisionResult } from "./prompt-revision.ts";
-import type { TaskRuntimeStep } from "./runtime-step.ts";
-import type { RuntimeSummary } from "./runtime-summary.ts";
 import type { Session } from "./session.ts";
-import type { TaskChain } from "./task-chain.ts";
 import type {
   AccountAuthState,
   DeveloperSettings,
   PermissionPolicySummary,
   WorkbenchSignal,
 } from "./workbench-records.ts";
-import type { WorkspaceContext } from "./workspace-context.ts";
 
 /** What every answer of the host shows of the workbench, seen from one session. */
 export interface WorkbenchView {

@@ -7,10 +7,10 @@ import type { SkillTaskInvocation } from "../agent/skill-task-invocation.ts";
 import type { ToolActionResult } from "../agent/tool-action-result.ts";
 import type { ApprovalRequest } from "../approvals/approval-request.ts";
 import type { MessageBlock } from "./message-block.ts";
-import type { TaskRuntimeStep } from "./runtime-step.ts";
-import type { RuntimeSummary, SessionLifecycleState, VerificationStatus } from "./runtime-summary.ts";
-import type { ExpertSelection, PromptAttachmentSnapshot } from "./submission.ts";
-import type { TaskTimelineEntry } from "./task-timeline.ts";
+import type { TaskRuntimeStep } from "./progress/runtime-step.ts";
+import type { RuntimeSummary, SessionLifecycleState, VerificationStatus } from "./progress/runtime-summary.ts";
+import type { TaskTimelineEntry } from "./progress/task-timeline.ts";
+import type { ExpertSelection, PromptAttachmentSnapshot } from "./queue/submission.ts";
 
 export type MessageRole = "user" | "assistant" | "system";
 

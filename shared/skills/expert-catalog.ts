@@ -1,4 +1,4 @@
-import type { ExpertSelection } from "../session/submission.ts";
+import type { ExpertSelection } from "../session/queue/submission.ts";
 
 /** A persona that the user can pick for a prompt. */
 export interface ExpertCatalogEntry {

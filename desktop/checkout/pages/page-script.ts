@@ -1,6 +1,6 @@
 // The part of the runtime that lives in every frame. It runs first, as text, so it may use nothing outside itself.
 
-import type { PageTransport } from "../../../shared/page-transport.ts";
+import type { PageTransport } from "../../../shared/window/page-transport.ts";
 import type { BlobReference } from "./large-bytes.ts";
 import type { Parcel } from "./parcel.ts";
 import type { Answer } from "./request-channels.ts";

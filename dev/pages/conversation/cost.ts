@@ -11,7 +11,7 @@ import { renderMessages } from "../../../page/conversation/frame/conversation-re
 import { patchElapsedClock, patchTaskTimelineAssistantText } from "../../../page/conversation/turn/patches.ts";
 import { answer } from "../../../page/runtime/timeline/timeline-records.fixture.ts";
 import { state } from "../../../page/shell/state.ts";
-import { TASK_TIMELINE_MAX_ENTRIES } from "../../../shared/session/task-timeline.ts";
+import { TASK_TIMELINE_MAX_ENTRIES } from "../../../shared/session/progress/task-timeline.ts";
 
 declare global {
   /** Milliseconds from having a thread's record until its first frame is drawn. */

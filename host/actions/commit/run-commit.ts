@@ -1,9 +1,9 @@
 import type { CommandSuggestion } from "../../../shared/agent/command-suggestion.ts";
 import type { ExecutionRecord } from "../../../shared/agent/execution-record.ts";
 import type { ApprovalRequest } from "../../../shared/approvals/approval-request.ts";
-import { errorMessage } from "../../../shared/error-message.ts";
 import type { Session } from "../../../shared/session/session.ts";
 import type { SessionResponse } from "../../../shared/session/session-response.ts";
+import { errorMessage } from "../../../shared/text/error-message.ts";
 import { attachTaskResultSummary } from "../../context/receipts/result-summary.ts";
 import { executionContext } from "../../core/call-contexts.ts";
 import { nowIso } from "../../core/clock.ts";

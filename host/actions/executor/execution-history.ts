@@ -1,6 +1,6 @@
 import { type ExecutionRecord, MAX_EXECUTION_RECORDS } from "../../../shared/agent/execution-record.ts";
 import type { PendingIntent } from "../../../shared/agent/pending-intent.ts";
-import type { StructuredMemoryReceipt } from "../../../shared/session/memory-receipt.ts";
+import type { StructuredMemoryReceipt } from "../../../shared/context/memory-receipt.ts";
 import type { SessionMessage } from "../../../shared/session/session.ts";
 import type { SessionResponse } from "../../../shared/session/session-response.ts";
 import { buildStructuredReceiptFromSettlement } from "../../context/receipts/receipt-builders.ts";

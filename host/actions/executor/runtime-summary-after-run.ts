@@ -1,5 +1,5 @@
 import type { ExecutionRecord } from "../../../shared/agent/execution-record.ts";
-import type { RuntimeState } from "../../../shared/session/runtime-summary.ts";
+import type { RuntimeState } from "../../../shared/session/progress/runtime-summary.ts";
 import type { SessionResponse } from "../../../shared/session/session-response.ts";
 import type { RuntimeSummaryOverrides } from "../../core/records/runtime-summary.ts";
 import type { CorvantaBackendHost } from "../../corvanta-backend-host.ts";

@@ -1,5 +1,5 @@
 import type { ToolActionResult } from "../../../shared/agent/tool-action-result.ts";
-import { errorMessage } from "../../../shared/error-message.ts";
+import { errorMessage } from "../../../shared/text/error-message.ts";
 import type { FilesystemActionPlan } from "../../agent/side-effects/filesystem-action-plan.ts";
 import { nowIso } from "../../core/clock.ts";
 import {

@@ -1,7 +1,7 @@
 import { randomUUID } from "node:crypto";
 import type { ExecutionArtifact } from "../../../shared/agent/execution-record.ts";
 import type { ToolActionResult } from "../../../shared/agent/tool-action-result.ts";
-import { errorMessage } from "../../../shared/error-message.ts";
+import { errorMessage } from "../../../shared/text/error-message.ts";
 import type { FilesystemActionPlan } from "../../agent/side-effects/filesystem-action-plan.ts";
 import type { FilesystemActionOptions } from "../../agent/side-effects/run-filesystem-plans.ts";
 import { nowIso } from "../../core/clock.ts";

@@ -1,5 +1,5 @@
-import { domainFromUrl } from "../../../shared/domain-rules.ts";
-import { oneLine } from "../../../shared/one-line.ts";
+import { domainFromUrl } from "../../../shared/approvals/domain-rules.ts";
+import { oneLine } from "../../../shared/text/one-line.ts";
 
 export interface DomainFilters {
   normalizedQuery: string;

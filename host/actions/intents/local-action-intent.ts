@@ -2,7 +2,7 @@
 // request that leaves nothing to interpret gives one: whoever also wants a summary or a change gets the model.
 import { existsSync } from "node:fs";
 import type { LocalActionIntent } from "../../../shared/agent/local-action-intent.ts";
-import { oneLine } from "../../../shared/one-line.ts";
+import { oneLine } from "../../../shared/text/one-line.ts";
 import { buildLocalGeneratedContent } from "../local/generated-content-text.ts";
 import { DEFAULT_RANK_LIMIT } from "../local/local-action-command.ts";
 import { pathRulesFor } from "../local/path-rules.ts";

@@ -1,6 +1,6 @@
 // A prompt also holds links, paths, polite words and instructions, none of which belong in a web search.
 
-import { oneLine } from "../../../shared/one-line.ts";
+import { oneLine } from "../../../shared/text/one-line.ts";
 import { MENTION } from "./prompt-paths.ts";
 
 export const URL_TOKEN_PATTERN = /https?:\/\/[^\s"'`<>“”，。；、）】]+/gi;

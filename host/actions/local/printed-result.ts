@@ -1,5 +1,5 @@
 import type { ExecutionRecord } from "../../../shared/agent/execution-record.ts";
-import { backtickFence } from "../../../shared/backtick-fence.ts";
+import { backtickFence } from "../../../shared/text/backtick-fence.ts";
 import { trimOutput } from "../../core/cut-text.ts";
 import { isReadFileCommandSuggestion, isWebCommand, scansPdfFolder } from "./command-kinds.ts";
 

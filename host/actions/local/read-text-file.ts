@@ -2,7 +2,7 @@
 import { open, stat } from "node:fs/promises";
 import { extname } from "node:path";
 import type { CommandSuggestion } from "../../../shared/agent/command-suggestion.ts";
-import { errorMessage } from "../../../shared/error-message.ts";
+import { errorMessage } from "../../../shared/text/error-message.ts";
 import { decodeText } from "../../core/decode-text.ts";
 import type { ProgramOutcome } from "../../core/programs/run-program.ts";
 import { isReadFileCommandSuggestion } from "./command-kinds.ts";

@@ -1,7 +1,7 @@
 // The names of generated images, and the check of an image that an edit starts from.
 import { existsSync, statSync } from "node:fs";
 import { extname, join, parse } from "node:path";
-import { errorMessage } from "../../../shared/error-message.ts";
+import { errorMessage } from "../../../shared/text/error-message.ts";
 import { nowIso } from "../../core/clock.ts";
 
 /** A name without folders; with `outDir`, one that is free there at this moment. */

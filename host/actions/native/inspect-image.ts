@@ -2,7 +2,7 @@
 import { readFile, stat } from "node:fs/promises";
 import type { CommandSuggestion } from "../../../shared/agent/command-suggestion.ts";
 import type { ExecutionRecord } from "../../../shared/agent/execution-record.ts";
-import { errorMessage } from "../../../shared/error-message.ts";
+import { errorMessage } from "../../../shared/text/error-message.ts";
 import { loadImageLibrary } from "../../core/image-library.ts";
 import { recordOfRun } from "../results/run-record.ts";
 import { failedAction, finishedAction } from "./action-outcome.ts";

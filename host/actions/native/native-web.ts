@@ -2,7 +2,7 @@ import type { CommandSuggestion } from "../../../shared/agent/command-suggestion
 import { quotedArguments } from "../../../shared/agent/display-commands.ts";
 import type { ExecutionRecord } from "../../../shared/agent/execution-record.ts";
 import type { LocalActionIntent } from "../../../shared/agent/local-action-intent.ts";
-import { errorMessage } from "../../../shared/error-message.ts";
+import { errorMessage } from "../../../shared/text/error-message.ts";
 import { personText } from "../../agent/informational/web.ts";
 import { trimOutput } from "../../core/cut-text.ts";
 import type { CorvantaBackendHost } from "../../corvanta-backend-host.ts";

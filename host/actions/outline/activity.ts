@@ -1,6 +1,6 @@
 import type { ActivityEntry } from "../../../shared/agent/execution-outline.ts";
 import type { ExecutionRecord } from "../../../shared/agent/execution-record.ts";
-import type { ProjectSummary } from "../../../shared/session/workspace-context.ts";
+import type { ProjectSummary } from "../../../shared/workspace/workspace-context.ts";
 import { timedId } from "../../core/clock.ts";
 import { textStart } from "../../core/cut-text.ts";
 

@@ -1,6 +1,6 @@
 import type { ExecutionOutline } from "../../../shared/agent/execution-outline.ts";
 import type { ExecutionRecord } from "../../../shared/agent/execution-record.ts";
-import type { ProjectSummary, WorkspaceContext } from "../../../shared/session/workspace-context.ts";
+import type { ProjectSummary, WorkspaceContext } from "../../../shared/workspace/workspace-context.ts";
 import { checkpoints, deriveExecutionOutline } from "./outline.ts";
 import { buildRecoveryCommands, buildVerificationCommands, isVerificationCommand } from "./suggested-commands.ts";
 import { deriveTargetFiles } from "./target-files.ts";

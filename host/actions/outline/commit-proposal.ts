@@ -1,5 +1,5 @@
 import type { CommitHelperState } from "../../../shared/agent/execution-outline.ts";
-import type { ProjectSummary, WorkspaceContext } from "../../../shared/session/workspace-context.ts";
+import type { ProjectSummary, WorkspaceContext } from "../../../shared/workspace/workspace-context.ts";
 
 export function buildCommitSuggestion(
   project: ProjectSummary,

@@ -1,6 +1,6 @@
 import type { ExecutionOutline, OutlineTargetFile } from "../../../shared/agent/execution-outline.ts";
 import type { LocalActionIntent, LocalActionType } from "../../../shared/agent/local-action-intent.ts";
-import type { ProjectSummary, WorkspaceContext } from "../../../shared/session/workspace-context.ts";
+import type { ProjectSummary, WorkspaceContext } from "../../../shared/workspace/workspace-context.ts";
 import { buildLocalActionCommand } from "../local/local-action-command.ts";
 import { checkpoints } from "./outline.ts";
 import { deriveTargetFiles } from "./target-files.ts";

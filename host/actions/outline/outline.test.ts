@@ -1,5 +1,5 @@
 import { expect, test } from "vitest";
-import type { WorkspaceContext } from "../../../shared/session/workspace-context.ts";
+import type { WorkspaceContext } from "../../../shared/workspace/workspace-context.ts";
 import { recordOf, shellCommand } from "../commands.fixture.ts";
 import { resolveExecutionOutlineAfterCommand } from "./after-command.ts";
 import { buildCommitSuggestion } from "./commit-proposal.ts";

@@ -1,6 +1,6 @@
 import type { CommandSuggestion } from "../../../shared/agent/command-suggestion.ts";
 import type { ExecutionOutline, OutlineCheckpoint, TaskMode } from "../../../shared/agent/execution-outline.ts";
-import type { ProjectSummary, WorkspaceContext } from "../../../shared/session/workspace-context.ts";
+import type { ProjectSummary, WorkspaceContext } from "../../../shared/workspace/workspace-context.ts";
 import { textStart } from "../../core/cut-text.ts";
 import { buildSuggestedCommands } from "./suggested-commands.ts";
 import { deriveTargetFiles } from "./target-files.ts";

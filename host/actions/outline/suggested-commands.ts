@@ -1,7 +1,7 @@
 // The safe commands that an outline offers: to look around, to verify and to recover.
 import type { CommandSuggestion } from "../../../shared/agent/command-suggestion.ts";
 import type { TaskMode } from "../../../shared/agent/execution-outline.ts";
-import type { WorkspaceContext } from "../../../shared/session/workspace-context.ts";
+import type { WorkspaceContext } from "../../../shared/workspace/workspace-context.ts";
 import { hostPlatform } from "../../core/platform.ts";
 import { resolveGitExecutable } from "../../core/programs/git.ts";
 import { buildShellInvocation, createPlatformRuntime } from "../platform/platform-runtime.ts";

@@ -1,6 +1,6 @@
 import type { OutlineTargetFile } from "../../../shared/agent/execution-outline.ts";
 import { displayNameForPath } from "../../../shared/paths.ts";
-import type { WorkspaceContext } from "../../../shared/session/workspace-context.ts";
+import type { WorkspaceContext } from "../../../shared/workspace/workspace-context.ts";
 import { extractKeywords } from "./task-mode.ts";
 
 /** Files that are changed already, then those that best match the words of a text. */

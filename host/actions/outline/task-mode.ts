@@ -1,6 +1,6 @@
 // Loose word tests on a prompt. They only steer what is suggested, so a hit inside a word does no harm.
 import type { TaskMode } from "../../../shared/agent/execution-outline.ts";
-import { words } from "../../../shared/words.ts";
+import { words } from "../../../shared/text/words.ts";
 
 const modeSigns: [TaskMode, RegExp][] = [
   ["review", /review|audit/i],

@@ -1,7 +1,7 @@
 import type { CommandSuggestion } from "../../../shared/agent/command-suggestion.ts";
 import type { ExecutionRecord } from "../../../shared/agent/execution-record.ts";
 import type { TaskResultSummary } from "../../../shared/agent/task-result-summary.ts";
-import { errorMessage } from "../../../shared/error-message.ts";
+import { errorMessage } from "../../../shared/text/error-message.ts";
 import { resolveGitExecutable } from "../../core/programs/git.ts";
 import type { CorvantaBackendHost } from "../../corvanta-backend-host.ts";
 import { FILE_ACCESS_DENIED } from "../../permissions/gate/files/file-call-policy.ts";

@@ -1,6 +1,6 @@
 // The addresses under which papers publish their code and data.
 
-import { words } from "../../../shared/words.ts";
+import { words } from "../../../shared/text/words.ts";
 import type { PaperResourceCandidate } from "./resource-request.ts";
 
 export const CODE_HOST = "github.com";

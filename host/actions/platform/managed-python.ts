@@ -2,8 +2,8 @@ import { existsSync } from "node:fs";
 import type { CommandSuggestion } from "../../../shared/agent/command-suggestion.ts";
 import { commandForDisplay } from "../../../shared/agent/display-commands.ts";
 import type { ExecutionRecord } from "../../../shared/agent/execution-record.ts";
-import { errorMessage } from "../../../shared/error-message.ts";
 import { sameWorkspacePath } from "../../../shared/paths.ts";
+import { errorMessage } from "../../../shared/text/error-message.ts";
 import { recordOfRun } from "../results/run-record.ts";
 import {
   bindManagedPythonInsidePosixShell,

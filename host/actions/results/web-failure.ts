@@ -1,4 +1,4 @@
-import { errorMessage } from "../../../shared/error-message.ts";
+import { errorMessage } from "../../../shared/text/error-message.ts";
 
 export type WebStage = "fetch" | "search" | "summary" | "write";
 

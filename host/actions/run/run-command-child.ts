@@ -1,6 +1,6 @@
 import type { ExecutionRecord } from "../../../shared/agent/execution-record.ts";
-import { errorMessage } from "../../../shared/error-message.ts";
 import type { SessionResponse } from "../../../shared/session/session-response.ts";
+import { errorMessage } from "../../../shared/text/error-message.ts";
 import type { RunningProgram } from "../../core/programs/start-program.ts";
 import type { CorvantaBackendHost } from "../../corvanta-backend-host.ts";
 import { routineTaskContext } from "../../permissions/staging/routine-context.ts";

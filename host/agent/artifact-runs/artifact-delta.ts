@@ -1,7 +1,7 @@
 // Which files a command has made: told by the modification times directly in its folder, before and after.
 import { readdir, stat } from "node:fs/promises";
 import { extname, join } from "node:path";
-import { words } from "../../../shared/words.ts";
+import { words } from "../../../shared/text/words.ts";
 
 export const WORKSPACE_ARTIFACT_DELTA_EXTS: ReadonlySet<string> = new Set(
   words(`

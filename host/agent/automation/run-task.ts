@@ -1,5 +1,5 @@
-import { errorMessage } from "../../../shared/error-message.ts";
 import type { AutomationTask, AutomationTaskKind } from "../../../shared/session/workbench-records.ts";
+import { errorMessage } from "../../../shared/text/error-message.ts";
 import { executionContext } from "../../core/call-contexts.ts";
 import type { CorvantaBackendHost } from "../../corvanta-backend-host.ts";
 import { buildRecurringAutomationTask } from "../../sessions/automation/automation-task.ts";

@@ -1,6 +1,6 @@
 import { existsSync } from "node:fs";
 import { isRecord } from "../../../shared/rules.ts";
-import { activeStatuses, type SessionQueueSnapshot } from "../../../shared/session/submission.ts";
+import { activeStatuses, type SessionQueueSnapshot } from "../../../shared/session/queue/submission.ts";
 import { linesFromEnd } from "../../core/session-log/file-lines.ts";
 import { parseSessionEvent } from "../../core/session-log/session-event.ts";
 import type { CorvantaBackendHost } from "../../corvanta-backend-host.ts";

@@ -2,7 +2,7 @@ import { rmSync } from "node:fs";
 import { join } from "node:path";
 import { beforeEach, expect, test } from "vitest";
 import type { ToolLoopCheckpoint } from "../../../shared/agent/tool-records.ts";
-import type { SessionQueueSnapshot } from "../../../shared/session/submission.ts";
+import type { SessionQueueSnapshot } from "../../../shared/session/queue/submission.ts";
 import { nowIso } from "../../core/clock.ts";
 import { DurableSessionInbox } from "../../sessions/queue/session-inbox.ts";
 import { addTestSession, createTestFolder, createTestHost } from "../../test-host.fixture.ts";

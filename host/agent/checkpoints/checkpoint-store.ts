@@ -3,7 +3,7 @@ import {
   toolLoopCheckpointKey,
   toolLoopCheckpointRevision,
 } from "../../../shared/agent/tool-records.ts";
-import type { SessionQueueSnapshot } from "../../../shared/session/submission.ts";
+import type { SessionQueueSnapshot } from "../../../shared/session/queue/submission.ts";
 import { copyPlainData } from "../../core/storage/plain-copy.ts";
 import type { CorvantaBackendHost } from "../../corvanta-backend-host.ts";
 import { queueAround } from "../../sessions/queue/shorter-queues.ts";

@@ -1,7 +1,7 @@
 import type { EvidenceSnapshot } from "../../../shared/agent/evidence-snapshot.ts";
 import { type ToolContinuation, ToolLoopCheckpoint } from "../../../shared/agent/tool-records.ts";
 import type { FrozenProviderRoute } from "../../../shared/providers/frozen-provider-route.ts";
-import type { PromptAttachmentSnapshot } from "../../../shared/session/submission.ts";
+import type { PromptAttachmentSnapshot } from "../../../shared/session/queue/submission.ts";
 import { copyPlainData } from "../../core/storage/plain-copy.ts";
 
 export interface ContinuationCheckpointInput {

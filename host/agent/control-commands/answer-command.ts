@@ -1,4 +1,4 @@
-import type { ControlCommand } from "../../../shared/session/control-commands.ts";
+import type { ControlCommand } from "../../../shared/session/commands/control-commands.ts";
 import type { Session } from "../../../shared/session/session.ts";
 import type { SessionResponse } from "../../../shared/session/session-response.ts";
 import { createMessage } from "../../core/records/session-message.ts";

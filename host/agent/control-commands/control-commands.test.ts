@@ -1,6 +1,6 @@
 import { expect, test } from "vitest";
 import { eventually } from "../../../shared/eventually.fixture.ts";
-import type { ControlCommand } from "../../../shared/session/control-commands.ts";
+import type { ControlCommand } from "../../../shared/session/commands/control-commands.ts";
 import { running, startThread } from "../../permissions/approvals/approvals.fixture.ts";
 import { projectRecentSessions } from "../../sessions/threads/recent-sessions.ts";
 

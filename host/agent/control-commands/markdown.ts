@@ -1,7 +1,7 @@
 // Titles, paths and output are shown as they are, whatever marks they contain.
 
-import { backtickFence } from "../../../shared/backtick-fence.ts";
-import { oneLine } from "../../../shared/one-line.ts";
+import { backtickFence } from "../../../shared/text/backtick-fence.ts";
+import { oneLine } from "../../../shared/text/one-line.ts";
 import { textStart } from "../../core/cut-text.ts";
 
 const MAX_LINE_LENGTH = 200;

@@ -1,7 +1,7 @@
 // The commands that only tell something. Each returns Markdown.
-import { CONTROL_COMMANDS } from "../../../shared/session/control-commands.ts";
+import { CONTROL_COMMANDS } from "../../../shared/session/commands/control-commands.ts";
 import type { MessageRole, Session } from "../../../shared/session/session.ts";
-import { messageTimeLabel } from "../../../shared/time-labels.ts";
+import { messageTimeLabel } from "../../../shared/text/time-labels.ts";
 import type { CorvantaBackendHost } from "../../corvanta-backend-host.ts";
 import { pendingApprovalOf } from "../../sessions/settlement/pending-approval.ts";
 import { projectRecentSessions } from "../../sessions/threads/recent-sessions.ts";

@@ -1,5 +1,5 @@
-import { commandTexts } from "../../../shared/session/command-texts.ts";
-import { type TextReader, textReader } from "../../../shared/texts.ts";
+import { commandTexts } from "../../../shared/session/commands/command-texts.ts";
+import { type TextReader, textReader } from "../../../shared/text/texts.ts";
 import type { CorvantaBackendHost } from "../../corvanta-backend-host.ts";
 
 const texts = {

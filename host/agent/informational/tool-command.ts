@@ -3,7 +3,7 @@ import type { CommandSuggestion } from "../../../shared/agent/command-suggestion
 import type { ExecutionRecord } from "../../../shared/agent/execution-record.ts";
 import { toolErrorResult } from "../../../shared/agent/tool-input.ts";
 import type { ToolCallResult, ToolCallUse } from "../../../shared/agent/tool-records.ts";
-import { errorMessage } from "../../../shared/error-message.ts";
+import { errorMessage } from "../../../shared/text/error-message.ts";
 import { withSuggestionFirst } from "../../actions/outline/outline.ts";
 import { informationalToolCommandTimeoutMs } from "../../actions/run/limits.ts";
 import type { CorvantaBackendHost } from "../../corvanta-backend-host.ts";

@@ -1,7 +1,7 @@
 import { basename } from "node:path";
 import { toolErrorResult, toolInputString } from "../../../shared/agent/tool-input.ts";
 import type { ToolCallResult } from "../../../shared/agent/tool-records.ts";
-import { errorMessage } from "../../../shared/error-message.ts";
+import { errorMessage } from "../../../shared/text/error-message.ts";
 import type { CorvantaBackendHost } from "../../corvanta-backend-host.ts";
 import { createFileAuthorityGuard } from "./file-authority-guard.ts";
 import { type InformationalCall, withEvidenceLine } from "./informational-call.ts";

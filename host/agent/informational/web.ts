@@ -1,11 +1,11 @@
 import { toolErrorResult } from "../../../shared/agent/tool-input.ts";
 import type { ToolCallResult, ToolCallUse } from "../../../shared/agent/tool-records.ts";
-import { errorMessage } from "../../../shared/error-message.ts";
 import { isRecord } from "../../../shared/rules.ts";
+import { errorMessage } from "../../../shared/text/error-message.ts";
 import { buildLocalActionCommand } from "../../actions/local/local-action-command.ts";
 import { executionAbortContext, executionContext } from "../../core/call-contexts.ts";
+import { waitForAbortableProvider } from "../../core/wait-for-abortable-provider.ts";
 import type { CorvantaBackendHost } from "../../corvanta-backend-host.ts";
-import { waitForAbortableProvider } from "../../sessions/subagents/wait-for-abortable-provider.ts";
 import { buildLocalActionIntentFromToolCall } from "../plans/read-suggestions.ts";
 import { buildToolCallResultContent } from "../tools/tool-results.ts";
 import type { InformationalCall } from "./informational-call.ts";

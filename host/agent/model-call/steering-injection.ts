@@ -1,4 +1,4 @@
-import { compareSubmissionPriority, type SessionSubmissionSnapshot } from "../../../shared/session/submission.ts";
+import { compareSubmissionPriority, type SessionSubmissionSnapshot } from "../../../shared/session/queue/submission.ts";
 import type { CorvantaBackendHost } from "../../corvanta-backend-host.ts";
 import type { PendingSteerInput } from "../../sessions/admission/admission-state.ts";
 import {

@@ -1,9 +1,9 @@
 import { existsSync } from "node:fs";
 import type { FrozenProviderRoute } from "../../../shared/providers/frozen-provider-route.ts";
 import type { RevisionError, RevisionResult, RevisionSubject } from "../../../shared/session/prompt-revision.ts";
+import type { PromptAttachmentSnapshot } from "../../../shared/session/queue/submission.ts";
 import type { Session } from "../../../shared/session/session.ts";
 import { RevisionTargetSelector } from "../../../shared/session/session-requests.ts";
-import type { PromptAttachmentSnapshot } from "../../../shared/session/submission.ts";
 import type { PromptSubmission } from "../../sessions/admission/agent-turn.ts";
 import { extractPromptCorvantaSkillInstruction } from "./instruction.ts";
 

@@ -3,7 +3,7 @@ import { readFile } from "node:fs/promises";
 import type { CommandSuggestion } from "../../../shared/agent/command-suggestion.ts";
 import type { ExecutionRecord } from "../../../shared/agent/execution-record.ts";
 import type { ToolActionResult } from "../../../shared/agent/tool-action-result.ts";
-import { errorMessage } from "../../../shared/error-message.ts";
+import { errorMessage } from "../../../shared/text/error-message.ts";
 import { nowIso } from "../../core/clock.ts";
 import type { InferenceScheduler } from "../../sessions/scheduler/inference-scheduler.ts";
 import { type ResourceLeaseRequest, resourceLeaseForActionPlan } from "../../sessions/scheduler/resource-leases.ts";

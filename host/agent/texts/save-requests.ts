@@ -1,5 +1,5 @@
 // Requests to save something, as people word them.
-import { oneLine } from "../../../shared/one-line.ts";
+import { oneLine } from "../../../shared/text/one-line.ts";
 
 const runReference =
   /(?:agent ?run|current (?:run|conversation)|this run|conversation|[本这][轮次]的?(?:工作|任务|对话|运行|agent ?run)|当前(?:对话|运行|agent ?run))/;

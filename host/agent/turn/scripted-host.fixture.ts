@@ -6,7 +6,7 @@ import type { ModelReply, ModelRequest } from "../../../dev/gateway/model-call.t
 import { practiceKey, type StandInGateway, startStandInGateway } from "../../../dev/gateway/stand-in-gateway.ts";
 import { useGatewayOrigin } from "../../../shared/account/sites.ts";
 import { eventually } from "../../../shared/eventually.fixture.ts";
-import type { RuntimeEvent } from "../../../shared/session/runtime-event.ts";
+import type { RuntimeEvent } from "../../../shared/session/progress/runtime-event.ts";
 import { createSecretBox } from "../../core/storage/secret-box.ts";
 import { CorvantaBackendHost } from "../../corvanta-backend-host.ts";
 import { pendingApprovalOf } from "../../sessions/settlement/pending-approval.ts";

@@ -1,4 +1,4 @@
-import type { RuntimeState } from "../../../shared/session/runtime-summary.ts";
+import type { RuntimeState } from "../../../shared/session/progress/runtime-summary.ts";
 import type { SessionResponse } from "../../../shared/session/session-response.ts";
 import type { CorvantaBackendHost } from "../../corvanta-backend-host.ts";
 import type { PromptSubmission, TurnOptions } from "../../sessions/admission/agent-turn.ts";

@@ -1,5 +1,5 @@
+import type { ContextBudgetSnapshot } from "../../../shared/context/context-budget.ts";
 import { isCount } from "../../../shared/rules.ts";
-import type { ContextBudgetSnapshot } from "../../../shared/session/context-budget.ts";
 
 /** How full a context may get before it is compacted, unless the user chose otherwise for the model. */
 export const AUTO_COMPACT_RATIO = 0.9;

@@ -1,6 +1,6 @@
+import type { ContextBudgetSnapshot } from "../../../shared/context/context-budget.ts";
 import type { ContextItem } from "../../../shared/context/context-item.ts";
 import type { FrozenProviderRoute } from "../../../shared/providers/frozen-provider-route.ts";
-import type { ContextBudgetSnapshot } from "../../../shared/session/context-budget.ts";
 import type { Session } from "../../../shared/session/session.ts";
 import type { CorvantaBackendHost } from "../../corvanta-backend-host.ts";
 import { estimateContextItemsTokens } from "../history/token-estimates.ts";

@@ -2,7 +2,7 @@
 import { readFileSync, statSync } from "node:fs";
 import { z } from "zod";
 import { text } from "../../../shared/rules.ts";
-import type { TaskChain } from "../../../shared/session/task-chain.ts";
+import type { TaskChain } from "../../../shared/session/progress/task-chain.ts";
 import { writeFileAtomicSync } from "../../core/storage/atomic-file.ts";
 
 export const SNAPSHOT_SCHEMA_VERSION = 1;

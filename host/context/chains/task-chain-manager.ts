@@ -1,6 +1,6 @@
 import { existsSync } from "node:fs";
-import type { TaskChain, TaskChainEventName } from "../../../shared/session/task-chain.ts";
-import { isLiveChain } from "../../../shared/session/task-chain.ts";
+import type { TaskChain, TaskChainEventName } from "../../../shared/session/progress/task-chain.ts";
+import { isLiveChain } from "../../../shared/session/progress/task-chain.ts";
 import { nowIso } from "../../core/clock.ts";
 import { type ChainEntry, readChainSnapshot, writeChainSnapshot } from "./chain-snapshot.ts";
 

@@ -1,7 +1,8 @@
 // The work of one attempt on a session's history: have it summed up, then put the summary in its place.
+
+import type { CompactionReason } from "../../../shared/context/compaction-snapshot.ts";
 import type { ContextItem } from "../../../shared/context/context-item.ts";
 import { isText } from "../../../shared/rules.ts";
-import type { CompactionReason } from "../../../shared/session/compaction-snapshot.ts";
 import type { CorvantaBackendHost } from "../../corvanta-backend-host.ts";
 import { contextWindowForRoute } from "../budget/context-window.ts";
 import { buildCompactedItems, COMPACT_USER_MESSAGE_MAX_TOKENS } from "../history/compacted-items.ts";

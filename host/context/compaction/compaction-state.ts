@@ -1,8 +1,8 @@
 // How far the compaction of a session's context got, as it is stored.
 import { z } from "zod";
+import { CompactionReason } from "../../../shared/context/compaction-snapshot.ts";
 import { FrozenProviderRoute } from "../../../shared/providers/frozen-provider-route.ts";
 import { count, nonEmptyText } from "../../../shared/rules.ts";
-import { CompactionReason } from "../../../shared/session/compaction-snapshot.ts";
 
 /** What the model wrote in place of the history before it. */
 export interface CompactionSummary {

@@ -1,6 +1,6 @@
-import { errorMessage } from "../../../shared/error-message.ts";
+import type { CompactionReason } from "../../../shared/context/compaction-snapshot.ts";
 import type { FrozenProviderRoute } from "../../../shared/providers/frozen-provider-route.ts";
-import type { CompactionReason } from "../../../shared/session/compaction-snapshot.ts";
+import { errorMessage } from "../../../shared/text/error-message.ts";
 import { copyPlainData } from "../../core/storage/plain-copy.ts";
 import type { ContextSurface, DurableCompactionState, LocalCompactionSnapshot } from "./compaction-state.ts";
 import { type CompactionResult, type CompactionTransaction, validateSummary } from "./transaction.ts";

@@ -1,5 +1,5 @@
 // A session's coordinator, and the three stored records that outlive it.
-import type { CompactionSnapshot } from "../../../shared/session/compaction-snapshot.ts";
+import type { CompactionSnapshot } from "../../../shared/context/compaction-snapshot.ts";
 import type { Session } from "../../../shared/session/session.ts";
 import { nowIso } from "../../core/clock.ts";
 import type { CorvantaBackendHost } from "../../corvanta-backend-host.ts";

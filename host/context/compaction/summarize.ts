@@ -1,6 +1,6 @@
+import type { CompactionReason } from "../../../shared/context/compaction-snapshot.ts";
 import type { ContextItem } from "../../../shared/context/context-item.ts";
 import type { FrozenProviderRoute } from "../../../shared/providers/frozen-provider-route.ts";
-import type { CompactionReason } from "../../../shared/session/compaction-snapshot.ts";
 import { executionAbortContext } from "../../core/call-contexts.ts";
 import type { CorvantaBackendHost } from "../../corvanta-backend-host.ts";
 import type { ProviderCompletion } from "../../providers/service/provider-completion.ts";

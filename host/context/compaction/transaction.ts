@@ -1,6 +1,6 @@
+import type { CompactionReason } from "../../../shared/context/compaction-snapshot.ts";
 import type { ContextItem } from "../../../shared/context/context-item.ts";
 import { isRecord } from "../../../shared/rules.ts";
-import type { CompactionReason } from "../../../shared/session/compaction-snapshot.ts";
 import type { CompactionSummary, ContextSurface, LocalCompactionSnapshot } from "./compaction-state.ts";
 
 /** The work of one attempt to compact a history. Its operations are handed copies. */

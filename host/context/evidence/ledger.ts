@@ -4,7 +4,7 @@ import type {
   EvidenceResultSet,
   EvidenceSnapshot,
 } from "../../../shared/agent/evidence-snapshot.ts";
-import type { PromptAttachmentSnapshot } from "../../../shared/session/submission.ts";
+import type { PromptAttachmentSnapshot } from "../../../shared/session/queue/submission.ts";
 import { nowIso } from "../../core/clock.ts";
 import { digestOf, EvidenceRecords, filesNamedLike } from "./evidence-records.ts";
 import { type GroundedContent, groundFinalContent } from "./grounding.ts";

@@ -1,4 +1,4 @@
-import { messageTimeLabel } from "../../../shared/time-labels.ts";
+import { messageTimeLabel } from "../../../shared/text/time-labels.ts";
 import type { FragmentContext } from "./fragment.ts";
 
 const shells: Partial<Record<NodeJS.Platform, string>> = { win32: "powershell", darwin: "zsh" };

@@ -1,6 +1,7 @@
 // A fact that the model proposes to remember. It counts only once the person has confirmed it.
+
+import type { StructuredMemoryReceipt } from "../../../shared/context/memory-receipt.ts";
 import { hasExactKeys, isRecord, isText, isTimestamp } from "../../../shared/rules.ts";
-import type { StructuredMemoryReceipt } from "../../../shared/session/memory-receipt.ts";
 import { hostFact, isHostMetadataKey, receiptIdOf } from "../receipts/receipt-parts.ts";
 
 const maxLengths = { key: 120, value: 1024, title: 160, summary: 1024 };

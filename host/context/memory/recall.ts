@@ -1,6 +1,6 @@
+import type { StructuredMemoryReceipt } from "../../../shared/context/memory-receipt.ts";
 import { workspaceKey } from "../../../shared/paths.ts";
 import { isText } from "../../../shared/rules.ts";
-import type { StructuredMemoryReceipt } from "../../../shared/session/memory-receipt.ts";
 import { nowIso } from "../../core/clock.ts";
 import { canonicalPath, isInside } from "../../core/path-identity.ts";
 import { DEFAULT_MAX_RECEIPTS, type MemorySelection, type SelectionRequest, selectReceipts } from "./selection.ts";

@@ -1,5 +1,5 @@
 // Which receipts a prompt calls to mind, and what they state.
-import type { StructuredMemoryReceipt } from "../../../shared/session/memory-receipt.ts";
+import type { StructuredMemoryReceipt } from "../../../shared/context/memory-receipt.ts";
 import { isHostMetadataKey } from "../receipts/receipt-parts.ts";
 
 export interface MemoryConflict {

@@ -1,7 +1,7 @@
 // The lasting records of settled work, which later turns of the same workspace recall.
 import type { ExecutionRecord } from "../../../shared/agent/execution-record.ts";
 import type { SkillTaskInvocation } from "../../../shared/agent/skill-task-invocation.ts";
-import type { StructuredMemoryReceipt } from "../../../shared/session/memory-receipt.ts";
+import type { StructuredMemoryReceipt } from "../../../shared/context/memory-receipt.ts";
 import {
   artifactReferences,
   artifactReferencesForRecords,

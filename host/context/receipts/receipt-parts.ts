@@ -1,6 +1,6 @@
 import { hash } from "node:crypto";
 import type { ArtifactKind, ExecutionRecord } from "../../../shared/agent/execution-record.ts";
-import type { StructuredMemoryReceipt } from "../../../shared/session/memory-receipt.ts";
+import type { StructuredMemoryReceipt } from "../../../shared/context/memory-receipt.ts";
 import { sanitizeText } from "./sanitize-text.ts";
 
 export type ReceiptFact = StructuredMemoryReceipt["facts"][number];

@@ -3,7 +3,7 @@ import { join } from "node:path";
 import sharp from "sharp";
 import { expect, test, vi } from "vitest";
 import type { ToolContinuation } from "../../../shared/agent/tool-records.ts";
-import { buildExpandedSkillPrompt } from "../../../shared/skill-prompt.ts";
+import { buildExpandedSkillPrompt } from "../../../shared/skills/skill-prompt.ts";
 import { createMessage } from "../../core/records/session-message.ts";
 import type { CorvantaBackendHost } from "../../corvanta-backend-host.ts";
 import type { ProviderCompletion } from "../../providers/service/provider-completion.ts";

@@ -1,8 +1,8 @@
 // What the person, or the host in their place, says to the model.
 import type { ContextMessageKind, ContextPart } from "../../../shared/context/context-item.ts";
-import { errorMessage } from "../../../shared/error-message.ts";
-import type { PromptAttachmentSnapshot } from "../../../shared/session/submission.ts";
-import { isExpandedSkillPrompt } from "../../../shared/skill-prompt.ts";
+import type { PromptAttachmentSnapshot } from "../../../shared/session/queue/submission.ts";
+import { isExpandedSkillPrompt } from "../../../shared/skills/skill-prompt.ts";
+import { errorMessage } from "../../../shared/text/error-message.ts";
 import type { CorvantaBackendHost } from "../../corvanta-backend-host.ts";
 import { canRecord } from "./history-loading.ts";
 import { firstText, type TurnId, textPart, userItem } from "./items.ts";

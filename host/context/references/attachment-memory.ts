@@ -1,4 +1,4 @@
-import type { PromptAttachmentSnapshot } from "../../../shared/session/submission.ts";
+import type { PromptAttachmentSnapshot } from "../../../shared/session/queue/submission.ts";
 import { pathKey } from "../../core/path-identity.ts";
 
 /** A file that is attached again keeps its place in the list; the oldest fall out first. */

@@ -1,6 +1,7 @@
 // Writes into a follow-up prompt what "the same folder" or "that script" stands for.
+
+import type { PromptAttachmentSnapshot } from "../../../shared/session/queue/submission.ts";
 import type { Session } from "../../../shared/session/session.ts";
-import type { PromptAttachmentSnapshot } from "../../../shared/session/submission.ts";
 import { sanitizeText } from "../receipts/sanitize-text.ts";
 import {
   BUILD_REPAIR_PATTERN,

@@ -1,4 +1,4 @@
-import type { GitOverview } from "../../../shared/session/workspace-context.ts";
+import type { GitOverview } from "../../../shared/workspace/workspace-context.ts";
 import { repositoryRootOf, runGit } from "../../core/programs/git.ts";
 import { harmlessGitEnvironment, inspectionOptions } from "../../core/programs/git-inspection.ts";
 

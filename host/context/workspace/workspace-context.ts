@@ -2,7 +2,7 @@
 import type { Dirent } from "node:fs";
 import { opendir } from "node:fs/promises";
 import { join } from "node:path";
-import type { WorkspaceContext } from "../../../shared/session/workspace-context.ts";
+import type { WorkspaceContext } from "../../../shared/workspace/workspace-context.ts";
 import { collectGitOverview, noRepository } from "./git-overview.ts";
 import { skippedFolders } from "./skipped-folders.ts";
 

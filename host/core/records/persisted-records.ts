@@ -1,13 +1,13 @@
 // The rules by which a restart takes up the records that the workbench state keeps beside the sessions.
 import { z } from "zod";
 import type { ExecutionRecord } from "../../../shared/agent/execution-record.ts";
+import { StructuredMemoryReceipt } from "../../../shared/context/memory-receipt.ts";
 import { isRecord, nonEmptyText, text } from "../../../shared/rules.ts";
 import {
   promptPauseReasons,
   type RuntimeSnapshot,
   SessionExecutionSnapshot,
-} from "../../../shared/session/execution.ts";
-import { StructuredMemoryReceipt } from "../../../shared/session/memory-receipt.ts";
+} from "../../../shared/session/queue/execution.ts";
 import { InferenceAcceptance } from "../../../shared/session/session-requests.ts";
 import { isApprovalRequest } from "./approval-request.ts";
 

@@ -1,5 +1,5 @@
 import { displayNameForPath } from "../../../shared/paths.ts";
-import type { ProjectSummary } from "../../../shared/session/workspace-context.ts";
+import type { ProjectSummary } from "../../../shared/workspace/workspace-context.ts";
 
 export const createEmptyProjectSummary = (): ProjectSummary => ({ name: "No workspace", path: "" });
 

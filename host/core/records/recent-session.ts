@@ -1,8 +1,8 @@
 import { displayNameForPath } from "../../../shared/paths.ts";
+import { activeStatuses, type SessionQueueSnapshot } from "../../../shared/session/queue/submission.ts";
 import type { RecentSessionSummary } from "../../../shared/session/recent-session.ts";
 import type { Session } from "../../../shared/session/session.ts";
-import { activeStatuses, type SessionQueueSnapshot } from "../../../shared/session/submission.ts";
-import type { ProjectSummary } from "../../../shared/session/workspace-context.ts";
+import type { ProjectSummary } from "../../../shared/workspace/workspace-context.ts";
 import { nowIso } from "../clock.ts";
 import { latestUserMessage } from "./session-message.ts";
 

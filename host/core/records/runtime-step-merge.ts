@@ -1,4 +1,4 @@
-import type { TaskRuntimeStep } from "../../../shared/session/runtime-step.ts";
+import type { TaskRuntimeStep } from "../../../shared/session/progress/runtime-step.ts";
 
 /**
  * The earlier steps that stay beside a new one: its older self goes, and an active step of a command takes the place of

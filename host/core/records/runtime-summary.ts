@@ -1,4 +1,8 @@
-import type { RuntimeState, RuntimeSummary, SessionLifecycleState } from "../../../shared/session/runtime-summary.ts";
+import type {
+  RuntimeState,
+  RuntimeSummary,
+  SessionLifecycleState,
+} from "../../../shared/session/progress/runtime-summary.ts";
 import { nowIso } from "../clock.ts";
 
 const defaults: Record<RuntimeState, Omit<RuntimeSummary, "state" | "updatedAt">> = {

@@ -1,4 +1,4 @@
-import type { RuntimeSummary } from "../../../shared/session/runtime-summary.ts";
+import type { RuntimeSummary } from "../../../shared/session/progress/runtime-summary.ts";
 import type { Session, SessionMessage } from "../../../shared/session/session.ts";
 import { isReusableWorkspaceDraft } from "../../../shared/session/untouched-draft.ts";
 import { createRuntimeSummary } from "./runtime-summary.ts";

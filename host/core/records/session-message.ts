@@ -1,8 +1,8 @@
-import { oneLine } from "../../../shared/one-line.ts";
 import { displayNameForPath } from "../../../shared/paths.ts";
 import type { MessageBlock } from "../../../shared/session/message-block.ts";
 import type { MessageRole, Session, SessionMessage } from "../../../shared/session/session.ts";
-import { messageTimeLabel } from "../../../shared/time-labels.ts";
+import { oneLine } from "../../../shared/text/one-line.ts";
+import { messageTimeLabel } from "../../../shared/text/time-labels.ts";
 import { timedId } from "../clock.ts";
 import { textStart } from "../cut-text.ts";
 

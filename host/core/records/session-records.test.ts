@@ -1,6 +1,6 @@
 import { afterEach, beforeEach, describe, expect, it, vi } from "vitest";
+import type { SessionQueueSnapshot } from "../../../shared/session/queue/submission.ts";
 import type { Session, SessionMessage } from "../../../shared/session/session.ts";
-import type { SessionQueueSnapshot } from "../../../shared/session/submission.ts";
 import { isReusableWorkspaceDraft } from "../../../shared/session/untouched-draft.ts";
 import { buildRecentSessionSummary, latestSessionPrompt, normalizeRecentSessionUpdatedAt } from "./recent-session.ts";
 import { mergeRuntimeStepForEvent } from "./runtime-step-merge.ts";

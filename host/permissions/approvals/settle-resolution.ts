@@ -2,7 +2,7 @@
 
 import type { ApprovalResolutionRequest } from "../../../shared/approvals/approval-answers.ts";
 import type { ApprovalRequest } from "../../../shared/approvals/approval-request.ts";
-import type { RuntimeState } from "../../../shared/session/runtime-summary.ts";
+import type { RuntimeState } from "../../../shared/session/progress/runtime-summary.ts";
 import type { SessionResponse } from "../../../shared/session/session-response.ts";
 import { executionContext } from "../../core/call-contexts.ts";
 import type { CorvantaBackendHost } from "../../corvanta-backend-host.ts";

@@ -1,6 +1,6 @@
 // Recognises the few commands that only read. Whatever is in doubt is not read-only.
 
-import { words } from "../../../shared/words.ts";
+import { words } from "../../../shared/text/words.ts";
 import type { Platform } from "../../core/platform.ts";
 import { normalizePowerShellCommand } from "./powershell-script.ts";
 

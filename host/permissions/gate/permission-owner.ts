@@ -1,6 +1,6 @@
 import type { ApprovalRequest } from "../../../shared/approvals/approval-request.ts";
 import type { PermissionOwner } from "../../../shared/approvals/permission-access.ts";
-import { isLiveChain } from "../../../shared/session/task-chain.ts";
+import { isLiveChain } from "../../../shared/session/progress/task-chain.ts";
 import { executionContext } from "../../core/call-contexts.ts";
 import { getLatestUserTurnMessageId } from "../../core/records/session-message.ts";
 import type { CorvantaBackendHost } from "../../corvanta-backend-host.ts";

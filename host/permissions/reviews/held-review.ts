@@ -2,7 +2,7 @@
 // into the session's record for that turn and becomes the pending approval again afterwards.
 import { randomUUID } from "node:crypto";
 import type { ApprovalRequest } from "../../../shared/approvals/approval-request.ts";
-import type { ReviewContinuation } from "../../../shared/session/submission.ts";
+import type { ReviewContinuation } from "../../../shared/session/queue/submission.ts";
 import type { CorvantaBackendHost } from "../../corvanta-backend-host.ts";
 import { pendingApprovalOf } from "../../sessions/settlement/pending-approval.ts";
 import { vacatePendingSlot } from "../approvals/pending-approval.ts";

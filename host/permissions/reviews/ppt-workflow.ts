@@ -1,10 +1,10 @@
 // The task chain that follows a slide deck through its stages, and the gate that keeps the model within the present one.
 
 import type { ApprovalRequest } from "../../../shared/approvals/approval-request.ts";
+import type { TaskChain } from "../../../shared/session/progress/task-chain.ts";
+import { isLiveChain } from "../../../shared/session/progress/task-chain.ts";
 import type { Session } from "../../../shared/session/session.ts";
 import type { SessionResponse } from "../../../shared/session/session-response.ts";
-import type { TaskChain } from "../../../shared/session/task-chain.ts";
-import { isLiveChain } from "../../../shared/session/task-chain.ts";
 import { executionContext } from "../../core/call-contexts.ts";
 import type { CorvantaBackendHost } from "../../corvanta-backend-host.ts";
 import { pendingApprovalOf } from "../../sessions/settlement/pending-approval.ts";

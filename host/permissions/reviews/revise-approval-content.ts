@@ -4,8 +4,8 @@ import type { ApprovalRevisionRequest, ApprovalRevisionResult } from "../../../s
 import type { ApprovalRequest } from "../../../shared/approvals/approval-request.ts";
 import { isNonBlank, isText } from "../../../shared/rules.ts";
 import type { MessageBlock } from "../../../shared/session/message-block.ts";
+import type { PromptAttachmentSnapshot } from "../../../shared/session/queue/submission.ts";
 import type { SessionMessage } from "../../../shared/session/session.ts";
-import type { PromptAttachmentSnapshot } from "../../../shared/session/submission.ts";
 import { mergeAttachmentMemory } from "../../context/references/attachment-memory.ts";
 import { executionContext } from "../../core/call-contexts.ts";
 import { nowIso } from "../../core/clock.ts";

@@ -1,4 +1,4 @@
-import { words } from "../../../shared/words.ts";
+import { words } from "../../../shared/text/words.ts";
 import { pathRulesOf } from "../../core/path-identity.ts";
 import { hostPlatform, type Platform } from "../../core/platform.ts";
 import { assertSafeFilePathSpelling, canonicalSecurityPath, isAtOrBeneath } from "./canonical-path.ts";

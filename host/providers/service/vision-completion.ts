@@ -1,7 +1,7 @@
 import { readFile, stat } from "node:fs/promises";
 import type { FrozenProviderRoute } from "../../../shared/providers/frozen-provider-route.ts";
 import type { ProviderConfig } from "../../../shared/providers/provider-settings.ts";
-import type { PromptAttachmentSnapshot } from "../../../shared/session/submission.ts";
+import type { PromptAttachmentSnapshot } from "../../../shared/session/queue/submission.ts";
 import { imageDataUrl, imageTypeOf } from "../structured/image-types.ts";
 import { requestOpenAICompatibleWithBody } from "../transport/openai-call.ts";
 import { sanitizeProviderContent } from "../wire/answer-text.ts";

@@ -3,7 +3,7 @@
 import type { BigIntStats } from "node:fs";
 import { constants, type FileHandle, lstat, open } from "node:fs/promises";
 import { isNonBlank } from "../../../shared/rules.ts";
-import type { PromptAttachmentSnapshot } from "../../../shared/session/submission.ts";
+import type { PromptAttachmentSnapshot } from "../../../shared/session/queue/submission.ts";
 import { StructuredProviderError } from "../provider-errors.ts";
 import { hasExpectedImageSignature, imageDataUrl } from "./image-types.ts";
 import { throwIfStructuredAborted } from "./structured-request.ts";

@@ -1,4 +1,4 @@
-import { domainFromUrl, matchesDomainRule } from "../../../shared/domain-rules.ts";
+import { domainFromUrl, matchesDomainRule } from "../../../shared/approvals/domain-rules.ts";
 import { normalizeCanonicalUrl } from "../web/grounded/canonical-address.ts";
 import { buildGroundedWebBundle, type GroundedFetchBundle } from "../web/grounded/grounded-bundle.ts";
 import { renderWebFetchMarkdown } from "../web/grounded/grounded-markdown.ts";

@@ -1,7 +1,7 @@
 import type { ApprovalRequest } from "../../../shared/approvals/approval-request.ts";
 import type { FrozenProviderRoute } from "../../../shared/providers/frozen-provider-route.ts";
+import type { SessionQueueSnapshot } from "../../../shared/session/queue/submission.ts";
 import type { InferenceAcceptance } from "../../../shared/session/session-requests.ts";
-import type { SessionQueueSnapshot } from "../../../shared/session/submission.ts";
 import type { DurableSessionInbox } from "../queue/session-inbox.ts";
 import { InferenceScheduler } from "../scheduler/inference-scheduler.ts";
 import type { UserPauseRecord } from "../settlement/user-pause.ts";

@@ -5,7 +5,7 @@ import type {
   ExpertSelection,
   PromptAttachmentSnapshot,
   ReviewContinuation,
-} from "../../../shared/session/submission.ts";
+} from "../../../shared/session/queue/submission.ts";
 
 /** A prompt as a turn takes it up, from the queue or directly. */
 export interface PromptSubmission {

@@ -1,6 +1,6 @@
+import { waitForAbortableProvider } from "../../core/wait-for-abortable-provider.ts";
 import type { CorvantaBackendHost } from "../../corvanta-backend-host.ts";
 import type { ProviderCompletion } from "../../providers/service/provider-completion.ts";
-import { waitForAbortableProvider } from "../subagents/wait-for-abortable-provider.ts";
 
 /** Lets a pause, a deletion and the compaction see a model request while it runs. An aborted one throws the reason. */
 export async function runProviderRequest(

@@ -1,6 +1,6 @@
 import { AsyncLocalStorage } from "node:async_hooks";
 import { getActiveProvider } from "../../../shared/providers/provider-settings.ts";
-import type { SessionSubmissionSnapshot } from "../../../shared/session/submission.ts";
+import type { SessionSubmissionSnapshot } from "../../../shared/session/queue/submission.ts";
 import { executionAbortContext, executionOwnerContext } from "../../core/call-contexts.ts";
 import type { CorvantaBackendHost } from "../../corvanta-backend-host.ts";
 import type { JobAdmission, JobPriority } from "../scheduler/inference-job.ts";

@@ -1,11 +1,11 @@
 // What the last run left in the middle: nothing of it goes on by itself, and none of it may be lost.
 
-import type { InferenceAcceptance } from "../../../shared/session/session-requests.ts";
 import {
   activeStatuses,
   compareSubmissionPriority,
   type SessionSubmissionSnapshot,
-} from "../../../shared/session/submission.ts";
+} from "../../../shared/session/queue/submission.ts";
+import type { InferenceAcceptance } from "../../../shared/session/session-requests.ts";
 import type { CorvantaBackendHost } from "../../corvanta-backend-host.ts";
 import { pendingApprovalOf } from "../settlement/pending-approval.ts";
 

@@ -1,8 +1,8 @@
 import { randomUUID } from "node:crypto";
 import { setImmediate as nextTurn } from "node:timers/promises";
-import { errorMessage } from "../../../shared/error-message.ts";
 import type { FrozenProviderRoute } from "../../../shared/providers/frozen-provider-route.ts";
-import type { SessionSubmissionSnapshot } from "../../../shared/session/submission.ts";
+import type { SessionSubmissionSnapshot } from "../../../shared/session/queue/submission.ts";
+import { errorMessage } from "../../../shared/text/error-message.ts";
 import { executionAbortContext, executionContext } from "../../core/call-contexts.ts";
 import type { CorvantaBackendHost } from "../../corvanta-backend-host.ts";
 import { pauseFor, pauseTurn } from "../pause/pause-turn.ts";

@@ -1,6 +1,6 @@
 import { randomUUID } from "node:crypto";
 import { onTestFinished } from "vitest";
-import type { RuntimeEvent } from "../../../shared/session/runtime-event.ts";
+import type { RuntimeEvent } from "../../../shared/session/progress/runtime-event.ts";
 import { CorvantaBackendHost } from "../../corvanta-backend-host.ts";
 import { createTestFolder } from "../../test-host.fixture.ts";
 import type { PromptSubmission, TurnOptions } from "./agent-turn.ts";

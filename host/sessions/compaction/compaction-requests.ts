@@ -1,6 +1,7 @@
 // The three ways in which a compaction is asked for: by the budget, by the person, and again after a failure.
+
+import type { CompactionReason } from "../../../shared/context/compaction-snapshot.ts";
 import type { CompactContextRequest } from "../../../shared/context/context-requests.ts";
-import type { CompactionReason } from "../../../shared/session/compaction-snapshot.ts";
 import type { InferenceAcceptance } from "../../../shared/session/session-requests.ts";
 import type { ContextCompactionCoordinator } from "../../context/compaction/coordinator.ts";
 import { getContextCompactionCoordinator } from "../../context/compaction/records.ts";

@@ -1,4 +1,4 @@
-import type { AssistantDelta } from "../../../shared/session/runtime-event.ts";
+import type { AssistantDelta } from "../../../shared/session/progress/runtime-event.ts";
 
 /** The answer that a session's model call is streaming. */
 export interface LiveAnswerStream extends Pick<AssistantDelta, "streamId" | "turnMessageId" | "phase"> {

@@ -1,5 +1,5 @@
 // Events that change nothing in the host: the page alone acts on them.
-import type { ImageGalleryDelta } from "../../../shared/session/runtime-event.ts";
+import type { ImageGalleryDelta } from "../../../shared/session/progress/runtime-event.ts";
 import { nowIso } from "../../core/clock.ts";
 import type { CorvantaBackendHost } from "../../corvanta-backend-host.ts";
 import { runtimeSummaryForSession } from "./session-summary.ts";

@@ -1,5 +1,5 @@
 import { randomUUID } from "node:crypto";
-import type { UnstampedRuntimeEvent } from "../../../shared/session/runtime-event.ts";
+import type { UnstampedRuntimeEvent } from "../../../shared/session/progress/runtime-event.ts";
 import type { CorvantaBackendHost } from "../../corvanta-backend-host.ts";
 
 /**

@@ -1,9 +1,9 @@
 import { afterEach, expect, test, vi } from "vitest";
 import type { ToolActionResult } from "../../../shared/agent/tool-action-result.ts";
 import type { ApprovalRequest } from "../../../shared/approvals/approval-request.ts";
+import type { TaskChain } from "../../../shared/session/progress/task-chain.ts";
+import type { SessionSubmissionSnapshot } from "../../../shared/session/queue/submission.ts";
 import type { SessionMessage } from "../../../shared/session/session.ts";
-import type { SessionSubmissionSnapshot } from "../../../shared/session/submission.ts";
-import type { TaskChain } from "../../../shared/session/task-chain.ts";
 import { createRuntimeSummary } from "../../core/records/runtime-summary.ts";
 import { createMessage } from "../../core/records/session-message.ts";
 import { startTurn } from "./running-turn.fixture.ts";

@@ -1,4 +1,4 @@
-import type { RuntimeSummary } from "../../../shared/session/runtime-summary.ts";
+import type { RuntimeSummary } from "../../../shared/session/progress/runtime-summary.ts";
 import type { CorvantaBackendHost } from "../../corvanta-backend-host.ts";
 
 /** What the session shows of its work now; nothing for a session that the host doesn't hold. */

@@ -1,6 +1,6 @@
 import { isToolLoopCheckpoint, type ToolLoopCheckpoint } from "../../../shared/agent/tool-records.ts";
 import type { FrozenProviderRoute } from "../../../shared/providers/frozen-provider-route.ts";
-import type { SessionSubmissionSnapshot } from "../../../shared/session/submission.ts";
+import type { SessionSubmissionSnapshot } from "../../../shared/session/queue/submission.ts";
 import type { CorvantaBackendHost } from "../../corvanta-backend-host.ts";
 import { requireSession } from "../admission/session-operation.ts";
 import { pendingApprovalOf } from "../settlement/pending-approval.ts";

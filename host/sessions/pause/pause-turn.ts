@@ -1,4 +1,4 @@
-import type { PromptPauseReason } from "../../../shared/session/execution.ts";
+import type { PromptPauseReason } from "../../../shared/session/queue/execution.ts";
 import type { SessionResponse } from "../../../shared/session/session-response.ts";
 import { nowIso } from "../../core/clock.ts";
 import { PromptExecutionPausedError } from "../../core/prompt-paused-error.ts";

@@ -1,7 +1,7 @@
 import { randomUUID } from "node:crypto";
 import type { ToolLoopCheckpoint } from "../../../shared/agent/tool-records.ts";
+import type { SessionSubmissionSnapshot } from "../../../shared/session/queue/submission.ts";
 import type { InferenceAcceptance } from "../../../shared/session/session-requests.ts";
-import type { SessionSubmissionSnapshot } from "../../../shared/session/submission.ts";
 import { executionAbortContext } from "../../core/call-contexts.ts";
 import type { CorvantaBackendHost } from "../../corvanta-backend-host.ts";
 import type { DirectPromptTurn } from "../admission/admission-state.ts";

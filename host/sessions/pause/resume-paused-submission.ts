@@ -1,4 +1,4 @@
-import type { RuntimeSnapshot } from "../../../shared/session/execution.ts";
+import type { RuntimeSnapshot } from "../../../shared/session/queue/execution.ts";
 import type { InferenceAcceptance, ResumePausedSubmissionRequest } from "../../../shared/session/session-requests.ts";
 import type { CorvantaBackendHost } from "../../corvanta-backend-host.ts";
 import { newOperationId } from "../admission/agent-turn.ts";

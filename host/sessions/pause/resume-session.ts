@@ -1,5 +1,5 @@
+import type { SessionSubmissionSnapshot } from "../../../shared/session/queue/submission.ts";
 import type { SessionResponse } from "../../../shared/session/session-response.ts";
-import type { SessionSubmissionSnapshot } from "../../../shared/session/submission.ts";
 import type { CorvantaBackendHost } from "../../corvanta-backend-host.ts";
 import { newOperationId } from "../admission/agent-turn.ts";
 import { runtimeOfSession } from "../admission/session-operation.ts";

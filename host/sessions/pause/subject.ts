@@ -1,5 +1,5 @@
 import { turnMembers } from "../../../bridge/channels/turn.ts";
-import { controlCommandOf } from "../../../shared/session/control-commands.ts";
+import { controlCommandOf } from "../../../shared/session/commands/control-commands.ts";
 import { ResumePausedSubmissionRequest, SubmitPromptRequest } from "../../../shared/session/session-requests.ts";
 import type { Subject } from "../../subject.ts";
 import { pauseSession } from "./pause-session.ts";

@@ -1,5 +1,5 @@
 import { z } from "zod";
-import { SessionQueueSnapshot, SessionSubmissionSnapshot } from "../../../shared/session/submission.ts";
+import { SessionQueueSnapshot, SessionSubmissionSnapshot } from "../../../shared/session/queue/submission.ts";
 
 export const inboxMutationFailureReasons = ["empty", "not_found", "not_mutable", "undo_expired", "queue_full"] as const;
 export type InboxMutationFailureReason = (typeof inboxMutationFailureReasons)[number];

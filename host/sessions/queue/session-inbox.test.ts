@@ -1,5 +1,5 @@
 import { expect, test } from "vitest";
-import type { PromptAttachmentSnapshot } from "../../../shared/session/submission.ts";
+import type { PromptAttachmentSnapshot } from "../../../shared/session/queue/submission.ts";
 import { DurableSessionInbox, type SessionInboxOptions } from "./session-inbox.ts";
 
 const attachment: PromptAttachmentSnapshot = {

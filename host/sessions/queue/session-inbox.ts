@@ -7,7 +7,7 @@ import {
   type SessionQueueSnapshot,
   type SessionSubmissionSnapshot,
   type SteeringMessageAnchor,
-} from "../../../shared/session/submission.ts";
+} from "../../../shared/session/queue/submission.ts";
 import type { InboxMutationResult, StoredMutationResult } from "./mutation-results.ts";
 import { isQueueSubmissionInput, type QueueSubmissionInput } from "./submission-input.ts";
 import {

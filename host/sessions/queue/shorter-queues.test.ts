@@ -1,5 +1,5 @@
 import { expect, test } from "vitest";
-import { sanitizeSessionQueueSnapshot } from "../../../shared/session/submission.ts";
+import { sanitizeSessionQueueSnapshot } from "../../../shared/session/queue/submission.ts";
 import { DurableSessionInbox } from "./session-inbox.ts";
 import { queueAround, queueForPage } from "./shorter-queues.ts";
 

@@ -3,7 +3,7 @@ import {
   activeStatuses,
   type SessionQueueSnapshot,
   type SessionSubmissionSnapshot,
-} from "../../../shared/session/submission.ts";
+} from "../../../shared/session/queue/submission.ts";
 
 /**
  * The queue without its ended prompts, but for the one concerned: what acceptances and log events keep, so that they

@@ -6,7 +6,7 @@ import {
   hasPromptContent,
   PromptAttachmentSnapshot,
   ReviewContinuation,
-} from "../../../shared/session/submission.ts";
+} from "../../../shared/session/queue/submission.ts";
 
 /** What a prompt brings into the queue, and what an edit puts in its place. */
 export const QueueSubmissionInput = z

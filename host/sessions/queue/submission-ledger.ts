@@ -5,7 +5,7 @@ import {
   type SessionQueueSnapshot,
   type SessionSubmissionSnapshot,
   type SubmissionStatus,
-} from "../../../shared/session/submission.ts";
+} from "../../../shared/session/queue/submission.ts";
 import {
   type InboxMutationFailureReason,
   type InboxMutationResult,

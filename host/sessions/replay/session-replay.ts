@@ -3,13 +3,13 @@ import { type ExecutionRecord, isExecutionRecord } from "../../../shared/agent/e
 import { isSkillTaskInvocation, type SkillTaskInvocation } from "../../../shared/agent/skill-task-invocation.ts";
 import type { ToolLoopCheckpoint } from "../../../shared/agent/tool-records.ts";
 import type { ApprovalRequest } from "../../../shared/approvals/approval-request.ts";
+import { type CompactionSnapshot, isCompactionSnapshot } from "../../../shared/context/compaction-snapshot.ts";
+import { isStructuredMemoryReceipt, type StructuredMemoryReceipt } from "../../../shared/context/memory-receipt.ts";
 import { isNonBlank, isRecord, isText } from "../../../shared/rules.ts";
-import { type CompactionSnapshot, isCompactionSnapshot } from "../../../shared/session/compaction-snapshot.ts";
-import { isStructuredMemoryReceipt, type StructuredMemoryReceipt } from "../../../shared/session/memory-receipt.ts";
 import { isMessageBlock } from "../../../shared/session/message-block.ts";
-import { isTaskRuntimeStep, type TaskRuntimeStep } from "../../../shared/session/runtime-step.ts";
+import { isTaskRuntimeStep, type TaskRuntimeStep } from "../../../shared/session/progress/runtime-step.ts";
+import { isExpertSelection, type SessionQueueSnapshot } from "../../../shared/session/queue/submission.ts";
 import type { MessageRole, SessionMessage } from "../../../shared/session/session.ts";
-import { isExpertSelection, type SessionQueueSnapshot } from "../../../shared/session/submission.ts";
 import { type DurableCompactionState, isDurableCompactionState } from "../../context/compaction/compaction-state.ts";
 import { eventsOfSession, type SessionEvent } from "../../core/session-log/session-event.ts";
 import { copyPlainData } from "../../core/storage/plain-copy.ts";

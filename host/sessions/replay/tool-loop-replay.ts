@@ -6,7 +6,7 @@ import {
   toolLoopCheckpointRevision,
 } from "../../../shared/agent/tool-records.ts";
 import { sameWorkspacePath } from "../../../shared/paths.ts";
-import { type SessionQueueSnapshot, sanitizeSessionQueueSnapshot } from "../../../shared/session/submission.ts";
+import { type SessionQueueSnapshot, sanitizeSessionQueueSnapshot } from "../../../shared/session/queue/submission.ts";
 import type { SessionEvent } from "../../core/session-log/session-event.ts";
 import { copyPlainData } from "../../core/storage/plain-copy.ts";
 import type { SessionReplayState } from "./session-replay.ts";

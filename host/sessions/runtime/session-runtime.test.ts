@@ -1,6 +1,6 @@
 import { beforeEach, expect, test, vi } from "vitest";
 import type { ApprovalRequest } from "../../../shared/approvals/approval-request.ts";
-import type { RuntimeSnapshot } from "../../../shared/session/execution.ts";
+import type { RuntimeSnapshot } from "../../../shared/session/queue/execution.ts";
 import { SessionExecutionRuntimeRegistry } from "./runtime-registry.ts";
 
 const owner = { workspacePath: "/w", projectPath: "/w", project: { name: "w", path: "/w" } };

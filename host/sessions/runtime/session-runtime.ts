@@ -2,11 +2,11 @@ import type { ExecutionOutline } from "../../../shared/agent/execution-outline.t
 import type { ApprovalKind, ApprovalRequest } from "../../../shared/approvals/approval-request.ts";
 import { isNonBlank } from "../../../shared/rules.ts";
 import { createSerialQueue } from "../../../shared/serial-queue.ts";
-import type { InferenceState, PromptPauseReason, RuntimeSnapshot } from "../../../shared/session/execution.ts";
-import type { TaskRuntimeStep } from "../../../shared/session/runtime-step.ts";
-import type { RuntimeSummary } from "../../../shared/session/runtime-summary.ts";
-import type { TaskChain } from "../../../shared/session/task-chain.ts";
-import type { ProjectSummary, WorkspaceContext } from "../../../shared/session/workspace-context.ts";
+import type { TaskRuntimeStep } from "../../../shared/session/progress/runtime-step.ts";
+import type { RuntimeSummary } from "../../../shared/session/progress/runtime-summary.ts";
+import type { TaskChain } from "../../../shared/session/progress/task-chain.ts";
+import type { InferenceState, PromptPauseReason, RuntimeSnapshot } from "../../../shared/session/queue/execution.ts";
+import type { ProjectSummary, WorkspaceContext } from "../../../shared/workspace/workspace-context.ts";
 import { nowIso } from "../../core/clock.ts";
 import {
   approvalSummary,

@@ -1,9 +1,9 @@
 import type { ApprovalRequest } from "../../../shared/approvals/approval-request.ts";
-import type { RuntimeSnapshot, SessionExecutionSnapshot } from "../../../shared/session/execution.ts";
-import type { SessionLifecycleProjection } from "../../../shared/session/lifecycle-projection.ts";
-import type { UnstampedRuntimeEvent } from "../../../shared/session/runtime-event.ts";
+import type { SessionLifecycleProjection } from "../../../shared/session/progress/lifecycle-projection.ts";
+import type { UnstampedRuntimeEvent } from "../../../shared/session/progress/runtime-event.ts";
+import type { RuntimeSnapshot, SessionExecutionSnapshot } from "../../../shared/session/queue/execution.ts";
+import type { SessionQueueSnapshot } from "../../../shared/session/queue/submission.ts";
 import type { Session } from "../../../shared/session/session.ts";
-import type { SessionQueueSnapshot } from "../../../shared/session/submission.ts";
 import type { CorvantaBackendHost } from "../../corvanta-backend-host.ts";
 import { queueForPage } from "../queue/shorter-queues.ts";
 import { isOver, lifecycleStateOf } from "./lifecycle-state.ts";

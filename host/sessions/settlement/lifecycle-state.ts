@@ -1,7 +1,7 @@
 import type { ApprovalRequest } from "../../../shared/approvals/approval-request.ts";
-import type { SessionExecutionSnapshot } from "../../../shared/session/execution.ts";
-import type { RuntimeSummary, SessionLifecycleState } from "../../../shared/session/runtime-summary.ts";
-import type { SessionQueueSnapshot } from "../../../shared/session/submission.ts";
+import type { RuntimeSummary, SessionLifecycleState } from "../../../shared/session/progress/runtime-summary.ts";
+import type { SessionExecutionSnapshot } from "../../../shared/session/queue/execution.ts";
+import type { SessionQueueSnapshot } from "../../../shared/session/queue/submission.ts";
 import { lifecycleFromRuntime } from "../../core/records/runtime-summary.ts";
 import type { UserPauseRecord } from "./user-pause.ts";
 

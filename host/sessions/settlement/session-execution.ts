@@ -1,4 +1,4 @@
-import { SessionExecutionSnapshot } from "../../../shared/session/execution.ts";
+import { SessionExecutionSnapshot } from "../../../shared/session/queue/execution.ts";
 import type { InferenceScheduler } from "../scheduler/inference-scheduler.ts";
 
 /** What a session is doing, without the longer records that its runtime keeps beside. */

@@ -1,5 +1,5 @@
-import type { RuntimeSummary } from "../../../shared/session/runtime-summary.ts";
-import type { SessionQueueSnapshot, SessionSubmissionSnapshot } from "../../../shared/session/submission.ts";
+import type { RuntimeSummary } from "../../../shared/session/progress/runtime-summary.ts";
+import type { SessionQueueSnapshot, SessionSubmissionSnapshot } from "../../../shared/session/queue/submission.ts";
 import { createRuntimeSummary, type RuntimeSummaryOverrides } from "../../core/records/runtime-summary.ts";
 import type { CorvantaBackendHost } from "../../corvanta-backend-host.ts";
 import { createRuntimeStep } from "../events/steps/runtime-step.ts";

@@ -1,7 +1,7 @@
 import { expect, test, vi } from "vitest";
 import type { ApprovalRequest } from "../../../shared/approvals/approval-request.ts";
 import { eventually } from "../../../shared/eventually.fixture.ts";
-import type { RuntimeState } from "../../../shared/session/runtime-summary.ts";
+import type { RuntimeState } from "../../../shared/session/progress/runtime-summary.ts";
 import { executionAbortContext, executionContext } from "../../core/call-contexts.ts";
 import { openHost } from "../admission/working-host.fixture.ts";
 import { createUserPause } from "./user-pause.ts";

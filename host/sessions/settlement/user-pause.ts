@@ -1,4 +1,4 @@
-import type { RuntimeSummary } from "../../../shared/session/runtime-summary.ts";
+import type { RuntimeSummary } from "../../../shared/session/progress/runtime-summary.ts";
 import { executionAbortContext } from "../../core/call-contexts.ts";
 import { createRuntimeSummary } from "../../core/records/runtime-summary.ts";
 import type { CorvantaBackendHost } from "../../corvanta-backend-host.ts";

@@ -1,8 +1,8 @@
 import { expect, test } from "vitest";
 import type { ApprovalRequest } from "../../../shared/approvals/approval-request.ts";
 import type { GalleryItem } from "../../../shared/session/message-block.ts";
-import type { TaskRuntimeStep } from "../../../shared/session/runtime-step.ts";
-import type { RuntimeState, RuntimeSummary } from "../../../shared/session/runtime-summary.ts";
+import type { TaskRuntimeStep } from "../../../shared/session/progress/runtime-step.ts";
+import type { RuntimeState, RuntimeSummary } from "../../../shared/session/progress/runtime-summary.ts";
 import type { Session } from "../../../shared/session/session.ts";
 import { adaptSpecialRouteLifecycle, type SpecialRouteId, type SpecialRouteObservations } from "./adapters.ts";
 

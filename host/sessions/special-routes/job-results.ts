@@ -1,6 +1,6 @@
 import { isRecord } from "../../../shared/rules.ts";
-import { MAX_RUNTIME_STEPS, type TaskRuntimeStep } from "../../../shared/session/runtime-step.ts";
-import type { RuntimeSummary } from "../../../shared/session/runtime-summary.ts";
+import { MAX_RUNTIME_STEPS, type TaskRuntimeStep } from "../../../shared/session/progress/runtime-step.ts";
+import type { RuntimeSummary } from "../../../shared/session/progress/runtime-summary.ts";
 import type { Session } from "../../../shared/session/session.ts";
 import { currentTurn, type SpecialRouteEvent, specialRouteLifecycleEvent } from "./lifecycle-event.ts";
 

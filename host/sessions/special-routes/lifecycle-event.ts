@@ -1,9 +1,9 @@
 import type { GalleryItem, MessageBlock } from "../../../shared/session/message-block.ts";
-import type { UnstampedRuntimeEvent } from "../../../shared/session/runtime-event.ts";
-import { MAX_RUNTIME_STEPS, type TaskRuntimeStep } from "../../../shared/session/runtime-step.ts";
-import type { RuntimeState, RuntimeSummary } from "../../../shared/session/runtime-summary.ts";
+import type { UnstampedRuntimeEvent } from "../../../shared/session/progress/runtime-event.ts";
+import { MAX_RUNTIME_STEPS, type TaskRuntimeStep } from "../../../shared/session/progress/runtime-step.ts";
+import type { RuntimeState, RuntimeSummary } from "../../../shared/session/progress/runtime-summary.ts";
 import type { Session } from "../../../shared/session/session.ts";
-import { stepTimeLabel } from "../../../shared/time-labels.ts";
+import { stepTimeLabel } from "../../../shared/text/time-labels.ts";
 
 /** The step by which a route tells that its work started, went on or ended. */
 export interface SpecialRouteEvent extends UnstampedRuntimeEvent {

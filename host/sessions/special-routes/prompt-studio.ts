@@ -1,4 +1,4 @@
-import type { RuntimeSummary } from "../../../shared/session/runtime-summary.ts";
+import type { RuntimeSummary } from "../../../shared/session/progress/runtime-summary.ts";
 import type { Session } from "../../../shared/session/session.ts";
 import { nowIso } from "../../core/clock.ts";
 import {

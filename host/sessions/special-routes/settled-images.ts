@@ -1,5 +1,5 @@
 import type { ApprovalRequest } from "../../../shared/approvals/approval-request.ts";
-import type { RuntimeSummary } from "../../../shared/session/runtime-summary.ts";
+import type { RuntimeSummary } from "../../../shared/session/progress/runtime-summary.ts";
 import type { Session } from "../../../shared/session/session.ts";
 import { nowIso } from "../../core/clock.ts";
 import {

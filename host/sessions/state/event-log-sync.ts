@@ -1,6 +1,6 @@
 import { randomUUID } from "node:crypto";
 import { existsSync } from "node:fs";
-import type { StructuredMemoryReceipt } from "../../../shared/session/memory-receipt.ts";
+import type { StructuredMemoryReceipt } from "../../../shared/context/memory-receipt.ts";
 import type { Session } from "../../../shared/session/session.ts";
 import { nowIso } from "../../core/clock.ts";
 import { recordKey } from "../../core/session-log/durable-session-log.ts";

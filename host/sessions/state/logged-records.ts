@@ -1,7 +1,7 @@
 // How the records of a session stand in its log.
 import type { ExecutionRecord } from "../../../shared/agent/execution-record.ts";
-import type { StructuredMemoryReceipt } from "../../../shared/session/memory-receipt.ts";
-import type { TaskRuntimeStep } from "../../../shared/session/runtime-step.ts";
+import type { StructuredMemoryReceipt } from "../../../shared/context/memory-receipt.ts";
+import type { TaskRuntimeStep } from "../../../shared/session/progress/runtime-step.ts";
 import type { SessionMessage } from "../../../shared/session/session.ts";
 import type { SessionEvent } from "../../core/session-log/session-event.ts";
 

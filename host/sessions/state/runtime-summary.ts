@@ -1,4 +1,4 @@
-import type { RuntimeState, RuntimeSummary } from "../../../shared/session/runtime-summary.ts";
+import type { RuntimeState, RuntimeSummary } from "../../../shared/session/progress/runtime-summary.ts";
 import type { Session } from "../../../shared/session/session.ts";
 import {
   createRuntimeSummary,

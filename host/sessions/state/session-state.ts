@@ -7,12 +7,12 @@ import type {
 } from "../../../shared/agent/execution-outline.ts";
 import type { ExecutionRecord } from "../../../shared/agent/execution-record.ts";
 import type { ApprovalRequest } from "../../../shared/approvals/approval-request.ts";
+import type { TaskRuntimeStep } from "../../../shared/session/progress/runtime-step.ts";
+import type { RuntimeSummary } from "../../../shared/session/progress/runtime-summary.ts";
 import type { RecentSessionSummary } from "../../../shared/session/recent-session.ts";
-import type { TaskRuntimeStep } from "../../../shared/session/runtime-step.ts";
-import type { RuntimeSummary } from "../../../shared/session/runtime-summary.ts";
 import type { Session } from "../../../shared/session/session.ts";
 import type { WorkbenchSignal } from "../../../shared/session/workbench-records.ts";
-import type { ProjectSummary, RecentProject, WorkspaceContext } from "../../../shared/session/workspace-context.ts";
+import type { ProjectSummary, RecentProject, WorkspaceContext } from "../../../shared/workspace/workspace-context.ts";
 import { createEmptyWorkspaceContext } from "../../context/workspace/workspace-context.ts";
 import { createEmptyProjectSummary } from "../../core/records/project-summary.ts";
 import { createRuntimeSummary } from "../../core/records/runtime-summary.ts";

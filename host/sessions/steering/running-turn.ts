@@ -2,7 +2,7 @@ import type {
   ExpertSelection,
   SessionSubmissionSnapshot,
   SteeringMessageAnchor,
-} from "../../../shared/session/submission.ts";
+} from "../../../shared/session/queue/submission.ts";
 import { nowIso } from "../../core/clock.ts";
 import { getLatestUserTurnMessageId } from "../../core/records/session-message.ts";
 import type { CorvantaBackendHost } from "../../corvanta-backend-host.ts";

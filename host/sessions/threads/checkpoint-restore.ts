@@ -1,8 +1,8 @@
-import { CHECKPOINT_RESTORED } from "../../../shared/session/control-commands.ts";
+import { CHECKPOINT_RESTORED } from "../../../shared/session/commands/control-commands.ts";
 import type { Session, SessionCheckpoint } from "../../../shared/session/session.ts";
 import type { SessionResponse } from "../../../shared/session/session-response.ts";
-import { textReader } from "../../../shared/texts.ts";
-import { messageTimeLabel } from "../../../shared/time-labels.ts";
+import { textReader } from "../../../shared/text/texts.ts";
+import { messageTimeLabel } from "../../../shared/text/time-labels.ts";
 import { executionContext } from "../../core/call-contexts.ts";
 import { nowIso } from "../../core/clock.ts";
 import { createRuntimeSummary } from "../../core/records/runtime-summary.ts";

@@ -1,6 +1,6 @@
 import { randomUUID } from "node:crypto";
 import { displayNameForPath, sameWorkspacePath } from "../../../shared/paths.ts";
-import type { RuntimeSummary } from "../../../shared/session/runtime-summary.ts";
+import type { RuntimeSummary } from "../../../shared/session/progress/runtime-summary.ts";
 import type { Session } from "../../../shared/session/session.ts";
 import { isReusableWorkspaceDraft } from "../../../shared/session/untouched-draft.ts";
 import { executionContext } from "../../core/call-contexts.ts";

@@ -1,9 +1,9 @@
 import { sameWorkspacePath } from "../../../shared/paths.ts";
 import { isRecord } from "../../../shared/rules.ts";
+import type { SessionLifecycleState } from "../../../shared/session/progress/runtime-summary.ts";
+import { activeStatuses } from "../../../shared/session/queue/submission.ts";
 import type { RecentSessionSummary } from "../../../shared/session/recent-session.ts";
-import type { SessionLifecycleState } from "../../../shared/session/runtime-summary.ts";
 import type { Session } from "../../../shared/session/session.ts";
-import { activeStatuses } from "../../../shared/session/submission.ts";
 import { buildProjectSummary } from "../../core/records/project-summary.ts";
 import { buildRecentSessionSummary, latestSessionPrompt } from "../../core/records/recent-session.ts";
 import { lifecycleFromRuntime } from "../../core/records/runtime-summary.ts";

@@ -1,5 +1,5 @@
 import type { ExecutionOutline } from "../../../shared/agent/execution-outline.ts";
-import type { RuntimeSummary } from "../../../shared/session/runtime-summary.ts";
+import type { RuntimeSummary } from "../../../shared/session/progress/runtime-summary.ts";
 import type { Session, SessionCheckpoint } from "../../../shared/session/session.ts";
 import { nowIso } from "../../core/clock.ts";
 import { shortUniquePart } from "../automation/automation-task.ts";

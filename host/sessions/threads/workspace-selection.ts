@@ -1,6 +1,6 @@
 import { realpathSync } from "node:fs";
 import { sameWorkspacePath } from "../../../shared/paths.ts";
-import type { ProjectSummary } from "../../../shared/session/workspace-context.ts";
+import type { ProjectSummary } from "../../../shared/workspace/workspace-context.ts";
 import { createEmptyWorkspaceContext } from "../../context/workspace/workspace-context.ts";
 import { buildProjectSummary } from "../../core/records/project-summary.ts";
 import { createRuntimeSummary, type RuntimeSummaryOverrides } from "../../core/records/runtime-summary.ts";

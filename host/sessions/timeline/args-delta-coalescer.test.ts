@@ -1,5 +1,5 @@
 import { expect, test } from "vitest";
-import type { ToolArgsDelta } from "../../../shared/session/runtime-event.ts";
+import type { ToolArgsDelta } from "../../../shared/session/progress/runtime-event.ts";
 import { ToolArgsDeltaCoalescer } from "./args-delta-coalescer.ts";
 
 function coalescer() {

@@ -1,4 +1,4 @@
-import type { ToolArgsDelta } from "../../../shared/session/runtime-event.ts";
+import type { ToolArgsDelta } from "../../../shared/session/progress/runtime-event.ts";
 
 export interface ToolArgsDeltaCoalescerOptions {
   /** The longest time that a piece waits, in milliseconds. */

@@ -1,8 +1,8 @@
 import { expect, test } from "vitest";
 import type { ToolActionResult } from "../../../shared/agent/tool-action-result.ts";
 import type { ApprovalRequest } from "../../../shared/approvals/approval-request.ts";
-import type { TaskRuntimeStep } from "../../../shared/session/runtime-step.ts";
-import type { TaskChain } from "../../../shared/session/task-chain.ts";
+import type { TaskRuntimeStep } from "../../../shared/session/progress/runtime-step.ts";
+import type { TaskChain } from "../../../shared/session/progress/task-chain.ts";
 import { addTestSession, createTestHost } from "../../test-host.fixture.ts";
 import { timelineForRuntimeStep } from "./runtime-step-entries.ts";
 

@@ -1,11 +1,11 @@
 import type { ToolActionResult } from "../../../shared/agent/tool-action-result.ts";
-import type { RuntimeEventName } from "../../../shared/session/runtime-event.ts";
-import type { TaskRuntimeStep } from "../../../shared/session/runtime-step.ts";
+import type { RuntimeEventName } from "../../../shared/session/progress/runtime-event.ts";
+import type { TaskRuntimeStep } from "../../../shared/session/progress/runtime-step.ts";
 import type {
   TaskTimelineEntry,
   TaskTimelineEntryStatus,
   TimelineToolReference,
-} from "../../../shared/session/task-timeline.ts";
+} from "../../../shared/session/progress/task-timeline.ts";
 import type { CorvantaBackendHost } from "../../corvanta-backend-host.ts";
 import { saveTaskTimelineStore, taskTimelineStoreForSession } from "./session-timelines.ts";
 import { stableEntryId, type TaskTimelineEntryInput, upsertTaskTimelineEntry } from "./timeline-store.ts";

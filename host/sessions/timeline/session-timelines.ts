@@ -1,4 +1,4 @@
-import { collapseOrdinaryAssistantTimelineSegments } from "../../../shared/session/task-timeline.ts";
+import { collapseOrdinaryAssistantTimelineSegments } from "../../../shared/session/progress/task-timeline.ts";
 import type { CorvantaBackendHost } from "../../corvanta-backend-host.ts";
 import { createTaskTimelineStore, type TaskTimelineStore } from "./timeline-store.ts";
 

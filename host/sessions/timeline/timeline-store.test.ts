@@ -1,5 +1,5 @@
 import { expect, test } from "vitest";
-import { TASK_TIMELINE_MAX_ENTRIES } from "../../../shared/session/task-timeline.ts";
+import { TASK_TIMELINE_MAX_ENTRIES } from "../../../shared/session/progress/task-timeline.ts";
 import {
   appendAssistantTimelineDelta,
   createTaskTimelineStore,

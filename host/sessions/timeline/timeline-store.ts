@@ -1,6 +1,6 @@
 // A session's task timeline as an immutable value: a refused or empty change returns the very same store, so callers
 // compare identity to know whether there is anything to save, log or send.
-import type { AssistantDelta } from "../../../shared/session/runtime-event.ts";
+import type { AssistantDelta } from "../../../shared/session/progress/runtime-event.ts";
 import {
   boundedId,
   collapseOrdinaryAssistantTimelineSegments,
@@ -10,7 +10,7 @@ import {
   normalizeEntry,
   TASK_TIMELINE_MAX_ENTRIES,
   type TaskTimelineEntry,
-} from "../../../shared/session/task-timeline.ts";
+} from "../../../shared/session/progress/task-timeline.ts";
 import { nowIso } from "../../core/clock.ts";
 
 export interface TaskTimelineStore {

@@ -3,7 +3,11 @@ import { actionKindByTool } from "../../../shared/agent/tool-action-kinds.ts";
 import type { ToolActionResult } from "../../../shared/agent/tool-action-result.ts";
 import type { ToolCallUse } from "../../../shared/agent/tool-records.ts";
 import { isNonBlank, isRecord, isText } from "../../../shared/rules.ts";
-import { MAX_ID_LENGTH, MAX_LABEL_LENGTH, type TimelineToolReference } from "../../../shared/session/task-timeline.ts";
+import {
+  MAX_ID_LENGTH,
+  MAX_LABEL_LENGTH,
+  type TimelineToolReference,
+} from "../../../shared/session/progress/task-timeline.ts";
 
 const kindByTool = new Map<string, string>([
   ...actionKindByTool,

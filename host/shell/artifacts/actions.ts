@@ -2,13 +2,13 @@ import { createReadStream } from "node:fs";
 import { copyFile } from "node:fs/promises";
 import { buffer } from "node:stream/consumers";
 import type { SystemPrograms } from "../../../desktop/desktop-runtime.ts";
+import { isRecord } from "../../../shared/rules.ts";
+import { errorMessage } from "../../../shared/text/error-message.ts";
 import type {
   ArtifactFileAction,
   ArtifactFileActionResult,
   ArtifactFileCapabilities,
-} from "../../../shared/artifact-files.ts";
-import { errorMessage } from "../../../shared/error-message.ts";
-import { isRecord } from "../../../shared/rules.ts";
+} from "../../../shared/window/artifact-files.ts";
 import { pathRulesOf } from "../../core/path-identity.ts";
 import { TEXT_EXTENSIONS } from "../file-types.ts";
 import { type InspectedTarget, inspectPath, type TargetRules } from "./inspect-target.ts";

@@ -1,6 +1,6 @@
 // The only applications that an artifact can be opened with: a fixed list, at fixed places.
 import { posix, win32 } from "node:path";
-import type { ArtifactApplication } from "../../../shared/artifact-files.ts";
+import type { ArtifactApplication } from "../../../shared/window/artifact-files.ts";
 import { extensions, IMAGE_EXTENSIONS, TEXT_EXTENSIONS } from "../file-types.ts";
 import { type InspectedTarget, isLocalAbsolutePath } from "./inspect-target.ts";
 

@@ -2,7 +2,7 @@ import type { Stats } from "node:fs";
 import { readFile, stat } from "node:fs/promises";
 import { basename, extname } from "node:path";
 import { lookup } from "mime-types";
-import type { PromptAttachmentSnapshot } from "../../../shared/session/submission.ts";
+import type { PromptAttachmentSnapshot } from "../../../shared/session/queue/submission.ts";
 import { IMAGE_EXTENSIONS, PREVIEWED_EXTENSIONS } from "../file-types.ts";
 
 export type AttachmentSource = PromptAttachmentSnapshot["source"];

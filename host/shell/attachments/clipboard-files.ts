@@ -2,7 +2,7 @@ import { existsSync } from "node:fs";
 import { mkdir, writeFile } from "node:fs/promises";
 import { join } from "node:path";
 import type { Clipboard } from "../../../desktop/desktop-runtime.ts";
-import type { PromptAttachmentSnapshot } from "../../../shared/session/submission.ts";
+import type { PromptAttachmentSnapshot } from "../../../shared/session/queue/submission.ts";
 import { uniqueMoment } from "../../core/clock.ts";
 import type { Platform } from "../../core/platform.ts";
 import { runProgram } from "../../core/programs/run-program.ts";

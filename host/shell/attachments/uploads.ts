@@ -2,7 +2,7 @@ import { randomBytes } from "node:crypto";
 import { mkdir, writeFile } from "node:fs/promises";
 import { join } from "node:path";
 import type { AttachmentUpload } from "../../../bridge/channels/attachments.ts";
-import type { PromptAttachmentSnapshot } from "../../../shared/session/submission.ts";
+import type { PromptAttachmentSnapshot } from "../../../shared/session/queue/submission.ts";
 import { type AttachmentSource, toPromptAttachment } from "./attachment-record.ts";
 
 const MAX_STEM_LENGTH = 80;

@@ -1,7 +1,7 @@
 import type { Dirent } from "node:fs";
 import { readdir } from "node:fs/promises";
 import { join } from "node:path";
-import type { WorkspaceTreeEntry } from "../../../shared/workspace-tree.ts";
+import type { WorkspaceTreeEntry } from "../../../shared/workspace/workspace-tree.ts";
 
 export const MAX_TREE_DEPTH = 6;
 const ENTRIES_PER_FOLDER = 160;

@@ -1,5 +1,5 @@
 // The count that Windows lays over the application's taskbar button.
-import { words } from "../../../shared/words.ts";
+import { words } from "../../../shared/text/words.ts";
 import { encodePng } from "./png.ts";
 
 const SIZE = 32;

@@ -6,7 +6,7 @@ import {
   UNNAMED_OPERATION,
 } from "../../../shared/attention/wording.ts";
 import { safeMediaContentPolicyMessage } from "../../../shared/media/content-policy.ts";
-import { oneLine } from "../../../shared/one-line.ts";
+import { oneLine } from "../../../shared/text/one-line.ts";
 
 export interface NotificationCopy {
   title: string;

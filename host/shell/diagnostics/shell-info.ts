@@ -1,5 +1,5 @@
 import type { Application } from "../../../desktop/desktop-runtime.ts";
-import type { ShellInfo } from "../../../shared/shell-info.ts";
+import type { ShellInfo } from "../../../shared/window/shell-info.ts";
 
 export const APP_NAME = "Corvanta";
 

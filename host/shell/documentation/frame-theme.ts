@@ -3,7 +3,7 @@ import {
   DOCUMENTATION_FRAME_NAME,
   DOCUMENTATION_ORIGIN,
   DOCUMENTATION_THEME_MESSAGE,
-} from "../../../shared/documentation-pages.ts";
+} from "../../../shared/window/documentation-pages.ts";
 
 const DOCUMENTATION_DARK_STYLE = ".dark, .dark body { background: transparent; color: CanvasText; }";
 

@@ -1,5 +1,5 @@
 import { expect, test, vi } from "vitest";
-import { DOCUMENTATION_PAGES } from "../../../shared/documentation-pages.ts";
+import { DOCUMENTATION_PAGES } from "../../../shared/window/documentation-pages.ts";
 import { createDocumentationService } from "./load-page.ts";
 import { createShippedDocumentation } from "./shipped-pages.ts";
 

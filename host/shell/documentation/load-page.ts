@@ -3,7 +3,7 @@ import {
   type DocumentationPageResult,
   documentationAddress,
   isDocumentationPage,
-} from "../../../shared/documentation-pages.ts";
+} from "../../../shared/window/documentation-pages.ts";
 
 export interface DocumentationServiceOptions {
   fetchImpl(address: string, init: RequestInit): Promise<Response>;

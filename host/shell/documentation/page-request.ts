@@ -1,7 +1,7 @@
 import { join } from "node:path";
 import { documentationMembers } from "../../../bridge/channels/documentation.ts";
 import type { DesktopRuntime } from "../../../desktop/desktop-runtime.ts";
-import { DOCUMENTATION_ORIGIN, SHIPPED_DOCUMENTATION_ORIGIN } from "../../../shared/documentation-pages.ts";
+import { DOCUMENTATION_ORIGIN, SHIPPED_DOCUMENTATION_ORIGIN } from "../../../shared/window/documentation-pages.ts";
 import { failWith, type RequestDoor } from "../../core/request-door.ts";
 import { createDocumentationService } from "./load-page.ts";
 import { createShippedDocumentation } from "./shipped-pages.ts";

@@ -1,6 +1,6 @@
 import { readFile } from "node:fs/promises";
 import { join } from "node:path";
-import { DOCUMENTATION_PAGES } from "../../../shared/documentation-pages.ts";
+import { DOCUMENTATION_PAGES } from "../../../shared/window/documentation-pages.ts";
 
 /** Answers as a documentation site would, from a folder that holds the body of each page and their one style sheet. */
 export function createShippedDocumentation(folder: string): (address: string) => Promise<Response> {

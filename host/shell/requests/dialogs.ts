@@ -5,7 +5,7 @@ import type { knowledgeSourceMembers } from "../../../bridge/channels/knowledge.
 import type { MemberHandlers } from "../../../bridge/members.ts";
 import type { Dialogs, OpenDialogOptions, SystemPrograms } from "../../../desktop/desktop-runtime.ts";
 import type { SkillSourceKind } from "../../../shared/skills/skill-install.ts";
-import { words } from "../../../shared/words.ts";
+import { words } from "../../../shared/text/words.ts";
 import type { SkillDialogs } from "../../skills/management/management-controller.ts";
 import type { MainWindow } from "../window/main-window.ts";
 

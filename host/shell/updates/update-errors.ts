@@ -1,5 +1,5 @@
-import { errorMessage } from "../../../shared/error-message.ts";
 import { isText } from "../../../shared/rules.ts";
+import { errorMessage } from "../../../shared/text/error-message.ts";
 
 const statusInMessage = /(?:^\s*|\b(?:HTTP|statusCode|status)\s*[:=]?\s*)(408|425|429|5\d\d)\b/i;
 const socketCodes = "ETIMEDOUT|ECONNRESET|ECONNREFUSED|ENETUNREACH|EHOSTUNREACH|ENOTFOUND|EAI_AGAIN";

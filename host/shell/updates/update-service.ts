@@ -1,4 +1,4 @@
-import type { DesktopUpdateSnapshot } from "../../../shared/desktop-update.ts";
+import type { DesktopUpdateSnapshot } from "../../../shared/window/desktop-update.ts";
 import type { UpdaterPort } from "./client/updater-port.ts";
 import type { DesktopUpdateTimingTrace } from "./logs/timing-trace.ts";
 import type { DesktopUpdateLogger } from "./logs/update-log.ts";

@@ -1,5 +1,5 @@
-import type { DesktopUpdatePhase, DesktopUpdateSnapshot } from "../../../shared/desktop-update.ts";
 import { createSignal } from "../../../shared/signal.ts";
+import type { DesktopUpdatePhase, DesktopUpdateSnapshot } from "../../../shared/window/desktop-update.ts";
 import type { DesktopUpdateLogger } from "./logs/update-log.ts";
 import { type InstallationIdentity, requireDesktopInternalVersion } from "./source/remote-metadata.ts";
 

@@ -1,5 +1,5 @@
 import type { Menu, MenuItem } from "../../../desktop/desktop-runtime.ts";
-import type { MenuAction } from "../../../shared/menu-action.ts";
+import type { MenuAction } from "../../../shared/window/menu-action.ts";
 
 const separator: MenuItem = { kind: "separator" };
 const system = (...roles: string[]): MenuItem[] => roles.map((role) => ({ kind: "system", role }));

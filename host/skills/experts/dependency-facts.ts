@@ -1,6 +1,6 @@
 // An expert's turn relies on its packages only after the host has verified them for the operation that runs it.
 import { resolve } from "node:path";
-import type { ExpertSelection } from "../../../shared/session/submission.ts";
+import type { ExpertSelection } from "../../../shared/session/queue/submission.ts";
 import type { SkillPackageIdentity } from "../../../shared/skills/skill-package.ts";
 import type { SkillRegistryEntry } from "../../../shared/skills/skill-registry.ts";
 import type { ProviderPromptContext } from "../../agent/turn/prompt-context-record.ts";

@@ -3,7 +3,7 @@ import { readFileSync } from "node:fs";
 import { join } from "node:path";
 import { z } from "zod";
 import { nonEmptyText } from "../../../shared/rules.ts";
-import { ExpertSelection } from "../../../shared/session/submission.ts";
+import { ExpertSelection } from "../../../shared/session/queue/submission.ts";
 import { canStartExpert, type ExpertCatalogEntry, expertSelectionOf } from "../../../shared/skills/expert-catalog.ts";
 import { SkillPackageIdentity } from "../../../shared/skills/skill-package.ts";
 import { isSameExpert } from "../../sessions/steering/running-turn.ts";

@@ -1,8 +1,8 @@
 import type { ApprovalRequest } from "../../../shared/approvals/approval-request.ts";
-import { errorMessage } from "../../../shared/error-message.ts";
 import type { Session } from "../../../shared/session/session.ts";
 import type { SessionResponse } from "../../../shared/session/session-response.ts";
 import { freezeSkillPreview, type SkillFrozenInstall } from "../../../shared/skills/skill-install.ts";
+import { errorMessage } from "../../../shared/text/error-message.ts";
 import { executionAbortContext, providerRouteContext } from "../../core/call-contexts.ts";
 import { nowIso } from "../../core/clock.ts";
 import type { CorvantaBackendHost } from "../../corvanta-backend-host.ts";

@@ -1,9 +1,9 @@
 // Every change of a package's folder: a failure or a crash at any point leaves the old package or the new one, whole.
 import { mkdir, rename, rm, writeFile } from "node:fs/promises";
 import { dirname, join } from "node:path";
-import { errorMessage } from "../../../shared/error-message.ts";
 import type { SkillReceipt } from "../../../shared/skills/skill-receipts.ts";
 import type { SkillRegistry } from "../../../shared/skills/skill-registry.ts";
+import { errorMessage } from "../../../shared/text/error-message.ts";
 import { skillSha256 } from "../packages/package-content.ts";
 import { assertSkillTree, exists, safeRoot, safeSkillPath } from "../packages/package-paths.ts";
 import { type SkillTransactionJournal, TransactionIds, transactionPaths } from "./journal.ts";

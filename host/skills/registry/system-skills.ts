@@ -2,7 +2,7 @@
 import { readFileSync } from "node:fs";
 import { join } from "node:path";
 import type { SkillRegistryEntry } from "../../../shared/skills/skill-registry.ts";
-import { words } from "../../../shared/words.ts";
+import { words } from "../../../shared/text/words.ts";
 import { readFrontMatter } from "../../core/front-matter.ts";
 
 const DOCUMENT_FOLDER = join(import.meta.dirname, "../../../resources/skills");

@@ -1,6 +1,6 @@
 import { randomUUID } from "node:crypto";
 import { expect, test } from "vitest";
-import { buildExpandedSkillPrompt } from "../../../shared/skill-prompt.ts";
+import { buildExpandedSkillPrompt } from "../../../shared/skills/skill-prompt.ts";
 import { calling, startScriptedHost } from "../../agent/turn/scripted-host.fixture.ts";
 import { createTestHost } from "../../test-host.fixture.ts";
 import { findSkill } from "../registry/skill-entries.ts";

@@ -1,10 +1,10 @@
 // A turn that runs a skill is a task: it ends when all its work has, and leaves one receipt of what it produced.
 import { type ExecutionRecord, isExecutionRecord } from "../../../shared/agent/execution-record.ts";
 import { isSkillTaskInvocation, type SkillTaskInvocation } from "../../../shared/agent/skill-task-invocation.ts";
-import type { StructuredMemoryReceipt } from "../../../shared/session/memory-receipt.ts";
-import type { RuntimeState } from "../../../shared/session/runtime-summary.ts";
+import type { StructuredMemoryReceipt } from "../../../shared/context/memory-receipt.ts";
+import type { RuntimeState } from "../../../shared/session/progress/runtime-summary.ts";
+import { isLiveChain } from "../../../shared/session/progress/task-chain.ts";
 import type { Session } from "../../../shared/session/session.ts";
-import { isLiveChain } from "../../../shared/session/task-chain.ts";
 import { buildStructuredReceiptFromSkillSettlement } from "../../context/receipts/receipt-builders.ts";
 import { nowIso } from "../../core/clock.ts";
 import type { CorvantaBackendHost } from "../../corvanta-backend-host.ts";

@@ -1,6 +1,6 @@
 import { createDefaultDesktopPreferences } from "../../../shared/preferences/desktop-preferences.ts";
 import type { RecentSessionSummary } from "../../../shared/session/recent-session.ts";
-import type { RecentProject } from "../../../shared/session/workspace-context.ts";
+import type { RecentProject } from "../../../shared/workspace/workspace-context.ts";
 import { buildCommitSuggestion } from "../../actions/outline/commit-proposal.ts";
 import { createDefaultExecutionOutline } from "../../actions/outline/outline.ts";
 import { createEmptyWorkspaceContext } from "../../context/workspace/workspace-context.ts";

@@ -1,5 +1,5 @@
 import { randomUUID } from "node:crypto";
-import type { RuntimeSnapshot } from "../../../shared/session/execution.ts";
+import type { RuntimeSnapshot } from "../../../shared/session/queue/execution.ts";
 import type { Session } from "../../../shared/session/session.ts";
 import type { SessionResponse } from "../../../shared/session/session-response.ts";
 import { executionContext } from "../../core/call-contexts.ts";

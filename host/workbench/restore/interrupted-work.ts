@@ -1,6 +1,6 @@
 import type { ToolActionResult } from "../../../shared/agent/tool-action-result.ts";
+import type { TaskTimelineEntry, TaskTimelineEntryStatus } from "../../../shared/session/progress/task-timeline.ts";
 import type { Session } from "../../../shared/session/session.ts";
-import type { TaskTimelineEntry, TaskTimelineEntryStatus } from "../../../shared/session/task-timeline.ts";
 
 /** What had been said of an answer stays readable; an action never got to its end. */
 const endedStatus: Partial<Record<TaskTimelineEntryStatus, TaskTimelineEntryStatus>> = {

@@ -1,7 +1,7 @@
 import { workspaceKey } from "../../../shared/paths.ts";
 import { isNonBlank, isRecord } from "../../../shared/rules.ts";
 import type { RecentSessionSummary } from "../../../shared/session/recent-session.ts";
-import type { RecentProject } from "../../../shared/session/workspace-context.ts";
+import type { RecentProject } from "../../../shared/workspace/workspace-context.ts";
 import { isApprovalRequest } from "../../core/records/approval-request.ts";
 import { normalizeRecentSessionUpdatedAt } from "../../core/records/recent-session.ts";
 import type { StoredRecords } from "../../core/storage/stored-records.ts";

@@ -1,4 +1,4 @@
-import { errorMessage } from "../../../shared/error-message.ts";
+import { errorMessage } from "../../../shared/text/error-message.ts";
 import { findProcessTree } from "../../core/programs/process-tree.ts";
 import type { RunningProgram } from "../../core/programs/start-program.ts";
 import { settlesWithin } from "../../core/settles-within.ts";

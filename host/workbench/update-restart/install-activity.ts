@@ -1,6 +1,6 @@
 import type { ApprovalRequest } from "../../../shared/approvals/approval-request.ts";
-import type { TaskRuntimeStep } from "../../../shared/session/runtime-step.ts";
-import type { RuntimeSummary } from "../../../shared/session/runtime-summary.ts";
+import type { TaskRuntimeStep } from "../../../shared/session/progress/runtime-step.ts";
+import type { RuntimeSummary } from "../../../shared/session/progress/runtime-summary.ts";
 import type { CorvantaBackendHost } from "../../corvanta-backend-host.ts";
 
 /** What a restart would interrupt. The summary, the steps and the approval are the focused thread's. */

@@ -1,7 +1,7 @@
 // What the page knows of the host's permissions, for each place from which the user looks at them.
 import type { PermissionAccessSnapshot, PermissionAccessUpdate } from "../../../shared/approvals/permission-access.ts";
-import { errorMessage } from "../../../shared/error-message.ts";
 import { workspaceKey } from "../../../shared/paths.ts";
+import { errorMessage } from "../../../shared/text/error-message.ts";
 import { isRevisionConflict } from "../revision-conflict.ts";
 
 type WithoutEnvelope<Update> = Update extends unknown ? Omit<Update, "expectedRevision" | "sessionId"> : never;

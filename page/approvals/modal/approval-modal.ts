@@ -2,7 +2,7 @@
 import { render as draw, html, nothing } from "lit-html";
 import { keyed } from "lit-html/directives/keyed.js";
 import type { ApprovalRequest } from "../../../shared/approvals/approval-request.ts";
-import { messageTimeLabel } from "../../../shared/time-labels.ts";
+import { messageTimeLabel } from "../../../shared/text/time-labels.ts";
 import { icon } from "../../controls/icon.ts";
 import { isContentReviewApproval } from "../../shell/chrome/rail/content-review.ts";
 import { el } from "../../shell/elements.ts";

@@ -5,7 +5,7 @@ import {
   type SecurityCenterUpdate,
   type SecuritySection,
 } from "../../../shared/approvals/security-center.ts";
-import { errorMessage } from "../../../shared/error-message.ts";
+import { errorMessage } from "../../../shared/text/error-message.ts";
 import { isRevisionConflict } from "../revision-conflict.ts";
 import type { Message } from "./texts.ts";
 

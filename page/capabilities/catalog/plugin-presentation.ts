@@ -2,7 +2,7 @@
 
 import type { TemplateResult } from "lit-html";
 import type { PluginEntry } from "../../../shared/session/workbench-records.ts";
-import { words } from "../../../shared/words.ts";
+import { words } from "../../../shared/text/words.ts";
 import { currentLanguage } from "../../texts/texts.ts";
 import { catalogMark, type Tint } from "../drawings/mark.ts";
 

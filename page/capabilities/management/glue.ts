@@ -1,5 +1,5 @@
 import { render as draw, nothing } from "lit-html";
-import { documentationForPlugin } from "../../../shared/documentation-pages.ts";
+import { documentationForPlugin } from "../../../shared/window/documentation-pages.ts";
 import { registeredSkills } from "../../composer/skills/active-skill.ts";
 import { openPage } from "../../shell/chrome/panels/documentation.ts";
 import { el } from "../../shell/elements.ts";

@@ -1,6 +1,6 @@
 import { html, nothing, render, type TemplateResult } from "lit-html";
 import { guard } from "lit-html/directives/guard.js";
-import type { PromptAttachmentSnapshot } from "../../../shared/session/submission.ts";
+import type { PromptAttachmentSnapshot } from "../../../shared/session/queue/submission.ts";
 import { icon } from "../../controls/icon.ts";
 import { isRemoteImagePreviewSource } from "../../conversation/media/local-image.ts";
 import { defineTexts } from "../../texts/texts.ts";

@@ -2,7 +2,7 @@
 import { render as draw } from "lit-html";
 import { repeat } from "lit-html/directives/repeat.js";
 import { canonicalJson } from "../../../shared/canonical-json.ts";
-import type { PromptAttachmentSnapshot } from "../../../shared/session/submission.ts";
+import type { PromptAttachmentSnapshot } from "../../../shared/session/queue/submission.ts";
 import { hydrateLocalImageElement as hydrateImage } from "../../conversation/media/local-image.ts";
 import { el } from "../../shell/elements.ts";
 import { generations } from "../../shell/guards.ts";

@@ -1,5 +1,5 @@
 import { html, render } from "lit-html";
-import type { PromptAttachmentSnapshot } from "../../../shared/session/submission.ts";
+import type { PromptAttachmentSnapshot } from "../../../shared/session/queue/submission.ts";
 import { defineTexts } from "../../texts/texts.ts";
 import { attachmentImage, type HydrateImage } from "./attachment-chip.ts";
 import { shownAttachmentName } from "./attachment-paths.ts";

@@ -1,4 +1,4 @@
-import type { PromptAttachmentSnapshot } from "../../../shared/session/submission.ts";
+import type { PromptAttachmentSnapshot } from "../../../shared/session/queue/submission.ts";
 import { defineTexts } from "../../texts/texts.ts";
 
 const t = defineTexts({

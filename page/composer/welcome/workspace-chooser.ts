@@ -1,6 +1,6 @@
 // The dialog in which an empty thread is started anew in another folder.
 import { render as draw, html } from "lit-html";
-import type { ProjectSummary } from "../../../shared/session/workspace-context.ts";
+import type { ProjectSummary } from "../../../shared/workspace/workspace-context.ts";
 import { el } from "../../shell/elements.ts";
 import { showModalWhile } from "../../shell/modals.ts";
 import { render } from "../../shell/render.ts";

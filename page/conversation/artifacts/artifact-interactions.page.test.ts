@@ -1,6 +1,6 @@
 import { beforeEach, expect, test, vi } from "vitest";
 import { userEvent } from "vitest/browser";
-import type { ArtifactFileCapabilities } from "../../../shared/artifact-files.ts";
+import type { ArtifactFileCapabilities } from "../../../shared/window/artifact-files.ts";
 import { action, artifact } from "../../runtime/turn/turn-records.fixture.ts";
 import { find, openConversation, prompt, showThread } from "../conversation.fixture.ts";
 

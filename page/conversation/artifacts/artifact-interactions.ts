@@ -3,7 +3,7 @@ import type {
   ArtifactFileActionRequest,
   ArtifactFileActionResult,
   ArtifactFileCapabilities,
-} from "../../../shared/artifact-files.ts";
+} from "../../../shared/window/artifact-files.ts";
 import { type ArtifactMenu, openArtifactMenu } from "./artifact-menu.ts";
 import { showPathTooltip } from "./artifact-tooltip.ts";
 import type { Point } from "./floating-place.ts";

@@ -1,5 +1,5 @@
 // What the menu of a file offers.
-import type { ArtifactFileAction, ArtifactFileCapabilities } from "../../../shared/artifact-files.ts";
+import type { ArtifactFileAction, ArtifactFileCapabilities } from "../../../shared/window/artifact-files.ts";
 import { defineTexts } from "../../texts/texts.ts";
 
 export const menuText = defineTexts({

@@ -1,6 +1,6 @@
 // What the composer's meter says of how full the model's context is.
-import type { CompactionSnapshot } from "../../../shared/session/compaction-snapshot.ts";
-import type { ContextBudgetSnapshot } from "../../../shared/session/context-budget.ts";
+import type { CompactionSnapshot } from "../../../shared/context/compaction-snapshot.ts";
+import type { ContextBudgetSnapshot } from "../../../shared/context/context-budget.ts";
 import { defineTexts } from "../../texts/texts.ts";
 
 const t = defineTexts({

@@ -1,5 +1,5 @@
 import { html, nothing, type TemplateResult } from "lit-html";
-import type { CompactionSnapshot } from "../../../shared/session/compaction-snapshot.ts";
+import type { CompactionSnapshot } from "../../../shared/context/compaction-snapshot.ts";
 import { defineTexts } from "../../texts/texts.ts";
 
 const t = defineTexts({

@@ -1,7 +1,7 @@
 import { expect, test, vi } from "vitest";
-import type { CompactionSnapshot } from "../../../shared/session/compaction-snapshot.ts";
-import type { ContextBudgetSnapshot } from "../../../shared/session/context-budget.ts";
-import type { StructuredMemoryReceipt } from "../../../shared/session/memory-receipt.ts";
+import type { CompactionSnapshot } from "../../../shared/context/compaction-snapshot.ts";
+import type { ContextBudgetSnapshot } from "../../../shared/context/context-budget.ts";
+import type { StructuredMemoryReceipt } from "../../../shared/context/memory-receipt.ts";
 import { sessionId } from "../../runtime/session-records.fixture.ts";
 import { el } from "../../shell/elements.ts";
 import { bootstrapData } from "../../shell/fake-bridge.fixture.ts";

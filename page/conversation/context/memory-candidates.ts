@@ -1,6 +1,6 @@
 import { html, nothing, type TemplateResult } from "lit-html";
 import { repeat } from "lit-html/directives/repeat.js";
-import type { StructuredMemoryReceipt } from "../../../shared/session/memory-receipt.ts";
+import type { StructuredMemoryReceipt } from "../../../shared/context/memory-receipt.ts";
 import { defineTexts } from "../../texts/texts.ts";
 
 const t = defineTexts({

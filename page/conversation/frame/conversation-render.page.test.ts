@@ -1,5 +1,5 @@
 import { beforeEach, expect, test, vi } from "vitest";
-import { MAX_TEXT_LENGTH } from "../../../shared/session/task-timeline.ts";
+import { MAX_TEXT_LENGTH } from "../../../shared/session/progress/task-timeline.ts";
 import "../../styles/page.css";
 import {
   moment,

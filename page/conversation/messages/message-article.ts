@@ -1,8 +1,8 @@
 // One message as an article, and the signature under which that is cached.
-import { isThreadNote } from "../../../shared/session/control-commands.ts";
+import { isThreadNote } from "../../../shared/session/commands/control-commands.ts";
 import type { MessageBlock } from "../../../shared/session/message-block.ts";
+import type { PromptAttachmentSnapshot } from "../../../shared/session/queue/submission.ts";
 import type { SessionMessage } from "../../../shared/session/session.ts";
-import type { PromptAttachmentSnapshot } from "../../../shared/session/submission.ts";
 import { skillInvocationToken } from "../../../shared/skills/skill-lookup.ts";
 import { createAttachmentChip } from "../../composer/attachments/attachment-chip.ts";
 import { showAttachmentPreview } from "../../composer/attachments/attachment-preview.ts";

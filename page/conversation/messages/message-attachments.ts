@@ -1,6 +1,6 @@
 import { displayNameForPath } from "../../../shared/paths.ts";
+import type { PromptAttachmentSnapshot } from "../../../shared/session/queue/submission.ts";
 import type { SessionMessage } from "../../../shared/session/session.ts";
-import type { PromptAttachmentSnapshot } from "../../../shared/session/submission.ts";
 import { state } from "../../shell/state.ts";
 import type { Turn } from "../turn/turn.ts";
 

@@ -1,5 +1,5 @@
 // What a row shows when it is open.
-import type { TaskTimelineEntry } from "../../../shared/session/task-timeline.ts";
+import type { TaskTimelineEntry } from "../../../shared/session/progress/task-timeline.ts";
 import { localizeApprovalDetail } from "../../approvals/approval-texts.ts";
 import { diffLines, isDiff } from "../../controls/diff.ts";
 import { toolTimelineCommandLines, toolTimelineDetailText } from "../../runtime/timeline/tools/tool-details.ts";

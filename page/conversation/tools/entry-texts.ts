@@ -1,5 +1,5 @@
 // What a row of the timeline says, and its icon.
-import type { TaskTimelineEntry } from "../../../shared/session/task-timeline.ts";
+import type { TaskTimelineEntry } from "../../../shared/session/progress/task-timeline.ts";
 import { localizeApprovalTitle } from "../../approvals/approval-texts.ts";
 import {
   type EntryResult,

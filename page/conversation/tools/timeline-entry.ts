@@ -1,5 +1,5 @@
 // One entry of a turn's timeline: a piece of the answer, or a row of work.
-import type { TaskTimelineEntry, TaskTimelineEntryStatus } from "../../../shared/session/task-timeline.ts";
+import type { TaskTimelineEntry, TaskTimelineEntryStatus } from "../../../shared/session/progress/task-timeline.ts";
 import { formatElapsedMs } from "../../runtime/time-labels.ts";
 import { isActiveEntry, isDoneEntry } from "../../runtime/timeline/task-timeline.ts";
 import type { EntryResult } from "../../runtime/timeline/tools/action-kinds.ts";

@@ -1,5 +1,5 @@
 // Consecutive rows of work; those of one service or one group of actions fold into one row.
-import type { TaskTimelineEntry } from "../../../shared/session/task-timeline.ts";
+import type { TaskTimelineEntry } from "../../../shared/session/progress/task-timeline.ts";
 import { isActiveEntry, isDoneEntry } from "../../runtime/timeline/task-timeline.ts";
 import { taskTimelineActionIconClass, toolTimelineKind } from "../../runtime/timeline/tools/action-kinds.ts";
 import { isToolTimelineActivity } from "../../runtime/timeline/tools/tool-activity.ts";

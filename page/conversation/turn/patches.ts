@@ -1,6 +1,6 @@
 // Keeps a running turn current between renders. Each patch returns false when its element isn't on screen; the caller
 // then renders the conversation.
-import type { TaskTimelineEntryStatus } from "../../../shared/session/task-timeline.ts";
+import type { TaskTimelineEntryStatus } from "../../../shared/session/progress/task-timeline.ts";
 import { state } from "../../shell/state.ts";
 import { syncTurnActivityMotion } from "../chrome/activity-text.ts";
 import { projectTurnPresentation } from "../result/turn-presentation.ts";

@@ -1,5 +1,5 @@
 import type { ApprovalRequest } from "../../../shared/approvals/approval-request.ts";
-import type { TaskTimelineEntry } from "../../../shared/session/task-timeline.ts";
+import type { TaskTimelineEntry } from "../../../shared/session/progress/task-timeline.ts";
 import type { TurnPresentation } from "../../runtime/turn/types.ts";
 import { defineTexts } from "../../texts/texts.ts";
 import { renderTurnActivityText } from "../chrome/activity-text.ts";

@@ -1,6 +1,7 @@
 // What goes into a turn's feed, and in which order.
+
+import type { TaskTimelineEntry } from "../../../shared/session/progress/task-timeline.ts";
 import type { SessionMessage } from "../../../shared/session/session.ts";
-import type { TaskTimelineEntry } from "../../../shared/session/task-timeline.ts";
 import { labelTime } from "../../runtime/time-labels.ts";
 import { legacyToolTimelineEntries, mergeLegacyToolTimelineEntries } from "../../runtime/timeline/legacy-entries.ts";
 import { mergeTaskTimelineWithAssistantMessages } from "../../runtime/timeline/message-placement.ts";

@@ -1,13 +1,13 @@
 import type { ExecutionRecord } from "../../../shared/agent/execution-record.ts";
 import type { ToolActionResult } from "../../../shared/agent/tool-action-result.ts";
 import type { ApprovalHistoryEntry, ApprovalRequest } from "../../../shared/approvals/approval-request.ts";
-import type { SessionExecutionSnapshot } from "../../../shared/session/execution.ts";
-import type { TurnInterruption } from "../../../shared/session/runtime-event.ts";
-import type { TaskRuntimeStep } from "../../../shared/session/runtime-step.ts";
+import type { TurnInterruption } from "../../../shared/session/progress/runtime-event.ts";
+import type { TaskRuntimeStep } from "../../../shared/session/progress/runtime-step.ts";
+import type { TaskChain } from "../../../shared/session/progress/task-chain.ts";
+import type { TaskTimelineEntry } from "../../../shared/session/progress/task-timeline.ts";
+import type { SessionExecutionSnapshot } from "../../../shared/session/queue/execution.ts";
+import type { SessionSubmissionSnapshot } from "../../../shared/session/queue/submission.ts";
 import type { ExpertPreparationRetry, SessionMessage } from "../../../shared/session/session.ts";
-import type { SessionSubmissionSnapshot } from "../../../shared/session/submission.ts";
-import type { TaskChain } from "../../../shared/session/task-chain.ts";
-import type { TaskTimelineEntry } from "../../../shared/session/task-timeline.ts";
 import type { SteeringItem } from "../../runtime/submissions/steering-messages.ts";
 import type { StreamingAnswer } from "../../shell/state/conversation.ts";
 

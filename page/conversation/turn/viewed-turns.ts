@@ -1,8 +1,8 @@
 // Sorts what the page knows of the viewed thread into its turns.
 
-import { isThreadNote } from "../../../shared/session/control-commands.ts";
+import { isThreadNote } from "../../../shared/session/commands/control-commands.ts";
+import type { TaskTimelineEntry } from "../../../shared/session/progress/task-timeline.ts";
 import type { SessionMessage } from "../../../shared/session/session.ts";
-import type { TaskTimelineEntry } from "../../../shared/session/task-timeline.ts";
 import { runtimeProjectionKeepsOperationActive } from "../../runtime/settlement.ts";
 import { type SteeringItem, steeringMessagesForSession } from "../../runtime/submissions/steering-messages.ts";
 import { chainKeepsTurnActive } from "../../runtime/task-chain.ts";

@@ -1,6 +1,6 @@
 import { html, render } from "lit-html";
-import { documentationForPlugin } from "../../../shared/documentation-pages.ts";
 import { PLUGIN_IDS } from "../../../shared/skills/plugin-ids.ts";
+import { documentationForPlugin } from "../../../shared/window/documentation-pages.ts";
 import { icon } from "../../controls/icon.ts";
 import { panelHead } from "../../controls/panel-head.ts";
 import type { Panel, PanelServices } from "../panel.ts";

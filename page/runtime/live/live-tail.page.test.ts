@@ -1,6 +1,6 @@
 import { beforeEach, expect, test } from "vitest";
-import type { TaskRuntimeStep } from "../../../shared/session/runtime-step.ts";
-import { websitePhases } from "../../../shared/website-phases.ts";
+import type { TaskRuntimeStep } from "../../../shared/session/progress/runtime-step.ts";
+import { websitePhases } from "../../../shared/website-cloner/website-phases.ts";
 import { summary, taskChain } from "../session-records.fixture.ts";
 import { createThreadLiveTail, type LiveTailPage } from "./live-tail.ts";
 import { liveTailRecords } from "./live-tail-records.ts";

@@ -1,9 +1,9 @@
 // The live tail above the composer: what the running turn does, how far it has come, and the file that it writes.
 import type { Language } from "../../../shared/preferences/desktop-preferences.ts";
-import type { TaskRuntimeStep } from "../../../shared/session/runtime-step.ts";
-import type { RuntimeSummary } from "../../../shared/session/runtime-summary.ts";
-import type { TaskChain } from "../../../shared/session/task-chain.ts";
-import { repairRoundOfChain, websitePhases } from "../../../shared/website-phases.ts";
+import type { TaskRuntimeStep } from "../../../shared/session/progress/runtime-step.ts";
+import type { RuntimeSummary } from "../../../shared/session/progress/runtime-summary.ts";
+import type { TaskChain } from "../../../shared/session/progress/task-chain.ts";
+import { repairRoundOfChain, websitePhases } from "../../../shared/website-cloner/website-phases.ts";
 import { isActiveRuntimeStatus, isTerminalProviderStep, shouldShowActiveLiveTail } from "../settlement.ts";
 import { chainFailureSettlesTurn, chainKeepsTurnActive } from "../task-chain.ts";
 import { createLiveTailElement } from "./live-tail-element.ts";

@@ -1,8 +1,8 @@
 import { describe, expect, it } from "vitest";
+import type { CompactionSnapshot } from "../../../shared/context/compaction-snapshot.ts";
 import type { BootstrapData } from "../../../shared/session/bootstrap-data.ts";
-import type { CompactionSnapshot } from "../../../shared/session/compaction-snapshot.ts";
-import type { SessionLifecycleProjection } from "../../../shared/session/lifecycle-projection.ts";
-import type { RuntimeEvent, UnstampedRuntimeEvent } from "../../../shared/session/runtime-event.ts";
+import type { SessionLifecycleProjection } from "../../../shared/session/progress/lifecycle-projection.ts";
+import type { RuntimeEvent, UnstampedRuntimeEvent } from "../../../shared/session/progress/runtime-event.ts";
 import type { InferenceAcceptance } from "../../../shared/session/session-requests.ts";
 import { recordedTurns as recorded } from "../recorded-turns.fixture.ts";
 import {

@@ -1,10 +1,10 @@
+import type { CompactionSnapshot } from "../../../shared/context/compaction-snapshot.ts";
 import type { BootstrapData } from "../../../shared/session/bootstrap-data.ts";
-import type { CompactionSnapshot } from "../../../shared/session/compaction-snapshot.ts";
-import type { SessionExecutionSnapshot } from "../../../shared/session/execution.ts";
-import type { SessionLifecycleProjection } from "../../../shared/session/lifecycle-projection.ts";
-import type { RuntimeEvent, UnstampedRuntimeEvent } from "../../../shared/session/runtime-event.ts";
+import type { SessionLifecycleProjection } from "../../../shared/session/progress/lifecycle-projection.ts";
+import type { RuntimeEvent, UnstampedRuntimeEvent } from "../../../shared/session/progress/runtime-event.ts";
+import type { SessionExecutionSnapshot } from "../../../shared/session/queue/execution.ts";
+import type { SessionQueueSnapshot } from "../../../shared/session/queue/submission.ts";
 import type { InferenceAcceptance } from "../../../shared/session/session-requests.ts";
-import type { SessionQueueSnapshot } from "../../../shared/session/submission.ts";
 import { runtimeSummaryIsTerminal } from "../settlement.ts";
 import {
   createProjection,

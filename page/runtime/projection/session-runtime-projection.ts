@@ -1,12 +1,12 @@
 import type { ApprovalRequest } from "../../../shared/approvals/approval-request.ts";
-import type { CompactionSnapshot } from "../../../shared/session/compaction-snapshot.ts";
-import type { SessionExecutionSnapshot } from "../../../shared/session/execution.ts";
-import type { SessionLifecycleProjection } from "../../../shared/session/lifecycle-projection.ts";
-import type { RuntimeEvent, UnstampedRuntimeEvent } from "../../../shared/session/runtime-event.ts";
-import type { TaskRuntimeStep } from "../../../shared/session/runtime-step.ts";
-import type { RuntimeSummary } from "../../../shared/session/runtime-summary.ts";
+import type { CompactionSnapshot } from "../../../shared/context/compaction-snapshot.ts";
+import type { SessionLifecycleProjection } from "../../../shared/session/progress/lifecycle-projection.ts";
+import type { RuntimeEvent, UnstampedRuntimeEvent } from "../../../shared/session/progress/runtime-event.ts";
+import type { TaskRuntimeStep } from "../../../shared/session/progress/runtime-step.ts";
+import type { RuntimeSummary } from "../../../shared/session/progress/runtime-summary.ts";
+import type { SessionExecutionSnapshot } from "../../../shared/session/queue/execution.ts";
+import type { SessionQueueSnapshot } from "../../../shared/session/queue/submission.ts";
 import type { InferenceAcceptance } from "../../../shared/session/session-requests.ts";
-import type { SessionQueueSnapshot } from "../../../shared/session/submission.ts";
 
 /** How many events, and ids of events, a record keeps. */
 const MAX_KEPT_EVENTS = 200;

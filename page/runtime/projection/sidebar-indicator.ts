@@ -1,4 +1,4 @@
-import type { SessionLifecycleState } from "../../../shared/session/runtime-summary.ts";
+import type { SessionLifecycleState } from "../../../shared/session/progress/runtime-summary.ts";
 
 export type SidebarIndicator = "approval" | "authorization" | "running" | "warning" | "unread";
 

@@ -1,6 +1,6 @@
 import { beforeEach, describe, expect, it } from "vitest";
+import type { SessionSubmissionSnapshot } from "../../../shared/session/queue/submission.ts";
 import type { SessionMessage } from "../../../shared/session/session.ts";
-import type { SessionSubmissionSnapshot } from "../../../shared/session/submission.ts";
 import { queue, sessionId, submission } from "../session-records.fixture.ts";
 import { PendingSubmissionStore } from "./pending-submissions.ts";
 

@@ -1,10 +1,10 @@
-import type { SessionMessage } from "../../../shared/session/session.ts";
 import {
   activeStatuses,
   type SessionQueueSnapshot,
   type SessionSubmissionSnapshot,
   type SubmissionStatus,
-} from "../../../shared/session/submission.ts";
+} from "../../../shared/session/queue/submission.ts";
+import type { SessionMessage } from "../../../shared/session/session.ts";
 
 /** A prompt that the page sent and shows until the session's own messages hold it. */
 export interface PendingSubmission {

@@ -1,5 +1,5 @@
 import { expect, it } from "vitest";
-import type { SessionSubmissionSnapshot } from "../../../shared/session/submission.ts";
+import type { SessionSubmissionSnapshot } from "../../../shared/session/queue/submission.ts";
 import { moment, sessionId, submission } from "../session-records.fixture.ts";
 import { messageTimeLabel } from "../time-labels.ts";
 import { projectSteeringMessages, steeringMessagesForSession } from "./steering-messages.ts";

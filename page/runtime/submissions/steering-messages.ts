@@ -1,6 +1,7 @@
 // Prompts that were sent into a running turn: they stand inside it, after the entries that it had when they came.
+
+import type { SessionSubmissionSnapshot, SteeringMessageAnchor } from "../../../shared/session/queue/submission.ts";
 import type { SessionMessage } from "../../../shared/session/session.ts";
-import type { SessionSubmissionSnapshot, SteeringMessageAnchor } from "../../../shared/session/submission.ts";
 import { messageTimeLabel } from "../time-labels.ts";
 
 export interface SteeringItem extends SteeringMessageAnchor {

@@ -3,7 +3,7 @@ import {
   compareSubmissionPriority,
   isSubmissionMutable,
   type SessionSubmissionSnapshot,
-} from "../../../shared/session/submission.ts";
+} from "../../../shared/session/queue/submission.ts";
 import { translated } from "../../texts/fixed-texts.ts";
 
 export interface SubmissionQueueItem extends SessionSubmissionSnapshot {

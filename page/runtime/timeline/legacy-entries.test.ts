@@ -1,5 +1,5 @@
 import { describe, expect, it, test } from "vitest";
-import type { TaskRuntimeStep } from "../../../shared/session/runtime-step.ts";
+import type { TaskRuntimeStep } from "../../../shared/session/progress/runtime-step.ts";
 import { moment, turnMessageId } from "../session-records.fixture.ts";
 import type { StepEvidence, TurnProcessStep } from "../turn/types.ts";
 import { legacyToolTimelineEntries, mergeLegacyToolTimelineEntries } from "./legacy-entries.ts";

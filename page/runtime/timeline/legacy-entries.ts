@@ -1,8 +1,8 @@
 // Timeline entries for work that has none of its own: older turns, and what reaches the page only as a process step.
 import { isNonBlank } from "../../../shared/rules.ts";
-import type { TaskRuntimeStep } from "../../../shared/session/runtime-step.ts";
-import type { SteeringMessageAnchor } from "../../../shared/session/submission.ts";
-import type { TaskTimelineEntry, TimelineToolReference } from "../../../shared/session/task-timeline.ts";
+import type { TaskRuntimeStep } from "../../../shared/session/progress/runtime-step.ts";
+import type { TaskTimelineEntry, TimelineToolReference } from "../../../shared/session/progress/task-timeline.ts";
+import type { SteeringMessageAnchor } from "../../../shared/session/queue/submission.ts";
 import { recordTime } from "../time-labels.ts";
 import type { StepEvidence, TurnProcessStep } from "../turn/types.ts";
 import { isToolTimelineActivity } from "./tools/tool-activity.ts";

@@ -1,6 +1,7 @@
 // Where a turn's stored assistant messages stand among the entries of its timeline.
+
+import { MAX_TEXT_LENGTH, type TaskTimelineEntry } from "../../../shared/session/progress/task-timeline.ts";
 import type { SessionMessage } from "../../../shared/session/session.ts";
-import { MAX_TEXT_LENGTH, type TaskTimelineEntry } from "../../../shared/session/task-timeline.ts";
 
 export type TurnFeedItem =
   { type: "timeline"; entry: TaskTimelineEntry } | { type: "message"; message: SessionMessage };

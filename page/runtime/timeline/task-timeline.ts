@@ -1,8 +1,8 @@
-import type { TaskChain } from "../../../shared/session/task-chain.ts";
+import type { TaskChain } from "../../../shared/session/progress/task-chain.ts";
 import {
   collapseOrdinaryAssistantTimelineSegments,
   type TaskTimelineEntry,
-} from "../../../shared/session/task-timeline.ts";
+} from "../../../shared/session/progress/task-timeline.ts";
 
 type Entries = readonly TaskTimelineEntry[];
 

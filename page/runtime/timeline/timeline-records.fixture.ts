@@ -1,5 +1,5 @@
 import type { ToolActionResult } from "../../../shared/agent/tool-action-result.ts";
-import type { TaskTimelineEntry } from "../../../shared/session/task-timeline.ts";
+import type { TaskTimelineEntry } from "../../../shared/session/progress/task-timeline.ts";
 import { moment, turnMessageId } from "../session-records.fixture.ts";
 
 export const toolEntry = (changes: Partial<TaskTimelineEntry> = {}): TaskTimelineEntry => ({

@@ -1,6 +1,6 @@
 // How the state of a command run or a tool action reads as the state of a step.
 import type { ExecutionRecord } from "../../../shared/agent/execution-record.ts";
-import type { TaskRuntimeStep } from "../../../shared/session/runtime-step.ts";
+import type { TaskRuntimeStep } from "../../../shared/session/progress/runtime-step.ts";
 
 export { actionStepStatus } from "../../../shared/agent/tool-action-result.ts";
 

@@ -3,7 +3,7 @@ import type { TaskResultSummary } from "../../../shared/agent/task-result-summar
 import type { ToolActionResult } from "../../../shared/agent/tool-action-result.ts";
 import type { ApprovalRequest } from "../../../shared/approvals/approval-request.ts";
 import type { MessageBlock } from "../../../shared/session/message-block.ts";
-import type { TaskRuntimeStep } from "../../../shared/session/runtime-step.ts";
+import type { TaskRuntimeStep } from "../../../shared/session/progress/runtime-step.ts";
 import type { SessionMessage } from "../../../shared/session/session.ts";
 import { moment, sessionId, turnMessageId } from "../session-records.fixture.ts";
 import { messageTimeLabel } from "../time-labels.ts";

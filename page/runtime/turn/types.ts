@@ -3,8 +3,8 @@ import type { ArtifactKind, ExecutionArtifact, ExecutionRecord } from "../../../
 import type { TaskResultSummary } from "../../../shared/agent/task-result-summary.ts";
 import type { ToolActionKind, ToolActionResult } from "../../../shared/agent/tool-action-result.ts";
 import type { ApprovalDecision, ApprovalRequest } from "../../../shared/approvals/approval-request.ts";
-import type { TurnInterruption } from "../../../shared/session/runtime-event.ts";
-import type { TaskRuntimeStep } from "../../../shared/session/runtime-step.ts";
+import type { TurnInterruption } from "../../../shared/session/progress/runtime-event.ts";
+import type { TaskRuntimeStep } from "../../../shared/session/progress/runtime-step.ts";
 import type { SessionMessage } from "../../../shared/session/session.ts";
 
 export type { TurnInterruption };

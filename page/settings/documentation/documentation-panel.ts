@@ -4,7 +4,7 @@ import {
   type DocumentationPageKey,
   type DocumentationPageResult,
   isDocumentationPage,
-} from "../../../shared/documentation-pages.ts";
+} from "../../../shared/window/documentation-pages.ts";
 import { selectControl } from "../../controls/choice.ts";
 import { documentationTitle } from "../../texts/documentation-titles.ts";
 import { button, iconButton } from "../surface/layout.ts";

@@ -1,6 +1,6 @@
 import { expect, test } from "vitest";
 import { page as screen, userEvent } from "vitest/browser";
-import type { DocumentationPageKey, DocumentationPageResult } from "../../../shared/documentation-pages.ts";
+import type { DocumentationPageKey, DocumentationPageResult } from "../../../shared/window/documentation-pages.ts";
 import { createDocumentationPanel } from "./documentation-panel.ts";
 
 const answer = (page: DocumentationPageKey, status: "ready" | "unavailable"): DocumentationPageResult => ({

@@ -1,4 +1,4 @@
-import { type DocumentationPageKey, isDocumentationPage } from "../../../shared/documentation-pages.ts";
+import { type DocumentationPageKey, isDocumentationPage } from "../../../shared/window/documentation-pages.ts";
 
 /** Takes the click on any element whose `data-documentation-page` names a page, before any handler below the document. */
 export function routeDocumentationLinks(openPage: (page: DocumentationPageKey, opener: HTMLElement) => void): void {

@@ -5,7 +5,7 @@ import {
   DOCUMENTATION_THEME_MESSAGE,
   type DocumentationPageKey,
   documentationAddress,
-} from "../../../shared/documentation-pages.ts";
+} from "../../../shared/window/documentation-pages.ts";
 
 /**
  * Adds a hidden frame with the page to `parent`, and resolves with it once it has loaded and wears the window's theme, so

@@ -1,5 +1,5 @@
 import type { DiagnosticsSnapshot } from "../../../shared/session/bootstrap-data.ts";
-import type { ShellInfo } from "../../../shared/shell-info.ts";
+import type { ShellInfo } from "../../../shared/window/shell-info.ts";
 import { translated } from "../../texts/fixed-texts.ts";
 import { diagnosticsLogCopyLines, diagnosticsLogLines } from "../logs/log-cards.ts";
 import { shortTime } from "../surface/short-time.ts";

@@ -1,5 +1,5 @@
 import { html, type TemplateResult } from "lit-html";
-import type { DesktopUpdateInstallBlocker, DesktopUpdateSnapshot } from "../../../shared/desktop-update.ts";
+import type { DesktopUpdateInstallBlocker, DesktopUpdateSnapshot } from "../../../shared/window/desktop-update.ts";
 import { askInDialog } from "../../controls/dialog.ts";
 import { setSecondarySurface } from "../../shell/chrome/surfaces.ts";
 import { el } from "../../shell/elements.ts";

@@ -1,4 +1,4 @@
-import { words } from "../../../shared/words.ts";
+import { words } from "../../../shared/text/words.ts";
 
 const allowedTags = new Set(words("p ul ol li h3 h4 strong em b i code pre blockquote br"));
 const droppedTags = new Set(

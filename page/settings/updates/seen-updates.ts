@@ -1,4 +1,4 @@
-import type { DesktopUpdateSnapshot } from "../../../shared/desktop-update.ts";
+import type { DesktopUpdateSnapshot } from "../../../shared/window/desktop-update.ts";
 import { readStoredValue, writeStoredValue } from "../../shell/stored-value.ts";
 import { isReadyToInstall } from "./update-view-model.ts";
 

@@ -1,5 +1,5 @@
 import type { CorvantaApi } from "../../../bridge/bridge-api.ts";
-import type { DesktopUpdateInstallBlocker, DesktopUpdateSnapshot } from "../../../shared/desktop-update.ts";
+import type { DesktopUpdateInstallBlocker, DesktopUpdateSnapshot } from "../../../shared/window/desktop-update.ts";
 
 export type UpdateActionKind = "check" | "retry" | "restart" | "later" | "force-restart";
 

@@ -2,7 +2,7 @@ import type {
   DesktopUpdateInstallBlocker,
   DesktopUpdatePhase,
   DesktopUpdateSnapshot,
-} from "../../../shared/desktop-update.ts";
+} from "../../../shared/window/desktop-update.ts";
 import { currentLanguage } from "../../texts/texts.ts";
 import { shortTime } from "../surface/short-time.ts";
 import { t } from "./texts.ts";

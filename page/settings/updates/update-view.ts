@@ -1,5 +1,5 @@
 import { html, nothing, type TemplateResult } from "lit-html";
-import type { DesktopUpdateSnapshot } from "../../../shared/desktop-update.ts";
+import type { DesktopUpdateSnapshot } from "../../../shared/window/desktop-update.ts";
 import { button, sectionHead, settingRow } from "../surface/layout.ts";
 import { t } from "./texts.ts";
 import type { UpdateActionKind } from "./update-controller.ts";

@@ -1,6 +1,6 @@
 import { beforeEach, expect, test, vi } from "vitest";
 import { page as screen } from "vitest/browser";
-import type { DesktopUpdateSnapshot } from "../../../shared/desktop-update.ts";
+import type { DesktopUpdateSnapshot } from "../../../shared/window/desktop-update.ts";
 import { openPage } from "../../shell/fake-bridge.fixture.ts";
 import { startUpdates } from "./glue.ts";
 import { extractUpdateReleaseNotes } from "./release-notes.ts";

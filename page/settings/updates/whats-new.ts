@@ -1,6 +1,6 @@
 import { render as draw, html, nothing } from "lit-html";
-import type { DesktopUpdateSnapshot } from "../../../shared/desktop-update.ts";
-import type { DocumentationPageResult } from "../../../shared/documentation-pages.ts";
+import type { DesktopUpdateSnapshot } from "../../../shared/window/desktop-update.ts";
+import type { DocumentationPageResult } from "../../../shared/window/documentation-pages.ts";
 import { createLatestOnlyGuard } from "../../shell/guards.ts";
 import { bindModalDismiss } from "../../shell/modals.ts";
 import { button, iconButton } from "../surface/layout.ts";

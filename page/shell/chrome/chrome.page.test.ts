@@ -1,6 +1,6 @@
 import { beforeAll, beforeEach, expect, test, vi } from "vitest";
 import { userEvent } from "vitest/browser";
-import type { MenuAction } from "../../../shared/menu-action.ts";
+import type { MenuAction } from "../../../shared/window/menu-action.ts";
 import { summary } from "../../runtime/session-records.fixture.ts";
 import { el } from "../elements.ts";
 import { bootstrapData, lifecycle, openPage, recentSession, storedSession } from "../fake-bridge.fixture.ts";

@@ -1,4 +1,4 @@
-import { commandTexts } from "../../../shared/session/command-texts.ts";
+import { commandTexts } from "../../../shared/session/commands/command-texts.ts";
 import { shellTexts } from "../../texts/shell-texts.ts";
 import { defineTexts } from "../../texts/texts.ts";
 

@@ -2,7 +2,7 @@ import { expect, test, vi } from "vitest";
 import type { ExecutionRecord } from "../../../shared/agent/execution-record.ts";
 import type { ApprovalHistoryEntry } from "../../../shared/approvals/approval-request.ts";
 import { eventually } from "../../../shared/eventually.fixture.ts";
-import type { WorkspaceTreeEntry } from "../../../shared/workspace-tree.ts";
+import type { WorkspaceTreeEntry } from "../../../shared/workspace/workspace-tree.ts";
 import { setLanguage } from "../../texts/texts.ts";
 import { el } from "../elements.ts";
 import { openPage, storedSession } from "../fake-bridge.fixture.ts";

@@ -1,5 +1,5 @@
 import { html } from "lit-html";
-import type { WorkspaceContext } from "../../../shared/session/workspace-context.ts";
+import type { WorkspaceContext } from "../../../shared/workspace/workspace-context.ts";
 import { translated } from "../../texts/fixed-texts.ts";
 import { setRuntimeError } from "../notices.ts";
 import { render } from "../render.ts";

@@ -1,4 +1,4 @@
-import type { TaskChain } from "../../../shared/session/task-chain.ts";
+import type { TaskChain } from "../../../shared/session/progress/task-chain.ts";
 import { buildSettlementLogEntry } from "../../runtime/settlement-log.ts";
 import { t } from "../../texts/shell-texts.ts";
 import { setRuntimeError } from "../notices.ts";

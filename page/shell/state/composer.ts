@@ -1,4 +1,4 @@
-import type { ExpertSelection, PromptAttachmentSnapshot } from "../../../shared/session/submission.ts";
+import type { ExpertSelection, PromptAttachmentSnapshot } from "../../../shared/session/queue/submission.ts";
 import type { MentionEntry } from "../../composer/mentions/mention-entries.ts";
 
 /** The draft beside its text, which the composer holds itself. */

@@ -1,6 +1,6 @@
 import type { GalleryItem } from "../../../shared/session/message-block.ts";
-import type { TurnInterruption } from "../../../shared/session/runtime-event.ts";
-import type { TaskTimelineEntry } from "../../../shared/session/task-timeline.ts";
+import type { TurnInterruption } from "../../../shared/session/progress/runtime-event.ts";
+import type { TaskTimelineEntry } from "../../../shared/session/progress/task-timeline.ts";
 import { liveTailRecords } from "../../runtime/live/live-tail-records.ts";
 
 /** A text that the model is writing. */

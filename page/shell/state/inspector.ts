@@ -1,4 +1,4 @@
-import type { WorkspaceTreeEntry } from "../../../shared/workspace-tree.ts";
+import type { WorkspaceTreeEntry } from "../../../shared/workspace/workspace-tree.ts";
 
 /** A commit message that the user has written over the suggestion. */
 export interface CommitDraft {

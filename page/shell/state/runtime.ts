@@ -2,11 +2,11 @@ import type { ActivityEntry, PlanPhase } from "../../../shared/agent/execution-o
 import type { ExecutionRecord } from "../../../shared/agent/execution-record.ts";
 import type { ToolActionResult } from "../../../shared/agent/tool-action-result.ts";
 import type { ApprovalHistoryEntry, ApprovalRequest } from "../../../shared/approvals/approval-request.ts";
-import type { ContextBudgetSnapshot } from "../../../shared/session/context-budget.ts";
-import type { TaskRuntimeStep } from "../../../shared/session/runtime-step.ts";
-import type { RuntimeSummary } from "../../../shared/session/runtime-summary.ts";
-import type { SessionQueueSnapshot } from "../../../shared/session/submission.ts";
-import type { TaskChain } from "../../../shared/session/task-chain.ts";
+import type { ContextBudgetSnapshot } from "../../../shared/context/context-budget.ts";
+import type { TaskRuntimeStep } from "../../../shared/session/progress/runtime-step.ts";
+import type { RuntimeSummary } from "../../../shared/session/progress/runtime-summary.ts";
+import type { TaskChain } from "../../../shared/session/progress/task-chain.ts";
+import type { SessionQueueSnapshot } from "../../../shared/session/queue/submission.ts";
 import type { WorkbenchSignal } from "../../../shared/session/workbench-records.ts";
 import type { OptimisticSteeringMessage } from "../../runtime/submissions/steering-messages.ts";
 

@@ -16,9 +16,9 @@ import type {
   ProviderUsageRecord,
   RoutePolicy,
 } from "../../../shared/session/workbench-records.ts";
-import type { WorkspaceContext } from "../../../shared/session/workspace-context.ts";
-import type { ShellInfo } from "../../../shared/shell-info.ts";
 import type { SkillRegistry } from "../../../shared/skills/skill-registry.ts";
+import type { ShellInfo } from "../../../shared/window/shell-info.ts";
+import type { WorkspaceContext } from "../../../shared/workspace/workspace-context.ts";
 
 /** What went wrong: the words of whoever tried, and the reason. */
 export interface RuntimeError {

@@ -1,6 +1,6 @@
 import type { BootstrapData } from "../../../shared/session/bootstrap-data.ts";
+import type { TaskChain } from "../../../shared/session/progress/task-chain.ts";
 import type { SessionResponse } from "../../../shared/session/session-response.ts";
-import type { TaskChain } from "../../../shared/session/task-chain.ts";
 import { resolveOperationTurnAfterResponse } from "../../runtime/settlement.ts";
 import {
   chainKeepsOperationAlive,

@@ -1,6 +1,6 @@
 // Reads the viewed thread again when the host reports that work on it has ended.
 
-import type { RuntimeEvent } from "../../../shared/session/runtime-event.ts";
+import type { RuntimeEvent } from "../../../shared/session/progress/runtime-event.ts";
 import { followPendingApproval } from "../../approvals/modal/modal-opening.ts";
 import { setRuntimeError } from "../notices.ts";
 import { render } from "../render.ts";

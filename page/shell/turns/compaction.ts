@@ -1,5 +1,5 @@
 // What the buttons of the compaction and memory panels do, and how a compaction's end is told.
-import type { RuntimeEvent } from "../../../shared/session/runtime-event.ts";
+import type { RuntimeEvent } from "../../../shared/session/progress/runtime-event.ts";
 import { showToast } from "../notices.ts";
 import { render } from "../render.ts";
 import { isViewedSession } from "../selectors.ts";

@@ -1,5 +1,5 @@
 // The one way by which the host's runtime events enter the page.
-import type { RuntimeEvent } from "../../../shared/session/runtime-event.ts";
+import type { RuntimeEvent } from "../../../shared/session/progress/runtime-event.ts";
 import { approvalRequestIdentity } from "../../approvals/approval-identity.ts";
 import type { SessionRuntimeProjection } from "../../runtime/projection/session-runtime-projection.ts";
 import { mergeTaskChainForSession } from "../../runtime/task-chain.ts";

@@ -1,5 +1,5 @@
 // Draws the live tail above the composer, and lets it go a while after its turn has ended.
-import type { RuntimeEvent } from "../../../shared/session/runtime-event.ts";
+import type { RuntimeEvent } from "../../../shared/session/progress/runtime-event.ts";
 import { operationBelongsToTurn, unresolvedApprovalForTurn } from "../../conversation/turn/viewed-turns.ts";
 import { LIVE_TAIL_COMPLETED_VISIBLE_MS, LIVE_TAIL_REFRESH_MS } from "../../runtime/constants.ts";
 import { createThreadLiveTail } from "../../runtime/live/live-tail.ts";

@@ -1,5 +1,5 @@
 import type { ApprovalRequest } from "../../../shared/approvals/approval-request.ts";
-import type { RuntimeEvent } from "../../../shared/session/runtime-event.ts";
+import type { RuntimeEvent } from "../../../shared/session/progress/runtime-event.ts";
 import { approvalRequestIdentity, isPermissionApproval } from "../../approvals/approval-identity.ts";
 import { followPendingApproval } from "../../approvals/modal/modal-opening.ts";
 import type { SessionRuntimeProjection } from "../../runtime/projection/session-runtime-projection.ts";

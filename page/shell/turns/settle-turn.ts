@@ -1,4 +1,4 @@
-import type { RuntimeEvent } from "../../../shared/session/runtime-event.ts";
+import type { RuntimeEvent } from "../../../shared/session/progress/runtime-event.ts";
 import { MAX_TERMINAL_RUNTIME_IDENTITIES } from "../../runtime/constants.ts";
 import {
   rememberTerminalRuntimeIdentity,

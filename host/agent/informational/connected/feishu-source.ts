@@ -1,6 +1,6 @@
 import { toolErrorResult, toolInputString } from "../../../../shared/agent/tool-input.ts";
 import type { ToolCallResult, ToolCallUse } from "../../../../shared/agent/tool-records.ts";
-import { oneLine } from "../../../../shared/one-line.ts";
+import { oneLine } from "../../../../shared/text/one-line.ts";
 import { textStart } from "../../../core/cut-text.ts";
 import type { CorvantaBackendHost } from "../../../corvanta-backend-host.ts";
 import type { InformationalCall } from "../informational-call.ts";

@@ -1,7 +1,7 @@
 import { toolErrorResult } from "../../../../shared/agent/tool-input.ts";
 import type { ToolCallResult } from "../../../../shared/agent/tool-records.ts";
 import { canonicalJson } from "../../../../shared/canonical-json.ts";
-import type { StructuredMemoryReceipt } from "../../../../shared/session/memory-receipt.ts";
+import type { StructuredMemoryReceipt } from "../../../../shared/context/memory-receipt.ts";
 import { buildSemanticMemoryCandidate } from "../../../context/memory/proposal.ts";
 import { nowIso } from "../../../core/clock.ts";
 import type { CorvantaBackendHost } from "../../../corvanta-backend-host.ts";

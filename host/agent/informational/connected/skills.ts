@@ -1,8 +1,8 @@
 import { dirname } from "node:path";
 import { toolErrorResult, toolInputString } from "../../../../shared/agent/tool-input.ts";
 import type { ToolCallResult } from "../../../../shared/agent/tool-records.ts";
-import { errorMessage } from "../../../../shared/error-message.ts";
 import type { SkillRegistryEntry } from "../../../../shared/skills/skill-registry.ts";
+import { errorMessage } from "../../../../shared/text/error-message.ts";
 import type { CorvantaBackendHost } from "../../../corvanta-backend-host.ts";
 import { runtimeTurnMessageIdForSession } from "../../../sessions/state/execution-scope.ts";
 import { skillsOfSession } from "../../../skills/registry/held-registry.ts";

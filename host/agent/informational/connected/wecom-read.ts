@@ -1,7 +1,7 @@
 import { randomUUID } from "node:crypto";
 import { toolErrorResult } from "../../../../shared/agent/tool-input.ts";
 import type { ToolCallResult, ToolCallUse } from "../../../../shared/agent/tool-records.ts";
-import { errorMessage } from "../../../../shared/error-message.ts";
+import { errorMessage } from "../../../../shared/text/error-message.ts";
 import { addToHistory } from "../../../actions/executor/execution-history.ts";
 import { executionContext } from "../../../core/call-contexts.ts";
 import type { CorvantaBackendHost } from "../../../corvanta-backend-host.ts";

@@ -1,11 +1,11 @@
 import { toolErrorResult, toolInputString } from "../../../../shared/agent/tool-input.ts";
 import type { ToolCallResult, ToolCallUse } from "../../../../shared/agent/tool-records.ts";
-import { errorMessage } from "../../../../shared/error-message.ts";
+import { errorMessage } from "../../../../shared/text/error-message.ts";
 import { executionAbortContext } from "../../../core/call-contexts.ts";
 import { timedId } from "../../../core/clock.ts";
 import { PromptExecutionPausedError } from "../../../core/prompt-paused-error.ts";
+import { waitForAbortableProvider } from "../../../core/wait-for-abortable-provider.ts";
 import type { CorvantaBackendHost } from "../../../corvanta-backend-host.ts";
-import { waitForAbortableProvider } from "../../../sessions/subagents/wait-for-abortable-provider.ts";
 import { formatInformationalToolLoopStepDetail } from "../../loop-ending/forced-final.ts";
 import { normalizeSearchWebTopicKey } from "../../texts/search-topic.ts";
 import { toolCallCacheKey } from "../../tools/cache-keys.ts";

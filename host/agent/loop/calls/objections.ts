@@ -1,8 +1,8 @@
 // What stops a reply as a whole, before any of its calls is looked at.
 
 import { toolErrorResult } from "../../../../shared/agent/tool-input.ts";
-import { errorMessage } from "../../../../shared/error-message.ts";
 import { isNonBlank } from "../../../../shared/rules.ts";
+import { errorMessage } from "../../../../shared/text/error-message.ts";
 import type { CorvantaBackendHost } from "../../../corvanta-backend-host.ts";
 import { canonicalSecurityPath } from "../../../permissions/security/canonical-path.ts";
 import { fileToolTargets } from "../../../permissions/security/file-targets.ts";

@@ -1,6 +1,6 @@
 import type { MessageBlock } from "../../../../shared/session/message-block.ts";
+import type { PromptAttachmentSnapshot } from "../../../../shared/session/queue/submission.ts";
 import type { Session } from "../../../../shared/session/session.ts";
-import type { PromptAttachmentSnapshot } from "../../../../shared/session/submission.ts";
 import { classifyImageAttachmentIntent } from "../../../actions/intents/image-intent.ts";
 import { TurnEvidenceLedger } from "../../../context/evidence/ledger.ts";
 import { mergeAttachmentMemory } from "../../../context/references/attachment-memory.ts";

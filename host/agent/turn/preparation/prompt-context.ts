@@ -1,7 +1,7 @@
 import { existsSync } from "node:fs";
 import type { ToolPolicyContext } from "../../../../shared/agent/tool-records.ts";
+import type { PromptAttachmentSnapshot } from "../../../../shared/session/queue/submission.ts";
 import type { Session } from "../../../../shared/session/session.ts";
-import type { PromptAttachmentSnapshot } from "../../../../shared/session/submission.ts";
 import type { TurnEvidenceLedger } from "../../../context/evidence/ledger.ts";
 import { buildTrustedFilesystemPaths } from "../../../context/references/trusted-paths.ts";
 import {

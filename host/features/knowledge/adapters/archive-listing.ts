@@ -1,6 +1,6 @@
 // Lists a ZIP archive from its central directory. Nothing is unpacked, so its size and its encryption don't matter.
 import { type FileHandle, open } from "node:fs/promises";
-import { oneLine } from "../../../../shared/one-line.ts";
+import { oneLine } from "../../../../shared/text/one-line.ts";
 import { decodeText } from "../../../core/decode-text.ts";
 import { type Normalize, needsReview, requireReadableSize } from "../conversion/adapter.ts";
 

@@ -1,4 +1,4 @@
-import { oneLine } from "../../../../shared/one-line.ts";
+import { oneLine } from "../../../../shared/text/one-line.ts";
 import { shorten } from "../../../core/cut-text.ts";
 import { ready, textAdapter } from "../conversion/adapter.ts";
 import { fieldLines, normalizeHeaders, type Row, rowHeading } from "./table-records.ts";

@@ -1,4 +1,4 @@
-import { oneLine } from "../../../../shared/one-line.ts";
+import { oneLine } from "../../../../shared/text/one-line.ts";
 import type { Normalize } from "../conversion/adapter.ts";
 import { listZipXml, sourceOutput, visitXml } from "./office-parts.ts";
 

@@ -1,7 +1,7 @@
 import { dirname } from "node:path";
 import { fileURLToPath } from "node:url";
 import { getDocument, VerbosityLevel } from "pdfjs-dist/legacy/build/pdf.mjs";
-import { oneLine } from "../../../../shared/one-line.ts";
+import { oneLine } from "../../../../shared/text/one-line.ts";
 import { textStart } from "../../../core/cut-text.ts";
 import { type Normalize, needsReview, readWhole, ready } from "../conversion/adapter.ts";
 

@@ -1,5 +1,5 @@
 // The form of a table's rows. Answers read it back, so its headings and field lines are fixed.
-import { oneLine } from "../../../../shared/one-line.ts";
+import { oneLine } from "../../../../shared/text/one-line.ts";
 
 export type Row = readonly string[];
 

@@ -1,9 +1,9 @@
 import { toolErrorResult } from "../../../../shared/agent/tool-input.ts";
 import type { KnowledgeBaseWriteApproval, KnowledgeWriteItem } from "../../../../shared/approvals/approval-payloads.ts";
 import type { ApprovalRequest } from "../../../../shared/approvals/approval-request.ts";
-import { errorMessage } from "../../../../shared/error-message.ts";
 import type { Session } from "../../../../shared/session/session.ts";
 import type { SessionResponse } from "../../../../shared/session/session-response.ts";
+import { errorMessage } from "../../../../shared/text/error-message.ts";
 import { createMessage, getLatestUserTurnMessageId } from "../../../core/records/session-message.ts";
 import type { CorvantaBackendHost } from "../../../corvanta-backend-host.ts";
 import { changeThread, saveAndRespond } from "../../../permissions/approvals/thread-updates.ts";

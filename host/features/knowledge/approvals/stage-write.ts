@@ -1,7 +1,7 @@
 import type { ProviderContinuation } from "../../../../shared/agent/tool-records.ts";
-import { errorMessage } from "../../../../shared/error-message.ts";
 import type { Session } from "../../../../shared/session/session.ts";
 import type { SessionResponse } from "../../../../shared/session/session-response.ts";
+import { errorMessage } from "../../../../shared/text/error-message.ts";
 import {
   normalizeKnowledgeBaseMemoryFragment,
   normalizeKnowledgeBaseWritePlan,

@@ -1,5 +1,5 @@
 import { parentPort } from "node:worker_threads";
-import { errorMessage } from "../../../../shared/error-message.ts";
+import { errorMessage } from "../../../../shared/text/error-message.ts";
 import type { SourceAdapterInput } from "./adapter.ts";
 import { findAdapter } from "./adapter-table.ts";
 import type { ConversionReply } from "./converter.ts";

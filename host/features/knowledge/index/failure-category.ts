@@ -1,6 +1,6 @@
-import { errorMessage } from "../../../../shared/error-message.ts";
 import type { KnowledgeFailureCategory } from "../../../../shared/knowledge/questions.ts";
 import { isRecord } from "../../../../shared/rules.ts";
+import { errorMessage } from "../../../../shared/text/error-message.ts";
 
 /** The first that matches holds. */
 const signs: [KnowledgeFailureCategory, RegExp][] = [

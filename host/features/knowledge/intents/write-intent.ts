@@ -1,4 +1,4 @@
-import { oneLine } from "../../../../shared/one-line.ts";
+import { oneLine } from "../../../../shared/text/one-line.ts";
 import { textStart } from "../../../core/cut-text.ts";
 import { writeFrontMatter } from "../../../core/front-matter.ts";
 import type { WriteOptions } from "../writes/vault-writer.ts";

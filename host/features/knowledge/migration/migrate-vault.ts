@@ -2,7 +2,7 @@
 // nothing can write to the vault meanwhile.
 import { constants, copyFileSync, mkdirSync, renameSync, rmSync } from "node:fs";
 import { dirname, join } from "node:path";
-import { errorMessage } from "../../../../shared/error-message.ts";
+import { errorMessage } from "../../../../shared/text/error-message.ts";
 import { isInside } from "../../../core/path-identity.ts";
 import {
   createJournal,

@@ -1,6 +1,6 @@
 import { readdirSync } from "node:fs";
 import { join } from "node:path";
-import { errorMessage } from "../../../../shared/error-message.ts";
+import { errorMessage } from "../../../../shared/text/error-message.ts";
 import { hashFileSync } from "../../../core/storage/file-digest.ts";
 import type { ManifestFile } from "./migration-journal.ts";
 import { pathEntry } from "./migration-paths.ts";

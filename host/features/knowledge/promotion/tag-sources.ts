@@ -1,4 +1,4 @@
-import { errorMessage } from "../../../../shared/error-message.ts";
+import { errorMessage } from "../../../../shared/text/error-message.ts";
 import type { CorvantaBackendHost } from "../../../corvanta-backend-host.ts";
 import { askModel } from "../questions/ask-model.ts";
 import { readNormalizedFile } from "../sources/normalized-file.ts";

@@ -1,5 +1,5 @@
-import { errorMessage } from "../../../../shared/error-message.ts";
 import { isText } from "../../../../shared/rules.ts";
+import { errorMessage } from "../../../../shared/text/error-message.ts";
 import { textStart } from "../../../core/cut-text.ts";
 
 export interface Tagging {

@@ -1,4 +1,4 @@
-import { words } from "../../../../shared/words.ts";
+import { words } from "../../../../shared/text/words.ts";
 
 const profileQuestion =
   /我是什么身份|我是谁|我的身份|偏好|沟通方式|输出格式|who am i|my identity|my preference|preferences/i;

@@ -1,4 +1,3 @@
-import { errorMessage } from "../../../../shared/error-message.ts";
 import {
   isPromotable,
   type LlmWikiClearSourceRecordsRequest,
@@ -8,6 +7,7 @@ import {
   type LlmWikiSourceNormalizerSnapshot,
 } from "../../../../shared/knowledge/sources.ts";
 import { isNonBlank } from "../../../../shared/rules.ts";
+import { errorMessage } from "../../../../shared/text/error-message.ts";
 import { nowIso } from "../../../core/clock.ts";
 import type { CorvantaBackendHost } from "../../../corvanta-backend-host.ts";
 import { removeSourceNormalizerArtifacts } from "./normalized-file.ts";

@@ -1,8 +1,8 @@
 import { existsSync } from "node:fs";
 import { mkdir, stat } from "node:fs/promises";
 import { basename, extname, join } from "node:path";
-import { errorMessage } from "../../../../shared/error-message.ts";
 import { createSerialQueue } from "../../../../shared/serial-queue.ts";
+import { errorMessage } from "../../../../shared/text/error-message.ts";
 import { nowIso } from "../../../core/clock.ts";
 import { writeFileAtomic } from "../../../core/storage/atomic-file.ts";
 import { hashFile } from "../../../core/storage/file-digest.ts";

@@ -3,9 +3,9 @@
 import { randomUUID } from "node:crypto";
 import type { CommandSuggestion } from "../../../../shared/agent/command-suggestion.ts";
 import type { ApprovalRequest } from "../../../../shared/approvals/approval-request.ts";
-import { errorMessage } from "../../../../shared/error-message.ts";
 import type { Session } from "../../../../shared/session/session.ts";
 import type { SessionResponse } from "../../../../shared/session/session-response.ts";
+import { errorMessage } from "../../../../shared/text/error-message.ts";
 import { timedId } from "../../../core/clock.ts";
 import type { CorvantaBackendHost } from "../../../corvanta-backend-host.ts";
 import { currentResponse } from "../../../sessions/state/live-session.ts";

@@ -1,7 +1,7 @@
 // Continuations that go on after the page has its response, and so have to tell of a failure themselves.
 import type { ApprovalKind, ApprovalRequest } from "../../../../shared/approvals/approval-request.ts";
-import { errorMessage } from "../../../../shared/error-message.ts";
-import type { TaskRuntimeStep } from "../../../../shared/session/runtime-step.ts";
+import type { TaskRuntimeStep } from "../../../../shared/session/progress/runtime-step.ts";
+import { errorMessage } from "../../../../shared/text/error-message.ts";
 import type { CorvantaBackendHost } from "../../../corvanta-backend-host.ts";
 import { failTaskChain } from "../thread-updates.ts";
 

@@ -2,9 +2,9 @@
 import type { ExecutionRecord } from "../../../../shared/agent/execution-record.ts";
 import type { FeishuDocumentApproval } from "../../../../shared/approvals/approval-payloads.ts";
 import type { ApprovalRequest } from "../../../../shared/approvals/approval-request.ts";
-import { errorMessage } from "../../../../shared/error-message.ts";
 import type { Session } from "../../../../shared/session/session.ts";
 import type { SessionResponse } from "../../../../shared/session/session-response.ts";
+import { errorMessage } from "../../../../shared/text/error-message.ts";
 import { addToHistory } from "../../../actions/executor/execution-history.ts";
 import { validateProviderToolCall } from "../../../agent/policy/validate-tool-call.ts";
 import { nowIso } from "../../../core/clock.ts";

@@ -1,4 +1,4 @@
-import { words } from "../../../../shared/words.ts";
+import { words } from "../../../../shared/text/words.ts";
 import type { Platform } from "../../../core/platform.ts";
 import { executableName } from "./executable-name.ts";
 import { inlineScript, type Shell, shells } from "./inline-scripts.ts";

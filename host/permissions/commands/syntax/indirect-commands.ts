@@ -1,6 +1,6 @@
 // What a command may start through its arguments. These are guesses, so they count only against a command.
 
-import { words } from "../../../../shared/words.ts";
+import { words } from "../../../../shared/text/words.ts";
 import type { Platform } from "../../../core/platform.ts";
 import { executableMatches, executableName } from "./executable-name.ts";
 import { extractCommands } from "./extract-commands.ts";

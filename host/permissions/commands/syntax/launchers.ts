@@ -1,5 +1,5 @@
 // Programs whose only work is to start the command that follows their own options.
-import { words } from "../../../../shared/words.ts";
+import { words } from "../../../../shared/text/words.ts";
 
 interface Launcher {
   switches: string[];

@@ -6,7 +6,7 @@ import type { ApprovalRequest } from "../../../../shared/approvals/approval-requ
 import { displayNameForPath } from "../../../../shared/paths.ts";
 import { isNonBlank, isText } from "../../../../shared/rules.ts";
 import type { Session } from "../../../../shared/session/session.ts";
-import { words } from "../../../../shared/words.ts";
+import { words } from "../../../../shared/text/words.ts";
 import { type FileHandlingPlan, filesOfPlan } from "../../../actions/generated-content.ts";
 import { temporaryPythonScriptPathFromSuggestion } from "../../../actions/local/python-scripts.ts";
 import { buildSideEffectPlanFromPendingIntent } from "../../../agent/plans/pending-intent.ts";

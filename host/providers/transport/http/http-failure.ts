@@ -1,8 +1,8 @@
 // What a refused request reports. Others read the status after the words "request failed:", so the form is fixed.
 
-import { errorMessage } from "../../../../shared/error-message.ts";
-import { oneLine } from "../../../../shared/one-line.ts";
 import { isNonBlank, isRecord } from "../../../../shared/rules.ts";
+import { errorMessage } from "../../../../shared/text/error-message.ts";
+import { oneLine } from "../../../../shared/text/one-line.ts";
 import { textStart } from "../../../core/cut-text.ts";
 import { parseRecord } from "../parse-record.ts";
 

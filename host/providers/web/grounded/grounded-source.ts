@@ -1,5 +1,5 @@
 // What a web search or a page fetch found, classed and ranked so that the best source comes first.
-import { domainFromUrl, matchesDomainRule } from "../../../../shared/domain-rules.ts";
+import { domainFromUrl, matchesDomainRule } from "../../../../shared/approvals/domain-rules.ts";
 import { distinctBy } from "../distinct.ts";
 import { normalizeCanonicalUrl } from "./canonical-address.ts";
 

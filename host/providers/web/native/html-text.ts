@@ -2,8 +2,8 @@
 // any address.
 
 import { decodeHTML, decodeHTMLAttribute } from "entities";
-import { oneLine } from "../../../../shared/one-line.ts";
-import { words } from "../../../../shared/words.ts";
+import { oneLine } from "../../../../shared/text/one-line.ts";
+import { words } from "../../../../shared/text/words.ts";
 import { textStart } from "../../../core/cut-text.ts";
 
 export interface ReadableText {

@@ -1,8 +1,8 @@
 // A model can name any address, and any page can redirect: neither may reach this machine or its network unasked.
 import { lookup } from "node:dns/promises";
 import { BlockList, isIP } from "node:net";
-import { securityDomainMatches } from "../../../../shared/domain-rules.ts";
-import { words } from "../../../../shared/words.ts";
+import { securityDomainMatches } from "../../../../shared/approvals/domain-rules.ts";
+import { words } from "../../../../shared/text/words.ts";
 
 const privateRanges = new BlockList();
 for (const range of words(`

@@ -1,6 +1,6 @@
 // Decides which web addresses may be contacted, before the first request and before every redirect.
 
-import { type NetworkRules, securityDomainMatches } from "../../../../shared/domain-rules.ts";
+import { type NetworkRules, securityDomainMatches } from "../../../../shared/approvals/domain-rules.ts";
 import { plainHostName } from "./private-hosts.ts";
 
 /** Returns the rules as they are now, so that a change holds from the next request on. */

@@ -1,5 +1,5 @@
 // What a person reads when web content was found but no model summed it up.
-import { matchesDomainRule } from "../../../../shared/domain-rules.ts";
+import { matchesDomainRule } from "../../../../shared/approvals/domain-rules.ts";
 import { extractGroundedWebSearchEvidenceData, type GroundedSearchEvidence } from "./grounded-evidence.ts";
 import { extractGroundedWebDate, extractGroundedWebKeyLines, extractGroundedWebTitle } from "./page-lines.ts";
 

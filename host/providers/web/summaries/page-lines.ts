@@ -1,6 +1,6 @@
 // Finds the lines of a fetched page that are worth reading.
 
-import { words } from "../../../../shared/words.ts";
+import { words } from "../../../../shared/text/words.ts";
 import { distinctBy } from "../distinct.ts";
 import {
   decodeBasicHtmlEntities,

@@ -1,4 +1,4 @@
-import type { PromptAttachmentSnapshot } from "../../../../shared/session/submission.ts";
+import type { PromptAttachmentSnapshot } from "../../../../shared/session/queue/submission.ts";
 import { textStart } from "../../../core/cut-text.ts";
 
 const longestPreview = 180;

@@ -1,5 +1,5 @@
 import { expect, test } from "vitest";
-import type { PromptAttachmentSnapshot } from "../../../../shared/session/submission.ts";
+import type { PromptAttachmentSnapshot } from "../../../../shared/session/queue/submission.ts";
 import { buildGroundedWebBundle } from "../grounded/grounded-bundle.ts";
 import { renderMergedMarkdown, renderWebSearchMarkdown } from "../grounded/grounded-markdown.ts";
 import { applyDomainFiltersToHits, type WebSearchHit } from "../grounded/grounded-source.ts";

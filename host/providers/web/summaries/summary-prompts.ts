@@ -1,5 +1,5 @@
 // Asks a model to sum up what was really read, so that it neither browses again nor invents.
-import type { PromptAttachmentSnapshot } from "../../../../shared/session/submission.ts";
+import type { PromptAttachmentSnapshot } from "../../../../shared/session/queue/submission.ts";
 import { trimOutput } from "../../../core/cut-text.ts";
 import {
   extractGroundedWebReadableText,

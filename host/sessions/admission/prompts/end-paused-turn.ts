@@ -1,4 +1,4 @@
-import type { SessionSubmissionSnapshot } from "../../../../shared/session/submission.ts";
+import type { SessionSubmissionSnapshot } from "../../../../shared/session/queue/submission.ts";
 import { executionContext } from "../../../core/call-contexts.ts";
 import type { CorvantaBackendHost } from "../../../corvanta-backend-host.ts";
 import type { SettleStatus } from "../../queue/session-inbox.ts";

@@ -1,6 +1,6 @@
 import type { FrozenProviderRoute } from "../../../../shared/providers/frozen-provider-route.ts";
+import type { ReviewContinuation } from "../../../../shared/session/queue/submission.ts";
 import type { EnqueuePromptRequest, InferenceAcceptance } from "../../../../shared/session/session-requests.ts";
-import type { ReviewContinuation } from "../../../../shared/session/submission.ts";
 import type { CorvantaBackendHost } from "../../../corvanta-backend-host.ts";
 import { isQueueSubmissionInput } from "../../queue/submission-input.ts";
 import { newOperationId, submissionJobId } from "../agent-turn.ts";

@@ -1,7 +1,7 @@
 import { displayNameForPath, sameWorkspacePath } from "../../../../shared/paths.ts";
+import { hasPromptContent } from "../../../../shared/session/queue/submission.ts";
 import type { Session } from "../../../../shared/session/session.ts";
 import type { FirstPromptRequest, InferenceAcceptance } from "../../../../shared/session/session-requests.ts";
-import { hasPromptContent } from "../../../../shared/session/submission.ts";
 import { sha256 } from "../../../../shared/sha256.ts";
 import { nowIso } from "../../../core/clock.ts";
 import { buildProjectSummary } from "../../../core/records/project-summary.ts";

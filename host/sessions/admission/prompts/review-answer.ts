@@ -1,6 +1,6 @@
 import type { ApprovalRequest } from "../../../../shared/approvals/approval-request.ts";
+import { ReviewContinuation } from "../../../../shared/session/queue/submission.ts";
 import type { EnqueuePromptRequest } from "../../../../shared/session/session-requests.ts";
-import { ReviewContinuation } from "../../../../shared/session/submission.ts";
 import type { CorvantaBackendHost } from "../../../corvanta-backend-host.ts";
 import { pendingApprovalOf } from "../../settlement/pending-approval.ts";
 

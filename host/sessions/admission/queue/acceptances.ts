@@ -1,6 +1,6 @@
-import type { InferenceState, SessionExecutionSnapshot } from "../../../../shared/session/execution.ts";
+import type { InferenceState, SessionExecutionSnapshot } from "../../../../shared/session/queue/execution.ts";
+import type { SessionQueueSnapshot, SessionSubmissionSnapshot } from "../../../../shared/session/queue/submission.ts";
 import type { InferenceAcceptance } from "../../../../shared/session/session-requests.ts";
-import type { SessionQueueSnapshot, SessionSubmissionSnapshot } from "../../../../shared/session/submission.ts";
 import { nowIso } from "../../../core/clock.ts";
 import type { CorvantaBackendHost } from "../../../corvanta-backend-host.ts";
 import { queueAround, unfinishedOrLatest } from "../../queue/shorter-queues.ts";

@@ -1,9 +1,9 @@
+import type { SessionQueueSnapshot } from "../../../../shared/session/queue/submission.ts";
 import type {
   EditQueuedSubmissionRequest,
   QueuedSubmissionRequest,
   ReorderQueuedSubmissionsRequest,
 } from "../../../../shared/session/session-requests.ts";
-import type { SessionQueueSnapshot } from "../../../../shared/session/submission.ts";
 import type { CorvantaBackendHost } from "../../../corvanta-backend-host.ts";
 import type { InboxMutationResult } from "../../queue/mutation-results.ts";
 import type { DurableSessionInbox } from "../../queue/session-inbox.ts";

@@ -1,5 +1,5 @@
 import { randomUUID } from "node:crypto";
-import type { SessionQueueSnapshot } from "../../../../shared/session/submission.ts";
+import type { SessionQueueSnapshot } from "../../../../shared/session/queue/submission.ts";
 import { nowIso } from "../../../core/clock.ts";
 import type { CorvantaBackendHost } from "../../../corvanta-backend-host.ts";
 import { DurableSessionInbox } from "../../queue/session-inbox.ts";

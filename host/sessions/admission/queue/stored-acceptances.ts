@@ -1,7 +1,7 @@
 // An acceptance is stored without its queue and names its prompt instead of repeating it: the queue is stored beside it.
 import { isRecord } from "../../../../shared/rules.ts";
+import type { SessionQueueSnapshot } from "../../../../shared/session/queue/submission.ts";
 import { InferenceAcceptance } from "../../../../shared/session/session-requests.ts";
-import type { SessionQueueSnapshot } from "../../../../shared/session/submission.ts";
 import { sanitizeInferenceAcceptance } from "../../../core/records/persisted-records.ts";
 import { queueAround, unfinishedOrLatest } from "../../queue/shorter-queues.ts";
 

@@ -1,9 +1,9 @@
 import { MAX_TOOL_ACTION_RESULTS, type ToolActionResult } from "../../../../shared/agent/tool-action-result.ts";
-import type { RuntimeEventName, RuntimeEventType } from "../../../../shared/session/runtime-event.ts";
-import type { AgentRole, TaskRuntimeStep } from "../../../../shared/session/runtime-step.ts";
-import type { RuntimeSummary } from "../../../../shared/session/runtime-summary.ts";
+import type { RuntimeEventName, RuntimeEventType } from "../../../../shared/session/progress/runtime-event.ts";
+import type { AgentRole, TaskRuntimeStep } from "../../../../shared/session/progress/runtime-step.ts";
+import type { RuntimeSummary } from "../../../../shared/session/progress/runtime-summary.ts";
+import type { TimelineToolReference } from "../../../../shared/session/progress/task-timeline.ts";
 import type { Session } from "../../../../shared/session/session.ts";
-import type { TimelineToolReference } from "../../../../shared/session/task-timeline.ts";
 import { executionContext } from "../../../core/call-contexts.ts";
 import { lifecycleFromRuntime } from "../../../core/records/runtime-summary.ts";
 import type { CorvantaBackendHost } from "../../../corvanta-backend-host.ts";

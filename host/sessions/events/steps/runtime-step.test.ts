@@ -1,5 +1,5 @@
 import { expect, test } from "vitest";
-import type { TaskRuntimeStep } from "../../../../shared/session/runtime-step.ts";
+import type { TaskRuntimeStep } from "../../../../shared/session/progress/runtime-step.ts";
 import { createRuntimeStep, withRuntimeStep } from "./runtime-step.ts";
 
 function step(id: string, status: TaskRuntimeStep["status"], more: Partial<TaskRuntimeStep> = {}): TaskRuntimeStep {

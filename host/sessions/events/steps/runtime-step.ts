@@ -1,5 +1,9 @@
-import { type AgentRole, MAX_RUNTIME_STEPS, type TaskRuntimeStep } from "../../../../shared/session/runtime-step.ts";
-import { stepTimeLabel } from "../../../../shared/time-labels.ts";
+import {
+  type AgentRole,
+  MAX_RUNTIME_STEPS,
+  type TaskRuntimeStep,
+} from "../../../../shared/session/progress/runtime-step.ts";
+import { stepTimeLabel } from "../../../../shared/text/time-labels.ts";
 import { timedId } from "../../../core/clock.ts";
 import { mergeRuntimeStepForEvent } from "../../../core/records/runtime-step-merge.ts";
 

@@ -4,7 +4,7 @@ import {
   type ToolActionKind,
   type ToolActionStatus,
 } from "../../../../shared/agent/tool-action-result.ts";
-import type { TaskRuntimeStep } from "../../../../shared/session/runtime-step.ts";
+import type { TaskRuntimeStep } from "../../../../shared/session/progress/runtime-step.ts";
 
 const kinds: Partial<Record<ToolActionKind, TaskRuntimeStep["kind"]>> = {
   approval: "approval",

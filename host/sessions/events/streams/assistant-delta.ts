@@ -1,6 +1,6 @@
-import type { AssistantDelta } from "../../../../shared/session/runtime-event.ts";
-import type { AgentRole } from "../../../../shared/session/runtime-step.ts";
-import type { TaskTimelineEntry } from "../../../../shared/session/task-timeline.ts";
+import type { AssistantDelta } from "../../../../shared/session/progress/runtime-event.ts";
+import type { AgentRole } from "../../../../shared/session/progress/runtime-step.ts";
+import type { TaskTimelineEntry } from "../../../../shared/session/progress/task-timeline.ts";
 import type { CorvantaBackendHost } from "../../../corvanta-backend-host.ts";
 import {
   appendAssistantTimelineDelta,

@@ -1,6 +1,7 @@
 // Ties the final message of a turn to the answer that the page saw arriving.
+
+import { MAX_TEXT_LENGTH, ordinaryAnswerSegments } from "../../../../shared/session/progress/task-timeline.ts";
 import type { SessionMessage } from "../../../../shared/session/session.ts";
-import { MAX_TEXT_LENGTH, ordinaryAnswerSegments } from "../../../../shared/session/task-timeline.ts";
 import { nowIso } from "../../../core/clock.ts";
 import { getLatestUserTurnMessageId } from "../../../core/records/session-message.ts";
 import type { CorvantaBackendHost } from "../../../corvanta-backend-host.ts";

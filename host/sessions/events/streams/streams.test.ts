@@ -1,5 +1,5 @@
 import { expect, test } from "vitest";
-import type { AssistantDelta, ToolArgsDelta } from "../../../../shared/session/runtime-event.ts";
+import type { AssistantDelta, ToolArgsDelta } from "../../../../shared/session/progress/runtime-event.ts";
 import { createMessage } from "../../../core/records/session-message.ts";
 import { startTurn } from "../running-turn.fixture.ts";
 

@@ -2,9 +2,9 @@ import type { ExecutionOutline } from "../../../../shared/agent/execution-outlin
 import type { ExecutionRecord } from "../../../../shared/agent/execution-record.ts";
 import type { ApprovalRequest } from "../../../../shared/approvals/approval-request.ts";
 import { sameWorkspacePath } from "../../../../shared/paths.ts";
-import type { TaskRuntimeStep } from "../../../../shared/session/runtime-step.ts";
-import type { RuntimeSummary } from "../../../../shared/session/runtime-summary.ts";
-import type { ProjectSummary, WorkspaceContext } from "../../../../shared/session/workspace-context.ts";
+import type { TaskRuntimeStep } from "../../../../shared/session/progress/runtime-step.ts";
+import type { RuntimeSummary } from "../../../../shared/session/progress/runtime-summary.ts";
+import type { ProjectSummary, WorkspaceContext } from "../../../../shared/workspace/workspace-context.ts";
 import { createEmptyWorkspaceContext } from "../../../context/workspace/workspace-context.ts";
 import { buildProjectSummary } from "../../../core/records/project-summary.ts";
 import type { CorvantaBackendHost } from "../../../corvanta-backend-host.ts";

@@ -1,4 +1,4 @@
-import type { DesktopUpdateSnapshot } from "../../../../shared/desktop-update.ts";
+import type { DesktopUpdateSnapshot } from "../../../../shared/window/desktop-update.ts";
 import { nowIso } from "../../../core/clock.ts";
 import { sanitizeDesktopUpdateValue } from "./log-sanitizers.ts";
 

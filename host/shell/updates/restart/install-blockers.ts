@@ -1,4 +1,4 @@
-import type { DesktopUpdateInstallBlocker } from "../../../../shared/desktop-update.ts";
+import type { DesktopUpdateInstallBlocker } from "../../../../shared/window/desktop-update.ts";
 import type { InstallActivity } from "../../../workbench/update-restart/install-activity.ts";
 
 // "planning" is left out: an idle workbench says so too, and a turn that plans counts as running work.

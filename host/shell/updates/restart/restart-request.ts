@@ -1,5 +1,5 @@
-import type { DesktopUpdateInstallBlocker } from "../../../../shared/desktop-update.ts";
-import { errorMessage } from "../../../../shared/error-message.ts";
+import { errorMessage } from "../../../../shared/text/error-message.ts";
+import type { DesktopUpdateInstallBlocker } from "../../../../shared/window/desktop-update.ts";
 import type { UpdaterPort } from "../client/updater-port.ts";
 import { inSpan } from "../logs/spans.ts";
 import type { DesktopUpdateTimingTrace } from "../logs/timing-trace.ts";

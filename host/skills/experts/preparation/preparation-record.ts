@@ -3,7 +3,7 @@ import { z } from "zod";
 import type { ApprovalRequest } from "../../../../shared/approvals/approval-request.ts";
 import { FrozenProviderRoute } from "../../../../shared/providers/frozen-provider-route.ts";
 import { nonEmptyText, timestamp } from "../../../../shared/rules.ts";
-import { ExpertSelection, PromptAttachmentSnapshot } from "../../../../shared/session/submission.ts";
+import { ExpertSelection, PromptAttachmentSnapshot } from "../../../../shared/session/queue/submission.ts";
 import {
   isSameFrozenInstall,
   isSkillFrozenInstall,

@@ -1,7 +1,7 @@
 import { randomUUID } from "node:crypto";
 import type { ApprovalRequest } from "../../../../shared/approvals/approval-request.ts";
+import type { ExpertSelection } from "../../../../shared/session/queue/submission.ts";
 import type { SessionResponse } from "../../../../shared/session/session-response.ts";
-import type { ExpertSelection } from "../../../../shared/session/submission.ts";
 import { freezeSkillPreview, type SkillInstallPreview } from "../../../../shared/skills/skill-install.ts";
 import type { SkillPackageIdentity } from "../../../../shared/skills/skill-package.ts";
 import { showPrompt } from "../../../agent/turn/preparation/prepare-turn.ts";

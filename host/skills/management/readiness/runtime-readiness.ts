@@ -1,5 +1,5 @@
-import { errorMessage } from "../../../../shared/error-message.ts";
 import type { SkillRuntimeRequirement } from "../../../../shared/skills/skill-package.ts";
+import { errorMessage } from "../../../../shared/text/error-message.ts";
 import type { SkillRuntimeProbe } from "./runtime-probe.ts";
 
 type RuntimeKind = SkillRuntimeRequirement["kind"];

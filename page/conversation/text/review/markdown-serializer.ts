@@ -1,6 +1,6 @@
 // Turns an edited element tree back into the Markdown that it shows. Text is written as it stands, without escapes.
 
-import { backtickFence } from "../../../../shared/backtick-fence.ts";
+import { backtickFence } from "../../../../shared/text/backtick-fence.ts";
 import { itemIndent, itemNumbers } from "../markdown/markdown-list.ts";
 
 type List = HTMLUListElement | HTMLOListElement;

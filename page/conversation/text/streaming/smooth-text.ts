@@ -1,5 +1,5 @@
 // Text arrives in deltas of uneven size; here its visible part grows at an even pace.
-import type { TaskTimelineEntry } from "../../../../shared/session/task-timeline.ts";
+import type { TaskTimelineEntry } from "../../../../shared/session/progress/task-timeline.ts";
 import { graphemesOf } from "./graphemes.ts";
 import { motionReduced } from "./reduced-motion.ts";
 

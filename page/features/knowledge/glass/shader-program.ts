@@ -1,4 +1,4 @@
-import { words } from "../../../../shared/words.ts";
+import { words } from "../../../../shared/text/words.ts";
 import { FRAGMENT_SHADER, VERTEX_SHADER } from "./shaders.ts";
 
 const UNIFORM_NAMES = words(`

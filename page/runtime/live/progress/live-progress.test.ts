@@ -1,5 +1,5 @@
 import { expect, test } from "vitest";
-import { repairQueuedPhase, websitePhases } from "../../../../shared/website-phases.ts";
+import { repairQueuedPhase, websitePhases } from "../../../../shared/website-cloner/website-phases.ts";
 import { deriveLiveTailProgress, progressCountLabel, progressFromCount } from "./live-progress.ts";
 
 const publishing = websitePhases.publishing;

@@ -1,5 +1,9 @@
 import type { Language } from "../../../../shared/preferences/desktop-preferences.ts";
-import { isProjectGenerationPhase, isPublishingPhase, isRepairPhase } from "../../../../shared/website-phases.ts";
+import {
+  isProjectGenerationPhase,
+  isPublishingPhase,
+  isRepairPhase,
+} from "../../../../shared/website-cloner/website-phases.ts";
 import { MAX_PERCENT_STEP, REASSURANCE_AFTER_SECONDS } from "../constants.ts";
 import { firstCount, lastCount } from "./counts.ts";
 import { type LiveTailState, type ProgressCopy, profileCopy, reassurance, stateCopy } from "./progress-copy.ts";

@@ -1,5 +1,5 @@
 import { expect, test } from "vitest";
-import type { TaskChain } from "../../../../shared/session/task-chain.ts";
+import type { TaskChain } from "../../../../shared/session/progress/task-chain.ts";
 import { taskChain, turnMessageId } from "../../session-records.fixture.ts";
 import { deriveWorkspaceProgressProjection, resolveTurnProcessProjection } from "./turn-process.ts";
 

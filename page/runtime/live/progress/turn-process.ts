@@ -1,5 +1,5 @@
 import type { TaskResultSummary } from "../../../../shared/agent/task-result-summary.ts";
-import type { TaskChain } from "../../../../shared/session/task-chain.ts";
+import type { TaskChain } from "../../../../shared/session/progress/task-chain.ts";
 import { chainFailureSettlesTurn } from "../../task-chain.ts";
 
 export type WorkspaceProgressProjection =

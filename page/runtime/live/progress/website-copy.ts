@@ -8,7 +8,7 @@ import {
   websiteBuildOutcomes,
   websitePhases,
   websiteSteps,
-} from "../../../../shared/website-phases.ts";
+} from "../../../../shared/website-cloner/website-phases.ts";
 import { mentions } from "./phrases.ts";
 import { type ProgressCopy, profileCopy } from "./progress-copy.ts";
 import { awaitsProjectApproval, isBuilt } from "./website-progress.ts";

@@ -4,7 +4,7 @@ import {
   repairVerificationPhase,
   websitePhases,
   websiteSteps,
-} from "../../../../shared/website-phases.ts";
+} from "../../../../shared/website-cloner/website-phases.ts";
 import { websiteApprovalStageNotice, websiteStageCopy } from "./website-copy.ts";
 import {
   isWebsiteChainAnchorPhase,

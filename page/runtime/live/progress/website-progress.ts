@@ -8,7 +8,7 @@ import {
   websiteBuildOutcomes,
   websitePhases,
   websiteSteps,
-} from "../../../../shared/website-phases.ts";
+} from "../../../../shared/website-cloner/website-phases.ts";
 import { MAX_PERCENT_STEP, WEBSITE_PERCENT_RANGE } from "../constants.ts";
 import { lastCount } from "./counts.ts";
 import { mentions } from "./phrases.ts";

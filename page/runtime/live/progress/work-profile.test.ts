@@ -1,5 +1,5 @@
 import { expect, test } from "vitest";
-import { repairQueuedPhase } from "../../../../shared/website-phases.ts";
+import { repairQueuedPhase } from "../../../../shared/website-cloner/website-phases.ts";
 import { chooseProfile, detectProfile } from "./work-profile.ts";
 
 test.each([

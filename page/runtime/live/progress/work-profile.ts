@@ -1,4 +1,9 @@
-import { isRepairPhase, websiteBuildOutcomes, websitePhases, websiteSteps } from "../../../../shared/website-phases.ts";
+import {
+  isRepairPhase,
+  websiteBuildOutcomes,
+  websitePhases,
+  websiteSteps,
+} from "../../../../shared/website-cloner/website-phases.ts";
 import { mentions } from "./phrases.ts";
 
 /** The kind of work that a turn does. */

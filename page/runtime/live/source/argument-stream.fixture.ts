@@ -1,4 +1,4 @@
-import type { ToolArgsDelta } from "../../../../shared/session/runtime-event.ts";
+import type { ToolArgsDelta } from "../../../../shared/session/progress/runtime-event.ts";
 
 /** The arguments of one tool call as the host sends them on, in pieces of a length. */
 export function argumentStream(

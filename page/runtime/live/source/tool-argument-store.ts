@@ -1,5 +1,5 @@
 // The arguments of tool calls, kept while the model writes them.
-import type { ToolArgsDelta } from "../../../../shared/session/runtime-event.ts";
+import type { ToolArgsDelta } from "../../../../shared/session/progress/runtime-event.ts";
 import { StreamingJsonStringField } from "./json-string-field.ts";
 import type { SourceKind } from "./source-kind.ts";
 

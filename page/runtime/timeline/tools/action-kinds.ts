@@ -1,7 +1,7 @@
 import { actionKindByTool } from "../../../../shared/agent/tool-action-kinds.ts";
 import type { ToolActionKind, ToolActionResult } from "../../../../shared/agent/tool-action-result.ts";
 import type { Language } from "../../../../shared/preferences/desktop-preferences.ts";
-import type { TaskTimelineEntry } from "../../../../shared/session/task-timeline.ts";
+import type { TaskTimelineEntry } from "../../../../shared/session/progress/task-timeline.ts";
 import { actionLabels } from "./texts.ts";
 
 /** The result to which an entry refers, where there is one. */

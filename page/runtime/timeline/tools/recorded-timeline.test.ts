@@ -2,7 +2,7 @@ import { readFileSync } from "node:fs";
 import { expect, test } from "vitest";
 import type { ToolActionResult } from "../../../../shared/agent/tool-action-result.ts";
 import type { Language } from "../../../../shared/preferences/desktop-preferences.ts";
-import type { TaskTimelineEntry } from "../../../../shared/session/task-timeline.ts";
+import type { TaskTimelineEntry } from "../../../../shared/session/progress/task-timeline.ts";
 import { isToolTimelineActivity } from "./tool-activity.ts";
 import { groupToolTimelineEntries, type ResultLookup, toolTimelineGroupTitle } from "./tool-groups.ts";
 import { toolTimelineTitle } from "./tool-titles.ts";

@@ -1,5 +1,5 @@
 // Tells which details of a row only say again what its title says.
-import { MAX_LABEL_LENGTH } from "../../../../shared/session/task-timeline.ts";
+import { MAX_LABEL_LENGTH } from "../../../../shared/session/progress/task-timeline.ts";
 
 const leadingVerb =
   /^(?:(?:正在|已|开始)?(?:读取|搜索|查看|执行|修改|写入|下载|整理|处理|生成|准备)|in progress|completed|running|ran|searching|searched|reading|read|fetching|fetched|fetch|executing|executed)[\s:：-]*/i;

@@ -1,4 +1,4 @@
-import type { TaskTimelineEntry } from "../../../../shared/session/task-timeline.ts";
+import type { TaskTimelineEntry } from "../../../../shared/session/progress/task-timeline.ts";
 
 // Steps with these titles keep the host's books and say nothing of the work itself.
 const bookkeepingTitles = [

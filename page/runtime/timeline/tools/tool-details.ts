@@ -1,6 +1,6 @@
 // What a row shows when it is opened.
 import { isNonBlank } from "../../../../shared/rules.ts";
-import type { TaskTimelineEntry } from "../../../../shared/session/task-timeline.ts";
+import type { TaskTimelineEntry } from "../../../../shared/session/progress/task-timeline.ts";
 import { type EntryResult, toolTimelineKind } from "./action-kinds.ts";
 import { isRepeatedToolDetail, normalizedDetail } from "./repeated-details.ts";
 import { toolTimelineExpandedWebSources } from "./web-sources.ts";

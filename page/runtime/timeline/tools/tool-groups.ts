@@ -1,6 +1,6 @@
 // Neighbouring rows of one connected service, or of one group of actions, fold into one.
 import type { Language } from "../../../../shared/preferences/desktop-preferences.ts";
-import type { TaskTimelineEntry } from "../../../../shared/session/task-timeline.ts";
+import type { TaskTimelineEntry } from "../../../../shared/session/progress/task-timeline.ts";
 import { isActiveEntry, isDoneEntry } from "../task-timeline.ts";
 import type { EntryResult } from "./action-kinds.ts";
 import { sourceGroupTitles } from "./texts.ts";

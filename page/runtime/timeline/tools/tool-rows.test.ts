@@ -1,5 +1,5 @@
 import { expect, test } from "vitest";
-import type { TaskTimelineEntry } from "../../../../shared/session/task-timeline.ts";
+import type { TaskTimelineEntry } from "../../../../shared/session/progress/task-timeline.ts";
 import { action, artifact } from "../../turn/turn-records.fixture.ts";
 import { toolEntry } from "../timeline-records.fixture.ts";
 import { toolTimelineKind } from "./action-kinds.ts";

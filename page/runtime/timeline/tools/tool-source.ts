@@ -1,5 +1,5 @@
 import { isText } from "../../../../shared/rules.ts";
-import type { TaskTimelineEntry } from "../../../../shared/session/task-timeline.ts";
+import type { TaskTimelineEntry } from "../../../../shared/session/progress/task-timeline.ts";
 import type { EntryResult } from "./action-kinds.ts";
 
 /** The connected service in which an entry works. */

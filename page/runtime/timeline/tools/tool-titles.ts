@@ -1,7 +1,7 @@
 import { displayNameForPath } from "../../../../shared/paths.ts";
 import type { Language } from "../../../../shared/preferences/desktop-preferences.ts";
 import { isNonBlank, isRecord } from "../../../../shared/rules.ts";
-import type { TaskTimelineEntry } from "../../../../shared/session/task-timeline.ts";
+import type { TaskTimelineEntry } from "../../../../shared/session/progress/task-timeline.ts";
 import { translated } from "../../../texts/fixed-texts.ts";
 import { isActiveEntry, isDoneEntry } from "../task-timeline.ts";
 import {

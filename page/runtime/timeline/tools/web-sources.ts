@@ -1,5 +1,5 @@
-import { domainFromUrl } from "../../../../shared/domain-rules.ts";
-import { MAX_LABEL_LENGTH, type TaskTimelineEntry } from "../../../../shared/session/task-timeline.ts";
+import { domainFromUrl } from "../../../../shared/approvals/domain-rules.ts";
+import { MAX_LABEL_LENGTH, type TaskTimelineEntry } from "../../../../shared/session/progress/task-timeline.ts";
 import { normalizedWebSourceUrl, siteIconServiceHost } from "../../web-address.ts";
 import { type EntryResult, toolTimelineKind } from "./action-kinds.ts";
 

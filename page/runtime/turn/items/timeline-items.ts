@@ -1,6 +1,6 @@
 import type { ExecutionRecord } from "../../../../shared/agent/execution-record.ts";
 import type { ToolActionResult } from "../../../../shared/agent/tool-action-result.ts";
-import type { TaskRuntimeStep } from "../../../../shared/session/runtime-step.ts";
+import type { TaskRuntimeStep } from "../../../../shared/session/progress/runtime-step.ts";
 import { actionStepStatus, recordStepStatus } from "../step-status.ts";
 import { ofTurn } from "../turn-records.ts";
 import type { TurnInterruption } from "../types.ts";

@@ -1,6 +1,6 @@
 import { expect, it } from "vitest";
 import type { ToolActionResult } from "../../../../shared/agent/tool-action-result.ts";
-import type { TaskRuntimeStep } from "../../../../shared/session/runtime-step.ts";
+import type { TaskRuntimeStep } from "../../../../shared/session/progress/runtime-step.ts";
 import { action, artifact, run, step } from "../turn-records.fixture.ts";
 import {
   detailForToolAction,

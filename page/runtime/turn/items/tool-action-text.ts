@@ -5,7 +5,7 @@ import type {
   ToolActionResult,
   ToolActionStatus,
 } from "../../../../shared/agent/tool-action-result.ts";
-import type { TaskRuntimeStep } from "../../../../shared/session/runtime-step.ts";
+import type { TaskRuntimeStep } from "../../../../shared/session/progress/runtime-step.ts";
 import { metadataText } from "../operations/candidates.ts";
 import { zh } from "./texts.ts";
 

@@ -1,4 +1,4 @@
-import type { TaskRuntimeStep } from "../../../../shared/session/runtime-step.ts";
+import type { TaskRuntimeStep } from "../../../../shared/session/progress/runtime-step.ts";
 import { ofTurn } from "../turn-records.ts";
 import { type TurnTimelineInput, type TurnTimelineItem, timelineItemsForTurn } from "./timeline-items.ts";
 

@@ -4,7 +4,7 @@ import type { ExecutionRecord } from "../../../../shared/agent/execution-record.
 import type { ToolActionResult } from "../../../../shared/agent/tool-action-result.ts";
 import type { ApprovalRequest } from "../../../../shared/approvals/approval-request.ts";
 import type { MessageBlock } from "../../../../shared/session/message-block.ts";
-import type { TaskRuntimeStep } from "../../../../shared/session/runtime-step.ts";
+import type { TaskRuntimeStep } from "../../../../shared/session/progress/runtime-step.ts";
 import type { SessionMessage } from "../../../../shared/session/session.ts";
 import { labelTime, recordTime } from "../../time-labels.ts";
 import { turnReplies, workTime } from "../turn-records.ts";

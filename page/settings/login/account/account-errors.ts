@@ -5,7 +5,7 @@ import {
   isAccountErrorCode,
 } from "../../../../shared/account/account-errors.ts";
 import { safeSupportId } from "../../../../shared/account/support-id.ts";
-import { errorMessage } from "../../../../shared/error-message.ts";
+import { errorMessage } from "../../../../shared/text/error-message.ts";
 
 const longestTransported = 1_024;
 const lastingCodes: readonly AccountErrorCode[] = [

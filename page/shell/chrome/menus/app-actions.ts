@@ -1,6 +1,6 @@
 // What the window's own menus and the system's application menu do.
 
-import type { MenuAction } from "../../../../shared/menu-action.ts";
+import type { MenuAction } from "../../../../shared/window/menu-action.ts";
 import { isWorkbenchCovered } from "../../modals.ts";
 import { render } from "../../render.ts";
 import { workspaceTreeOutdated } from "../../signals.ts";

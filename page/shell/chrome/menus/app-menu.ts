@@ -1,5 +1,5 @@
 import { render as draw, html } from "lit-html";
-import type { MenuAction } from "../../../../shared/menu-action.ts";
+import type { MenuAction } from "../../../../shared/window/menu-action.ts";
 import { el } from "../../elements.ts";
 import type { AppMenu } from "../../state/chrome.ts";
 import { state } from "../../state.ts";

@@ -1,4 +1,4 @@
-import { commandTexts } from "../../../../shared/session/command-texts.ts";
+import { commandTexts } from "../../../../shared/session/commands/command-texts.ts";
 import type { RecentSessionSummary } from "../../../../shared/session/recent-session.ts";
 import type { PluginEntry } from "../../../../shared/session/workbench-records.ts";
 import { translated } from "../../../texts/fixed-texts.ts";

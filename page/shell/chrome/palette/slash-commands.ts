@@ -1,4 +1,4 @@
-import type { commandTexts } from "../../../../shared/session/command-texts.ts";
+import type { commandTexts } from "../../../../shared/session/commands/command-texts.ts";
 import { neighbours } from "../neighbours.ts";
 import { t } from "../texts.ts";
 import { type LocalCommandTarget, runLocalCommandTarget } from "./local-commands.ts";

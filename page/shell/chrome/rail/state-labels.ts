@@ -1,4 +1,4 @@
-import type { SessionLifecycleState } from "../../../../shared/session/runtime-summary.ts";
+import type { SessionLifecycleState } from "../../../../shared/session/progress/runtime-summary.ts";
 import { translated } from "../../../texts/fixed-texts.ts";
 import { state } from "../../state.ts";
 import { isCurrentSessionOperationActive } from "../../threads/turn-state.ts";

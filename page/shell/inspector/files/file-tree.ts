@@ -2,7 +2,7 @@ import { render as draw, html, nothing, type TemplateResult } from "lit-html";
 import { guard } from "lit-html/directives/guard.js";
 import { repeat } from "lit-html/directives/repeat.js";
 import { displayNameForPath } from "../../../../shared/paths.ts";
-import type { WorkspaceTreeEntry } from "../../../../shared/workspace-tree.ts";
+import type { WorkspaceTreeEntry } from "../../../../shared/workspace/workspace-tree.ts";
 import { receiveComposerAttachments } from "../../../composer/attachments/attachment-list.ts";
 import { resolveComposerAttachmentsByPaths } from "../../../composer/attachments/attachment-records.ts";
 import { emptyState } from "../../../controls/empty-state.ts";

@@ -1,4 +1,4 @@
-import type { WorkspaceTreeEntry } from "../../../../shared/workspace-tree.ts";
+import type { WorkspaceTreeEntry } from "../../../../shared/workspace/workspace-tree.ts";
 import { viewedWorkspacePath } from "../../chrome/names.ts";
 import { setRuntimeError } from "../../notices.ts";
 import { render } from "../../render.ts";

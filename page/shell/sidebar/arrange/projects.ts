@@ -1,5 +1,5 @@
 import { displayNameForPath, workspaceKey } from "../../../../shared/paths.ts";
-import type { RecentProject } from "../../../../shared/session/workspace-context.ts";
+import type { RecentProject } from "../../../../shared/workspace/workspace-context.ts";
 import { defaultWorkspacePathForBootstrap } from "../../chrome/names.ts";
 import { state } from "../../state.ts";
 import { persistProjectMeta, placeOf, projectMeta } from "../marks-store.ts";

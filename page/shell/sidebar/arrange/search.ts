@@ -1,5 +1,5 @@
+import type { SessionLifecycleState } from "../../../../shared/session/progress/runtime-summary.ts";
 import type { RecentSessionSummary } from "../../../../shared/session/recent-session.ts";
-import type { SessionLifecycleState } from "../../../../shared/session/runtime-summary.ts";
 import { state } from "../../state.ts";
 import { lifecycleLabel, threadTitle } from "./thread-labels.ts";
 

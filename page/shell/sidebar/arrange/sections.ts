@@ -1,6 +1,6 @@
 import { workspaceKey } from "../../../../shared/paths.ts";
 import type { RecentSessionSummary } from "../../../../shared/session/recent-session.ts";
-import type { ProjectSummary } from "../../../../shared/session/workspace-context.ts";
+import type { ProjectSummary } from "../../../../shared/workspace/workspace-context.ts";
 import { state } from "../../state.ts";
 import { projectMeta } from "../marks-store.ts";
 import { sidebarProjects } from "./projects.ts";

@@ -1,6 +1,6 @@
 import { displayNameForPath } from "../../../../shared/paths.ts";
+import type { SessionLifecycleState } from "../../../../shared/session/progress/runtime-summary.ts";
 import type { RecentSessionSummary } from "../../../../shared/session/recent-session.ts";
-import type { SessionLifecycleState } from "../../../../shared/session/runtime-summary.ts";
 import { messageTimeLabel } from "../../../runtime/time-labels.ts";
 import { currentLanguage } from "../../../texts/texts.ts";
 import { t } from "../texts.ts";

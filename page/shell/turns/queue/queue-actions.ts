@@ -1,6 +1,6 @@
 // What the user does to a prompt that waits.
-import type { SessionQueueSnapshot, SessionSubmissionSnapshot } from "../../../../shared/session/submission.ts";
-import { messageTimeLabel } from "../../../../shared/time-labels.ts";
+import type { SessionQueueSnapshot, SessionSubmissionSnapshot } from "../../../../shared/session/queue/submission.ts";
+import { messageTimeLabel } from "../../../../shared/text/time-labels.ts";
 import { setRuntimeError, showToast } from "../../notices.ts";
 import { render } from "../../render.ts";
 import { isViewedSession } from "../../selectors.ts";

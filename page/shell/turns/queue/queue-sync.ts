@@ -1,4 +1,4 @@
-import type { SessionQueueSnapshot, SessionSubmissionSnapshot } from "../../../../shared/session/submission.ts";
+import type { SessionQueueSnapshot, SessionSubmissionSnapshot } from "../../../../shared/session/queue/submission.ts";
 import type { OptimisticSteeringMessage } from "../../../runtime/submissions/steering-messages.ts";
 import { isViewedSession } from "../../selectors.ts";
 import { state } from "../../state.ts";

@@ -1,6 +1,6 @@
 // The step that the page shows by itself until the host reports its first one.
-import { MAX_RUNTIME_STEPS, type TaskRuntimeStep } from "../../../../shared/session/runtime-step.ts";
-import { messageTimeLabel } from "../../../../shared/time-labels.ts";
+import { MAX_RUNTIME_STEPS, type TaskRuntimeStep } from "../../../../shared/session/progress/runtime-step.ts";
+import { messageTimeLabel } from "../../../../shared/text/time-labels.ts";
 import { defineTexts } from "../../../texts/texts.ts";
 import { state } from "../../state.ts";
 import { isCurrentSessionOperationActive } from "../../threads/turn-state.ts";

@@ -1,5 +1,5 @@
-import { buildExpandedSkillPrompt } from "../../../../shared/skill-prompt.ts";
 import { findSkillByInvocationToken, skillInvocationToken } from "../../../../shared/skills/skill-lookup.ts";
+import { buildExpandedSkillPrompt } from "../../../../shared/skills/skill-prompt.ts";
 import type { SkillRegistryEntry } from "../../../../shared/skills/skill-registry.ts";
 import { conversationSkills } from "../../../composer/skills/active-skill.ts";
 

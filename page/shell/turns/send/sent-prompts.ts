@@ -1,9 +1,10 @@
 // A prompt stands in the conversation from the moment it is sent, under an id of the page's own, until the thread is read
 // again with the host's message. In between the host names its submission and then its turn, by events that may come
 // before or after its answer.
+
+import type { SessionQueueSnapshot, SessionSubmissionSnapshot } from "../../../../shared/session/queue/submission.ts";
 import type { SessionMessage } from "../../../../shared/session/session.ts";
-import type { SessionQueueSnapshot, SessionSubmissionSnapshot } from "../../../../shared/session/submission.ts";
-import { messageTimeLabel } from "../../../../shared/time-labels.ts";
+import { messageTimeLabel } from "../../../../shared/text/time-labels.ts";
 import { standsInSteeredTurn } from "../../../runtime/submissions/steering-messages.ts";
 import { isViewedSession, latestUserMessageId } from "../../selectors.ts";
 import { state } from "../../state.ts";

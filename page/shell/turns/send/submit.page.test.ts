@@ -1,6 +1,6 @@
 import { expect, test, vi } from "vitest";
+import type { SessionSubmissionSnapshot } from "../../../../shared/session/queue/submission.ts";
 import type { InferenceAcceptance } from "../../../../shared/session/session-requests.ts";
-import type { SessionSubmissionSnapshot } from "../../../../shared/session/submission.ts";
 import { attachment, openComposer, skill } from "../../../composer/composer.fixture.ts";
 import { getComposerText, setComposerText } from "../../../composer/editing/composer-text.ts";
 import { event, execution, moment, queue, submission } from "../../../runtime/session-records.fixture.ts";

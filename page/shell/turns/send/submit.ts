@@ -1,7 +1,8 @@
 // The send path: from the draft in the composer to a prompt in the host's queue.
+
+import type { SessionQueueSnapshot } from "../../../../shared/session/queue/submission.ts";
 import type { Session } from "../../../../shared/session/session.ts";
 import type { FirstPromptRequest, InferenceAcceptance } from "../../../../shared/session/session-requests.ts";
-import type { SessionQueueSnapshot } from "../../../../shared/session/submission.ts";
 import { acknowledgeContentReviewAnswer, contentReviewAnswer } from "../../../approvals/review/review-rail.ts";
 import { getComposerText, isComposerEmpty, setComposerText } from "../../../composer/editing/composer-text.ts";
 import { neighbours } from "../../../composer/neighbours.ts";

@@ -1,5 +1,5 @@
 import { canonicalJson } from "../../../../shared/canonical-json.ts";
-import type { ExpertSelection, PromptAttachmentSnapshot } from "../../../../shared/session/submission.ts";
+import type { ExpertSelection, PromptAttachmentSnapshot } from "../../../../shared/session/queue/submission.ts";
 import { getComposerText, isComposerEmpty, setComposerText } from "../../../composer/editing/composer-text.ts";
 import { neighbours } from "../../../composer/neighbours.ts";
 import { bindComposerSkill, findConversationSkill } from "../../../composer/skills/active-skill.ts";

@@ -1,9 +1,9 @@
 // Streamed text goes straight into the element that shows it; the conversation is drawn only when a stream begins or ends.
-import type { AssistantDelta, UnstampedRuntimeEvent } from "../../../../shared/session/runtime-event.ts";
+import type { AssistantDelta, UnstampedRuntimeEvent } from "../../../../shared/session/progress/runtime-event.ts";
 import {
   collapseOrdinaryAssistantTimelineSegments,
   type TaskTimelineEntry,
-} from "../../../../shared/session/task-timeline.ts";
+} from "../../../../shared/session/progress/task-timeline.ts";
 import { smoothConversationText, streamTextKey, timelineTextKey } from "../../../conversation/turn/paced-text.ts";
 import {
   patchReasoningStreamText,

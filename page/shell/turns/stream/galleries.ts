@@ -1,7 +1,7 @@
 // Pictures that are being generated stand in the transcript before the host stores their message.
-import type { ImageGalleryDelta, RuntimeEvent } from "../../../../shared/session/runtime-event.ts";
+import type { ImageGalleryDelta, RuntimeEvent } from "../../../../shared/session/progress/runtime-event.ts";
 import type { SessionMessage } from "../../../../shared/session/session.ts";
-import { messageTimeLabel } from "../../../../shared/time-labels.ts";
+import { messageTimeLabel } from "../../../../shared/text/time-labels.ts";
 import { imageGalleryDeltaIsTerminal, shouldSettleImageGalleryTurn } from "../../../runtime/settlement.ts";
 import { chainAllowsRuntimeSettlement } from "../../../runtime/task-chain.ts";
 import { renderPlace } from "../../render.ts";

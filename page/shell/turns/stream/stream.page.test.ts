@@ -1,7 +1,7 @@
 import { expect, test } from "vitest";
-import type { AssistantDelta } from "../../../../shared/session/runtime-event.ts";
+import type { AssistantDelta } from "../../../../shared/session/progress/runtime-event.ts";
+import type { TaskTimelineEntry } from "../../../../shared/session/progress/task-timeline.ts";
 import type { SessionMessage } from "../../../../shared/session/session.ts";
-import type { TaskTimelineEntry } from "../../../../shared/session/task-timeline.ts";
 import { openComposer } from "../../../composer/composer.fixture.ts";
 import { event, moment } from "../../../runtime/session-records.fixture.ts";
 import { state } from "../../state.ts";

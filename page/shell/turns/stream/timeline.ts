@@ -1,4 +1,4 @@
-import type { TaskTimelineEntry } from "../../../../shared/session/task-timeline.ts";
+import type { TaskTimelineEntry } from "../../../../shared/session/progress/task-timeline.ts";
 import { state } from "../../state.ts";
 
 /** The viewed session's record mirrors the page's timeline. */

@@ -1,7 +1,7 @@
 // Shares a turn's work out among the agent's roles.
 import type { ToolActionKind } from "../../../../../shared/agent/tool-action-result.ts";
-import { AgentRole } from "../../../../../shared/session/runtime-step.ts";
-import type { TaskTimelineEntryStatus } from "../../../../../shared/session/task-timeline.ts";
+import { AgentRole } from "../../../../../shared/session/progress/runtime-step.ts";
+import type { TaskTimelineEntryStatus } from "../../../../../shared/session/progress/task-timeline.ts";
 import { taskTimelineEntryTitle } from "../../../../conversation/tools/entry-texts.ts";
 import { type Turn, taskTimelineActionResult } from "../../../../conversation/turn/turn.ts";
 import { knownActionKind, toolTimelineKind } from "../../../../runtime/timeline/tools/action-kinds.ts";

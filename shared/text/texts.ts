@@ -1,4 +1,4 @@
-import type { Language } from "./preferences/desktop-preferences.ts";
+import type { Language } from "../preferences/desktop-preferences.ts";
 
 /** The texts of a subject, in both languages; `{name}` stands for a value given when the text is read. */
 export type TextCatalogue<Key extends string = string> = Readonly<Record<Key, Readonly<Record<Language, string>>>>;

@@ -1,5 +1,5 @@
 // The story of a turn as the conversation tells it: answer segments, tool events, approvals and notices.
-import { isNonBlank, isRecord, isSafeInteger, isText } from "../rules.ts";
+import { isNonBlank, isRecord, isSafeInteger, isText } from "../../rules.ts";
 
 export const TASK_TIMELINE_MAX_ENTRIES = 500;
 export const MAX_ID_LENGTH = 200;

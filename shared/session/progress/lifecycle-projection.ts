@@ -1,8 +1,8 @@
-import type { ApprovalRequest } from "../approvals/approval-request.ts";
-import type { SessionExecutionSnapshot } from "./execution.ts";
+import type { ApprovalRequest } from "../../approvals/approval-request.ts";
+import type { SessionExecutionSnapshot } from "../queue/execution.ts";
+import type { SessionQueueSnapshot } from "../queue/submission.ts";
 import type { TaskRuntimeStep } from "./runtime-step.ts";
 import type { RuntimeSummary, SessionLifecycleState } from "./runtime-summary.ts";
-import type { SessionQueueSnapshot } from "./submission.ts";
 import type { TaskChain } from "./task-chain.ts";
 
 /** All that the page needs to know about a session's life. It keeps the one with the highest revision. */

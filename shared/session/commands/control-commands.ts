@@ -1,4 +1,4 @@
-import type { SessionMessage } from "./session.ts";
+import type { SessionMessage } from "../session.ts";
 
 /** The slash commands that the host answers itself, without a turn. "/compact" has a request of its own. */
 export const CONTROL_COMMANDS = [

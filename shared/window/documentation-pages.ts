@@ -1,4 +1,4 @@
-import gateway from "../resources/gateway.json" with { type: "json" };
+import gateway from "../../resources/gateway.json" with { type: "json" };
 
 /** No server has this name: the host answers it with the pages that ship with the application. */
 export const SHIPPED_DOCUMENTATION_ORIGIN = "https://documentation.corvanta.invalid";

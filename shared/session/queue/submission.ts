@@ -1,7 +1,7 @@
 // A prompt on its way through a session's queue, and the rules of that queue which host and page both apply.
 import { z } from "zod";
-import { FrozenProviderRoute } from "../providers/frozen-provider-route.ts";
-import { count, nonEmptyText, timestamp } from "../rules.ts";
+import { FrozenProviderRoute } from "../../providers/frozen-provider-route.ts";
+import { count, nonEmptyText, timestamp } from "../../rules.ts";
 
 export const PromptAttachmentSnapshot = z
   .object({

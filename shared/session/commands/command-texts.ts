@@ -1,4 +1,4 @@
-import type { TextCatalogue } from "../texts.ts";
+import type { TextCatalogue } from "../../text/texts.ts";
 
 /** Title and detail of each slash command, by its key. */
 export const commandTexts = {

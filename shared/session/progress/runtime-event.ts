@@ -1,13 +1,13 @@
 // What the host pushes to the page while a session works.
-import type { ToolActionResult } from "../agent/tool-action-result.ts";
-import type { ApprovalRequest } from "../approvals/approval-request.ts";
-import type { CompactionSnapshot } from "./compaction-snapshot.ts";
-import type { SessionExecutionSnapshot } from "./execution.ts";
+import type { ToolActionResult } from "../../agent/tool-action-result.ts";
+import type { ApprovalRequest } from "../../approvals/approval-request.ts";
+import type { CompactionSnapshot } from "../../context/compaction-snapshot.ts";
+import type { GalleryItem } from "../message-block.ts";
+import type { SessionExecutionSnapshot } from "../queue/execution.ts";
+import type { SessionQueueSnapshot } from "../queue/submission.ts";
 import type { SessionLifecycleProjection } from "./lifecycle-projection.ts";
-import type { GalleryItem } from "./message-block.ts";
 import type { TaskRuntimeStep } from "./runtime-step.ts";
 import type { RuntimeSummary } from "./runtime-summary.ts";
-import type { SessionQueueSnapshot } from "./submission.ts";
 import type { TaskChain, TaskChainEventName } from "./task-chain.ts";
 import type { TaskTimelineEntry } from "./task-timeline.ts";
 

@@ -1,12 +1,12 @@
 // What a session is doing right now, as acceptances and lifecycle projections carry it.
 import { z } from "zod";
-import type { ExecutionOutline } from "../agent/execution-outline.ts";
-import type { ApprovalRequest } from "../approvals/approval-request.ts";
-import { count, timestamp } from "../rules.ts";
-import type { TaskRuntimeStep } from "./runtime-step.ts";
-import type { RuntimeSummary } from "./runtime-summary.ts";
-import type { TaskChain } from "./task-chain.ts";
-import type { WorkspaceContext } from "./workspace-context.ts";
+import type { ExecutionOutline } from "../../agent/execution-outline.ts";
+import type { ApprovalRequest } from "../../approvals/approval-request.ts";
+import { count, timestamp } from "../../rules.ts";
+import type { WorkspaceContext } from "../../workspace/workspace-context.ts";
+import type { TaskRuntimeStep } from "../progress/runtime-step.ts";
+import type { RuntimeSummary } from "../progress/runtime-summary.ts";
+import type { TaskChain } from "../progress/task-chain.ts";
 
 /** How many sessions work at once, unless an execution says otherwise. */
 export const defaultMaxActiveSlots = 4;
