@@ -7,7 +7,7 @@ import { startCapabilities } from "./capabilities/glue.ts";
 import { startTour } from "./capabilities/tour/glue.ts";
 import { startComposer } from "./composer/glue.ts";
 import { startThreadStarter } from "./composer/starter/glue.ts";
-import { installTooltips } from "./controls/tooltips.ts";
+import { installTooltips } from "./controls/floating/tooltips.ts";
 import { startConversation } from "./conversation/glue.ts";
 import { startPanels } from "./features/glue.ts";
 import { startSettings } from "./settings/glue.ts";

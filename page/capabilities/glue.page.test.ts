@@ -5,7 +5,7 @@ import type { CorvantaApi } from "../../bridge/bridge-api.ts";
 import { openComposer, skill } from "../composer/composer.fixture.ts";
 import { getComposerText } from "../composer/editing/composer-text.ts";
 import { neighbours } from "../composer/neighbours.ts";
-import { panelHead } from "../controls/panel-head.ts";
+import { panelHead } from "../controls/panels/panel-head.ts";
 import { startPanels } from "../features/glue.ts";
 import { setSecondarySurface } from "../shell/chrome/surfaces.ts";
 import { el } from "../shell/elements.ts";

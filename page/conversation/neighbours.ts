@@ -4,7 +4,7 @@
  */
 import type { ApprovalRequest } from "../../shared/approvals/approval-request.ts";
 import type { CloudflarePublishSource } from "../../shared/publishing/publish-source.ts";
-import { showToast } from "../controls/toasts.ts";
+import { showToast } from "../controls/floating/toasts.ts";
 import { defineTexts } from "../texts/texts.ts";
 
 const t = defineTexts({

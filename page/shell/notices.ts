@@ -5,7 +5,7 @@ import { t } from "../texts/shell-texts.ts";
 import { el } from "./elements.ts";
 import { state } from "./state.ts";
 
-export { showToast } from "../controls/toasts.ts";
+export { showToast } from "../controls/floating/toasts.ts";
 
 /** Shows what failed above the conversation; `lead` says what was tried. The caller renders. */
 export function setRuntimeError(lead: string, error: unknown): void {

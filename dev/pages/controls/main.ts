@@ -1,11 +1,11 @@
 // Shows every control in both themes, to be looked at.
 import { html, render } from "lit-html";
 import { segmentedChoice, switchControl } from "../../../page/controls/choice.ts";
-import { askInDialog } from "../../../page/controls/dialog.ts";
-import { emptyState } from "../../../page/controls/empty-state.ts";
-import { openMenu } from "../../../page/controls/menu.ts";
-import { showToast } from "../../../page/controls/toasts.ts";
-import { installTooltips } from "../../../page/controls/tooltips.ts";
+import { emptyState } from "../../../page/controls/content/empty-state.ts";
+import { askInDialog } from "../../../page/controls/floating/dialog.ts";
+import { openMenu } from "../../../page/controls/floating/menu.ts";
+import { showToast } from "../../../page/controls/floating/toasts.ts";
+import { installTooltips } from "../../../page/controls/floating/tooltips.ts";
 
 installTooltips();
 const surfaces = ["window", "sidebar", "raised", "sunken"];

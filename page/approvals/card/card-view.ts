@@ -1,7 +1,7 @@
 import { html, nothing, type TemplateResult } from "lit-html";
 import type { ApprovalRequest, Overwrite } from "../../../shared/approvals/approval-request.ts";
 import type { PermissionResource } from "../../../shared/approvals/permission-access.ts";
-import { diffLines } from "../../controls/diff.ts";
+import { diffLines } from "../../controls/content/diff.ts";
 import { icon } from "../../controls/icon.ts";
 import { renderPermissionApprovalActions } from "./permission-actions.ts";
 import { permissionApprovalContent, withHiddenCharactersShown } from "./permission-content.ts";

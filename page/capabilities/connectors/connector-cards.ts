@@ -1,8 +1,8 @@
 import { html, nothing, type TemplateResult } from "lit-html";
 import type { McpServerEntry } from "../../../shared/session/workbench-records.ts";
-import { emptyState } from "../../controls/empty-state.ts";
+import { emptyState } from "../../controls/content/empty-state.ts";
 import { icon } from "../../controls/icon.ts";
-import { helpButton } from "../../controls/panel-head.ts";
+import { helpButton } from "../../controls/panels/panel-head.ts";
 import { catalogCard, type StatusTone, statusLabel } from "../catalog/card.ts";
 import { comesLaterLabel } from "../catalog/comes-later.ts";
 import { searchBox } from "../catalog/search-box.ts";

@@ -1,5 +1,5 @@
 import { render as draw, nothing } from "lit-html";
-import { closeButton } from "../../controls/panel-head.ts";
+import { closeButton } from "../../controls/panels/panel-head.ts";
 import { createLatestOnlyGuard } from "../../shell/guards.ts";
 import { bindModalDismiss, keepFocusInside, showModalWhile, wrapTabKey } from "../../shell/modals.ts";
 import { isNotBuilt } from "../connection-reads.ts";

@@ -1,7 +1,7 @@
 import { html, type TemplateResult } from "lit-html";
 import { canStartExpert, type ExpertCatalogEntry } from "../../../shared/skills/expert-catalog.ts";
 import { icon } from "../../controls/icon.ts";
-import { closeButton } from "../../controls/panel-head.ts";
+import { closeButton } from "../../controls/panels/panel-head.ts";
 import { tagList } from "../catalog/card.ts";
 import { expertPortrait } from "../drawings/expert-portrait.ts";
 import type { Hub } from "./hub-state.ts";

@@ -1,7 +1,7 @@
 import { html, type TemplateResult } from "lit-html";
 import type { ExpertCatalogEntry } from "../../../shared/skills/expert-catalog.ts";
 import { icon } from "../../controls/icon.ts";
-import { helpButton } from "../../controls/panel-head.ts";
+import { helpButton } from "../../controls/panels/panel-head.ts";
 import { expertPortrait } from "../drawings/expert-portrait.ts";
 import { capabilityHubScenes, sceneTitle } from "./featured-scenes.ts";
 import type { Hub } from "./hub-state.ts";

@@ -3,7 +3,7 @@ import { guard } from "lit-html/directives/guard.js";
 import { isConversationSkill } from "../../../shared/skills/skill-lookup.ts";
 import type { SkillRegistryEntry } from "../../../shared/skills/skill-registry.ts";
 import { icon } from "../../controls/icon.ts";
-import { closeButton } from "../../controls/panel-head.ts";
+import { closeButton } from "../../controls/panels/panel-head.ts";
 import { renderMarkdownInto } from "../../conversation/text/markdown/render-markdown.ts";
 import { skillComesLaterNotice } from "../catalog/comes-later.ts";
 import { invocationMode } from "../skills/invocation-modes.ts";

@@ -1,6 +1,6 @@
 import { html, nothing, type TemplateResult } from "lit-html";
 import { icon } from "../../controls/icon.ts";
-import { closeButton } from "../../controls/panel-head.ts";
+import { closeButton } from "../../controls/panels/panel-head.ts";
 import { searchBox } from "../catalog/search-box.ts";
 import { type Hub, type HubTab, hubTabs } from "./hub-state.ts";
 import { t } from "./texts.ts";

@@ -1,6 +1,6 @@
 import { html, nothing, type TemplateResult } from "lit-html";
+import { type MenuEntry, openMenu } from "../../controls/floating/menu.ts";
 import { icon } from "../../controls/icon.ts";
-import { type MenuEntry, openMenu } from "../../controls/menu.ts";
 
 /** A button that opens a menu, also with an arrow key. Without `text` it shows three dots. */
 export function menuButton(label: string, entries: readonly MenuEntry[], text?: TemplateResult): TemplateResult {

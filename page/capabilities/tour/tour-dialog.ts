@@ -1,7 +1,7 @@
 // The small dialog in the window's corner. It leaves the workbench usable, and shows a step of the tour or a gate's card.
 import { render as draw, html, nothing, type TemplateResult } from "lit-html";
 import type { WorkersAiSettings } from "../../../shared/publishing/cloudflare.ts";
-import { closeButton } from "../../controls/panel-head.ts";
+import { closeButton } from "../../controls/panels/panel-head.ts";
 import { type StatusTone, statusLabel } from "../catalog/card.ts";
 import type { TourFlow } from "../connection-reads.ts";
 import { marks, noticeLine } from "../connectors/dialog-parts.ts";

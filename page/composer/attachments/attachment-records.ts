@@ -1,7 +1,7 @@
 // From paths, file objects and drag data to attachment records, which the host makes where it can.
 import { displayNameForPath } from "../../../shared/paths.ts";
 import type { PromptAttachmentSnapshot } from "../../../shared/session/queue/submission.ts";
-import { showToast } from "../../controls/toasts.ts";
+import { showToast } from "../../controls/floating/toasts.ts";
 import { defineTexts } from "../../texts/texts.ts";
 import {
   normalizeAttachmentPath,

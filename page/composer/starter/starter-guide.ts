@@ -1,7 +1,7 @@
 // What an empty thread offers around its composer: a heading, two kinds of task, and their examples.
 import { render as draw, html } from "lit-html";
 import { icon } from "../../controls/icon.ts";
-import { helpButton } from "../../controls/panel-head.ts";
+import { helpButton } from "../../controls/panels/panel-head.ts";
 import { brandMark } from "../../shell/places/brand-mark.ts";
 import type { ThreadStarterAction } from "./catalog/records.ts";
 import { decideAction } from "./decide-action.ts";

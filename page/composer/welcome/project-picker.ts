@@ -2,8 +2,8 @@
 import { render as draw, html, nothing } from "lit-html";
 import { live } from "lit-html/directives/live.js";
 import { displayNameForPath, sameWorkspacePath } from "../../../shared/paths.ts";
-import { folderName } from "../../controls/folder-name.ts";
-import { walkMenu } from "../../controls/menu.ts";
+import { folderName } from "../../controls/content/folder-name.ts";
+import { walkMenu } from "../../controls/floating/menu.ts";
 import { el } from "../../shell/elements.ts";
 import { render } from "../../shell/render.ts";
 import { projectSummaryForPath, sidebarProjects } from "../../shell/sidebar/arrange/projects.ts";

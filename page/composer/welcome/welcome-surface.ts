@@ -1,7 +1,7 @@
 // What stands around the composer while a thread has nothing to show.
 import { render as draw, html, nothing } from "lit-html";
 import { displayNameForPath } from "../../../shared/paths.ts";
-import { folderName } from "../../controls/folder-name.ts";
+import { folderName } from "../../controls/content/folder-name.ts";
 import { hasShownMessages } from "../../conversation/turn/viewed-turns.ts";
 import { el } from "../../shell/elements.ts";
 import { brandMark } from "../../shell/places/brand-mark.ts";

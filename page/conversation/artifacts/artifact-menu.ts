@@ -1,5 +1,5 @@
 // An open menu of a file, with its submenu and its keys.
-import { walkMenu } from "../../controls/menu.ts";
+import { walkMenu } from "../../controls/floating/menu.ts";
 import { type Attributes, button, element, icon } from "../element.ts";
 import { type Point, placeWithinWindow } from "./floating-place.ts";
 import { actionIcons, type MenuEntry, menuText } from "./menu-entries.ts";

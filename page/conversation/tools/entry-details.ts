@@ -1,7 +1,7 @@
 // What a row shows when it is open.
 import type { TaskTimelineEntry } from "../../../shared/session/progress/task-timeline.ts";
 import { localizeApprovalDetail } from "../../approvals/approval-texts.ts";
-import { diffLines, isDiff } from "../../controls/diff.ts";
+import { diffLines, isDiff } from "../../controls/content/diff.ts";
 import { toolTimelineCommandLines, toolTimelineDetailText } from "../../runtime/timeline/tools/tool-details.ts";
 import {
   type ToolTimelineWebSource,

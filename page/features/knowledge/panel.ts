@@ -2,7 +2,7 @@ import { html, render } from "lit-html";
 import { PLUGIN_IDS } from "../../../shared/skills/plugin-ids.ts";
 import { documentationForPlugin } from "../../../shared/window/documentation-pages.ts";
 import { icon } from "../../controls/icon.ts";
-import { panelHead } from "../../controls/panel-head.ts";
+import { panelHead } from "../../controls/panels/panel-head.ts";
 import type { Panel, PanelServices } from "../panel.ts";
 import { askColumn } from "./ask/ask-column.ts";
 import { runLlmWikiHealthCheck } from "./ask/health-check.ts";

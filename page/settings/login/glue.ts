@@ -1,5 +1,5 @@
 import { velmoraSite } from "../../../shared/account/sites.ts";
-import { askInDialog } from "../../controls/dialog.ts";
+import { askInDialog } from "../../controls/floating/dialog.ts";
 import { joinChrome } from "../../shell/chrome/neighbours.ts";
 import { setSecondarySurface } from "../../shell/chrome/surfaces.ts";
 import { el } from "../../shell/elements.ts";

@@ -1,6 +1,6 @@
 import { html, type TemplateResult } from "lit-html";
 import type { DesktopUpdateInstallBlocker, DesktopUpdateSnapshot } from "../../../shared/window/desktop-update.ts";
-import { askInDialog } from "../../controls/dialog.ts";
+import { askInDialog } from "../../controls/floating/dialog.ts";
 import { setSecondarySurface } from "../../shell/chrome/surfaces.ts";
 import { el } from "../../shell/elements.ts";
 import { showToast } from "../../shell/notices.ts";

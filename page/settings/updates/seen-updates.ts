@@ -1,5 +1,5 @@
 import type { DesktopUpdateSnapshot } from "../../../shared/window/desktop-update.ts";
-import { readStoredValue, writeStoredValue } from "../../shell/stored-value.ts";
+import { readStoredValue, writeStoredValue } from "../../controls/stored-value.ts";
 import { isReadyToInstall } from "./update-view-model.ts";
 
 const SEEN_KEY = "corvanta.seen-updates";

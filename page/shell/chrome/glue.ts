@@ -1,4 +1,4 @@
-import { walkMenu } from "../../controls/menu.ts";
+import { walkMenu } from "../../controls/floating/menu.ts";
 import { el } from "../elements.ts";
 import { joinRender, render } from "../render.ts";
 import { state } from "../state.ts";

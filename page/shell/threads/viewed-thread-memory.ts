@@ -1,5 +1,5 @@
 // A restart or reload comes back to the thread that was being read.
-import { readStoredValue, writeStoredValue } from "../stored-value.ts";
+import { readStoredValue, writeStoredValue } from "../../controls/stored-value.ts";
 
 const key = "corvanta.viewedThread";
 

@@ -1,7 +1,7 @@
 import { html, nothing, type TemplateResult } from "lit-html";
 import { ifDefined } from "lit-html/directives/if-defined.js";
 import { live } from "lit-html/directives/live.js";
-import { emptyState } from "../../../controls/empty-state.ts";
+import { emptyState } from "../../../controls/content/empty-state.ts";
 import { icon } from "../../../controls/icon.ts";
 import { statusLine } from "../status-line.ts";
 import { setLlmWikiWorkspaceTab } from "../tabs.ts";

@@ -1,6 +1,6 @@
 import { html, type TemplateResult } from "lit-html";
+import { toggleMenu } from "../../../controls/floating/menu.ts";
 import { icon } from "../../../controls/icon.ts";
-import { toggleMenu } from "../../../controls/menu.ts";
 import type { LlmWikiPopularFilterOption } from "./browse-list.ts";
 import { t } from "./texts.ts";
 

@@ -1,7 +1,7 @@
 import { html, nothing, render } from "lit-html";
 import type { KnowledgeArticleRef } from "../../../../shared/knowledge/articles.ts";
 import type { LlmWikiSourceEntry } from "../../../../shared/knowledge/sources.ts";
-import { emptyState } from "../../../controls/empty-state.ts";
+import { emptyState } from "../../../controls/content/empty-state.ts";
 import { icon } from "../../../controls/icon.ts";
 import { motionReduced } from "../../../conversation/text/streaming/reduced-motion.ts";
 import { rememberLast } from "../remember-last.ts";

@@ -1,5 +1,5 @@
 import { html, type TemplateResult } from "lit-html";
-import { emptyState } from "../../../controls/empty-state.ts";
+import { emptyState } from "../../../controls/content/empty-state.ts";
 import { formatLlmWikiDisplayDate } from "../dates.ts";
 import { tagChips } from "../tag-chips.ts";
 import type { Workspace } from "../workspace.ts";

@@ -1,7 +1,7 @@
 import { html, nothing, type TemplateResult } from "lit-html";
 import { live } from "lit-html/directives/live.js";
 import { repeat } from "lit-html/directives/repeat.js";
-import { emptyState } from "../../../controls/empty-state.ts";
+import { emptyState } from "../../../controls/content/empty-state.ts";
 import { artifactFileVisualForPath } from "../../../conversation/text/markdown/file-visual.ts";
 import { narrowWindow } from "../narrow-window.ts";
 import type { Workspace } from "../workspace.ts";

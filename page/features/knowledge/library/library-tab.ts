@@ -1,7 +1,7 @@
 import { html, nothing, type TemplateResult } from "lit-html";
 import { live } from "lit-html/directives/live.js";
+import { toggleMenu } from "../../../controls/floating/menu.ts";
 import { icon } from "../../../controls/icon.ts";
-import { toggleMenu } from "../../../controls/menu.ts";
 import { statusLine } from "../status-line.ts";
 import { type StatusKey, statusText } from "../status-texts.ts";
 import type { Workspace } from "../workspace.ts";

@@ -1,6 +1,6 @@
 import { html } from "lit-html";
 import type { DiagnosticsSnapshot } from "../../../../shared/session/bootstrap-data.ts";
-import { askInDialog } from "../../../controls/dialog.ts";
+import { askInDialog } from "../../../controls/floating/dialog.ts";
 import { renderPlace } from "../../render.ts";
 import { state } from "../../state.ts";
 import { t } from "../texts.ts";

@@ -1,7 +1,7 @@
 // The menus of the sidebar's settings button and of the title line.
 
 import { render as draw, html } from "lit-html";
-import { place } from "../../../controls/menu.ts";
+import { place } from "../../../controls/floating/menu.ts";
 import { el } from "../../elements.ts";
 import { render } from "../../render.ts";
 import { state } from "../../state.ts";

@@ -1,4 +1,4 @@
-import { readStoredValue, writeStoredValue } from "../../stored-value.ts";
+import { readStoredValue, writeStoredValue } from "../../../controls/stored-value.ts";
 import { t } from "../texts.ts";
 
 const storageKey = "corvanta.right-rail-ratio";

@@ -1,4 +1,4 @@
-import { readStoredValue, writeStoredValue } from "../../stored-value.ts";
+import { readStoredValue, writeStoredValue } from "../../../controls/stored-value.ts";
 
 export const STORAGE_KEY = "corvanta.sidebar-width";
 /** Written by an older layout, in pixels of the display. */

@@ -5,7 +5,7 @@ import { displayNameForPath } from "../../../../shared/paths.ts";
 import type { WorkspaceTreeEntry } from "../../../../shared/workspace/workspace-tree.ts";
 import { receiveComposerAttachments } from "../../../composer/attachments/attachment-list.ts";
 import { resolveComposerAttachmentsByPaths } from "../../../composer/attachments/attachment-records.ts";
-import { emptyState } from "../../../controls/empty-state.ts";
+import { emptyState } from "../../../controls/content/empty-state.ts";
 import { inViewedWorkspace } from "../../../conversation/artifacts/open-artifact.ts";
 import { closeFileTreeContextMenu, openFileTreeContextMenu } from "../../chrome/menus/small-menus.ts";
 import { recentArtifactPaths } from "../../chrome/rail/command-output.ts";

@@ -1,6 +1,6 @@
 import { html, type TemplateResult } from "lit-html";
 import { displayNameForPath } from "../../../../shared/paths.ts";
-import { folderName } from "../../../controls/folder-name.ts";
+import { folderName } from "../../../controls/content/folder-name.ts";
 import { findSessionSummary } from "../../selectors.ts";
 import { compactThreadTitle, formatFullSessionTime, formatSessionTime, threadTitle } from "../arrange/thread-labels.ts";
 import { t } from "../texts.ts";

@@ -1,6 +1,6 @@
 import { render as draw, html, nothing, type TemplateResult } from "lit-html";
 import { repeat } from "lit-html/directives/repeat.js";
-import { emptyState } from "../../../controls/empty-state.ts";
+import { emptyState } from "../../../controls/content/empty-state.ts";
 import { icon } from "../../../controls/icon.ts";
 import { el } from "../../elements.ts";
 import { renderPlace } from "../../render.ts";

@@ -2,7 +2,7 @@ import { html, nothing, type TemplateResult } from "lit-html";
 import { classMap } from "lit-html/directives/class-map.js";
 import { repeat } from "lit-html/directives/repeat.js";
 import { displayNameForPath, sameWorkspacePath } from "../../../../shared/paths.ts";
-import { folderName } from "../../../controls/folder-name.ts";
+import { folderName } from "../../../controls/content/folder-name.ts";
 import { viewedWorkspacePath } from "../../chrome/names.ts";
 import { state } from "../../state.ts";
 import { isSearching } from "../arrange/search.ts";

@@ -1,8 +1,8 @@
 import { html, nothing, type TemplateResult } from "lit-html";
-import type { DocumentationPageKey } from "../../shared/window/documentation-pages.ts";
-import { documentationTitle } from "../texts/documentation-titles.ts";
-import { defineTexts } from "../texts/texts.ts";
-import { icon } from "./icon.ts";
+import type { DocumentationPageKey } from "../../../shared/window/documentation-pages.ts";
+import { documentationTitle } from "../../texts/documentation-titles.ts";
+import { defineTexts } from "../../texts/texts.ts";
+import { icon } from "../icon.ts";
 
 const t = defineTexts({
   prices: { "zh-CN": "报价列表", "en-US": "Price list" },

@@ -1,6 +1,6 @@
 import { afterEach, expect, test, vi } from "vitest";
 import { userEvent } from "vitest/browser";
-import { eventually } from "../../shared/eventually.fixture.ts";
+import { eventually } from "../../../shared/eventually.fixture.ts";
 import { openMenu } from "./menu.ts";
 
 afterEach(() => document.body.replaceChildren());
