@@ -1,5 +1,10 @@
 // What the application asks of the desktop it runs on. A runtime implements this interface; only `host/shell` sees it.
+
 import type { Signal } from "../shared/signal.ts";
+import type { OpenDialogOptions, QuestionDialogOptions, SaveDialogOptions } from "../shared/system/dialogs.ts";
+import type { ApplicationFolders } from "../shared/system/folders.ts";
+import type { Notifications } from "../shared/system/notifications.ts";
+import type { SecureStorage } from "../shared/system/secure-storage.ts";
 
 export interface DesktopRuntime {
   readonly application: Application;
@@ -29,7 +34,7 @@ export interface Application {
   readonly folders: ApplicationFolders;
   /** The arguments of a later start, which has ended in favour of this one. */
   readonly secondStart: Signal<readonly string[]>;
-  /** The person asked for the application again while it has no window. */
+  /** The user asked for the application again while it has no window. */
   readonly activated: Signal;
   /** Handlers run to their end, in the order in which they joined, before the process ends. */
   readonly beforeQuit: Signal;
@@ -42,14 +47,6 @@ export interface Application {
   /** Windows, displays and colours can be asked for from here on; schemes have to be registered before. */
   whenReady(): Promise<void>;
   quit(): void;
-}
-
-export interface ApplicationFolders {
-  readonly application: string;
-  readonly resources: string;
-  readonly documents: string;
-  readonly downloads: string;
-  readonly temporary: string;
 }
 
 export interface Bounds {
@@ -107,7 +104,7 @@ export interface DesktopWindow {
   /** The window is about to go; its state can still be read. */
   readonly closing: Signal;
   readonly closed: Signal;
-  /** The desktop is ending the person's session. */
+  /** The desktop is ending the user's session. */
   readonly sessionEnding: Signal;
   readonly documentReady: Signal;
   readonly finishedLoading: Signal;
@@ -168,38 +165,8 @@ export interface Schemes {
   serveOrigin(origin: string, respond: (request: Request) => Promise<Response> | Response): void;
 }
 
-export interface FileFilter {
-  name: string;
-  extensions: readonly string[];
-}
-
-export interface OpenDialogOptions {
-  title: string;
-  buttonLabel?: string;
-  select: "files" | "folder";
-  several?: boolean;
-  filters?: readonly FileFilter[];
-  startFolder?: string;
-}
-
-export interface SaveDialogOptions {
-  title: string;
-  buttonLabel?: string;
-  startPath?: string;
-  filters?: readonly FileFilter[];
-}
-
-export interface QuestionDialogOptions {
-  title: string;
-  message: string;
-  detail?: string;
-  buttons: readonly string[];
-  defaultButton?: number;
-  cancelButton?: number;
-}
-
 export interface Dialogs {
-  /** The chosen paths; none when the person cancelled. */
+  /** The chosen paths; none when the user cancelled. */
   open(options: OpenDialogOptions, parent?: DesktopWindow): Promise<string[]>;
   save(options: SaveDialogOptions, parent?: DesktopWindow): Promise<string | undefined>;
   /** The index of the pressed button. */
@@ -216,42 +183,8 @@ export interface Clipboard {
   readImage(): Promise<Uint8Array | undefined>;
 }
 
-export interface SecureStorage {
-  /** Where its own key lies, when that is a file and not the system's keychain. */
-  readonly keyFile?: string;
-  readonly available: boolean;
-  encrypt(text: string): Uint8Array;
-  /** Fails on bytes that this storage did not make. */
-  decrypt(bytes: Uint8Array): string;
-}
-
-export interface Notifications {
-  readonly supported: boolean;
-  /** The id under which the system knows the application as a sender. */
-  readonly senderId: string;
-  show(notification: NotificationOptions): ShownNotification;
-}
-
-export interface NotificationOptions {
-  title: string;
-  body: string;
-  actions?: readonly string[];
-  staysUntilDismissed?: boolean;
-  /** On Windows, takes the place of the default layout. */
-  toastXml?: string;
-}
-
-export interface ShownNotification {
-  readonly shown: Signal;
-  readonly failed: Signal<string>;
-  readonly closed: Signal;
-  readonly clicked: Signal;
-  readonly actionPressed: Signal<number>;
-  close(): void;
-}
-
 export interface SystemPrograms {
-  /** Opens a web address in the person's browser; false when the desktop could not. */
+  /** Opens a web address in the user's browser; false when the desktop could not. */
   openAddress(address: string): Promise<boolean>;
   /** Opens a file or folder with the desktop's own choice of program; returns the error text, empty on success. */
   openPath(path: string): Promise<string>;
@@ -306,7 +239,7 @@ export interface ScreenSource {
 /** Recording the screen with the system's sound, as meetings do. */
 export interface ScreenCapture {
   listScreens(): Promise<ScreenSource[]>;
-  /** Answers a page's wish to capture without asking the person again; none refuses it. */
+  /** Answers a page's wish to capture without asking the user again; none refuses it. */
   answerRequests(choose: () => Promise<ScreenSource | undefined>): void;
 }
 

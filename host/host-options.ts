@@ -6,6 +6,7 @@ import type { SecretBox } from "./core/storage/secret-box.ts";
 import type { DiagnosticsOptions } from "./diagnostics/diagnostics-state.ts";
 import type { ProviderTrace } from "./diagnostics/provider-trace.ts";
 import type { WorkersAiAccess } from "./features/knowledge/questions/embed-texts.ts";
+import type { HostDesktop } from "./host-desktop.ts";
 import type { CuratedSkillPackage } from "./skills/packages/read-package.ts";
 import type { VelmoraCredentialStore } from "./velmora/stores/credential-store.ts";
 
@@ -23,6 +24,8 @@ export interface WranglerRuntime {
 /** What the desktop shell hands to the host. Everything is optional: a missing service is one that says so when used. */
 export interface HostOptions extends DiagnosticsOptions {
   storageLayout?: AppStorageLayout;
+  /** Dialogs, notifications and the rest of the desktop; see `desktopOf`. */
+  desktop?: HostDesktop;
   /** Pushes to the page on a channel of the bridge. */
   sendToPage?(channel: string, payload: unknown): void;
   /** Seals keys and tokens before they reach a file. */
@@ -33,7 +36,7 @@ export interface HostOptions extends DiagnosticsOptions {
   velmoraCredentials?: VelmoraCredentialStore;
   /** Makes the folder that a newly connected account works in, and returns it. */
   defaultAccountWorkspace?(): Promise<string>;
-  /** Where the person's own skills lie, when not in their usual place. */
+  /** Where the user's own skills lie, when not in their usual place. */
   skillLibraryRoot?: string;
   /** The packages that experts install, in place of those that ship. */
   curatedSkillPackages?: readonly CuratedSkillPackage[];

@@ -1,3 +1,5 @@
+import type { Language } from "../shared/preferences/desktop-preferences.ts";
+import type { ServedPrefix } from "../shared/system/schemes.ts";
 import type { RequestDoor } from "./core/request-door.ts";
 import type { StoredRecords } from "./core/storage/stored-records.ts";
 import type { CorvantaBackendHost as Host } from "./corvanta-backend-host.ts";
@@ -30,6 +32,10 @@ export interface Subject<State = object, Table = object> {
   restore?(host: Host, stored: StoredRecords): void;
   /** Answers its tables of the bridge. */
   answer?(door: RequestDoor, host: Host): void;
+  /** Answers what the page loads from addresses with these beginnings, such as "corvanta-media://video/". */
+  serve?: Record<ServedPrefix, (host: Host, request: Request) => Response | Promise<Response>>;
+  /** Names the long work that is running, or returns false. An update waits for it and shows the name. */
+  busy?(host: Host): Record<Language, string> | false;
   start?: Partial<Record<StartStep, Step>>;
   dispose?: Partial<Record<DisposalStep, Step>>;
 }

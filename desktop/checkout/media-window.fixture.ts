@@ -1,7 +1,7 @@
 // A process that opens a window on a page of a registered scheme and prints what the page did with a video of another.
 
 import { join } from "node:path";
-import { respondWithFile } from "../../host/shell/window/file-response.ts";
+import { respondWithFile } from "../../host/core/http/file-response.ts";
 import { createTestDesktop, openTestWindow } from "./test-window.fixture.ts";
 
 const folder = process.argv[2] ?? "";

@@ -2,6 +2,7 @@ import { chmodSync, mkdirSync, readFileSync } from "node:fs";
 import { join, sep } from "node:path";
 import type { DesktopRuntime } from "../../desktop/desktop-runtime.ts";
 import { useGatewayOrigin } from "../../shared/account/sites.ts";
+import { createSignal } from "../../shared/signal.ts";
 import { hostPlatform } from "../core/platform.ts";
 import { createAppStorageLayout, resolveLocalAppRoot } from "../core/storage/app-storage-layout.ts";
 import { createSecretBox } from "../core/storage/secret-box.ts";
@@ -18,6 +19,7 @@ import {
 import { createShellDiagnostics } from "./diagnostics/shell-diagnostics.ts";
 import { createShellLog } from "./diagnostics/shell-log.ts";
 import { bindDocumentationTheme } from "./documentation/frame-theme.ts";
+import { createHostDesktop } from "./host-desktop.ts";
 import { createImageToUiConfirmations } from "./requests/image-to-ui-confirmations.ts";
 import { answerPageRequests } from "./requests/page-requests.ts";
 import { createRequestDoor } from "./requests/register.ts";
@@ -116,7 +118,7 @@ export async function startShell(desktop: DesktopRuntime, options: ShellOptions)
     pageScheme,
     createPageFiles(join(options.builtFolder, "page"), () => runningHost().preferences.theme),
   );
-  registerMediaSchemes(desktop.schemes);
+  registerMediaSchemes(desktop.schemes, runningHost);
   registerExternalBrowserPluginCookieCompat(desktop.responseHeaders);
 
   const diagnostics = createShellDiagnostics({
@@ -128,6 +130,10 @@ export async function startShell(desktop: DesktopRuntime, options: ShellOptions)
   const debugLogEnabled = resolveEffectiveDebugLogEnabled(diagnostics.startPreferences, flags);
 
   const appearance = createWindowAppearance(desktop.appearance, () => runningHost().preferences.theme);
+  const focusChanged = createSignal<boolean>();
+  focusChanged.on((focused) =>
+    focused ? host?.taskAttention?.onWindowFocused() : host?.taskAttention?.onWindowBackgrounded(),
+  );
   const mainWindow = new MainWindow({
     desktop,
     platform,
@@ -145,8 +151,7 @@ export async function startShell(desktop: DesktopRuntime, options: ShellOptions)
         // Attention is ready only later, when the page has subscribed and asks for its records.
         else host?.taskAttention?.setRendererReady(false);
       },
-      focusChanged: (focused) =>
-        focused ? host?.taskAttention?.onWindowFocused() : host?.taskAttention?.onWindowBackgrounded(),
+      focusChanged: focusChanged.emit,
       minimized: () => host?.taskAttention?.initialize(),
       closing: () => void inputSource.restore(),
       mark: (moment) => releases.timing.mark(moment),
@@ -156,8 +161,9 @@ export async function startShell(desktop: DesktopRuntime, options: ShellOptions)
 
   host = new CorvantaBackendHost(layout.userStateRoot(), mainWindow.sendRuntimeEvent, {
     storageLayout: layout,
+    desktop: createHostDesktop(desktop, mainWindow, focusChanged),
     sendToPage: mainWindow.sendToPage,
-    // A checkout leaves the person's own skills alone.
+    // A checkout leaves the user's own skills alone.
     ...(options.localAppRoot && { skillLibraryRoot: join(options.localAppRoot, "isolated-skills") }),
     ...componentHostOptions(releases, components),
     enableVideoCorvantaPlugin: true,

@@ -4,7 +4,8 @@ import { readdir, readFile, stat } from "node:fs/promises";
 import { homedir } from "node:os";
 import { dirname, extname, join, resolve } from "node:path";
 import type { Page } from "playwright-core";
-import type { Dialogs, FileFilter } from "../../desktop-runtime.ts";
+import type { FileFilter } from "../../../shared/system/dialogs.ts";
+import type { Dialogs } from "../../desktop-runtime.ts";
 import { schemeOrigin } from "../pages/addresses.ts";
 
 interface FolderQuestion {

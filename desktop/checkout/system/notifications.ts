@@ -1,6 +1,6 @@
 import type { Page } from "playwright-core";
 import { createSignal } from "../../../shared/signal.ts";
-import type { NotificationOptions, Notifications, ShownNotification } from "../../desktop-runtime.ts";
+import type { NotificationOptions, Notifications, ShownNotification } from "../../../shared/system/notifications.ts";
 
 /** Notifications of the browser, which shows neither action buttons nor a layout of our own for a page. */
 export function createNotifications(currentPage: () => Page | undefined): Notifications {

@@ -1,7 +1,7 @@
 import { createCipheriv, createDecipheriv, randomBytes } from "node:crypto";
 import { existsSync, mkdirSync, readFileSync, renameSync, writeFileSync } from "node:fs";
 import { dirname } from "node:path";
-import type { SecureStorage } from "../../desktop-runtime.ts";
+import type { SecureStorage } from "../../../shared/system/secure-storage.ts";
 
 const keyLength = 32;
 const nonceLength = 12;

@@ -76,4 +76,6 @@ export const knowledge: Subject<KnowledgeState, typeof operations> = {
   operations,
   createState: createKnowledgeState,
   answer: answerKnowledgeRequests,
+  busy: ({ sourceNormalizer }) =>
+    sourceNormalizer.isRunning && { "zh-CN": "知识库正在导入资料", "en-US": "The knowledge base is importing files" },
 };

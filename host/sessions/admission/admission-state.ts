@@ -2,6 +2,7 @@ import type { ApprovalRequest } from "../../../shared/approvals/approval-request
 import type { FrozenProviderRoute } from "../../../shared/providers/frozen-provider-route.ts";
 import type { SessionQueueSnapshot } from "../../../shared/session/queue/submission.ts";
 import type { InferenceAcceptance } from "../../../shared/session/session-requests.ts";
+import { SingleFlight } from "../../core/single-flight.ts";
 import type { DurableSessionInbox } from "../queue/session-inbox.ts";
 import { InferenceScheduler } from "../scheduler/inference-scheduler.ts";
 import type { UserPauseRecord } from "../settlement/user-pause.ts";
@@ -19,7 +20,7 @@ export interface AdmissionState {
   /** By session, then by mutation id. */
   readonly inferenceAcceptances: Map<string, Map<string, InferenceAcceptance>>;
   /** By session and mutation id, as a JSON pair. */
-  readonly promptAdmissionsInFlight: Map<string, Promise<InferenceAcceptance>>;
+  readonly promptAdmissionsInFlight: SingleFlight<InferenceAcceptance, string>;
   /** Fulfilled when the session's newest prompt has its place in the queue; the next one waits for it. */
   readonly lastEnqueueBySession: Map<string, Promise<unknown>>;
   /** The scheduler's jobs of queued prompts, from their registration to the end of their turn. */
@@ -108,7 +109,7 @@ export function createAdmissionState(): AdmissionState {
     sessionInboxSnapshots: new Map(),
     sessionInboxMutationResults: new Map(),
     inferenceAcceptances: new Map(),
-    promptAdmissionsInFlight: new Map(),
+    promptAdmissionsInFlight: new SingleFlight(),
     lastEnqueueBySession: new Map(),
     registeredSubmissionJobs: new Set(),
     frozenRouteBySession: new Map(),

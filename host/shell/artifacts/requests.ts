@@ -17,7 +17,7 @@ export function answerArtifactRequests(door: RequestDoor, { desktop, host, mainW
     env: process.env,
     userApplicationsFolder: join(homedir(), "Applications"),
   };
-  const title = /^zh/i.test(desktop.application.locale) ? "另存为" : "Save as";
+  const title = () => (host.preferences.language === "zh-CN" ? "另存为" : "Save as");
   const artifactFileActions = createArtifactFileActionService({
     ...createLaunchers(locations),
     platform: locations.platform,
@@ -26,7 +26,7 @@ export function answerArtifactRequests(door: RequestDoor, { desktop, host, mainW
     openPath: (path) => desktop.system.openPath(path),
     revealPath: (path) => desktop.system.revealPath(path),
     writeClipboardText: (text) => desktop.clipboard.writeText(text),
-    askWhereToSave: (startPath) => desktop.dialogs.save({ title, startPath }, mainWindow.window),
+    askWhereToSave: (startPath) => desktop.dialogs.save({ title: title(), startPath }, mainWindow.window),
   });
   door.answer(artifactMembers, {
     getArtifactFileCapabilities: artifactFileActions.capabilities,

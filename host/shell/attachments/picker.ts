@@ -1,6 +1,6 @@
 import type { AttachmentPickOptions } from "../../../bridge/channels/attachments.ts";
-import type { OpenDialogOptions, QuestionDialogOptions } from "../../../desktop/desktop-runtime.ts";
 import type { PromptAttachmentSnapshot } from "../../../shared/session/queue/submission.ts";
+import type { OpenDialogOptions, QuestionDialogOptions } from "../../../shared/system/dialogs.ts";
 import { toPromptAttachments } from "./attachment-record.ts";
 
 export interface PickerDesktop {

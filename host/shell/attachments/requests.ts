@@ -1,8 +1,7 @@
 import { attachmentMembers } from "../../../bridge/channels/attachments.ts";
-import type { DesktopRuntime } from "../../../desktop/desktop-runtime.ts";
 import { hostPlatform } from "../../core/platform.ts";
 import type { RequestDoor } from "../../core/request-door.ts";
-import type { MainWindow } from "../window/main-window.ts";
+import type { PageRequestServices } from "../requests/page-requests.ts";
 import { toPromptAttachments } from "./attachment-record.ts";
 import { readClipboardFileAttachments, readClipboardImageAttachment } from "./clipboard-files.ts";
 import { readImageDataUrl } from "./image-data-url.ts";
@@ -10,11 +9,13 @@ import { type PickerDesktop, pickComposerAttachments } from "./picker.ts";
 import { materializeComposerAttachments } from "./uploads.ts";
 import { MAX_TREE_DEPTH, readWorkspaceTree } from "./workspace-tree.ts";
 
-export function answerAttachmentRequests(door: RequestDoor, desktop: DesktopRuntime, mainWindow: MainWindow): void {
+export function answerAttachmentRequests(door: RequestDoor, { desktop, host, mainWindow }: PageRequestServices): void {
   const { application, clipboard, dialogs } = desktop;
   const { documents, temporary } = application.folders;
   const picker: PickerDesktop = {
-    locale: application.locale,
+    get locale() {
+      return host.preferences.language;
+    },
     documentsFolder: documents,
     open: (options) => dialogs.open(options, mainWindow.window),
     ask: (options) => dialogs.ask(options, mainWindow.window),

@@ -1,9 +1,10 @@
 import sharp from "sharp";
 import { expect, test, vi } from "vitest";
-import type { DesktopWindow, NotificationOptions } from "../../../desktop/desktop-runtime.ts";
+import type { DesktopWindow } from "../../../desktop/desktop-runtime.ts";
 import { approvalRequest, imageRequest } from "../../../shared/attention/records.fixture.ts";
 import type { TaskAttentionRequest } from "../../../shared/attention/records.ts";
 import { createSignal } from "../../../shared/signal.ts";
+import type { NotificationOptions } from "../../../shared/system/notifications.ts";
 import type { Platform } from "../../core/platform.ts";
 import { createDesktopAttentionPort, type DesktopPortOptions } from "./desktop-port.ts";
 

@@ -1,8 +1,9 @@
 import { join } from "node:path";
 import { pathToFileURL } from "node:url";
 import { taskAttentionMembers as members } from "../../../bridge/channels/task-attention.ts";
-import type { DesktopRuntime, NotificationOptions } from "../../../desktop/desktop-runtime.ts";
+import type { DesktopRuntime } from "../../../desktop/desktop-runtime.ts";
 import { isApprovalRecord, type TaskAttentionRecord } from "../../../shared/attention/records.ts";
+import type { NotificationOptions } from "../../../shared/system/notifications.ts";
 import type { NotificationListeners, TaskAttentionPort } from "../../attention/notification-port.ts";
 import type { Platform } from "../../core/platform.ts";
 import type { MainWindow } from "../window/main-window.ts";

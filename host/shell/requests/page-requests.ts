@@ -1,6 +1,5 @@
 import { DEFAULT_CHANNELS } from "../../../bridge/bridge-api.ts";
 import { imageToUiConfirmationMembers, imageToUiRequests } from "../../../bridge/channels/image-to-ui.ts";
-import { knowledgeSourceMembers } from "../../../bridge/channels/knowledge.ts";
 import { skillManagementMembers } from "../../../bridge/channels/skills.ts";
 import type { DesktopRuntime } from "../../../desktop/desktop-runtime.ts";
 import { failWith, type RequestDoor } from "../../core/request-door.ts";
@@ -17,8 +16,8 @@ import type { InputSourceController } from "../window/input-source.ts";
 import type { MainWindow } from "../window/main-window.ts";
 import type { WindowAppearance } from "../window/window-appearance.ts";
 import { answerDesktopRequests } from "./desktop-requests.ts";
-import { createKnowledgeSourcePickers, createSkillDialogs, openKnowledgeSourcesFolder } from "./dialogs.ts";
 import type { ImageToUiConfirmations } from "./image-to-ui-confirmations.ts";
+import { createSkillDialogs } from "./skill-dialogs.ts";
 import { answerWorkspaceRequests } from "./workspace-requests.ts";
 
 export interface PageRequestServices {
@@ -39,19 +38,14 @@ export function answerPageRequests(door: RequestDoor, services: PageRequestServi
   answerDesktopRequests(door, services);
   answerWorkspaceRequests(door, services);
   answerDocumentationRequests(door, services.desktop);
-  answerAttachmentRequests(door, services.desktop, services.mainWindow);
+  answerAttachmentRequests(door, services);
   answerArtifactRequests(door, services);
   answerUpdateRequests(door, services.updates, services.mainWindow.sendToPage);
   answerPhonePreviewRequests(door, services.phonePreview);
-  door.answer(knowledgeSourceMembers, {
-    ...createKnowledgeSourcePickers(services.desktop.dialogs, services.mainWindow),
-    openLlmWikiSourcesFolder: () =>
-      openKnowledgeSourcesFolder(services.desktop.system, { vaultPath: services.host.knowledgeBaseVaultDir }),
-  });
   door.answer(imageToUiConfirmationMembers, services.imageToUiConfirmations);
   door.answer(
     skillManagementMembers,
-    createSkillManagementController(services.host, createSkillDialogs(services.desktop.dialogs, services.mainWindow)),
+    createSkillManagementController(services.host, createSkillDialogs(services.host)),
     failWith("SKILL_IPC_SENDER_INVALID"),
   );
   for (const subject of services.host.subjects) subject.answer?.(door, services.host);

@@ -17,7 +17,7 @@ interface WorkspaceRequestServices {
 export function answerWorkspaceRequests(door: RequestDoor, { desktop, host, mainWindow }: WorkspaceRequestServices) {
   door.answer(workspaceMembers, {
     async openWorkspacePicker({ register = true } = {}) {
-      const title = /^zh/i.test(desktop.application.locale) ? "选择工作区" : "Select workspace";
+      const title = host.preferences.language === "zh-CN" ? "选择工作区" : "Select workspace";
       const [path] = await desktop.dialogs.open({ title, select: "folder" }, mainWindow.window);
       if (!path) return { cancelled: true };
       if (!register) return { cancelled: false, project: { name: basename(path), path } };

@@ -1,6 +1,7 @@
 import { setTimeout as wait } from "node:timers/promises";
 import { isCount, isText } from "../../../shared/rules.ts";
 import { nowIso } from "../../core/clock.ts";
+import { SingleFlight } from "../../core/single-flight.ts";
 import type { DownloadProgress, UpdateInfo, UpdaterPort } from "./client/updater-port.ts";
 import { inSpan, type SpanTiming } from "./logs/spans.ts";
 import type { DesktopUpdateEndpoint } from "./source/endpoints.ts";
@@ -37,7 +38,7 @@ export class ReleaseFetcher {
   readonly #state: UpdateState;
   readonly #options: ReleaseFetcherOptions;
   #pendingMetadata: RemoteUpdateMetadata | null = null;
-  #runningCheck: Promise<void> | null = null;
+  readonly #check = new SingleFlight<void>();
   #checkSource: CheckSource = "manual";
   #updaterOperation: { error?: Error } | null = null;
   #stopped = false;
@@ -49,16 +50,14 @@ export class ReleaseFetcher {
 
   /** Resolves after the check and the download that it may start. A request during a check joins it. */
   async check(source: CheckSource): Promise<void> {
-    if (this.#runningCheck) {
+    const runningCheck = this.#check.running();
+    if (runningCheck) {
       if (source === "manual") this.#checkSource = source;
-      return this.#runningCheck;
+      return runningCheck;
     }
     if (this.#stopped || this.#state.isIn("downloading", "downloaded", "install-blocked", "installing")) return;
     this.#checkSource = source;
-    this.#runningCheck = this.#performCheck().finally(() => {
-      this.#runningCheck = null;
-    });
-    return this.#runningCheck;
+    return this.#check.run(undefined, () => this.#performCheck());
   }
 
   async retryDownload(): Promise<void> {

@@ -1,7 +1,7 @@
 import { readFile } from "node:fs/promises";
 import { extname, join } from "node:path";
-import { LOCAL_VIDEO_PREVIEW_SCHEME, PROMPT_LIBRARY_SCHEME } from "../start/media-schemes.ts";
-import { respondWithFile } from "./file-response.ts";
+import { LOCAL_VIDEO_PREVIEW_SCHEME, PROMPT_LIBRARY_SCHEME } from "../../../shared/system/schemes.ts";
+import { respondWithFile } from "../../core/http/file-response.ts";
 
 export const pageScheme = "corvanta-app";
 export const mainPageAddress = `${pageScheme}://page/index.html`;

@@ -6,6 +6,7 @@ import {
 } from "../../../shared/skills/skill-install.ts";
 import type { SkillPackageIdentity } from "../../../shared/skills/skill-package.ts";
 import type { SkillInstallReceipt, SkillRemoveReceipt } from "../../../shared/skills/skill-receipts.ts";
+import { SingleFlight } from "../../core/single-flight.ts";
 import { assertRequestId } from "../library/receipts.ts";
 import { recoverSkillRoot } from "../library/recovery.ts";
 import { withSkillRequest } from "../library/request-binding.ts";
@@ -31,7 +32,7 @@ export class SkillManagementService {
   readonly #options: SkillServiceOptions;
   readonly #plans = new ExpiringMap<SkillInstallPlan>();
   /** Identical applies share one run. */
-  readonly #flights = new Map<string, Promise<SkillInstallReceipt>>();
+  readonly #flights = new SingleFlight<SkillInstallReceipt, string>();
   #recovery = Promise.resolve();
 
   constructor(options: SkillServiceOptions) {
@@ -84,13 +85,11 @@ export class SkillManagementService {
     if (preview.conflicts.length > 0) throw new Error("SKILL_INSTALL_CONFLICT");
 
     const key = `${targetPath}:${requestId}:${JSON.stringify(identity)}`;
-    const flight =
-      this.#flights.get(key) ??
+    return this.#flights.run(key, () =>
       withSkillRequest(targetRoot, requestId, { kind: "install", targetPath, identity }, () =>
         applyOnce(options, plan, requestId, signal).catch((error) => failedInstall(options, preview, requestId, error)),
-      ).finally(() => this.#flights.delete(key));
-    this.#flights.set(key, flight);
-    return flight;
+      ),
+    );
   }
 
   async inspect(identity: SkillPackageIdentity, target: SkillTarget): Promise<SkillInspection> {

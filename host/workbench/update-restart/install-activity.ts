@@ -16,12 +16,16 @@ export interface InstallActivity {
 
 export function getDesktopUpdateInstallActivity(host: CorvantaBackendHost): InstallActivity {
   const running = [host.operationIdBySession, host.providerRequestAbortBySession, host.activeCommandChildBySession];
+  const longWork = host.subjects.flatMap((subject) => subject.busy?.(host) || []);
   return {
     liveTaskChainCount: host.taskChains.listLiveSessions().length,
     hasRunningWork: running.some((bySession) => bySession.size > 0),
     runtimeSummary: host.runtimeSummary,
     runtimeSteps: host.runtimeSteps,
     pendingApproval: host.pendingApproval,
-    unsafeBackgroundTasks: host.backgroundAutomationBusy ? ["后台自动化任务仍在运行"] : [],
+    unsafeBackgroundTasks: [
+      ...(host.backgroundAutomationBusy ? ["后台自动化任务仍在运行"] : []),
+      ...longWork.map((name) => name[host.preferences.language]),
+    ],
   };
 }

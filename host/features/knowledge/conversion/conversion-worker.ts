@@ -1,18 +1,12 @@
-import { parentPort } from "node:worker_threads";
-import { errorMessage } from "../../../../shared/text/error-message.ts";
+import { answerJobs } from "../../../core/workers/answer-jobs.ts";
 import type { SourceAdapterInput } from "./adapter.ts";
 import { findAdapter } from "./adapter-table.ts";
-import type { ConversionReply } from "./converter.ts";
+import type { Conversion } from "./converter.ts";
 
-const port = parentPort!;
+async function convert(input: SourceAdapterInput): Promise<Conversion> {
+  const { normalize } = await findAdapter(input.extension)!.load();
+  const { markdownBody, quality } = await normalize(input);
+  return { markdown: new TextEncoder().encode(`${markdownBody.trimEnd()}\n`), quality };
+}
 
-port.on("message", async (input: SourceAdapterInput) => {
-  try {
-    const { normalize } = await findAdapter(input.extension)!.load();
-    const { markdownBody, quality } = await normalize(input);
-    const markdown = new TextEncoder().encode(`${markdownBody.trimEnd()}\n`);
-    port.postMessage({ markdown, quality } satisfies ConversionReply, [markdown.buffer]);
-  } catch (error) {
-    port.postMessage({ failure: errorMessage(error) } satisfies ConversionReply);
-  }
-});
+answerJobs(convert, ({ markdown }) => [markdown.buffer]);

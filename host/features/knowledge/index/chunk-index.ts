@@ -1,5 +1,6 @@
 import type { KnowledgeIndexProgress } from "../../../../shared/knowledge/articles.ts";
 import type { KnowledgeFailureCategory } from "../../../../shared/knowledge/questions.ts";
+import { SingleFlight } from "../../../core/single-flight.ts";
 import { mapInSlices } from "../../../core/time-slices.ts";
 import type { Inventory, VaultContents } from "../vault/inventory.ts";
 import type { KnowledgeTextChunk } from "./chunk-text.ts";
@@ -37,7 +38,7 @@ export class ChunkIndex {
   readonly file: IndexFile;
   readonly #options: ChunkIndexOptions;
   readonly #inventory: Inventory;
-  #running: Promise<{ contents: VaultContents; result: ReindexResult }> | null = null;
+  readonly #flight = new SingleFlight<{ contents: VaultContents; result: ReindexResult }>();
 
   constructor(inventory: Inventory, options: ChunkIndexOptions) {
     this.file = new IndexFile(options.vaultDir);
@@ -58,17 +59,15 @@ export class ChunkIndex {
 
   /** A call during a run shares it, and starts another only if the vault has changed since that one began. */
   async reindex(): Promise<ReindexResult> {
-    while (this.#running) {
-      const { contents, result } = await this.#running;
+    for (let shared = this.#flight.running(); shared; shared = this.#flight.running()) {
+      const { contents, result } = await shared;
       if (contents === (await this.#inventory.read())) return result;
     }
-    this.#running = this.#inventory
-      .read()
-      .then(async (contents) => ({ contents, result: await this.#update(contents.chunks) }))
-      .finally(() => {
-        this.#running = null;
-      });
-    return (await this.#running).result;
+    const { result } = await this.#flight.run(undefined, async () => {
+      const contents = await this.#inventory.read();
+      return { contents, result: await this.#update(contents.chunks) };
+    });
+    return result;
   }
 
   async #update(chunks: readonly KnowledgeTextChunk[]): Promise<ReindexResult> {

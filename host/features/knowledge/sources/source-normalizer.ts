@@ -25,15 +25,21 @@ export class SourceNormalizer {
   readonly #vaultDir: string;
   readonly #converter: Converter;
   readonly #inTurn = createSerialQueue();
+  #openRuns = 0;
 
   constructor(vaultDir: string, converter = new Converter()) {
     this.#vaultDir = vaultDir;
     this.#converter = converter;
   }
 
+  get isRunning(): boolean {
+    return this.#openRuns > 0;
+  }
+
   /** A file that can't be converted gets a record that says why, and the run goes on. */
   normalizeSources(paths: readonly string[]): Promise<NormalizerRun> {
-    return this.#inTurn(() => this.#run(paths).finally(() => this.#converter.stop()));
+    this.#openRuns++;
+    return this.#inTurn(() => this.#run(paths).finally(() => this.#converter.stop())).finally(() => this.#openRuns--);
   }
 
   async #run(paths: readonly string[]): Promise<NormalizerRun> {

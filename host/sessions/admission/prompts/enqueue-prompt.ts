@@ -25,18 +25,13 @@ export async function enqueuePrompt(
   const { sessionId, mutationId } = request;
   const expertContext = host.validateExpertSelection(request.expertContext);
   const key = JSON.stringify([sessionId, mutationId]);
-  const underWay = host.promptAdmissionsInFlight.get(key);
-  if (underWay) return structuredClone(await underWay);
-  const known = knownAcceptance(host, sessionId, mutationId);
-  if (known) return known;
-
-  const admission = admitAndSave(host, { ...request, expertContext }, reviewContinuation);
-  host.promptAdmissionsInFlight.set(key, admission);
-  try {
-    return structuredClone(await admission);
-  } finally {
-    host.promptAdmissionsInFlight.delete(key);
-  }
+  const admission = host.promptAdmissionsInFlight.run(
+    key,
+    async () =>
+      knownAcceptance(host, sessionId, mutationId) ??
+      admitAndSave(host, { ...request, expertContext }, reviewContinuation),
+  );
+  return structuredClone(await admission);
 }
 
 async function admitAndSave(

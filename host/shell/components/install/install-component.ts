@@ -1,7 +1,7 @@
 import { mkdir, mkdtemp, rename, rm } from "node:fs/promises";
 import { dirname, join } from "node:path";
 import { nowIso } from "../../../core/clock.ts";
-import { type Download, downloadVerified } from "../../updates/source/download.ts";
+import { type Download, downloadVerified } from "../../../core/http/download.ts";
 import type { IntranetCircuit } from "../../updates/source/intranet-circuit.ts";
 import { resolveComponentResourceUrl } from "../catalog/component-url.ts";
 import { extractComponentTarGzArchive } from "./extract-archive.ts";

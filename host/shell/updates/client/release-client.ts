@@ -5,9 +5,9 @@ import { mkdir, readFile, rm } from "node:fs/promises";
 import { join } from "node:path";
 import { z } from "zod";
 import type { Installer } from "../../../../desktop/desktop-runtime.ts";
+import { downloadVerified } from "../../../core/http/download.ts";
 import { writeFileAtomic } from "../../../core/storage/atomic-file.ts";
 import { hashFile, isSha256, sameDigest } from "../../../core/storage/file-digest.ts";
-import { downloadVerified } from "../source/download.ts";
 import { fetchFeed } from "../source/remote-metadata.ts";
 import type { UpdaterEvents, UpdaterPort } from "./updater-port.ts";
 

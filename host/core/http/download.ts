@@ -1,7 +1,7 @@
 // Downloads of files whose size and digest are known beforehand: releases and runtime components.
 import { createHash } from "node:crypto";
 import { open, rm } from "node:fs/promises";
-import { type FileDigest, sameDigest } from "../../../core/storage/file-digest.ts";
+import { type FileDigest, sameDigest } from "../storage/file-digest.ts";
 
 const DEFAULT_STALL_MS = 10 * 60_000;
 

@@ -1,0 +1,29 @@
+export interface FileFilter {
+  name: string;
+  extensions: readonly string[];
+}
+
+export interface OpenDialogOptions {
+  title: string;
+  buttonLabel?: string;
+  select: "files" | "folder";
+  several?: boolean;
+  filters?: readonly FileFilter[];
+  startFolder?: string;
+}
+
+export interface SaveDialogOptions {
+  title: string;
+  buttonLabel?: string;
+  startPath?: string;
+  filters?: readonly FileFilter[];
+}
+
+export interface QuestionDialogOptions {
+  title: string;
+  message: string;
+  detail?: string;
+  buttons: readonly string[];
+  defaultButton?: number;
+  cancelButton?: number;
+}
