@@ -3,6 +3,7 @@ import { textStart } from "../../../core/cut-text.ts";
 import { mapInSlices } from "../../../core/time-slices.ts";
 import type { KnowledgeTextChunk } from "../index/chunk-text.ts";
 import { intentBoost } from "./intent-boost.ts";
+import { relativeToBest, relevanceOf } from "./relevance.ts";
 import { createWordMatcher } from "./word-match.ts";
 
 export interface RankingOptions {
@@ -14,6 +15,8 @@ export interface RankingOptions {
 interface ScoredChunk {
   chunk: KnowledgeTextChunk;
   score: number;
+  /** Decides among equal scores, which are the rule: half of the terms already give the highest. */
+  relevance: number;
 }
 
 /** Above every score that meaning alone can reach. */
@@ -26,9 +29,11 @@ export async function searchLocalText(
 ): Promise<KnowledgeSearchHit[]> {
   const words = createWordMatcher(query);
   if (!words.hasTerms) return [];
-  const scored = await mapInSlices(chunks, (chunk) => {
+  const relevances = relevanceOf(await mapInSlices(chunks, words.countTerms));
+  const scored = await mapInSlices(chunks, (chunk, index) => {
     const localScore = words.scoreLocalText(chunk);
-    return { chunk, score: words.hasStrongLexicalMatch(chunk) ? strongMatchScore(localScore) : localScore };
+    const score = words.hasStrongLexicalMatch(chunk) ? strongMatchScore(localScore) : localScore;
+    return { chunk, score, relevance: relevances[index]! };
   });
   return bestHits(
     scored.filter(({ score }) => score > 0),
@@ -47,19 +52,24 @@ export async function searchHybrid(
 ): Promise<KnowledgeSearchHit[]> {
   const words = createWordMatcher(query);
   const boostOf = intentBoost(query);
+  const cosines = await mapInSlices(vectors, (vector) => cosineSimilarity(queryVector, vector));
+  const closeness = relativeToBest(cosines);
+  const relevances = relevanceOf(await mapInSlices(chunks, words.countTerms));
   const judged = await mapInSlices(chunks, (chunk, index) => {
-    const cosine = cosineSimilarity(queryVector, vectors[index]!);
+    const cosine = cosines[index]!;
     const localScore = words.scoreLocalText(chunk);
     const boost = boostOf(chunk.articleId);
     const meaningScore = 0.72 * cosine + 0.18 * localScore + boost;
     const byMeaning = cosine >= 0 && meaningScore >= threshold;
     const byWords = localScore > 0 && words.hasStrongLexicalMatch(chunk);
-    return { chunk, cosine, byMeaning, byWords, score: byWords ? strongMatchScore(localScore) + boost : meaningScore };
+    const score = byWords ? strongMatchScore(localScore) + boost : meaningScore;
+    return { chunk, score, relevance: closeness[index]! + relevances[index]!, isHit: byMeaning || byWords };
   });
-  // Among equal scores the chunk that is closer in meaning comes first.
-  const meaningHits = judged.filter(({ byMeaning }) => byMeaning).sort((one, other) => other.cosine - one.cosine);
-  const otherWordHits = judged.filter(({ byMeaning, byWords }) => byWords && !byMeaning);
-  return bestHits([...meaningHits, ...otherWordHits], limit, "hybrid");
+  return bestHits(
+    judged.filter(({ isHit }) => isHit),
+    limit,
+    "hybrid",
+  );
 }
 
 /** Over the common start of the two; 0 when either is empty. */
@@ -84,7 +94,7 @@ function bestHits(
   matchMode: KnowledgeSearchHit["matchMode"],
 ): KnowledgeSearchHit[] {
   return scored
-    .sort((one, other) => other.score - one.score)
+    .sort((one, other) => other.score - one.score || other.relevance - one.relevance)
     .slice(0, limit)
     .map(({ chunk, score }) => hitOf(chunk, score, matchMode));
 }

@@ -1,4 +1,11 @@
+import { words } from "../../../../shared/text/words.ts";
 import { latinRuns } from "./query-terms.ts";
+
+/** Long enough for a strong match, but they are how one asks, not what about. */
+const askingWords = new Set(
+  words(`about after anything before between could explain instead please should something their there these those
+    where which while without would`),
+);
 
 export function normalizeForStrongMatch(text: string): string {
   return text
@@ -15,7 +22,7 @@ export function strongPiecesOf(query: string): string[] {
     .filter((run) => run.length >= 5)
     .flatMap((run) => [run, run.replaceAll(" ", "")]);
   const pieces = normalizeForStrongMatch(query).split(" ").filter(isStrongNormalizedQueryTerm);
-  return [...new Set([...runs, ...pieces])];
+  return [...new Set([...runs, ...pieces])].filter((piece) => !askingWords.has(piece));
 }
 
 function isStrongNormalizedQueryTerm(piece: string): boolean {

@@ -1,5 +1,6 @@
 import type { KnowledgeTextChunk } from "../index/chunk-text.ts";
 import { tokenizeQuery } from "./query-terms.ts";
+import { type TermUse, termCounter } from "./relevance.ts";
 import { normalizeForStrongMatch, strongPiecesOf } from "./strong-match.ts";
 
 /** Judges chunks by the words of one query. */
@@ -8,6 +9,7 @@ export interface WordMatcher {
   /** From 0 to 1; finding half of the terms already gives 1. */
   scoreLocalText(chunk: KnowledgeTextChunk): number;
   hasStrongLexicalMatch(chunk: KnowledgeTextChunk): boolean;
+  countTerms(chunk: KnowledgeTextChunk): TermUse;
 }
 
 /** Normalising costs far more than searching, and a chunk lives until its article changes. */
@@ -26,6 +28,7 @@ function haystacksOf(chunk: KnowledgeTextChunk) {
 export function createWordMatcher(query: string): WordMatcher {
   const terms = tokenizeQuery(query);
   const strongPieces = strongPiecesOf(query);
+  const counters = terms.map(termCounter);
   return {
     hasTerms: terms.length > 0,
     scoreLocalText(chunk) {
@@ -38,5 +41,9 @@ export function createWordMatcher(query: string): WordMatcher {
       return sum === 0 ? 0 : sum / terms.length;
     },
     hasStrongLexicalMatch: (chunk) => strongPieces.some((piece) => haystacksOf(chunk).normalized.includes(piece)),
+    countTerms(chunk) {
+      const { lowerCase } = haystacksOf(chunk);
+      return { counts: counters.map((count) => count(lowerCase)), length: lowerCase.length };
+    },
   };
 }

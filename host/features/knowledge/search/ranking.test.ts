@@ -1,0 +1,29 @@
+import { expect, test } from "vitest";
+import { openVault } from "../vault.fixture.ts";
+
+const chatter = "How do the others do it? They read about the server and what it should do. ";
+const library = {
+  "a-chatter.md": chatter.repeat(3),
+  "b-more-chatter.md": chatter,
+  "c-mentions.md": `${chatter.repeat(20)}A backup is mentioned once.`,
+  "x-backups.md": `${chatter}Backups: the backup of the server runs at night.`,
+  "y-nfs.md": "What to know: NFS shares folders.",
+};
+
+test.each([
+  ["words", false],
+  ["meaning and words", true],
+])("by %s, equal scores are ordered by the rare words that a chunk uses most", async (_, isIndexed) => {
+  const { base } = openVault(library);
+  if (isIndexed) await base.reindex();
+  const { hits } = await base.searchWithMetadata("How do the server backups run?", { limit: 2 });
+  expect(hits).toMatchObject([
+    { articleId: "x-backups", score: 1.1 },
+    { articleId: "c-mentions", score: 1.1 },
+  ]);
+});
+
+test("the words of asking make no strong match", async () => {
+  const { hits } = await openVault(library).base.searchWithMetadata("What should I know about NFS?");
+  expect(hits[0]?.articleId).toBe("y-nfs");
+});

@@ -1,0 +1,45 @@
+// BM25: a term weighs more the rarer it is in the vault and the more often a chunk uses it, for the chunk's length.
+
+/** How soon further uses of a term stop adding weight. */
+const SATURATION = 1.2;
+const LENGTH_WEIGHT = 0.75;
+
+export interface TermUse {
+  /** How often the chunk uses each term of the query. */
+  counts: readonly number[];
+  length: number;
+}
+
+/** One value for each of the vault's chunks, from 0 to 1 for the most relevant one. */
+export function relevanceOf(chunks: readonly TermUse[]): number[] {
+  const averageLength = chunks.reduce((sum, { length }) => sum + length, 0) / chunks.length;
+  const rarities = (chunks[0]?.counts ?? []).map((_, term) => {
+    const users = chunks.reduce((sum, { counts }) => sum + Math.sign(counts[term]!), 0);
+    return Math.log(1 + (chunks.length - users + 0.5) / (users + 0.5));
+  });
+  const weights = chunks.map(({ counts, length }) => {
+    const damping = SATURATION * (1 - LENGTH_WEIGHT + (LENGTH_WEIGHT * length) / averageLength);
+    return counts.reduce((sum, count, term) => sum + (rarities[term]! * count) / (count + damping), 0);
+  });
+  return relativeToBest(weights);
+}
+
+export function relativeToBest(values: readonly number[]): number[] {
+  const best = values.reduce((most, value) => Math.max(most, value), 0);
+  return values.map((value) => (best > 0 ? value / best : 0));
+}
+
+/** Returns a function that counts the term in a lower-case text. A Latin term counts where a word begins with its stem. */
+export function termCounter(term: string): (text: string) => number {
+  const isLatin = isLetterOrDigit(term.charCodeAt(0));
+  const stem = isLatin ? term.replace(/(?<=[a-z]{4})(?:ing|ed|es|e|s)$/, "") : term;
+  return (text) => {
+    let count = 0;
+    for (let at = text.indexOf(stem); at >= 0; at = text.indexOf(stem, at + stem.length)) {
+      if (!isLatin || !isLetterOrDigit(text.charCodeAt(at - 1))) count++;
+    }
+    return count;
+  };
+}
+
+const isLetterOrDigit = (code: number) => (code >= 0x61 && code <= 0x7a) || (code >= 0x30 && code <= 0x39);
