@@ -7,6 +7,8 @@ import type { GatewayModel } from "./account-book.ts";
 
 export interface ModelServer {
   models: GatewayModel[];
+  /** True for the path of a model call. The key of the user opens other routes too, which nobody gets to use. */
+  takes(path: string): boolean;
   passThrough(path: string, body: Record<string, unknown>, response: ServerResponse): Promise<void>;
 }
 
@@ -58,6 +60,7 @@ export async function connectModelServer(address: string, key = ""): Promise<Mod
       id,
       supported_endpoint_types: [/embed/.test(id) ? "embeddings" : wires[wire]],
     })),
+    takes: (path) => [...Object.keys(wires), "/embeddings"].some((route) => path === `/v1${route}`),
     async passThrough(path, body, response) {
       const left = new AbortController();
       response.once("close", () => left.abort());

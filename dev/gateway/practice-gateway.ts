@@ -1,5 +1,6 @@
 import { sha256 } from "../../shared/sha256.ts";
 import { connectModelServer } from "./model-server.ts";
+import { privateKeyOf } from "./own-callers.ts";
 import { practiceKey, startStandInGateway } from "./stand-in-gateway.ts";
 
 /**
@@ -8,12 +9,13 @@ import { practiceKey, startStandInGateway } from "./stand-in-gateway.ts";
  */
 export async function startPracticeGateway(dataFolder: string): Promise<string> {
   const port = 20_000 + (Number.parseInt(sha256(dataFolder).slice(0, 8), 16) % 10_000);
-  const { CORVANTA_MODEL_URL: address, CORVANTA_MODEL_KEY: key } = process.env;
+  const { CORVANTA_MODEL_URL: address, CORVANTA_MODEL_KEY: modelKey } = process.env;
   // Commands that the agent runs inherit the environment.
   delete process.env.CORVANTA_MODEL_KEY;
-  const modelServer = address ? await connectModelServer(address, key) : undefined;
+  const modelServer = address ? await connectModelServer(address, modelKey) : undefined;
+  const key = modelServer ? privateKeyOf(dataFolder) : practiceKey;
   try {
-    await startStandInGateway({ port, pauseMs: 25, modelServer });
+    await startStandInGateway({ port, key, pauseMs: 25, modelServer });
   } catch (error) {
     if ((error as NodeJS.ErrnoException).code !== "EADDRINUSE") throw error;
     // Whoever listens there is not our gateway, and must not be sent a key.
@@ -22,6 +24,6 @@ export async function startPracticeGateway(dataFolder: string): Promise<string> 
     );
   }
   const partner = modelServer ? ` in front of your ${modelServer.models.length} models` : "";
-  console.log(`The settings name no gateway, so a practice gateway runs${partner}. Its key: ${practiceKey}`);
+  console.log(`The settings name no gateway, so a practice gateway runs${partner}. Its key: ${key}`);
   return `http://127.0.0.1:${port}`;
 }

@@ -9,6 +9,7 @@ import { type Answer, deliver, refusal } from "./answer.ts";
 import type { ModelRequest } from "./model-call.ts";
 import { type ModelReply, type Wire, writeOut } from "./model-call.ts";
 import type { ModelServer } from "./model-server.ts";
+import { isFromWebPage } from "./own-callers.ts";
 import { practiceReply } from "./practice-partner.ts";
 import { chatWire } from "./wires/chat.ts";
 import { answerEmbeddings } from "./wires/embeddings.ts";
@@ -110,8 +111,9 @@ export async function startStandInGateway(options: StandInGatewayOptions = {}): 
   }
 
   async function serve(incoming: IncomingMessage, response: ServerResponse): Promise<void> {
+    if (isFromWebPage(incoming)) return deliver(response, refusal(403, "forbidden", "Web pages may not call here."));
     const request = await read(incoming);
-    if (modelServer && request.method === "POST" && keyOf(request.headers) === key) {
+    if (modelServer?.takes(request.path) && request.method === "POST" && keyOf(request.headers) === key) {
       return modelServer
         .passThrough(request.path, request.body as Record<string, unknown>, response)
         .catch((error) => deliver(response, refusal(502, "model_server_unreachable", String(error.cause ?? error))));
