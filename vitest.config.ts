@@ -27,9 +27,10 @@ export default defineConfig({
         optimizeDeps: {
           include: [
             "lit-html",
+            "lit-html/async-directive.js",
             "zod",
             "entities",
-            ...["class-map", "live", "ref", "repeat"].map((name) => `lit-html/directives/${name}.js`),
+            ...["class-map", "keyed", "live", "ref", "repeat"].map((name) => `lit-html/directives/${name}.js`),
           ],
         },
         test: {

@@ -22,7 +22,7 @@ const lastRequest = () => JSON.stringify(walk.gateway.modelRequests.at(-1));
 
 async function openHub(tab: "experts" | "skills"): Promise<void> {
   await press("技能与应用");
-  await page.click(`[data-hub-tab=${tab}]`);
+  await page.click(`#hub-tab-${tab}`);
 }
 
 test("an expert's turn installs its skill after one approval and goes on", async () => {

@@ -1,4 +1,4 @@
-// What the page keeps in its local storage. Without one everything still works; it only forgets.
+// What the page keeps in its local storage. Without storage everything still works; the page only forgets.
 
 export function readStoredValue(key: string): string | null {
   try {
@@ -8,10 +8,24 @@ export function readStoredValue(key: string): string | null {
   }
 }
 
-export function writeStoredValue(key: string, value: string): void {
+/** Returns false if the storage is full or unavailable. */
+export function writeStoredValue(key: string, value: string): boolean {
   try {
     localStorage.setItem(key, value);
+    return true;
   } catch {
-    // As above.
+    return false;
   }
 }
+
+/** Returns null if nothing is stored, or if it isn't JSON. The caller checks the shape. */
+export function readStoredJson(key: string): unknown {
+  try {
+    return JSON.parse(readStoredValue(key) ?? "null");
+  } catch (error) {
+    console.error(`The stored value of ${key} could not be read:`, error);
+    return null;
+  }
+}
+
+export const writeStoredJson = (key: string, value: unknown): boolean => writeStoredValue(key, JSON.stringify(value));

@@ -1,5 +1,7 @@
 // What work that waits compares with before it goes on: whoever began under an older value drops its result.
+
 import type { Session } from "../../shared/session/session.ts";
+import { createLatestOnlyGuard } from "../controls/latest-only.ts";
 
 /** Only ever raised. */
 export const generations = {
@@ -12,25 +14,6 @@ export const generations = {
   /** By every change of the composer's text, attachments or skill. */
   composerDraftRevision: 0,
 };
-
-export interface LatestOnlyGuard {
-  /** Returns true if this is still the latest, which ends with the next `begin` or `invalidate`. */
-  begin(): () => boolean;
-  invalidate(): void;
-}
-
-export function createLatestOnlyGuard(): LatestOnlyGuard {
-  let latest = 0;
-  return {
-    begin() {
-      const own = ++latest;
-      return () => own === latest;
-    },
-    invalidate() {
-      latest++;
-    },
-  };
-}
 
 /** Opening a thread. */
 export const sessionOpenGuard = createLatestOnlyGuard();

@@ -32,11 +32,3 @@ export type StatusTone = "positive" | "warning" | "neutral";
 export function statusLabel(text: string, tone: StatusTone): TemplateResult {
   return html`<small class="status-label" data-tone=${tone}>${text}</small>`;
 }
-
-export function tagList(tags: readonly string[]): TemplateResult {
-  return html`<ul class="tag-list">${tags.map((tag) => html`<li>${tag}</li>`)}</ul>`;
-}
-
-export function filterChip(label: unknown, pressed: boolean, choose: () => void): TemplateResult {
-  return html`<button type="button" class="filter-chip" aria-pressed=${pressed} @click=${choose}>${label}</button>`;
-}

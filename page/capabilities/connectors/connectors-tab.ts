@@ -1,6 +1,6 @@
 import { render as draw, nothing } from "lit-html";
+import { createLatestOnlyGuard } from "../../controls/latest-only.ts";
 import { closeButton } from "../../controls/panels/panel-head.ts";
-import { createLatestOnlyGuard } from "../../shell/guards.ts";
 import { bindModalDismiss, keepFocusInside, showModalWhile, wrapTabKey } from "../../shell/modals.ts";
 import { isNotBuilt } from "../connection-reads.ts";
 import { readCloudflareState, refreshCloudflareModal } from "./cloudflare/cloudflare-connection.ts";

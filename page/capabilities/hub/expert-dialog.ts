@@ -1,8 +1,8 @@
 import { html, type TemplateResult } from "lit-html";
 import { canStartExpert, type ExpertCatalogEntry } from "../../../shared/skills/expert-catalog.ts";
+import { tagList } from "../../controls/content/badges.ts";
 import { icon } from "../../controls/icon.ts";
 import { closeButton } from "../../controls/panels/panel-head.ts";
-import { tagList } from "../catalog/card.ts";
 import { expertPortrait } from "../drawings/expert-portrait.ts";
 import type { Hub } from "./hub-state.ts";
 import { t } from "./texts.ts";

@@ -1,9 +1,10 @@
 import { html, nothing, type TemplateResult } from "lit-html";
 import { repeat } from "lit-html/directives/repeat.js";
 import type { ExpertCatalogEntry } from "../../../shared/skills/expert-catalog.ts";
+import { filterChip, tagList } from "../../controls/content/badges.ts";
 import { emptyState } from "../../controls/content/empty-state.ts";
 import { helpButton } from "../../controls/panels/panel-head.ts";
-import { catalogCard, filterChip, tagList } from "../catalog/card.ts";
+import { catalogCard } from "../catalog/card.ts";
 import { expertPortrait } from "../drawings/expert-portrait.ts";
 import { canSummon, summon } from "./expert-dialog.ts";
 import { capabilityHubScenes } from "./featured-scenes.ts";

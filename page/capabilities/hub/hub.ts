@@ -1,6 +1,6 @@
 import { render as draw, html, nothing } from "lit-html";
 import { canStartExpert } from "../../../shared/skills/expert-catalog.ts";
-import { createLatestOnlyGuard } from "../../shell/guards.ts";
+import { createLatestOnlyGuard } from "../../controls/latest-only.ts";
 import { bindModalDismiss, showModalWhile } from "../../shell/modals.ts";
 import { shownExpert, shownPlugin, shownSkill } from "../../texts/catalog-texts.ts";
 import { expertDialog } from "./expert-dialog.ts";

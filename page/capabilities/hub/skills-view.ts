@@ -3,9 +3,10 @@ import { repeat } from "lit-html/directives/repeat.js";
 import type { PluginEntry } from "../../../shared/session/workbench-records.ts";
 import { isConversationSkill } from "../../../shared/skills/skill-lookup.ts";
 import type { SkillRegistryEntry } from "../../../shared/skills/skill-registry.ts";
+import { filterChip } from "../../controls/content/badges.ts";
 import { emptyState } from "../../controls/content/empty-state.ts";
 import { helpButton } from "../../controls/panels/panel-head.ts";
-import { catalogCard, filterChip, statusLabel } from "../catalog/card.ts";
+import { catalogCard, statusLabel } from "../catalog/card.ts";
 import { comesLaterLabel, skillComesLater } from "../catalog/comes-later.ts";
 import {
   CLOUDFLARE_AUTH_PLUGIN_ID,

@@ -1,43 +1,19 @@
 import { html, nothing, type TemplateResult } from "lit-html";
 import { icon } from "../../controls/icon.ts";
 import { closeButton } from "../../controls/panels/panel-head.ts";
+import { tabList } from "../../controls/panels/tabs.ts";
 import { searchBox } from "../catalog/search-box.ts";
-import { type Hub, type HubTab, hubTabs } from "./hub-state.ts";
+import { type Hub, hubTabs } from "./hub-state.ts";
 import { t } from "./texts.ts";
 
 export function toolbar(hub: Hub): TemplateResult {
   const { tab } = hub.view;
+  const options = hubTabs.map((value) => ({ value, label: t(`tab.${value}`) }));
   return html`<header class="capability-hub-toolbar panel-head">
-    <div role="tablist" aria-label=${t("tabs")} @keydown=${(event: KeyboardEvent) => walkTabs(hub, event)}>
-      ${hubTabs.map((one) => tabButton(hub, one))}
-    </div>
+    ${tabList({ name: "hub", label: t("tabs"), value: tab, options, choose: (chosen) => hub.setTab(chosen) })}
     ${tab === "connectors" ? nothing : search(hub, tab)} ${tab === "skills" ? manageButton(hub) : nothing}
     ${tab === "experts" ? favoritesButton(hub) : nothing} ${closeButton(t("backToConversation"), hub.callbacks.onClose)}
   </header>`;
-}
-
-function tabButton(hub: Hub, tab: HubTab): TemplateResult {
-  const isShown = tab === hub.view.tab;
-  return html`<button
-    type="button"
-    role="tab"
-    data-hub-tab=${tab}
-    aria-selected=${isShown}
-    tabindex=${isShown ? 0 : -1}
-    @click=${() => hub.setTab(tab)}
-  >
-    ${t(`tab.${tab}`)}
-  </button>`;
-}
-
-function walkTabs(hub: Hub, event: KeyboardEvent): void {
-  const current = hubTabs.indexOf(hub.view.tab);
-  const target = { ArrowRight: current + 1, ArrowLeft: current - 1, Home: 0, End: -1 }[event.key];
-  if (target === undefined || event.isComposing) return;
-  event.preventDefault();
-  const tab = hubTabs.at(target % hubTabs.length)!;
-  hub.setTab(tab);
-  (event.currentTarget as Element).querySelector<HTMLElement>(`[data-hub-tab="${tab}"]`)?.focus();
 }
 
 function search({ view, change }: Hub, tab: "experts" | "skills"): TemplateResult {

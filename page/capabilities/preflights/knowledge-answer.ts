@@ -1,5 +1,5 @@
 import { isWikiEmbeddingConnected } from "../../../shared/publishing/cloudflare.ts";
-import { createLatestOnlyGuard } from "../../shell/guards.ts";
+import { createLatestOnlyGuard } from "../../controls/latest-only.ts";
 import { createPreflight, type PreflightServices } from "./preflight.ts";
 
 export type KnowledgeAnswerStatus =

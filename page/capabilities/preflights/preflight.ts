@@ -1,4 +1,4 @@
-import { createLatestOnlyGuard } from "../../shell/guards.ts";
+import { createLatestOnlyGuard } from "../../controls/latest-only.ts";
 import type { ConnectionReads } from "../connection-reads.ts";
 import type { GateRequest, GateSource } from "../gates/capability-truth.ts";
 import type { GateController } from "../gates/gate-controller.ts";

@@ -1,8 +1,9 @@
 // The dialog's owner: it shows the tour or the held gate, and runs one action at a time.
+
 import type { CorvantaApi } from "../../../bridge/bridge-api.ts";
 import type { WorkersAiSettings } from "../../../shared/publishing/cloudflare.ts";
 import { showToast } from "../../controls/floating/toasts.ts";
-import { createLatestOnlyGuard } from "../../shell/guards.ts";
+import { createLatestOnlyGuard } from "../../controls/latest-only.ts";
 import { createConnectionReads } from "../connection-reads.ts";
 import { deriveContextualCapabilityTruth } from "../gates/capability-truth.ts";
 import { gateActions } from "../gates/gate-actions.ts";

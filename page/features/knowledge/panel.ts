@@ -3,6 +3,7 @@ import { PLUGIN_IDS } from "../../../shared/skills/plugin-ids.ts";
 import { documentationForPlugin } from "../../../shared/window/documentation-pages.ts";
 import { icon } from "../../controls/icon.ts";
 import { panelHead } from "../../controls/panels/panel-head.ts";
+import { tabList, tabView } from "../../controls/panels/tabs.ts";
 import type { Panel, PanelServices } from "../panel.ts";
 import { askColumn } from "./ask/ask-column.ts";
 import { runLlmWikiHealthCheck } from "./ask/health-check.ts";
@@ -12,7 +13,7 @@ import { closeLlmWikiMobileDetail } from "./library/detail-sheet.ts";
 import { libraryTab } from "./library/library-tab.ts";
 import { followPromotion } from "./library/promotion.ts";
 import { narrowWindow } from "./narrow-window.ts";
-import { tabList, tabView } from "./tabs.ts";
+import { workspaceTabs } from "./tabs.ts";
 import { t } from "./texts.ts";
 import { refreshLlmWikiPanel, vaultStatus } from "./vault-status.ts";
 import { Workspace } from "./workspace.ts";
@@ -29,11 +30,12 @@ export function mount(root: HTMLElement, page: PanelServices): Panel {
 
   function draw(): void {
     const { snapshot, sourceSnapshot, isOpen, tab } = workspace;
+    const tabs = workspaceTabs(workspace);
     render(
       html`${head(workspace)}
-        <div class="knowledge-bar">${tabList(workspace)} ${vaultStatus(workspace)}</div>
-        ${tabView(workspace, "ask", [askColumn(workspace, questions.search), cards.dom])}
-        ${tabView(workspace, "library", libraryTab(workspace))}`,
+        <div class="knowledge-bar">${tabList(tabs)} ${vaultStatus(workspace)}</div>
+        ${tabView(tabs, "ask", [askColumn(workspace, questions.search), cards.dom])}
+        ${tabView(tabs, "library", libraryTab(workspace))}`,
       root,
     );
     cards.update(snapshot?.articles ?? none, sourceSnapshot?.sources ?? none, isOpen && tab === "ask");

@@ -1,9 +1,5 @@
-import { html, nothing } from "lit-html";
+import { nothing } from "lit-html";
+import { tagList } from "../../controls/content/badges.ts";
 import { t } from "./texts.ts";
 
-export function tagChips(tags: readonly string[]) {
-  if (tags.length === 0) return nothing;
-  return html`<ul class="knowledge-tags" aria-label=${t("tags")}>
-    ${tags.map((tag) => html`<li>${tag}</li>`)}
-  </ul>`;
-}
+export const tagChips = (tags: readonly string[]) => (tags.length === 0 ? nothing : tagList(tags, t("tags")));

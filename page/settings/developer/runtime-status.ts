@@ -1,4 +1,5 @@
 import { html, nothing, type TemplateResult } from "lit-html";
+import { statusBadge } from "../../controls/content/badges.ts";
 import type { PageState } from "../../shell/state.ts";
 import { providerSummary } from "../help/support-report.ts";
 import { sectionHead, settingRow } from "../surface/layout.ts";
@@ -7,9 +8,7 @@ import { t } from "./texts.ts";
 /** Where prompts go at the moment, and what happens when that fails, in the host's own words. */
 export function runtimeStatus({ diagnostics, routePolicy, permissionPolicy }: PageState): TemplateResult {
   const route = diagnostics?.provider;
-  const badge = html`<span class="status-badge" data-tone=${route?.healthy ? "success" : "warning"}>
-    ${route?.routeLabel ?? "Pending"}
-  </span>`;
+  const badge = statusBadge(route?.routeLabel ?? "Pending", route?.healthy ? "success" : "warning");
   return html`${sectionHead(t("runtime"), t("runtime.lead"))}
   ${settingRow(t("runtime.route"), route ? providerSummary(route) : t("runtime.loading"), badge)}
   ${routePolicy ? settingRow(t("runtime.fallback"), routePolicy.summary, nothing) : nothing}

@@ -1,5 +1,6 @@
 import { html, nothing, type TemplateResult } from "lit-html";
 import type { DesktopUpdateSnapshot } from "../../../shared/window/desktop-update.ts";
+import { progressBar } from "../../controls/content/progress.ts";
 import { button, sectionHead, settingRow } from "../surface/layout.ts";
 import { t } from "./texts.ts";
 import type { UpdateActionKind } from "./update-controller.ts";
@@ -37,9 +38,7 @@ function availableUpdate(view: ReturnType<typeof buildDesktopUpdateViewModel>): 
     ${blockerCopy ? html`<p class="plain-block">${blockerCopy}</p>` : nothing}
     ${label ? html`<p>${t("availableVersion", { label })}</p>` : nothing}
     ${
-      progressPercent === null
-        ? nothing
-        : html`<progress class="progress" aria-label=${t("progress")} max="100" value=${Math.round(progressPercent)}></progress>`
+      progressPercent === null ? nothing : progressBar(t("progress"), { done: Math.round(progressPercent), total: 100 })
     }
     ${progressLabel ? html`<p class="hint">${progressLabel}</p>` : nothing}
     ${releaseNotes ? html`<h4>${t("notes")}</h4><p class="plain-block">${releaseNotes}</p>` : nothing}

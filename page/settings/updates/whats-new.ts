@@ -1,7 +1,7 @@
 import { render as draw, html, nothing } from "lit-html";
 import type { DesktopUpdateSnapshot } from "../../../shared/window/desktop-update.ts";
 import type { DocumentationPageResult } from "../../../shared/window/documentation-pages.ts";
-import { createLatestOnlyGuard } from "../../shell/guards.ts";
+import { createLatestOnlyGuard } from "../../controls/latest-only.ts";
 import { bindModalDismiss } from "../../shell/modals.ts";
 import { button, iconButton } from "../surface/layout.ts";
 import { extractUpdateReleaseNotes } from "./release-notes.ts";

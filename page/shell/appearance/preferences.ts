@@ -5,6 +5,7 @@ import {
   normalizeDesktopPreferences,
 } from "../../../shared/preferences/desktop-preferences.ts";
 import { createSerialQueue } from "../../../shared/serial-queue.ts";
+import { readStoredJson, writeStoredJson } from "../../controls/stored-value.ts";
 import { setLanguage } from "../../texts/texts.ts";
 import { preferencesSaved } from "../signals.ts";
 import { debugRendererState } from "../start/diagnostics.ts";
@@ -30,7 +31,7 @@ export function startPreferences(): void {
 
 function rememberedPreferences(): DesktopPreferences {
   try {
-    return normalizeDesktopPreferences(JSON.parse(localStorage.getItem(rememberedKey) ?? "null"));
+    return normalizeDesktopPreferences(readStoredJson(rememberedKey));
   } catch {
     // Whatever lies there, the host's answer follows at once.
     return state.preferences;
@@ -42,7 +43,7 @@ export function applyPreferences(source = "preferences"): void {
   applied = state.preferences;
   setLanguage(applied.language);
   applyAppearancePreferences(source);
-  localStorage.setItem(rememberedKey, JSON.stringify(applied));
+  writeStoredJson(rememberedKey, applied);
 }
 
 /** The stored preferences with what is being previewed. */

@@ -1,5 +1,6 @@
 // The marks and the order that the user gave to threads and workspaces. No other part of the application knows them:
 // they live in the page's own storage.
+import { readStoredJson, writeStoredJson } from "../../controls/stored-value.ts";
 import type { ProjectMeta, ThreadMeta } from "../state/sidebar.ts";
 import { state } from "../state.ts";
 
@@ -25,7 +26,7 @@ export function removeThreadMeta(sessionId: string): void {
   persistThreadMeta();
 }
 
-export const persistThreadMeta = (): void => localStorage.setItem(threadsKey, JSON.stringify(state.threadMeta));
+export const persistThreadMeta = (): void => void writeStoredJson(threadsKey, state.threadMeta);
 
 export const projectMeta = (path: string): ProjectMeta => state.projectMeta[path] ?? {};
 
@@ -34,19 +35,13 @@ export function updateProjectMeta(path: string, change: ProjectMeta): void {
   persistProjectMeta();
 }
 
-export const persistProjectMeta = (): void => localStorage.setItem(projectsKey, JSON.stringify(state.projectMeta));
+export const persistProjectMeta = (): void => void writeStoredJson(projectsKey, state.projectMeta);
 
 /** The place that the user gave to a thread or a workspace, else the given one. */
 export const placeOf = ({ order }: { order?: number }, otherwise: number): number =>
   Number.isFinite(order) ? (order as number) : otherwise;
 
 function storedRecord<Mark extends object>(key: string): Record<string, Mark> {
-  try {
-    const stored: unknown = JSON.parse(localStorage.getItem(key) ?? "{}");
-    if (stored && typeof stored === "object" && !Array.isArray(stored)) return stored as Record<string, Mark>;
-  } catch (error) {
-    // Without its marks the list is still complete.
-    console.error(`The sidebar's marks in ${key} could not be read:`, error);
-  }
-  return {};
+  const stored = readStoredJson(key);
+  return stored && typeof stored === "object" && !Array.isArray(stored) ? (stored as Record<string, Mark>) : {};
 }

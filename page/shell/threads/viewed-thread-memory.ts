@@ -3,6 +3,6 @@ import { readStoredValue, writeStoredValue } from "../../controls/stored-value.t
 
 const key = "corvanta.viewedThread";
 
-export const rememberViewedThread = (sessionId: string): void => writeStoredValue(key, sessionId);
+export const rememberViewedThread = (sessionId: string): void => void writeStoredValue(key, sessionId);
 
 export const rememberedThread = (): string | null => readStoredValue(key);

@@ -1,8 +1,9 @@
 // The WeCom connection as a view follows it. Reads, pushes and the user's actions arrive in any order, so each kind has
 // a guard of its own.
+
 import type { CorvantaApi } from "../../../../bridge/bridge-api.ts";
 import { type WecomConnectionSnapshot, wecomSnapshot } from "../../../../shared/wecom/connection.ts";
-import { createLatestOnlyGuard } from "../../../shell/guards.ts";
+import { createLatestOnlyGuard } from "../../../controls/latest-only.ts";
 import { isNotBuilt } from "../../connection-reads.ts";
 
 export type WecomApi = Pick<

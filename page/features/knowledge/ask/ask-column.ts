@@ -1,7 +1,7 @@
 import { html, nothing, type TemplateResult } from "lit-html";
-import { ifDefined } from "lit-html/directives/if-defined.js";
 import { live } from "lit-html/directives/live.js";
 import { emptyState } from "../../../controls/content/empty-state.ts";
+import { progressBar } from "../../../controls/content/progress.ts";
 import { icon } from "../../../controls/icon.ts";
 import { statusLine } from "../status-line.ts";
 import { setLlmWikiWorkspaceTab } from "../tabs.ts";
@@ -46,7 +46,7 @@ function questionRow({ ask }: Workspace, search: () => void): TemplateResult {
   return html`<form class="knowledge-row" @submit=${submit}>
     <input id="knowledge-question" class="input" autocomplete="off" aria-label=${t("question")} placeholder=${t("placeholder")} .value=${live(question)} @input=${keep} />
     <button class="button primary" ?disabled=${isAsking}>${t("search")}</button>
-    <progress class="progress" ?hidden=${!isAsking} max=${ifDefined(indexProgress?.total)} value=${ifDefined(indexProgress?.indexed)}></progress>
+    ${isAsking ? progressBar(t("search"), indexProgress && { done: indexProgress.indexed, total: indexProgress.total }) : nothing}
   </form>`;
 }
 

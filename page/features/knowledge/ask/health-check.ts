@@ -1,6 +1,7 @@
 import { html, nothing, type TemplateResult } from "lit-html";
 import { guard } from "lit-html/directives/guard.js";
 import type { KnowledgeHealthIssue, KnowledgeHealthReport } from "../../../../shared/knowledge/articles.ts";
+import { statusBadge } from "../../../controls/content/badges.ts";
 import { currentLanguage } from "../../../texts/texts.ts";
 import { shortTime } from "../dates.ts";
 import type { Workspace } from "../workspace.ts";
@@ -92,7 +93,7 @@ function issueEntry(
   body: TemplateResult,
 ) {
   return html`<div class="knowledge-issue" data-severity=${severity}>
-    <div class="knowledge-row"><strong>${headline}</strong><span class="knowledge-badge">${nextAction}</span></div>
+    <div class="knowledge-row"><strong>${headline}</strong>${statusBadge(nextAction, severity === "warning" ? "warning" : "neutral")}</div>
     ${body}
   </div>`;
 }

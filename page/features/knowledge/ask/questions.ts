@@ -1,5 +1,6 @@
 import type { LlmWikiAnswerRequest, LlmWikiAnswerResponse } from "../../../../shared/knowledge/questions.ts";
 import { createLlmWikiAnswerPreflightController } from "../../../capabilities/preflights/knowledge-answer.ts";
+import { createLatestOnlyGuard } from "../../../controls/latest-only.ts";
 import type { Status } from "../status-texts.ts";
 import type { Workspace } from "../workspace.ts";
 import { warningOf } from "./answer-card.ts";
@@ -13,7 +14,7 @@ export interface Questions {
 
 export function createQuestions(workspace: Workspace): Questions {
   const { ask, page } = workspace;
-  let llmWikiQueryRevision = 0;
+  const queries = createLatestOnlyGuard();
   const preflight = createLlmWikiAnswerPreflightController(page.preflights, {
     answer: answerLlmWikiQuestion,
     setStatus: (status) => workspace.say(status),
@@ -34,7 +35,7 @@ export function createQuestions(workspace: Workspace): Questions {
   });
 
   function cancel(): void {
-    llmWikiQueryRevision++;
+    queries.invalidate();
     preflight.invalidate();
   }
 
@@ -50,8 +51,8 @@ export function createQuestions(workspace: Workspace): Questions {
   }
 
   async function answerLlmWikiQuestion(question: string, searchMode: LlmWikiAnswerRequest["searchMode"]) {
-    const revision = llmWikiQueryRevision;
-    const isStale = () => revision !== llmWikiQueryRevision;
+    const isLatest = queries.begin();
+    const isStale = () => !isLatest();
     try {
       const answer = await page.api.answerLlmWiki({ question, searchMode });
       if (isStale()) return;

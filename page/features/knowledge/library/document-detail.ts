@@ -4,6 +4,7 @@ import { formatLlmWikiDisplayDate } from "../dates.ts";
 import { tagChips } from "../tag-chips.ts";
 import type { Workspace } from "../workspace.ts";
 import { closeLlmWikiMobileDetail } from "./detail-sheet.ts";
+import { documentBadge } from "./document-badge.ts";
 import { openLlmWikiSourcesFolder } from "./import.ts";
 import type { LlmWikiLibraryDocument } from "./library-documents.ts";
 import type { LibraryView } from "./library-state.ts";
@@ -25,7 +26,7 @@ export function renderLlmWikiLibraryDetail(workspace: Workspace, { shown, busy }
     ${warnings.map((warning) => html`<p class="knowledge-gap">${warning}</p>`)}
     <dl class="knowledge-facts">
       <dt>${t("status")}</dt>
-      <dd><span class="knowledge-badge">${t(status)}</span></dd>
+      <dd>${documentBadge(t(status), status)}</dd>
       <dt>${t("location")}</dt>
       <dd>${locationLabel}</dd>
       <dt>${t("updated")}</dt>

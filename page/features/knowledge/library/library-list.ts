@@ -1,34 +1,29 @@
 import { html, nothing, type TemplateResult } from "lit-html";
+import { keyed } from "lit-html/directives/keyed.js";
 import { live } from "lit-html/directives/live.js";
-import { repeat } from "lit-html/directives/repeat.js";
 import { emptyState } from "../../../controls/content/empty-state.ts";
+import { growingRows } from "../../../controls/content/growing-rows.ts";
 import { artifactFileVisualForPath } from "../../../conversation/text/markdown/file-visual.ts";
 import { narrowWindow } from "../narrow-window.ts";
 import type { Workspace } from "../workspace.ts";
 import { openDetailSheet } from "./detail-sheet.ts";
+import { documentBadge } from "./document-badge.ts";
 import { importLlmWikiSources } from "./import.ts";
 import type { LlmWikiLibraryDocument } from "./library-documents.ts";
-import { type LibraryView, ROWS_AT_ONCE, setFilter } from "./library-state.ts";
+import { type LibraryView, setFilter } from "./library-state.ts";
 import { t } from "./texts.ts";
 
 export function renderLlmWikiLibraryList(workspace: Workspace, view: LibraryView): TemplateResult {
   const { library } = workspace;
   if (view.visible.length === 0) return emptyList(workspace, view);
 
-  function growNearEnd({ currentTarget }: Event): void {
-    const { scrollTop, clientHeight, scrollHeight } = currentTarget as Element;
-    if (library.rowLimit >= view.visible.length || scrollTop + 2 * clientHeight < scrollHeight) return;
-    library.rowLimit += ROWS_AT_ONCE;
-    workspace.draw();
-  }
-  return html`<ul class="knowledge-list" aria-label=${t("title")} @scroll=${growNearEnd}>
-    ${repeat(
-      view.visible.slice(0, library.rowLimit),
-      ({ id }) => id,
-      (listed) =>
-        html`<li data-status=${listed.status}>${checkbox(workspace, listed)} ${row(workspace, listed, view)}</li>`,
-    )}
-  </ul>`;
+  const rows = growingRows(
+    view.visible,
+    ({ id }) => id,
+    (listed) =>
+      html`<li data-status=${listed.status}>${checkbox(workspace, listed)} ${row(workspace, listed, view)}</li>`,
+  );
+  return html`<ul class="knowledge-list" aria-label=${t("title")}>${keyed(library.filter, rows)}</ul>`;
 }
 
 function emptyList(workspace: Workspace, { counts, busy }: LibraryView): TemplateResult {
@@ -64,7 +59,7 @@ function row(workspace: Workspace, listed: LlmWikiLibraryDocument, { shown }: Li
   return html`<button type="button" class="list-row" aria-current=${listed === shown} @click=${show}>
     <i class=${artifactFileVisualForPath(openPath).iconClass} aria-hidden="true"></i>
     <strong>${title}</strong>
-    <span class="knowledge-badge">${typeLabel} · ${t(status)}</span>
+    ${documentBadge(`${typeLabel} · ${t(status)}`, status)}
     <span class="knowledge-note">${locationLabel}</span>
   </button>`;
 }

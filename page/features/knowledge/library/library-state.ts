@@ -9,16 +9,12 @@ import {
   type LlmWikiLibraryDocument,
 } from "./library-documents.ts";
 
-/** The list grows by this many rows when it is scrolled near its end. */
-export const ROWS_AT_ONCE = 100;
-
 export interface LibraryState {
   filter: LibraryFilter;
   query: string;
   selectedDocumentId: string | null;
   /** The ticked sources in the order of ticking; null outside batch mode. */
   batch: Set<string> | null;
-  rowLimit: number;
   /** What keeps the sources busy. */
   work: { label: Status } | null;
   /** The promotion that was staged last. It counts only for as long as the approval is pending. */
@@ -30,14 +26,12 @@ export const createLibraryState = (): LibraryState => ({
   query: "",
   selectedDocumentId: null,
   batch: null,
-  rowLimit: ROWS_AT_ONCE,
   work: null,
   staged: null,
 });
 
 export function setFilter(library: LibraryState, filter: LibraryFilter): void {
   library.filter = filter;
-  library.rowLimit = ROWS_AT_ONCE;
   if (filter !== "promotable") library.batch = null;
 }
 

@@ -1,5 +1,6 @@
-import { html, nothing, type TemplateResult } from "lit-html";
+import { html, type TemplateResult } from "lit-html";
 import { live } from "lit-html/directives/live.js";
+import { progressLine } from "../../../controls/content/progress.ts";
 import { toggleMenu } from "../../../controls/floating/menu.ts";
 import { icon } from "../../../controls/icon.ts";
 import { statusLine } from "../status-line.ts";
@@ -67,11 +68,10 @@ function importButton(workspace: Workspace, { busy }: LibraryView): TemplateResu
 /** Takes the status line's place, so that the list below stays where it is. */
 function progress({ page }: Workspace, { label, approval }: NonNullable<LibraryView["busy"]>): TemplateResult {
   const canAnswer = approval?.sessionId === page.viewedSessionId();
-  return html`<div class="knowledge-status knowledge-progress" role="status">
-    <strong>${t("working")}</strong> ${statusText(...label)}
-    ${canAnswer ? html`<button type="button" @click=${() => page.approvals.show(approval)}>${t("showApproval")}</button>` : nothing}
-    <progress class="progress"></progress>
-  </div>`;
+  return progressLine({
+    text: `${t("working")} ${statusText(...label)}`,
+    action: canAnswer ? { label: t("showApproval"), run: () => page.approvals.show(approval) } : undefined,
+  });
 }
 
 function searchField({ library, draw }: Workspace): TemplateResult {

@@ -1,5 +1,6 @@
 import { render as draw, html, nothing, type TemplateResult } from "lit-html";
 import type { ModelContextLimit } from "../../../../shared/preferences/model-context-limits.ts";
+import { statusBadge } from "../../../controls/content/badges.ts";
 import { button, settingRow } from "../../surface/layout.ts";
 import {
   type ContextLimitEditorState,
@@ -58,7 +59,7 @@ export function createModelContextLimitsPanel(
       model.displayName,
       t("summary", { window: formatTokenCount(window), percent, hint: compactionHint(window, percent) }),
       [
-        html`<span class="status-badge">${t("customized")}</span>`,
+        statusBadge(t("customized")),
         button(t("edit"), () => open(model.id)),
         button(t("reset"), () => persist(model.id, null, t("saved.reset", { name: model.displayName })), {
           look: "quiet",

@@ -1,5 +1,6 @@
 import type { AccountBootstrap } from "../../../../shared/account/account-records.ts";
-import { createLatestOnlyGuard, generations } from "../../../shell/guards.ts";
+import { createLatestOnlyGuard } from "../../../controls/latest-only.ts";
+import { generations } from "../../../shell/guards.ts";
 import { accountConnectionAllowsWorkbench } from "../gate/login-view.ts";
 import type { LoginState } from "./login-state.ts";
 
