@@ -39,6 +39,14 @@ const CREATIVE_ACTION = anyOf(
 );
 const CREATIVE_COMMAND = new RegExp(`^((为|围绕|以|用|根据|从|结合|将|把|让|保留).*)?(${CREATIVE_ACTION.source})`, "i");
 
+/** Work that takes tools, which the call that only looks at an image doesn't have. */
+const WORKSPACE_WORK = anyOf(
+  /修复|修正|修好|修一下|修下|改一下|改下|改掉|改好|调整|实现|解决|排查|重构|复刻|更新|运行|执行|安装|部署|保存|写入|写到|写进|写一?个|做一?个|做成/,
+  /\b(fix|repair|correct|solve|resolve|debug|implement|build|rebuild|recreate|replicate|refactor|rewrite|write|save)\b/,
+  /\b(update|change|adjust|align|apply|match|move|rename|delete|run|install|deploy|commit|search)\b/,
+);
+const SOURCE_FILE_NAME = /[\w-]\.(?!(png|jpe?g|gif|webp|bmp|heic|tiff?)\b)[a-z][a-z\d]{1,5}\b/i;
+
 const IMAGE_EDIT = anyOf(
   /转化为|转换[为成]|转为|改图|修图|p图|编辑图片|编辑这张图|改成|改为|换成|替换|去掉|抹掉|移除|删掉|加上|添加|戴|穿上/,
   /涂成|染成|调成|统一改|重绘|重画|重新出图|重新生成|重出|再生成|基于参考图|基于这张图|变成|[改换调]色|[换去]背景|抠图/,
@@ -70,15 +78,16 @@ export const wantsImageMetadataInspect = (prompt: string): boolean => METADATA_Q
 
 export const wantsImageEdit = (prompt: string): boolean => IMAGE_EDIT.test(prompt);
 
-/** "none" when something is to be made, "vision" when the prompt opens by asking to look; else null. */
+/** "none" when something is to be made or done, "vision" when the prompt opens by asking to look; else null. */
 export function classifyImageWorkRequest(prompt: string): "none" | "vision" | null {
   const clauses = prompt
     .split(CLAUSE_BREAK)
     .map((clause) => clause.trim().replace(POLITE_LEAD, ""))
     .filter(Boolean);
   const makesSomething = (clause: string) =>
-    CREATIVE_COMMAND.test(clause) || (!OBSERVATION_COMMAND.test(clause) && wantsImageEdit(clause));
-  if (clauses.some(makesSomething)) return "none";
+    CREATIVE_COMMAND.test(clause) ||
+    (!OBSERVATION_COMMAND.test(clause) && (wantsImageEdit(clause) || WORKSPACE_WORK.test(clause)));
+  if (clauses.some(makesSomething) || SOURCE_FILE_NAME.test(prompt)) return "none";
   return OBSERVATION_COMMAND.test(clauses[0] ?? "") ? "vision" : null;
 }
 

@@ -4,6 +4,7 @@ import { PromptExecutionPausedError } from "../../core/prompt-paused-error.ts";
 import type { CorvantaBackendHost } from "../../corvanta-backend-host.ts";
 import { inspectContextForSession } from "../../diagnostics/context-records.ts";
 import type { ProviderCompletion } from "../../providers/service/provider-completion.ts";
+import { resolveRoute } from "../../providers/service/route-resolution.ts";
 import { expertInstructionsWithSkills } from "../../skills/experts/dependency-facts.ts";
 import { askModel, reportProviderFailure } from "../loop/ask-model.ts";
 import { isModelReply } from "../model-call/model-call.ts";
@@ -35,6 +36,18 @@ export async function askFirst(host: CorvantaBackendHost, turn: Turn): Promise<P
     );
   }
   return reply;
+}
+
+/**
+ * True for a prompt that only asks to look, when the user has chosen a model of its own for images. Otherwise the
+ * thread's model sees them, on its own protocol and with the history.
+ */
+export function goesToVisionModel(host: CorvantaBackendHost, { frame }: Turn): boolean {
+  // "Explain this visual style" reads as a question about a picture, also when none is attached.
+  if (frame.imageAttachmentIntent !== "vision" || !frame.promptAttachments.some(isImage)) return false;
+  const settings = host.providerService.getSettings();
+  const [vision, reasoning] = [resolveRoute(settings, "vision"), resolveRoute(settings, "reasoning")];
+  return vision.provider?.id !== reasoning.provider?.id || vision.model !== reasoning.model;
 }
 
 export async function askVisionModel(host: CorvantaBackendHost, turn: Turn): Promise<ProviderCompletion> {

@@ -4,7 +4,7 @@ import { expect, onTestFinished, test, vi } from "vitest";
 import { setSkillStatus } from "../../skills/skills.fixture.ts";
 import { createTestFolder } from "../../test-host.fixture.ts";
 import type { GeneratedProjects } from "./project-approvals.ts";
-import { calling, onePixel, startScriptedHost } from "./scripted-host.fixture.ts";
+import { calling, modelOnWire, onePixel, startScriptedHost } from "./scripted-host.fixture.ts";
 
 const attached = (workspace: string, name: string, kind: "file" | "image") =>
   ({ id: name, kind, name, path: join(workspace, name), size: 1, mimeType: null, source: "picker" }) as const;
@@ -34,18 +34,46 @@ test("a key of the home folder is read only after the user's yes", async () => {
   expect(thread.statuses()).toEqual(["completed"]);
 });
 
-test("a question about a picture goes to the vision model, whose answer enters the history", async () => {
-  const thread = await startScriptedHost({ files: { "dot.png": onePixel } });
-  const { host, sessionId, gateway, workspace } = thread;
-  gateway.scriptReplies({ text: "A red dot." });
-  await host.submitPrompt({
+async function sendPicture(thread: Awaited<ReturnType<typeof startScriptedHost>>, prompt: string) {
+  const { host, sessionId, workspace } = thread;
+  await host.enqueuePrompt({
     sessionId,
-    prompt: "Describe this image",
+    mutationId: prompt,
+    prompt,
     attachments: [attached(workspace, "dot.png", "image")],
   });
-  expect([thread.answer(), thread.requests()[0]?.tools]).toEqual(["A red dot.", []]);
-  await thread.ask("Thanks", { text: "Welcome." });
-  expect(JSON.stringify(thread.requests()[1])).toContain("A red dot.");
+  await thread.rested();
+}
+
+test.each(["responses", "messages"] as const)(
+  "the thread's own model looks at a picture, with the history (%s)",
+  async (wire) => {
+    const thread = await startScriptedHost({ wire, files: { "dot.png": onePixel } });
+    await thread.ask("I collect dots", { text: "Nice." });
+    thread.gateway.scriptReplies({ text: "A red dot." });
+    await sendPicture(thread, "Describe this image");
+    const request = thread.requests().at(-1);
+    expect([thread.answer(), request?.model]).toEqual(["A red dot.", modelOnWire[wire]]);
+    expect(JSON.stringify(request?.turns)).toContain("I collect dots");
+    expect(JSON.stringify(thread.gateway.asked.at(-1))).toContain("iVBORw0KGgo");
+  },
+);
+
+test("a separate vision model gets the prompts that only ask to look, and its answer enters the history", async () => {
+  const thread = await startScriptedHost({ files: { "dot.png": onePixel, "src/app.css": "a { top: 1px }" } });
+  const { host, gateway } = thread;
+  const settings = host.providerService.getSettings();
+  const vision = { ...settings.modelBindings.vision, model: modelOnWire.messages };
+  host.providerService.updateSettings({ ...settings, modelBindings: { ...settings.modelBindings, vision } });
+  gateway.scriptReplies({ text: "A red dot." });
+  await sendPicture(thread, "Describe this image");
+  expect(thread.requests()).toMatchObject([{ model: modelOnWire.messages, tools: [] }]);
+
+  gateway.scriptReplies(calling("read_file", { path: "src/app.css" }), { text: "The top is off." });
+  await sendPicture(thread, "Look at this screenshot and fix the layout in src/app.css");
+  expect(JSON.stringify(thread.requests()[1]?.turns)).toContain("A red dot.");
+  expect(thread.requests()[1]?.model).toBe(modelOnWire.chat);
+  expect(thread.toolResults()).toEqual([expect.stringContaining("top: 1px")]);
 });
 
 test("what the host does itself calls no model", async () => {

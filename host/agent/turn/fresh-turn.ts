@@ -8,8 +8,8 @@ import { answerPromptRevision, unavailableRevisionResponse } from "../prompt-rev
 import { isExplicitPromptCorvantaSkillPrompt } from "../prompt-revision/instruction.ts";
 import { settleUnbuiltImageGeneration } from "../settlement/failures.ts";
 import { localActionOf, settleLocalAction } from "../settlement/local-action.ts";
-import { askFirst, askVisionModel, mustGenerateImage } from "./first-reply.ts";
-import { internalTurnOf, isImage, prepareTurn } from "./preparation/prepare-turn.ts";
+import { askFirst, askVisionModel, goesToVisionModel, mustGenerateImage } from "./first-reply.ts";
+import { internalTurnOf, prepareTurn } from "./preparation/prepare-turn.ts";
 import { stageProjectApproval } from "./project-approvals.ts";
 import { hasFinishedAnswer, recoverFinishedAnswer } from "./resuming/resume-turn.ts";
 import { turnOwner } from "./turn-record.ts";
@@ -50,9 +50,7 @@ export async function submitPromptForHostCore(
   }
 
   await host.markExpertPreparationStarted(session.id);
-  // "Explain this visual style" reads as a question about a picture, also when none is attached.
-  const looksAtImage = turn.frame.imageAttachmentIntent === "vision" && turn.frame.promptAttachments.some(isImage);
-  const reply = await (looksAtImage ? askVisionModel : askFirst)(host, turn);
+  const reply = await (goesToVisionModel(host, turn) ? askVisionModel : askFirst)(host, turn);
   return continueProviderToolLoopForHost(host, { ...turn, loop: createLoopState() }, reply);
 }
 
