@@ -11,6 +11,8 @@ import type { ActiveCommandContext } from "./run/command-registry.ts";
 export interface ActionState {
   readonly activeCommandChildBySession: Map<string, RunningProgram>;
   readonly activeCommandContextBySession: Map<string, ActiveCommandContext>;
+  /** The commands of which anything still runs, such as a server that one of them started in the background. */
+  readonly commandPrograms: Set<RunningProgram>;
 
   readonly managedPythonRuntime: ManagedPythonRuntime;
   /** Each ends a session's wait for the download of the managed Python. */
@@ -33,6 +35,7 @@ export const actions: Subject<ActionState, typeof operations> = {
   createState: ({ storageRoot, options }) => ({
     activeCommandChildBySession: new Map(),
     activeCommandContextBySession: new Map(),
+    commandPrograms: new Set(),
     managedPythonRuntime: new ManagedPythonRuntime(options.managedPython),
     managedPythonWaitCancelBySession: new Map(),
     pythonPackagesRoot:
@@ -55,7 +58,7 @@ export const actions: Subject<ActionState, typeof operations> = {
     }),
   dispose: {
     sessionWork(host) {
-      for (const program of host.activeCommandChildBySession.values()) program.kill();
+      for (const program of host.commandPrograms) program.kill();
     },
   },
 };

@@ -7,7 +7,7 @@ import {
   normalizeNodePackageName,
   normalizePythonPackageName,
 } from "../dependencies/package-names.ts";
-import { isReadFileCommandSuggestion } from "../local/command-kinds.ts";
+import { isReadFileCommandSuggestion, scansPdfFolder } from "../local/command-kinds.ts";
 import { extractFailureExcerpt } from "./failure-excerpt.ts";
 
 interface Failure {
@@ -37,17 +37,17 @@ export function classifyCommandExecutionResult(
   suggestion: CommandSuggestion,
 ): OutcomeClassification {
   const { status, summary } = record;
-  const completed = status === "completed";
-  // What a successful command prints is content, such as a log full of errors, and tells nothing about the command.
-  const text = (completed ? record.stderr : [record.stdout, record.stderr, summary].join("\n")).trim();
+  // The exit code is the verdict. What a command prints on its way, a warning or a log full of errors, only explains a failure.
+  if (status !== "failed") return { kind: status === "completed" ? "success" : "unknown_error", status, summary };
+  const text = [record.stdout, record.stderr, summary].join("\n").trim();
   const failure =
     missingPythonModule(text) ??
     brokenPythonRuntime(text, suggestion) ??
     missingNodePackage(text) ??
-    (completed ? null : missingProgram(text, record, suggestion)) ??
-    (completed && !isReadFileCommandSuggestion(suggestion) ? null : unreadableContent(text, suggestion));
+    missingProgram(text, record, suggestion) ??
+    (readsDocuments(suggestion) ? unreadableContent(text) : null);
   if (failure) return { ...failure, status: "failed", detail: extractFailureExcerpt(text) };
-  return { kind: completed ? "success" : "unknown_error", status, summary };
+  return { kind: "unknown_error", status, summary };
 }
 
 /** The record with the status and summary of its classification; the same record when they are its own. */
@@ -101,9 +101,11 @@ function missingProgram(text: string, record: ExecutionRecord, { executable }: C
   return { kind: "cli_missing", dependencyRuntime: "cli", dependencyName, summary };
 }
 
-function unreadableContent(text: string, suggestion: CommandSuggestion): Failure | null {
-  const isRead = isReadFileCommandSuggestion(suggestion);
-  const failed = `${actionLabel(suggestion)} failed because the local command`;
+const readsDocuments = (suggestion: CommandSuggestion) =>
+  isReadFileCommandSuggestion(suggestion) || scansPdfFolder(suggestion);
+
+/** The signs are those of the host's own readers; in the output of another program they mean anything. */
+function unreadableContent(text: string): Failure | null {
   const signs: [RegExp, Failure["kind"], string][] = [
     [
       /no-readable-text|no readable text/i,
@@ -113,9 +115,7 @@ function unreadableContent(text: string, suggestion: CommandSuggestion): Failure
     [
       /unicode(en|de)codeerror|codec can't (en|de)code/i,
       "encoding_error",
-      isRead
-        ? "Read failed because the local reader hit a text encoding error."
-        : `${failed} hit a text encoding error.`,
+      "Read failed because the local reader hit a text encoding error.",
     ],
     [
       /unsupported_type|binary-file/i,
@@ -125,7 +125,7 @@ function unreadableContent(text: string, suggestion: CommandSuggestion): Failure
     [
       /traceback \(most recent call last\)|parser ?error|\berror:/i,
       "parser_error",
-      isRead ? "Read failed because the local parser reported an error." : `${failed} parser reported an error.`,
+      "Read failed because the local parser reported an error.",
     ],
   ];
   const match = signs.find(([sign]) => sign.test(text));

@@ -22,12 +22,14 @@ describe("classifying", () => {
     ["python a.py", { stderr: "ImportError: DLL load failed" }, "python_runtime_error"],
     ["python3 a.py", { stderr: "No module named '--index-url'" }, "unknown_error"],
     ["node a.js", { stderr: "Error: Cannot find module '@scope/name/deep'" }, "dependency_missing", "@scope/name"],
-    ["node a.js", { stderr: "Error: Cannot find module './local'" }, "parser_error"],
+    ["node a.js", { stderr: "Error: Cannot find module './local'" }, "unknown_error"],
+    ["grep --binary-files=x a", { stderr: "grep: unknown binary-files type" }, "unknown_error"],
+    ["python a.py", { status: "timeout", exitCode: null, stderr: "No module named 'ujson'" }, "unknown_error"],
     ["rg x", { stderr: "zsh:1: command not found: rg", exitCode: 127 }, "cli_missing", "rg"],
     ["npm run build", { stderr: "ENOENT: no such file, open 'data.json'" }, "unknown_error"],
     ["x", { summary: "Failed to start Run: spawn /bin/zsh ENOENT", exitCode: null }, "cli_missing", "zsh"],
     ["cat build.log", { ...done, stdout: "error: No module named 'x'" }, "success"],
-    ["python a.py; true", { ...done, stderr: "No module named 'yaml'" }, "dependency_missing", "yaml"],
+    ["python a.py", { ...done, stderr: "Warning: No module named 'ujson', using json" }, "success"],
   ])("%s with %j is %s", (command, outcome, kind, dependencyName?) => {
     const suggestion = shellCommand(command);
     const result = classifyCommandExecutionResult(recordOf(suggestion, outcome), suggestion);

@@ -12,12 +12,17 @@ export interface ActiveCommandContext {
   sessionId: string;
 }
 
-/** Stopping or deleting the session, or aborting the work that started the program, ends its whole tree. */
+/**
+ * Stopping or deleting the session, or aborting the work that started the program, ends its whole tree. What it
+ * leaves running ends with the host.
+ */
 export function bindForegroundCommandAbort(
   host: CorvantaBackendHost,
   program: RunningProgram,
   sessionId: string,
 ): void {
+  host.commandPrograms.add(program);
+  void program.gone.then(() => host.commandPrograms.delete(program));
   const waitForEnd = (signal: AbortSignal) => {
     signal.addEventListener("abort", program.kill);
     return program.closed.finally(() => signal.removeEventListener("abort", program.kill));

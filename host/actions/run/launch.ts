@@ -10,7 +10,7 @@ import { readTextFile, textFileToRead } from "../local/read-text-file.ts";
 import { type RunOutcome, recordOfRun } from "../results/run-record.ts";
 import type { CommandRun } from "./command-run.ts";
 import { withHarmlessGit } from "./git-inspection.ts";
-import { commandTimeoutStderr } from "./limits.ts";
+import { backgroundOutputGraceMs, commandTimeoutStderr, leftRunningNote } from "./limits.ts";
 import { createStdoutFilter } from "./output-lines.ts";
 
 export interface Launch extends Pick<CommandRun, "suggestion" | "environment" | "executionId" | "startedAt"> {
@@ -45,13 +45,16 @@ async function runChild(request: Launch, args: string[], env: NodeJS.ProcessEnv 
   const { suggestion, cwd, timeoutMs, onStart, onProgress = () => {} } = request;
   const lines = createStdoutFilter(onProgress);
   const options = { env, cwd, timeoutMs, onStart, filterStdout: lines.appendStdoutChunk };
-  const outcome = await runProgram(suggestion.executable, args, options);
+  const outcome = await runProgram(suggestion.executable, args, {
+    ...options,
+    backgroundGraceMs: backgroundOutputGraceMs,
+  });
   return { ...outcome, stdout: outcome.stdout + lines.flushStdoutBuffer() };
 }
 
 function describeOutcome(outcome: ProgramOutcome, { suggestion: { label }, timeoutMs, cwd }: Launch): RunOutcome {
   const { stdout, stderr, exitCode, timedOut, startError } = outcome;
-  const ended = (status: RunOutcome["status"], summary: string, note = "") => {
+  const ended = (status: RunOutcome["status"], summary: string, note = outcome.leftRunning ? leftRunningNote : "") => {
     return { status, summary, stdout, stderr: `${stderr}\n${note}`.trim(), exitCode };
   };
   if (timedOut) {

@@ -9,7 +9,7 @@ import { bindCommand } from "../platform/bind-command.ts";
 import { buildManagedPythonRuntimeFailureRecord } from "../platform/managed-python.ts";
 import { classifyCommandExecutionRecord } from "../results/classify-outcome.ts";
 import { newExecutionId, recordOfRun } from "../results/run-record.ts";
-import { withRetainedOutput, withTrimmedOutput } from "./capped-output.ts";
+import { withRetainedOutput } from "./capped-output.ts";
 import { bindForegroundCommandAbort } from "./command-registry.ts";
 import { type Launch, launch } from "./launch.ts";
 
@@ -43,7 +43,8 @@ export async function executeProviderInfoToolCommand(
   if (searchRoot) return search(request, searchRoot);
 
   const raw = await launch(request);
-  if (!terminalOutput) return classifyCommandExecutionRecord(withTrimmedOutput(raw), suggestion);
+  // A document stays whole, since the model may ask for any page of it.
+  if (!terminalOutput) return classifyCommandExecutionRecord(raw, suggestion);
   const { record, artifacts } = await withRetainedOutput(host, sessionId, raw);
   return { ...classifyCommandExecutionRecord(record, suggestion), artifacts };
 }
@@ -59,7 +60,7 @@ async function search(request: Launch, root: string): Promise<ExecutionRecord> {
     ...request,
     cwd: (await stat(realRoot)).isDirectory() ? realRoot : dirname(realRoot),
     suggestion: { ...request.suggestion, args: request.suggestion.args.with(-1, realRoot) },
-    // The person's own configuration could make it follow links or print in another form.
+    // The user's own configuration could make it follow links or print in another form.
     environment: { ...request.environment, RIPGREP_CONFIG_PATH: undefined },
   });
 }

@@ -1,8 +1,9 @@
 import { toolErrorResult } from "../../../shared/agent/tool-input.ts";
-import type { ToolCallResult } from "../../../shared/agent/tool-records.ts";
+import type { ToolCallResult, ToolCallUse } from "../../../shared/agent/tool-records.ts";
 import { buildLocalActionCommand } from "../../actions/local/local-action-command.ts";
 import type { CorvantaBackendHost } from "../../corvanta-backend-host.ts";
 import { buildLocalActionIntentFromToolCall } from "../plans/read-suggestions.ts";
+import { type PageRequest, pageOf } from "../tools/file-pages.ts";
 import { buildToolCallResultContent } from "../tools/tool-results.ts";
 import { createFileAuthorityGuard } from "./file-authority-guard.ts";
 import { type InformationalCall, withEvidenceLine } from "./informational-call.ts";
@@ -26,7 +27,16 @@ export async function readFile(host: CorvantaBackendHost, call: InformationalCal
     const observation =
       readTarget &&
       ledger?.recordRead({ toolActionId: toolCall.id, toolName: "read_file", round, content: stdout, ...readTarget });
-    const content = withEvidenceLine(buildToolCallResultContent(label, stdout, stderr), observation?.id);
+    const [heading = ""] = /^DocumentEvidence: .*\r?\n\r?\n/.exec(stdout) ?? [];
+    const { text, note } = pageOf(stdout.slice(heading.length), requestedPage(toolCall));
+    const result = buildToolCallResultContent(label, heading + text, stderr);
+    const content = withEvidenceLine(note ? `${result}\n\n[${note}]` : result, observation?.id);
     return guard.approve({ tool_use_id: toolCall.id, content, is_error: false });
   });
+}
+
+/** Models send numbers as text too, and 0 or null for what they mean to leave out. */
+function requestedPage({ input }: ToolCallUse): PageRequest {
+  const count = (value: unknown) => (Number(value) >= 1 ? Math.floor(Number(value)) : undefined);
+  return { offset: count(input.offset), column: count(input.column), limit: count(input.limit) };
 }

@@ -6,7 +6,7 @@ import { addToHistory } from "../../actions/executor/execution-history.ts";
 import { buildToolActionResultFromCommandRecord } from "../../actions/results/tool-action-result.ts";
 import type { CorvantaBackendHost } from "../../corvanta-backend-host.ts";
 import { buildRunCommandSuggestionFromToolCall, isReadOnlyRunCommandToolCall } from "../plans/command-suggestions.ts";
-import { buildToolCallResultContent } from "../tools/tool-results.ts";
+import { buildRunResultContent } from "../tools/tool-results.ts";
 import { watchOwner } from "./file-authority-guard.ts";
 import { type InformationalCall, withEvidenceLine } from "./informational-call.ts";
 import { asCommand, endStep, runToolCommand, unsupportedCall } from "./tool-command.ts";
@@ -34,7 +34,7 @@ export async function runReadOnlyCommand(host: CorvantaBackendHost, call: Inform
     const succeeded = record.status === "completed";
     endStep(call, succeeded, record.summary);
 
-    const content = buildToolCallResultContent(record.label, record.stdout, record.stderr, true);
+    const content = buildRunResultContent(record);
     const observation = ledger?.recordCommandOutput({ toolActionId: toolCall.id, round, content, succeeded });
     return {
       tool_use_id: toolCall.id,

@@ -7,6 +7,7 @@ export function buildEditFileFailureToolResult(
   plan: EditFileFailurePlan,
   forceWriteFileFallback = false,
 ): ToolCallResult {
+  if (plan.isLongFile && !hasSeveralMatches(plan)) return toolErrorResult(plan.toolCall, longFileFailureText(plan));
   return toolErrorResult(plan.toolCall, forceWriteFileFallback ? repeatedFailureText(plan) : firstFailureText(plan));
 }
 
@@ -32,6 +33,14 @@ function repeatedFailureText(plan: EditFileFailurePlan): string {
   return hasSeveralMatches(plan)
     ? `edit_file still matched ${plan.matchCount} occurrences${pathLabel(plan)} and was not executed. The file is unchanged. Use replace_all=true only if the user intends every occurrence; otherwise provide a unique old_string.`
     : `edit_file failed twice for path ${plan.path ?? "<unknown>"}. STOP using edit_file on this path. Switch to write_file with the FULL final content, replacing the entire file.`;
+}
+
+function longFileFailureText(plan: EditFileFailurePlan): string {
+  return [
+    `edit_file failed: ${plan.reason}${pathLabel(plan)}. The file is unchanged.`,
+    "It is longer than one read_file result. Do NOT replace it with write_file: that would drop what you have not read.",
+    "Find the line with grep_search, call read_file with that line as offset, and re-call edit_file with a short old_string copied verbatim from the result.",
+  ].join("\n");
 }
 
 const hasSeveralMatches = ({ matchCount }: EditFileFailurePlan) => (matchCount ?? 0) > 1;

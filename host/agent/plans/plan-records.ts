@@ -32,6 +32,8 @@ export interface EditFileFailurePlan {
   reason: string;
   /** Null when the file can't be read or arguments are missing. */
   matchCount: number | null;
+  /** One read shows only a part of the file, so a model that rewrites it would drop the rest. */
+  isLongFile: boolean;
 }
 
 export interface KnowledgeBaseWritePlan {

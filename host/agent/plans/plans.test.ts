@@ -60,9 +60,21 @@ describe("edits", () => {
   });
 
   test.each([
+    ["a\r\nb\r\nc\r\n", "a\nb", "1\n2\n3", "1\r\n2\r\n3\r\nc\r\n"],
+    ["a\r\nb\r\n", "a", "a\nnew", "a\r\nnew\r\nb\r\n"],
+    ["a\r\nb\r\n", "\nb", "", "a\r\n"],
+    ["a\r\nb\r\nc\nd", "c\nd", "1\n2", "a\r\nb\r\n1\n2"],
+    ["a\r\nb", "\r\n", "\n", "a\nb"],
+    ["a\nb", "a", "1\n2", "1\n2\nb"],
+  ])("in %j, %j is found and replaced in the file's line ending", (before, oldText, newText, content) => {
+    existing(before);
+    expect(plan(edit(oldText, newText))).toMatchObject({ content });
+  });
+
+  test.each([
     ["aaaa", edit("aa", "b"), "old_string matched 2 times", 2],
     ["aaaa", edit("aa", "b", { replace_all: "true" }), "old_string matched 2 times", 2],
-    ["text", edit("", "b", { replace_all: true }), "old_string did not match unambiguously", 0],
+    ["text", edit("", "b", { replace_all: true }), "old_string was not found", 0],
     ["text", edit("text", "b", { path: "missing.txt" }), "file not found or unreadable", null],
     ["text", edit("text", "b", { path: "." }), "file not found or unreadable", null],
     [Buffer.from([0x61, 0xc4, 0xe3]), edit("a", "b"), "file not found or unreadable", null],

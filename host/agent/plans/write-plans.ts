@@ -6,12 +6,16 @@ import { toolInputString } from "../../../shared/agent/tool-input.ts";
 import type { ToolCallUse } from "../../../shared/agent/tool-records.ts";
 import { isText } from "../../../shared/rules.ts";
 import { sanitizeGeneratedFileContent } from "../../actions/generated-content.ts";
+import { decodeText } from "../../core/decode-text.ts";
 import { canonicalPath } from "../../core/path-identity.ts";
 import { resolveToolPath } from "../policy/policy-context.ts";
+import { fitsOneRead } from "../tools/file-pages.ts";
 import type { EditFileFailurePlan, WriteFilePlan } from "./plan-records.ts";
+import { replaceText } from "./replace-text.ts";
 
 type Workspace = string | null | undefined;
 type FileText = Pick<GeneratedFile, "content" | "editedFrom">;
+type TextReader = (path: string) => FileText | null;
 
 export interface FileChanges {
   /** The calls that apply, in reply order. */
@@ -29,12 +33,15 @@ export function planFileChanges(toolCalls: readonly ToolCallUse[], workspacePath
   const applied: ToolCallUse[] = [];
   const failures: EditFileFailurePlan[] = [];
   for (const call of toolCalls) {
-    const plan =
-      call.name === "edit_file"
-        ? planEdit(call, workspacePath, currentText)
-        : buildWriteFileToolPlan(call, workspacePath);
-    if (plan?.type === "edit_file_failed") failures.push(plan);
-    if (plan?.type !== "write_file") continue;
+    const isEdit = call.name === "edit_file";
+    const plan = isEdit
+      ? buildEditFileToolPlan(call, workspacePath, currentText)
+      : buildWriteFileToolPlan(call, workspacePath);
+    if (!plan) {
+      const failure = isEdit && buildEditFileFailurePlan(call, workspacePath, currentText);
+      if (failure) failures.push(failure);
+      continue;
+    }
     const { type: _type, toolCall, ...file } = plan;
     planned.set(canonicalPath(join(file.destinationDirectory, file.filename)), file);
     applied.push(toolCall);
@@ -50,38 +57,59 @@ export function buildWriteFileToolPlan(toolCall: ToolCallUse, workspacePath: Wor
   return writePlan(toolCall, path, { content: sanitizeGeneratedFileContent(content) });
 }
 
-/** One edit alone, against the file on disk; the edits of a whole reply go through `planFileChanges`. */
-export function buildEditFileToolPlan(toolCall: ToolCallUse, workspacePath: Workspace): WriteFilePlan | null {
-  const plan = planEdit(toolCall, workspacePath, readEditTarget);
-  return plan.type === "write_file" ? plan : null;
-}
-
-export function buildEditFileFailurePlan(toolCall: ToolCallUse, workspacePath: Workspace): EditFileFailurePlan | null {
-  const plan = planEdit(toolCall, workspacePath, readEditTarget);
-  return plan.type === "edit_file_failed" ? plan : null;
-}
-
-function planEdit(
+/** The whole edited file, or null when the edit doesn't apply. */
+function buildEditFileToolPlan(
   toolCall: ToolCallUse,
   workspacePath: Workspace,
-  currentText: (path: string) => FileText | null,
-): WriteFilePlan | EditFileFailurePlan {
+  read: TextReader,
+): WriteFilePlan | null {
+  const { path, current, edit } = tryEdit(toolCall, workspacePath, read);
+  if (!path || !current || !edit?.applies) return null;
+  return writePlan(toolCall, path, { content: edit.content, editedFrom: current.editedFrom });
+}
+
+/** Why the edit doesn't apply, or null when it does. */
+function buildEditFileFailurePlan(
+  toolCall: ToolCallUse,
+  workspacePath: Workspace,
+  read: TextReader,
+): EditFileFailurePlan | null {
+  const { given, path, current, edit, isComplete } = tryEdit(toolCall, workspacePath, read);
+  if (edit?.applies) return null;
+  const isLongFile = !!path && !fitsOneRead(current?.content ?? textInAnyEncoding(path));
+  const failure = { type: "edit_file_failed", toolCall, path: path ?? given, matchCount: null, isLongFile } as const;
+  if (!isComplete) return { ...failure, path: given, reason: "missing required edit_file arguments" };
+  if (!edit) return { ...failure, reason: "file not found or unreadable" };
+  const { matchCount } = edit;
+  return {
+    ...failure,
+    matchCount,
+    reason: matchCount ? `old_string matched ${matchCount} times` : "old_string was not found",
+  };
+}
+
+function tryEdit(toolCall: ToolCallUse, workspacePath: Workspace, read: TextReader) {
   const { old_string: oldText, new_string: newText, replace_all: replaceAll } = toolCall.input;
   const given = toolInputString(toolCall, "path");
-  if (!given || !isText(oldText) || !isText(newText)) {
-    return editFailure(toolCall, given, "missing required edit_file arguments");
-  }
-  const path = resolveToolPath(given, workspacePath);
-  const current = path && currentText(path);
-  if (!path || !current) return editFailure(toolCall, path ?? given, "file not found or unreadable");
+  const path = given && resolveToolPath(given, workspacePath);
+  const current = path ? read(path) : null;
+  const isComplete = !!given && isText(oldText) && isText(newText);
+  const replaced = isComplete && current ? replaceText(current.content, oldText, newText) : null;
+  const edit = replaced && {
+    ...replaced,
+    applies: replaced.matchCount === 1 || (replaced.matchCount > 1 && replaceAll === true),
+  };
+  return { given, path, current, isComplete, edit };
+}
 
-  // Split and join count without overlaps and insert literally, where `replace` would expand "$&".
-  const pieces = oldText === "" ? [current.content] : current.content.split(oldText);
-  const matches = pieces.length - 1;
-  if (matches === 0) return editFailure(toolCall, path, "old_string did not match unambiguously", 0);
-  if (matches > 1 && replaceAll !== true)
-    return editFailure(toolCall, path, `old_string matched ${matches} times`, matches);
-  return writePlan(toolCall, path, { content: pieces.join(newText), editedFrom: current.editedFrom });
+/** What `read_file` shows of a file that can't be edited. */
+function textInAnyEncoding(path: string): string {
+  try {
+    return (statSync(path).isFile() && decodeText(readFileSync(path))?.text) || "";
+  } catch {
+    // A file that is missing has no content to lose.
+    return "";
+  }
 }
 
 /** Strict, and with its byte order mark: the whole text is written back, so nothing may be lost in decoding. */
@@ -107,15 +135,6 @@ function writePlan(toolCall: ToolCallUse, path: string, { content, editedFrom }:
     contentKind: inferGeneratedContentKindFromPath(path),
     ...(editedFrom && { editedFrom }),
   };
-}
-
-function editFailure(
-  toolCall: ToolCallUse,
-  path: string | null,
-  reason: string,
-  matchCount: number | null = null,
-): EditFileFailurePlan {
-  return { type: "edit_file_failed", toolCall, path, reason, matchCount };
 }
 
 const codeExtensions = [".js", ".mjs", ".cjs", ".ts", ".tsx", ".jsx", ".py", ".ps1", ".sh", ".css"];

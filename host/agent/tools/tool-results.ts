@@ -1,12 +1,25 @@
+import type { ExecutionRecord } from "../../../shared/agent/execution-record.ts";
 import type { ToolCallResult, ToolCallUse } from "../../../shared/agent/tool-records.ts";
 import { trimOutput } from "../../core/cut-text.ts";
 import { trimCommandOutput } from "./trim-command-output.ts";
 
-/** The text of a command-backed result; a failed run is told by the result's `is_error`, not here. */
+export const MAX_OUTPUT_LENGTH = 24_000;
+
+/** The text of a command-backed result that succeeded. */
 export function buildToolCallResultContent(label: string, stdout: string, stderr = "", terminalOutput = false): string {
-  const trim = terminalOutput ? trimCommandOutput : trimOutput;
-  const lines = [`${label} completed.`];
-  if (stdout.trim()) lines.push("", "Output:", trim(stdout, 24_000));
+  return withOutput(`${label} completed.`, stdout, stderr, terminalOutput ? trimCommandOutput : trimOutput);
+}
+
+/** A failure is told in words: two of the three protocols have no place for `is_error`. */
+export function buildRunResultContent({ label, stdout, stderr, status, summary, exitCode }: ExecutionRecord): string {
+  if (status === "completed") return buildToolCallResultContent(label, stdout, stderr, true);
+  const code = exitCode && !summary.includes(`exit code ${exitCode}`) ? ` Exit code ${exitCode}.` : "";
+  return withOutput(`${label} failed: ${summary}${code}`, stdout, stderr, trimCommandOutput);
+}
+
+function withOutput(verdict: string, stdout: string, stderr: string, trim: typeof trimOutput): string {
+  const lines = [verdict];
+  if (stdout.trim()) lines.push("", "Output:", trim(stdout, MAX_OUTPUT_LENGTH));
   if (stderr.trim()) lines.push("", "Stderr:", trim(stderr, 4_000));
   return lines.join("\n");
 }

@@ -33,11 +33,14 @@ const evidenceRefs = texts(
 const fileTools = [
   tool(
     "read_file",
-    "Read a text file, or the text of a PDF, DOCX, XLSX or CSV document. Give path or resource_ref. In your answer, [resource:ID] stands for the path of a file that you read.",
+    "Read a text file, or the text of a PDF, DOCX, XLSX or CSV document. Give path or resource_ref. A long file comes in pages, each of which says how to read on. In your answer, [resource:ID] stands for the path of a file that you read.",
     {},
     {
       path: filePath,
       resource_ref: text("The reference of a file from a search result or an attachment of this turn."),
+      offset: integer("The line to start at, counted from 1."),
+      limit: integer("The most lines to read."),
+      column: integer("Where to start within the first line, when a page ended in the middle of it."),
     },
   ),
   tool("view_image", "Look at a local image file.", { path: filePath }),

@@ -1,9 +1,11 @@
 import { execFile, spawnSync } from "node:child_process";
+import { setTimeout as delay } from "node:timers/promises";
 import { promisify } from "node:util";
 import { hostPlatform } from "../platform.ts";
 import { windowsSystemProgram } from "./find-program.ts";
 
 const TASKKILL = windowsSystemProgram("taskkill.exe");
+const GROUP_POLL_MS = 1_000;
 
 export interface ProcessTree {
   terminate(): void;
@@ -30,6 +32,14 @@ export function killProcessGroupNow(root: number): void {
   else signalGroup(root, "SIGKILL");
 }
 
+/**
+ * Resolves when the last member of a group has ended, after which its id may become another's. On Windows that holds
+ * as soon as the root has ended.
+ */
+export async function processGroupEnded(root: number): Promise<void> {
+  while (hostPlatform() !== "win32" && signalGroup(root, 0)) await delay(GROUP_POLL_MS, undefined, { ref: false });
+}
+
 const taskkillArguments = (root: number) => ["/PID", String(root), "/T", "/F"];
 
 /** The root's group and those that its descendants have opened, as `timeout` and shells with job control do. */
@@ -49,10 +59,11 @@ async function processGroupsUnder(root: number): Promise<Set<number>> {
   return new Set([root, ...[...members].map(({ group }) => group)]);
 }
 
-function signalGroup(group: number, signal: NodeJS.Signals): void {
+/** Returns false when the group has ended already. */
+function signalGroup(group: number, signal: NodeJS.Signals | 0): boolean {
   try {
-    process.kill(-group, signal);
+    return process.kill(-group, signal);
   } catch {
-    // The group has ended already.
+    return false;
   }
 }

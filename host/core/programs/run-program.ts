@@ -20,6 +20,8 @@ export interface ProgramOutcome {
   timedOut: boolean;
   /** Why the program could not be started. */
   startError: Error | null;
+  /** Something that the program started still holds its output; see `backgroundGraceMs`. */
+  leftRunning?: true;
 }
 
 /** How long a stream rests between two reads once its output is only dropped. */
@@ -50,8 +52,11 @@ export async function runProgram(
   child.on("error", (error) => {
     startError = error;
   });
-  collect(child.stdout, stdout, filterStdout);
-  collect(child.stderr, stderr, (chunk) => chunk);
+  const collectors = [collect(child.stdout, stdout, filterStdout), collect(child.stderr, stderr, (chunk) => chunk)];
+  let isOutputOpen = true;
+  child.once("close", () => {
+    isOutputOpen = false;
+  });
   const timer = setTimeout(() => {
     timedOut = true;
     kill();
@@ -63,20 +68,29 @@ export async function runProgram(
   clearTimeout(timer);
   signal?.removeEventListener("abort", kill);
   const exitCode = startError ? null : child.exitCode;
-  return { stdout: stdout.text, stderr: stderr.text, exitCode, timedOut, startError };
+  for (const stop of collectors) stop();
+  const outcome = { stdout: stdout.text, stderr: stderr.text, exitCode, timedOut, startError };
+  return isOutputOpen && !startError ? { ...outcome, leftRunning: true } : outcome;
 }
 
-/** A start that fails for lack of file handles leaves the child without streams. */
+/**
+ * Returns the function that ends the collecting. The stream is still drained then: a server would block on a full pipe
+ * and die of a closed one. A start that fails for lack of file handles leaves the child without streams.
+ */
 function collect(
   stream: NodeJS.ReadableStream | undefined,
   buffer: OutputBuffer,
   filter: (chunk: string) => string,
-): void {
+): () => void {
+  let isCollecting = true;
   stream?.on("data", (chunk: string) => {
-    if (!buffer.isFull) return buffer.append(filter(chunk));
-    buffer.append(chunk);
+    if (isCollecting && !buffer.isFull) return buffer.append(filter(chunk));
+    if (isCollecting) buffer.append(chunk);
     // Reading endless output at full speed would keep the event loop from everybody else.
     stream.pause();
     setTimeout(() => stream.resume(), FULL_STREAM_REST_MS);
   });
+  return () => {
+    isCollecting = false;
+  };
 }

@@ -3,7 +3,7 @@ import type { Readable } from "node:stream";
 import { hostPlatform } from "../platform.ts";
 import { batchFileInvocation } from "./batch-files.ts";
 import { installedProgram } from "./find-program.ts";
-import { findProcessTree, killProcessGroupNow } from "./process-tree.ts";
+import { findProcessTree, killProcessGroupNow, processGroupEnded } from "./process-tree.ts";
 
 export interface ProgramOptions {
   cwd?: string;
@@ -11,14 +11,21 @@ export interface ProgramOptions {
   env?: NodeJS.ProcessEnv;
   /** How long the program may take to end by itself after `kill`. */
   killGraceMs?: number;
+  /**
+   * For a program that may leave others running, as a shell does after "&": how long their output is awaited once the
+   * program itself has ended. They run on until `kill` or the host's end.
+   */
+  backgroundGraceMs?: number;
 }
 
 export interface RunningProgram {
   child: ChildProcessByStdio<null, Readable, Readable>;
   /** Asks the program and all that it started to end, and kills what is left after the grace period. */
   kill(): void;
-  /** Resolves when the program has ended and its output is closed, also when it could not be started. */
+  /** Resolves when the program has ended and its output is closed or no longer awaited, also when it could not be started. */
   closed: Promise<void>;
+  /** Resolves when there is nothing left for `kill` to end. */
+  gone: Promise<void>;
 }
 
 const KILL_GRACE_MS = 5_000;
@@ -31,7 +38,7 @@ process.once("exit", () => runningPids.forEach(killProcessGroupNow));
 export function startProgram(
   executable: string,
   args: readonly string[],
-  { cwd, env, killGraceMs = KILL_GRACE_MS }: ProgramOptions = {},
+  { cwd, env, killGraceMs = KILL_GRACE_MS, backgroundGraceMs }: ProgramOptions = {},
 ): RunningProgram {
   const program = installedProgram(executable, { env });
   const batchFile = batchFileInvocation(hostPlatform(), program, args);
@@ -48,11 +55,21 @@ export function startProgram(
 
   const { pid } = child;
   if (pid !== undefined) runningPids.add(pid);
-  const closed = new Promise<void>((resolve) => {
-    child.once("close", () => resolve()).on("error", () => resolve());
-  }).then(() => void (pid !== undefined && runningPids.delete(pid)));
-
   let ending = false;
+  const outputClosed = new Promise<void>((resolve) => {
+    child.once("close", () => resolve()).on("error", () => resolve());
+  });
+  const leftBehind = new Promise<void>((resolve) => {
+    if (backgroundGraceMs === undefined) return;
+    child.once("exit", () => setTimeout(() => ending || resolve(), backgroundGraceMs).unref());
+  });
+  const closed = Promise.race([outputClosed, leftBehind]);
+  const gone = closed.then(async () => {
+    if (pid === undefined) return;
+    if (backgroundGraceMs !== undefined) await processGroupEnded(pid);
+    runningPids.delete(pid);
+  });
+
   async function endTree(root: number): Promise<void> {
     const tree = await findProcessTree(root);
     tree.terminate();
@@ -68,5 +85,5 @@ export function startProgram(
     ending = true;
     void endTree(pid);
   }
-  return { child, kill, closed };
+  return { child, kill, closed, gone };
 }

@@ -6,7 +6,7 @@ import type {
   ToolCallUse,
   ToolContinuation,
 } from "../../../shared/agent/tool-records.ts";
-import { buildToolCallResultContent } from "../../agent/tools/tool-results.ts";
+import { buildRunResultContent } from "../../agent/tools/tool-results.ts";
 
 /** One result for each call; a later one replaces an earlier one. */
 export const resultsById = (results: readonly ToolCallResult[] = []): Map<string, ToolCallResult> =>
@@ -22,14 +22,6 @@ export function completeResults(
   return { previousAssistantContent, previousToolCalls, toolResults };
 }
 
-/** A failure is told in words: two of the three protocols have no place for `is_error`. */
 export function resultOfRun({ id }: ToolCallUse, record: ExecutionRecord): ToolCallResult {
-  const { label, stdout, stderr, status, summary } = record;
-  const content = buildToolCallResultContent(label, stdout, stderr, true);
-  if (status === "completed") return { tool_use_id: id, content, is_error: false };
-  return {
-    tool_use_id: id,
-    content: content.replace(`${label} completed.`, () => `${label} failed: ${summary}`),
-    is_error: true,
-  };
+  return { tool_use_id: id, content: buildRunResultContent(record), is_error: record.status !== "completed" };
 }
