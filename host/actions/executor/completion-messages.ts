@@ -31,7 +31,7 @@ export async function tellCompletion(
 
   const session = requireSession(host, sessionId);
   const written = runtimePhase ? [] : writtenTurnFiles(session, null, record);
-  const reports = await inspectHtmlDeliveries(written, session.workspacePath || host.activeProject.path);
+  const reports = await inspectHtmlDeliveries(host, written, session.workspacePath || host.activeProject.path);
   if (reports.some(({ status }) => status !== "complete")) {
     const text = incompleteHtmlDeliveryMessage(reports);
     host.setRuntimeSummary("failed", { currentPhase: "HTML delivery incomplete", blockingReason: text });

@@ -2,7 +2,7 @@ import { mkdirSync, symlinkSync, writeFileSync } from "node:fs";
 import { dirname, join } from "node:path";
 import { beforeEach, expect, test } from "vitest";
 import type { ExecutionRecord } from "../../../shared/agent/execution-record.ts";
-import { createTestFolder } from "../../test-host.fixture.ts";
+import { createTestFolder, createTestHost } from "../../test-host.fixture.ts";
 import { incompleteHtmlDeliveryMessage } from "./report.ts";
 import { inspectHtmlDeliveries, verifyHtmlDelivery } from "./verify-page.ts";
 import { writtenTurnFiles } from "./written-files.ts";
@@ -17,7 +17,7 @@ function verify(page: string | Buffer, files: Record<string, string> = {}) {
     mkdirSync(dirname(join(root, name)), { recursive: true });
     writeFileSync(join(root, name), content);
   }
-  return verifyHtmlDelivery("site/index.html", root);
+  return verifyHtmlDelivery(createTestHost(), "site/index.html", root);
 }
 
 test("a font that an imported stylesheet misses is traced to that stylesheet", async () => {
@@ -83,7 +83,7 @@ test("the budgets end a check as unverified", async () => {
   expect((await verify(images)).unresolvedReferences).toEqual(["255.png (dependency limit)"]);
 
   const pages = Array.from({ length: 65 }, (_, index) => join(root, `${index}.HTM`));
-  const reports = await inspectHtmlDeliveries([...pages, join(root, "a.txt")], root);
+  const reports = await inspectHtmlDeliveries(createTestHost(), [...pages, join(root, "a.txt")], root);
   expect([reports.length, reports.at(-1)?.entryPath, reports.at(-1)?.status]).toEqual([65, root, "unverified"]);
 });
 

@@ -1,5 +1,6 @@
-import { lstat, open } from "node:fs/promises";
+import { lstat } from "node:fs/promises";
 import { dirname, isAbsolute, join, relative, resolve, sep } from "node:path";
+import type { CorvantaBackendHost } from "../../corvanta-backend-host.ts";
 import { cssReferences } from "./css-references.ts";
 import { htmlReferences } from "./html-references.ts";
 import type { Reference } from "./references.ts";
@@ -26,6 +27,7 @@ const placeholderBase = "https://page.invalid/";
 
 /** Follows the references of one page through its stylesheets, within that page's own budgets. */
 export class Verification {
+  readonly #host: CorvantaBackendHost;
   readonly #root: string;
   readonly #entryPath: string;
   readonly #visited = new Set<string>();
@@ -35,7 +37,8 @@ export class Verification {
   readonly #unresolved = new Set<string>();
   #bytesRead = 0;
 
-  constructor(root: string, entryPath: string) {
+  constructor(host: CorvantaBackendHost, root: string, entryPath: string) {
+    this.#host = host;
     this.#root = root;
     this.#entryPath = entryPath;
   }
@@ -147,16 +150,11 @@ export class Verification {
   }
 
   async #readSource(path: string): Promise<string | null> {
+    const { bytes, refusal } = await this.#host.readProjectFile(this.#root, path, MAX_SOURCE_BYTES - this.#bytesRead);
+    if (!bytes) return this.unresolved(path, refusal === "too_large" ? "source byte budget" : "unreadable source");
+    this.#bytesRead += bytes.length;
     try {
-      await using file = await open(path);
-      const stats = await file.stat();
-      const budget = MAX_SOURCE_BYTES - this.#bytesRead;
-      if (!stats.isFile() || stats.size > budget) return this.unresolved(path, "source byte budget");
-      // One byte more than expected shows a file that is still growing.
-      const { buffer, bytesRead } = await file.read(Buffer.alloc(stats.size + 1));
-      if (bytesRead > stats.size) return this.unresolved(path, "source byte budget or changed file");
-      this.#bytesRead += bytesRead;
-      return new TextDecoder("utf-8", { fatal: true }).decode(buffer.subarray(0, bytesRead));
+      return new TextDecoder("utf-8", { fatal: true }).decode(bytes);
     } catch {
       return this.unresolved(path, "unreadable source");
     }

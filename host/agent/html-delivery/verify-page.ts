@@ -1,6 +1,7 @@
 // A turn must not claim a finished web page whose stylesheets, scripts, images or fonts are missing.
 import { realpath } from "node:fs/promises";
 import { resolve } from "node:path";
+import type { CorvantaBackendHost } from "../../corvanta-backend-host.ts";
 import type { HtmlDeliveryReport } from "./report.ts";
 
 export const MAX_VERIFIED_PAGES = 64;
@@ -9,13 +10,14 @@ export const isHtmlPath = (path: string): boolean => /\.html?$/i.test(path);
 
 /** Verifies the pages among the paths; `overflow` says that the caller has left some out. */
 export async function inspectHtmlDeliveries(
+  host: CorvantaBackendHost,
   paths: readonly string[],
   workspacePath: string,
   overflow = false,
 ): Promise<HtmlDeliveryReport[]> {
   const pages = [...new Set(paths.filter(isHtmlPath))];
   const reports = await Promise.all(
-    pages.slice(0, MAX_VERIFIED_PAGES).map((page) => verifyHtmlDelivery(page, workspacePath)),
+    pages.slice(0, MAX_VERIFIED_PAGES).map((page) => verifyHtmlDelivery(host, page, workspacePath)),
   );
   if (overflow || pages.length > MAX_VERIFIED_PAGES) {
     reports.push({
@@ -30,12 +32,16 @@ export async function inspectHtmlDeliveries(
 }
 
 /** Every problem with the page becomes an entry of its report. */
-export async function verifyHtmlDelivery(entryPath: string, workspacePath: string): Promise<HtmlDeliveryReport> {
+export async function verifyHtmlDelivery(
+  host: CorvantaBackendHost,
+  entryPath: string,
+  workspacePath: string,
+): Promise<HtmlDeliveryReport> {
   // The parsers are loaded with the first page.
   const { Verification } = await import("./verification.ts");
   const root = resolve(workspacePath);
   const entry = resolve(root, entryPath);
-  const verification = new Verification(root, entry);
+  const verification = new Verification(host, root, entry);
   try {
     if ((await realpath(root)) === root) await verification.html();
     else verification.unresolved(root, "workspace path is not canonical");

@@ -97,7 +97,7 @@ async function checkDeliveredPages(
     overflow: overflow || pages.length > MAX_VERIFIED_PAGES,
   };
   const reports =
-    pages.length > 0 ? await inspectHtmlDeliveries(delivery.entryPaths, workspacePath, delivery.overflow) : [];
+    pages.length > 0 ? await inspectHtmlDeliveries(host, delivery.entryPaths, workspacePath, delivery.overflow) : [];
   const incomplete = reports.filter(({ status }) => status === "incomplete");
   if (incomplete.length === 0) return { next: "settle", answer: { reply } };
 

@@ -20,6 +20,8 @@ export const modelOnWire = { chat: "corvanta-practice", responses: "gpt-6.1-sol"
 
 export interface ScriptedHostOptions {
   wire?: keyof typeof modelOnWire;
+  /** A fresh folder when absent. */
+  workspace?: string;
   /** Of the workspace, by relative path. */
   files?: Record<string, string | Uint8Array>;
 }
@@ -34,12 +36,15 @@ export const onePixel = Buffer.from(
 export const calling = (name: string, input: Record<string, unknown>): ModelReply => ({ toolCalls: [{ name, input }] });
 
 /** A real host, signed in to a stand-in gateway whose replies the test scripts, with one thread in a fresh workspace. */
-export async function startScriptedHost({ wire = "chat", files = {} }: ScriptedHostOptions = {}) {
+export async function startScriptedHost({
+  wire = "chat",
+  workspace = createTestFolder(),
+  files = {},
+}: ScriptedHostOptions = {}) {
   const gateway = await startStandInGateway();
   onTestFinished(() => gateway.close());
   useGatewayOrigin(gateway.origin);
 
-  const workspace = createTestFolder();
   for (const [path, content] of Object.entries(files)) {
     mkdirSync(dirname(join(workspace, path)), { recursive: true });
     writeFileSync(join(workspace, path), content);

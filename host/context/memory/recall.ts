@@ -8,7 +8,7 @@ import { DEFAULT_MAX_RECEIPTS, type MemorySelection, type SelectionRequest, sele
 export interface RecallOptions {
   receipts?: Iterable<StructuredMemoryReceipt>;
   /** The file's text or a promise of it; anything else counts as none. */
-  readArtifact?(path: string): unknown;
+  readArtifact?(path: string, workspacePath: string): unknown;
   canReadArtifact?(workspacePath: string, path: string): boolean;
 }
 
@@ -89,7 +89,10 @@ export class WorkspaceMemoryRecall {
     const take = artifactBudget(request);
     const artifacts = this.#readablePaths(packet).flatMap((path) =>
       readArtifact && mayInject(request)
-        ? take(path, readArtifactSync(readArtifact, path))
+        ? take(
+            path,
+            readArtifactSync(() => readArtifact(path, packet.workspacePath)),
+          )
         : { path, content: null, injected: false },
     );
     return { ...packet, artifacts: artifacts.slice(0, request.maxReceipts ?? DEFAULT_MAX_RECEIPTS) };
@@ -102,7 +105,7 @@ export class WorkspaceMemoryRecall {
     if (!readArtifact || !mayInject(request)) return packet;
     const take = artifactBudget(request);
     for (const path of this.#readablePaths(packet))
-      packet.artifacts.push(...take(path, await read(readArtifact, path)));
+      packet.artifacts.push(...take(path, await read(() => readArtifact(path, packet.workspacePath))));
     return packet;
   }
 
@@ -145,17 +148,17 @@ function artifactBudget({ maxArtifactChars = 0 }: RecallRequest) {
 
 // A file that can't be read is left out of the packet; it never fails the recall.
 
-async function read(reader: (path: string) => unknown, path: string): Promise<unknown> {
+async function read(reader: () => unknown): Promise<unknown> {
   try {
-    return await reader(path);
+    return await reader();
   } catch {
     return null;
   }
 }
 
-function readArtifactSync(reader: (path: string) => unknown, path: string): unknown {
+function readArtifactSync(reader: () => unknown): unknown {
   try {
-    const content = reader(path);
+    const content = reader();
     if (content instanceof Promise) content.catch(() => null);
     return content;
   } catch {

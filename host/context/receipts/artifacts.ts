@@ -4,6 +4,7 @@ import { extname, join } from "node:path";
 import { parsePdfScanCommand } from "../../../shared/agent/display-commands.ts";
 import type { ArtifactKind, ExecutionArtifact, ExecutionRecord } from "../../../shared/agent/execution-record.ts";
 import { displayNameForPath } from "../../../shared/paths.ts";
+import { statsOf } from "../../core/path-identity.ts";
 
 const textExtensions = /^\.(?:html?|txt|md|json|[jt]sx?|py|css|csv)$/i;
 const paperDownload = /^Download-Paper-Resources "([^"]+)"$/;
@@ -12,9 +13,12 @@ const fileWrite = /^Set-Content "([^"]+)"$/;
 const fileRead = /^(?:Get-Content|Read-Docx|Read-Pdf|Read-Document) "([^"]+)"$/;
 const fileTransfer = /^(Move|Copy)-Item "([^"]+)" -> "([^"]+)"$/;
 
-/** Null for what is not a text file, or can't be read. */
+const mostCountedBytes = 16 * 1024 * 1024;
+
+/** Null for what is not a text file, is too large or can't be read. */
 export function countArtifactLines(path: string): number | null {
-  if (!textExtensions.test(extname(path))) return null;
+  const stats = textExtensions.test(extname(path)) ? statsOf(path) : null;
+  if (!stats?.isFile() || stats.size > mostCountedBytes) return null;
   try {
     const text = readFileSync(path, "utf8").replaceAll("\r", "");
     return text ? text.split("\n").length : 0;

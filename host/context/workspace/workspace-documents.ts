@@ -1,12 +1,13 @@
 // The rules and memories that a workspace keeps for the agent in plain files. They are read anew for every turn.
-import { readdir, readFile, stat } from "node:fs/promises";
+import { readdir } from "node:fs/promises";
 import { basename, extname, join } from "node:path";
 import { isRecord, isText } from "../../../shared/rules.ts";
 import { shorten } from "../../core/cut-text.ts";
+import type { CorvantaBackendHost } from "../../corvanta-backend-host.ts";
 import type { ContextDocument } from "../fragments/fragment.ts";
 
 export interface DocumentBundle {
-  /** The files that exist, also those that are empty or unreadable. */
+  /** The files that exist and are open to the agent, also those that are empty or unreadable. */
   sources: string[];
   documents: ContextDocument[];
 }
@@ -19,10 +20,17 @@ export interface MemoryBundle extends DocumentBundle {
 const mostCustomTools = 6;
 const longestToolFact = 260;
 
+/** Far more than a model is ever shown of them; a project may have any number of any size. */
+const mostFilesPerFolder = 200;
+const mostBytesPerBundle = 4 * 1024 * 1024;
+
 /** In order of precedence: the first documents win the fragment's budget. */
-export async function loadWorkspaceInstructionBundle(workspacePath?: string | null): Promise<DocumentBundle> {
+export async function loadWorkspaceInstructionBundle(
+  host: CorvantaBackendHost,
+  workspacePath?: string | null,
+): Promise<DocumentBundle> {
   if (!workspacePath) return { sources: [], documents: [] };
-  return loadSourceDocuments([
+  return loadSourceDocuments(host, workspacePath, [
     join(workspacePath, "CLAUDE.md"),
     join(workspacePath, ".claude", "CLAUDE.md"),
     ...(await listFiles(join(workspacePath, ".claude", "rules"), ".md")),
@@ -30,29 +38,40 @@ export async function loadWorkspaceInstructionBundle(workspacePath?: string | nu
   ]);
 }
 
-export async function loadWorkspaceMemoryBundle(workspacePath?: string | null): Promise<MemoryBundle> {
+export async function loadWorkspaceMemoryBundle(
+  host: CorvantaBackendHost,
+  workspacePath?: string | null,
+): Promise<MemoryBundle> {
   if (!workspacePath) return { sources: [], documents: [], facts: [] };
-  const memory = await loadSourceDocuments([
+  const memory = await loadSourceDocuments(host, workspacePath, [
     join(workspacePath, "MEMORY.md"),
     join(workspacePath, "CORVANTA.memory.md"),
     ...(await listFiles(join(workspacePath, ".corvanta", "memory"), ".md")),
   ]);
-  const tools = await loadCustomToolFacts(join(workspacePath, ".corvanta", "tools"), mostCustomTools);
+  const tools = await loadCustomToolFacts(host, workspacePath, mostCustomTools);
   return { sources: [...memory.sources, ...tools.sources], documents: memory.documents, facts: tools.facts };
 }
 
-export async function loadSourceDocuments(paths: readonly string[]): Promise<DocumentBundle> {
-  const sources = await regularFiles(paths);
-  const documents = await Promise.all(sources.map(async (path) => ({ path, content: await readText(path) })));
-  return { sources, documents: documents.filter(({ content }) => content) };
+async function loadSourceDocuments(
+  host: CorvantaBackendHost,
+  workspacePath: string,
+  paths: readonly string[],
+): Promise<DocumentBundle> {
+  const files = await readSources(host, workspacePath, paths);
+  return { sources: files.map(({ path }) => path), documents: files.filter(({ content }) => content) };
 }
 
-export async function loadCustomToolFacts(
-  directoryPath: string,
+async function loadCustomToolFacts(
+  host: CorvantaBackendHost,
+  workspacePath: string,
   maxItems: number,
 ): Promise<Omit<MemoryBundle, "documents">> {
-  const sources = (await regularFiles(await listFiles(directoryPath, ".json"))).slice(0, maxItems);
-  return { sources, facts: await Promise.all(sources.map(async (path) => customToolFact(path, await readText(path)))) };
+  const paths = await listFiles(join(workspacePath, ".corvanta", "tools"), ".json");
+  const files = (await readSources(host, workspacePath, paths)).slice(0, maxItems);
+  return {
+    sources: files.map(({ path }) => path),
+    facts: files.map(({ path, content }) => customToolFact(path, content)),
+  };
 }
 
 function customToolFact(path: string, json: string): string {
@@ -87,15 +106,19 @@ async function listFiles(folder: string, extension: string): Promise<string[]> {
   return names
     .filter((name) => extname(name).toLowerCase() === extension)
     .sort()
+    .slice(0, mostFilesPerFolder)
     .map((name) => join(folder, name));
 }
 
-async function regularFiles(paths: readonly string[]): Promise<string[]> {
-  const found = await Promise.all(paths.map((path) => stat(path).catch(() => null)));
-  return paths.filter((_, index) => found[index]?.isFile());
-}
-
-/** Trimming also removes a byte order mark. */
-async function readText(path: string): Promise<string> {
-  return (await readFile(path, "utf8").catch(() => "")).trim();
+async function readSources(host: CorvantaBackendHost, workspacePath: string, paths: readonly string[]) {
+  const files: ContextDocument[] = [];
+  let room = mostBytesPerBundle;
+  for (const path of paths) {
+    const { bytes, refusal } = await host.readProjectFile(workspacePath, path, room);
+    room -= bytes?.length ?? 0;
+    // Trimming also removes a byte order mark.
+    if (bytes) files.push({ path, content: bytes.toString().trim() });
+    else if (refusal === "unreadable" || refusal === "too_large") files.push({ path, content: "" });
+  }
+  return files;
 }

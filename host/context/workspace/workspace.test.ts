@@ -2,7 +2,7 @@ import { execFileSync } from "node:child_process";
 import { existsSync, mkdirSync, writeFileSync } from "node:fs";
 import { dirname, join, relative } from "node:path";
 import { expect, onTestFinished, test, vi } from "vitest";
-import { createTestFolder } from "../../test-host.fixture.ts";
+import { createTestFolder, createTestHost } from "../../test-host.fixture.ts";
 import { deriveMentionSearchBase, searchFilesystemMentions } from "./mention-search.ts";
 import { collectWorkspaceContext, createEmptyWorkspaceContext } from "./workspace-context.ts";
 import { loadWorkspaceInstructionBundle, loadWorkspaceMemoryBundle } from "./workspace-documents.ts";
@@ -41,7 +41,7 @@ test("rule documents come in order of precedence; an empty one is a source but n
     ".claude/CLAUDE.md": "inner",
     "CLAUDE.md": "root",
   });
-  const { sources, documents } = await loadWorkspaceInstructionBundle(root);
+  const { sources, documents } = await loadWorkspaceInstructionBundle(createTestHost(), root);
   expect(sources).toHaveLength(5);
   expect(documents.map(({ content }) => content)).toEqual(["root", "inner", "b", "local"]);
 });
@@ -52,7 +52,7 @@ test("each of the first six custom tools becomes one fact, also a broken one", a
     ".corvanta/tools/b.json": "{",
     ...numbered(6, (index) => `.corvanta/tools/c${index}.json`, JSON.stringify({ description: "long ".repeat(99) })),
   });
-  const { sources, facts } = await loadWorkspaceMemoryBundle(root);
+  const { sources, facts } = await loadWorkspaceMemoryBundle(createTestHost(), root);
   expect(sources).toHaveLength(6);
   expect(facts.slice(0, 2)).toEqual([
     "Custom tool: a | no description | trigger=unspecified | permission=prompt | command=make | outputs=x, y",

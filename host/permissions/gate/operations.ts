@@ -1,5 +1,6 @@
 export { grantFromApproval, permissionCommandDefinition, withCurrentPermissions } from "../grants/grant-offers.ts";
 export { refreshPermissionPolicy } from "../policy-summary.ts";
+export { findProjectFile, readProjectFile, readProjectFileSync } from "../security/project-files.ts";
 export * from "../settings.ts";
 export { commandApprovalTicket, validCommandApprovalTicket } from "./approval-ticket.ts";
 export { executeAllowedProviderCommand } from "./commands/allowed-provider-command.ts";

@@ -1,7 +1,8 @@
 // The bookkeeping that lies beside the packages of a skill root: owner-only folders of compact JSON files.
-import { link, mkdir, readFile } from "node:fs/promises";
+import { link, mkdir } from "node:fs/promises";
 import { join } from "node:path";
 import { writeFileAtomic, writeFileBeside } from "../../core/storage/atomic-file.ts";
+import { readBounded, SKILL_LIMITS } from "../packages/package-content.ts";
 import { assertSkillTree, succeeds } from "../packages/package-paths.ts";
 
 const folderNames = {
@@ -26,7 +27,7 @@ export async function ensureLibraryFolder(root: string, folder: LibraryFolder): 
 
 export async function readLibraryText(root: string, path: string): Promise<string> {
   await assertSkillTree(root, path);
-  return readFile(path, "utf8");
+  return (await readBounded(path, SKILL_LIMITS.total, "SKILL_LIBRARY_FILE_INVALID")).toString();
 }
 
 export async function readLibraryJson(root: string, path: string): Promise<unknown> {

@@ -27,7 +27,7 @@ for (const name of ["rename", "link", "rm", "writeFile"] as const) {
 syncBuiltinESMExports();
 
 const persisted = { skills: [{ id: skillId, status: "disabled" }] };
-const compose = () => composeSkillRegistry({ workspacePath: "", skillLibraryRoot: root, persisted });
+const compose = () => composeSkillRegistry({ workspace: null, skillLibraryRoot: root, persisted });
 const service = new SkillManagementService({
   roots: () => [root],
   refresh: compose,

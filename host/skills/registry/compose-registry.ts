@@ -1,5 +1,6 @@
 import type { SkillRegistry, SkillRegistryEntry } from "../../../shared/skills/skill-registry.ts";
 import { nowIso } from "../../core/clock.ts";
+import type { ProjectFileReader } from "../../permissions/security/project-files.ts";
 import { loadPersonalSkills, loadWorkspaceSkills } from "./discover-skills.ts";
 import { normalizeSkill, normalizeSkillRegistry } from "./normalize-skill.ts";
 import { mergeSkill } from "./skill-entries.ts";
@@ -9,19 +10,19 @@ const systemSkills = SYSTEM_SKILLS.map(normalizeSkill);
 const formerIds = new Map([["clip-corvanta", "video-corvanta"]]);
 
 export interface SkillSources {
-  /** May be empty. */
-  workspacePath: string;
+  /** Null when no folder is open. */
+  workspace: { path: string; read: ProjectFileReader } | null;
   skillLibraryRoot: string;
   /** A stored registry or the page's settings, of any shape. Of two entries with one id the later counts. */
   persisted: unknown;
 }
 
 /** The system, workspace and personal skills as they are on disk now, with the user's stored choices. */
-export function composeSkillRegistry({ workspacePath, skillLibraryRoot, persisted }: SkillSources): SkillRegistry {
+export function composeSkillRegistry({ workspace, skillLibraryRoot, persisted }: SkillSources): SkillRegistry {
   const stored = new Map(normalizeSkillRegistry(persisted).skills.map((skill) => [skill.id, skill]));
   const discovered = [
     ...systemSkills,
-    ...(workspacePath ? loadWorkspaceSkills(workspacePath) : []),
+    ...(workspace ? loadWorkspaceSkills(workspace.path, workspace.read) : []),
     ...loadPersonalSkills(skillLibraryRoot),
   ].map((skill) => mergeSkill(skill, stored.get(skill.id) ?? stored.get(formerIds.get(skill.id) ?? skill.id)));
 

@@ -1,11 +1,12 @@
 // The skills that lie in a workspace and in the personal library. A file that can't be used gives no entry.
-import { readdirSync, realpathSync } from "node:fs";
+import { readdirSync } from "node:fs";
 import { basename, dirname, join } from "node:path";
 import { isNonBlank, isText } from "../../../shared/rules.ts";
 import type { SkillRegistryEntry } from "../../../shared/skills/skill-registry.ts";
 import { readFrontMatter, withoutByteOrderMark } from "../../core/front-matter.ts";
+import { pathWithinWorkspace } from "../../permissions/security/canonical-path.ts";
+import type { ProjectFileReader } from "../../permissions/security/project-files.ts";
 import { MARKDOWN_FILE, SKILL_LIMITS } from "../packages/package-content.ts";
-import { segmentsBelow } from "../packages/package-paths.ts";
 import { inspectInstalledSkillMetadata, readRegularFile } from "./install-check.ts";
 import { normalizeSkill, shortList } from "./normalize-skill.ts";
 import { workspaceSkillRoot, workspaceToolFolder } from "./skill-roots.ts";
@@ -16,18 +17,20 @@ const origins = {
 } as const;
 
 export function loadPersonalSkills(skillsDir: string): SkillRegistryEntry[] {
-  return buildEach(markdownFilesOf(skillsDir), (path) => buildMarkdownSkill("personal", path));
+  const read = (path: string) => readRegularFile(path, SKILL_LIMITS.markdown);
+  return buildEach(markdownFilesOf(skillsDir), read, (path, bytes) => buildMarkdownSkill("personal", path, bytes));
 }
 
-export function loadWorkspaceSkills(workspacePath: string): SkillRegistryEntry[] {
-  // A cloned project could otherwise link to a private file, and hand it to the model past the file policy.
-  const isInWorkspace = (path: string) =>
-    [path, dirname(path)].every((part) => segmentsBelow(realpathSync(workspacePath), realpathSync(part)));
+export function loadWorkspaceSkills(workspacePath: string, readProjectFile: ProjectFileReader): SkillRegistryEntry[] {
+  const read = (path: string) => readProjectFile(path, SKILL_LIMITS.markdown).bytes;
   const toolFiles = entriesOf(workspaceToolFolder(workspacePath)).filter((path) => /\.json$/i.test(path));
-  const markdownFiles = markdownFilesOf(workspaceSkillRoot(workspacePath));
+  // The folder counts too: it is the package that the model may list.
+  const markdownFiles = markdownFilesOf(workspaceSkillRoot(workspacePath)).filter((path) =>
+    pathWithinWorkspace(workspacePath, dirname(path)),
+  );
   return [
-    ...buildEach(markdownFiles, (path) => (isInWorkspace(path) ? buildMarkdownSkill("workspace", path) : null)),
-    ...buildEach(toolFiles, (path) => (isInWorkspace(path) ? buildToolEntry(path) : null)),
+    ...buildEach(markdownFiles, read, (path, bytes) => buildMarkdownSkill("workspace", path, bytes)),
+    ...buildEach(toolFiles, read, buildToolEntry),
   ];
 }
 
@@ -46,10 +49,15 @@ function entriesOf(folder: string): string[] {
   }
 }
 
-function buildEach(paths: string[], build: (path: string) => SkillRegistryEntry | null): SkillRegistryEntry[] {
+function buildEach(
+  paths: string[],
+  read: (path: string) => Buffer | undefined,
+  build: (path: string, bytes: Buffer) => SkillRegistryEntry | null,
+): SkillRegistryEntry[] {
   return paths.flatMap((path) => {
     try {
-      return build(path) ?? [];
+      const bytes = read(path);
+      return (bytes && build(path, bytes)) ?? [];
     } catch {
       // One missing or broken file must not hide the other skills.
       return [];
@@ -57,8 +65,7 @@ function buildEach(paths: string[], build: (path: string) => SkillRegistryEntry 
   });
 }
 
-function buildMarkdownSkill(scope: keyof typeof origins, path: string): SkillRegistryEntry | null {
-  const bytes = readRegularFile(path, SKILL_LIMITS.markdown);
+function buildMarkdownSkill(scope: keyof typeof origins, path: string, bytes: Buffer): SkillRegistryEntry | null {
   const skillMarkdown = withoutByteOrderMark(bytes.toString());
   if (!isNonBlank(skillMarkdown)) return null;
   const { data } = readFrontMatter(skillMarkdown);
@@ -81,8 +88,8 @@ function buildMarkdownSkill(scope: keyof typeof origins, path: string): SkillReg
   });
 }
 
-function buildToolEntry(path: string): SkillRegistryEntry {
-  const tool = JSON.parse(withoutByteOrderMark(readRegularFile(path, SKILL_LIMITS.markdown).toString()));
+function buildToolEntry(path: string, bytes: Buffer): SkillRegistryEntry {
+  const tool = JSON.parse(withoutByteOrderMark(bytes.toString()));
   const stem = basename(path, ".json");
   const summary = trimmed(tool.description) || "Workspace-managed tool memory entry.";
   const triggerHints = splitOutputs(tool.trigger);

@@ -16,14 +16,17 @@ export function refreshSkillRegistry(host: CorvantaBackendHost): void {
 }
 
 export function holdSkillRegistry(host: CorvantaBackendHost, persisted: unknown): SkillRegistry {
-  const { skillLibraryRoot, skillRegistryWorkspace: workspacePath } = host;
-  host.skillRegistry = composeSkillRegistry({ workspacePath, skillLibraryRoot, persisted });
+  host.skillRegistry = compose(host, host.skillRegistryWorkspace, persisted);
   return host.skillRegistry;
 }
 
 export function skillsOfSession(host: CorvantaBackendHost, sessionId: string | null): SkillRegistry {
-  const { skillLibraryRoot, skillRegistry: persisted } = host;
-  return composeSkillRegistry({ workspacePath: workspaceOfSession(host, sessionId), skillLibraryRoot, persisted });
+  return compose(host, workspaceOfSession(host, sessionId), host.skillRegistry);
+}
+
+function compose(host: CorvantaBackendHost, path: string, persisted: unknown): SkillRegistry {
+  const workspace = path ? { path, read: host.readProjectFileSync.bind(null, path) } : null;
+  return composeSkillRegistry({ workspace, skillLibraryRoot: host.skillLibraryRoot, persisted });
 }
 
 /** Without a session it is the project that the window shows. */

@@ -10,8 +10,12 @@ import { findSkill } from "./skill-entries.ts";
 import { readSkillResource } from "./skill-reader.ts";
 import { SYSTEM_SKILLS } from "./system-skills.ts";
 
-const compose = (workspacePath: string, skills: unknown[] = []) =>
-  composeSkillRegistry({ workspacePath, skillLibraryRoot: folderWith({}), persisted: { skills } });
+const compose = (path: string, skills: unknown[] = []) =>
+  composeSkillRegistry({
+    workspace: path ? { path, read: createTestHost().readProjectFileSync.bind(null, path) } : null,
+    skillLibraryRoot: folderWith({}),
+    persisted: { skills },
+  });
 const ownSkills = (...given: Parameters<typeof compose>) =>
   compose(...given).skills.filter(({ scope }) => scope !== "system");
 

@@ -5,6 +5,7 @@ import type { SkillRegistryEntry } from "../../../shared/skills/skill-registry.t
 import { estimateTokenCount } from "../../context/history/token-estimates.ts";
 import { withoutByteOrderMark } from "../../core/front-matter.ts";
 import { realPathOf } from "../../core/path-identity.ts";
+import type { ProjectFileReader } from "../../permissions/security/project-files.ts";
 import { MARKDOWN_FILE } from "../packages/package-content.ts";
 import { segmentsBelow } from "../packages/package-paths.ts";
 
@@ -19,10 +20,12 @@ export type SkillReadResult = { ok: true; content: string } | { ok: false; error
 const success = (...lines: string[]): SkillReadResult => ({ ok: true, content: lines.join("\n") });
 const failure = (error: string): SkillReadResult => ({ ok: false, error });
 
+/** `readProjectFile` is for a skill that came with a project; the user has installed the others. */
 export function readSkillResource(
   { id, skillMarkdown, sourcePath }: Pick<SkillRegistryEntry, "id" | "skillMarkdown" | "sourcePath">,
   requestedPath?: string | null,
   offset = 1,
+  readProjectFile?: ProjectFileReader,
 ): SkillReadResult {
   const path = requestedPath?.trim().replaceAll("\\", "/") || MARKDOWN_FILE;
   const header = [`skill: ${id}`, `path: ${path}`];
@@ -44,7 +47,8 @@ export function readSkillResource(
   if (facts.size > MAX_RESOURCE_BYTES) {
     return failure(`${path} is ${facts.size} bytes, above the 1 MB skill resource limit.`);
   }
-  const bytes = readFileSync(target);
+  const bytes = readProjectFile ? readProjectFile(target, MAX_RESOURCE_BYTES).bytes : readFileSync(target);
+  if (!bytes) return failure(`${path} can't be read without the user's approval. Use read_file with ${target}.`);
   if (bytes.subarray(0, BINARY_PROBE_BYTES).includes(0)) {
     return success(
       ...header,

@@ -5,7 +5,7 @@ import type { SkillRegistryEntry } from "../../../../shared/skills/skill-registr
 import { errorMessage } from "../../../../shared/text/error-message.ts";
 import type { CorvantaBackendHost } from "../../../corvanta-backend-host.ts";
 import { runtimeTurnMessageIdForSession } from "../../../sessions/state/execution-scope.ts";
-import { skillsOfSession } from "../../../skills/registry/held-registry.ts";
+import { skillsOfSession, workspaceOfSession } from "../../../skills/registry/held-registry.ts";
 import { isReadableSkill } from "../../../skills/registry/skill-entries.ts";
 import { readSkillResource } from "../../../skills/registry/skill-reader.ts";
 import { skillTarget } from "../../../skills/registry/skill-roots.ts";
@@ -53,7 +53,8 @@ export async function readSkill(
     if (await isDamaged(host, skill))
       throw new Error(`${skillId} failed package verification; reinstall it before use.`);
 
-    const page = readSkillResource(skill, path, offset);
+    const readProjectFile = host.readProjectFileSync.bind(null, workspaceOfSession(host, ownerId));
+    const page = readSkillResource(skill, path, offset, skill.scope === "workspace" ? readProjectFile : undefined);
     if (!page.ok) throw new Error(page.error);
     if (ownerId && skillId === "ppt-corvanta" && /^(?:\.[\\/])?skill\.md$/i.test(path?.trim() ?? "SKILL.md")) {
       host.activatePptCorvantaWorkflow(ownerId, runtimeTurnMessageIdForSession(host, ownerId));

@@ -31,8 +31,8 @@ export async function buildProviderPromptContext(
   const { workspacePath } = availableSession(host, sessionId);
   const turnMessageId = request.ledger?.turnMessageId ?? host.runtimeTurnMessageIdForSession(sessionId);
   const [rules, memory, wecomBindingFingerprint] = await Promise.all([
-    loadWorkspaceInstructionBundle(workspacePath),
-    loadWorkspaceMemoryBundle(workspacePath),
+    loadWorkspaceInstructionBundle(host, workspacePath),
+    loadWorkspaceMemoryBundle(host, workspacePath),
     // A binding that can't be read is none: the turn may not need it.
     host.wecomBindingOfSession?.(sessionId).catch(() => null),
     host.ensureExpertDependencyFacts(sessionId, turnMessageId),
