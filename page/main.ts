@@ -39,4 +39,5 @@ startPanels();
 startAccessControls();
 startSettings();
 installTooltips();
-await loadBootstrap(startLogin());
+// Not awaited: whatever is loaded at its first use imports this bundle, and would wait for the whole start.
+void loadBootstrap(startLogin());

@@ -22,11 +22,9 @@ const keepSourcePlaces: Plugin = {
 
 export function buildHost(): Promise<void> {
   const build = { ssr: join(checkout, "host", "shell", "main.ts"), outDir, target: "esnext" };
-  return buildWhenOutdated(
-    "host",
-    ["host", "desktop"],
-    [{ plugins: [keepSourcePlaces], ssr: { noExternal: ["zod"] }, build }],
-  );
+  return buildWhenOutdated("host", ["host", "desktop"], () => [
+    { plugins: [keepSourcePlaces], ssr: { noExternal: ["zod"] }, build },
+  ]);
 }
 
 export async function loadHost(): Promise<typeof import("../../host/shell/main.ts")> {

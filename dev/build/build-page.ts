@@ -1,36 +1,37 @@
 import { join } from "node:path";
+import { keepUsedIcons, wordsOfSources } from "./used-icons.ts";
 import { buildWhenOutdated, builtFolder, checkout } from "./when-outdated.ts";
 
 /** Builds the page and the bridge script. */
 export function buildPage(): Promise<void> {
-  return buildWhenOutdated(
-    "page",
-    ["page"],
-    [
-      {
-        root: join(checkout, "page"),
-        base: "./",
-        build: {
-          outDir: join(builtFolder, "page"),
-          emptyOutDir: true,
-          target: "esnext",
-          assetsInlineLimit: 0,
-          // The page is read from disk, so its size costs no download.
-          chunkSizeWarningLimit: 4_000,
+  return buildWhenOutdated("page", ["page"], () => [
+    {
+      root: join(checkout, "page"),
+      base: "./",
+      css: { postcss: { plugins: [keepUsedIcons(wordsOfSources(checkout))] } },
+      build: {
+        outDir: join(builtFolder, "page"),
+        emptyOutDir: true,
+        target: "esnext",
+        assetsInlineLimit: 0,
+        // The page is read from disk, so its size costs no download.
+        chunkSizeWarningLimit: 4_000,
+        // Left alone, the bundler gives a file of its own to whatever a lazy panel shares with the start, and the start
+        // would ask for more files with every feature.
+        rolldownOptions: { output: { codeSplitting: { groups: [{ name: "start", tags: ["$initial"] }] } } },
+      },
+    },
+    {
+      build: {
+        outDir: join(builtFolder, "bridge"),
+        target: "esnext",
+        lib: {
+          entry: join(checkout, "bridge", "main-bridge.ts"),
+          formats: ["iife"],
+          name: "bridge",
+          fileName: () => "main-bridge.js",
         },
       },
-      {
-        build: {
-          outDir: join(builtFolder, "bridge"),
-          target: "esnext",
-          lib: {
-            entry: join(checkout, "bridge", "main-bridge.ts"),
-            formats: ["iife"],
-            name: "bridge",
-            fileName: () => "main-bridge.js",
-          },
-        },
-      },
-    ],
-  );
+    },
+  ]);
 }

@@ -10,12 +10,12 @@ const commonSources = ["bridge", "shared", "resources", "package-lock.json", "de
 const common: InlineConfig = { configFile: false, logLevel: "warn", publicDir: false, root: checkout };
 
 /** Runs the builds, unless what they are made of is older than their last run. */
-export async function buildWhenOutdated(name: string, sources: string[], builds: InlineConfig[]): Promise<void> {
+export async function buildWhenOutdated(name: string, sources: string[], builds: () => InlineConfig[]): Promise<void> {
   const stamp = join(builtFolder, `${name}-built`);
   const newest = Math.max(...[...sources, ...commonSources].map((path) => newestChange(join(checkout, path))));
   if (existsSync(stamp) && statSync(stamp).mtimeMs > newest) return;
   const { build } = await import("vite");
-  await Promise.all(builds.map((config) => build({ ...common, ...config })));
+  await Promise.all(builds().map((config) => build({ ...common, ...config })));
   await writeFile(stamp, "");
 }
 

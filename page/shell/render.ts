@@ -10,6 +10,7 @@
  * - It draws inside its own element of `el` with lit-html templates, which keep focus and scroll where they are.
  * - It is cheap when nothing changed: one pass with 300 threads takes less than 8 ms.
  * - `renderPlace("sidebar")` draws a place alone, where a change concerns nothing else.
+ * - A region that a start doesn't show joins later, through `startAtFirstUse`.
  *
  * A region imports `render` from here; this module imports no region, so that there are no cycles. What regions share
  * lies beside it:
@@ -70,9 +71,25 @@ export function joinRender(place: RenderPlace, draw: () => void): () => void {
   return () => drawings.delete(place);
 }
 
+const waitingRegions = new Set<{ isNeeded(): boolean; start(): Promise<void> }>();
+
+/** Keeps a region out of the start: `start` loads it and joins it to the pass, at the first pass that needs it. */
+export function startAtFirstUse(isNeeded: () => boolean, start: () => Promise<void>): void {
+  waitingRegions.add({ isNeeded, start });
+}
+
+function startNeededRegions(): void {
+  for (const region of waitingRegions) {
+    if (!region.isNeeded()) continue;
+    waitingRegions.delete(region);
+    region.start().then(render, reportError);
+  }
+}
+
 export function render(): void {
   for (const place of alwaysDrawn) renderPlace(place);
   if (!state.bootstrap) return;
+  startNeededRegions();
   for (const place of drawnWithBootstrap) renderPlace(place);
 }
 

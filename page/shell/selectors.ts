@@ -54,3 +54,5 @@ export function currentSessionUserPaused(): boolean {
 
 export const currentSessionRuntimeActive = (): boolean =>
   state.session !== null && sessionRuntimeProjectionStore.isRunning(state.session.id) === true;
+
+export const isFileTreeShown = (): boolean => !state.harnessCollapsed && state.rightRailMode === "file-tree";

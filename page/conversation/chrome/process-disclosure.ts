@@ -104,4 +104,5 @@ function showToggle(clock: HTMLElement, view: { turnMessageId: string; expanded:
   clock.replaceChildren(button(attributes, label, chevron(view.expanded)));
 }
 
-export const chevron = (open: boolean): HTMLElement => icon(`chevron ti ti-chevron-${open ? "down" : "right"}`);
+export const chevron = (open: boolean): HTMLElement =>
+  icon(`chevron ti ${open ? "ti-chevron-down" : "ti-chevron-right"}`);

@@ -17,8 +17,6 @@ export function fileTreeRootPath(): string {
   return state.welcomeProjectSelectionPath || state.bootstrap?.defaultWorkspacePath || "";
 }
 
-export const isFileTreeShown = (): boolean => !state.harnessCollapsed && state.rightRailMode === "file-tree";
-
 export const isTreeExpanded = (path: string): boolean => state.expandedWorkspaceTreePaths[path] === true;
 
 export function setTreeExpanded(path: string, expanded: boolean): void {
