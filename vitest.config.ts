@@ -1,3 +1,4 @@
+import { availableParallelism } from "node:os";
 import { playwright } from "@vitest/browser-playwright";
 import { configDefaults, defineConfig } from "vitest/config";
 import { findBrowser } from "./desktop/checkout/browser.ts";
@@ -59,8 +60,8 @@ export default defineConfig({
           ...limits,
           testTimeout: 180_000,
           hookTimeout: 180_000,
-          // Each walk starts an application with a browser of its own.
-          maxWorkers: 3,
+          // Each walk starts an application with a browser of its own, which keep about two cores busy.
+          maxWorkers: Math.max(1, Math.floor(availableParallelism() / 2)),
           sequence: { groupOrder: 2 },
         },
       },

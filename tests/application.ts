@@ -154,6 +154,17 @@ export async function send(page: Page, prompt: string): Promise<void> {
   await page.keyboard.press("Enter");
 }
 
+/** Keeps the next toast on screen, as a pointer resting on it does, however long the walk takes to reach it. */
+export async function holdNextToast(page: Page): Promise<void> {
+  await page.evaluate(() => {
+    new MutationObserver((changes, observer) => {
+      const added = changes.flatMap(({ addedNodes }) => [...addedNodes]);
+      const toast = added.find((node) => node instanceof Element && node.matches(".toast"));
+      if (toast?.dispatchEvent(new PointerEvent("pointerenter"))) observer.disconnect();
+    }).observe(document.body, { childList: true, subtree: true });
+  });
+}
+
 export function ended(child: ChildProcess): Promise<void> {
   if (child.exitCode !== null || child.signalCode !== null) return Promise.resolve();
   return new Promise((resolve) => child.once("exit", () => resolve()));

@@ -4,7 +4,15 @@ import type { Page } from "playwright-core";
 import { afterAll, beforeAll, beforeEach, expect, test } from "vitest";
 import { refusal } from "../dev/gateway/answer.ts";
 import type { ModelReply } from "../dev/gateway/model-call.ts";
-import { beginWalk, type RunningApplication, send, signIn, type Walk, workbenchOpens } from "./application.ts";
+import {
+  beginWalk,
+  holdNextToast,
+  type RunningApplication,
+  send,
+  signIn,
+  type Walk,
+  workbenchOpens,
+} from "./application.ts";
 
 let walk: Walk;
 let application: RunningApplication;
@@ -84,6 +92,7 @@ test("prompts that wait are edited, reordered, cancelled and brought back, and t
   await row("second").getByRole("button", { name: "编辑" }).click();
   await page.keyboard.type(" thoughts");
   await page.keyboard.press("Enter");
+  await holdNextToast(page);
   await row("third").getByRole("button", { name: "取消" }).click();
   await expect.poll(waiting).toEqual(["second thoughts"]);
   await page.getByRole("button", { name: "撤销" }).click();

@@ -38,13 +38,15 @@ test("a turn that wrote a file folds its work and shows the file's card", async 
   await page.getByRole("button", { name: "已写入 总结.md，已完成" }).waitFor();
 });
 
-test("the view follows a streaming answer until the person scrolls up, and a selection outlasts it", async () => {
+test("the view follows a streaming answer until the user scrolls up, and a selection outlasts it", async () => {
   const lines = Array.from({ length: 70 }, (_, index) => `第 ${index + 1} 段写的是这个季度的一件事。\n\n`);
-  walk.gateway.scriptReplies({ text: lines, pauseMs: 100 });
+  const selected = Promise.withResolvers<void>();
+  walk.gateway.scriptReplies({ text: lines, pauseMs: 40, heldMidway: { piece: 45, until: selected.promise } });
   await send(page, "讲得详细一些");
   await lastTurn().getByText("第 35 段").waitFor();
   expect(await lastTurn().locator(".status-streaming").count()).toBe(1);
-  expect(await distanceToEnd()).toBeLessThan(300);
+  await lastTurn().getByText("第 42 段").waitFor();
+  await expect.poll(distanceToEnd).toBeLessThan(2);
 
   await page.locator("#conversation-body").hover();
   await page.mouse.wheel(0, -400);
@@ -52,6 +54,7 @@ test("the view follows a streaming answer until the person scrolls up, and a sel
   const paragraph = lastTurn().getByText("第 20 段");
   await paragraph.click({ clickCount: 3 });
   const place = await paragraph.evaluate((shown) => shown.getBoundingClientRect().top);
+  selected.resolve();
   await turnEnds(2);
   expect(await page.evaluate(() => String(getSelection()))).toContain("第 20 段");
   expect(await paragraph.evaluate((shown) => shown.getBoundingClientRect().top)).toBeCloseTo(place, -1);

@@ -53,6 +53,11 @@ test("an expert is found and summoned, and answers the prompt that came along", 
 test("an app opens from the composer's menu, and closing it leads back to the conversation's old place", async () => {
   const conversation = page.locator("#conversation-body");
   const place = () => conversation.evaluate(({ scrollTop }) => scrollTop);
+  // A wheel that meets the last step of the view's own glide ends a pixel off.
+  await page.locator(".turn-actions > .message-actions").waitFor();
+  await expect
+    .poll(() => conversation.evaluate((body) => body.scrollHeight - body.clientHeight - body.scrollTop))
+    .toBeLessThan(1);
   await conversation.hover();
   await page.mouse.wheel(0, -100_000);
   await expect.poll(place).toBe(0);

@@ -62,7 +62,9 @@ test("a file of the tree goes with the prompt", async () => {
 
 test("an approval in another thread raises toast and bell, also after a reload, and a click leads to it", async () => {
   const [toast, dot] = [page.locator("#task-attention-toast"), page.locator("#task-attention-popover-count")];
-  walk.gateway.scriptReplies(runs("sleep 2 && touch a.txt"), runs("touch b.txt"), { text: "Both made." });
+  const left = Promise.withResolvers<void>();
+  const second = { ...runs("touch b.txt"), heldUntil: left.promise };
+  walk.gateway.scriptReplies(runs("touch a.txt"), second, { text: "Both made." });
   await send(page, "make two files");
   await dot.waitFor();
   expect(await toast.isVisible()).toBe(false);
@@ -73,6 +75,8 @@ test("an approval in another thread raises toast and bell, also after a reload, 
   await page.locator(".attention-entry").click();
   await button("允许一次").click();
   await page.click("#sidebar-new-thread-button");
+  await page.locator("#thread-starter-guide").waitFor();
+  left.resolve();
 
   await toast.getByRole("button", { name: "去确认" }).click();
   await page.locator("#permission-approval:focus").getByText("touch b.txt").first().waitFor();

@@ -9,6 +9,8 @@ export interface Delivery {
   heldUntil?: Promise<unknown>;
   /** Before every further piece of the body. */
   pauseMs?: number;
+  /** Stops the body before the piece of that number, until the promise settles. */
+  heldMidway?: { piece: number; until: Promise<unknown> };
   /** The connection breaks where the body would end, or at once when there is none. */
   cut?: boolean;
 }
@@ -48,6 +50,7 @@ export async function deliver(response: ServerResponse, answer: Answer): Promise
   response.writeHead(status, { "content-type": "application/json", ...headers });
   for (const [index, piece] of pieces.entries()) {
     if (index > 0) await pause(pauseMs);
+    if (index === answer.heldMidway?.piece) await answer.heldMidway.until;
     if (response.destroyed) return;
     await new Promise((written) => response.write(piece, written));
   }

@@ -106,8 +106,8 @@ export async function startStandInGateway(options: StandInGatewayOptions = {}): 
     if ("status" in reply) return reply;
     const written = writeOut(reply, requestId, Math.ceil(JSON.stringify(body).length / 4));
     book.charge(model, written, requestId);
-    const { delayMs, heldUntil, pauseMs: pause, cut } = reply;
-    return { ...wire.write(written, call), delayMs, heldUntil, pauseMs: pause, cut };
+    const { delayMs, heldUntil, heldMidway, pauseMs: pause, cut } = reply;
+    return { ...wire.write(written, call), delayMs, heldUntil, heldMidway, pauseMs: pause, cut };
   }
 
   async function serve(incoming: IncomingMessage, response: ServerResponse): Promise<void> {

@@ -31,7 +31,8 @@ const members: Partial<CorvantaApi> = {
 };
 
 const button = (name: string) => page.getByRole("button", { name, exact: true });
-const open = (id: string) => userEvent.click(document.querySelector(`[data-hub-open-plugin="plugin-${id}"]`)!);
+const card = (id: string) => document.querySelector(`[data-hub-open-plugin="plugin-${id}"]`);
+const open = async (id: string) => userEvent.click(await vi.waitUntil(() => card(id), { timeout: 20_000 }));
 
 beforeAll(() => {
   openComposer(members);
@@ -87,8 +88,9 @@ test("an app without a panel says so and leaves the hub; a folded member is refu
   expect(el.capabilityHub.hidden).toBe(false);
 });
 
-test("the surface steps aside for an approval and comes back after it", () => {
+test("the surface steps aside for an approval and comes back after it", async () => {
   neighbours.openComposerCapabilityCatalog("experts");
+  await expect.element(el.capabilityHub).toBeVisible();
   const seen = [true, false].map((isAsking) => {
     el.approvalModal.classList.toggle("hidden", !isAsking);
     renderPlace("capabilityHub");

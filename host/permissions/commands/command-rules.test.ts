@@ -2,6 +2,7 @@ import { hash } from "node:crypto";
 import { join } from "node:path";
 import { expect, test } from "vitest";
 import type { CommandPermissionRules } from "../../../shared/approvals/permission-access.ts";
+import { processorMs } from "../../../shared/processor-time.fixture.ts";
 import { createTestFolder } from "../../test-host.fixture.ts";
 import { commandPermissionFingerprint } from "./command-fingerprint.ts";
 import { type CommandRuleInput, evaluateGlobalWorkspaceCommandPermission } from "./command-rules.ts";
@@ -142,7 +143,6 @@ test("restoring skips a damaged, missing or duplicated workspace and keeps the o
 });
 
 test("a long hostile text is judged in time proportional to its length", () => {
-  const start = performance.now();
-  for (const piece of ["\n", "(", "'git ", "xargs ", "$("]) commandRequiresApproval(piece.repeat(20_000));
-  expect(performance.now() - start).toBeLessThan(3000);
+  const texts = ["\n", "(", "'git ", "xargs ", "$("].map((piece) => piece.repeat(20_000));
+  expect(processorMs(() => texts.map((text) => commandRequiresApproval(text)))).toBeLessThan(3000);
 });

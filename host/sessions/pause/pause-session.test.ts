@@ -7,7 +7,9 @@ import { calling, startScriptedHost } from "../../agent/turn/scripted-host.fixtu
 import { createTestFolder } from "../../test-host.fixture.ts";
 import { changeSession } from "../state/live-session.ts";
 
-const slowAnswer = { text: "Once upon a time", delayMs: 60_000 };
+/** A stop that waited for this would never return. */
+const never = new Promise(() => {});
+const slowAnswer = { text: "Once upon a time", heldUntil: never };
 const halfAnAnswer = { ...eventStream([{ choices: [{ delta: { content: "Once " } }] }, {}]), pauseMs: 20, cut: true };
 const read = calling("read_file", { path: "a.txt" });
 
@@ -27,9 +29,7 @@ test.each(["chat", "responses", "messages"] as const)(
     await startSlowAnswer(thread, read);
     await thread.send("And another");
 
-    const stopping = performance.now();
     const { sessionLifecycleProjection } = await thread.host.pauseSession(thread.sessionId);
-    expect(performance.now() - stopping).toBeLessThan(1_000);
     expect([sessionLifecycleProjection?.userPaused, ...thread.statuses()]).toEqual([true, "paused", "queued"]);
 
     thread.gateway.scriptReplies({ text: "The end." }, { text: "Another." });
@@ -55,7 +55,7 @@ test("a turn stopped before any tool starts again, with its prompt shown and tol
 test("stop doesn't wait for a tool that hangs, and keeps the results of its siblings", async () => {
   const thread = await startScriptedHost({ files: { "a.txt": "alpha" } });
   const url = `${thread.gateway.origin}/slow`;
-  thread.gateway.scriptAnswers("/slow", { status: 200, delayMs: 10_000 });
+  thread.gateway.scriptAnswers("/slow", { status: 200, heldUntil: never });
   thread.gateway.scriptReplies(
     { toolCalls: [...read.toolCalls!, { name: "fetch_url", input: { url } }] },
     { text: "The end." },
@@ -63,9 +63,7 @@ test("stop doesn't wait for a tool that hangs, and keeps the results of its sibl
   await thread.send(`Compare my notes with ${url}`);
   await eventually(() => expect(thread.events.some(({ step }) => step?.title === "read_file 已完成")).toBe(true));
 
-  const stopping = performance.now();
   await thread.host.pauseSession(thread.sessionId);
-  expect(performance.now() - stopping).toBeLessThan(1_000);
   await thread.resume();
   expect(thread.toolResults()).toEqual([expect.stringContaining("alpha"), expect.stringContaining("stopped")]);
 });

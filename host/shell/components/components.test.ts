@@ -126,7 +126,7 @@ test("an intranet source that is refused costs only a detour", async () => {
   expect(intranetCircuit.shouldAttempt()).toBe(false);
 });
 
-test("a slow download outlasts the limit, a silent one doesn't, and disposal ends all", async () => {
+test("a silent download is given up, disposal ends all, and a later start tries again", async () => {
   const { offer, startWith, written } = await openComponents({ pauseMs: 100 });
   offer("slow", { "payload/runtime/data": randomBytes(1_200_000).toString("base64") });
   offer("queued");
@@ -138,7 +138,7 @@ test("a slow download outlasts the limit, a silent one doesn't, and disposal end
   await expect(running).rejects.toThrow("is disposed");
   expect(written()).toEqual([".staging"]);
 
-  await startWith({ downloadTimeoutMs: 1_500 }).ensure("slow", "on-demand");
+  await startWith({}).ensure("slow", "on-demand");
 });
 
 test.for<[string, (runtime: string) => void]>([

@@ -98,7 +98,7 @@ export function createAttentionPopover(root: HTMLElement, { waiting, placeOf, op
       @click=${toggle}
     >
       ${t(isExpanded ? "collapse" : "expand", { count })}
-      <i class="ti ti-chevron-${isExpanded ? "up" : "down"}" aria-hidden="true"></i>
+      <i class="ti ti-${isExpanded ? "chevron-up" : "chevron-down"}" aria-hidden="true"></i>
     </button>`;
   }
 

@@ -75,7 +75,7 @@ export function createComposerSkillShortcuts(options: {
     const turn = () =>
       scrollTo(track().scrollLeft + direction * Math.max(SHORTEST_PAGE, track().clientWidth - 2 * EDGE));
     return html`<button type="button" class="icon-button small" data-page=${name} aria-label=${t(name)} @click=${turn}>
-      <i class="ti ti-chevron-${direction < 0 ? "left" : "right"}" aria-hidden="true"></i>
+      <i class="ti ti-${direction < 0 ? "chevron-left" : "chevron-right"}" aria-hidden="true"></i>
     </button>`;
   }
 

@@ -55,7 +55,7 @@ export function createAccountSettings(page: SettingsPage, actions: AccountAction
         ?disabled=${!catalog}
         @click=${toggle}
       >
-        ${t("limits.manage")}<i class="ti ti-chevron-${limitsRoot.hidden ? "down" : "up"}" aria-hidden="true"></i>
+        ${t("limits.manage")}<i class="ti ti-${limitsRoot.hidden ? "chevron-down" : "chevron-up"}" aria-hidden="true"></i>
       </button>`,
     )}
     ${limitsRoot}`;

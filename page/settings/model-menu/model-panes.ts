@@ -38,7 +38,7 @@ function modelGroup({ label, entries, collapsedByDefault }: ModelGroup, view: Pa
     data-account-other-models-toggle
     @click=${view.toggleOtherModels}
   >
-    ${label}<i class="ti ti-chevron-${isOpen ? "up" : "down"}" aria-hidden="true"></i>
+    ${label}<i class="ti ti-${isOpen ? "chevron-up" : "chevron-down"}" aria-hidden="true"></i>
   </button>`;
   return html`<div role="group" aria-label=${label}>
     ${collapsedByDefault ? toggle : html`<p class="family" aria-hidden="true">${label}</p>`}

@@ -1,4 +1,5 @@
 import { expect, test } from "vitest";
+import { processorMs } from "../../../../shared/processor-time.fixture.ts";
 import { highlightCodeHtml } from "./code-highlight.ts";
 
 const marked = (code: string) =>
@@ -21,9 +22,7 @@ test.each([
 });
 
 test("code full of quotes without a partner takes no longer than its length", () => {
-  const start = performance.now();
-  highlightCodeHtml(`"${'\\"'.repeat(200_000)}`);
-  expect(performance.now() - start).toBeLessThan(1_000);
+  expect(processorMs(() => highlightCodeHtml(`"${'\\"'.repeat(200_000)}`))).toBeLessThan(1_000);
 });
 
 test("a huge block keeps all its text, and only its beginning is marked", () => {

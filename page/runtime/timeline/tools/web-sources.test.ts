@@ -1,4 +1,5 @@
 import { expect, test } from "vitest";
+import { processorMs } from "../../../../shared/processor-time.fixture.ts";
 import { action, summaryOf } from "../../turn/turn-records.fixture.ts";
 import { command, toolEntry } from "../timeline-records.fixture.ts";
 import { toolTimelineEntryWebSource, toolTimelineExpandedWebSources, toolTimelineWebSources } from "./web-sources.ts";
@@ -57,7 +58,5 @@ test("an address that was cut names no page", () => {
 });
 
 test.each(["[", "[a](http://", "http://,", "https://a.com/."])("a long run of %j is read in no time", (piece) => {
-  const started = performance.now();
-  sourcesIn(piece.repeat(50_000));
-  expect(performance.now() - started).toBeLessThan(500);
+  expect(processorMs(() => sourcesIn(piece.repeat(50_000)))).toBeLessThan(500);
 });
