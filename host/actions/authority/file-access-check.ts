@@ -1,5 +1,6 @@
 // The checks that run right before each access to a file, under the lease of its action.
-import type { ApprovalRequest } from "../../../shared/approvals/approval-request.ts";
+import { existsSync } from "node:fs";
+import type { ApprovalRequest, Overwrite } from "../../../shared/approvals/approval-request.ts";
 import type { FilesystemActionPlan } from "../../agent/side-effects/filesystem-action-plan.ts";
 import type { FilesystemAccessChecks } from "../../agent/side-effects/run-filesystem-plans.ts";
 import { filesystemPlansMatchCurrentOutputs } from "../../agent/side-effects/written-files.ts";
@@ -9,6 +10,7 @@ import { matchesExecutedPendingIntent } from "../../permissions/gate/pending-int
 import type { AssessedFileTarget } from "../../permissions/security/assess-file-targets.ts";
 import { canonicalSecurityTargetsMatch } from "../../permissions/security/canonical-path.ts";
 import { routineTaskContext } from "../../permissions/staging/routine-context.ts";
+import { isUnseenFile, stampOfBytes } from "../files/overwrites.ts";
 import type { CommandRun } from "../run/command-run.ts";
 import { watchAuthority } from "./authority-snapshot.ts";
 
@@ -25,7 +27,29 @@ export function fileTicketOf(host: CorvantaBackendHost, sessionId: string): Appr
 
 export function createAccessChecks(host: CorvantaBackendHost, access: FileAccess): FilesystemAccessChecks {
   const checkFilesystemAccess = createFileAccessCheck(host, access);
-  return { beforeAccess: () => checkFilesystemAccess(access.targets) };
+  return {
+    beforeAccess: () => checkFilesystemAccess(access.targets),
+    ...createOverwriteChecks(fileTicketOf(host, access.run.sessionId)),
+  };
+}
+
+/** The files that an approval may replace: those that its card showed, and what it has written itself since. */
+const replaceableFiles = new WeakMap<ApprovalRequest, Overwrite[]>();
+
+function createOverwriteChecks(ticket: ApprovalRequest | undefined): FilesystemAccessChecks {
+  // A write under a grant has no card.
+  if (!ticket?.overwrites) return {};
+  const replaceable = replaceableFiles.get(ticket) ?? [...ticket.overwrites];
+  replaceableFiles.set(ticket, replaceable);
+  return {
+    beforeReplace({ destinationPath, replaces }) {
+      if (replaces !== undefined || !isUnseenFile(destinationPath, replaceable)) return;
+      throw new Error(
+        `${destinationPath} has changed since the write was approved, so it was not replaced. Read it again before you write it.`,
+      );
+    },
+    afterReplace: ({ destinationPath: path }, bytes) => replaceable.push({ path, stamp: stampOfBytes(bytes) }),
+  };
 }
 
 /** A project can have hundreds of files: each is checked for its own path, and all together before and after. */
@@ -79,6 +103,11 @@ function createFileAccessCheck(host: CorvantaBackendHost, { run, plans }: FileAc
   const isRoutine = routineTaskContext.getStore() !== undefined;
 
   return (targets: readonly AssessedFileTarget[]): void => {
+    // A write creates the folders on its way, and would build a workspace that was moved or deleted anew.
+    const workspacePath = host.sessions.get(sessionId)?.workspacePath;
+    if (workspacePath && !existsSync(workspacePath)) {
+      throw new Error(`The workspace folder is gone, so no file was changed. No such folder: ${workspacePath}`);
+    }
     if (isRoutine && !host.routineTaskFullAccess(sessionId)) {
       throw new Error("Routine task full access changed before native access.");
     }

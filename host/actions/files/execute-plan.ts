@@ -69,7 +69,7 @@ async function carryOut(plan: FilesystemActionPlan, options: FileActionOptions):
   const checkAuthority = async () =>
     options.beforeOperationAccess ? options.beforeOperationAccess(plan) : options.beforeAccess?.();
   await checkAuthority();
-  if (plan.kind === "write_file") return writePlannedFile(plan);
+  if (plan.kind === "write_file") return writePlannedFile(plan, options);
   if (plan.kind === "edit_file") return editPlannedFile(plan);
   return transfer(plan, { operations: { ...fileOperations, ...options.operations }, checkAuthority });
 }

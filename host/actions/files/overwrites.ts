@@ -1,3 +1,4 @@
+import { hash } from "node:crypto";
 import { readFileSync, type Stats, statSync } from "node:fs";
 import type { Overwrite } from "../../../shared/approvals/approval-request.ts";
 import { assessFileTargets } from "../../permissions/security/assess-file-targets.ts";
@@ -12,6 +13,7 @@ export interface WholeWrite {
 
 /** For all files of an approval together, since staging it holds the host. */
 const MAX_COMPARED_SIZE = 256 * 1024;
+const MAX_DIGESTED_SIZE = 8 * 1024 * 1024;
 
 /** The existing files that the writes would replace. */
 export function overwritesOf(writes: readonly WholeWrite[], rules: FileRulesInForce): Overwrite[] {
@@ -19,10 +21,10 @@ export function overwritesOf(writes: readonly WholeWrite[], rules: FileRulesInFo
   return writes.flatMap(({ path, text }) => {
     const file = fileAt(path);
     if (!file) return [];
-    const overwrite = { path, stamp: stampOf(file) };
-    if (text === undefined || file.size + text.length > room) return overwrite;
     // The user hasn't answered yet, so a file that the rules guard isn't read.
-    if (assessFileTargets([{ path }], rules).decision !== "allow") return overwrite;
+    if (assessFileTargets([{ path }], rules).decision !== "allow") return { path, stamp: stateStamp(file) };
+    const overwrite = { path, stamp: contentStamp(path, file) };
+    if (text === undefined || file.size + text.length > room) return overwrite;
     room -= file.size + text.length;
     try {
       return { ...overwrite, ...shownDiff(path, readFileSync(path, "utf8"), text) };
@@ -36,10 +38,28 @@ export function overwritesOf(writes: readonly WholeWrite[], rules: FileRulesInFo
 /** Returns true if the file at the path is not the one that the user was shown, or wasn't there at all. */
 export function isUnseenFile(path: string, shown: readonly Overwrite[]): boolean {
   const file = fileAt(path);
-  return file !== null && shown.find((overwrite) => overwrite.path === path)?.stamp !== stampOf(file);
+  if (!file) return false;
+  const stamps = shown.flatMap((overwrite) => (overwrite.path === path && overwrite.stamp) || []);
+  return !stamps.some(
+    (stamp) => stamp === (stamp.startsWith(digestMark) ? contentStamp(path, file) : stateStamp(file)),
+  );
 }
 
-const stampOf = ({ size, mtimeMs }: Stats) => `${size}:${mtimeMs}`;
+const digestMark = "sha256:";
+
+export const stampOfBytes = (bytes: Uint8Array): string => digestMark + hash("sha256", bytes);
+
+function contentStamp(path: string, file: Stats): string {
+  try {
+    if (file.size <= MAX_DIGESTED_SIZE) return stampOfBytes(readFileSync(path));
+  } catch {
+    // A file that can't be read is known by its state, like a large one.
+  }
+  return stateStamp(file);
+}
+
+/** A program can put a file's time of modification back, but not its time of change. */
+const stateStamp = ({ ino, size, mtimeMs, ctimeMs }: Stats) => `${ino}:${size}:${mtimeMs}:${ctimeMs}`;
 
 function fileAt(path: string): Stats | null {
   try {

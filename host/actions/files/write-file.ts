@@ -1,7 +1,12 @@
-import { access, chmod, constants, readFile, realpath, rename, stat } from "node:fs/promises";
+import { renameSync } from "node:fs";
+import { access, chmod, constants, readFile, realpath, stat } from "node:fs/promises";
 import { dirname } from "node:path";
 import type { ExecutionArtifact } from "../../../shared/agent/execution-record.ts";
 import type { FileEditPlan, FileWritePlan } from "../../agent/side-effects/filesystem-action-plan.ts";
+import {
+  assertEditedFileIsUnchanged,
+  type FilesystemAccessChecks,
+} from "../../agent/side-effects/run-filesystem-plans.ts";
 import { writeFileBeside } from "../../core/storage/atomic-file.ts";
 import { changedLines, uncounted } from "./changed-lines.ts";
 import { shownDiff } from "./shown-diff.ts";
@@ -19,11 +24,18 @@ export function bytesForWrite({ content, encoding }: FileWritePlan): Buffer {
   return bytes;
 }
 
-export async function writePlannedFile(plan: FileWritePlan): Promise<ExecutionArtifact> {
+export async function writePlannedFile(
+  plan: FileWritePlan,
+  { beforeReplace, afterReplace }: FilesystemAccessChecks = {},
+): Promise<ExecutionArtifact> {
   const bytes = bytesForWrite(plan);
   if (!plan.createParentDirectories) await access(dirname(plan.destinationPath));
   const before = plan.encoding === "utf8" ? await textToCompare(plan.destinationPath) : null;
-  const kind = await putBytes(plan.destinationPath, bytes);
+  const kind = await putBytes(plan.destinationPath, bytes, () => {
+    assertEditedFileIsUnchanged(plan);
+    beforeReplace?.(plan);
+  });
+  afterReplace?.(plan, bytes);
   const lines =
     before === null
       ? uncounted
@@ -55,8 +67,11 @@ export async function editPlannedFile({ destinationPath, oldText, newText }: Fil
   return verifiedArtifact(destinationPath, "updated", { ...changedLines(oldText, newText), ...diff });
 }
 
-/** Replaces a file in one step. A link stays a link, a script stays executable, and a read-only file stays as it is. */
-async function putBytes(destination: string, bytes: Buffer): Promise<"created" | "updated"> {
+/**
+ * Replaces a file in one step. A link stays a link, a script stays executable, and a read-only file stays as it is.
+ * Nothing is awaited between `check` and the replacement, so no other thread's write can come between them.
+ */
+async function putBytes(destination: string, bytes: Buffer, check?: () => void): Promise<"created" | "updated"> {
   const path = await realpath(destination).catch(() => destination);
   const existing = await stat(path).catch(() => null);
   if (existing && !existing.isFile()) throw new Error(`Destination is not a file: ${destination}`);
@@ -65,7 +80,8 @@ async function putBytes(destination: string, bytes: Buffer): Promise<"created" |
   const mode = existing ? existing.mode & 0o777 : undefined;
   const putInPlace = async (temporary: string) => {
     if (mode !== undefined) await chmod(temporary, mode);
-    await rename(temporary, path);
+    check?.();
+    renameSync(temporary, path);
   };
   await writeFileBeside(path, bytes, putInPlace, { mode });
   if (!bytes.equals(await readFile(path))) throw new Error(`File verification failed for ${destination}.`);

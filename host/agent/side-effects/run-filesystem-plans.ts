@@ -1,5 +1,5 @@
 import { hash } from "node:crypto";
-import { readFile } from "node:fs/promises";
+import { readFileSync } from "node:fs";
 import type { CommandSuggestion } from "../../../shared/agent/command-suggestion.ts";
 import type { ExecutionRecord } from "../../../shared/agent/execution-record.ts";
 import type { ToolActionResult } from "../../../shared/agent/tool-action-result.ts";
@@ -7,12 +7,15 @@ import { errorMessage } from "../../../shared/text/error-message.ts";
 import { nowIso } from "../../core/clock.ts";
 import type { InferenceScheduler } from "../../sessions/scheduler/inference-scheduler.ts";
 import { type ResourceLeaseRequest, resourceLeaseForActionPlan } from "../../sessions/scheduler/resource-leases.ts";
-import type { FilesystemActionPlan } from "./filesystem-action-plan.ts";
+import type { FilesystemActionPlan, FileWritePlan } from "./filesystem-action-plan.ts";
 
 /** Called right before the disk is touched, since the right to do so may have ended meanwhile; each throws then. */
 export interface FilesystemAccessChecks {
   beforeAccess?(): void | Promise<void>;
   beforeOperationAccess?(plan: FilesystemActionPlan): void | Promise<void>;
+  /** Called for all writes before the first one, and for each again at the moment at which it replaces its file. */
+  beforeReplace?(plan: FileWritePlan): void;
+  afterReplace?(plan: FileWritePlan, bytes: Uint8Array): void;
   afterBatch?(): void | Promise<void>;
   stopOnFailure?: boolean;
 }
@@ -109,7 +112,10 @@ async function runPlans(
   { executionId, startedAt, turnMessageId, approvalId, accessChecks }: FilesystemSideEffect,
 ): Promise<ToolActionResult> {
   const options = { ...accessChecks, actionId: executionId, startedAt, turnMessageId, approvalId };
-  await Promise.all(plans.map(assertEditedFileIsUnchanged));
+  for (const write of plans.filter((plan) => plan.kind === "write_file")) {
+    accessChecks?.beforeReplace?.(write);
+    assertEditedFileIsUnchanged(write);
+  }
   const [plan] = plans;
   return plan && plans.length === 1
     ? executor.executeFilesystemAction(plan, options)
@@ -117,9 +123,9 @@ async function runPlans(
 }
 
 /** An edit holds the whole file as it was when it was made: written over a newer one, it would undo that one. */
-async function assertEditedFileIsUnchanged(plan: FilesystemActionPlan): Promise<void> {
-  if (plan.kind !== "write_file" || plan.replaces === undefined) return;
-  if (hash("sha256", await readFile(plan.destinationPath)) !== plan.replaces) {
+export function assertEditedFileIsUnchanged(plan: FileWritePlan): void {
+  if (plan.replaces === undefined) return;
+  if (hash("sha256", readFileSync(plan.destinationPath)) !== plan.replaces) {
     throw new Error(
       `${plan.destinationPath} has changed since the edit was prepared. Read it again and repeat the edit.`,
     );

@@ -1,6 +1,8 @@
-import { readFileSync, symlinkSync, writeFileSync } from "node:fs";
+import { existsSync, readFileSync, renameSync, symlinkSync, utimesSync, writeFileSync } from "node:fs";
 import { join } from "node:path";
-import { expect, test } from "vitest";
+import { expect, test, vi } from "vitest";
+import { eventually } from "../../../shared/eventually.fixture.ts";
+import { createTestFolder } from "../../test-host.fixture.ts";
 import { edit, startThread, write } from "./approvals.fixture.ts";
 
 const stamp = expect.any(String);
@@ -78,4 +80,88 @@ test.each<{ what: string; files: Record<string, string>; ask: string[] }>([
     "completed",
   ]);
   expect(thread.takenSlots()).toBe(0);
+});
+
+test("a change that keeps a file's size and time is seen", async () => {
+  const thread = await startThread({ files: { "notes.md": "old\n" } });
+  const path = join(thread.workspace, "notes.md");
+  utimesSync(path, 1000, 1000);
+  await thread.ask("rewrite it", { toolCalls: [write("notes.md", "new\n")] });
+  writeFileSync(path, "own\n");
+  utimesSync(path, 1000, 1000);
+  await thread.approve();
+  expect([thread.file("notes.md"), thread.approval()?.overwrites]).toMatchObject([
+    "own\n",
+    [{ changedMeanwhile: true }],
+  ]);
+});
+
+test.each([[[]], [["other.md"]]])("a file that changed after the click is not replaced (rules: %j)", async (ask) => {
+  const thread = await startThread({ files: { "notes.md": "old\n", "other.md": "other\n" } });
+  const { host, workspace } = thread;
+  thread.setRules("files", { ask: ask.map((name) => join(workspace, name)) });
+  const toolCalls = [write("notes.md", "new\n"), edit("other.md", "other", "edited")];
+  await thread.ask("rewrite them", { toolCalls }, { text: "It had changed." });
+  const { claimSideEffect } = host;
+  vi.spyOn(host, "claimSideEffect").mockImplementationOnce((...claim) => {
+    writeFileSync(join(workspace, "notes.md"), "own\n");
+    return claimSideEffect(...claim);
+  });
+  await thread.approve();
+  expect(thread.file("notes.md")).toBe("own\n");
+  expect(thread.toolResults()[0]).toContain("has changed since the write was approved");
+});
+
+test("an approval may write over what it has just written itself", async () => {
+  const thread = await startThread({ files: { "diary.md": "private\n" } });
+  thread.setRules("files", { ask: [join(thread.workspace, "diary.md")] });
+  const toolCalls = [edit("diary.md", "private", "mine"), write("diary.md", "one\n"), write("diary.md", "two\n")];
+  await thread.ask("rewrite it", { toolCalls }, { text: "Rewritten." });
+  await thread.approve();
+  expect(thread.file("diary.md")).toBe("two\n");
+});
+
+test.each<{
+  what: string;
+  files: Record<string, string>;
+  change(text: string): ReturnType<typeof write | typeof edit>;
+}>([
+  { what: "overwrite", files: { "notes.md": "old" }, change: (text) => write("notes.md", text) },
+  { what: "create", files: {}, change: (text) => write("notes.md", text) },
+  { what: "edit", files: { "notes.md": "old" }, change: (text) => edit("notes.md", "old", text) },
+])(
+  "of two threads that are approved at once to $what a file, one is told that it failed",
+  async ({ files, change }) => {
+    const thread = await startThread({ files });
+    const { host, gateway } = thread;
+    // Under another name of the folder, the two don't even wait for each other's lease.
+    const alias = join(createTestFolder(), "alias");
+    symlinkSync(thread.workspace, alias);
+    await thread.ask("change it", { toolCalls: [change("first")] });
+    const other = host.createSessionDraft(alias).id;
+    gateway.scriptReplies({ toolCalls: [change("second")] }, { text: "Done." }, { text: "Done." });
+    await host.enqueuePrompt({ sessionId: other, mutationId: "other", prompt: "change it", attachments: [] });
+    await eventually(() => expect(host.pendingApprovalBySession.size).toBe(2));
+    await thread.rested();
+
+    const approvals = [...host.pendingApprovalBySession.values()];
+    await Promise.all(
+      approvals.map(({ sessionId, id }) => host.resolveApproval({ sessionId, approvalId: id, decision: "approve" })),
+    );
+    await eventually(() => expect(thread.requests()).toHaveLength(4));
+    const toldAsWritten = thread
+      .requests()
+      .filter(({ turns }) => turns.some((turn) => turn.kind === "result" && !turn.text.includes("has changed since")))
+      .map(({ turns }) => JSON.stringify(turns.find(({ kind }) => kind === "call")).match(/first|second/)?.[0]);
+    expect(toldAsWritten).toEqual([thread.file("notes.md")?.trim()]);
+  },
+);
+
+test("a write doesn't build a workspace anew that was renamed while its card waited", async () => {
+  const thread = await startThread();
+  await thread.ask("write it", { toolCalls: [write("docs/notes.md", "new\n")] }, { text: "The folder is gone." });
+  renameSync(thread.workspace, join(createTestFolder(), "renamed"));
+  await thread.approve();
+  expect(existsSync(thread.workspace)).toBe(false);
+  expect(thread.toolResults()).toEqual([expect.stringMatching(/failed.*workspace folder is gone/)]);
 });
