@@ -3,14 +3,14 @@ export { autoCompactRatioForModel, contextWindowForRoute } from "./budget/contex
 export { activateApprovedCommandChain, settleLiveChainsOnShutdown } from "./chains/chain-operations.ts";
 export { buildCompactionTransaction } from "./compaction/commit.ts";
 export { confirmSemanticMemoryCandidate } from "./memory/confirmation.ts";
-export { recordContinuation, recordProviderResponse } from "./recording/continuation.ts";
+export { recordCheckpointResults, recordContinuation, recordProviderResponse } from "./recording/continuation.ts";
 export { ensureContextHistory, restoreLostHistory } from "./recording/history-loading.ts";
 export { recordHostAction } from "./recording/host-action.ts";
 export { prepareSessionHistoryContext } from "./recording/prepare-request.ts";
 export { recordSkillItem } from "./recording/skills.ts";
+export { forgetWaitingSteers, recordSteeringInput } from "./recording/steering.ts";
 export {
   recordHostPrompt,
-  recordSteeringInput,
   recordSubmissionTurnInput,
   recordTurnInput,
 } from "./recording/turn-input.ts";

@@ -5,9 +5,7 @@ import { getLatestUserPrompt } from "../../core/records/session-message.ts";
 import type { CorvantaBackendHost } from "../../corvanta-backend-host.ts";
 import { approvedCommandId } from "../../permissions/approvals/pending-approval.ts";
 import { changeThread, saveAndRespond } from "../../permissions/approvals/thread-updates.ts";
-import { approvedToolCalls } from "../../permissions/gate/commands/command-kinds.ts";
 import { livePptChain } from "../../permissions/reviews/ppt-workflow.ts";
-import { resultOfRun } from "../../permissions/staging/tool-answers.ts";
 import { requireSession } from "../../sessions/admission/session-operation.ts";
 import { isPaperResourceDownloadCommand } from "../local/command-kinds.ts";
 import { deriveActivityAfterCommand } from "../outline/activity.ts";
@@ -84,10 +82,7 @@ async function waitOutPause(host: CorvantaBackendHost, run: PreparedRun, record:
   const { sessionId, options, suggestion } = run;
   const approval = host.approvalContinuationsBySession.get(sessionId);
   if (options.onPausedFileAction) options.onPausedFileAction(record);
-  else if (approval?.providerContinuation && approvedCommandId(approval) === suggestion.id) {
-    const results = approvedToolCalls(approval).map((call) => resultOfRun(call, record));
-    await host.checkpointToolResults(approval, results);
-  }
+  else if (approval && approvedCommandId(approval) === suggestion.id) host.checkpointRun(approval, record);
   await host.saved();
   await host.waitForSessionResume(sessionId);
 }

@@ -47,6 +47,7 @@ export function consumeToolLoopCheckpoint(
   const current = host.toolLoopCheckpoints.get(sessionId);
   if (!current || checkpointId(current) !== checkpointId(checkpoint)) return;
   try {
+    host.recordCheckpointResults(sessionId);
     appendCheckpoint(host, { ...current, status: "consumed" });
   } catch (error) {
     // The turn must end all the same. Only a paused prompt is resumed, so a checkpoint that comes back does no harm.

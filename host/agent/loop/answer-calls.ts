@@ -5,6 +5,9 @@ import type { ProviderCompletion } from "../../providers/service/provider-comple
 import type { Turn } from "../turn/turn-record.ts";
 
 const notRun = "This tool call was not executed. Submit it again if still needed.";
+export const outcomeUnknown =
+  "The turn was interrupted and this call's outcome is unknown: it may have run in whole, in part or not at all. " +
+  "Check its effect before you repeat it.";
 
 /** Pairs each call with exactly one result: the last one given for it, else an error with the given text. */
 export function answerCalls(

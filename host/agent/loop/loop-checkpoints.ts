@@ -10,7 +10,7 @@ import { checkpointLeftBy } from "../../sessions/pause/continuation-check.ts";
 import { pendingApprovalOf } from "../../sessions/settlement/pending-approval.ts";
 import { toolCallCacheKey } from "../tools/cache-keys.ts";
 import type { TurnOwner } from "../turn/turn-record.ts";
-import { answerCalls } from "./answer-calls.ts";
+import { answerCalls, outcomeUnknown } from "./answer-calls.ts";
 import { type LoopingTurn, type ResumableCheckpoint, storedLoopState } from "./loop-state.ts";
 import type { LoopRequest } from "./loop-step.ts";
 
@@ -48,10 +48,6 @@ export function checkpointRequest(host: CorvantaBackendHost, turn: LoopingTurn, 
     },
   });
 }
-
-const outcomeUnknown =
-  "The turn was interrupted and this call's outcome is unknown: it may have run in whole, in part or not at all. " +
-  "Check its effect before you repeat it.";
 
 /** An allowed action runs at once; if the host dies in it, the resumed turn must not simply run it again. */
 export async function checkpointBeforeActing(

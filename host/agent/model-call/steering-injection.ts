@@ -114,7 +114,8 @@ export class Steering {
       if (!policy.currentPrompt.includes(marker)) policy.currentPrompt += marker;
       policy.attachmentPaths = [...new Set([...policy.attachmentPaths, ...steer.attachments.map(({ path }) => path)])];
     }
-    if (usesHistory(this.#context)) {
+    // An answered steer was recorded before; if the history has lost it since, then to a summary.
+    if (usesHistory(this.#context) && steer.status !== "completed") {
       this.#host.recordSteeringInput(this.#sessionId, this.#turnMessageId, steer.submissionId, steeringText(steer));
     }
   }

@@ -29,6 +29,7 @@ export function buildCompactionTransaction(
   { reason, targetModelId, abortSignal, verify }: CompactionPlan,
 ): CompactionTransaction {
   ensureContextHistory(host, sessionId);
+  host.recordCheckpointResults(sessionId);
   const covered = host.contextManager.items(sessionId);
   return {
     reason,

@@ -28,7 +28,7 @@ export function isCompactable(items: readonly ContextItem[]): boolean {
   return items.length >= 2 && !isCompactionSummaryItem(items.at(-1));
 }
 
-/** What takes the place of a history: the person's latest messages, as many as fit, and the summary of it all. */
+/** What takes the place of a history: the user's latest messages, as many as fit, and the summary of it all. */
 export function buildCompactedItems(
   items: readonly ContextItem[],
   summary: string,
@@ -37,12 +37,14 @@ export function buildCompactedItems(
 ): ContextMessage[] {
   const kept: ContextMessage[] = [];
   let remaining = keptTokens;
-  for (const message of items.filter(isOfPerson).reverse()) {
+  for (const message of items.filter(isOfUser).reverse()) {
     if (remaining <= 0) break;
     const text = contentText(message.content);
     const tokens = estimateTokenCount(text);
+    // A steer is known by its id.
+    const id = message.kind === "steering" ? message.id : newId();
     kept.unshift({
-      ...userMessage(newId(), message.kind ?? "user_input", truncateToolOutputText(text, remaining)),
+      ...userMessage(id, message.kind ?? "user_input", truncateToolOutputText(text, remaining)),
       ...(message.turnId === undefined ? {} : { turnId: message.turnId }),
     });
     remaining -= tokens;
@@ -50,7 +52,7 @@ export function buildCompactedItems(
   return [...kept, userMessage(newId(), "compaction_summary", `${COMPACTION_SUMMARY_PREFIX}\n${summary}`)];
 }
 
-function isOfPerson(item: ContextItem): item is ContextMessage {
+function isOfUser(item: ContextItem): item is ContextMessage {
   return item.type === "message" && item.role === "user" && !hostKinds.includes(item.kind);
 }
 

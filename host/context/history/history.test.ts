@@ -147,9 +147,9 @@ test.each([
   expect(truncateToolOutputText(original, limit)).toBe(result);
 });
 
-test("a compacted history holds what the person said last, and the summary", () => {
+test("a compacted history holds what the user said last, and the summary", () => {
   const long = "x".repeat(60_000);
-  const ids = ["newest", "oldest", "summary"];
+  const ids = ["newest", "summary"];
   const items = buildCompactedItems(
     [
       message("too old"),
@@ -165,7 +165,7 @@ test("a compacted history holds what the person said last, and the summary", () 
     () => ids.shift()!,
   );
   expect(items).toMatchObject([
-    { id: "oldest", turnId: "1", kind: "steering" },
+    { id: "cut", turnId: "1", kind: "steering" },
     { id: "newest", turnId: "2", kind: "user_input", content: text(`${long}\nAttached file: a.txt`) },
     { id: "summary", kind: "compaction_summary", content: text(`${COMPACTION_SUMMARY_PREFIX}\nAll is well.`) },
   ]);

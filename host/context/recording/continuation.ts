@@ -73,6 +73,25 @@ export function recordContinuation(
   return [...new Set(notes.flatMap((note) => (note?.trim() ? note : [])))];
 }
 
+/**
+ * An interrupted turn has the results of its last calls only in its checkpoint. They have to be in the history before the
+ * turn ends or the history is summed up, or the model would be told that calls which ran were aborted.
+ */
+export function recordCheckpointResults(host: CorvantaBackendHost, sessionId: string): void {
+  const checkpoint = host.toolLoopCheckpoints.get(sessionId);
+  if (!checkpoint || !canRecord(host, sessionId)) return;
+  const { turnMessageId, toolResults } = checkpoint;
+  // Calls that wait for the user get their results from the answer.
+  const waiting = [host.pendingApprovalBySession.get(sessionId), host.sessions.get(sessionId)?.contentReview];
+  if (waiting.some((approval) => approval?.providerContinuation)) return;
+  // No call is added: one that the history no longer holds is in its summary.
+  recordContinuation(host, sessionId, turnMessageId, {
+    previousAssistantContent: "",
+    previousToolCalls: [],
+    toolResults,
+  });
+}
+
 /** A message that arrived while the tools ran, such as steering, would otherwise make their calls count as aborted. */
 function placeBehindTheirCalls(
   { contextManager }: CorvantaBackendHost,

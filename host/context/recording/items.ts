@@ -65,6 +65,6 @@ export function isModelOutput(item: ContextItem): boolean {
   return item.type === "message" ? item.role === "assistant" : item.type !== "function_call_output";
 }
 
-export function firstText({ content: [first] }: ContextMessage): string | undefined {
+export function firstText({ content: [first] }: Pick<ContextMessage, "content">): string | undefined {
   return first?.type === "text" ? first.text : undefined;
 }

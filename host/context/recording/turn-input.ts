@@ -1,4 +1,4 @@
-// What the person, or the host in their place, says to the model.
+// What the user, or the host in their place, says to the model.
 import type { ContextMessageKind, ContextPart } from "../../../shared/context/context-item.ts";
 import type { PromptAttachmentSnapshot } from "../../../shared/session/queue/submission.ts";
 import { isExpandedSkillPrompt } from "../../../shared/skills/skill-prompt.ts";
@@ -10,7 +10,7 @@ import { recordSkillItem, type SkillChoice } from "./skills.ts";
 
 const pptSkillId = "ppt-corvanta";
 
-/** A turn has one input of the person; the other kinds are always recorded. */
+/** A turn has one input of the user; the other kinds are always recorded. */
 export async function recordTurnInput(
   host: CorvantaBackendHost,
   sessionId: string,
@@ -30,7 +30,7 @@ export async function recordTurnInput(
   if (host.sessions.has(sessionId)) host.contextManager.append(sessionId, [userItem(turnId, kind, ...content)]);
 }
 
-/** The model sees the person's own words, and a chosen skill as an item of its own. */
+/** The model sees the user's own words, and a chosen skill as an item of its own. */
 export async function recordSubmissionTurnInput(
   host: CorvantaBackendHost,
   sessionId: string,
@@ -57,28 +57,17 @@ export function isPptCorvantaInitialPrompt(prompt: string): boolean {
   return /^\s*(?:Use )?[/$]ppt-corvanta(?!\S)/i.test(prompt);
 }
 
-/** Recorded once, however often it is injected. */
-export function recordSteeringInput(
-  host: CorvantaBackendHost,
-  sessionId: string,
-  turnId: TurnId,
-  submissionId: string,
-  text: string,
-): void {
-  const id = `steering-${submissionId}`;
-  if (!canRecord(host, sessionId) || host.contextManager.hasItem(sessionId, id)) return;
-  host.contextManager.append(sessionId, [{ ...userItem(turnId, "steering", textPart(text)), id }]);
-}
-
 /** A correction, a retry or the next stage of a generation; a prompt that the turn holds already adds nothing. */
 export function recordHostPrompt(host: CorvantaBackendHost, sessionId: string, turnId: TurnId, prompt: string): void {
   const text = prompt.trim();
   if (!text || !canRecord(host, sessionId)) return;
   const { contextManager } = host;
   if (turnId && isExpandedSkillPrompt(text) && contextManager.hasTurnInput(sessionId, turnId)) return;
+  // A compaction joins a prompt and the lines about its attachments into one text.
+  const holdsText = (said = "") => said.trim() === text || said.trimStart().startsWith(`${text}\nAttached `);
   const isKnown = contextManager
     .turnItems(sessionId, turnId ?? undefined)
-    .some((item) => item.type === "message" && item.role === "user" && firstText(item)?.trim() === text);
+    .some((item) => item.type === "message" && item.role === "user" && holdsText(firstText(item)));
   if (!isKnown) contextManager.append(sessionId, [userItem(turnId, "host_prompt", textPart(text))]);
 }
 

@@ -1,6 +1,7 @@
 import { toolErrorResult } from "../../../shared/agent/tool-input.ts";
 import type { ApprovalRequest } from "../../../shared/approvals/approval-request.ts";
 import type { SessionResponse } from "../../../shared/session/session-response.ts";
+import { firstText } from "../../context/recording/items.ts";
 import { executionContext } from "../../core/call-contexts.ts";
 import type { CorvantaBackendHost } from "../../corvanta-backend-host.ts";
 import { pendingApprovalOf } from "../../sessions/settlement/pending-approval.ts";
@@ -12,18 +13,15 @@ import { approvedCommandId } from "./pending-approval.ts";
 import { changeThread, failTaskChain } from "./thread-updates.ts";
 
 const declined = "The user declined the requested action.";
+const withdrawn = "This tool call was not executed: the user sent a new prompt instead of approving it.";
 
 /** Lets go of everything that waited for the approval. */
 export async function rejectApproval(host: CorvantaBackendHost, approval: ApprovalRequest): Promise<SessionResponse> {
-  const { id, sessionId, turnMessageId, providerContinuation } = approval;
+  const { id, sessionId } = approval;
   if (approval.kind === "skill_install") host.cancelExpertPreparation(sessionId, approval);
   if (approval.knowledgeBase) host.forgetKnowledgeBaseWrite(approval.knowledgeBase);
   host.buildVerificationContinuations?.delete(id);
-  // The next prompt's model has to know that its call was refused, and not lost.
-  if (providerContinuation && turnMessageId) {
-    const answers = completeResults(providerContinuation, (call) => toolErrorResult(call, declined));
-    host.recordContinuation(sessionId, turnMessageId, answers);
-  }
+  refuseCalls(host, approval, declined);
   showDeclined(host);
   changeThread(host, sessionId, { summary: `Approval declined for ${approval.title}.` });
   failTaskChain(host, sessionId, "approval-rejected");
@@ -37,8 +35,43 @@ export function withdrawApprovalOf(host: CorvantaBackendHost, sessionId: string,
   executionContext.run(sessionId, () => {
     host.clearPendingApproval(sessionId, approval.id);
     recordDecision(host, approval, "rejected");
+    refuseCalls(host, approval, withdrawn);
     dropIntentOf(host, approval);
   });
+}
+
+/** The next prompt's model has to know that its call was refused, and not lost. */
+function refuseCalls(host: CorvantaBackendHost, approval: ApprovalRequest, reason: string): void {
+  const { sessionId, turnMessageId, providerContinuation } = approval;
+  if (!providerContinuation || !turnMessageId) return;
+  const answers = completeResults(providerContinuation, (call) => toolErrorResult(call, reason));
+  host.recordContinuation(sessionId, turnMessageId, answers);
+}
+
+/**
+ * A refusal is in the history a moment before it is saved. If the last run ended in between, its card is back, and the
+ * action could be approved although the model is told for good that it didn't run. So the refusal is completed.
+ */
+export function rejectRefusedApprovals(host: CorvantaBackendHost): void {
+  for (const approval of [...host.pendingApprovalBySession.values()].filter((one) => wasRefused(host, one))) {
+    host
+      .resolveApproval({ sessionId: approval.sessionId, approvalId: approval.id, decision: "reject" })
+      .catch((error) => console.warn(`The refusal of approval ${approval.id} could not be completed.`, error));
+  }
+}
+
+function wasRefused(host: CorvantaBackendHost, approval: ApprovalRequest): boolean {
+  const { sessionId, turnMessageId, providerContinuation } = approval;
+  if (!providerContinuation || !turnMessageId) return false;
+  host.ensureContextHistory(sessionId);
+  return host.contextManager
+    .turnItems(sessionId, turnMessageId)
+    .some(
+      (item) =>
+        item.type === "function_call_output" &&
+        providerContinuation.previousToolCalls.some(({ id }) => id === item.callId) &&
+        [declined, withdrawn].includes(firstText(item) ?? ""),
+    );
 }
 
 export function showDeclined(host: CorvantaBackendHost): void {

@@ -4,6 +4,7 @@ import type { CorvantaBackendHost } from "../../corvanta-backend-host.ts";
 import { pendingApprovalOf } from "../../sessions/settlement/pending-approval.ts";
 import type { Subject } from "../../subject.ts";
 import * as operations from "./operations.ts";
+import { rejectRefusedApprovals } from "./reject-approval.ts";
 import { changeThread } from "./thread-updates.ts";
 
 export interface ApprovalState {
@@ -16,6 +17,7 @@ export const approvals: Subject<ApprovalState, typeof operations> = {
   operations,
   createState: () => ({ claimedApprovalIds: new Set(), revisingApprovalIds: new Set() }),
   restore: dropInterruptedIntents,
+  start: { others: rejectRefusedApprovals },
   answer(door, host) {
     door.answer(approvalMembers, {
       resolveApproval: (answer) => host.resolveApproval(ApprovalResolutionRequest.parse(answer)),

@@ -3,11 +3,17 @@
 import {
   activeStatuses,
   compareSubmissionPriority,
+  isSubmissionMutable,
   type SessionSubmissionSnapshot,
 } from "../../../shared/session/queue/submission.ts";
 import type { InferenceAcceptance } from "../../../shared/session/session-requests.ts";
+import { steeringProgress } from "../../context/recording/steering.ts";
 import type { CorvantaBackendHost } from "../../corvanta-backend-host.ts";
+import { isPausedTurn, type PausedTurn } from "../pause/continuation-check.ts";
 import { pendingApprovalOf } from "../settlement/pending-approval.ts";
+import { consumePendingSteers } from "../steering/pending-steers.ts";
+import { steeringAnchor } from "../steering/running-turn.ts";
+import { requireSession } from "./session-operation.ts";
 
 /** Pauses the prompts that were being worked on; returns true if there is anything new to store. */
 export function pauseInterruptedSubmissions(host: CorvantaBackendHost): boolean {
@@ -22,6 +28,10 @@ export function pauseInterruptedSubmissions(host: CorvantaBackendHost): boolean 
       host.recordSessionQueueSnapshot(sessionId, paused.snapshot, submissionId);
       hasChanged = true;
     }
+    for (const item of inbox.snapshot().items.filter(isPausedTurn)) {
+      const changes = [showLostPrompt(host, item), restoreSteers(host, item)];
+      hasChanged ||= changes.includes(true);
+    }
     const queue = inbox.snapshot();
     const acceptances = [...(host.inferenceAcceptances.get(sessionId)?.values() ?? [])];
     for (const item of queue.items) {
@@ -33,6 +43,29 @@ export function pauseInterruptedSubmissions(host: CorvantaBackendHost): boolean 
   host.restoreUserPauses();
   holdQueuesBehindPausedTurns(host);
   return hasChanged;
+}
+
+/** A turn is on disk as running a moment before its prompt is in the thread. */
+function showLostPrompt(host: CorvantaBackendHost, turn: PausedTurn): boolean {
+  const { sessionId, turnMessageId, prompt, displayPrompt = prompt, attachments } = turn;
+  if (requireSession(host, sessionId).messages.some(({ id }) => id === turnMessageId)) return false;
+  host.showPrompt(turn, displayPrompt, attachments);
+  return true;
+}
+
+/** The history is written at once and the queue a little later, so a prompt may still wait that the model has been given. */
+function restoreSteers(host: CorvantaBackendHost, { sessionId, operationId, turnMessageId }: PausedTurn): boolean {
+  const inbox = host.getSessionInbox(sessionId);
+  const { revision, items } = inbox.snapshot();
+  for (const { submissionId } of items.filter(isSubmissionMutable)) {
+    const progress = steeringProgress(host, sessionId, turnMessageId, submissionId);
+    if (!progress) continue;
+    const mutationId = (step: string) => `recovery:${submissionId}:${operationId}:${step}`;
+    const steered = inbox.steer(submissionId, mutationId("steer"), steeringAnchor(host, sessionId, turnMessageId));
+    if (steered.ok) host.recordSessionQueueSnapshot(sessionId, steered.snapshot, submissionId);
+    if (progress === "answered") consumePendingSteers(host, sessionId, operationId, turnMessageId, [{ submissionId }]);
+  }
+  return inbox.snapshot().revision !== revision;
 }
 
 /** A follow-up that ran first would replace the checkpoint from which the interrupted turn resumes. */

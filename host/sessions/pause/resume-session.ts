@@ -1,11 +1,16 @@
-import type { SessionSubmissionSnapshot } from "../../../shared/session/queue/submission.ts";
 import type { SessionResponse } from "../../../shared/session/session-response.ts";
 import type { CorvantaBackendHost } from "../../corvanta-backend-host.ts";
 import { newOperationId } from "../admission/agent-turn.ts";
 import { runtimeOfSession } from "../admission/session-operation.ts";
 import { pendingApprovalOf } from "../settlement/pending-approval.ts";
-import { availableSession, changeSession, currentResponse } from "../state/live-session.ts";
-import { canContinueFrom, checkpointLeftBy } from "./continuation-check.ts";
+import { availableSession, currentResponse } from "../state/live-session.ts";
+import {
+  canContinueFrom,
+  checkpointLeftBy,
+  dropInterruptedIntent,
+  isPausedTurn,
+  type PausedTurn,
+} from "./continuation-check.ts";
 import { endPromptPause, restartDirectTurn, restartSubmission } from "./restart-submission.ts";
 
 /** Goes on with the turn that the user stopped, or that a failure or a restart of the application interrupted. */
@@ -68,20 +73,9 @@ export function resumeUserPausedSubmission(
   return directTurn !== undefined;
 }
 
-type PausedTurn = SessionSubmissionSnapshot & { operationId: string; turnMessageId: string };
-
-const isPausedTurn = (item: SessionSubmissionSnapshot): item is PausedTurn =>
-  item.status === "paused" && item.operationId !== null && item.turnMessageId !== null;
-
 function restartPausedItem(host: CorvantaBackendHost, item: PausedTurn): boolean {
-  const { sessionId, submissionId, operationId: expectedOperationId, turnMessageId } = item;
-  // An action that was cut short leaves its intent behind; the checkpoint tells the model of it.
-  if (
-    !pendingApprovalOf(host, sessionId) &&
-    availableSession(host, sessionId).pendingIntent?.turnMessageId === turnMessageId
-  ) {
-    changeSession(host, sessionId, () => ({ pendingIntent: null }));
-  }
+  const { sessionId, submissionId, operationId: expectedOperationId } = item;
+  dropInterruptedIntent(host, sessionId);
   const checkpoint = checkpointLeftBy(host, sessionId, submissionId);
   if (checkpoint && !canContinueFrom(host, checkpoint, item, expectedOperationId)) {
     throw new Error("The paused turn has an invalid tool continuation; restarting it could replay completed actions.");

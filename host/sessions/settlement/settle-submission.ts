@@ -57,6 +57,7 @@ function settle(host: CorvantaBackendHost, sessionId: string, settlement: Settle
   const { submission, queue } = settled;
   const { submissionId, operationId, turnMessageId } = submission;
   const { status } = settlement;
+  if (status !== "paused") recordLastResults(host, sessionId);
   host.refreshSubmissionAcceptance(sessionId, submissionId, status, submission, queue);
   host.recordSessionQueueSnapshot(sessionId, queue, submissionId);
 
@@ -95,6 +96,15 @@ function settle(host: CorvantaBackendHost, sessionId: string, settlement: Settle
         queueRevision: queue.revision,
       },
     });
+}
+
+function recordLastResults(host: CorvantaBackendHost, sessionId: string): void {
+  try {
+    host.recordCheckpointResults(sessionId);
+  } catch (error) {
+    // The turn must end all the same; the next one tries again.
+    console.warn(`The log of thread ${sessionId} could not be written.`, error);
+  }
 }
 
 function settleInQueue(

@@ -37,7 +37,7 @@ export function consumePendingSteers(
   sessionId: string,
   operationId: string,
   turnMessageId: string,
-  injected: readonly PendingSteerInput[],
+  injected: readonly Pick<PendingSteerInput, "submissionId">[],
 ): void {
   if (injected.length === 0) return;
   const inbox = host.getSessionInbox(sessionId);

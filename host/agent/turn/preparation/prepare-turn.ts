@@ -40,6 +40,7 @@ export async function prepareTurn(
   const { resolvedPrompt, suppressNetworkSearch } = references;
   const evidenceLedger = workspacePath ? new TurnEvidenceLedger(sessionId, turnMessageId, workspacePath) : null;
   const attachmentFacts = evidenceLedger?.registerAttachments(attachments) ?? [];
+  closeEarlierTurns(host, owner);
   const input = { ...submission, prompt: resolvedPrompt };
   await host.recordSubmissionTurnInput(sessionId, turnMessageId, input, attachments, attachmentFacts);
   await recallMemory(host, owner, references);
@@ -75,16 +76,24 @@ export async function prepareTurn(
   };
 }
 
+/** However the turn before has ended, the history says what came of its calls and holds no prompt that still waits. */
+function closeEarlierTurns(host: CorvantaBackendHost, { sessionId, turnMessageId }: TurnOwner): void {
+  // A thread that is older than its history must not take this turn's prompt from the transcript.
+  host.ensureContextHistory(sessionId, turnMessageId);
+  host.recordCheckpointResults(sessionId);
+  host.forgetWaitingSteers(sessionId, turnMessageId);
+}
+
 export function internalTurnOf({ internalTurn }: PromptSubmission): TurnFrame["internalTurn"] {
   return internalTurn?.turnMessageId.trim() ? internalTurn : null;
 }
 
 export const isImage = ({ kind }: PromptAttachmentSnapshot): boolean => kind === "image";
 
-/** The prompt stands in the thread from the turn's start, so that no pause, failure or restart can lose it. */
+/** The prompt is in the thread from the turn's start, so that no pause, failure or restart can lose it. */
 export function showPrompt(
   host: CorvantaBackendHost,
-  { sessionId, turnMessageId }: TurnOwner,
+  { sessionId, turnMessageId }: Pick<TurnOwner, "sessionId" | "turnMessageId">,
   displayPrompt: string,
   attachments: readonly PromptAttachmentSnapshot[] = [],
 ): Session {

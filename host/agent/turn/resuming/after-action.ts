@@ -34,8 +34,7 @@ export async function continueRunCommandApproval(
 ): Promise<SessionResponse> {
   const continuation = approval.providerContinuation;
   if (!continuation || !host.getLiveContinuationOwner(sessionId)) return currentResponse(host, sessionId);
-  const outcome =
-    results?.length || !record ? (results ?? []) : approvedToolCalls(approval).map((call) => resultOfRun(call, record));
+  const outcome = results?.length || !record ? (results ?? []) : resultsOfRun(approval, record);
   const checkpoint = checkpointAfterAction(host, approval, continuation, outcome);
 
   return executionContext.run(sessionId, async () => {
@@ -66,6 +65,15 @@ export function checkpointToolResults(
   const continuation = approval.providerContinuation;
   if (!continuation?.previousToolCalls.length || !host.sessions.has(approval.sessionId)) return;
   storeCheckpoint(host, checkpointAfterAction(host, approval, continuation, results));
+}
+
+/** Stores the record of a run as the result of the calls that asked for it. */
+export function checkpointRun(host: CorvantaBackendHost, approval: ApprovalRequest, record: ExecutionRecord): void {
+  checkpointToolResults(host, approval, resultsOfRun(approval, record));
+}
+
+function resultsOfRun(approval: ApprovalRequest, record: ExecutionRecord): ToolCallResult[] {
+  return approvedToolCalls(approval).map((call) => resultOfRun(call, record));
 }
 
 function checkpointAfterAction(

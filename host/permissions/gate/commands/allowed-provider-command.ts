@@ -32,16 +32,6 @@ export async function executeAllowedProviderCommand(
   }
   budget.rounds += 1;
 
-  const response = await host.executeSuggestedCommandInternal(session, suggestion, {
-    turnMessageId,
-    ...RUN_WITHIN_MODEL_TURN,
-  });
-  if (response.pendingApproval) {
-    return stageAndRespond(host, session, { ...response.pendingApproval, providerContinuation });
-  }
-  const record = response.executionHistory.find(({ commandId }) => commandId === suggestion.id);
-  if (!record || host.cancelledSessions.has(session.id)) return response;
-
   const neverStaged: ApprovalRequest = {
     id: `command-auto-${randomUUID()}`,
     kind: "command",
@@ -54,5 +44,15 @@ export async function executeAllowedProviderCommand(
     providerContinuation,
     createdAt: nowIso(),
   };
+  const response = await host.executeSuggestedCommandInternal(session, suggestion, {
+    turnMessageId,
+    ...RUN_WITHIN_MODEL_TURN,
+    onPausedFileAction: (record) => host.checkpointRun(neverStaged, record),
+  });
+  if (response.pendingApproval) {
+    return stageAndRespond(host, session, { ...response.pendingApproval, providerContinuation });
+  }
+  const record = response.executionHistory.find(({ commandId }) => commandId === suggestion.id);
+  if (!record || host.cancelledSessions.has(session.id)) return response;
   return host.continueRunCommandApproval(response.session, neverStaged, record);
 }

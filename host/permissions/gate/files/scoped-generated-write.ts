@@ -7,6 +7,7 @@ import type { ProviderContinuation } from "../../../../shared/agent/tool-records
 import type { ApprovalRequest } from "../../../../shared/approvals/approval-request.ts";
 import type { Session } from "../../../../shared/session/session.ts";
 import type { SessionResponse } from "../../../../shared/session/session-response.ts";
+import type { CommandExecutionOptions } from "../../../actions/executor/execution-options.ts";
 import { type FileHandlingPlan, filesOfPlan } from "../../../actions/generated-content.ts";
 import { nowIso } from "../../../core/clock.ts";
 import type { CorvantaBackendHost } from "../../../corvanta-backend-host.ts";
@@ -67,13 +68,18 @@ export async function executeScopedGeneratedPlan(
   const writing = { ...(host.sessions.get(session.id) ?? session), pendingIntent };
   host.sessions.set(session.id, writing);
 
-  const options = { turnMessageId, ...(providerContinuation && RUN_WITHIN_MODEL_TURN) };
+  const ofTurn = { ...ticket, providerContinuation };
+  const options: CommandExecutionOptions = {
+    turnMessageId,
+    ...(providerContinuation && RUN_WITHIN_MODEL_TURN),
+    onPausedFileAction: (record) => host.checkpointRun(ofTurn, record),
+  };
   const response = await fileApprovalTicketContext.run(ticket, () =>
     host.executeSuggestedCommandInternal(writing, suggestion, options),
   );
   const record = response.executionHistory.find(({ commandId }) => commandId === suggestion.id);
   if (!providerContinuation || response.pendingApproval || !record) return response;
-  return host.continueRunCommandApproval(response.session, { ...ticket, providerContinuation }, record);
+  return host.continueRunCommandApproval(response.session, ofTurn, record);
 }
 
 function scopedTicket(

@@ -30,7 +30,7 @@ export function retainPausedFileAccessApproval(host: CorvantaBackendHost, batch:
       createdAt: nowIso(),
     });
   } else {
-    void host.checkpointToolResults(batch, completeResults(batch.providerContinuation, deferredResult).toolResults);
+    host.checkpointToolResults(batch, completeResults(batch.providerContinuation, deferredResult).toolResults);
   }
   host.schedulePersist();
 }

@@ -11,6 +11,7 @@ import type { SessionResponse } from "../../../../shared/session/session-respons
 import { recordOfCommand } from "../../../actions/executor/execution-history.ts";
 import { generatedFileText } from "../../../actions/generated-content.ts";
 import { buildFilesystemActionSuggestion } from "../../../actions/local/filesystem-suggestion.ts";
+import { outcomeUnknown } from "../../../agent/loop/answer-calls.ts";
 import { buildEditFileFailureToolResult } from "../../../agent/plans/edit-failure.ts";
 import { buildToolCallHandlingPlan } from "../../../agent/plans/handling-plan.ts";
 import { planFileChanges } from "../../../agent/plans/write-plans.ts";
@@ -145,7 +146,9 @@ async function changeFile(host: CorvantaBackendHost, batch: Batch, call: ToolCal
     return;
   }
   const retain = (record: ExecutionRecord) => results.set(call.id, resultOfRun(call, record));
-  await host.checkpointToolResults(approval, [...results.values()]);
+  // If the host dies in the change, the resumed turn must not simply make it again.
+  host.checkpointToolResults(approval, [...results.values(), toolErrorResult(call, outcomeUnknown)]);
+  await host.getSessionEventLog(approval.sessionId).flush();
   const response = await host.executeSuggestedCommandInternal(requireSession(host, approval.sessionId), suggestion, {
     ...RUN_WITHIN_MODEL_TURN,
     turnMessageId: approval.turnMessageId,

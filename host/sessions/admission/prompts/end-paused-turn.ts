@@ -1,6 +1,7 @@
 import type { SessionSubmissionSnapshot } from "../../../../shared/session/queue/submission.ts";
 import { executionContext } from "../../../core/call-contexts.ts";
 import type { CorvantaBackendHost } from "../../../corvanta-backend-host.ts";
+import { dropInterruptedIntent } from "../../pause/continuation-check.ts";
 import type { SettleStatus } from "../../queue/session-inbox.ts";
 import { submissionJobId } from "../agent-turn.ts";
 
@@ -9,12 +10,15 @@ export async function endPausedTurnForNewPrompt(host: CorvantaBackendHost, sessi
   const pause = host.userPausedSessions.get(sessionId);
   if (!pause) return endInterruptedTurn(host, sessionId);
   await pause.stopped;
-  // Meanwhile the user may have resumed or deleted the session.
-  if (host.userPausedSessions.get(sessionId) !== pause) return false;
+  // During each wait the user may resume or delete the session.
+  const givesWay = () => host.userPausedSessions.get(sessionId) === pause;
+  if (!givesWay()) return false;
+  const submission = submissionInWork(host, sessionId, pause.submissionId);
+  await prepareToEnd(host, submission);
+  if (!givesWay()) return false;
 
   const directTurn = host.directPromptTurns.get(sessionId);
   host.directPromptTurns.delete(sessionId);
-  const submission = submissionInWork(host, sessionId, pause.submissionId);
   if (submission) host.supersededPausedSubmissions.add(submission.submissionId);
   for (const owner of host.providerCompletionOwnersBySession.get(sessionId) ?? []) owner.abort("new-turn");
   host.providerRequestAbortBySession.get(sessionId)?.abort("new-turn");
@@ -25,21 +29,36 @@ export async function endPausedTurnForNewPrompt(host: CorvantaBackendHost, sessi
     await endSubmission(host, submission, "completed");
   }
   const turnMessageId = submission?.turnMessageId ?? directTurn?.turnMessageId;
-  if (turnMessageId) endActiveSteps(host, sessionId, turnMessageId);
+  if (turnMessageId) endLeftovers(host, sessionId, turnMessageId);
   return true;
 }
 
 /** A turn that a restart or a failed model call interrupted gives way too, or the new prompt would wait for ever. */
 async function endInterruptedTurn(host: CorvantaBackendHost, sessionId: string): Promise<boolean> {
   // After a failed compaction no prompt can be answered until that is retried.
-  if (!host.pausedPromptSessions.has(sessionId) || host.compactionPausedSessions.has(sessionId)) return false;
+  const givesWay = () => host.pausedPromptSessions.has(sessionId) && !host.compactionPausedSessions.has(sessionId);
+  if (!givesWay()) return false;
   const submission = submissionInWork(host, sessionId, null);
+  await prepareToEnd(host, submission);
+  if (!givesWay()) return false;
+
   if (submission) await endSubmission(host, submission, "failed");
-  if (submission?.turnMessageId) endActiveSteps(host, sessionId, submission.turnMessageId);
+  if (submission?.turnMessageId) endLeftovers(host, sessionId, submission.turnMessageId);
   host.sessionRuntimeRegistry.get(sessionId)?.setPauseReason(null);
   host.pausedPromptSessions.delete(sessionId);
   host.resumePausedSessionQueue(sessionId);
   return true;
+}
+
+/** Changes nothing that a resume needs: on a full disk this throws, the new prompt is refused, and the turn stays paused. */
+async function prepareToEnd(host: CorvantaBackendHost, submission?: SessionSubmissionSnapshot): Promise<void> {
+  if (submission?.turnMessageId) {
+    // A turn that was stopped before it began has told its prompt to nobody.
+    const { sessionId, turnMessageId, prompt, displayPrompt = prompt, attachments } = submission;
+    host.showPrompt({ sessionId, turnMessageId }, displayPrompt, attachments);
+    await host.recordTurnInput(sessionId, turnMessageId, displayPrompt, attachments);
+  }
+  await host.saved();
 }
 
 function submissionInWork(
@@ -78,7 +97,8 @@ async function endSubmission(
   }
 }
 
-function endActiveSteps(host: CorvantaBackendHost, sessionId: string, turnMessageId: string): void {
+function endLeftovers(host: CorvantaBackendHost, sessionId: string, turnMessageId: string): void {
+  dropInterruptedIntent(host, sessionId);
   const steps = host.sessionRuntimeRegistry.get(sessionId)?.getRuntimeSteps() ?? [];
   executionContext.run(sessionId, () => {
     for (const { id, kind, status, agentRole, ...step } of steps) {
