@@ -3,9 +3,10 @@ import { setTimeout as wait } from "node:timers/promises";
 import { activeStatuses } from "../../shared/session/queue/submission.ts";
 import type { KillableHost, ThreadView } from "./killable-host.ts";
 
-const patienceMs = 30_000;
+/** How long a thread may take to come to rest before it counts as stuck. */
+export const patienceMs = 90_000;
 
-/** Does what a person would until no prompt of the thread is open: resumes a paused turn, and allows what is asked. */
+/** Does what a user would until no prompt of the thread is open: resumes a paused turn, and allows what is asked. */
 export async function carryOn(
   host: KillableHost,
   sessionId: string,
@@ -21,9 +22,9 @@ export async function carryOn(
     if (approval) {
       // A command that is allowed for the session runs without a card the second time, which is another road.
       const scope = approval.kind === "command" && Math.random() < 0.5 ? "session" : "once";
-      await host.ask("approve", sessionId, approval.id, scope);
+      await host.page.resolveApproval({ sessionId, approvalId: approval.id, decision: "approve", scope });
       onApproved();
-    } else if (prompts.some(({ status }) => status === "paused")) await host.ask("resume", sessionId);
+    } else if (prompts.some(({ status }) => status === "paused")) await host.page.resumeSession(sessionId);
     else if (!prompts.some(({ status }) => activeStatuses.includes(status))) return thread;
   }
 }

@@ -1,8 +1,4 @@
 // Run as a process of its own, to be killed: a real host that takes the requests of a page over the process channel.
-import type { approvalMembers } from "../../bridge/channels/approvals.ts";
-import type { sessionMembers } from "../../bridge/channels/session.ts";
-import type { turnMembers } from "../../bridge/channels/turn.ts";
-import type { MemberHandlers } from "../../bridge/members.ts";
 import type { RequestDoor } from "../../host/core/request-door.ts";
 import { pendingApprovalOf } from "../../host/sessions/settlement/pending-approval.ts";
 import { openSignedInHost } from "../signed-in-host.ts";
@@ -10,19 +6,12 @@ import { openSignedInHost } from "../signed-in-host.ts";
 const [folder = "", gatewayOrigin = ""] = process.argv.slice(2);
 const host = await openSignedInHost(folder, gatewayOrigin);
 
-const page = {} as MemberHandlers<typeof sessionMembers & typeof turnMembers & typeof approvalMembers>;
+const page: Record<string, (...args: unknown[]) => unknown> = {};
 const door: RequestDoor = { answer: (_members, handlers) => void Object.assign(page, handlers), decline() {} };
 for (const subject of host.subjects) subject.answer?.(door, host);
 
 const requests = {
-  create: async (workspace: string) => (await page.createSessionDraft(workspace)).id,
-  rename: async (sessionId: string, title: string) => void (await page.renameSession({ sessionId, title })),
-  delete: async (sessionId: string) => void (await page.deleteSession({ sessionId })),
-  prompt: async (sessionId: string, prompt: string, mutationId: string) =>
-    (await page.enqueuePrompt({ sessionId, prompt, mutationId, attachments: [] })).status,
-  approve: async (sessionId: string, approvalId: string, scope: "once" | "session") =>
-    void (await page.resolveApproval({ sessionId, approvalId, decision: "approve", scope })),
-  resume: async (sessionId: string) => void (await page.resumeSession(sessionId)),
+  page: (member: string, args: unknown[]) => page[member]!(...args),
   listed: () => host.getBootstrapData().recentSessions.map(({ id, title }) => ({ id, title })),
   thread(sessionId: string) {
     const stored = host.sessions.get(sessionId);
@@ -30,14 +19,22 @@ const requests = {
     const { title, messages, runtimeSummary } = host.attachRuntime(stored);
     const approval = pendingApprovalOf(host, sessionId);
     return {
+      sessionId,
       title,
       messages: messages.map(({ role, content }) => ({ role, content })),
       prompts: host
         .getSessionInbox(sessionId)
         .snapshot()
-        .items.map(({ prompt, status }) => ({ prompt, status })),
+        .items.map(({ submissionId, prompt, status, deliveryMode }) => ({
+          submissionId,
+          prompt,
+          status,
+          isSteer: deliveryMode === "steer",
+        })),
       approval: approval && { id: approval.id, kind: approval.kind },
       state: runtimeSummary.state,
+      isStopped: host.userPausedSessions.has(sessionId),
+      awaitsCompactionRetry: host.compactionPausedSessions.has(sessionId),
       isWorking: host.operationIdBySession.has(sessionId) || host.interruptibleSessionTasks.has(sessionId),
       openRows: host
         .taskTimelineStoreForSession(sessionId)

@@ -3,7 +3,7 @@ import { mkdirSync } from "node:fs";
 import { join } from "node:path";
 import { carryOn } from "./carry-on.ts";
 import type { KillableHost } from "./killable-host.ts";
-import type { CreateScenario } from "./trial.ts";
+import type { CreateScenario, Trial } from "./trial.ts";
 
 interface Acknowledged {
   title?: string;
@@ -13,8 +13,7 @@ interface Acknowledged {
 const mostThreads = 6;
 const answer = "Noted, and nothing else to do.";
 
-/** Creates, renames, deletes and prompts: each start holds all that was acknowledged, once. */
-export const changingThreads: CreateScenario = (folder, reach) => {
+const create: CreateScenario = (folder, reach) => {
   const threads = new Map<string, Acknowledged>();
   const deleted = new Set<string>();
   let count = 0;
@@ -29,25 +28,26 @@ export const changingThreads: CreateScenario = (folder, reach) => {
       mkdirSync(join(folder, name));
       return {
         async make(host) {
-          threads.set(await host.ask("create", join(folder, name)), { prompts: [] });
+          threads.set((await host.page.createSessionDraft(join(folder, name))).id, { prompts: [] });
           reach("created");
         },
       };
     }
     const changes = {
       async prompt(host: KillableHost) {
-        const status = await host.ask("prompt", sessionId, name, `mutation-${count}`);
+        const request = { sessionId, prompt: name, mutationId: `mutation-${count}`, attachments: [] };
+        const { status } = await host.page.enqueuePrompt(request);
         assert.notEqual(status, "rejected");
         thread.prompts.push(name);
         reach("prompted");
       },
       async rename(host: KillableHost) {
-        await host.ask("rename", sessionId, name);
+        await host.page.renameSession({ sessionId, title: name });
         thread.title = name;
         reach("renamed");
       },
       async delete(host: KillableHost) {
-        await host.ask("delete", sessionId);
+        await host.page.deleteSession({ sessionId });
         threads.delete(sessionId);
         deleted.add(sessionId);
         reach("deleted");
@@ -118,4 +118,12 @@ export const changingThreads: CreateScenario = (folder, reach) => {
       await checkStart(host);
     },
   };
+};
+
+/** Creates, renames, deletes and prompts: each start holds all that was acknowledged, once. */
+export const changingThreads: Trial = {
+  create,
+  kills: 300,
+  withinMs: 1_000,
+  fixedMoments: [["prompted", "renamed", "deleted"]],
 };

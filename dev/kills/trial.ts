@@ -2,7 +2,7 @@ import { mkdtempSync, realpathSync, rmSync } from "node:fs";
 import { tmpdir } from "node:os";
 import { join } from "node:path";
 import type { ModelReply, ModelRequest } from "../gateway/model-call.ts";
-import { startStandInGateway } from "../gateway/stand-in-gateway.ts";
+import { type StandInGatewayOptions, startStandInGateway } from "../gateway/stand-in-gateway.ts";
 import { HostKilled, type KillableHost, startKillableHost } from "./killable-host.ts";
 
 /** Work that goes on over many lives of a host, and throws when the host has broken a promise. */
@@ -22,12 +22,23 @@ export type CreateScenario = (folder: string, reach: (step: string) => void) => 
 /** Milliseconds after the work goes on, or the name of a step. */
 export type Moment = number | string;
 
+/** What `trials.ts` lists. */
+export interface Trial {
+  create: CreateScenario;
+  /** How often `npm run kills` kills, each time within so many milliseconds after the work goes on. */
+  kills: number;
+  withinMs: number;
+  /** The runs of `npm test`, each as the steps at which it is killed. */
+  fixedMoments: readonly (readonly string[])[];
+  gateway?: Pick<StandInGatewayOptions, "models">;
+}
+
 /** Kills a host at each of the moments and starts it again. A trial that fails leaves its folder to be looked at. */
-export async function runTrial(createScenario: CreateScenario, moments: readonly Moment[]): Promise<void> {
+export async function runTrial(trial: Trial, moments: readonly Moment[]): Promise<void> {
   const folder = realpathSync(mkdtempSync(join(tmpdir(), "corvanta-kills-")));
   let onStep = (_step: string) => {};
-  const scenario = createScenario(folder, (step) => onStep(step));
-  const gateway = await startStandInGateway({ partner: scenario.reply, pauseMs: 2 });
+  const scenario = trial.create(folder, (step) => onStep(step));
+  const gateway = await startStandInGateway({ ...trial.gateway, partner: scenario.reply, pauseMs: 2 });
 
   async function live(use: (host: KillableHost) => Promise<void>): Promise<void> {
     const host = await startKillableHost(folder, gateway.origin);

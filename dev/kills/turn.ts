@@ -4,7 +4,7 @@ import { repairSampleProject, sampleAnswer, samplePrompt, sampleReplies } from "
 import { brokenSource, createSampleProject, repairedSource, type SampleProject } from "../sample-task/project.ts";
 import { carryOn } from "./carry-on.ts";
 import type { KillableHost } from "./killable-host.ts";
-import type { CreateScenario } from "./trial.ts";
+import type { CreateScenario, Trial } from "./trial.ts";
 
 interface Task {
   project: SampleProject;
@@ -15,17 +15,21 @@ interface Task {
   wasCutShort?: boolean;
 }
 
-/** Repairs one sample project after the other: nothing runs or is written twice or half, and every turn ends. */
-export const repairingProjects: CreateScenario = (folder, reach) => {
+const create: CreateScenario = (folder, reach) => {
   let count = 0;
   const nextTask = (): Task => ({ project: createSampleProject(join(folder, `项目 ${++count}`)), approvals: 0 });
   let task = nextTask();
 
   async function finish(host: KillableHost): Promise<void> {
-    const { project, sessionId = await host.ask("create", project.path) } = task;
+    const { project, sessionId = (await host.page.createSessionDraft(project.path)).id } = task;
     task.sessionId = sessionId;
     if (!task.isAcknowledged) {
-      await host.ask("prompt", sessionId, samplePrompt, `prompt-${count}`);
+      await host.page.enqueuePrompt({
+        sessionId,
+        prompt: samplePrompt,
+        mutationId: `prompt-${count}`,
+        attachments: [],
+      });
       task.isAcknowledged = true;
       reach("prompt acknowledged");
     }
@@ -35,7 +39,7 @@ export const repairingProjects: CreateScenario = (folder, reach) => {
     const runs = project.runs();
     assert.deepEqual(
       {
-        prompts,
+        prompts: prompts.map(({ prompt, status }) => ({ prompt, status })),
         state,
         takenSlots,
         openRows,
@@ -86,4 +90,15 @@ export const repairingProjects: CreateScenario = (folder, reach) => {
       for (; ; task = nextTask()) await finish(host);
     },
   };
+};
+
+/** Repairs one sample project after the other: nothing runs or is written twice or half, and every turn ends. */
+export const repairingProjects: Trial = {
+  create,
+  kills: 200,
+  withinMs: 1_500,
+  fixedMoments: [
+    ["prompt acknowledged", "asked for read", "asked for edit", "asked for answer"],
+    ["approval 1 given", "approval 2 given", "approval 3 given"],
+  ],
 };

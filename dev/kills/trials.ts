@@ -1,0 +1,4 @@
+// The one list of trials. `npm run kills` runs each at random moments, and `npm test` at its fixed ones.
+export { restlessUsers as restless } from "./restless/trial.ts";
+export { changingThreads as threads } from "./threads.ts";
+export { repairingProjects as turn } from "./turn.ts";
