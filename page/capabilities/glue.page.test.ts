@@ -6,7 +6,7 @@ import { openComposer, skill } from "../composer/composer.fixture.ts";
 import { getComposerText } from "../composer/editing/composer-text.ts";
 import { neighbours } from "../composer/neighbours.ts";
 import { panelHead } from "../controls/panels/panel-head.ts";
-import { startPanels } from "../features/glue.ts";
+import { startFeatures } from "../features/glue.ts";
 import { setSecondarySurface } from "../shell/chrome/surfaces.ts";
 import { el } from "../shell/elements.ts";
 import { render, renderPlace } from "../shell/render.ts";
@@ -38,7 +38,7 @@ beforeAll(() => {
   openComposer(members);
   startCapabilities();
   startTour();
-  startPanels({
+  startFeatures({
     "plugin-trial": async () => ({
       mount: (root, { close }) => ({
         render: () => draw(html`${panelHead({ title: "Trial", icon: "books", close })}`, root),

@@ -1,84 +1,96 @@
-import type { ApprovalRequest } from "../../shared/approvals/approval-request.ts";
-import { openApprovalView } from "../approvals/glue.ts";
-import { useCapabilityHubSkill } from "../capabilities/catalog/hand-off.ts";
-import { feishuAccountPreflight, preflightServices } from "../capabilities/preflights/glue.ts";
-import { setComposerText } from "../composer/editing/composer-text.ts";
-import { handleFeedInteraction } from "../conversation/frame/feed-clicks.ts";
-import { hidePluginPanels, offerPanels } from "../shell/chrome/panels/plugin-panels.ts";
+import { hidePluginPanels, offerPanels, stepOutOfPanel } from "../shell/chrome/panels/plugin-panels.ts";
 import { setSecondarySurface } from "../shell/chrome/surfaces.ts";
 import { setActiveView } from "../shell/chrome/views.ts";
 import { el } from "../shell/elements.ts";
-import { clearRuntimeError, errorReason, setRuntimeError, showToast } from "../shell/notices.ts";
-import { joinRender, render, renderPlace } from "../shell/render.ts";
-import { activeWorkspacePath, isViewedSession } from "../shell/selectors.ts";
-import { approvalDecided, placeLeft, pluginPanelsHidden } from "../shell/signals.ts";
-import { state } from "../shell/state.ts";
-import { sessionRuntimeProjectionStore } from "../shell/stores.ts";
-import { revealFolder } from "../shell/system.ts";
-import { refreshBootstrap } from "../shell/threads/bootstrap-refresh.ts";
-import { applyResponse } from "../shell/threads/responses.ts";
-import { applySessionView } from "../shell/threads/session-view.ts";
+import { errorReason, setRuntimeError, showToast } from "../shell/notices.ts";
+import { joinRender, render } from "../shell/render.ts";
+import { placeLeft, pluginPanelsHidden } from "../shell/signals.ts";
 import { translated } from "../texts/fixed-texts.ts";
-import type { Panel, PanelServices } from "./panel.ts";
+import { announceChanges, windowServices } from "./frame/glue.ts";
+import { loadOnce } from "./frame/load-once.ts";
+import { createPresence, type Presence } from "./frame/presence.ts";
+import type { PageServices, Panel, PanelModule } from "./panel.ts";
 import { panels } from "./panels.ts";
+import { starts } from "./starts.ts";
 
-interface MountedPanel {
+interface MountedPanel extends Presence {
+  id: string;
   root: HTMLElement;
-  panel: Panel;
 }
 
 const openFailure = "Failed to open the panel";
 
-const mounted = new Map<string, Promise<MountedPanel>>();
-let shown: MountedPanel | null = null;
-/** The panel that was asked for last, until the person goes elsewhere. */
-let wanted: string | null = null;
+/** Offers the features' panels to the window and runs their starts: once, when the page loads. */
+export function startFeatures(list: Record<string, () => Promise<PanelModule>> = panels, featureStarts = starts): void {
+  let shown: MountedPanel | null = null;
+  /** The panel that was asked for last, until the user goes elsewhere. */
+  let wanted: string | null = null;
+  const mounted = loadOnce(async (id: string) => mount(id, await list[id]!(), page));
+  // `panels` ties each id to the type of its controller, which a list of any panels can't.
+  const page = { ...windowServices(), open, load: async (id: string) => (await mounted(id)).view } as PageServices;
 
-export function startPanels(list = panels): void {
-  offerPanels(Object.keys(list), (pluginId) => open(pluginId, list));
-  joinRender("featurePanel", () => shown?.panel.render());
+  async function open(id: string): Promise<Panel | undefined> {
+    const mayGo = shown?.id === id || stepOutOfPanel();
+    if (mayGo !== true && !(await mayGo)) return;
+    // A panel steps aside for its approvals, which are shown in this view.
+    setActiveView("workbench");
+    setSecondarySurface("skills");
+    wanted = id;
+    try {
+      const opened = await mounted(id);
+      if (wanted !== id) return;
+      show(opened);
+      return opened.view;
+    } catch (error) {
+      setRuntimeError(openFailure, error);
+      // The notice lies under the surface.
+      showToast(`${translated(openFailure)}: ${errorReason(error)}`, "danger");
+    } finally {
+      render();
+    }
+  }
+
+  function show(panel: MountedPanel): void {
+    hidePluginPanels(panel.root);
+    panel.root.classList.remove("hidden");
+    panel.root.ariaHidden = "false";
+    el.skillsSurface.classList.add(`${nameOf(panel.id)}-workbench-open`);
+    // A second caller may be waiting for the same panel.
+    wanted = panel.id;
+    shown = panel;
+    panel.show();
+  }
+
+  offerPanels({ ids: Object.keys(list), open, mayLeave: () => shown?.mayLeave() ?? true });
+  joinRender("featurePanel", () => {
+    announceChanges();
+    shown?.view.render();
+  });
   placeLeft.on(() => hidePluginPanels());
   pluginPanelsHidden.on((keptOpen) => {
     wanted = null;
-    if (shown?.root === keptOpen) return;
-    shown?.panel.hide?.();
+    const left = shown;
+    if (left?.root === keptOpen) return;
     shown = null;
+    left?.hide();
   });
-}
-
-async function open(pluginId: string, list: typeof panels): Promise<void> {
-  // A panel steps aside for its approvals, which stand in this view.
-  setActiveView("workbench");
-  setSecondarySurface("skills");
-  wanted = pluginId;
-  if (!mounted.has(pluginId)) mounted.set(pluginId, mount(pluginId, list));
-  try {
-    const opened = await mounted.get(pluginId)!;
-    if (wanted !== pluginId) return;
-    hidePluginPanels(opened.root);
-    opened.root.classList.remove("hidden");
-    opened.root.ariaHidden = "false";
-    el.skillsSurface.classList.add(`${nameOf(pluginId)}-workbench-open`);
-    shown = opened;
-    opened.panel.show?.();
-  } catch (error) {
-    // The next opening tries again.
-    mounted.delete(pluginId);
-    setRuntimeError(openFailure, error);
-    // The notice lies under the surface.
-    showToast(`${translated(openFailure)}: ${errorReason(error)}`, "danger");
+  for (const start of featureStarts) {
+    try {
+      start(page);
+    } catch (error) {
+      // One broken feature must not keep the window from starting.
+      console.error("A feature failed to start:", error);
+    }
   }
-  render();
 }
 
-async function mount(pluginId: string, list: typeof panels): Promise<MountedPanel> {
-  const module = await list[pluginId]!();
+function mount(id: string, module: PanelModule, page: PageServices): MountedPanel {
   const root = document.createElement("section");
-  root.id = `${nameOf(pluginId)}-plugin-panel`;
+  root.id = `${nameOf(id)}-plugin-panel`;
   root.className = "plugin-panel hidden";
   el.skillsSurface.append(root);
   try {
-    return { root, panel: module.mount(root, panelServices()) };
+    return { id, root, ...createPresence((presence) => module.mount(root, { ...page, ...presence })) };
   } catch (error) {
     root.remove();
     throw error;
@@ -86,58 +98,3 @@ async function mount(pluginId: string, list: typeof panels): Promise<MountedPane
 }
 
 const nameOf = (pluginId: string) => pluginId.replace(/^plugin-/, "");
-
-const panelServices = (): PanelServices => ({
-  api: corvantaApi,
-  viewedSessionId: () => state.activeSessionId,
-  ensureThread,
-  applyResponse(response) {
-    applyResponse(response);
-    render();
-  },
-  approvals: { isPending, show: openApprovalView, decided: approvalDecided },
-  preflights: preflightServices,
-  requestFeishuAccount: (...request) => feishuAccountPreflight.request(...request),
-  reportError(lead, error) {
-    setRuntimeError(lead, error);
-    renderPlace("errorNotice");
-    return errorReason(error);
-  },
-  clearError() {
-    clearRuntimeError();
-    renderPlace("errorNotice");
-  },
-  reveal: revealFolder,
-  followMarkdownClick(event) {
-    if (handleFeedInteraction(event.target as Element)) event.preventDefault();
-  },
-  startWithSkill(skillId) {
-    setComposerText("");
-    useCapabilityHubSkill(skillId);
-  },
-  back() {
-    hidePluginPanels();
-    render();
-  },
-  close() {
-    setSecondarySurface("none");
-    render();
-  },
-});
-
-async function ensureThread(): Promise<void> {
-  if (state.activeSessionId !== null) return;
-  const { session: welcome, composerAttachments, activeComposerExpert, bootstrap } = state;
-  const draft = await corvantaApi.createSessionDraft(activeWorkspacePath() || bootstrap?.defaultWorkspacePath);
-  if (state.session !== welcome) return;
-  applySessionView(draft);
-  // What the person had put together on the welcome surface stays with them.
-  Object.assign(state, { composerAttachments, activeComposerExpert });
-  await refreshBootstrap(true);
-  render();
-}
-
-function isPending({ id, sessionId }: ApprovalRequest): boolean {
-  const thread = isViewedSession(sessionId) ? state : sessionRuntimeProjectionStore.get(sessionId);
-  return thread?.pendingApproval?.id === id || state.approvalResolution?.approvalId === id;
-}

@@ -1,6 +1,11 @@
 import type { PanelModule } from "./panel.ts";
 
 /** The one list of the features' panels, by plugin id. Each is loaded when it is first opened. */
-export const panels: Readonly<Record<string, () => Promise<PanelModule>>> = {
+export const panels = {
   "plugin-doz-ariz": () => import("./knowledge/panel.ts"),
-};
+} satisfies Record<string, () => Promise<PanelModule>>;
+
+export type PanelId = keyof typeof panels;
+
+/** What the panel's `mount` returns. */
+export type PanelOf<Id extends PanelId> = ReturnType<Awaited<ReturnType<(typeof panels)[Id]>>["mount"]>;

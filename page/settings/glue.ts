@@ -9,18 +9,17 @@ import { state } from "../shell/state.ts";
 import { refreshBootstrap } from "../shell/threads/bootstrap-refresh.ts";
 import { createDocumentationPanel } from "./documentation/documentation-panel.ts";
 import { routeDocumentationLinks } from "./documentation/page-links.ts";
-import type { MediaStudio } from "./login/account/login-state.ts";
 import { startUpdates } from "./updates/glue.ts";
 
 /** Settings, help, documentation and updates: joins the page once, when it loads. */
-export function startSettings(studio?: MediaStudio): void {
+export function startSettings(): void {
   const documentation = createDocumentationPanel((page) => corvantaApi.getDocumentationPage(page));
   routeDocumentationLinks(openPage);
   joinChrome({ openDocumentationPage: documentation.open });
   joinRender("documentation", documentation.render);
 
   const refreshWorkbench = () => refreshBootstrap(true);
-  const page = { state, studio, render, refreshWorkbench, setRuntimeError, clearRuntimeError };
+  const page = { state, render, refreshWorkbench, setRuntimeError, clearRuntimeError };
   const updateSection = startUpdates(documentation.open);
   startAtFirstUse(
     () => state.activeSecondarySurface === "settings" || state.activeSecondarySurface === "help",

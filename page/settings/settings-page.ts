@@ -1,10 +1,8 @@
 import type { PageState } from "../shell/state.ts";
-import type { MediaStudio } from "./login/account/login-state.ts";
 
 /** What the sections of the settings use of the page. */
 export interface SettingsPage {
   state: PageState;
-  studio?: MediaStudio | undefined;
   render(): void;
   /** Reads the workbench again and leaves the view where it is. */
   refreshWorkbench(): Promise<unknown>;

@@ -42,6 +42,13 @@ function useDocumentSkill(skillId: "feishu-doc" | "wecom-doc", prompt: string | 
   useCapabilityHubSkill(skillId);
 }
 
+/** Adds a text to the draft and shows the composer. */
+export function handToComposer(text: string, skillId?: string): void {
+  addToDraft(text);
+  if (skillId) bindComposerSkill(skillId);
+  showComposer();
+}
+
 function addToDraft(prompt: string): void {
   const text = getComposerText();
   setComposerText(text.trim() ? `${text}\n${prompt}` : prompt);

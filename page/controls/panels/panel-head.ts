@@ -15,16 +15,27 @@ export interface PanelHead {
   /** The name of a Tabler glyph. */
   icon: string;
   helpPage?: DocumentationPageKey;
-  /** The panel's own controls, which stand before help and close. */
+  /** Tabs or a choice of modes, shown after the title. */
+  switcher?: unknown;
+  /** The panel's own controls, shown before help and close. */
   tools?: unknown;
   close(): void;
 }
 
 /** The head that every panel has. What follows it in `.plugin-panel` takes the rest of the height. */
-export function panelHead({ title, subtitle, icon: glyph, helpPage, tools, close }: PanelHead): TemplateResult {
+export function panelHead({
+  title,
+  subtitle,
+  icon: glyph,
+  helpPage,
+  switcher,
+  tools,
+  close,
+}: PanelHead): TemplateResult {
   return html`<header class="panel-head">
     ${icon(glyph)}
     <h2>${title}</h2>
+    ${switcher}
     ${subtitle ? html`<p class="aside">${subtitle}</p>` : nothing}
     ${tools} ${helpPage ? helpButton(helpPage) : nothing} ${closeButton(t("close"), close)}
   </header>`;

@@ -1,8 +1,10 @@
 // Generated videos. Their texts are those of the video studio, which speaks Chinese in both languages of the page.
+
 import type { GalleryItem } from "../../../shared/session/message-block.ts";
 import { errorReason } from "../../shell/notices.ts";
 import { button, element } from "../element.ts";
 import { adjustButton, type GalleryBlock, galleryItems, isFinished, shimmer } from "./galleries.ts";
+import { filmAddress } from "./local-image.ts";
 
 export function renderVideoGalleryBlock(container: Element, block: GalleryBlock): void {
   const tiles = galleryItems(block).map((item) =>
@@ -37,7 +39,7 @@ async function hydrateLocalVideoPreview(player: HTMLVideoElement, path: string):
   player.addEventListener("error", () => fail(player.error?.message ?? ""));
   player.dataset.loadState = "loading";
   try {
-    player.src = /^https:/i.test(path) ? path : await corvantaApi.prepareLocalVideoPreview(path);
+    player.src = await filmAddress(path);
     player.dataset.loadState = "ready";
   } catch (error) {
     fail(errorReason(error));

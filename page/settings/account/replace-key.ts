@@ -1,6 +1,7 @@
 import { render as draw, html } from "lit-html";
 import { generations } from "../../shell/guards.ts";
 import { refreshAccountUsage, unavailableAccountUsageSnapshot } from "../../shell/start/account-usage.ts";
+import { mediaStudio } from "../login/account/media-studio.ts";
 import type { SettingsPage } from "../settings-page.ts";
 import { button, iconButton } from "../surface/layout.ts";
 import { accountSettingsErrorMessage } from "./error-message.ts";
@@ -78,12 +79,12 @@ export function openReplaceKeyDialog(page: SettingsPage): void {
 
 /** Rejects when the key is refused. Once the connection has changed otherwise, this changes nothing any more. */
 async function handleReplaceAccountKey(page: SettingsPage, apiKey: string): Promise<void> {
-  const { state, studio } = page;
+  const { state } = page;
   const generation = ++generations.accountConnectionGeneration;
   const isCurrent = () => generation === generations.accountConnectionGeneration;
   state.accountRefreshPending = false;
   state.accountUsageRefreshPending = false;
-  studio?.suspendAccount();
+  mediaStudio.suspendAccount?.();
   try {
     const siteId = state.account?.connection.siteId ?? "production";
     const {
@@ -100,7 +101,7 @@ async function handleReplaceAccountKey(page: SettingsPage, apiKey: string): Prom
     page.clearRuntimeError();
     void refreshAccountUsage().then(page.render);
   } finally {
-    if (isCurrent()) studio?.resumeAccount();
+    if (isCurrent()) mediaStudio.resumeAccount?.();
     page.render();
   }
 }

@@ -12,7 +12,7 @@ import { state } from "../../shell/state.ts";
 import { refreshBootstrap } from "../../shell/threads/bootstrap-refresh.ts";
 import { silentlyRefreshLoginModels } from "./account/background-refresh.ts";
 import { changeSite } from "./account/change-site.ts";
-import type { MediaStudio } from "./account/login-state.ts";
+import { mediaStudio } from "./account/media-studio.ts";
 import { signOut } from "./account/sign-out.ts";
 import { restoreStartupAccount } from "./account/startup-restore.ts";
 import { type LoginPage, submitLogin } from "./account/submit-login.ts";
@@ -25,13 +25,12 @@ import { openVelmoraMediaOnlyWorkspace } from "./models/media-only-workspace.ts"
 import { t } from "./texts.ts";
 
 /** The way into the workbench: joins the page once, when it loads, and returns the account's part of the start. */
-export function startLogin(studio?: MediaStudio): AccountStart {
+export function startLogin(): AccountStart {
   const loading = createAccountLoading(el.accountLoadingOverlay, state);
   const refreshModels = () => void silentlyRefreshLoginModels(state, render);
   const page: LoginPage = {
     state,
     loading,
-    studio,
     render,
     refreshWorkbench,
     refreshUsage: refreshAccountUsage,
@@ -47,7 +46,7 @@ export function startLogin(studio?: MediaStudio): AccountStart {
     changeSite(siteId) {
       changeSite(state, siteId);
       gate.takeKey();
-      studio?.forgetAccount();
+      mediaStudio.forgetAccount?.();
       render();
       gate.say(t("login.site.changed", { site: t(`login.site.${siteId}`) }), "neutral");
     },
@@ -81,7 +80,7 @@ export function startLogin(studio?: MediaStudio): AccountStart {
     gate.render({ view, screen: state.velmoraLoginScreen, isLoading, isKeyInvalid });
     const isEntered = wasCovered && !isCovered;
     wasCovered = isCovered;
-    if (isEntered) enterWorkbench(studio);
+    if (isEntered) enterWorkbench();
   }
 
   joinChrome({
@@ -114,8 +113,8 @@ async function isSignOutConfirmed(): Promise<boolean> {
   return answer === "sign-out";
 }
 
-function enterWorkbench(studio: MediaStudio | undefined): void {
-  if (openVelmoraMediaOnlyWorkspace(state.account?.connection.capabilities, studio)) return;
+function enterWorkbench(): void {
+  if (openVelmoraMediaOnlyWorkspace(state.account?.connection.capabilities, mediaStudio)) return;
   queueMicrotask(() => {
     el.composer.focus();
     workbenchEntered.emit();

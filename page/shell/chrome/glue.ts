@@ -19,7 +19,7 @@ import { listenToMenuBar } from "./menus/menu-bar.ts";
 import { viewedWorkspacePath } from "./names.ts";
 import { openSecondarySurface } from "./navigation.ts";
 import { listenToCommandPalette, renderCommandPalette } from "./palette/command-palette.ts";
-import { hidePluginPanels } from "./panels/plugin-panels.ts";
+import { afterLeavingPanel, hidePluginPanels } from "./panels/plugin-panels.ts";
 import { renderPrimaryState } from "./primary-state.ts";
 import { renderTaskTodoDock } from "./rail/task-dock.ts";
 import { syncShellChrome } from "./shell-chrome.ts";
@@ -101,6 +101,8 @@ function listenToButtons(): void {
 
 /** Also leads from a plugin's panel back to the catalog. */
 function openCatalog(): void {
-  hidePluginPanels();
-  openSecondarySurface("skills");
+  afterLeavingPanel(() => {
+    hidePluginPanels();
+    openSecondarySurface("skills");
+  });
 }

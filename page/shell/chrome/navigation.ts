@@ -2,6 +2,7 @@ import { showToast } from "../notices.ts";
 import type { SecondarySurface } from "../state/chrome.ts";
 import { state } from "../state.ts";
 import { closeAccountMenu, closeSmallMenus, closeThreadContextMenu, closeTopbarMenu } from "./menus/small-menus.ts";
+import { afterLeavingPanel } from "./panels/plugin-panels.ts";
 import { syncShellChrome } from "./shell-chrome.ts";
 import { setSecondarySurface } from "./surfaces.ts";
 import { t } from "./texts.ts";
@@ -11,7 +12,9 @@ export function openSecondarySurface(surface: SecondarySurface): void {
   closeAccountMenu();
   closeTopbarMenu();
   closeThreadContextMenu();
-  setSecondarySurface(surface);
+  // A panel is shown on the skills surface, so that one doesn't leave it.
+  if (surface === "skills") setSecondarySurface(surface);
+  else afterLeavingPanel(() => setSecondarySurface(surface));
   syncShellChrome();
 }
 
@@ -24,7 +27,7 @@ export function closeMenusAndSurfaces(): void {
   state.projectRemoveTargetPath = null;
   state.threadRenameTargetId = null;
   state.commandPaletteOpen = false;
-  setSecondarySurface("none");
+  afterLeavingPanel(() => setSecondarySurface("none"));
   syncShellChrome();
 }
 

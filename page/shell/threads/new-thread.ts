@@ -1,6 +1,7 @@
 import { isDefaultWorkspacePath } from "../../../shared/paths.ts";
 import type { Session } from "../../../shared/session/session.ts";
 import { setComposerText } from "../../composer/editing/composer-text.ts";
+import { afterLeavingPanel } from "../chrome/panels/plugin-panels.ts";
 import { setSecondarySurface } from "../chrome/surfaces.ts";
 import { setActiveView } from "../chrome/views.ts";
 import { generations, sessionOpenGuard } from "../guards.ts";
@@ -67,6 +68,10 @@ export function enterWelcomeSurface(workspacePath = ""): void {
 }
 
 export function openNewThreadModal(workspacePath = ""): void {
+  afterLeavingPanel(() => showNewThread(workspacePath));
+}
+
+function showNewThread(workspacePath: string): void {
   state.accountMenuOpen = false;
   state.topbarMenuOpen = false;
   state.appChromeMenu = { ...state.appChromeMenu, open: false };

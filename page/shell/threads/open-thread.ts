@@ -1,4 +1,5 @@
 import { sameWorkspacePath } from "../../../shared/paths.ts";
+import { stepOutOfPanel } from "../chrome/panels/plugin-panels.ts";
 import { setSecondarySurface } from "../chrome/surfaces.ts";
 import { generations, sessionDetailCache, sessionOpenGuard } from "../guards.ts";
 import { clearRuntimeError, setRuntimeError } from "../notices.ts";
@@ -15,6 +16,8 @@ import { applySessionView, leaveWelcomeSurface } from "./session-view.ts";
  * host has no such thread, when it failed, or when the user has gone elsewhere meanwhile.
  */
 export async function handleOpenSession(sessionId: string): Promise<boolean> {
+  const mayGo = stepOutOfPanel();
+  if (mayGo !== true && !(await mayGo)) return false;
   generations.mediaContinuationNavigationRevision++;
   setSecondarySurface("none");
   state.activeComposerExpert = null;
@@ -42,7 +45,7 @@ export async function handleOpenSession(sessionId: string): Promise<boolean> {
     return false;
   } finally {
     if (state.pendingSessionNavigation === navigation) state.pendingSessionNavigation = null;
-    // A thread that could not be opened leaves the person where a new one starts.
+    // A thread that could not be opened leaves the user where a new one starts.
     if (isLatest() && state.session && isWelcomeSession(state.session)) state.welcomeThreadPending = true;
     if (isLatest()) render();
   }

@@ -6,13 +6,3 @@ export type LoginState = ReturnType<typeof accountState> & {
   /** The model list while it is being edited in the settings. */
   accountModelSelectionDraft?: string[] | null;
 };
-
-/** The studio for pictures and videos, which works through the same account. */
-export interface MediaStudio {
-  open(view: "image" | "video"): void;
-  /** From now on it asks nothing, and drops what it has asked, until `resumeAccount`. */
-  suspendAccount(): void;
-  resumeAccount(): void;
-  /** Forgets whose pictures and favourites it shows. */
-  forgetAccount(): void;
-}

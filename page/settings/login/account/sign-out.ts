@@ -1,19 +1,18 @@
 import { generations } from "../../../shell/guards.ts";
 import { unavailableAccountUsageSnapshot } from "../../../shell/start/account-usage.ts";
+import { mediaStudio } from "./media-studio.ts";
 import type { LoginPage } from "./submit-login.ts";
 
 /**
  * Has the host forget the account and its key; the gate then asks for another one. Rejects when the host keeps them. Once
  * the connection has changed otherwise, this changes nothing any more.
  */
-export async function signOut(
-  page: Pick<LoginPage, "state" | "studio" | "render" | "refreshWorkbench">,
-): Promise<void> {
-  const { state, studio, render } = page;
+export async function signOut(page: Pick<LoginPage, "state" | "render" | "refreshWorkbench">): Promise<void> {
+  const { state, render } = page;
   if (state.accountConnectPending) return;
   const generation = ++generations.accountConnectionGeneration;
   const isCurrent = () => generation === generations.accountConnectionGeneration;
-  studio?.suspendAccount();
+  mediaStudio.suspendAccount?.();
   state.accountUsageRefreshPending = false;
   state.accountRefreshPending = false;
   state.accountConnectPending = true;
@@ -31,7 +30,7 @@ export async function signOut(
     await page.refreshWorkbench();
   } finally {
     if (isCurrent()) {
-      studio?.resumeAccount();
+      mediaStudio.resumeAccount?.();
       state.accountConnectPending = false;
       render();
     }

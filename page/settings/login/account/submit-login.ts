@@ -7,12 +7,12 @@ import { unavailableAccountUsageSnapshot } from "../../../shell/start/account-us
 import { accountConnectionAllowsWorkbench } from "../gate/login-view.ts";
 import type { AccountLoading } from "../loading/loading-overlay.ts";
 import { accountConnectionErrorFromUnknown } from "./account-errors.ts";
-import type { LoginState, MediaStudio } from "./login-state.ts";
+import type { LoginState } from "./login-state.ts";
+import { mediaStudio } from "./media-studio.ts";
 
 export interface LoginPage {
   state: LoginState;
   loading: Pick<AccountLoading, "beginAccountLoading" | "startAccountOpeningVideo" | "finishAccountLoading">;
-  studio?: MediaStudio | undefined;
   render(): void;
   /** Never rejects. */
   refreshWorkbench(): Promise<void>;
@@ -29,13 +29,13 @@ export interface LoginForm {
 
 /** Connects the account of a key. Once the connection has changed otherwise, this changes nothing any more. */
 export async function submitLogin(page: LoginPage, { siteId, takeKey }: LoginForm): Promise<void> {
-  const { state, loading, studio, render } = page;
+  const { state, loading, render } = page;
   if (state.accountConnectPending || state.velmoraLoginScreen !== "api-key") return;
   const generation = ++generations.accountConnectionGeneration;
   const isCurrent = () => generation === generations.accountConnectionGeneration;
   state.accountRefreshPending = false;
   state.accountUsageRefreshPending = false;
-  studio?.suspendAccount();
+  mediaStudio.suspendAccount?.();
   loading.beginAccountLoading();
   state.accountConnectPending = true;
   loading.startAccountOpeningVideo();
@@ -56,7 +56,7 @@ export async function submitLogin(page: LoginPage, { siteId, takeKey }: LoginFor
     state.account = failedLogin(state.account, siteId, error);
   }
 
-  studio?.resumeAccount();
+  mediaStudio.resumeAccount?.();
   await loading.finishAccountLoading(accountConnectionAllowsWorkbench(state.account?.connection.status));
   if (!isCurrent()) return;
   state.accountConnectPending = false;

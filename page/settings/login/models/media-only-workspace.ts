@@ -1,13 +1,13 @@
 import type { VelmoraCapabilities } from "../../../../shared/account/account-records.ts";
-import type { MediaStudio } from "../account/login-state.ts";
+import type { MediaStudio } from "../account/media-studio.ts";
 
 /** Opens the studio in place of the chat for a key that only makes pictures or videos; returns true if it did. */
 export function openVelmoraMediaOnlyWorkspace(
   capabilities: VelmoraCapabilities | undefined,
-  studio: MediaStudio | undefined,
+  studio: Partial<MediaStudio>,
 ): boolean {
   const view = capabilities && velmoraInitialMediaView(capabilities);
-  if (!studio || !view || capabilities.llm.length > 0) return false;
+  if (!studio.open || !view || capabilities.llm.length > 0) return false;
   studio.open(view);
   return true;
 }
