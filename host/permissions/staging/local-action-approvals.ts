@@ -14,7 +14,10 @@ import {
   buildGeneratedContentBatchWriteApproval,
   buildGeneratedContentWriteApproval,
 } from "../../agent/plans/write-approvals.ts";
-import { completedEquivalentBatchWriteRecord } from "../../agent/side-effects/equivalent-writes.ts";
+import {
+  completedEquivalentBatchWriteRecord,
+  completedEquivalentSingleWriteRecord,
+} from "../../agent/side-effects/equivalent-writes.ts";
 import { fromBase64 } from "../../agent/side-effects/execution-plans.ts";
 import { nowIso, timedId } from "../../core/clock.ts";
 import { createMessage } from "../../core/records/session-message.ts";
@@ -55,7 +58,10 @@ async function stageWrite(
   const approved = (plan.type === "write_files" && plan.toolCalls) || [plan.toolCall];
   const files = filesOfPlan(plan);
   const continuation = continuationAwaiting(host, isDeck ? movedWithDeck(reply, files) : reply, approved);
-  const done = completedEquivalentBatchWriteRecord(host.executionHistory, turnMessageId, files, fromBase64);
+  const done =
+    plan.type === "write_file"
+      ? completedEquivalentSingleWriteRecord(host.executionHistory, turnMessageId, plan, fromBase64)
+      : completedEquivalentBatchWriteRecord(host.executionHistory, turnMessageId, files, fromBase64);
   if (done) {
     for (const call of approved) {
       const result = resultOfRun(call, done);

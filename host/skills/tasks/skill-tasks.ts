@@ -1,5 +1,5 @@
 // A turn that runs a skill is a task: it ends when all its work has, and leaves one receipt of what it produced.
-import { type ExecutionRecord, isExecutionRecord } from "../../../shared/agent/execution-record.ts";
+import type { ExecutionRecord } from "../../../shared/agent/execution-record.ts";
 import { isSkillTaskInvocation, type SkillTaskInvocation } from "../../../shared/agent/skill-task-invocation.ts";
 import type { StructuredMemoryReceipt } from "../../../shared/context/memory-receipt.ts";
 import type { RuntimeState } from "../../../shared/session/progress/runtime-summary.ts";
@@ -9,7 +9,7 @@ import { buildStructuredReceiptFromSkillSettlement } from "../../context/receipt
 import { nowIso } from "../../core/clock.ts";
 import type { CorvantaBackendHost } from "../../corvanta-backend-host.ts";
 import type { PromptSubmission } from "../../sessions/admission/agent-turn.ts";
-import { upsertSkillInvocation } from "../../sessions/replay/session-replay.ts";
+import { replaySessionEvents, upsertSkillInvocation } from "../../sessions/replay/session-replay.ts";
 import { pendingApprovalOf } from "../../sessions/settlement/pending-approval.ts";
 import { changeSession } from "../../sessions/state/live-session.ts";
 import { raiseCursor } from "../../sessions/state/session-events.ts";
@@ -93,7 +93,7 @@ function storeInvocation(host: CorvantaBackendHost, sessionId: string, invocatio
 /** The session keeps only its latest runs; the log has them all. */
 function executionRecordsOf(host: CorvantaBackendHost, { id, executionHistory }: Session): ExecutionRecord[] {
   const events = host.getSessionEventLog(id).readTypes("execution.completed");
-  const logged = events.map(({ payload }) => payload.record).filter(isExecutionRecord);
+  const logged = replaySessionEvents(events, id).state.executionRecords;
   return [...new Map([...logged, ...executionHistory].map((record) => [record.executionId, record])).values()];
 }
 

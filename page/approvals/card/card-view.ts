@@ -1,11 +1,14 @@
 import { html, nothing, type TemplateResult } from "lit-html";
 import type { ApprovalRequest, Overwrite } from "../../../shared/approvals/approval-request.ts";
-import type { PermissionResource } from "../../../shared/approvals/permission-access.ts";
 import { diffLines } from "../../controls/content/diff.ts";
 import { icon } from "../../controls/icon.ts";
 import { renderPermissionApprovalActions } from "./permission-actions.ts";
 import { permissionApprovalContent, withHiddenCharactersShown } from "./permission-content.ts";
-import { renderCommandPermissionDetails, renderFilePermissionDetails } from "./permission-details.ts";
+import {
+  permissionResourceLabel,
+  renderCommandPermissionDetails,
+  renderFilePermissionDetails,
+} from "./permission-details.ts";
 import { t } from "./texts.ts";
 
 /** How things stand around the approval. */
@@ -96,7 +99,7 @@ function allowControl(approval: ApprovalRequest, disabled: boolean, menuOpen: bo
     ${once}
     <div id="permission-allow-scopes" role="menu" aria-orientation="horizontal" aria-label=${t("scopes")} ?hidden=${!menuOpen}>
       ${item("approve", t("allowOnce"))}
-      ${item(sessionOption ? "scope" : "session", t("allowSession"), sessionOption ? resourceHint(sessionOption.resource) : undefined)}
+      ${item(sessionOption ? "scope" : "session", t("allowSession"), sessionOption ? permissionResourceLabel(sessionOption.resource) : undefined)}
     </div>
     <button
       type="button"
@@ -112,10 +115,6 @@ function allowControl(approval: ApprovalRequest, disabled: boolean, menuOpen: bo
       <i class="ti ti-${menuOpen ? "x" : "chevron-down"}" aria-hidden="true"></i>
     </button>
   </div>`;
-}
-
-function resourceHint(resource: PermissionResource): string {
-  return resource.kind === "file" ? resource.path : `${resource.command} · ${resource.workingDirectory}`;
 }
 
 /** The two sides of an edit, each with its indented lines, read as a diff. */

@@ -7,9 +7,6 @@ import { findByAttribute, setAttribute } from "../element.ts";
 import { renderConversationMarkdownInto } from "../text/streaming/conversation-markdown.ts";
 import { createSmoothTextStream } from "../text/streaming/smooth-text.ts";
 
-export const streamTextKey = (streamId: string): string => `stream:${streamId}`;
-export const timelineTextKey = (entryId: string): string => `timeline:${entryId}`;
-
 export const smoothConversationText = createSmoothTextStream((key, visible, complete) => {
   const content = findInLatestTurn("data-smooth-text-key", key);
   if (content) renderConversationMarkdownInto(content, visible, registeredSkills(), !complete);

@@ -4,14 +4,9 @@ import type { TaskTimelineEntryStatus } from "../../../shared/session/progress/t
 import { state } from "../../shell/state.ts";
 import { syncTurnActivityMotion } from "../chrome/activity-text.ts";
 import { projectTurnPresentation } from "../result/turn-presentation.ts";
+import { streamTextKey, timelineTextKey } from "../text/streaming/smooth-text.ts";
 import { markSegment } from "../tools/timeline-entry.ts";
-import {
-  findInLatestTurn,
-  showPacedText,
-  smoothConversationText,
-  streamTextKey,
-  timelineTextKey,
-} from "./paced-text.ts";
+import { findInLatestTurn, showPacedText, smoothConversationText } from "./paced-text.ts";
 import { renderTurnProgressTail } from "./progress-tail.ts";
 import { expertTaskWaterfall } from "./reasoning-segments.ts";
 import { readTurn } from "./viewed-turns.ts";

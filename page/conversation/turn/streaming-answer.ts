@@ -4,7 +4,8 @@ import { turnReplies } from "../../runtime/turn/turn-records.ts";
 import type { StreamingAnswer } from "../../shell/state/conversation.ts";
 import { state } from "../../shell/state.ts";
 import { element } from "../element.ts";
-import { showPacedText, smoothConversationText, streamTextKey } from "./paced-text.ts";
+import { streamTextKey } from "../text/streaming/smooth-text.ts";
+import { showPacedText, smoothConversationText } from "./paced-text.ts";
 import type { TurnStream } from "./turn.ts";
 
 export function renderStreamingAnswerArticle({ streamId, phase, text, done }: TurnStream): HTMLElement {

@@ -11,7 +11,8 @@ import { state } from "../../shell/state.ts";
 import { pendingSubmissions, sessionRuntimeProjectionStore } from "../../shell/stores.ts";
 import { hasInFlightOperation } from "../../shell/turns/operation.ts";
 import { shouldSuppressMessageInFeed } from "../messages/feed-filter.ts";
-import { smoothConversationText, streamTextKey, timelineTextKey } from "./paced-text.ts";
+import { turnHasBufferedText } from "../text/streaming/smooth-text.ts";
+import { smoothConversationText } from "./paced-text.ts";
 import type { Turn, TurnStream } from "./turn.ts";
 
 const none: readonly never[] = [];
@@ -135,18 +136,9 @@ function turnReader(messages: readonly SessionMessage[]): (start: number, end: n
       hasRequestInFlight: isCurrent && isInFlight,
       isPausedByUser: pausedTurn === id,
       isCompacting: isCurrent && isCompacting,
-      hasBufferedText:
-        streams.some(({ streamId }) => smoothConversationText.pending(streamTextKey(streamId))) ||
-        entries.some(isStillRevealed),
+      hasBufferedText: turnHasBufferedText(smoothConversationText, streams, entries),
     };
   };
-}
-
-/** Tells the pacing the segment's text first: a refreshed thread can bring more of it than the last delta did. */
-function isStillRevealed({ id, kind, text = "", status }: TaskTimelineEntry): boolean {
-  if (kind !== "assistant_segment") return false;
-  smoothConversationText.text(timelineTextKey(id), text, status !== "streaming");
-  return smoothConversationText.pending(timelineTextKey(id));
 }
 
 /** Copies, since the page's records of streams grow in place. */

@@ -22,26 +22,25 @@ export const liveTailRecords = (): LiveTailRecords => ({
   liveTailWebsiteChainFloorBySession: {},
 });
 
+export const liveTailRecordsByTurn = (records: LiveTailRecords): Record<string, unknown>[] => [
+  records.liveTailVisibleStartedAtByTurn,
+  records.liveTailLastPercentByTurn,
+  records.liveTailCompletedAtByTurn,
+  records.liveTailLastCountLabelByTurn,
+  records.liveTailPreStreamSilenceStartedAtByTurn,
+];
+
 /** Moves what is remembered of a turn to its new id, where anything that is known already stays. */
 export function migrateLiveTailProgressTurn(
-  {
-    visibleStartedAtByTurn,
-    lastPercentByTurn,
-    completedAtByTurn,
-  }: Record<"visibleStartedAtByTurn" | "lastPercentByTurn" | "completedAtByTurn", Record<string, number>>,
+  records: LiveTailRecords,
   previousTurnId: string,
   nextTurnId: string,
 ): void {
-  for (const record of [visibleStartedAtByTurn, lastPercentByTurn, completedAtByTurn]) {
-    moveTurn(record, previousTurnId, nextTurnId);
+  if (previousTurnId === nextTurnId) return;
+  for (const record of liveTailRecordsByTurn(records)) {
+    if (record[previousTurnId] !== undefined) record[nextTurnId] ??= record[previousTurnId];
+    delete record[previousTurnId];
   }
-}
-
-export function moveTurn<Value>(record: Record<string, Value>, previousTurnId: string, nextTurnId: string): void {
-  const value = record[previousTurnId];
-  if (previousTurnId === nextTurnId || value === undefined) return;
-  record[nextTurnId] ??= value;
-  delete record[previousTurnId];
 }
 
 /** Whole seconds that an active turn has waited for the model's first words; null once there were any. */

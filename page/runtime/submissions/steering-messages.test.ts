@@ -20,8 +20,12 @@ it("orders steering by its place in the turn and then by time", () => {
     steer("x", 0, 0, { status: "failed" }),
     submission(),
   ];
-  expect(projectSteeringMessages(items).map(({ id }) => id)).toEqual(["steering-a", "steering-b", "steering-c"]);
-  expect(projectSteeringMessages([steer("a", 1, 5)])).toEqual([
+  expect(projectSteeringMessages(items).map(({ message }) => message.id)).toEqual([
+    "steering-a",
+    "steering-b",
+    "steering-c",
+  ]);
+  expect(projectSteeringMessages([steer("a", 1, 5)]).map(({ message }) => message)).toEqual([
     {
       id: "steering-a",
       role: "user",

@@ -14,14 +14,6 @@ export interface OptimisticSteeringMessage extends SteeringItem {
   submissionId: string;
 }
 
-/** The steering messages of one session, or of all. */
-export function projectSteeringMessages(
-  submissions: readonly SessionSubmissionSnapshot[],
-  sessionId?: string,
-): SessionMessage[] {
-  return queuedSteering(submissions, sessionId).map(({ message }) => message);
-}
-
 /** The steering of the session that the page shows: what its queue holds, then what is still on its way there. */
 export function steeringMessagesForSession(
   sessionId: string | null,
@@ -29,7 +21,7 @@ export function steeringMessagesForSession(
   optimisticMessages: readonly OptimisticSteeringMessage[],
 ): SteeringItem[] {
   if (!sessionId) return [];
-  const queued = queuedSteering(submissions, sessionId);
+  const queued = projectSteeringMessages(submissions, sessionId);
   const queuedIds = new Set(queued.map(({ message }) => message.id));
   const onTheirWay = optimisticMessages.filter(
     (optimistic) => optimistic.sessionId === sessionId && !queuedIds.has(optimistic.message.id),
@@ -44,8 +36,11 @@ export function standsInSteeredTurn({ steeringMessage, turnMessageId }: SessionS
   );
 }
 
-/** A prompt that has done its steering keeps its place. */
-function queuedSteering(submissions: readonly SessionSubmissionSnapshot[], sessionId?: string): SteeringItem[] {
+/** The steering of one session, or of all. A prompt that has done its steering keeps its place. */
+export function projectSteeringMessages(
+  submissions: readonly SessionSubmissionSnapshot[],
+  sessionId?: string,
+): SteeringItem[] {
   return submissions
     .filter((submission) => sessionId === undefined || submission.sessionId === sessionId)
     .filter(({ status }) => status !== "failed" && status !== "cancelled" && status !== "hidden")

@@ -1,8 +1,10 @@
 // Draws the live tail above the composer, and lets it go a while after its turn has ended.
+
 import type { RuntimeEvent } from "../../../shared/session/progress/runtime-event.ts";
 import { operationBelongsToTurn, unresolvedApprovalForTurn } from "../../conversation/turn/viewed-turns.ts";
 import { LIVE_TAIL_COMPLETED_VISIBLE_MS, LIVE_TAIL_REFRESH_MS } from "../../runtime/constants.ts";
 import { createThreadLiveTail } from "../../runtime/live/live-tail.ts";
+import { liveTailRecordsByTurn } from "../../runtime/live/live-tail-records.ts";
 import { mountConversationLiveSourceHost } from "../../runtime/live/source/live-source-panel.ts";
 import { createThrottledRefresh } from "../../runtime/projection/throttled-refresh.ts";
 import { chainKeepsOperationAlive, resolveChainLiveTailAnchor } from "../../runtime/task-chain.ts";
@@ -67,15 +69,6 @@ export function ingestSessionProcessVizEvent(event: RuntimeEvent): void {
   if ((toolArgsDelta || hasEnded) && isViewedSession(sessionId)) refreshThreadLiveTailOnly();
 }
 
-/** The records that the live tail keeps by turn. */
-export const liveTailRecordsByTurn = (): Record<string, unknown>[] => [
-  state.liveTailVisibleStartedAtByTurn,
-  state.liveTailLastPercentByTurn,
-  state.liveTailCompletedAtByTurn,
-  state.liveTailLastCountLabelByTurn,
-  state.liveTailPreStreamSilenceStartedAtByTurn,
-];
-
 let pruneTimer: ReturnType<typeof setTimeout> | undefined;
 
 export function markThreadLiveTailCompleted(turnMessageId: string | null | undefined): void {
@@ -95,7 +88,7 @@ export function pruneLiveTailCompletionState(): void {
     ([, completedAt]) => Date.now() - completedAt >= LIVE_TAIL_COMPLETED_VISIBLE_MS,
   );
   if (over.length === 0) return;
-  for (const [turn] of over) for (const record of liveTailRecordsByTurn()) delete record[turn];
+  for (const [turn] of over) for (const record of liveTailRecordsByTurn(state)) delete record[turn];
   scheduleStreamingRender(true);
   runThreadLiveTailRefresh();
 }

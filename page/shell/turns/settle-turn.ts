@@ -2,6 +2,7 @@ import type { RuntimeEvent } from "../../../shared/session/progress/runtime-even
 import { MAX_TERMINAL_RUNTIME_IDENTITIES } from "../../runtime/constants.ts";
 import {
   rememberTerminalRuntimeIdentity,
+  runtimeEventKeepsSessionRunning,
   shouldSettleOperationOnRuntimeEvent,
   terminalRuntimeEventIdentity,
 } from "../../runtime/settlement.ts";
@@ -17,7 +18,8 @@ let recentTerminalIdentities: string[] = [];
 /** Ends the page's operation with the event that ends its work, and does once what the end of a turn asks for. */
 export function settleTurn(event: RuntimeEvent): void {
   const { sessionId, runtimeSummary: summary } = event;
-  if (!chainAllowsRuntimeSettlement(state.taskChainBySession[sessionId])) return;
+  if (runtimeEventKeepsSessionRunning(event) || !chainAllowsRuntimeSettlement(state.taskChainBySession[sessionId]))
+    return;
   const turnMessageId = event.turnMessageId ?? event.step.turnMessageId;
   if (isFirstNewsOfEnd(event, turnMessageId)) {
     if (!isViewedSession(sessionId)) updateThreadMeta(sessionId, { unread: true });

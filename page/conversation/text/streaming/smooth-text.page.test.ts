@@ -80,7 +80,8 @@ test("a settled text and one without motion show whole, another session starts a
 
 test("a turn has buffered text while one of its streams or segments is pending", () => {
   stream.text("stream:s", "answer", false);
-  const texts = { streamingAnswers: { s: { turnMessageId: "t" } }, taskTimeline: [], session: null };
-  expect(turnHasBufferedText(stream, texts, "t")).toBe(true);
-  expect(turnHasBufferedText(stream, texts, "u")).toBe(false);
+  expect(turnHasBufferedText(stream, [{ streamId: "s" }], [])).toBe(true);
+  expect(turnHasBufferedText(stream, [{ streamId: "other" }], [])).toBe(false);
+  const segment = { id: "e", kind: "assistant_segment", text: "more to come", status: "streaming" } as const;
+  expect(turnHasBufferedText(stream, [], [segment])).toBe(true);
 });

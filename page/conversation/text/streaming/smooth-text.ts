@@ -146,20 +146,20 @@ function nextEnd(text: PacedText, waited: number): number | undefined {
   return end;
 }
 
-/** What the page knows of the texts of its turns. */
-export interface TurnTexts {
-  streamingAnswers: Readonly<Record<string, { turnMessageId: string }>>;
-  taskTimeline: readonly TaskTimelineEntry[];
-  session: { taskTimeline?: readonly TaskTimelineEntry[] } | null;
-}
+export const streamTextKey = (streamId: string): string => `stream:${streamId}`;
+export const timelineTextKey = (entryId: string): string => `timeline:${entryId}`;
 
-/** Whether any text of the turn has a part that is still to be shown. */
-export function turnHasBufferedText(stream: SmoothTextStream, texts: TurnTexts, turnMessageId: string): boolean {
-  const { streamingAnswers, session } = texts;
-  const timeline = texts.taskTimeline.length > 0 ? texts.taskTimeline : (session?.taskTimeline ?? []);
-  return (
-    Object.entries(streamingAnswers).some(
-      ([id, answer]) => answer.turnMessageId === turnMessageId && stream.pending(`stream:${id}`),
-    ) || timeline.some((entry) => entry.turnMessageId === turnMessageId && stream.pending(`timeline:${entry.id}`))
-  );
+/** Whether any of a turn's answer streams or segments has a part that is still to be shown. */
+export function turnHasBufferedText(
+  pacing: SmoothTextStream,
+  streams: readonly { streamId: string }[],
+  entries: readonly Pick<TaskTimelineEntry, "id" | "kind" | "text" | "status">[],
+): boolean {
+  if (streams.some(({ streamId }) => pacing.pending(streamTextKey(streamId)))) return true;
+  return entries.some(({ id, kind, text = "", status }) => {
+    if (kind !== "assistant_segment") return false;
+    // A refreshed thread can bring more of a segment's text than the last delta did.
+    pacing.text(timelineTextKey(id), text, status !== "streaming");
+    return pacing.pending(timelineTextKey(id));
+  });
 }

@@ -1,6 +1,5 @@
-import { moveTurn } from "../../../runtime/live/live-tail-records.ts";
+import { migrateLiveTailProgressTurn } from "../../../runtime/live/live-tail-records.ts";
 import { state } from "../../state.ts";
-import { liveTailRecordsByTurn } from "../live-tail.ts";
 import { setTaskTimeline } from "../stream/timeline.ts";
 
 /** Moves all that the page keeps of a turn from the id that it made up to the host's. */
@@ -16,5 +15,5 @@ export function migrateTurnProjectionId(previousId: string, nextId: string): voi
   state.interruptions = state.interruptions.map(moved);
   setTaskTimeline(state.taskTimeline.map(moved));
   for (const [id, stream] of Object.entries(state.streamingAnswers)) state.streamingAnswers[id] = moved(stream);
-  for (const record of liveTailRecordsByTurn()) moveTurn(record, previousId, nextId);
+  migrateLiveTailProgressTurn(state, previousId, nextId);
 }

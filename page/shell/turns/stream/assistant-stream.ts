@@ -4,7 +4,8 @@ import {
   collapseOrdinaryAssistantTimelineSegments,
   type TaskTimelineEntry,
 } from "../../../../shared/session/progress/task-timeline.ts";
-import { smoothConversationText, streamTextKey, timelineTextKey } from "../../../conversation/turn/paced-text.ts";
+import { streamTextKey, timelineTextKey } from "../../../conversation/text/streaming/smooth-text.ts";
+import { smoothConversationText } from "../../../conversation/turn/paced-text.ts";
 import {
   patchReasoningStreamText,
   patchStreamingAnswerText,

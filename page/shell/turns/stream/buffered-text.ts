@@ -1,5 +1,7 @@
 // Answers are revealed at an even pace, behind what has arrived. These end that pacing for a turn.
-import { smoothConversationText, streamTextKey, timelineTextKey } from "../../../conversation/turn/paced-text.ts";
+
+import { streamTextKey, timelineTextKey } from "../../../conversation/text/streaming/smooth-text.ts";
+import { smoothConversationText } from "../../../conversation/turn/paced-text.ts";
 import { timelineSource } from "../../../conversation/turn/viewed-turns.ts";
 import { state } from "../../state.ts";
 import { scheduleStreamingRender } from "../render-schedule.ts";
