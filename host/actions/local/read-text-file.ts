@@ -37,7 +37,9 @@ async function describeFile(path: string): Promise<string> {
   // Opening a pipe or a device could wait for ever.
   const found = await stat(path);
   if (!found.isFile()) throw new Error(`unsupported_type: ${path} is not a regular file.`);
-  const decoded = decodeText(await readStart(path, Math.min(found.size, MAX_READ_BYTES)));
+  const decoded = decodeText(await readStart(path, Math.min(found.size, MAX_READ_BYTES)), {
+    isCut: found.size > MAX_READ_BYTES,
+  });
   if (!decoded) throw new Error(`unsupported_type: ${path} is a binary file.`);
 
   const { text, encoding } = decoded;
