@@ -1,9 +1,13 @@
+import type { SourceNotice } from "./notices.ts";
+
 export const sourceStatuses = ["ready", "unchanged", "changed", "needs-review", "unsupported", "failed"] as const;
 export type SourceStatus = (typeof sourceStatuses)[number];
 
 export interface SourceQuality {
   status: "ready" | "needs-review" | "failed";
   warnings: string[];
+  /** The warnings as codes. A record without them shows its warnings as they are. */
+  notices?: SourceNotice[];
 }
 
 /** What the manifest's record of a source and the page's view of it have in common. */

@@ -2,11 +2,10 @@
 import { type FileHandle, open } from "node:fs/promises";
 import { oneLine } from "../../../../shared/text/one-line.ts";
 import { decodeText } from "../../../core/decode-text.ts";
-import { type Normalize, needsReview, requireReadableSize } from "../conversion/adapter.ts";
+import { type Normalize, requireReadableSize } from "../conversion/adapter.ts";
+import { needsReview } from "../conversion/source-quality.ts";
+import { findEndOfCentralDirectory } from "./zip-end.ts";
 
-const END_SIGNATURE = Buffer.from("PK\x05\x06", "latin1");
-const END_LENGTH = 22;
-const LONGEST_COMMENT = 0xffff;
 const ENTRY_SIGNATURE = 0x02014b50;
 const ENTRY_LENGTH = 46;
 
@@ -16,21 +15,15 @@ export const normalize: Normalize = async ({ filePath }) => {
   const list = names.map((name) => `- ${oneLine(name)}`).join("\n") || "- (no entries found)";
   return {
     markdownBody: `## Zip Listing\n\n${list}\n\nZip extraction and recursive normalization are not enabled in P0.`,
-    quality: needsReview("zip extraction is not enabled in P0"),
+    quality: needsReview({ code: "archive_listed" }),
   };
 };
 
 /** Empty when the file has none. */
 async function readCentralDirectory(file: FileHandle): Promise<Buffer> {
-  const { size } = await file.stat();
-  const read = async (position: number, wanted: number) => {
-    const length = Math.max(0, Math.min(wanted, size - position));
-    requireReadableSize(length);
-    return (await file.read(Buffer.alloc(length), 0, length, position)).buffer;
-  };
-  const tail = await read(Math.max(0, size - END_LENGTH - LONGEST_COMMENT), size);
-  const end = tail.length < END_LENGTH ? -1 : tail.lastIndexOf(END_SIGNATURE, tail.length - END_LENGTH);
-  return end < 0 ? Buffer.alloc(0) : read(tail.readUInt32LE(end + 16), tail.readUInt32LE(end + 12));
+  const { directoryStart = 0, directorySize = 0 } = (await findEndOfCentralDirectory(file)) ?? {};
+  requireReadableSize(directorySize);
+  return (await file.read(Buffer.alloc(directorySize), 0, directorySize, directoryStart)).buffer;
 }
 
 function listZipEntries(directory: Buffer): string[] {

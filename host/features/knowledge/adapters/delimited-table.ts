@@ -1,6 +1,8 @@
+import type { SourceNotice } from "../../../../shared/knowledge/notices.ts";
 import { oneLine } from "../../../../shared/text/one-line.ts";
 import { shorten } from "../../../core/cut-text.ts";
-import { ready, textAdapter } from "../conversion/adapter.ts";
+import { textAdapter } from "../conversion/adapter.ts";
+import { ready } from "../conversion/source-quality.ts";
 import { fieldLines, normalizeHeaders, type Row, rowHeading } from "./table-records.ts";
 
 const PREVIEW_ROWS = 20;
@@ -8,9 +10,10 @@ const PREVIEW_ROWS = 20;
 const ROW_RECORD_LIMIT = 5_000;
 const VALUE_LIMIT = 2_000;
 const RECORD_LIMIT = 8_000;
+const SAMPLED_ROWS = 50;
 
 export const normalize = textAdapter((text, { extension }) => {
-  const [headerRow = [], ...rows] = parseDelimitedRows(text, extension === ".tsv" ? "\t" : ",");
+  const [headerRow = [], ...rows] = extension === ".tsv" ? parseDelimitedRows(text, "\t") : parseCsv(text);
   const columnCount = rows.reduce((most, { length }) => Math.max(most, length), headerRow.length);
   const headers = normalizeHeaders(headerRow, columnCount);
   const titleColumn = findTitleColumnIndex(headers);
@@ -19,10 +22,9 @@ export const normalize = textAdapter((text, { extension }) => {
     .map((row, index) => renderRowRecord(headers, titleColumn, row, index));
   const isCut = records.length < rows.length;
 
-  const warnings: string[] = [];
-  if (rows.length > PREVIEW_ROWS)
-    warnings.push(`Preview limited to first ${PREVIEW_ROWS} rows; full rows are preserved as indexed row records`);
-  if (isCut) warnings.push(`Row records limited to first ${ROW_RECORD_LIMIT} rows`);
+  const notices: SourceNotice[] = [];
+  if (rows.length > PREVIEW_ROWS) notices.push({ code: "preview_limited", values: { count: PREVIEW_ROWS } });
+  if (isCut) notices.push({ code: "rows_limited", values: { count: ROW_RECORD_LIMIT } });
   const profile = [
     `Rows: ${rows.length}`,
     `Columns: ${columnCount}`,
@@ -31,8 +33,28 @@ export const normalize = textAdapter((text, { extension }) => {
   ];
   const preview = renderMarkdownTable(headers, rows.slice(0, PREVIEW_ROWS));
   const blocks = ["## Table Profile", profile.join("\n"), "## Preview", preview, "## Row Records", ...records];
-  return { markdownBody: blocks.join("\n\n"), quality: ready(...warnings) };
+  return { markdownBody: blocks.join("\n\n"), quality: ready(...notices) };
 });
+
+/** Where the comma marks decimals, programs put semicolons or tabs between the cells. Some say so in a first line. */
+export function parseCsv(text: string): Generator<Row> {
+  const [line, declared] = /^sep=([,;\t])\r?\n/.exec(text) ?? [];
+  if (line && declared) return parseDelimitedRows(text.slice(line.length), declared);
+  const delimiter = [",", ";", "\t"].reduce((best, next) =>
+    evenRows(text, next) > evenRows(text, best) ? next : best,
+  );
+  return parseDelimitedRows(text, delimiter);
+}
+
+/** How many of the first rows the delimiter splits into one and the same number of cells, if that is most of them. */
+function evenRows(text: string, delimiter: string): number {
+  const lengths: number[] = [];
+  for (const { length } of parseDelimitedRows(text, delimiter)) {
+    if (lengths.push(length) === SAMPLED_ROWS) break;
+  }
+  const most = Math.max(0, ...lengths.map((one) => lengths.filter((other) => other === one && one > 1).length));
+  return most > lengths.length / 2 ? most : 0;
+}
 
 /** A quote opens quoting only at the start of a cell; elsewhere it is a character, as in 27" monitor. */
 export function* parseDelimitedRows(content: string, delimiter: string): Generator<Row> {

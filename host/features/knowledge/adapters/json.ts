@@ -1,4 +1,5 @@
-import { needsReview, ready, textAdapter } from "../conversion/adapter.ts";
+import { textAdapter } from "../conversion/adapter.ts";
+import { needsReview, ready } from "../conversion/source-quality.ts";
 
 declare global {
   interface JSON {
@@ -19,7 +20,7 @@ export const normalize = textAdapter((text) => {
   } catch {
     return {
       markdownBody: fenced(text.trimEnd()),
-      quality: needsReview("json could not be parsed and was preserved as raw text"),
+      quality: needsReview({ code: "invalid_json" }),
     };
   }
 });

@@ -1,31 +1,40 @@
 import { dirname } from "node:path";
 import { fileURLToPath } from "node:url";
 import { getDocument, VerbosityLevel } from "pdfjs-dist/legacy/build/pdf.mjs";
-import { oneLine } from "../../../../shared/text/one-line.ts";
+import type { SourceQuality } from "../../../../shared/knowledge/sources.ts";
 import { textStart } from "../../../core/cut-text.ts";
-import { type Normalize, needsReview, readWhole, ready } from "../conversion/adapter.ts";
+import { type Normalize, readWhole } from "../conversion/adapter.ts";
+import { needsReview, ready, SourceFailure } from "../conversion/source-quality.ts";
+import { isGarbled, joinRuns, readableOf, withoutLookAlikes } from "./pdf-text.ts";
 
 /** Chinese documents often name a standard character map instead of embedding one. */
 const characterMaps = `${dirname(fileURLToPath(import.meta.resolve("pdfjs-dist/package.json")))}/cmaps/`;
+/** With fewer garbled pages than this share, the rest is worth having, and a warning names them. */
+const GARBLED_PAGES = 0.1;
+const NAMED_PAGES = 12;
 
 export const normalize: Normalize = async ({ filePath, originalName }) => {
-  const pages = await readPages(await readWhole(filePath));
+  const extracted = withoutLookAlikes(await readPages(await readWhole(filePath)));
+  const pages = extracted.map(readableOf);
   const readableText = pages.join(" ").trim();
   const sections = pages.map(
     (text, index) => `## Page ${index + 1}\n\n${text || "_No extractable text on this page._"}`,
   );
   const body = sections.join("\n\n") || "## PDF Text\n\nNo readable PDF text found.";
-  if (!readableText) {
-    return {
-      markdownBody: body,
-      quality: needsReview("扫描版 PDF 暂时不能读取。请先用 OCR 转成可复制文字的 PDF，或另存为 .txt/.md 后再导入。"),
-    };
-  }
   return {
-    markdownBody: `${buildPdfOverview(originalName, readableText)}\n\n${body}`,
-    quality: ready("PDF 文本提取已完成，复杂版式、图片、表格或页眉页脚可能需要人工检查。"),
+    markdownBody: readableText ? `${buildPdfOverview(originalName, readableText)}\n\n${body}` : body,
+    quality: qualityOf(extracted),
   };
 };
+
+function qualityOf(pages: readonly string[]): SourceQuality {
+  const garbled = pages.flatMap((text, index) => (isGarbled(text) ? [index + 1] : []));
+  if (garbled.length === 0)
+    return pages.some(readableOf) ? ready({ code: "pdf_extracted" }) : needsReview({ code: "pdf_scanned" });
+  const named = garbled.slice(0, NAMED_PAGES).join(", ") + (garbled.length > NAMED_PAGES ? " …" : "");
+  const verdict = garbled.length < GARBLED_PAGES * pages.filter(Boolean).length ? ready : needsReview;
+  return verdict({ code: "pdf_garbled", values: { pages: named } });
+}
 
 async function readPages(bytes: Buffer): Promise<string[]> {
   const loading = getDocument({
@@ -42,16 +51,12 @@ async function readPages(bytes: Buffer): Promise<string[]> {
     for (let number = 1; number <= document.numPages; number++) {
       const page = await document.getPage(number);
       const { items } = await page.getTextContent();
-      pages.push(oneLine(items.map((item) => ("str" in item ? item.str : "")).join(" ")));
+      pages.push(joinRuns(items.filter((item) => "str" in item)));
       page.cleanup();
     }
     return pages;
   } catch (error) {
-    const isEncrypted = (error as Error).name === "PasswordException";
-    throw new Error(
-      isEncrypted ? "PDF 已加密，请去掉密码后再导入。" : "PDF 已损坏或不是 PDF 文件，请重新导出后再导入。",
-      { cause: error },
-    );
+    throw new SourceFailure({ code: (error as Error).name === "PasswordException" ? "pdf_locked" : "pdf_damaged" });
   } finally {
     await loading.destroy();
   }

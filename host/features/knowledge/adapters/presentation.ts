@@ -1,15 +1,14 @@
 import { oneLine } from "../../../../shared/text/one-line.ts";
-import type { Normalize } from "../conversion/adapter.ts";
-import { listZipXml, sourceOutput, visitXml } from "./office-parts.ts";
+import { officeAdapter } from "./office-file.ts";
+import { visitXml } from "./visit-xml.ts";
 
-export const normalize: Normalize = async ({ filePath }) => {
-  const slides = await listZipXml(filePath, /^ppt\/slides\/slide\d+\.xml$/);
-  const sections = slides.flatMap((xml, index) => {
+export const normalize = officeAdapter("pptx", "## Slides\n\nNo readable slide text found.", async (listZipXml) => {
+  const slides = await listZipXml(/^ppt\/slides\/slide\d*\.xml$/);
+  return slides.flatMap((xml, index) => {
     const bullets = extractXmlText(xml).map((line) => `- ${line}`);
     return bullets.length > 0 ? [`## Slide ${index + 1}\n\n${bullets.join("\n")}`] : [];
   });
-  return sourceOutput("pptx", sections, "## Slides\n\nNo readable slide text found.");
-};
+});
 
 /** One line for each paragraph: programs start a new run at every change of font or script, also inside a word. */
 function extractXmlText(xml: string): string[] {

@@ -1,14 +1,17 @@
 import { oneLine } from "../../../../shared/text/one-line.ts";
-import type { Normalize } from "../conversion/adapter.ts";
-import { listZipXml, sourceOutput, visitXml, type XmlVisitor } from "./office-parts.ts";
+import { type CellFormat, readCellFormats } from "./cell-formats.ts";
+import { officeAdapter } from "./office-file.ts";
 import { fieldLines, normalizeHeaders, type Row, rowHeading } from "./table-records.ts";
+import { visitXml, type XmlVisitor } from "./visit-xml.ts";
 
-export const normalize: Normalize = async ({ filePath }) => {
-  const sharedStrings = (await listZipXml(filePath, /^xl\/sharedStrings\.xml$/)).flatMap(readSharedStrings);
-  const sheets = await listZipXml(filePath, /^xl\/worksheets\/sheet\d+\.xml$/);
-  const sections = sheets.map((xml, index) => renderSheet(index + 1, parseRows(xml, sharedStrings)));
-  return sourceOutput("xlsx", sections, "## Sheets\n\nNo readable worksheet text found.");
-};
+export const normalize = officeAdapter("xlsx", "## Sheets\n\nNo readable worksheet text found.", async (listZipXml) => {
+  const sharedStrings = (await listZipXml(/^xl\/sharedstrings\.xml$/)).flatMap(readSharedStrings);
+  const [styles] = await listZipXml(/^xl\/styles\.xml$/);
+  const [workbook] = await listZipXml(/^xl\/workbook\.xml$/);
+  const formats = readCellFormats(styles, workbook);
+  const sheets = await listZipXml(/^xl\/(?:worksheets\/[^/]+|sheet\d*)\.xml$/);
+  return sheets.map((xml, index) => renderSheet(index + 1, parseRows(xml, sharedStrings, formats)));
+});
 
 function renderSheet(number: number, [headerRow, ...rows]: readonly Row[]): string {
   if (!headerRow) return `## Sheet ${number}\n\nNo readable rows found.`;
@@ -49,13 +52,20 @@ function richTexts(element: string, onText: (text: string) => void): Required<Xm
 }
 
 /** The rows that hold something. Programs leave empty cells out, so each cell is placed by its reference. */
-function parseRows(xml: string, sharedStrings: readonly string[]): Row[] {
+function parseRows(xml: string, sharedStrings: readonly string[], formats: readonly CellFormat[]): Row[] {
   const rows: Row[] = [];
   let row: string[] = [];
   let column = -1;
-  let isShared = false;
+  let cell: Record<string, string> = {};
+  const textOf = (stored: string) => {
+    const { t: type = "n", s: style = 0 } = cell;
+    if (type === "s") return sharedStrings[Number.parseInt(stored, 10)] ?? "";
+    if (type === "b") return stored === "1" ? "TRUE" : "FALSE";
+    return (type === "n" && formats[Number(style)]?.(stored)) || stored;
+  };
+  // A carriage return is stored in an escape of its own.
   const setCell = (text: string) => {
-    if (text.trim()) row[column] = oneLine(text);
+    if (text.trim()) row[column] = oneLine(text.replaceAll("_x000D_", " "));
   };
   const inlineStrings = richTexts("is", setCell);
   visitXml(xml, {
@@ -63,11 +73,11 @@ function parseRows(xml: string, sharedStrings: readonly string[]): Row[] {
       inlineStrings.open(name, attributes);
       if (name !== "c") return;
       column = columnOf(attributes.r ?? "") ?? column + 1;
-      isShared = attributes.t === "s";
+      cell = attributes;
     },
     close(name, text) {
       inlineStrings.close(name, text);
-      if (name === "v") setCell(isShared ? (sharedStrings[Number.parseInt(text, 10)] ?? "") : text);
+      if (name === "v") setCell(textOf(text));
       if (name !== "row") return;
       if (row.length > 0) rows.push(row);
       row = [];

@@ -21,14 +21,14 @@ function adapter(
 }
 
 const adapters = [
-  adapter([".md", ".txt"], () => import("../adapters/plain-text.ts")),
-  adapter([".html", ".htm"], () => import("../adapters/html.ts")),
+  adapter([".md", ".txt"], () => import("../adapters/plain-text.ts"), "0.2.0"),
+  adapter([".html", ".htm"], () => import("../adapters/html.ts"), "0.2.0"),
   adapter([".json"], () => import("../adapters/json.ts")),
-  adapter([".csv", ".tsv"], () => import("../adapters/delimited-table.ts")),
-  adapter([".docx"], () => import("../adapters/document.ts")),
+  adapter([".csv", ".tsv"], () => import("../adapters/delimited-table.ts"), "0.2.0"),
+  adapter([".docx"], () => import("../adapters/document.ts"), "0.2.0"),
   adapter([".pptx"], () => import("../adapters/presentation.ts")),
-  adapter([".xlsx"], () => import("../adapters/workbook.ts")),
-  adapter([".pdf"], () => import("../adapters/pdf.ts")),
+  adapter([".xlsx"], () => import("../adapters/workbook.ts"), "0.2.0"),
+  adapter([".pdf"], () => import("../adapters/pdf.ts"), "0.2.0"),
   adapter([".zip"], () => import("../adapters/archive-listing.ts")),
 ];
 

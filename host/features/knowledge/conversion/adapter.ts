@@ -2,6 +2,7 @@
 import { readFile, stat } from "node:fs/promises";
 import type { SourceQuality } from "../../../../shared/knowledge/sources.ts";
 import { decodeText } from "../../../core/decode-text.ts";
+import { needsReview, SourceFailure } from "./source-quality.ts";
 
 export interface SourceAdapterInput {
   filePath: string;
@@ -19,12 +20,9 @@ export type Normalize = (input: SourceAdapterInput) => Promise<SourceAdapterOutp
 
 const MAX_BYTES = 256 * 1024 * 1024;
 
-export const ready = (...warnings: string[]): SourceQuality => ({ status: "ready", warnings });
-export const needsReview = (...warnings: string[]): SourceQuality => ({ status: "needs-review", warnings });
-
 /** For a file, or a part of one, that has to be held in memory. */
 export function requireReadableSize(bytes: number): void {
-  if (bytes > MAX_BYTES) throw new Error("文件内容超过 256 MB，请拆分后再导入。");
+  if (bytes > MAX_BYTES) throw new SourceFailure({ code: "too_large" });
 }
 
 export async function readWhole(filePath: string): Promise<Buffer> {
@@ -36,12 +34,9 @@ export async function readWhole(filePath: string): Promise<Buffer> {
 export function textAdapter(convert: (text: string, input: SourceAdapterInput) => SourceAdapterOutput): Normalize {
   return async (input) => {
     const decoded = decodeText(await readWhole(input.filePath));
-    if (!decoded) throw new Error("文件内容不是文字，无法按这个扩展名读取。");
+    if (!decoded) throw new SourceFailure({ code: "not_text" });
     const output = convert(decoded.text, input);
-    if (decoded.encoding !== "windows-1252") return output;
-    return {
-      ...output,
-      quality: needsReview("无法确定文字编码，内容可能有乱码。请另存为 UTF-8 后再导入。", ...output.quality.warnings),
-    };
+    if (decoded.isCertain) return output;
+    return { ...output, quality: needsReview({ code: "unclear_encoding" }, ...(output.quality.notices ?? [])) };
   };
 }

@@ -1,6 +1,8 @@
+import type { SourceNotice } from "../../../../shared/knowledge/notices.ts";
 import type { SourceQuality } from "../../../../shared/knowledge/sources.ts";
 import { TimeLimitedWorker } from "../../../core/workers/time-limited-worker.ts";
 import type { SourceAdapterInput } from "./adapter.ts";
+import { SourceFailure } from "./source-quality.ts";
 
 export interface Conversion {
   /** In UTF-8: bytes pass between threads without a copy. */
@@ -8,24 +10,30 @@ export interface Conversion {
   quality: SourceQuality;
 }
 
+export type ConversionReply = Conversion | { failure: SourceNotice };
+
+const limits = { timedOut: "timed_out", outOfMemory: "out_of_memory" } as const;
+
 /** Converts one file at a time, off the event loop. */
 export class Converter {
-  readonly #worker: TimeLimitedWorker<SourceAdapterInput, Conversion>;
+  readonly #worker: TimeLimitedWorker<SourceAdapterInput, ConversionReply>;
 
   constructor(timeLimitMs = 120_000) {
     this.#worker = new TimeLimitedWorker({
       script: new URL("./conversion-worker.ts", import.meta.url),
       timeLimitMs,
       memoryLimitMb: 1_536,
-      messages: {
-        timedOut: "整理超时，文件可能过大或已损坏。",
-        outOfMemory: "文件过大，整理时内存不足，请拆分后再导入。",
-      },
+      messages: limits,
     });
   }
 
-  convert(input: SourceAdapterInput, signal?: AbortSignal): Promise<Conversion> {
-    return this.#worker.run(input, signal);
+  async convert(input: SourceAdapterInput, signal?: AbortSignal): Promise<Conversion> {
+    const reply = await this.#worker.run(input, signal).catch((error: Error) => {
+      const code = Object.values(limits).find((limit) => limit === error.message);
+      throw code ? new SourceFailure({ code }) : error;
+    });
+    if ("failure" in reply) throw new SourceFailure(reply.failure);
+    return reply;
   }
 
   /** The next conversion starts a new worker. */

@@ -26,7 +26,7 @@ test("files of every kind are converted, and those that can't be say why", { tim
     "order.json": '{"id":1234567890123456789}',
     "page.htm": "<script>hidden()</script><p>Hello</p>",
     "deep/note.md": "# Note\r\ntext",
-    "garbled.txt": Buffer.from("caf\xe9 \xff ok", "latin1"),
+    "garbled.txt": Buffer.from("cff0e8e2e5f22c20fdf2ee", "hex"),
     "bundle.zip": readFileSync(join(samples, "staff.xlsx")),
     "broken.docx": "not an archive",
     "broken.pdf": "not a document",
@@ -36,7 +36,8 @@ test("files of every kind are converted, and those that can't be say why", { tim
     ".hidden.txt": "x",
     "node_modules/skipped.md": "x",
   });
-  cpSync(samples, folder, { recursive: true });
+  for (const name of ["travel.docx", "staff.xlsx", "launch.pptx", "report.pdf", "encrypted.pdf"])
+    cpSync(join(samples, name), join(folder, name));
   truncateSync(join(folder, "huge.txt"), 257 * 1024 * 1024);
 
   const { sources } = await run();
@@ -79,10 +80,17 @@ test("a second import is unchanged, an edit supersedes its record, and copies ke
   expect(readdirSync(join(host.knowledgeBaseVaultDir, ".sources/normalized"))).toHaveLength(2);
 });
 
+test("a flagged file stays flagged when it is imported again", { timeout }, async () => {
+  const { run } = importing({ "half.json": "{" });
+  await run();
+  expect(await run()).toMatchObject({ needsReview: 1, total: 1 });
+});
+
 test("a promotion during a long import is kept", { timeout }, async () => {
   const { folder, host, run } = importing({ "a.txt": "a" });
   const [first] = (await run()).sources;
   writeFiles(folder, { "b.txt": "b" });
+  writeFiles(host.knowledgeBaseVaultDir, { "70_Sources/a.md": "a" });
   class SlowConverter extends Converter {
     override async convert(...input: Parameters<Converter["convert"]>) {
       await markLlmWikiSourcesPromoted(host, [first!.sourceId], "70_Sources/a");

@@ -2,17 +2,17 @@ import { existsSync } from "node:fs";
 import { mkdir, stat } from "node:fs/promises";
 import { basename, extname, join } from "node:path";
 import { createSerialQueue } from "../../../../shared/serial-queue.ts";
-import { errorMessage } from "../../../../shared/text/error-message.ts";
 import { nowIso } from "../../../core/clock.ts";
 import { writeFileAtomic } from "../../../core/storage/atomic-file.ts";
 import { hashFile } from "../../../core/storage/file-digest.ts";
 import { findAdapter, type SourceAdapter } from "../conversion/adapter-table.ts";
 import { Converter } from "../conversion/converter.ts";
+import { failedBy, SourceFailure } from "../conversion/source-quality.ts";
 import { firstFreeName } from "../vault/article-id.ts";
 import { collectInputFiles } from "./collect-files.ts";
 import { removeSourceNormalizerArtifacts, renderNormalizedHead } from "./normalized-file.ts";
 import { readSourceManifest, type SourceManifest, sourcesFolder, updateSourceManifest } from "./source-manifest.ts";
-import { buildSourceId, createBaseRecord, type KnowledgeSourceRecord } from "./source-record.ts";
+import { articleIdOfSource, buildSourceId, createBaseRecord, type KnowledgeSourceRecord } from "./source-record.ts";
 
 export interface NormalizerRun {
   manifest: SourceManifest;
@@ -73,7 +73,7 @@ export class SourceNormalizer {
     const now = nowIso();
     const originalName = basename(originalPath);
     const extension = extname(originalName).toLowerCase();
-    const ownArticleId = earlier?.promotedArticleId ?? earlier?.ownArticleId;
+    const ownArticleId = earlier && articleIdOfSource(earlier);
     const recordOf = (content: { sha256: string; sizeBytes: number }): KnowledgeSourceRecord => {
       const sourceId =
         earlier?.sha256 === content.sha256
@@ -95,7 +95,7 @@ export class SourceNormalizer {
       const failed: KnowledgeSourceRecord = {
         ...record,
         status: "failed",
-        quality: { status: "failed", warnings: [errorMessage(error)] },
+        quality: failedBy(error),
       };
       await writeFileAtomic(
         join(sourcesFolder(this.#vaultDir), "failed", `${failed.sourceId}.json`),
@@ -105,9 +105,12 @@ export class SourceNormalizer {
     }
   }
 
-  #isReusable({ converter, converterVersion, normalizedPath }: KnowledgeSourceRecord, adapter: SourceAdapter): boolean {
+  /** A flagged file is converted again, since as "unchanged" it could be promoted. */
+  #isReusable(earlier: KnowledgeSourceRecord, adapter: SourceAdapter): boolean {
+    const { converter, converterVersion, normalizedPath, quality } = earlier;
     const isSameConverter = converter === adapter.converter && converterVersion === adapter.converterVersion;
-    return isSameConverter && normalizedPath !== null && existsSync(join(this.#vaultDir, normalizedPath));
+    const hasText = normalizedPath !== null && existsSync(join(this.#vaultDir, normalizedPath));
+    return isSameConverter && hasText && quality.status === "ready";
   }
 
   async #convert(
@@ -126,7 +129,7 @@ export class SourceNormalizer {
 
 async function measure(path: string): Promise<{ sha256: string; sizeBytes: number }> {
   const stats = await stat(path);
-  if (!stats.isFile()) throw new Error("Source is not a file");
+  if (!stats.isFile()) throw new SourceFailure({ code: "not_a_file" });
   return { sha256: (await hashFile(path)).sha256, sizeBytes: stats.size };
 }
 

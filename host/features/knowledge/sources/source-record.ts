@@ -1,9 +1,11 @@
 import { extname } from "node:path";
+import type { SourceNotice } from "../../../../shared/knowledge/notices.ts";
 import type {
   LlmWikiRemoteSourceProvenance,
   LlmWikiWecomSourceProvenance,
   SourceFacts,
 } from "../../../../shared/knowledge/sources.ts";
+import { needsReview } from "../conversion/source-quality.ts";
 import { slugForArticle } from "../vault/article-id.ts";
 import { contentDigest } from "../vault/vault-files.ts";
 
@@ -21,19 +23,22 @@ export interface KnowledgeSourceRecord extends SourceFacts {
   suggestedArticleId?: string;
   /** Of a meeting: the article of an earlier version, which the next promotion replaces. */
   previousArticleId?: string | null;
-  /** Of a file that has changed since it was promoted: its article, which the next promotion updates. */
+  /** Of a promoted source that has changed or lost its article: the id that the next promotion writes to. */
   ownArticleId?: string;
 }
 
 type FileFacts = Pick<SourceFacts, "sourceId" | "originalPath" | "originalName" | "extension" | "sha256" | "sizeBytes">;
 
-const imageAdvice = "图片或扫描件暂时不能直接读取，请先 OCR 成可复制文字。";
-const unsupportedWarnings: [RegExp, string][] = [
-  [/^\.doc$/, "旧版 Word .doc 暂不支持，请另存为 .docx 后再导入。"],
-  [/^\.ppt$/, "旧版 PowerPoint .ppt 暂不支持，请另存为 .pptx 后再导入。"],
-  [/^\.xls$/, "旧版 Excel .xls 暂不支持，请另存为 .xlsx 或 .csv 后再导入。"],
-  [/^\.(?:png|jpe?g|gif|svg|webp|bmp|tiff?|heic)$/, imageAdvice],
+const refusals: [RegExp, SourceNotice["code"]][] = [
+  [/^\.doc$/, "old_word"],
+  [/^\.ppt$/, "old_powerpoint"],
+  [/^\.xls$/, "old_excel"],
+  [/^\.(?:png|jpe?g|gif|svg|webp|bmp|tiff?|heic)$/, "picture"],
 ];
+
+/** The article that the source has, or had before it changed. */
+export const articleIdOfSource = (record: KnowledgeSourceRecord): string | undefined =>
+  record.promotedArticleId ?? record.ownArticleId;
 
 export const withoutExtension = (name: string): string => name.slice(0, name.length - extname(name).length);
 
@@ -51,14 +56,14 @@ export function createBaseRecord(file: FileFacts, now: string): KnowledgeSourceR
     converterVersion: null,
     normalizedPath: null,
     assetDir: null,
-    quality: { status: "needs-review", warnings: [buildUnsupportedWarning(file.extension)] },
+    quality: needsReview(refusalOf(file.extension)),
     createdAt: now,
     updatedAt: now,
     promotedArticleId: null,
   };
 }
 
-function buildUnsupportedWarning(extension: string): string {
-  const warning = unsupportedWarnings.find(([extensions]) => extensions.test(extension))?.[1];
-  return warning ?? `${extension || "file"} 暂时不能整理，请先转成 .txt/.md/.csv/.docx/.pptx/.xlsx 或文本层 PDF。`;
+function refusalOf(extension: string): SourceNotice {
+  const code = refusals.find(([extensions]) => extensions.test(extension))?.[1];
+  return code ? { code } : { code: "unsupported", values: { extension: extension || "file" } };
 }

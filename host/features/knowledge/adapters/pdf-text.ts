@@ -1,0 +1,85 @@
+// A PDF holds no words, only runs of glyphs at positions. A browser starts a new run at every change of font subset.
+import type { TextItem } from "pdfjs-dist/types/src/display/api.js";
+import { oneLine } from "../../../../shared/text/one-line.ts";
+
+export type TextRun = Pick<TextItem, "str" | "transform" | "width" | "height" | "dir">;
+
+/** Scripts that put no blanks between words, and their punctuation. */
+const unspaced = String.raw`[\u2e80-\u2fdf\u3001-\u30ff\u3400-\u9fff\uf900-\ufaff\uff01-\uff60]`;
+const unspacedPair = new RegExp(`^${unspaced}{2}$`);
+/** The PDF library takes wide letter spacing for blanks. */
+const spacedOut = new RegExp(`^(?:${unspaced} ){2,}${unspaced}$`);
+
+// In units of the font size.
+const WORD_GAP = 0.12;
+const UNSPACED_WORD_GAP = 0.45;
+const SAME_LINE = 0.5;
+const NEXT_LINE = 2.1;
+
+export function joinRuns(runs: readonly TextRun[]): string {
+  const visible = runs.filter(({ str }) => str.trim());
+  const pieces = visible.map((run, index) => {
+    const text = spacedOut.test(run.str) ? run.str.replaceAll(" ", "") : run.str;
+    return index === 0 || continues(visible[index - 1]!, run) ? text : ` ${text}`;
+  });
+  return oneLine(pieces.join(""));
+}
+
+/** Returns true if no blank belongs between the two runs. */
+function continues(before: TextRun, run: TextRun): boolean {
+  const [a = 0, b = 0, c = 0, d = 0, x = 0, y = 0] = before.transform;
+  const [, , nextC = 0, nextD = 0, nextX = 0, nextY = 0] = run.transform;
+  const size = Math.hypot(c, d);
+  const isUnspaced = unspacedPair.test(before.str.slice(-1) + run.str[0]);
+  if (before.dir === "ttb") return isUnspaced;
+
+  // Measured along the line and across it, since text can be rotated.
+  const along = ((nextX - x) * a + (nextY - y) * b) / Math.hypot(a, b);
+  const down = ((x - nextX) * c + (y - nextY) * d) / size ** 2;
+  if (Math.abs(down) < SAME_LINE) {
+    // Right-to-left text goes on to the left.
+    const gap = Math.max(along - before.width, -along - run.width) / size;
+    return gap < (isUnspaced ? UNSPACED_WORD_GAP : WORD_GAP);
+  }
+  const isWrapped = down > 0 && down < NEXT_LINE && Math.abs(Math.hypot(nextC, nextD) / size - 1) < 0.05;
+  return isUnspaced && isWrapped;
+}
+
+/** Pairs of a supplementary radical and its character; Unicode's own normalisation leaves these alone. */
+const supplementaryRadicals = new Map(
+  `⺁厂 ⺇几 ⺎兀 ⺏尣 ⺐尢 ⺒巳 ⺓幺 ⺛旡 ⺝月 ⺟母 ⺠民 ⺩王 ⻁虎 ⻄西 ⻅见 ⻆角 ⻉贝 ⻋车 ⻑長 ⻓长 ⻔门 ⻘青 ⻙韦 ⻚页 ⻛风 ⻜飞 ⻝食 ⻢马 ⻣骨 ⻤鬼
+  ⻥鱼 ⻦鸟 ⻧卤 ⻨麦 ⻩黄 ⻪黾 ⻫斉 ⻬齐 ⻭歯 ⻮齿 ⻯竜 ⻰龙 ⻱龜 ⻲亀 ⻳龟`
+    .split(/\s+/)
+    .map(([radical, character]) => [radical, character]),
+);
+
+/** Fonts draw a character and the radical that looks like it with one glyph, and PDFs then name the radical. */
+export function withoutLookAlikes(pages: readonly string[]): string[] {
+  const door = doorOf(pages.join(""));
+  const characterOf = (radical: string) =>
+    radical === "\u2f3e" ? door : (supplementaryRadicals.get(radical) ?? radical.normalize("NFKC"));
+  return pages.map((text) => text.replace(/[\u2e80-\u2fdf\uf900-\ufaff]/g, characterOf));
+}
+
+/** The one common radical that is a different character in simplified Chinese, traditional Chinese and Japanese. */
+function doorOf(text: string): string {
+  const count = (pattern: RegExp) => text.match(pattern)?.length ?? 0;
+  const forms: [string, number][] = [
+    ["户", count(/[这们说为个时对发]/g)],
+    ["戶", count(/[這們說為個對發]/g)],
+    ["戸", count(/[のはをに]/g)],
+  ];
+  return forms.reduce((best, next) => (next[1] > best[1] ? next : best))[0];
+}
+
+/** What a font without a character map gives: control characters, or codes of private use. */
+const noCharacter = /[\p{Cc}\p{Co}\ufffd]/gu;
+const GARBLED_SHARE = 0.1;
+
+/** Bullets and formulas bring a few such codes to pages that read well. */
+export function isGarbled(text: string): boolean {
+  const count = text.match(noCharacter)?.length ?? 0;
+  return count >= 3 && count > GARBLED_SHARE * text.length;
+}
+
+export const readableOf = (text: string): string => oneLine(text.replace(noCharacter, " "));
