@@ -1,12 +1,10 @@
 import { randomUUID } from "node:crypto";
-import { join } from "node:path";
 import { expect, test, vi } from "vitest";
 import { eventually } from "../../../../shared/eventually.fixture.ts";
 import { calling } from "../../../agent/turn/scripted-host.fixture.ts";
 import { startThread } from "../../../permissions/approvals/approvals.fixture.ts";
 import { pendingApprovalOf } from "../../../sessions/settlement/pending-approval.ts";
-import { updateSourceManifest } from "../sources/source-manifest.ts";
-import { commitSubjects, writeFiles } from "../vault.fixture.ts";
+import { commitSubjects } from "../vault.fixture.ts";
 
 vi.setConfig({ testTimeout: 60_000 });
 
@@ -120,82 +118,4 @@ test("a rule that denies the vault stops an approved write", async () => {
     ["failed"],
     [],
   ]);
-});
-
-test("imported files are promoted under one approval, also across a restart, and a question cites them", async () => {
-  const thread = await start();
-  thread.setMode("auto");
-  const paths = [
-    writeFiles(thread.workspace, {
-      "a/rent.txt": "仓库租金每月八千元",
-      "b/rent.txt": "Office rent",
-      "mine.md": "x",
-      "old.doc": "x",
-    }),
-  ];
-  writeFiles(thread.host.knowledgeBaseVaultDir, { "70_Sources/mine.md": "The user's own." });
-  const { sources } = await thread.host.normalizeLlmWikiSources({ paths });
-  const sourceIds = sources
-    .toSorted((one, other) => one.originalPath.localeCompare(other.originalPath))
-    .map(({ sourceId }) => sourceId);
-
-  const { pendingApproval } = await thread.host.promoteLlmWikiSources({ sourceIds });
-  expect(pendingApproval).toMatchObject({ sessionId: thread.sessionId, knowledgeBase: { batch: [{}, {}, {}] } });
-  expect(pendingApproval?.editableText).toBeUndefined();
-  await expect(thread.host.promoteLlmWikiSources({ sourceIds })).rejects.toThrow("请先处理当前会话中等待确认的操作。");
-
-  await thread.restart();
-  await thread.approve();
-  const { host } = thread;
-  expect((await commitSubjects(host.knowledgeBaseVaultDir)).reverse()).toEqual([
-    "[wiki] create 70_Sources/rent",
-    `[wiki] create 70_Sources/rent-${sourceIds[1]!.slice(0, 6)}`,
-    `[wiki] create 70_Sources/mine-${sourceIds[2]!.slice(0, 6)}`,
-  ]);
-  expect((await host.answerLlmWiki({ question: "仓库租金是多少" })).citations).toMatchObject([
-    { title: "资料入库：rent" },
-  ]);
-  expect((await host.knowledgeBase.readArticle("70_Sources/rent"))?.tags).toHaveLength(3);
-  expect((await host.promoteLlmWikiSources({ sourceIds })).pendingApproval).toBeFalsy();
-});
-
-test("a changed file updates its own article, also when another file has the same name", async () => {
-  const { host, workspace, approve } = await start();
-  async function promote(files: Record<string, string>) {
-    writeFiles(workspace, files);
-    const { sources } = await host.normalizeLlmWikiSources({
-      paths: Object.keys(files).map((name) => join(workspace, name)),
-    });
-    await host.promoteLlmWikiSources({ sourceIds: sources.map(({ sourceId }) => sourceId) });
-    await approve();
-    const { sources: promoted } = await host.getLlmWikiSourceNormalizerSnapshot();
-    return Object.fromEntries(promoted.map(({ originalPath, promotedArticleId }) => [originalPath, promotedArticleId]));
-  }
-  await promote({ "a/rent.txt": "八千元" });
-  const articleByFile = await promote({ "b/rent.txt": "三千元" });
-  expect(await promote({ "a/rent.txt": "九千元", "b/rent.txt": "四千元" })).toEqual(articleByFile);
-  expect(await host.knowledgeBase.listArticles()).toHaveLength(2);
-});
-
-test("a meeting replaces its older article, and a promotion that fails midway says what was written", async () => {
-  const thread = await start();
-  const { host } = thread;
-  const vaultDir = writeFiles(host.knowledgeBaseVaultDir, { "50_Meetings/old.md": "An earlier version." });
-  const folder = writeFiles(thread.workspace, { "weekly.md": "续签一年", "rent.txt": "Rent" });
-  await host.normalizeLlmWikiSources({ paths: [`${folder}/weekly.md`, `${folder}/rent.txt`] });
-  const meeting = {
-    kind: "meeting",
-    suggestedArticleId: "50_Meetings/20260101-weekly",
-    previousArticleId: "50_Meetings/old",
-  } as const;
-  const { sources } = await updateSourceManifest(vaultDir, ([first, second]) => [{ ...first!, ...meeting }, second!]);
-
-  await host.promoteLlmWikiSources({ sourceIds: sources.map(({ sourceId }) => sourceId) });
-  thread.setRules("files", { deny: [`${vaultDir}/70_Sources/`] });
-  await thread.approve();
-  expect(thread.session().summary).toContain("已写入：50_Meetings/20260101-weekly。\n未写入：70_Sources/rent。");
-  expect(await thread.article(meeting.suggestedArticleId)).toMatch(
-    /^# weekly\.md\n\n续签一年\n\n---\n\n## 来源\n- 会议：/,
-  );
-  expect(await thread.article("50_Meetings/old")).toBeUndefined();
 });

@@ -1,30 +1,38 @@
-import { type KnowledgeSourceRecord, withoutExtension } from "../sources/source-record.ts";
+import { readClearedArticles } from "../sources/cleared-articles.ts";
+import { articleIdOfSource, type KnowledgeSourceRecord, withoutExtension } from "../sources/source-record.ts";
 import { pathForArticle, sanitizeArticleId, slugForArticle } from "../vault/article-id.ts";
 import { parseNote } from "../vault/read-article.ts";
 import { readTextIfPresent } from "../vault/vault-files.ts";
+import { hasContentDigest } from "./promoted-articles.ts";
 
 /**
  * Returns a function that gives each source of one promotion its article id. A file that is imported again updates its
  * own article, and never that of another source or one that the user wrote.
  */
-export function createArticleNamer(vaultDir: string, manifest: readonly KnowledgeSourceRecord[]) {
+export async function createArticleNamer(vaultDir: string, manifest: readonly KnowledgeSourceRecord[]) {
   const given = new Set<string>();
   // Where names differ only in case, most disks hold one file.
   const key = (articleId: string) => articleId.toLowerCase();
-  const owners = new Map(
-    manifest.map(({ promotedArticleId, ownArticleId, sourceId }) => [
-      key(promotedArticleId ?? ownArticleId ?? ""),
-      sourceId,
-    ]),
-  );
-  const isTaken = async (articleId: string, { sourceId }: KnowledgeSourceRecord) =>
-    given.has(key(articleId)) ||
-    (owners.get(key(articleId)) ?? sourceId) !== sourceId ||
-    (await isUsersOwn(pathForArticle(vaultDir, articleId)));
+  const owners = new Map(manifest.map((record) => [key(articleIdOfSource(record) ?? ""), record.sourceId]));
+  const cleared = Object.entries(await readClearedArticles(vaultDir)).filter(([id]) => !owners.has(key(id)));
+  const clearedByPath = new Map(cleared.map(([articleId, path]) => [path, articleId]));
+  const earlierArticleOf = (source: KnowledgeSourceRecord) =>
+    source.ownArticleId ?? source.previousArticleId ?? clearedByPath.get(source.originalPath);
+
+  async function isTaken(articleId: string, source: KnowledgeSourceRecord): Promise<boolean> {
+    if (given.has(key(articleId)) || (owners.get(key(articleId)) ?? source.sourceId) !== source.sourceId) return true;
+    const text = await readTextIfPresent(pathForArticle(vaultDir, articleId));
+    if (text === null) return false;
+    const { data, body } = parseNote(text);
+    const isOfSource = articleId === earlierArticleOf(source) || hasContentDigest(body, source.sha256);
+    return data.llm_wiki_role !== "wiki_article" || !isOfSource;
+  }
 
   return async (source: KnowledgeSourceRecord): Promise<string> => {
     const wanted = sanitizeArticleId(
-      source.kind === "meeting" ? resolveMeetingArticleId(source) : (source.ownArticleId ?? sourceArticleId(source)),
+      source.kind === "meeting"
+        ? resolveMeetingArticleId(source)
+        : (earlierArticleOf(source) ?? sourceArticleId(source)),
     );
     const distinct = `${wanted}-${source.sourceId.slice(0, 6)}`;
     let articleId = wanted;
@@ -33,11 +41,6 @@ export function createArticleNamer(vaultDir: string, manifest: readonly Knowledg
     given.add(key(articleId));
     return articleId;
   };
-}
-
-async function isUsersOwn(path: string): Promise<boolean> {
-  const text = await readTextIfPresent(path);
-  return text !== null && parseNote(text).data.llm_wiki_role !== "wiki_article";
 }
 
 function sourceArticleId({ originalName }: KnowledgeSourceRecord): string {

@@ -39,6 +39,9 @@ function renderPromotedSourceBlock(
   return `## 1. ${withoutExtension(originalName)}\n\n### 来源\n${provenance.join("\n")}\n\n### 内容\n${text}`;
 }
 
+/** Returns true if the article was promoted from a file with this content. */
+export const hasContentDigest = (body: string, sha256: string): boolean => body.includes(`\n- SHA256：${sha256}\n`);
+
 /** A chunk without what promotion has put around the file's text. The summary stays. */
 export function withoutPromotionFrame(chunk: string): string {
   return chunk.replace(head, "$1").replace(provenanceBlock, "").trim();

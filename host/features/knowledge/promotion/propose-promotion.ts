@@ -36,7 +36,7 @@ export async function proposePromotion(
   const { builtAt, taggings } = promotion;
   const manifest = (await readSourceManifest(vaultDir)).sources;
   const sources = promotableSources(manifest, promotion.sourceIds);
-  const articleIdOf = createArticleNamer(vaultDir, manifest);
+  const articleIdOf = await createArticleNamer(vaultDir, manifest);
   const diffChars = Math.floor(SHOWN_DIFF_CHARS / sources.length);
 
   const articles = [];

@@ -10,6 +10,7 @@ import { isNonBlank } from "../../../../shared/rules.ts";
 import { errorMessage } from "../../../../shared/text/error-message.ts";
 import { nowIso } from "../../../core/clock.ts";
 import type { CorvantaBackendHost } from "../../../corvanta-backend-host.ts";
+import { rememberClearedArticles } from "./cleared-articles.ts";
 import { removeSourceNormalizerArtifacts } from "./normalized-file.ts";
 import { readSourceManifest, updateSourceManifest } from "./source-manifest.ts";
 import type { KnowledgeSourceRecord } from "./source-record.ts";
@@ -53,8 +54,9 @@ export async function clearLlmWikiSourceRecords(
     (request.includePromoted === true && Boolean(record.promotedArticleId));
 
   let cleared: KnowledgeSourceRecord[] = [];
-  const { sources } = await updateSourceManifest(vaultDir, (present) => {
+  const { sources } = await updateSourceManifest(vaultDir, async (present) => {
     cleared = present.filter(isCleared);
+    await rememberClearedArticles(vaultDir, cleared);
     return cleared.length > 0 ? present.filter((record) => !isCleared(record)) : null;
   });
   for (const record of cleared) await removeSourceNormalizerArtifacts(vaultDir, record);

@@ -1,6 +1,9 @@
+import { existsSync } from "node:fs";
 import { join } from "node:path";
 import { nowIso } from "../../../core/clock.ts";
 import { queuedJsonFile } from "../../../core/storage/queued-json-file.ts";
+import { mapInSlices } from "../../../core/time-slices.ts";
+import { pathForArticle } from "../vault/article-id.ts";
 import type { KnowledgeSourceRecord } from "./source-record.ts";
 
 export interface SourceManifest {
@@ -22,12 +25,25 @@ const manifestFile = (vaultDir: string) =>
     empty: () => ({ version: 1, updatedAt: "", sources: [] }),
   });
 
-export const readSourceManifest = (vaultDir: string): Promise<SourceManifest> => manifestFile(vaultDir).read();
+export async function readSourceManifest(vaultDir: string): Promise<SourceManifest> {
+  return withoutLostArticles(vaultDir, await manifestFile(vaultDir).read());
+}
 
 /** The only way to write the manifest, so that no writer loses another's change. */
-export function updateSourceManifest(vaultDir: string, change: SourcesChange): Promise<SourceManifest> {
-  return manifestFile(vaultDir).update(async (manifest) => {
-    const sources = await change(manifest.sources);
+export async function updateSourceManifest(vaultDir: string, change: SourcesChange): Promise<SourceManifest> {
+  const updated = await manifestFile(vaultDir).update(async (manifest) => {
+    const sources = await change((await withoutLostArticles(vaultDir, manifest)).sources);
     return sources && { version: 1, updatedAt: nowIso(), sources };
   });
+  return withoutLostArticles(vaultDir, updated);
+}
+
+/** The user can delete an article at any time. Its source is then promotable again. */
+async function withoutLostArticles(vaultDir: string, manifest: SourceManifest): Promise<SourceManifest> {
+  const sources = await mapInSlices(manifest.sources, (record) => {
+    const { promotedArticleId } = record;
+    if (!promotedArticleId || existsSync(pathForArticle(vaultDir, promotedArticleId))) return record;
+    return { ...record, promotedArticleId: null, ownArticleId: promotedArticleId };
+  });
+  return { ...manifest, sources };
 }

@@ -1,0 +1,130 @@
+import { rmSync } from "node:fs";
+import { join } from "node:path";
+import { expect, test, vi } from "vitest";
+import { startThread } from "../../../permissions/approvals/approvals.fixture.ts";
+import { updateSourceManifest } from "../sources/source-manifest.ts";
+import { commitSubjects, writeFiles } from "../vault.fixture.ts";
+
+vi.setConfig({ testTimeout: 60_000 });
+
+async function start() {
+  const thread = await startThread();
+  /** Imports the files, and asks for the promotion of all that can be promoted. */
+  async function stage(files: Record<string, string>) {
+    writeFiles(thread.workspace, files);
+    const paths = Object.keys(files).map((name) => join(thread.workspace, name));
+    const { sources } = await thread.host.normalizeLlmWikiSources({ paths });
+    const inOrder = sources.toSorted((one, other) => one.originalPath.localeCompare(other.originalPath));
+    return thread.host.promoteLlmWikiSources({ sourceIds: inOrder.map(({ sourceId }) => sourceId) });
+  }
+  return Object.assign(thread, {
+    stage,
+    article: async (id: string) => (await thread.host.knowledgeBase.readArticle(id))?.body,
+    /** Returns the article id of each file that has a record. */
+    async promote(files: Record<string, string>) {
+      await stage(files);
+      await thread.approve();
+      const { sources } = await thread.host.getLlmWikiSourceNormalizerSnapshot();
+      return Object.fromEntries(
+        sources.map(({ originalPath, promotedArticleId }) => [
+          originalPath.slice(thread.workspace.length + 1),
+          promotedArticleId,
+        ]),
+      );
+    },
+  });
+}
+
+test("imported files are promoted under one approval, also across a restart, and a question cites them", async () => {
+  const thread = await start();
+  thread.setMode("auto");
+  const paths = [
+    writeFiles(thread.workspace, {
+      "a/rent.txt": "仓库租金每月八千元",
+      "b/rent.txt": "Office rent",
+      "mine.md": "x",
+      "old.doc": "x",
+    }),
+  ];
+  writeFiles(thread.host.knowledgeBaseVaultDir, { "70_Sources/mine.md": "The user's own." });
+  const { sources } = await thread.host.normalizeLlmWikiSources({ paths });
+  const sourceIds = sources
+    .toSorted((one, other) => one.originalPath.localeCompare(other.originalPath))
+    .map(({ sourceId }) => sourceId);
+
+  const { pendingApproval } = await thread.host.promoteLlmWikiSources({ sourceIds });
+  expect(pendingApproval).toMatchObject({ sessionId: thread.sessionId, knowledgeBase: { batch: [{}, {}, {}] } });
+  expect(pendingApproval?.editableText).toBeUndefined();
+  await expect(thread.host.promoteLlmWikiSources({ sourceIds })).rejects.toThrow("请先处理当前会话中等待确认的操作。");
+
+  await thread.restart();
+  await thread.approve();
+  const { host } = thread;
+  expect((await commitSubjects(host.knowledgeBaseVaultDir)).reverse()).toEqual([
+    "[wiki] create 70_Sources/rent",
+    `[wiki] create 70_Sources/rent-${sourceIds[1]!.slice(0, 6)}`,
+    `[wiki] create 70_Sources/mine-${sourceIds[2]!.slice(0, 6)}`,
+  ]);
+  expect((await host.answerLlmWiki({ question: "仓库租金是多少" })).citations).toMatchObject([
+    { title: "资料入库：rent" },
+  ]);
+  expect((await host.knowledgeBase.readArticle("70_Sources/rent"))?.tags).toHaveLength(3);
+  expect((await host.promoteLlmWikiSources({ sourceIds })).pendingApproval).toBeFalsy();
+});
+
+test("a changed file updates its own article, also when another file has the same name", async () => {
+  const { host, promote } = await start();
+  await promote({ "a/rent.txt": "八千元" });
+  const articleByFile = await promote({ "b/rent.txt": "三千元" });
+  expect(await promote({ "a/rent.txt": "九千元", "b/rent.txt": "四千元" })).toEqual(articleByFile);
+  expect(await host.knowledgeBase.listArticles()).toHaveLength(2);
+});
+
+test("once its record is cleared, an article is replaced only from the same path or the same content", async () => {
+  const { host, promote, article } = await start();
+  const promoteAndClear = async (path: string, text: string) => {
+    const articleId = (await promote({ [path]: text }))[path];
+    await host.clearLlmWikiSourceRecords({ includePromoted: true });
+    return articleId;
+  };
+  expect(await promoteAndClear("a/rent.txt", "八千元")).toBe("70_Sources/rent");
+  const other = await promoteAndClear("b/rent.txt", "三千元");
+  expect(await article("70_Sources/rent")).toContain("八千元");
+
+  expect(await promoteAndClear("b/rent.txt", "四千元")).toBe(other);
+  expect(await promoteAndClear("a/rent.txt", "九千元")).toBe("70_Sources/rent");
+  expect(await promoteAndClear("moved/rent.txt", "九千元")).toBe("70_Sources/rent");
+  expect(await host.knowledgeBase.listArticles()).toHaveLength(2);
+});
+
+test("a source whose article was deleted can be promoted again", async () => {
+  const { host, promote, article } = await start();
+  await promote({ "rent.txt": "八千元" });
+  rmSync(host.knowledgeBase.pathForArticle("70_Sources/rent"));
+  expect((await host.getLlmWikiSourceNormalizerSnapshot()).sources).toMatchObject([{ promotedArticleId: null }]);
+  await promote({ "rent.txt": "八千元" });
+  expect(await article("70_Sources/rent")).toContain("八千元");
+});
+
+test("a meeting replaces its older article, and a promotion that fails midway says what was written", async () => {
+  const thread = await start();
+  const { host } = thread;
+  const vaultDir = writeFiles(host.knowledgeBaseVaultDir, { "50_Meetings/old.md": "An earlier version." });
+  const folder = writeFiles(thread.workspace, { "weekly.md": "续签一年", "rent.txt": "Rent" });
+  await host.normalizeLlmWikiSources({ paths: [`${folder}/weekly.md`, `${folder}/rent.txt`] });
+  const meeting = {
+    kind: "meeting",
+    suggestedArticleId: "50_Meetings/20260101-weekly",
+    previousArticleId: "50_Meetings/old",
+  } as const;
+  const { sources } = await updateSourceManifest(vaultDir, ([first, second]) => [{ ...first!, ...meeting }, second!]);
+
+  await host.promoteLlmWikiSources({ sourceIds: sources.map(({ sourceId }) => sourceId) });
+  thread.setRules("files", { deny: [`${vaultDir}/70_Sources/`] });
+  await thread.approve();
+  expect(thread.session().summary).toContain("已写入：50_Meetings/20260101-weekly。\n未写入：70_Sources/rent。");
+  expect(await thread.article(meeting.suggestedArticleId)).toMatch(
+    /^# weekly\.md\n\n续签一年\n\n---\n\n## 来源\n- 会议：/,
+  );
+  expect(await thread.article("50_Meetings/old")).toBeUndefined();
+});
