@@ -8,7 +8,14 @@ const none: readonly SkillRegistryEntry[] = [];
 
 export const registeredSkills = (): readonly SkillRegistryEntry[] => state.skillRegistry?.skills ?? none;
 
-export const conversationSkills = (): SkillRegistryEntry[] => registeredSkills().filter(isConversationSkill);
+const usableByRegistry = new WeakMap<readonly SkillRegistryEntry[], readonly SkillRegistryEntry[]>();
+
+/** Returns the same list until the registry changes: streamed text is drawn anew when its skills are other ones. */
+export function conversationSkills(): readonly SkillRegistryEntry[] {
+  const skills = registeredSkills();
+  if (!usableByRegistry.has(skills)) usableByRegistry.set(skills, skills.filter(isConversationSkill));
+  return usableByRegistry.get(skills)!;
+}
 
 export function findConversationSkill(skillId: string | null): SkillRegistryEntry | null {
   return conversationSkills().find(({ id }) => id === skillId) ?? null;

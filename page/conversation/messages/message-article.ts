@@ -6,7 +6,7 @@ import type { SessionMessage } from "../../../shared/session/session.ts";
 import { skillInvocationToken } from "../../../shared/skills/skill-lookup.ts";
 import { createAttachmentChip } from "../../composer/attachments/attachment-chip.ts";
 import { showAttachmentPreview } from "../../composer/attachments/attachment-preview.ts";
-import { registeredSkills } from "../../composer/skills/active-skill.ts";
+import { conversationSkills } from "../../composer/skills/active-skill.ts";
 import { state } from "../../shell/state.ts";
 import { translated } from "../../texts/fixed-texts.ts";
 import { currentLanguage, defineTexts } from "../../texts/texts.ts";
@@ -16,6 +16,7 @@ import { hydrateLocalImageElement } from "../media/local-image.ts";
 import { renderPromptCorvantaRevisionAction } from "../media/revision-action.ts";
 import { studios } from "../media/studios.ts";
 import { renderMarkdownInto } from "../text/markdown/render-markdown.ts";
+import { renderPromptInto } from "../text/markdown/render-prompt.ts";
 import { highlightConversationSkills } from "../text/streaming/skill-chips.ts";
 import type { Turn } from "../turn/turn.ts";
 import { effectiveApprovalDecision } from "./approval-decision.ts";
@@ -24,15 +25,15 @@ import { renderMessageBlocks } from "./message-blocks.ts";
 
 const t = defineTexts({ attachments: { "zh-CN": "附件", "en-US": "Attachments" } });
 
-/** For a message of any role. Its actions stand in the footer of its turn. */
+/** For a message of any role. Its actions are in the footer of its turn. */
 export function renderAssistantMessageArticle(message: SessionMessage, turn?: Turn): HTMLElement {
   const { id, role, title, timestampLabel } = message;
   const attachments = attachmentsForRenderedMessage(message, turn);
   const shelf = attachments.length > 0 && "has-attachments";
   const content = element("div", classes("message-content", shelf));
-  if (shelf) {
-    content.append(attachmentShelf(attachments));
-    if (message.content.trim()) renderMarkdownInto(content.appendChild(element("div", "rich")), message.content);
+  if (role === "user") {
+    if (shelf) content.append(attachmentShelf(attachments));
+    if (message.content.trim()) renderPromptInto(content.appendChild(element("div", "rich")), message.content);
   } else if (message.blocks?.length) {
     renderMessageBlocks(content, message.blocks, id);
   } else {
@@ -41,7 +42,7 @@ export function renderAssistantMessageArticle(message: SessionMessage, turn?: Tu
   }
   const proposal = legacyProposal(message);
   if (proposal) renderPromptCorvantaRevisionAction(content, proposal);
-  highlightConversationSkills(content, registeredSkills());
+  highlightConversationSkills(content, conversationSkills());
 
   const head =
     role !== "assistant" &&
@@ -66,7 +67,7 @@ export function messageRenderSignature(message: SessionMessage, turn?: Turn): st
     currentLanguage(),
     attachmentsForRenderedMessage(message, turn).map(({ previewText, ...shown }) => shown),
     message.blocks?.map(viewOfBlock),
-    registeredSkills().map(({ id, name, commandHint = null }) => [name, skillInvocationToken({ id, commandHint })]),
+    conversationSkills().map(({ id, name, commandHint = null }) => [name, skillInvocationToken({ id, commandHint })]),
     legacyProposal(message),
   ]);
 }

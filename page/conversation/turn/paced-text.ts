@@ -1,6 +1,6 @@
 // The page's one smooth text stream, and the elements in which its texts appear.
 
-import { registeredSkills } from "../../composer/skills/active-skill.ts";
+import { conversationSkills } from "../../composer/skills/active-skill.ts";
 import { el } from "../../shell/elements.ts";
 import { renderPlace } from "../../shell/render.ts";
 import { findByAttribute, setAttribute } from "../element.ts";
@@ -9,7 +9,7 @@ import { createSmoothTextStream } from "../text/streaming/smooth-text.ts";
 
 export const smoothConversationText = createSmoothTextStream((key, visible, complete) => {
   const content = findInLatestTurn("data-smooth-text-key", key);
-  if (content) renderConversationMarkdownInto(content, visible, registeredSkills(), !complete);
+  if (content) renderConversationMarkdownInto(content, visible, conversationSkills(), !complete);
   // The turn's actions and its settled state wait for the last character.
   if (complete) renderPlace("conversation");
 });
@@ -19,7 +19,7 @@ export function showPacedText(content: Element, key: string, text: string, done:
   setAttribute(content, "data-smooth-text-key", key);
   const visible = smoothConversationText.text(key, text, done);
   const growing = !done || smoothConversationText.pending(key);
-  renderConversationMarkdownInto(content, visible, registeredSkills(), growing, smoothConversationText.revised(key));
+  renderConversationMarkdownInto(content, visible, conversationSkills(), growing, smoothConversationText.revised(key));
 }
 
 /** Looks first where things grow, so that a patch costs the same however long the thread is. */
