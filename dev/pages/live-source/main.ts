@@ -25,6 +25,7 @@ const state = {
   runtimeSteps: [],
   taskChainBySession: {},
   streamingAnswers: {},
+  toolActionResults: [],
 };
 let language: Language = "zh-CN";
 let received = 0;

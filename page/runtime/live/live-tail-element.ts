@@ -30,6 +30,17 @@ function progressLine(
   // Nobody waits for something that is seen arriving.
   const detail = view?.mode === "source" && progress.profile === "generic" ? "" : progress.detail;
   const written = view?.mode === "bytes" ? `${kilobytes(view.bytes)} KB` : "";
+  const line = element("div", "thread-live-progress");
+  line.append(
+    element("strong", "thread-live-title", title),
+    element("span", "thread-live-count", [progress.countLabel, written].filter(Boolean).join(" · ")),
+    element("p", "thread-live-detail", detail),
+  );
+  if (progress.isMeasured) line.append(...meter(title, progress, previousPercent));
+  return line;
+}
+
+function meter(title: string, progress: LiveTailProgress, previousPercent: number): HTMLElement[] {
   const percent = Math.round(progress.percent);
   const bar = element("div", "thread-live-bar");
   bar.role = "progressbar";
@@ -39,15 +50,7 @@ function progressLine(
   bar.style.setProperty("--percent", String(percent));
   // The bar takes the place of the one before and goes on from there.
   bar.style.setProperty("--previous-percent", String(previousPercent));
-  const line = element("div", "thread-live-progress");
-  line.append(
-    element("strong", "thread-live-title", title),
-    element("span", "thread-live-count", [progress.countLabel, written].filter(Boolean).join(" · ")),
-    element("span", "thread-live-percent", `${percent}%`),
-    element("p", "thread-live-detail", detail),
-    bar,
-  );
-  return line;
+  return [bar, element("span", "thread-live-percent", `${percent}%`)];
 }
 
 function sourcePanel(language: Language, { sourceKind, pageCount, bytes, sourceText }: SourceView): HTMLElement {

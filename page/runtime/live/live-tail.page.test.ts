@@ -17,7 +17,7 @@ let build: ReturnType<typeof createThreadLiveTail>;
 
 beforeEach(() => {
   const empty = { session: { id: sessionId }, runtimeSummary: null, runtimeSteps: [], taskChainBySession: {} };
-  state = { ...liveTailRecords(), ...empty, streamingAnswers: {} };
+  state = { ...liveTailRecords(), ...empty, streamingAnswers: {}, toolActionResults: [] };
   argumentStreams = new SessionProcessVisualizationStore();
   activeTurns = ["turn"];
   approvalTurn = null;
@@ -53,16 +53,18 @@ const setPhase = (currentPhase: string) => {
 const cloneChain = taskChain({ rootTurnMessageId: "turn", turnMessageIds: ["turn", "later"] });
 
 test("a tail lasts as long as its turn, and on until its end is forgotten", () => {
-  expect(shown()).toMatchObject({ title: "Processing task", percent: "8%" });
-  seconds = 20;
-  expect(shown()?.percent).toBe("16%");
+  expect(shown()).toMatchObject({ title: "Processing task", percent: undefined });
+  state.runtimeSteps = [step("Sprite 1/8")];
+  expect(shown()?.percent).toBe("22%");
+  state.runtimeSteps = [step("Sprite 7/8")];
+  expect(shown()?.percent).toBe("30%");
   activeTurns = [];
   expect(shown()).toBeNull();
   state.liveTailCompletedAtByTurn.turn = 1;
   expect(shown()).toMatchObject({ title: "Completed", percent: "100%" });
 
   activeTurns = ["turn"];
-  expect(shown()?.percent).toBe("24%");
+  expect(shown()?.percent).toBe("38%");
   expect(state.liveTailCompletedAtByTurn).toEqual({});
   expect(shown(null)).toBeNull();
 });
@@ -112,9 +114,37 @@ test("the wait for the model is explained until its first words, once for each t
   const usual = detail();
   seconds = 8;
   expect(detail()).not.toBe(usual);
-  state.streamingAnswers = { stream: { turnMessageId: "turn" } };
+  state.streamingAnswers = { stream: { turnMessageId: "turn", phase: "answer", done: true } };
   expect(detail()).toBe(usual);
   state.streamingAnswers = {};
   seconds = 60;
   expect(detail()).toBe(usual);
+});
+
+test.each(["sleep 12; ls src/pages", "for n in 1 2; do echo npm run build; done", "echo 3/8 > sales.csv"])(
+  "`%s` is a local command, and only while it runs",
+  (detail) => {
+    const run = { kind: "command" as const, detail, commandExecutionIds: ["run"] };
+    const announced = step("Provider information tools requested", { detail: "run_command" });
+    state.runtimeSteps = [
+      step("Run command", run),
+      step("Run command", { kind: "approval", status: "done", detail }),
+      announced,
+    ];
+    expect(shown()).toEqual({ title: "Running local command", count: "" });
+    state.runtimeSteps = [step("Run command", { ...run, status: "done" }), ...state.runtimeSteps];
+    expect(shown()).toEqual({ title: "Processing task", count: "" });
+  },
+);
+
+test("the count that a command reports as its progress is shown", () => {
+  const detail = "已扫描 3/8 份";
+  state.runtimeSteps = [step("Scanning", { kind: "command", detail })];
+  state.toolActionResults = [{ metadata: { progressDetail: detail } }];
+  expect(shown()).toMatchObject({ count: "Files 3/8", percent: "42%" });
+});
+
+test("nobody is said to wait for the model while its text arrives", () => {
+  state.streamingAnswers = { stream: { turnMessageId: "turn", phase: "answer", done: false } };
+  expect(build("turn")?.textContent).toBe("Writing the answer");
 });

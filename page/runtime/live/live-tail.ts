@@ -1,4 +1,5 @@
 // The live tail above the composer: what the running turn does, how far it has come, and the file that it writes.
+import type { ToolActionResult } from "../../../shared/agent/tool-action-result.ts";
 import type { Language } from "../../../shared/preferences/desktop-preferences.ts";
 import type { TaskRuntimeStep } from "../../../shared/session/progress/runtime-step.ts";
 import type { RuntimeSummary } from "../../../shared/session/progress/runtime-summary.ts";
@@ -10,7 +11,7 @@ import { createLiveTailElement } from "./live-tail-element.ts";
 import { type LiveTailRecords, resolvePreStreamSilenceSeconds } from "./live-tail-records.ts";
 import { lastCount } from "./progress/counts.ts";
 import { deriveLiveTailProgress, type LiveTailProgress, type LiveTailProgressInput } from "./progress/live-progress.ts";
-import type { LiveTailState } from "./progress/progress-copy.ts";
+import type { LiveTailState, ModelOutput } from "./progress/progress-copy.ts";
 import { deriveProcessVizView } from "./source/process-view.ts";
 import type { SessionProcessVisualizationStore } from "./source/tool-argument-store.ts";
 
@@ -22,7 +23,8 @@ export interface LiveTailPage {
     /** Newest first. */
     runtimeSteps: readonly TaskRuntimeStep[];
     taskChainBySession: Readonly<Record<string, TaskChain | null>>;
-    streamingAnswers: Readonly<Record<string, { turnMessageId: string }>>;
+    streamingAnswers: Readonly<Record<string, { turnMessageId: string; phase: ModelOutput; done: boolean }>>;
+    toolActionResults: readonly Pick<ToolActionResult, "metadata">[];
   };
   argumentStreams: Pick<SessionProcessVisualizationStore, "get">;
   language(): Language;
@@ -44,7 +46,7 @@ export function createThreadLiveTail(page: LiveTailPage): (turn: string | null) 
     if (!requested) return null;
 
     const stream = turns.map((id) => page.argumentStreams.get(sessionId, id)).findLast((known) => known !== null);
-    const hasAnswer = Object.values(state.streamingAnswers).some(({ turnMessageId }) => turns.includes(turnMessageId));
+    const answers = Object.values(state.streamingAnswers).filter(({ turnMessageId }) => turns.includes(turnMessageId));
     state.liveTailVisibleStartedAtByTurn[turn] ??= now();
     const previousPercent = state.liveTailLastPercentByTurn[turn];
     if (chain?.kind === "website-cloner") {
@@ -53,6 +55,7 @@ export function createThreadLiveTail(page: LiveTailPage): (turn: string | null) 
     const progress = deriveLiveTailProgress({
       ...workOfTurns(state, chain, turns),
       state: requested,
+      modelOutput: stream ? undefined : answers.findLast(({ done }) => !done)?.phase,
       language: page.language(),
       elapsedSeconds: Math.floor((now() - state.liveTailVisibleStartedAtByTurn[turn]) / 1000),
       previousPercent,
@@ -62,7 +65,7 @@ export function createThreadLiveTail(page: LiveTailPage): (turn: string | null) 
         state,
         turn,
         requested === "active",
-        hasAnswer || stream !== undefined,
+        answers.length > 0 || stream !== undefined,
         now(),
       ),
     });
@@ -89,24 +92,46 @@ function requestedState(
 
 /** What the host's records tell of the turns' work. */
 function workOfTurns(
-  { runtimeSummary, runtimeSteps }: LiveTailPage["state"],
+  { runtimeSummary, runtimeSteps, toolActionResults }: LiveTailPage["state"],
   chain: TaskChain | null,
   turns: readonly string[],
 ): LiveTailProgressInput {
-  const steps = runtimeSteps.filter(({ turnMessageId }) => turnMessageId && turns.includes(turnMessageId));
+  const steps = runtimeSteps
+    .filter(({ turnMessageId }) => turnMessageId && turns.includes(turnMessageId))
+    .map((step) => (quotesItsTarget(step, toolActionResults) ? { ...step, detail: "" } : step));
   const [latest] = steps;
   // Once the model has answered, steps that are still live were left behind.
-  const active = latest && isTerminalProviderStep(latest) ? undefined : steps.find(isActiveRuntimeStatus);
+  const active = latest && isTerminalProviderStep(latest) ? undefined : steps.find(isUnfinished);
   const repairRound = chainKeepsTurnActive(chain, turns[0] ?? null) ? repairRoundOfChain(chain?.phase) : null;
   return {
     runtimePhase: phaseOfWork(runtimeSummary?.currentPhase ?? "", latest, chain),
     verificationStatus: runtimeSummary?.verificationStatus,
     activeTimelineItem: active,
-    commandLike: active?.kind === "command",
+    commandLike: active?.kind === "command" && (active.agentRole ?? "computer") === "computer",
     stickyProgressText: countedWork(steps),
     websiteRepairTurn: repairRound !== null,
     websiteRepairRound: repairRound,
   };
+}
+
+/**
+ * True when the detail is a command, a path, a query or output. Words and numbers in those say nothing about the work:
+ * `ls src/pages` is no deployment.
+ */
+function quotesItsTarget(
+  { kind, detail }: TaskRuntimeStep,
+  actions: LiveTailPage["state"]["toolActionResults"],
+): boolean {
+  if (kind === "approval") return true;
+  return kind === "command" && !actions.some(({ metadata }) => metadata?.progressDetail === detail);
+}
+
+/** A step that announces tools or starts a command stays "active": newer steps report how they went. */
+function isUnfinished(step: TaskRuntimeStep, index: number, steps: readonly TaskRuntimeStep[]): boolean {
+  if (step.kind === "provider" && steps.slice(0, index).some(({ kind }) => kind === "command")) return false;
+  const [run] = step.commandExecutionIds ?? [];
+  const newest = run ? steps.find(({ commandExecutionIds }) => commandExecutionIds?.includes(run)) : step;
+  return newest === step && isActiveRuntimeStatus(step);
 }
 
 /** Games and other projects end in the same phase as a website clone: there the step names what was written. */
@@ -122,8 +147,10 @@ function countedWork(steps: readonly TaskRuntimeStep[]): string | undefined {
   return count !== null && count.done < count.total ? text : undefined;
 }
 
-function remember(records: LiveTailRecords, turn: string, { percent, countLabel }: LiveTailProgress): void {
-  records.liveTailLastPercentByTurn[turn] = percent;
+function remember(records: LiveTailRecords, turn: string, progress: LiveTailProgress): void {
+  const { percent, isMeasured, countLabel } = progress;
+  // A count that comes later must not start from what the clock guessed.
+  if (isMeasured) records.liveTailLastPercentByTurn[turn] = percent;
   if (countLabel === null) delete records.liveTailLastCountLabelByTurn[turn];
   else records.liveTailLastCountLabelByTurn[turn] = countLabel;
   // A turn that goes on after all must not lose its records with the end that was noted.

@@ -6,7 +6,15 @@ import {
 } from "../../../../shared/website-cloner/website-phases.ts";
 import { MAX_PERCENT_STEP, REASSURANCE_AFTER_SECONDS } from "../constants.ts";
 import { firstCount, lastCount } from "./counts.ts";
-import { type LiveTailState, type ProgressCopy, profileCopy, reassurance, stateCopy } from "./progress-copy.ts";
+import {
+  type LiveTailState,
+  type ModelOutput,
+  outputCopy,
+  type ProgressCopy,
+  profileCopy,
+  reassurance,
+  stateCopy,
+} from "./progress-copy.ts";
 import { websiteStageCopy } from "./website-copy.ts";
 import {
   isWebsiteChainAnchorPhase,
@@ -27,6 +35,7 @@ export interface LiveTailProgressInput {
   stickyProgressText?: string;
   /** The active item runs a command. */
   commandLike?: boolean;
+  modelOutput?: ModelOutput;
   language?: Language;
   elapsedSeconds?: number;
   displayElapsedSeconds?: number;
@@ -44,6 +53,8 @@ export interface LiveTailProgressInput {
 export interface LiveTailProgress extends ProgressCopy {
   countLabel: string | null;
   percent: number;
+  /** False while the percent only follows the clock. */
+  isMeasured: boolean;
   profile: WorkProfile;
   state: LiveTailState;
   /** The detail reassures that the model is still preparing its first output. */
@@ -74,6 +85,7 @@ export function deriveLiveTailProgress(input: LiveTailProgressInput): LiveTailPr
     detail: preparing ? reassurance[language] : detail,
     countLabel,
     percent: state === "completed" ? 100 : percent,
+    isMeasured: state === "completed" || profile === "website" || countLabel !== null,
     profile,
     state,
     preparing,
@@ -122,11 +134,12 @@ function websiteAdvance(turn: Turn): Advance {
   };
 }
 
-function plainAdvance({ wholeText, language, seconds, previousPercent }: Turn, profile: WorkProfile): Advance {
+function plainAdvance(turn: Turn, profile: WorkProfile): Advance {
+  const { wholeText, language, seconds, previousPercent, modelOutput } = turn;
   const percent = progressFromCount(wholeText) ?? percentOfTime(seconds);
   const previous = Number.isFinite(previousPercent) ? Number(previousPercent) : null;
   return {
-    copy: profileCopy(profile, language),
+    copy: modelOutput ? outputCopy(modelOutput, language) : profileCopy(profile, language),
     countLabel: progressCountLabel(wholeText, language),
     percent: previous === null ? percent : Math.max(previous, Math.min(previous + MAX_PERCENT_STEP, percent)),
   };

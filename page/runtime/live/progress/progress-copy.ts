@@ -118,7 +118,21 @@ const profileTexts: Readonly<Record<WorkProfile, CopyTexts>> = {
   },
 };
 
-/** Stands in for the detail while the model hasn't sent anything for a while. */
+/** What the model is sending right now. */
+export type ModelOutput = "reasoning" | "answer";
+
+const outputTitles: Readonly<Record<ModelOutput, Readonly<Record<Language, string>>>> = {
+  reasoning: { "zh-CN": "正在思考", "en-US": "Thinking" },
+  answer: { "zh-CN": "正在回答", "en-US": "Writing the answer" },
+};
+
+/** Text that is seen arriving needs no detail. */
+export const outputCopy = (output: ModelOutput, language: Language): ProgressCopy => ({
+  title: outputTitles[output][language],
+  detail: "",
+});
+
+/** Replaces the detail while the model hasn't sent anything for a while. */
 export const reassurance: Readonly<Record<Language, string>> = {
   "zh-CN": "请求已送达，模型还在准备第一段输出；复杂的任务可能需要更久。",
   "en-US": "The request has arrived and the model is preparing its first output. Complex tasks can take longer.",

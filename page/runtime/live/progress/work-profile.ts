@@ -1,4 +1,5 @@
 import {
+  isPublishingPhase,
   isRepairPhase,
   websiteBuildOutcomes,
   websitePhases,
@@ -10,7 +11,7 @@ import { mentions } from "./phrases.ts";
 export type WorkProfile =
   "website" | "deck" | "deploy" | "model" | "image" | "game" | "project" | "web" | "data" | "command" | "generic";
 
-/** The first row that matches decides: "pages" makes a text about fetching pages one about publishing. */
+/** The first row that matches decides. */
 const profiles: readonly [WorkProfile, (text: string) => boolean][] = [
   [
     "website",
@@ -34,7 +35,8 @@ const profiles: readonly [WorkProfile, (text: string) => boolean][] = [
   ],
   ["website", isRepairPhase],
   ["deck", mentions(/ppt\s*corvanta/i, /html\s*deck/i, /deck\s*(?:route|file)/i, "演示文稿", "幻灯片")],
-  ["deploy", mentions("cloudflare", "wrangler", "pages", /r2\b/i, "worker", "部署", "发布", "上传对象", "公共访问")],
+  ["deploy", isPublishingPhase],
+  ["deploy", mentions(/(?:部署|发布)到\s*cloudflare/i)],
   ["model", mentions("voxelle", "splat", /\.ply\b/i, /3d\s*(?:model|模型)/i, "gaussian", "sharp", /生成\s*3d/i)],
   [
     "image",
@@ -105,6 +107,8 @@ const profiles: readonly [WorkProfile, (text: string) => boolean][] = [
       /(?:search|read)[-_ ]?web/i,
       /fetch[-_ ]?url/i,
       /web\s*search/i,
+      "searching the web",
+      "fetching explicit url",
       /fetch\s+page/i,
       /citable\s+sources/i,
       /联网(?!游戏|玩法|demo|演示)/i,

@@ -27,7 +27,7 @@ const buildTail = (turn = "turn", percent = 10) =>
   createLiveTailElement(
     turn,
     "en-US",
-    { ...deriveLiveTailProgress({}), percent },
+    { ...deriveLiveTailProgress({}), percent, isMeasured: true },
     deriveProcessVizView(store, "stream", "generic"),
   );
 const mount = (tail = buildTail()) => mountConversationLiveSourceHost(composer, tail);
