@@ -7,6 +7,7 @@ import { helpButton } from "../../controls/panels/panel-head.ts";
 import { catalogCard } from "../catalog/card.ts";
 import { expertPortrait } from "../drawings/expert-portrait.ts";
 import { canSummon, summon } from "./expert-dialog.ts";
+import { saveFavoriteExperts } from "./favorite-experts.ts";
 import { capabilityHubScenes } from "./featured-scenes.ts";
 import { type Hub, matchesSearch } from "./hub-state.ts";
 import { sceneCarousel } from "./scene-carousel.ts";
@@ -82,6 +83,11 @@ function expertCard(hub: Hub, expert: ExpertCatalogEntry): TemplateResult {
 
 function favoriteButton({ view: { favoriteExpertIds: ids }, change }: Hub, id: string): TemplateResult {
   const isFavorite = ids.includes(id);
+  const toggle = () => {
+    const favoriteExpertIds = isFavorite ? ids.filter((other) => other !== id) : [...ids, id];
+    saveFavoriteExperts(favoriteExpertIds);
+    change({ favoriteExpertIds });
+  };
   return html`<button
     type="button"
     class="icon-button small favorite"
@@ -89,7 +95,7 @@ function favoriteButton({ view: { favoriteExpertIds: ids }, change }: Hub, id: s
     aria-label=${t("favorite")}
     data-tooltip=${t("favorite")}
     aria-pressed=${isFavorite}
-    @click=${() => change({ favoriteExpertIds: isFavorite ? ids.filter((other) => other !== id) : [...ids, id] })}
+    @click=${toggle}
   >
     <i class=${isFavorite ? "ri-star-fill" : "ri-star-line"} aria-hidden="true"></i>
   </button>`;

@@ -3,6 +3,7 @@ import type { ExpertCatalogEntry } from "../../../shared/skills/expert-catalog.t
 import type { SkillSourceKind } from "../../../shared/skills/skill-install.ts";
 import type { SkillRegistryEntry } from "../../../shared/skills/skill-registry.ts";
 import type { ScopeFilter } from "../skills/skill-filter.ts";
+import { loadFavoriteExperts } from "./favorite-experts.ts";
 
 export const hubTabs = ["experts", "skills", "connectors"] as const;
 export type HubTab = (typeof hubTabs)[number];
@@ -34,7 +35,7 @@ export interface HubCallbacks {
   onMarkdownInteraction(target: Element): boolean;
 }
 
-/** Nothing of it is stored: a reload starts from here. */
+/** Only the favorites are stored: a reload starts from here. */
 export const createHubView = () => ({
   tab: "experts" as HubTab,
   searchByTab: { experts: "", skills: "" },
@@ -43,7 +44,7 @@ export const createHubView = () => ({
   expertCategory: "all",
   expertScene: null as number | null,
   favoritesOnly: false,
-  favoriteExpertIds: [] as string[],
+  favoriteExpertIds: loadFavoriteExperts(),
   detailSkillId: null as string | null,
   dialogExpertId: null as string | null,
   busyAction: null as HubAction | null,

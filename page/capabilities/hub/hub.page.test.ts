@@ -132,3 +132,13 @@ test("a skill's introduction appears after a rest on its card, describes its but
   await userEvent.keyboard("{Escape}");
   await expect.element(button("Skill planner")).not.toHaveAttribute("aria-describedby");
 });
+
+test("favorite experts are still there after a restart", () => {
+  const star = () => document.querySelector<HTMLElement>("[data-hub-favorite]")!;
+  show();
+  const before = star().ariaPressed;
+  star().click();
+  hub.destroy();
+  show();
+  expect(star().ariaPressed).not.toBe(before);
+});
