@@ -101,8 +101,9 @@ export function showPrompt(
     const { messages } = before;
     if (messages.some(({ id }) => id === turnMessageId)) return {};
     const blocks = attachments.map(attachmentBlock);
+    const isFirstPrompt = messages.length <= 1 && messages[0]?.role !== "user";
     return {
-      ...(messages.length <= 1 && { title: resolveSessionTitle(before, displayPrompt) }),
+      ...(isFirstPrompt && { title: resolveSessionTitle(before, displayPrompt) }),
       ...(attachments.length > 0 && { attachmentMemory: mergeAttachmentMemory(before.attachmentMemory, attachments) }),
       messages: [...messages, { ...createMessage("user", "You", displayPrompt, blocks), id: turnMessageId }],
     };
