@@ -1,7 +1,7 @@
 import { existsSync } from "node:fs";
 import { homedir } from "node:os";
 import { join } from "node:path";
-import { artifactMembers } from "../../../bridge/channels/artifacts.ts";
+import { artifactMembers, spectacleMembers } from "../../../bridge/channels/artifacts.ts";
 import type { RequestDoor } from "../../core/request-door.ts";
 import type { PageRequestServices } from "../requests/page-requests.ts";
 import { createArtifactFileActionService } from "./actions.ts";
@@ -33,4 +33,6 @@ export function answerArtifactRequests(door: RequestDoor, { desktop, host, mainW
     performArtifactFileAction: artifactFileActions.perform,
     revealArtifactForSpectacle: async (path) => (await artifactFileActions.perform({ path, action: "reveal" })).ok,
   });
+  // There is no overlay yet. The folder was shown, so the page must not report a failure.
+  door.answer(spectacleMembers, { monsterLaunchSpectacle: () => ({ started: false, reason: "cancelled" }) });
 }
