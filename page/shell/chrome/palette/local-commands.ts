@@ -1,4 +1,5 @@
 import { render } from "../../render.ts";
+import { draftWorkspacePath } from "../../selectors.ts";
 import { state } from "../../state.ts";
 import { openNewThreadModal } from "../../threads/new-thread.ts";
 import { handleOpenWorkspace } from "../../threads/workspaces.ts";
@@ -7,7 +8,7 @@ import { openSecondarySurface, showComingSoon } from "../navigation.ts";
 import { setActiveView } from "../views.ts";
 
 const targets = {
-  "new-thread": () => openNewThreadModal(),
+  "new-thread": () => openNewThreadModal(draftWorkspacePath()),
   "open-workspace": () => handleOpenWorkspace(),
   "view-workbench": () => setActiveView("workbench"),
   "view-repository": () => setActiveView("repository"),
