@@ -86,6 +86,9 @@ async function runTurnOf(
     const response = await runSessionOperation(host, job, () => {
       // Or the outcome of the turn before would be taken for this one's.
       host.setRuntimeSummary("planning", { blockingReason: null });
+      // The turn's own first event may be as late as the model's first byte.
+      host.setRuntimeTurnMessageId(turnMessageId);
+      host.publishSessionLifecycleProjection(sessionId, "The prompt has left the queue.", "Submission started");
       return host.runTurn(
         { ...submission, frozenRoute },
         { submissionId, operationId, turnMessageId, resumeCheckpoint },

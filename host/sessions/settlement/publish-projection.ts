@@ -4,7 +4,7 @@ import { pendingApprovalOf } from "./pending-approval.ts";
 import { executionOf } from "./session-execution.ts";
 import { isUserPauseConfirmed, userPauseSummary } from "./user-pause.ts";
 
-/** Tells the page who owns the session now, after an approval or a pause has come or gone. */
+/** Tells the page who owns the session now, after a turn has begun, or an approval or a pause has come or gone. */
 export function publishSessionLifecycleProjection(
   host: CorvantaBackendHost,
   sessionId: string,

@@ -56,7 +56,14 @@ export function operationBelongsToTurn(turnMessageId: string): boolean {
   if ((operationSessionId ?? session.id) !== session.id) return false;
   if ((operationTurnMessageId ?? turnMessageId) !== turnMessageId) return false;
   if (hasInFlightOperation() || state.pendingApproval?.turnMessageId === turnMessageId) return true;
+  if (awaitsFirstReply(session.id, turnMessageId)) return true;
   return runtimeProjectionKeepsOperationActive(state.runtimeSummary, state.runtimeSteps, turnMessageId, false);
+}
+
+/** A thread also rests in "planning", so only the operation that owns the turn shows that the model was asked. */
+function awaitsFirstReply(sessionId: string, turnMessageId: string): boolean {
+  const { activeOperationId, execution, runtimeSummary } = sessionRuntimeProjectionStore.get(sessionId) ?? {};
+  return !!activeOperationId && execution?.turnMessageId === turnMessageId && runtimeSummary?.state === "planning";
 }
 
 export function unresolvedApprovalForTurn(turnMessageId: string): boolean {

@@ -55,6 +55,17 @@ test("a cancelled prompt never runs, a restored one does, even when the cancella
   expect(states).toEqual(["completed", "cancelled", "completed", "completed"]);
 });
 
+test("the page hears of a prompt as soon as it leaves the queue", async () => {
+  const { events, ids, turns } = await threadWithQueue();
+  turns[0]!.end();
+  await eventually(() => expect(turns).toHaveLength(2));
+  expect(events.at(-1)?.sessionProjection).toMatchObject({
+    lifecycleState: "active",
+    queue: { activeSubmissionId: ids.a },
+    execution: { turnMessageId: turns[1]!.turnMessageId },
+  });
+});
+
 test("an edited prompt runs as edited; one that has begun can't be changed any more", async () => {
   const { host, sessionId, change, turns, runAll } = await threadWithQueue();
   host.editQueuedSubmission({ ...change("a", "edit"), prompt: "better", attachments: [] });
