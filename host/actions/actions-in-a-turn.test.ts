@@ -186,6 +186,8 @@ test("stopping the thread ends a command with all that it started", async () => 
   await host.pauseSession(sessionId);
   const state = () => spawnSync("ps", ["-o", "stat=", "-p", readFileSync(pidFile, "utf8").trim()]).stdout.toString();
   await vi.waitFor(() => expect(state()).toMatch(/^(Z|$)/), 4_000);
+  const lastAction = () => host.sessions.get(sessionId)?.toolActionResults?.[0];
+  await eventually(() => expect(lastAction()).toMatchObject({ actionKind: "shell", status: "cancelled", error: null }));
 });
 
 test("a package that was installed for the system's Python is found by later runs", async () => {

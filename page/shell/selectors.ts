@@ -1,7 +1,7 @@
 // What follows from the state.
 
 import type { SessionLifecycleProjection } from "../../shared/session/progress/lifecycle-projection.ts";
-import type { SessionLifecycleState } from "../../shared/session/progress/runtime-summary.ts";
+import { type SessionLifecycleState, wasCancelled } from "../../shared/session/progress/runtime-summary.ts";
 import type { RecentSessionSummary } from "../../shared/session/recent-session.ts";
 import type { SessionMessage } from "../../shared/session/session.ts";
 import { sidebarThreadIndicator } from "../runtime/projection/sidebar-indicator.ts";
@@ -18,7 +18,8 @@ export function projectedRecentSessions(sessions = state.bootstrap?.recentSessio
     const projection = sessionRuntimeProjectionStore.get(summary.id)?.lifecycleProjection;
     if (!projection) return summary;
     const lifecycleState = shownLifecycle(projection);
-    return { ...summary, lifecycleState, isRunning: sessionSidebarShowsRunning(lifecycleState) };
+    const isCancelled = lifecycleState === "failed" && wasCancelled(projection.runtimeSummary);
+    return { ...summary, lifecycleState, isRunning: sessionSidebarShowsRunning(lifecycleState), isCancelled };
   });
 }
 

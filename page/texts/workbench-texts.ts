@@ -15,6 +15,15 @@ export const workbenchTexts = {
 
   contextThread: { "zh-CN": "新对话", "en-US": "New chat" },
   defaultThreadSummary: { "zh-CN": "可以继续这个任务。", "en-US": "This task can go on." },
+  activeThreadSummary: { "zh-CN": "正在处理这个任务。", "en-US": "Working on this task." },
+  queuedThreadSummary: {
+    "zh-CN": "提示正在排队，尚未开始。",
+    "en-US": "Your prompt is queued and hasn't started yet.",
+  },
+  cancelledThreadSummary: {
+    "zh-CN": "任务已取消，可以提出新的要求。",
+    "en-US": "Cancelled. Send a new request whenever you like.",
+  },
   pausedThreadSummary: { "zh-CN": "任务已暂停，可以随时继续。", "en-US": "Paused. Resume whenever you like." },
   stoppingThreadSummary: { "zh-CN": "正在停止…", "en-US": "Stopping…" },
   verifyingThreadSummary: { "zh-CN": "正在验证结果。", "en-US": "Checking the result." },
@@ -32,6 +41,7 @@ export const workbenchTexts = {
   "lifecycle.awaiting_authorization": { "zh-CN": "等待用户授权", "en-US": "Authorization" },
   "lifecycle.paused": { "zh-CN": "已暂停", "en-US": "Paused" },
   "lifecycle.completed": { "zh-CN": "已完成", "en-US": "Done" },
+  "lifecycle.cancelled": { "zh-CN": "已取消", "en-US": "Cancelled" },
   "lifecycle.failed": { "zh-CN": "失败", "en-US": "Failed" },
 
   "time.now": { "zh-CN": "刚刚", "en-US": "now" },

@@ -4,7 +4,7 @@ import type { SessionLifecycleState } from "./progress/runtime-summary.ts";
 export interface RecentSessionSummary {
   id: string;
   title: string;
-  /** The person gave it its title. */
+  /** The user gave it its title. */
   isNamed?: true;
   lastPrompt: string;
   updatedAt: string;
@@ -12,4 +12,6 @@ export interface RecentSessionSummary {
   workspacePath: string;
   lifecycleState: SessionLifecycleState;
   isRunning: boolean;
+  /** Set by the page for a "failed" thread whose turn the user denied or cancelled. */
+  isCancelled?: boolean;
 }

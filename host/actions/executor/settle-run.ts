@@ -63,7 +63,10 @@ function enterInThread(host: CorvantaBackendHost, run: PreparedRun, record: Exec
   addToHistory(host, sessionId, record);
   // A record that the ledger replays has the id of its first run, but ends the action that this one started.
   const result = { ...buildToolActionResultFromCommandRecord(record, suggestion), actionId: run.executionId };
-  host.pushToolActionStep(status === "completed" ? "tool_completed" : "tool_failed", result, label, summary);
+  // The model is told that the run failed to finish. The user, who stopped it, is shown no error.
+  const wasStopped = status === "failed" && record.exitCode === null && host.userPausedSessions.has(sessionId);
+  const shown = wasStopped ? { ...result, status: "cancelled" as const, error: null } : result;
+  host.pushToolActionStep(status === "completed" ? "tool_completed" : "tool_failed", shown, label, summary);
   // A model that asked for the run gets its output as the result of its call.
   if (turnMessageId && !host.approvalContinuationsBySession.get(sessionId)?.providerContinuation) {
     host.recordHostAction(sessionId, turnMessageId, record);

@@ -1,5 +1,6 @@
 import { toolErrorResult } from "../../../shared/agent/tool-input.ts";
 import type { ApprovalRequest } from "../../../shared/approvals/approval-request.ts";
+import { cancelledPhases } from "../../../shared/session/progress/runtime-summary.ts";
 import type { SessionResponse } from "../../../shared/session/session-response.ts";
 import { firstText } from "../../context/recording/items.ts";
 import { executionContext } from "../../core/call-contexts.ts";
@@ -76,7 +77,7 @@ function wasRefused(host: CorvantaBackendHost, approval: ApprovalRequest): boole
 
 export function showDeclined(host: CorvantaBackendHost): void {
   host.setRuntimeSummary("failed", {
-    currentPhase: "Approval declined",
+    currentPhase: cancelledPhases.declined,
     nextStep: "Continue with a new request when ready.",
     blockingReason: declined,
     verificationStatus: "idle",

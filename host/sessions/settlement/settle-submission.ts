@@ -1,4 +1,4 @@
-import type { RuntimeSummary } from "../../../shared/session/progress/runtime-summary.ts";
+import { cancelledPhases, type RuntimeSummary } from "../../../shared/session/progress/runtime-summary.ts";
 import type { SessionQueueSnapshot, SessionSubmissionSnapshot } from "../../../shared/session/queue/submission.ts";
 import { createRuntimeSummary, type RuntimeSummaryOverrides } from "../../core/records/runtime-summary.ts";
 import type { CorvantaBackendHost } from "../../corvanta-backend-host.ts";
@@ -27,7 +27,7 @@ const endings: Record<EndStatus, RuntimeSummaryOverrides & { state: "completed" 
   },
   cancelled: {
     state: "failed",
-    currentPhase: "Cancelled",
+    currentPhase: cancelledPhases.cancelled,
     nextStep: "Start a new request when ready.",
     blockingReason: "The request was cancelled.",
     verificationStatus: "idle",

@@ -17,8 +17,8 @@ export function renderTurnWorkStatus(row: HTMLElement, turn: Turn, presentation:
   updateTurnWorkStatus(row, status, elapsedMs);
 }
 
-function workStatus(turn: Turn, presentation: TurnPresentation): WorkStatus {
-  if (turn.submissions[0]?.status === "cancelled") return "cancelled";
+export function workStatus(turn: Turn, presentation: TurnPresentation): WorkStatus {
+  if (turn.submissions[0]?.status === "cancelled" || turn.execution?.state === "cancelled") return "cancelled";
   if (turn.approval) return turn.approval.kind === "wecom_authorization" ? "authorization" : "approval";
   const status = expertWaterfallStatus(turn, presentation);
   // The queue forgets a denied turn's prompt at the next one; its last row still tells how it ended.

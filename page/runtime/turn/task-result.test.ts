@@ -203,3 +203,12 @@ it.each([
   );
   expect(progressFor(metrics)).toEqual(progress);
 });
+
+it("takes a run that the user stopped for no failure", () => {
+  const history = [run({ status: "failed", exitCode: null })];
+  const resultAfter = (status: "failed" | "cancelled") => {
+    const toolActions = [action({ commandExecutionId: history[0]!.executionId, status })];
+    return projectTurnTaskResult(turn({ messages: [question], history, toolActions })).result?.status;
+  };
+  expect([resultAfter("failed"), resultAfter("cancelled")]).toEqual(["failed", undefined]);
+});

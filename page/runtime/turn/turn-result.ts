@@ -16,11 +16,15 @@ export function finalAssistantMessage(messages: readonly SessionMessage[], turnM
 }
 
 export function turnResult(
-  records: readonly ExecutionRecord[],
-  actions: readonly ToolActionResult[],
+  allRecords: readonly ExecutionRecord[],
+  allActions: readonly ToolActionResult[],
   artifacts: readonly ExecutionArtifact[],
   finalMessage: FinalMessage,
 ): TurnTaskResult | null {
+  // A run that the user stopped is recorded as failed, but is no result of the turn.
+  const actions = allActions.filter(({ status }) => status !== "cancelled");
+  const stoppedRuns = allActions.filter(({ status }) => status === "cancelled").map((run) => run.commandExecutionId);
+  const records = allRecords.filter(({ executionId }) => !stoppedRuns.includes(executionId));
   const summary = selectedSummary(records, actions);
   if (!summary) return legacyResult(records, actions, artifacts, finalMessage);
   const { kind, status, title, detail, metrics, warnings } = summary;

@@ -56,6 +56,7 @@ export const t = defineTexts({
     "zh-CN": "等待用户授权，授权生效后自动继续。",
     "en-US": "Waiting for authorization; this task resumes automatically.",
   },
+  failureReason: { "zh-CN": "查看原因", "en-US": "Show the reason" },
   "threadControl.pause": { "zh-CN": "暂停", "en-US": "Pause" },
   "threadControl.resume": { "zh-CN": "继续", "en-US": "Resume" },
   "threadControl.status": { "zh-CN": "状态", "en-US": "Status" },

@@ -72,7 +72,10 @@ export function renderTeamContext() {
   const rows = others.slice(0, 5).map((thread) => ({
     title: threadTitle(thread),
     detail: `${thread.workspaceName || activeWorkspace} | ${formatSessionTime(thread.updatedAt)}`,
-    badge: { text: lifecycleLabel(thread.lifecycleState), tone: toneOf(thread.lifecycleState, "running") },
+    badge: {
+      text: lifecycleLabel(thread.lifecycleState, thread.isCancelled),
+      tone: toneOf(thread.isCancelled ? "paused" : thread.lifecycleState, "running"),
+    },
     choose: () => handleOpenSession(thread.id),
   }));
   return section(t("teamContext"), simpleList(rows, t("noRelatedThreadContext")));

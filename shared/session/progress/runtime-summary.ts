@@ -20,3 +20,13 @@ export interface RuntimeSummary {
 /** Where a thread stands in lists: "paused" and "awaiting_authorization" never follow from a runtime summary. */
 export type SessionLifecycleState =
   "draft" | "active" | "verifying" | "awaiting_approval" | "awaiting_authorization" | "paused" | "completed" | "failed";
+
+export const awaitsUser = (state: SessionLifecycleState | undefined): boolean =>
+  state === "awaiting_approval" || state === "awaiting_authorization";
+
+/** The phases of work that the user ended. Its state is "failed", although nothing went wrong. */
+export const cancelledPhases = { cancelled: "Cancelled", declined: "Approval declined" } as const;
+
+export function wasCancelled(summary: RuntimeSummary | null | undefined): boolean {
+  return summary?.state === "failed" && Object.values<string>(cancelledPhases).includes(summary.currentPhase);
+}

@@ -43,7 +43,7 @@ const threadEntry = (thread: RecentSessionSummary): PaletteEntry => ({
   detail: detailOf(
     thread.workspaceName || t("palette.workspace"),
     formatSessionTime(thread.updatedAt),
-    lifecycleLabel(thread.lifecycleState),
+    lifecycleLabel(thread.lifecycleState, thread.isCancelled),
   ),
   group: "Threads",
   run: () => handleOpenSession(thread.id),

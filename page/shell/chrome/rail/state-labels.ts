@@ -1,4 +1,4 @@
-import type { SessionLifecycleState } from "../../../../shared/session/progress/runtime-summary.ts";
+import { type SessionLifecycleState, wasCancelled } from "../../../../shared/session/progress/runtime-summary.ts";
 import { translated } from "../../../texts/fixed-texts.ts";
 import { state } from "../../state.ts";
 import { isCurrentSessionOperationActive } from "../../threads/turn-state.ts";
@@ -9,6 +9,7 @@ export function isThreadControlInFlight(): boolean {
 }
 
 const summaries: Partial<Record<SessionLifecycleState, ChromeText>> = {
+  active: "activeThreadSummary",
   paused: "pausedThreadSummary",
   verifying: "verifyingThreadSummary",
   completed: "completedThreadSummary",
@@ -17,10 +18,19 @@ const summaries: Partial<Record<SessionLifecycleState, ChromeText>> = {
   awaiting_approval: "awaitingApprovalSummary",
 };
 
-/** Where the viewed thread stands and how it goes on, in one line. */
+/** A denial or a cancellation ends a turn as "failed" too. */
+export const threadHasFailed = (): boolean =>
+  state.session?.lifecycleState === "failed" && !wasCancelled(state.runtimeSummary);
+
+/** The state of the viewed thread and how it goes on, in one line. */
 export function threadControlsSummary(): string {
   if (isThreadControlInFlight() && state.executionControlAction === "pause") return t("stoppingThreadSummary");
-  const summary = summaries[state.session?.lifecycleState ?? "draft"];
+  const lifecycle = state.session?.lifecycleState ?? "draft";
+  const isAtRest = ["draft", "completed", "failed"].includes(lifecycle) && !state.pendingApproval;
+  if (isAtRest && state.submissionQueue?.items.some(({ status }) => status === "queued"))
+    return t("queuedThreadSummary");
+  if (lifecycle === "failed" && !threadHasFailed()) return t("cancelledThreadSummary");
+  const summary = summaries[lifecycle];
   return t(summary ?? (state.pendingApproval ? "awaitingApprovalSummary" : "defaultThreadSummary"));
 }
 
@@ -43,6 +53,6 @@ function systemRuntimeState(): string {
   const lifecycle = state.session?.lifecycleState ?? "draft";
   if (state.pendingApproval) return "Awaiting approval";
   if (state.runningCommandId !== null && isCurrentSessionOperationActive()) return "Running";
-  if (state.lastError || lifecycle === "failed") return "Failed";
+  if (state.lastError || threadHasFailed()) return "Failed";
   return resting[lifecycle] ?? "Ready";
 }

@@ -1,4 +1,5 @@
 import { render as draw, html, nothing } from "lit-html";
+import { awaitsUser } from "../../../../shared/session/progress/runtime-summary.ts";
 import { translated } from "../../../texts/fixed-texts.ts";
 import { el } from "../../elements.ts";
 import { state } from "../../state.ts";
@@ -9,22 +10,37 @@ import {
   providerConnectivityLabel,
   systemRuntimeLabel,
   threadControlsSummary,
+  threadHasFailed,
 } from "./state-labels.ts";
+
+let connectivityReadAt: string | null = null;
+
+/** A sign-in or a turn changes what the host knows of the model, so it is read whenever the rail tells something new. */
+async function refreshConnectivity(): Promise<void> {
+  const moment = `${state.activeSessionId} ${state.session?.lifecycleState}`;
+  if (moment === connectivityReadAt) return;
+  connectivityReadAt = moment;
+  try {
+    state.diagnostics = await corvantaApi.getDiagnostics();
+  } catch (error) {
+    // The label keeps what was read last.
+    console.error("The model's connectivity could not be read:", error);
+  }
+  if (moment === connectivityReadAt) drawThreadState();
+}
 
 /** Tells in the rail what the viewed thread is doing, what holds it up, and what the user can do about it. */
 export function drawThreadState(): void {
   const isShown = state.activeSessionId !== null && el.harnessRail.classList.contains("agent-office-active");
   el.threadControls.classList.toggle("hidden", !isShown);
-  if (!isShown) return;
-  const { currentPhase, nextStep, blockingReason } = state.runtimeSummary ?? {};
+  if (!isShown) {
+    connectivityReadAt = null;
+    return;
+  }
+  void refreshConnectivity();
   draw(
     html`<h2 role="status">${threadControlsSummary()}</h2>
-      <p>${translated(currentPhase || "Draft")} · ${translated(nextStep || "Describe the first task.")}</p>
-      ${
-        blockingReason
-          ? html`<p class="blocking"><i class="ti ti-alert-triangle" aria-hidden="true"></i> ${translated(blockingReason)}</p>`
-          : nothing
-      }
+      ${failureReason()}
       <footer>
         <dl>
           <dt>${t("signal.model")}</dt>
@@ -38,6 +54,16 @@ export function drawThreadState(): void {
   );
 }
 
+/** Folded, since it is often a program's or a service's own text, in any language. */
+function failureReason() {
+  const reason = threadHasFailed() && state.runtimeSummary?.blockingReason;
+  if (!reason) return nothing;
+  return html`<details class="failure-reason">
+    <summary>${t("failureReason")}</summary>
+    <p>${translated(reason)}</p>
+  </details>`;
+}
+
 interface ThreadControl {
   name: "pause" | "resume" | "status" | "history" | "rewind" | "complete" | "fail";
   icon: string;
@@ -48,7 +74,7 @@ interface ThreadControl {
 function threadControls(): ThreadControl[] {
   const lifecycle = state.session?.lifecycleState;
   const isPaused = lifecycle === "paused";
-  const waits = lifecycle === "awaiting_approval" || lifecycle === "awaiting_authorization";
+  const waits = awaitsUser(lifecycle);
   const isChanging = isThreadControlInFlight();
   const cannotPause = isChanging || isPaused || waits || state.pendingApproval !== null;
   return [

@@ -5,7 +5,8 @@ import { messageTimeLabel } from "../../../runtime/time-labels.ts";
 import { currentLanguage } from "../../../texts/texts.ts";
 import { t } from "../texts.ts";
 
-export const lifecycleLabel = (state: SessionLifecycleState): string => t(`lifecycle.${state}`);
+export const lifecycleLabel = (state: SessionLifecycleState, isCancelled = false): string =>
+  t(`lifecycle.${isCancelled ? "cancelled" : state}`);
 
 /** The host names a thread by its folder until somebody finds a better title. */
 export const threadTitle = ({ title, workspacePath }: { title: string; workspacePath: string }): string =>
@@ -23,7 +24,7 @@ export function compactThreadTitle(title: string): string {
   return compact || t("contextThread");
 }
 
-/** A name that the person gave is shown as it is. */
+/** A name that the user gave is shown as it is. */
 export const listedThreadTitle = (session: RecentSessionSummary): string =>
   session.isNamed ? session.title : compactThreadTitle(threadTitle(session));
 

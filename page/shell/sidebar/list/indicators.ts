@@ -1,4 +1,5 @@
 import { html, type TemplateResult } from "lit-html";
+import type { RecentSessionSummary } from "../../../../shared/session/recent-session.ts";
 import { type SidebarIndicator, sidebarThreadIndicator } from "../../../runtime/projection/sidebar-indicator.ts";
 import type { WorkspaceGroup } from "../arrange/sections.ts";
 import { threadMeta } from "../marks-store.ts";
@@ -18,7 +19,7 @@ export function indicatorMark(indicator: SidebarIndicator): TemplateResult {
   return html`<i class="indicator ${looks[indicator]}" role="img" aria-label=${text} data-tooltip=${text}></i>`;
 }
 
-/** What waits for the user comes before what he should know, and that before what goes on by itself. */
+/** What waits for the user comes before news, and that before what goes on by itself. */
 const urgency: readonly SidebarIndicator[] = ["approval", "authorization", "warning", "unread", "running"];
 
 /** The one mark that a folded workspace shows for all its threads. */
@@ -27,6 +28,8 @@ export function prioritizeSidebarIndicators(indicators: readonly (SidebarIndicat
 }
 
 export const groupIndicator = ({ sessions }: WorkspaceGroup): SidebarIndicator | null =>
-  prioritizeSidebarIndicators(
-    sessions.map(({ id, lifecycleState }) => sidebarThreadIndicator(lifecycleState, threadMeta(id).unread === true)),
-  );
+  prioritizeSidebarIndicators(sessions.map(threadIndicator));
+
+/** A turn that the user cancelled has ended, but not failed. */
+export const threadIndicator = ({ id, lifecycleState, isCancelled }: RecentSessionSummary): SidebarIndicator | null =>
+  sidebarThreadIndicator(isCancelled ? "completed" : lifecycleState, threadMeta(id).unread === true);

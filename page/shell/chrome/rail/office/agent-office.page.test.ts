@@ -13,6 +13,7 @@ import { drawAgentOffice } from "./agent-office.ts";
 test.each([
   ["executing", "working", "busy"],
   ["paused", "paused", "oneStep"],
+  ["cancelled", "idle", "oneStep"],
 ] as const)("while the turn is %s the mascot is %s, and the role of its command %s", (execution, mood, computer) => {
   openConversation();
   reportExecution({ state: execution });

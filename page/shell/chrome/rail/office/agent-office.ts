@@ -5,6 +5,7 @@ import { projectTurnPresentation } from "../../../../conversation/result/turn-pr
 import type { Turn } from "../../../../conversation/turn/turn.ts";
 import { expertWaterfallStatus, turnProgressFlags } from "../../../../conversation/turn/turn-status.ts";
 import { readTurn, withPendingPrompts } from "../../../../conversation/turn/viewed-turns.ts";
+import { workStatus } from "../../../../conversation/turn/work-status.ts";
 import { defineTexts } from "../../../../texts/texts.ts";
 import { el } from "../../../elements.ts";
 import { joinRender, renderPlace } from "../../../render.ts";
@@ -55,6 +56,7 @@ export function drawAgentOffice(): void {
 
 function mascotStateOf(turn: Turn): MascotState {
   const presentation = projectTurnPresentation(turn);
+  if (workStatus(turn, presentation) === "cancelled") return "idle";
   const status = expertWaterfallStatus(turn, presentation);
   if (status !== "active") return status;
   const { waiting, executing, answering } = turnProgressFlags(turn, presentation);
