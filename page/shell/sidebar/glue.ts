@@ -9,6 +9,7 @@ import { listenToThreadTree } from "./list/clicks.ts";
 import { listenToDragging } from "./list/drag-order.ts";
 import { drawThreadSearch, listenToThreadSearch } from "./list/search-field.ts";
 import { renderCollections } from "./list/thread-list.ts";
+import { listenToTitleOverflow } from "./list/title-overflow.ts";
 import { loadMarks } from "./marks-store.ts";
 import { listenToContextMenus } from "./menus/context-menus.ts";
 import { drawSidebarDialogs, listenToSidebarDialogs } from "./menus/dialogs.ts";
@@ -22,6 +23,7 @@ export function startSidebar(): void {
   const updateHoverCards = startHoverCards(el.workspaceThreadTree);
   listenToThreadTree(el.workspaceThreadTree);
   listenToDragging(el.workspaceThreadTree);
+  listenToTitleOverflow(el.workspaceThreadTree);
   listenToThreadSearch();
   listenToContextMenus();
   listenToSidebarDialogs();

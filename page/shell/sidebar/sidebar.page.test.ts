@@ -225,3 +225,8 @@ test("a menu that is opened near the window's corner stays inside", () => {
     bottom: 260 + 16,
   });
 });
+
+test("a thread that waits for an approval has its row, however far down it is", () => {
+  show([...threads, recentSession("asks", { lifecycleState: "awaiting_approval" })]);
+  expect(rows()).toEqual(["a", "b", "c", "d", "e", "asks"]);
+});

@@ -6,8 +6,8 @@ import { persistThreadMeta, placeOf, threadMeta } from "../marks-store.ts";
 import { promoteId } from "./moved-ids.ts";
 
 /**
- * Pinned threads come first, archived ones last. Threads that the user never moved stand before the ones that he did, as
- * the host lists them.
+ * Pinned threads come first, archived ones last. Threads that the user never moved come before the others, in
+ * the host's order.
  */
 export function sortedThreadSessions(threads: readonly RecentSessionSummary[]): RecentSessionSummary[] {
   const group = ({ pinned, archived }: ThreadMeta) => (pinned ? 0 : 2) + (archived ? 1 : 0);
@@ -21,17 +21,16 @@ export function sortedThreadSessions(threads: readonly RecentSessionSummary[]): 
 
 /** Puts a thread first in its workspace, as after work in it. The caller draws. */
 export function promoteSidebarSessionToWorkspaceTop(workspacePath: string, sessionId: string): void {
-  const key = workspaceKey(workspacePath);
-  const threads = (state.bootstrap?.recentSessions ?? []).filter(
-    (thread) => workspaceKey(thread.workspacePath) === key,
-  );
+  const { recentSessions = [], defaultWorkspacePath = "" } = state.bootstrap ?? {};
+  const groupOf = (path: string) => workspaceKey(path) || workspaceKey(defaultWorkspacePath);
+  const threads = recentSessions.filter((thread) => groupOf(thread.workspacePath) === groupOf(workspacePath));
   const ids = sortedThreadSessions(threads).map(({ id }) => id);
   if (!ids.includes(sessionId)) ids.push(sessionId);
   const promoted = promoteId(ids, sessionId);
   if (promoted) reorderSidebarSessions(promoted);
 }
 
-/** A workspace's threads as a drop counts them: those that were never moved stand last. */
+/** A workspace's threads as a drop counts them: those that were never moved come last. */
 export function threadsInDropOrder(workspacePath: string): string[] {
   const place = (id: string) => placeOf(threadMeta(id), Number.MAX_SAFE_INTEGER);
   return (state.bootstrap?.recentSessions ?? [])

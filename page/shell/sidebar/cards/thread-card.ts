@@ -3,6 +3,7 @@ import { displayNameForPath } from "../../../../shared/paths.ts";
 import { folderName } from "../../../controls/content/folder-name.ts";
 import { findSessionSummary } from "../../selectors.ts";
 import { compactThreadTitle, formatFullSessionTime, formatSessionTime, threadTitle } from "../arrange/thread-labels.ts";
+import { titleWidth } from "../list/title-overflow.ts";
 import { t } from "../texts.ts";
 
 export function threadCard(row: HTMLElement): TemplateResult | null {
@@ -28,4 +29,4 @@ export function threadCard(row: HTMLElement): TemplateResult | null {
     </footer>`;
 }
 
-const isClipped = (title: Element | null): boolean => title !== null && title.scrollWidth > title.clientWidth;
+const isClipped = (title: Element | null): boolean => title !== null && titleWidth(title) > title.clientWidth;

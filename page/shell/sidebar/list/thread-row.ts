@@ -1,11 +1,10 @@
 import { html, type TemplateResult } from "lit-html";
 import { classMap } from "lit-html/directives/class-map.js";
 import type { RecentSessionSummary } from "../../../../shared/session/recent-session.ts";
-import { sidebarThreadIndicator } from "../../../runtime/projection/sidebar-indicator.ts";
 import { formatSessionTime, listedThreadTitle } from "../arrange/thread-labels.ts";
 import { threadMeta } from "../marks-store.ts";
 import { t } from "../texts.ts";
-import { indicatorMark } from "./indicators.ts";
+import { indicatorMark, threadIndicator } from "./indicators.ts";
 import { markedThreadId } from "./thread-opening.ts";
 
 /** A thread of the list. The click handler of the list finds its controls by `data-control`. */
@@ -15,7 +14,7 @@ export function createSidebarThreadButton(
   showConversationIcon = false,
 ): TemplateResult {
   const { pinned = false, archived = false, unread = false } = threadMeta(session.id);
-  const indicator = sidebarThreadIndicator(session.lifecycleState, unread);
+  const indicator = threadIndicator(session);
   const active = session.id === markedThreadId();
   const running = indicator === "running";
   const warning = indicator === "warning";
@@ -29,7 +28,7 @@ export function createSidebarThreadButton(
   >
     <button type="button" class="row-main" data-control="open-thread" aria-current=${active}>
       ${icon ? html`<i class=${icon} aria-hidden="true"></i>` : null}
-      <span class="row-title">${listedThreadTitle(session)}</span>
+      <span class="row-title"><span>${listedThreadTitle(session)}</span></span>
       ${indicator && indicator !== "unread" ? indicatorMark(indicator) : null}
       ${unread && !warning ? indicatorMark("unread") : null}
       <time class="aside" datetime=${session.updatedAt}>${formatSessionTime(session.updatedAt)}</time>

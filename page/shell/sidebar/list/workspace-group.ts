@@ -2,6 +2,7 @@ import { html, nothing, type TemplateResult } from "lit-html";
 import { classMap } from "lit-html/directives/class-map.js";
 import { repeat } from "lit-html/directives/repeat.js";
 import { displayNameForPath, sameWorkspacePath } from "../../../../shared/paths.ts";
+import { awaitsUser } from "../../../../shared/session/progress/runtime-summary.ts";
 import { folderName } from "../../../controls/content/folder-name.ts";
 import { viewedWorkspacePath } from "../../chrome/names.ts";
 import { state } from "../../state.ts";
@@ -78,8 +79,10 @@ const roomFor = (group: WorkspaceGroup): number =>
 
 function threadList(group: WorkspaceGroup, room: number): TemplateResult {
   const { project, sessions, isRecent } = group;
-  // The thread that is being read always has its row.
-  const shown = sessions.filter(({ id }, position) => position < room || id === markedThreadId());
+  // The thread that is being read always has its row, and so has one that waits for the user.
+  const shown = sessions.filter(
+    ({ id, lifecycleState }, position) => position < room || id === markedThreadId() || awaitsUser(lifecycleState),
+  );
   return html`<div class="thread-list">
     ${repeat(
       shown,

@@ -13,6 +13,7 @@ import { findCommandSurfaceAction, runCommandSurfaceAction } from "../../chrome/
 import { clearRuntimeError, setRuntimeError } from "../../notices.ts";
 import { render } from "../../render.ts";
 import { isViewedSession } from "../../selectors.ts";
+import { promoteSidebarSessionToWorkspaceTop } from "../../sidebar/arrange/thread-order.ts";
 import { state } from "../../state.ts";
 import { sessionRuntimeProjectionStore } from "../../stores.ts";
 import { refreshBootstrap } from "../../threads/bootstrap-refresh.ts";
@@ -68,9 +69,12 @@ async function sendDraft(session: Session, text: string): Promise<void> {
   conversationScrollFollower.follow(true);
   render();
   try {
-    if (isWelcomeSession(session)) await openThread(session.id, { ...request, workspacePath });
-    else
+    if (isWelcomeSession(session)) {
+      await openThread(session.id, { ...request, workspacePath });
+    } else {
       takeAcceptance(await corvantaApi.enqueuePrompt({ ...request, sessionId: session.id, contentReview }), opensTurn);
+      promoteSidebarSessionToWorkspaceTop(session.workspacePath, session.id);
+    }
     if (contentReview) acknowledgeContentReviewAnswer(contentReview);
   } catch (error) {
     if (opensTurn) withdrawOpeningPrompt(session.id);
