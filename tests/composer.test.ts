@@ -103,6 +103,50 @@ test("prompts that wait are edited, reordered, cancelled and brought back, and t
   expect(await page.locator("#message-stream").innerText()).toMatch(/third.*Next done.*second thoughts.*Last done/s);
 });
 
+test("a prompt that waited is shown at work, and can be stopped, before the model's first byte", async () => {
+  const [first, never] = [Promise.withResolvers<void>(), Promise.withResolvers<void>()];
+  walk.gateway.scriptReplies(
+    { text: "One done.", heldUntil: first.promise },
+    { text: "Late.", heldUntil: never.promise },
+  );
+  const asked = walk.gateway.modelRequests.length;
+  await send(page, "one");
+  await button("暂停任务").waitFor();
+  await send(page, "two");
+  await row("two").waitFor();
+  first.resolve();
+  await expect.poll(() => walk.gateway.modelRequests.length, { timeout: 30_000 }).toBe(asked + 2);
+  await page.locator(".message.user", { hasText: "two" }).waitFor();
+  expect(await waiting()).toEqual([]);
+  await button("暂停任务").click();
+  await button("继续执行").waitFor();
+  never.resolve();
+});
+
+test("a prompt is shown as it was typed, and takes its thread to the top of the list", async () => {
+  const threads = page.locator(".workspace-group:not(.recent) .thread-row");
+  for (const prompt of ["older", "newer"]) {
+    walk.gateway.scriptReplies({ text: `Noted: ${prompt}.` });
+    await send(page, prompt);
+    await said(`Noted: ${prompt}.`);
+    // The next thread starts in the same project.
+    await send(page, "/new ");
+  }
+  await expect.poll(() => threads.first().innerText()).toContain("newer");
+  await threads.filter({ hasText: "older" }).click();
+  await said("Noted: older.");
+  walk.gateway.scriptReplies({ text: "Understood." });
+  const lines = ["# fix __init__ and a*b*c", "    return `x`"];
+  await page.click("#composer-input");
+  await page.keyboard.type(lines[0]!);
+  await page.keyboard.press("Shift+Enter");
+  await page.keyboard.type(lines[1]!);
+  await page.keyboard.press("Enter");
+  await said("Understood.");
+  expect(await page.locator(".message.user .message-content").last().innerText()).toBe(lines.join("\n"));
+  await expect.poll(() => threads.first().innerText()).toContain("older");
+});
+
 test("a slash command that runs beside the queue leaves the thread at rest", async () => {
   walk.gateway.scriptReplies({ text: "Hello." });
   await send(page, "hello");
@@ -120,7 +164,7 @@ const slowly = (words: string): ModelReply => ({
 
 async function steer(prompt: string): Promise<void> {
   await send(page, prompt);
-  await button("提交，但不中断模型运行").click();
+  await button("立即引导：模型会放弃正在写的回答，按这条提示继续").click();
 }
 
 test("a running answer is steered, and the turn goes on with it", async () => {

@@ -176,7 +176,7 @@ test("steering, a stop and a waiting prompt change nothing about what is done", 
   await send(page, samplePrompt);
   await said("Let me think");
   await send(page, "look at prices.mjs");
-  await button("提交，但不中断模型运行").click();
+  await button("立即引导：模型会放弃正在写的回答，按这条提示继续").click();
   await allowForSession("node check.mjs");
   expect(JSON.stringify(walk.gateway.modelRequests.at(-1))).toContain("look at prices.mjs");
 

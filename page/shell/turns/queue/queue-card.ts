@@ -41,12 +41,21 @@ function queueView(): { items: SubmissionQueueItem[]; notice: string | null } {
   const standsInConversation = ({ submissionId }: { submissionId: string }) =>
     isOpeningTurn(queue.sessionId, submissionId) ||
     state.optimisticSteeringMessages.some((steer) => steer.submissionId === submissionId);
+  const maxActiveSlots = store.get(queue.sessionId)?.execution?.maxActiveSlots ?? defaultMaxActiveSlots;
   return buildSubmissionQueueView({
     items: queue.items.filter((item) => !standsInConversation(item)),
     activeSlotCount: store.activeSlotCount(),
-    maxActiveSlots: store.get(queue.sessionId)?.execution?.maxActiveSlots ?? defaultMaxActiveSlots,
-    notice: queue.notice,
+    maxActiveSlots,
+    notice: queue.notice ?? slotsTakenNotice(queue.sessionId, maxActiveSlots),
   });
+}
+
+/** Null unless other threads hold all of the host's slots. A turn keeps its slot while it waits for an approval. */
+function slotsTakenNotice(sessionId: string, max: number): string | null {
+  const holders = store.values().filter(({ execution, pendingApproval }) => execution?.activeSlot || pendingApproval);
+  if (holders.length < max || holders.some((holder) => holder.sessionId === sessionId)) return null;
+  const count = holders.filter(({ pendingApproval }) => pendingApproval).length;
+  return t(count > 0 ? "othersNeedApproval" : "othersRunning", { max, count });
 }
 
 function row(item: SubmissionQueueItem) {

@@ -4,7 +4,19 @@ export const t = defineTexts({
   queue: { "zh-CN": "等待中的提示", "en-US": "Waiting prompts" },
   drag: { "zh-CN": "拖动调整顺序", "en-US": "Drag to reorder" },
   steer: { "zh-CN": "引导", "en-US": "Steer" },
-  steerHint: { "zh-CN": "提交，但不中断模型运行", "en-US": "Send now, without interrupting the model" },
+  steerHint: {
+    "zh-CN": "立即引导：模型会放弃正在写的回答，按这条提示继续",
+    "en-US": "Steer now: the model drops the answer it is writing and goes on with this prompt",
+  },
+  othersNeedApproval: {
+    "zh-CN": "最多同时进行 {max} 个对话，其中 {count} 个在等待你的批准。有一个结束后，这条提示就会开始。",
+    "en-US":
+      "Only {max} threads can run at once, with {count} waiting for your approval. This prompt starts when one of them is done.",
+  },
+  othersRunning: {
+    "zh-CN": "最多同时进行 {max} 个对话。其中一个结束后，这条提示就会开始。",
+    "en-US": "Only {max} threads can run at once. This prompt starts when one of them is done.",
+  },
   unsteerHint: { "zh-CN": "撤销引导", "en-US": "Withdraw the steer" },
   edit: { "zh-CN": "编辑", "en-US": "Edit" },
   save: { "zh-CN": "保存", "en-US": "Save" },

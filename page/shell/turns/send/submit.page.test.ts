@@ -1,13 +1,17 @@
-import { expect, test, vi } from "vitest";
+import { expect, onTestFinished, test, vi } from "vitest";
 import type { SessionSubmissionSnapshot } from "../../../../shared/session/queue/submission.ts";
 import type { InferenceAcceptance } from "../../../../shared/session/session-requests.ts";
+import { approval } from "../../../approvals/approval.fixture.ts";
 import { attachment, openComposer, skill } from "../../../composer/composer.fixture.ts";
 import { getComposerText, setComposerText } from "../../../composer/editing/composer-text.ts";
+import { prompt } from "../../../conversation/conversation.fixture.ts";
+import { renderAssistantMessageArticle } from "../../../conversation/messages/message-article.ts";
 import { event, execution, moment, queue, submission } from "../../../runtime/session-records.fixture.ts";
 import { el } from "../../elements.ts";
-import { storedSession } from "../../fake-bridge.fixture.ts";
+import { lifecycle, storedSession } from "../../fake-bridge.fixture.ts";
 import { render } from "../../render.ts";
 import { state } from "../../state.ts";
+import { sessionRuntimeProjectionStore } from "../../stores.ts";
 import { handleRuntimeEvent } from "../event-intake.ts";
 import { handleSubmit } from "./submit.ts";
 
@@ -25,7 +29,7 @@ function send(prepare = () => {}) {
   const accept = (status: InferenceAcceptance["status"]) => {
     const waiting = queueWith(1);
     const acceptance = { status, reason: null, submission: waiting.items[0]!, queue: waiting, acceptedAt: moment(0) };
-    answer.resolve({ ...acceptance, execution: execution({ sessionId }) });
+    answer.resolve({ ...acceptance, execution: execution({ sessionId, activeSlot: status === "running" }) });
     return sent;
   };
   return { sessionId, sent, accept, queueWith, fail: () => answer.reject(new Error("offline")) };
@@ -91,4 +95,27 @@ test.each<[string, () => unknown]>([
   fail();
   await sent;
   expect([getComposerText(), state.lastError?.reason]).toEqual(["", "offline"]);
+});
+
+test("a prompt that waits for a slot says that other threads need an approval", async () => {
+  await send().accept("queued");
+  const others = ["a", "b", "c", "d"];
+  onTestFinished(() => {
+    for (const id of others) sessionRuntimeProjectionStore.delete(id);
+  });
+  for (const sessionId of others) {
+    const pendingApproval = approval({ sessionId });
+    sessionRuntimeProjectionStore.applySessionProjection(lifecycle(sessionId, 1, { pendingApproval }));
+  }
+  render();
+  expect(el.submissionQueue.querySelector(".queue-notice")?.textContent).toContain("4 个在等待你的批准");
+});
+
+test("only a skill that the model would get is drawn as a chip in a prompt", () => {
+  const chips = (status: "enabled" | "disabled") => {
+    state.skillRegistry = { ...state.skillRegistry!, skills: [skill("planner", { status })] };
+    return renderAssistantMessageArticle(prompt("turn", "/planner go")).querySelectorAll("[data-skill-id]").length;
+  };
+  openComposer();
+  expect([chips("enabled"), chips("disabled")]).toEqual([1, 0]);
 });
