@@ -34,6 +34,8 @@ export interface Subject<State = object, Table = object> {
   answer?(door: RequestDoor, host: Host): void;
   /** Answers what the page loads from addresses with these beginnings, such as "corvanta-media://video/". */
   serve?: Record<ServedPrefix, (host: Host, request: Request) => Response | Promise<Response>>;
+  /** Outside services that the page itself fetches from; its content policy lets it. Read when the page loads. */
+  pageOrigins?(host: Host): string[];
   /** Names the long work that is running, or returns false. An update waits for it and shows the name. */
   busy?(host: Host): Record<Language, string> | false;
   start?: Partial<Record<StartStep, Step>>;

@@ -25,6 +25,50 @@ test("the bridge answers the window's own page and nobody else", async () => {
   });
   expect(fromFrame).toEqual({ hasBridge: false, failure: "Error: Unauthorized renderer" });
 
+  // Without the sandbox that its element would carry: the frame page must be safe by itself.
+  const fromPreview = await page.evaluate(async (gateway) => {
+    const frame = Object.assign(document.createElement("iframe"), { src: "preview-frame.html?ticket" });
+    const html = `<script type="module">
+      const attempt = async (act) => { try { return await act(); } catch (error) { return error.name; } };
+      parent.postMessage({
+        origin,
+        evaluated: eval("6 * 7"),
+        own: typeof corvantaApi,
+        parent: await attempt(() => typeof parent.corvantaApi),
+        request: (await corvantaDesktop({ kind: "request", channel: "desktop:get-shell-info", args: [] })).failure,
+        loopback: await attempt(() => fetch("${gateway}", { mode: "no-cors" }).then(() => "reached")),
+      }, "*");
+    </script>`;
+    document.body.append(frame);
+    return new Promise((resolve) =>
+      addEventListener("message", ({ data }) => {
+        if (data.stage === "waiting") frame.contentWindow!.postMessage({ previewTicket: "ticket", html }, "*");
+        else if (!data.stage) resolve(data);
+      }),
+    );
+  }, walk.gateway.origin);
+  expect(fromPreview).toEqual({
+    origin: "null",
+    evaluated: 42,
+    own: "undefined",
+    parent: "SecurityError",
+    request: "Error: Unauthorized renderer",
+    loopback: "TypeError",
+  });
+
+  const inMainPage = await page.evaluate(async () => {
+    document.body.append(Object.assign(document.createElement("script"), { text: "document.title = 'inline'" }));
+    const address = (text: string) => URL.createObjectURL(new Blob([text], { type: "text/javascript" }));
+    const worker = new Worker(
+      address(
+        "WebAssembly.compile(new Uint8Array([0, 97, 115, 109, 1, 0, 0, 0])).then(() => 'compiled', String).then(postMessage)",
+      ),
+    );
+    const { data } = await new Promise<MessageEvent>((resolve) => worker.addEventListener("message", resolve));
+    return [document.title === "inline", data, await (await fetch(address("model"))).text()];
+  });
+  expect(inMainPage).toEqual([false, "compiled", "model"]);
+
   const second = await page.context().newPage();
   await second.goto(page.url());
   expect(await second.evaluate(() => typeof corvantaApi)).toBe("undefined");

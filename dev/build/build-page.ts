@@ -18,7 +18,10 @@ export function buildPage(): Promise<void> {
         chunkSizeWarningLimit: 4_000,
         // Left alone, the bundler gives a file of its own to whatever a lazy panel shares with the start, and the start
         // would ask for more files with every feature.
-        rolldownOptions: { output: { codeSplitting: { groups: [{ name: "start", tags: ["$initial"] }] } } },
+        rolldownOptions: {
+          input: ["index.html", "preview-frame.html"].map((name) => join(checkout, "page", name)),
+          output: { codeSplitting: { groups: [{ name: "start", tags: ["$initial"] }] } },
+        },
       },
     },
     {

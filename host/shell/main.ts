@@ -116,7 +116,11 @@ export async function startShell(desktop: DesktopRuntime, options: ShellOptions)
   });
   desktop.schemes.register(
     pageScheme,
-    createPageFiles(join(options.builtFolder, "page"), () => runningHost().preferences.theme),
+    createPageFiles(
+      join(options.builtFolder, "page"),
+      () => runningHost().preferences.theme,
+      () => runningHost().subjects.flatMap((subject) => subject.pageOrigins?.(runningHost()) ?? []),
+    ),
   );
   registerMediaSchemes(desktop.schemes, runningHost);
   registerExternalBrowserPluginCookieCompat(desktop.responseHeaders);

@@ -1,7 +1,7 @@
 import { readFile } from "node:fs/promises";
 import { extname, join } from "node:path";
-import { LOCAL_VIDEO_PREVIEW_SCHEME, PROMPT_LIBRARY_SCHEME } from "../../../shared/system/schemes.ts";
 import { respondWithFile } from "../../core/http/file-response.ts";
+import { mainPagePolicy, previewFramePolicy } from "./content-policies.ts";
 
 export const pageScheme = "corvanta-app";
 export const mainPageAddress = `${pageScheme}://page/index.html`;
@@ -18,25 +18,15 @@ const types: Record<string, string> = {
   ".webm": "video/webm",
 };
 
-const contentPolicy = [
-  "default-src 'none'",
-  "script-src 'self' https://webapi.amap.com",
-  "style-src 'self' 'unsafe-inline'",
-  "font-src 'self' data:",
-  `connect-src 'self' ${PROMPT_LIBRARY_SCHEME}: ${LOCAL_VIDEO_PREVIEW_SCHEME}:`,
-  `img-src 'self' data: blob: https: ${PROMPT_LIBRARY_SCHEME}:`,
-  `media-src 'self' blob: https: ${LOCAL_VIDEO_PREVIEW_SCHEME}:`,
-  "frame-src https: data: blob: http://127.0.0.1:*",
-].join("; ");
-
 /** Serves the built page from a folder; addresses can't leave it, since URLs hold no ".." by the time they arrive. */
-export function createPageFiles(folder: string, theme: () => string) {
+export function createPageFiles(folder: string, theme: () => string, services: () => string[]) {
   return async (request: Request): Promise<Response> => {
     const path = decodeURIComponent(new URL(request.url).pathname);
     if (path.split(/[\\/]/).includes("..")) return new Response("", { status: 400 });
     try {
       const type = types[extname(path)] ?? "application/octet-stream";
-      const headers = { "content-type": type, "content-security-policy": contentPolicy };
+      const policy = path === "/preview-frame.html" ? previewFramePolicy : mainPagePolicy(services());
+      const headers = { "content-type": type, "content-security-policy": policy };
       if (path === "/index.html")
         return new Response(inTheme(await readFile(join(folder, path), "utf8"), theme()), { headers });
       return await respondWithFile(join(folder, path), request, headers);

@@ -1,0 +1,34 @@
+import { afterEach, expect, test, vi } from "vitest";
+import { createSandboxedFrame } from "./sandboxed-frame.ts";
+
+afterEach(() => document.body.replaceChildren());
+
+// Two documents can't declare the same constant in one window.
+const echo = (name: string) => `<!doctype html><script>
+  const own = "${name}";
+  parent.postMessage([own, origin, document.compatMode], "*");
+  addEventListener("message", ({ data }) => parent.postMessage(own + " heard " + data, "*"));
+</script>`;
+
+test("each document runs in a window of its own without an origin, and only the latest is heard", async () => {
+  const frame = createSandboxedFrame("Preview");
+  document.body.append(frame.dom);
+  const loaded = vi.fn();
+  const heard: unknown[] = [];
+  frame.onLoad(loaded);
+  frame.onMessage((data) => heard.push(data));
+
+  frame.show(echo("overtaken"));
+  frame.show(echo("first"));
+  await expect.poll(() => loaded).toHaveBeenCalledOnce();
+  frame.show(echo("second"));
+  await expect.poll(() => loaded).toHaveBeenCalledTimes(2);
+  postMessage("from another window", "*");
+  expect(frame.post("hello")).toBe(true);
+  await expect
+    .poll(() => heard)
+    .toEqual([["first", "null", "CSS1Compat"], ["second", "null", "CSS1Compat"], "second heard hello"]);
+
+  frame.clear();
+  expect(frame.post("hello")).toBe(false);
+});

@@ -1,0 +1,64 @@
+import { createSignal } from "../../shared/signal.ts";
+import "./sandboxed-frame.css";
+
+/** Shows foreign HTML with its scripts running, without an origin and out of reach of the bridge. */
+export interface SandboxedFrame {
+  /** Give it a size; the document fills it. Moving it in the page loads the document again. */
+  readonly dom: HTMLElement;
+  /** Loads a document into a new window. Nothing more is heard of the one before. */
+  show(html: string): void;
+  clear(): void;
+  /** Called when the document has loaded, with its pictures and scripts. One that hangs never does: set a time limit. */
+  onLoad(listener: () => void): () => void;
+  /** Called with what the document posts to its parent. That is foreign input: check it. */
+  onMessage(listener: (data: unknown) => void): () => void;
+  /** Returns false if no document is shown. */
+  post(message: unknown): boolean;
+}
+
+// One folder up from this source file, and from the built scripts too. Written into the call, the bundler would rewrite it.
+const framePath = "../preview-frame.html";
+const framePage = new URL(framePath, import.meta.url);
+
+/** `title` names the frame for assistive technology. */
+export function createSandboxedFrame(title: string): SandboxedFrame {
+  const dom = Object.assign(document.createElement("div"), { className: "sandboxed-frame" });
+  const loaded = createSignal();
+  const messages = createSignal<unknown>();
+  let shown: { frame: HTMLIFrameElement; listening: AbortController } | undefined;
+
+  function show(html: string): void {
+    clear();
+    // A site to which the document navigates doesn't know the ticket, and so can't ask for the document.
+    const previewTicket = crypto.randomUUID();
+    const frame = Object.assign(document.createElement("iframe"), { title, referrerPolicy: "no-referrer" });
+    // Never "allow-same-origin": the document would reach the bridge through its parent.
+    frame.sandbox.add("allow-scripts", "allow-forms");
+    frame.src = `${framePage}?${previewTicket}`;
+    shown = { frame, listening: new AbortController() };
+
+    function receive({ source, data }: MessageEvent): void {
+      if (!source || source !== frame.contentWindow) return;
+      if (data?.previewTicket !== previewTicket) messages.emit(data);
+      else if (data.stage === "waiting") post({ previewTicket, html });
+      else loaded.emit();
+    }
+    addEventListener("message", receive, { signal: shown.listening.signal });
+    dom.append(frame);
+  }
+
+  function clear(): void {
+    shown?.listening.abort();
+    shown?.frame.remove();
+    shown = undefined;
+  }
+
+  function post(message: unknown): boolean {
+    const target = shown?.frame.contentWindow;
+    // A window without an origin can't be named.
+    target?.postMessage(message, "*");
+    return Boolean(target);
+  }
+
+  return { dom, show, clear, post, onLoad: loaded.on, onMessage: messages.on };
+}
