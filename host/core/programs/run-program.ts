@@ -1,8 +1,10 @@
 import { OutputBuffer } from "./output-buffer.ts";
-import { type ProgramOptions, type RunningProgram, startProgram } from "./start-program.ts";
+import { type ProgramOptions, type RunningProgram, type StartOptions, startProgram } from "./start-program.ts";
 
 export interface RunOptions extends ProgramOptions {
   timeoutMs: number;
+  /** Written to the program's standard input, which is then closed. */
+  input?: string | Uint8Array;
   /** Ends the program and its tree. */
   signal?: AbortSignal;
   /** Characters kept of each stream; 32 Mi by default. */
@@ -24,6 +26,8 @@ export interface ProgramOutcome {
   leftRunning?: true;
 }
 
+type Ending = Omit<ProgramOutcome, "stdout">;
+
 /** How long a stream rests between two reads once its output is only dropped. */
 const FULL_STREAM_REST_MS = 1;
 
@@ -33,8 +37,42 @@ export async function runProgram(
   args: readonly string[],
   options: RunOptions,
 ): Promise<ProgramOutcome> {
-  const { signal, filterStdout = (chunk) => chunk } = options;
+  const { filterStdout = (chunk) => chunk } = options;
   const stdout = new OutputBuffer(options.outputLimit);
+  const ending = await supervise(executable, args, { ...options, stdout: "text" }, ({ child }) =>
+    collect(child.stdout, stdout, filterStdout),
+  );
+  return { stdout: stdout.text, ...ending };
+}
+
+/** As `runProgram`, for binary output. A program that writes more than `maxBytes` is ended, and `stdout` is null. */
+export async function runProgramForBytes(
+  executable: string,
+  args: readonly string[],
+  options: Omit<RunOptions, "filterStdout"> & { maxBytes: number },
+): Promise<Ending & { stdout: Buffer | null }> {
+  const chunks: Buffer[] = [];
+  let size = 0;
+  const ending = await supervise(executable, args, { ...options, stdout: "bytes" }, ({ child, kill }) => {
+    function keep(chunk: Buffer): void {
+      size += chunk.length;
+      if (size <= options.maxBytes) return void chunks.push(chunk);
+      kill();
+      child.stdout.destroy();
+    }
+    child.stdout?.on("data", keep);
+    return () => child.stdout?.off("data", keep);
+  });
+  return { stdout: size > options.maxBytes ? null : Buffer.concat(chunks), ...ending };
+}
+
+async function supervise(
+  executable: string,
+  args: readonly string[],
+  options: RunOptions & Pick<StartOptions, "stdout">,
+  collectStdout: (program: RunningProgram) => () => void,
+): Promise<Ending> {
+  const { signal, input } = options;
   const stderr = new OutputBuffer(options.outputLimit);
   let timedOut = false;
   let startError: Error | null = null;
@@ -42,17 +80,18 @@ export async function runProgram(
   let program: RunningProgram;
   try {
     signal?.throwIfAborted();
-    program = startProgram(executable, args, options);
+    program = startProgram(executable, args, { ...options, stdin: input === undefined ? "ignore" : "pipe" });
   } catch (error) {
     startError = error instanceof Error ? error : new Error(String(error));
-    return { stdout: "", stderr: "", exitCode: null, timedOut, startError };
+    return { stderr: "", exitCode: null, timedOut, startError };
   }
 
   const { child, kill } = program;
   child.on("error", (error) => {
     startError = error;
   });
-  const collectors = [collect(child.stdout, stdout, filterStdout), collect(child.stderr, stderr, (chunk) => chunk)];
+  child.stdin?.end(input);
+  const collectors = [collectStdout(program), collect(child.stderr, stderr, (chunk) => chunk)];
   let isOutputOpen = true;
   child.once("close", () => {
     isOutputOpen = false;
@@ -69,7 +108,7 @@ export async function runProgram(
   signal?.removeEventListener("abort", kill);
   const exitCode = startError ? null : child.exitCode;
   for (const stop of collectors) stop();
-  const outcome = { stdout: stdout.text, stderr: stderr.text, exitCode, timedOut, startError };
+  const outcome = { stderr: stderr.text, exitCode, timedOut, startError };
   return isOutputOpen && !startError ? { ...outcome, leftRunning: true } : outcome;
 }
 

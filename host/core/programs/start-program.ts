@@ -1,5 +1,5 @@
 import { type ChildProcessByStdio, spawn } from "node:child_process";
-import type { Readable } from "node:stream";
+import type { Duplex, Readable, Writable } from "node:stream";
 import { hostPlatform } from "../platform.ts";
 import { batchFileInvocation } from "./batch-files.ts";
 import { installedProgram } from "./find-program.ts";
@@ -18,8 +18,19 @@ export interface ProgramOptions {
   backgroundGraceMs?: number;
 }
 
+export interface StartOptions extends ProgramOptions {
+  /** With "pipe", `child.stdin` takes the program's input; end it when there is no more. */
+  stdin?: "ignore" | "pipe";
+  /** With "bytes", `child.stdout` delivers buffers. */
+  stdout?: "text" | "bytes";
+  /** How many further pipes the program gets, from descriptor 3 on. */
+  extraPipes?: number;
+}
+
 export interface RunningProgram {
-  child: ChildProcessByStdio<null, Readable, Readable>;
+  child: ChildProcessByStdio<Writable | null, Readable, Readable>;
+  /** The extra pipes, in order. Each carries bytes both ways. */
+  pipes: Duplex[];
   /** Asks the program and all that it started to end, and kills what is left after the grace period. */
   kill(): void;
   /** Resolves when the program has ended and its output is closed or no longer awaited, also when it could not be started. */
@@ -34,23 +45,34 @@ const KILL_GRACE_MS = 5_000;
 const runningPids = new Set<number>();
 process.once("exit", () => runningPids.forEach(killProcessGroupNow));
 
-/** Starts a program without a shell, a window or an input. Its output arrives as UTF-8 text. */
+/** Starts a program without a shell or a window. By default it has no input, and its output arrives as UTF-8 text. */
 export function startProgram(
   executable: string,
   args: readonly string[],
-  { cwd, env, killGraceMs = KILL_GRACE_MS, backgroundGraceMs }: ProgramOptions = {},
+  {
+    cwd,
+    env,
+    killGraceMs = KILL_GRACE_MS,
+    backgroundGraceMs,
+    stdin = "ignore",
+    stdout = "text",
+    extraPipes = 0,
+  }: StartOptions = {},
 ): RunningProgram {
   const program = installedProgram(executable, { env });
   const batchFile = batchFileInvocation(hostPlatform(), program, args);
   const child = spawn(batchFile?.executable ?? program, batchFile?.args ?? args, {
     cwd,
     env,
-    stdio: ["ignore", "pipe", "pipe"],
+    stdio: [stdin, "pipe", "pipe", ...Array<"pipe">(extraPipes).fill("pipe")],
     detached: hostPlatform() !== "win32",
     windowsHide: true,
     windowsVerbatimArguments: batchFile !== null,
-  });
-  child.stdout?.setEncoding("utf8");
+  }) as RunningProgram["child"];
+  const pipes = (child.stdio?.slice(3) ?? []) as Duplex[];
+  // A program may end without reading what it is sent. Its exit says so; unheard, the broken pipe would end the host.
+  for (const pipe of [child.stdin, ...pipes]) pipe?.on("error", () => {});
+  if (stdout === "text") child.stdout?.setEncoding("utf8");
   child.stderr?.setEncoding("utf8");
 
   const { pid } = child;
@@ -76,8 +98,7 @@ export function startProgram(
     setTimeout(() => {
       tree.kill();
       // A daemon that has left the tree may still hold the pipes, and "close" would wait for it.
-      child.stdout.destroy();
-      child.stderr.destroy();
+      for (const stream of child.stdio) stream?.destroy();
     }, killGraceMs).unref();
   }
   function kill(): void {
@@ -85,5 +106,5 @@ export function startProgram(
     ending = true;
     void endTree(pid);
   }
-  return { child, kill, closed, gone };
+  return { child, pipes, kill, closed, gone };
 }

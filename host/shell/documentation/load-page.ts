@@ -4,6 +4,7 @@ import {
   documentationAddress,
   isDocumentationPage,
 } from "../../../shared/window/documentation-pages.ts";
+import { readCappedBody } from "../../core/http/read-body.ts";
 
 export interface DocumentationServiceOptions {
   fetchImpl(address: string, init: RequestInit): Promise<Response>;
@@ -26,20 +27,11 @@ export function createDocumentationService(options: DocumentationServiceOptions)
       headers: { Accept: "text/html" },
       signal,
     });
-    const { ok, redirected, headers, body } = response;
+    const { ok, redirected, headers } = response;
     const mediaType = headers.get("content-type")?.split(";")[0]?.trim().toLowerCase();
-    if (!ok || redirected || mediaType !== "text/html" || Number(headers.get("content-length")) > maxBytes) return null;
-
-    const decoder = new TextDecoder();
-    let text = "";
-    let bytes = 0;
-    // The pipe cancels the body as soon as the signal aborts.
-    for await (const chunk of body?.pipeThrough(new TransformStream<Uint8Array, Uint8Array>(), { signal }) ?? []) {
-      bytes += chunk.byteLength;
-      if (bytes > maxBytes) return null;
-      text += decoder.decode(chunk, { stream: true });
-    }
-    text += decoder.decode();
+    if (!ok || redirected || mediaType !== "text/html") return null;
+    const bytes = await readCappedBody(response, maxBytes, signal);
+    const text = bytes ? new TextDecoder().decode(bytes) : "";
     return text.trim() ? text : null;
   }
 

@@ -1,3 +1,4 @@
+import { readCappedBody } from "../../core/http/read-body.ts";
 import { VelmoraAccessError } from "./account-errors.ts";
 
 /** The most that a whole model list and a usage answer take. */
@@ -29,24 +30,10 @@ export async function openGatewayRequest(
 
 /** The parsed body of an answer that may have at most `limit` bytes. */
 export async function boundedJson(response: Response, limit: number, signal: AbortSignal): Promise<unknown> {
-  const { body } = response;
-  if (!body) throw new VelmoraAccessError("catalog_invalid");
-  if (Number(response.headers.get("content-length")) > limit) {
-    await body.cancel();
-    throw new VelmoraAccessError("catalog_invalid");
-  }
-  const chunks: Uint8Array[] = [];
-  let size = 0;
-  const collector = new WritableStream<Uint8Array>({
-    write(chunk) {
-      size += chunk.length;
-      if (size > limit) throw new VelmoraAccessError("catalog_invalid");
-      chunks.push(chunk);
-    },
-  });
-  await body.pipeTo(collector, { signal });
+  const bytes = await readCappedBody(response, limit, signal);
+  if (!bytes) throw new VelmoraAccessError("catalog_invalid");
   try {
-    return JSON.parse(new TextDecoder().decode(Buffer.concat(chunks)));
+    return JSON.parse(new TextDecoder().decode(bytes));
   } catch {
     throw new VelmoraAccessError("catalog_invalid");
   }

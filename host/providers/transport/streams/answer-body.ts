@@ -1,36 +1,6 @@
 // Reads the body of a provider's answer while it arrives.
+import { readBody } from "../../../core/http/read-body.ts";
 import type { AnswerFormat, ProviderStreamObserver } from "./stream-observer.ts";
-
-type BodyReader = ReadableStreamDefaultReader<Uint8Array>;
-
-/** The next chunk; it fails with the reason of the signal as soon as that fires. */
-export async function readProviderChunk(reader: BodyReader, signal?: AbortSignal) {
-  if (!signal) return reader.read();
-  const aborted = Promise.withResolvers<never>();
-  const abort = () => aborted.reject(signal.reason ?? new Error("Provider request aborted."));
-  if (signal.aborted) abort();
-  signal.addEventListener("abort", abort, { once: true });
-  try {
-    return await Promise.race([aborted.promise, reader.read()]);
-  } finally {
-    signal.removeEventListener("abort", abort);
-  }
-}
-
-/** Lets the connection go as soon as nobody reads on. */
-export async function* readBody(body: ReadableStream<Uint8Array>, signal?: AbortSignal): AsyncGenerator<Uint8Array> {
-  const reader = body.getReader();
-  try {
-    for (;;) {
-      const { done, value } = await readProviderChunk(reader, signal);
-      if (done) return;
-      yield value;
-    }
-  } finally {
-    // A connection that fails to close is closed already.
-    reader.cancel().catch(() => {});
-  }
-}
 
 /** Reads an answer that is one JSON document. */
 export async function readProviderJson(

@@ -1,5 +1,5 @@
 import { textStart } from "../../../core/cut-text.ts";
-import { readBody } from "../../transport/streams/answer-body.ts";
+import { readBody } from "../../../core/http/read-body.ts";
 import { fetchWithWebPolicy, type TargetCheck, type WebPolicy } from "./web-target-policy.ts";
 
 export const WEB_FETCH_MAX_BYTES = 2 * 1024 * 1024;

@@ -1,13 +1,5 @@
 import { isText } from "../../../../shared/rules.ts";
-
-/** Returns true if the segment names one entry of its folder, also after percent-decoding. */
-export function isPlainSegment(segment: string): boolean {
-  try {
-    return !/^\.{0,2}$|[/\\]/.test(decodeURIComponent(segment));
-  } catch {
-    return false;
-  }
-}
+import { isPlainSegment } from "../../../core/storage/unpack-archive.ts";
 
 /** A path of the catalog, which serves in addresses and on disk. It is returned still encoded. */
 export function requireRelativePath(value: unknown, label: string): string {

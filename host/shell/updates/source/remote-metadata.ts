@@ -1,6 +1,7 @@
 import semver from "semver";
 import { parse as parseYaml } from "yaml";
 import { isCount, isRecord, isText } from "../../../../shared/rules.ts";
+import { readCappedBody } from "../../../core/http/read-body.ts";
 
 const FEED_TIMEOUT_MS = 30_000;
 const MAX_FEED_BYTES = 128 * 1024;
@@ -54,15 +55,10 @@ async function requestFeed(first: URL, fetchImpl: typeof fetch): Promise<Respons
   throw new Error("Update metadata was redirected too often.");
 }
 
-async function readFeedText({ body }: Response): Promise<string> {
-  const chunks: Uint8Array[] = [];
-  let size = 0;
-  for await (const chunk of body ?? []) {
-    size += chunk.length;
-    if (size > MAX_FEED_BYTES) throw new Error("Update metadata is too large.");
-    chunks.push(chunk);
-  }
-  return Buffer.concat(chunks).toString();
+async function readFeedText(response: Response): Promise<string> {
+  const bytes = await readCappedBody(response, MAX_FEED_BYTES);
+  if (!bytes) throw new Error("Update metadata is too large.");
+  return bytes.toString();
 }
 
 export async function loadDesktopRemoteUpdateMetadata(feedUrl: string, fetchImpl = fetch) {

@@ -1,0 +1,32 @@
+import { buffer } from "node:stream/consumers";
+import { expect, test } from "vitest";
+import { runProgram, runProgramForBytes } from "./run-program.ts";
+import { startProgram } from "./start-program.ts";
+
+const node = process.execPath;
+const timeoutMs = 60_000;
+
+test("bytes pass through a program unchanged", async () => {
+  const input = Buffer.from([0xff, 0, 0xc3, 0x28]);
+  const args = ["-e", "process.stdin.pipe(process.stdout)"];
+  const outcome = await runProgramForBytes(node, args, { input, maxBytes: 4, timeoutMs });
+  expect(outcome).toMatchObject({ stdout: input, exitCode: 0 });
+});
+
+test("endless binary output ends the program", async () => {
+  const args = ["-e", "setInterval(() => process.stdout.write('x'.repeat(999)))"];
+  const outcome = await runProgramForBytes(node, args, { maxBytes: 2_000, timeoutMs });
+  expect(outcome).toMatchObject({ stdout: null, timedOut: false });
+});
+
+test("a program may leave its input unread", async () => {
+  const outcome = await runProgram(node, ["-e", "process.exit(3)"], { input: new Uint8Array(4_000_000), timeoutMs });
+  expect(outcome).toMatchObject({ exitCode: 3, startError: null });
+});
+
+test("extra pipes are the descriptors 3 and 4", async () => {
+  const { pipes, closed } = startProgram(node, ["-e", "fs.writeSync(4, fs.readFileSync(3))"], { extraPipes: 2 });
+  pipes[0]!.end("ping");
+  expect(String(await buffer(pipes[1]!))).toBe("ping");
+  await closed;
+});
