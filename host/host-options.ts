@@ -1,6 +1,7 @@
 import type { ManagedPythonOptions } from "./actions/platform/managed-python.ts";
 import type { CompactionSummary } from "./context/compaction/compaction-state.ts";
 import type { SummaryRequest } from "./context/compaction/summarize.ts";
+import type { StandIns } from "./core/stand-ins.ts";
 import type { AppStorageLayout } from "./core/storage/app-storage-layout.ts";
 import type { SecretBox } from "./core/storage/secret-box.ts";
 import type { DiagnosticsOptions } from "./diagnostics/diagnostics-state.ts";
@@ -26,6 +27,8 @@ export interface HostOptions extends DiagnosticsOptions {
   storageLayout?: AppStorageLayout;
   /** Dialogs, notifications and the rest of the desktop; see `desktopOf`. */
   desktop?: HostDesktop;
+  /** Only a checkout has them. */
+  standIns?: StandIns;
   /** Pushes to the page on a channel of the bridge. */
   sendToPage?(channel: string, payload: unknown): void;
   /** Seals keys and tokens before they reach a file. */

@@ -26,6 +26,10 @@ export function json(body: unknown, status = 200): Answer {
   return { status, body };
 }
 
+export function bytes(body: Uint8Array, type: string): Answer {
+  return { status: 200, headers: { "content-type": type, "content-length": String(body.length) }, body };
+}
+
 /** A refusal in the form that all three model protocols share. */
 export function refusal(status: number, code: string, message: string): Answer {
   return json({ error: { message, type: "gateway_error", code } }, status);

@@ -1,10 +1,11 @@
-import { knowledgeReply } from "./knowledge-replies.ts";
+import * as features from "./features.ts";
 import type { ModelReply, ModelRequest } from "./model-call.ts";
 import { chinese, english, type PracticeTexts } from "./practice-texts.ts";
 import { type Wish, wishesOf } from "./wishes.ts";
 
 /** Answers like a model would, without being one: plain wishes become tool calls, their results the answer. */
-export function practiceReply({ turns, tools }: ModelRequest): ModelReply {
+export function practiceReply(request: ModelRequest): ModelReply {
+  const { turns, tools } = request;
   const asked = turns.findLastIndex(
     (turn) => turn.kind === "message" && turn.role === "user" && personsText(turn.text),
   );
@@ -12,8 +13,10 @@ export function practiceReply({ turns, tools }: ModelRequest): ModelReply {
   const results = turns.slice(asked + 1).flatMap((turn) => (turn.kind === "result" ? turn.text : []));
   const texts = /\p{Script=Han}/u.test(prompt) ? chinese : english;
 
-  const ofKnowledgeBase = knowledgeReply(prompt, results);
-  if (ofKnowledgeBase) return ofKnowledgeBase;
+  for (const feature of Object.values(features)) {
+    const reply = feature.reply?.(prompt, results, request);
+    if (reply) return reply;
+  }
 
   const wishes = wishesOf(prompt);
   if (wishes.length === 0) return { text: texts.introduction };

@@ -6,11 +6,13 @@ import type { AddressInfo } from "node:net";
 import { buffer } from "node:stream/consumers";
 import { type AccountBook, createAccountBook, type GatewayModel, languageModels } from "./account-book.ts";
 import { type Answer, deliver, refusal } from "./answer.ts";
+import * as listedFeatures from "./features.ts";
 import type { ModelRequest } from "./model-call.ts";
 import { type ModelReply, type Wire, writeOut } from "./model-call.ts";
 import type { ModelServer } from "./model-server.ts";
 import { isFromWebPage } from "./own-callers.ts";
 import { practiceReply } from "./practice-partner.ts";
+import { createRouter, type GatewayFeature } from "./routes.ts";
 import { chatWire } from "./wires/chat.ts";
 import { answerEmbeddings } from "./wires/embeddings.ts";
 import { messagesWire } from "./wires/messages.ts";
@@ -30,6 +32,8 @@ export interface StandInGatewayOptions {
   partner?(request: ModelRequest): ModelReply;
   /** Its models are offered, and it answers the model calls in place of the practice partner. */
   modelServer?: ModelServer;
+  /** Whose routes it has, in place of the listed features. */
+  features?: readonly GatewayFeature[];
 }
 
 export interface AskedRequest {
@@ -37,7 +41,7 @@ export interface AskedRequest {
   path: string;
   query: Record<string, string>;
   headers: IncomingHttpHeaders;
-  /** Parsed when it is JSON; its text when it only claims to be; else its bytes. */
+  /** Parsed when it is JSON; its text when it only claims to be; `FormData` when it is multipart; else its bytes. */
   body: unknown;
 }
 
@@ -66,9 +70,6 @@ const accountRoutes: Readonly<Record<string, (book: AccountBook, asked: AskedReq
   "GET /api/pricing": (book) => book.pricing(),
   "GET /api/usage/token/": (book) => book.usage(),
   "GET /api/log/token": (book, { query }) => book.log(query),
-  // Workers AI, for the account "practice".
-  "POST /client/v4/accounts/practice/ai/v1/embeddings": (_, { body }) =>
-    answerEmbeddings(body as Record<string, unknown>),
   "POST /v1/embeddings": (_, { body }) => answerEmbeddings(body as Record<string, unknown>),
 };
 
@@ -82,14 +83,18 @@ export async function startStandInGateway(options: StandInGatewayOptions = {}): 
     partner = practiceReply,
   } = options;
   const book = createAccountBook(models);
+  const features: readonly GatewayFeature[] = options.features ?? Object.values(listedFeatures);
+  const findRoute = createRouter(features.flatMap((feature) => feature.routes?.({ book, modelServer }) ?? []));
   const asked: AskedRequest[] = [];
   const modelRequests: ModelRequest[] = [];
   const scriptedReplies: (ModelReply | Answer)[] = [];
   const scriptedAnswers = new Map<string, Answer[]>();
 
-  function answer(request: AskedRequest, requestId: string): Answer {
+  function answer(request: AskedRequest, requestId: string): Answer | Promise<Answer> {
     const scripted = scriptedAnswers.get(request.path)?.shift();
     if (scripted) return scripted;
+    const found = findRoute(request);
+    if (found && (!found.needsKey || keyOf(request.headers) === key)) return found.answer(requestId);
     if (keyOf(request.headers) !== key) return refusal(401, "invalid_api_key", "This key is not known here.");
     const route = `${request.method} ${request.path}`;
     const wire = wires[route];
@@ -121,7 +126,7 @@ export async function startStandInGateway(options: StandInGatewayOptions = {}): 
     asked.push(request);
     const requestId = `request-${asked.length}`;
     response.setHeader("x-oneapi-request-id", requestId);
-    await deliver(response, answer(request, requestId));
+    await deliver(response, await answer(request, requestId));
   }
 
   const server = createServer((incoming, response) => {
@@ -153,9 +158,13 @@ function keyOf(headers: IncomingHttpHeaders): string | undefined {
 async function read(incoming: IncomingMessage): Promise<AskedRequest> {
   const { method = "GET", headers } = incoming;
   const { pathname, searchParams } = new URL(incoming.url ?? "/", "http://127.0.0.1");
-  const bytes = await buffer(incoming);
-  const body = headers["content-type"]?.includes("json") ? parsed(bytes.toString("utf8")) : bytes;
+  const body = await decoded(await buffer(incoming), headers["content-type"] ?? "");
   return { method, path: pathname, query: Object.fromEntries(searchParams), headers, body };
+}
+
+function decoded(bytes: Buffer<ArrayBuffer>, type: string): unknown {
+  if (type.startsWith("multipart/")) return new Response(bytes, { headers: { "content-type": type } }).formData();
+  return type.includes("json") ? parsed(bytes.toString("utf8")) : bytes;
 }
 
 function parsed(text: string): unknown {

@@ -4,6 +4,7 @@ import type { DesktopRuntime } from "../../desktop/desktop-runtime.ts";
 import { useGatewayOrigin } from "../../shared/account/sites.ts";
 import { createSignal } from "../../shared/signal.ts";
 import { hostPlatform } from "../core/platform.ts";
+import type { StandIns } from "../core/stand-ins.ts";
 import { createAppStorageLayout, resolveLocalAppRoot } from "../core/storage/app-storage-layout.ts";
 import { createSecretBox } from "../core/storage/secret-box.ts";
 import { CorvantaBackendHost } from "../corvanta-backend-host.ts";
@@ -49,6 +50,7 @@ export interface ShellOptions {
   builtFolder: string;
   /** Takes the place of the folder that the platform gives; a development profile's own. */
   localAppRoot?: string;
+  standIns?: StandIns;
 }
 
 /** Starts the application on a desktop; returns false when an earlier start on the same data has taken over. */
@@ -166,6 +168,7 @@ export async function startShell(desktop: DesktopRuntime, options: ShellOptions)
   host = new CorvantaBackendHost(layout.userStateRoot(), mainWindow.sendRuntimeEvent, {
     storageLayout: layout,
     desktop: createHostDesktop(desktop, mainWindow, focusChanged),
+    standIns: options.standIns,
     sendToPage: mainWindow.sendToPage,
     // A checkout leaves the user's own skills alone.
     ...(options.localAppRoot && { skillLibraryRoot: join(options.localAppRoot, "isolated-skills") }),

@@ -1,0 +1,3 @@
+// The one list of what features add to the stand-in gateway, each a `GatewayFeature`.
+
+export { knowledge } from "./knowledge-gateway.ts";
