@@ -15,7 +15,7 @@ function openBridge(answer?: unknown) {
       listeners.set(channel, listener);
       return () => listeners.delete(channel);
     }),
-    pathForFile: () => "",
+    pathForFile: async () => "",
   };
   return { api: createBridge(transport, page), transport, listeners, page };
 }

@@ -3,12 +3,15 @@
 import type { Signal } from "../shared/signal.ts";
 import type { OpenDialogOptions, QuestionDialogOptions, SaveDialogOptions } from "../shared/system/dialogs.ts";
 import type { ApplicationFolders } from "../shared/system/folders.ts";
+import type { HiddenPages } from "../shared/system/hidden-pages.ts";
+import type { MediaAccess } from "../shared/system/media-access.ts";
 import type { Notifications } from "../shared/system/notifications.ts";
 import type { SecureStorage } from "../shared/system/secure-storage.ts";
 
 export interface DesktopRuntime {
   readonly application: Application;
   readonly windows: Windows;
+  readonly hiddenPages: HiddenPages;
   readonly requests: RequestChannels;
   readonly schemes: Schemes;
   readonly dialogs: Dialogs;
@@ -20,6 +23,7 @@ export interface DesktopRuntime {
   readonly power: Power;
   readonly menus: Menus;
   readonly screenCapture: ScreenCapture;
+  readonly mediaAccess: MediaAccess;
   readonly responseHeaders: ResponseHeaders;
   /** Only a packaged application has one: a checkout never installs over itself. */
   readonly installer?: Installer;

@@ -1,4 +1,5 @@
 // Opens the application of this checkout.
+
 import { subscribe } from "node:diagnostics_channel";
 import { readFileSync } from "node:fs";
 import { join } from "node:path";
@@ -9,6 +10,8 @@ import { loadHost } from "./build/build-host.ts";
 import { buildPage } from "./build/build-page.ts";
 import { builtFolder, checkout } from "./build/when-outdated.ts";
 import { developmentData } from "./development-data.ts";
+import { practiceServices } from "./practice/services.ts";
+import { createStandIns } from "./practice/stand-ins.ts";
 
 const { version } = JSON.parse(readFileSync(join(checkout, "package.json"), "utf8")) as { version: string };
 const data = developmentData(checkout);
@@ -20,6 +23,7 @@ const desktop = createCheckoutRuntime({
   applicationScheme: pageScheme,
   hidden,
   icon: `data:image/svg+xml;base64,${readFileSync(join(checkout, "resources/brand/mark.svg"), "base64")}`,
+  fakeMicrophone: process.env.CORVANTA_FAKE_MICROPHONE,
   devtoolsPort: Number(process.env.CORVANTA_DEVTOOLS_PORT) || undefined,
 });
 
@@ -44,6 +48,7 @@ const practice = process.env.CORVANTA_PRACTICE_UPDATE ? await import("./releases
 await startShell((await practice?.withPracticeUpdate(desktop)) ?? desktop, {
   localAppRoot: data.localAppRoot,
   builtFolder,
+  standIns: createStandIns(practiceServices, data.localAppRoot, process.env),
 });
 console.log(
   `Corvanta is open${hidden ? ", hidden, since there is no display" : ""}. Its data lies in ${data.localAppRoot}`,

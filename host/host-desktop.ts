@@ -1,6 +1,8 @@
 import type { Signal } from "../shared/signal.ts";
 import type { OpenDialogOptions, QuestionDialogOptions, SaveDialogOptions } from "../shared/system/dialogs.ts";
 import type { ApplicationFolders } from "../shared/system/folders.ts";
+import type { HiddenPages } from "../shared/system/hidden-pages.ts";
+import type { MediaAccess } from "../shared/system/media-access.ts";
 import type { Notifications } from "../shared/system/notifications.ts";
 import type { SecureStorage } from "../shared/system/secure-storage.ts";
 
@@ -22,6 +24,8 @@ export interface HostDesktop {
   openPath(path: string): Promise<boolean>;
   /** Shows an item selected in the file manager. */
   revealPath(path: string): Promise<boolean>;
+  readonly hiddenPages: HiddenPages;
+  readonly mediaAccess: MediaAccess;
   readonly notifications: Notifications;
   /** For files in a format of their own; everything else is sealed with `host.options.secretBox`. */
   readonly secureStorage: SecureStorage;

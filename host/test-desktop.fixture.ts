@@ -1,6 +1,8 @@
 import { existsSync } from "node:fs";
 import { join } from "node:path";
+import { openHiddenPage } from "../desktop/checkout/hidden-pages/hidden-page.ts";
 import { createSignal } from "../shared/signal.ts";
+import type { MediaAccess } from "../shared/system/media-access.ts";
 import type { NotificationOptions } from "../shared/system/notifications.ts";
 import type { HostDesktop } from "./host-desktop.ts";
 import { createTestFolder } from "./test-host.fixture.ts";
@@ -50,6 +52,9 @@ export function createTestDesktop() {
     openAddress: async (address) => /^https?:/.test(address) && opened.push(address) > 0,
     openPath: show(opened),
     revealPath: show(revealed),
+    // Real ones, in a browser without a window.
+    hiddenPages: { open: (options) => openHiddenPage(options) },
+    mediaAccess: ((_device) => "granted") as MediaAccess,
     notifications: {
       supported: true as boolean,
       senderId: "test",

@@ -2,7 +2,7 @@ import type { CDPSession, Page } from "playwright-core";
 import { createSignal } from "../../shared/signal.ts";
 import type { Bounds, ChildFrame, DesktopWindow, WindowMode } from "../desktop-runtime.ts";
 import { servedAddress } from "./pages/addresses.ts";
-import { withBlobsRead } from "./pages/large-bytes.ts";
+import { pathOfBlob, withBlobsRead } from "./pages/large-bytes.ts";
 import { pack } from "./pages/parcel.ts";
 
 interface BrowserBounds {
@@ -217,6 +217,10 @@ export class BrowserWindow implements DesktopWindow {
   /** The arguments of a request of the top frame, with the large byte arrays that it has kept back. */
   completeArguments(args: unknown[]): Promise<unknown[]> {
     return Promise.all(args.map((value) => withBlobsRead(this.devtools, value)));
+  }
+
+  pathOfFile(blob: number): Promise<string> {
+    return pathOfBlob(this.devtools, blob);
   }
 
   runScript(script: string): Promise<unknown> {

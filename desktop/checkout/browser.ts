@@ -34,6 +34,8 @@ export interface BrowserOptions {
   icon?: string;
   /** Opens the browser's debugging port on loopback, for looking at the running application. */
   devtoolsPort?: number;
+  /** Replaces the machine's microphones by one that beeps, or that plays the WAV file in a loop. */
+  fakeMicrophone?: "beep" | (string & {});
 }
 
 /** Starts the browser on the profile with one empty window that has neither tabs nor an address bar. */
@@ -64,7 +66,16 @@ export function startBrowser(options: BrowserOptions): Promise<BrowserContext> {
       "--disable-quic",
       "--auto-select-desktop-capture-source=Entire screen",
       "--autoplay-policy=no-user-gesture-required",
+      ...fakeMicrophoneSwitches(options.fakeMicrophone),
       ...(options.devtoolsPort ? [`--remote-debugging-port=${options.devtoolsPort}`] : []),
     ],
   });
+}
+
+function fakeMicrophoneSwitches(sound: string | undefined): string[] {
+  if (!sound) return [];
+  return [
+    "--use-fake-device-for-media-stream",
+    ...(sound === "beep" ? [] : [`--use-file-for-fake-audio-capture=${sound}`]),
+  ];
 }

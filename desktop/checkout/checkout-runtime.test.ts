@@ -50,6 +50,15 @@ test("large byte arrays of a request go round the driver and arrive whole", () =
   expect(blobs).toEqual({ keptMeanwhile: 2, keptAfter: 0 });
 });
 
+test("a page learns the paths of picked and dropped files, and hears the fake microphone", { timeout: 60_000 }, () => {
+  const folder = mkdtempSync(join(tmpdir(), "desktop-"));
+  const sound = join(folder, "会议.wav");
+  execFileSync("ffmpeg", ["-loglevel", "error", "-f", "lavfi", "-i", "sine=frequency=3000:duration=5", sound]);
+  const { paths, hertz } = outcomeOf("devices.fixture.ts", folder);
+  expect(paths).toEqual([sound, folder, ""]);
+  expect(hertz).toBeCloseTo(3_000, -2);
+});
+
 test("a key file that a crash left empty is set aside", () => {
   const folder = mkdtempSync(join(tmpdir(), "desktop-"));
   writeFileSync(join(folder, "key"), "");

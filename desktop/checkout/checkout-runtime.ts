@@ -12,11 +12,12 @@ import type {
   SystemPrograms,
   WindowOptions,
 } from "../desktop-runtime.ts";
-import { startBrowser } from "./browser.ts";
+import { type BrowserOptions, startBrowser } from "./browser.ts";
 import { BrowserWindow } from "./browser-window.ts";
 import { createDialogs } from "./dialogs/dialogs.ts";
 import { isServedAddress, ownAddress, schemeOrigin } from "./pages/addresses.ts";
 import { type PageMessage, pageScript } from "./pages/page-script.ts";
+import { pack } from "./pages/parcel.ts";
 import { type Answer, createRequestChannels } from "./pages/request-channels.ts";
 import { answerWith, type Respond, rewriteCookies, serve } from "./pages/served-responses.ts";
 import { guardNavigations } from "./pages/stay-in-place.ts";
@@ -38,6 +39,7 @@ export interface CheckoutOptions {
   /** Runs without a visible window, as on a machine without a display. */
   hidden: boolean;
   devtoolsPort?: number;
+  fakeMicrophone?: BrowserOptions["fakeMicrophone"];
   /** The picture that stands for the window until its page is there, as a data address. */
   icon?: string;
   /** Stands in for the person's browser and file manager. */
@@ -171,6 +173,7 @@ export function createCheckoutRuntime(options: CheckoutOptions): DesktopRuntime 
     }
     if (message.kind === "message") requests.deliver(sender, message.channel, message.args);
     if (!isTopFrame || !opened.options.mayNavigate(sender.address)) return {};
+    if (message.kind === "path") return { value: pack(await opened.window.pathOfFile(message.blob)) };
     if (message.kind === "capture") return (await chooseScreen()) ? {} : { failure: "Error: No screen was chosen" };
     if (message.kind === "outside") opened.options.onOutsideAddress(message.address);
     if (message.kind === "shortcut") shortcuts.get(message.keys)?.();
@@ -231,6 +234,12 @@ export function createCheckoutRuntime(options: CheckoutOptions): DesktopRuntime 
       open: (windowOptions) =>
         openWindow(windowOptions).catch((error) => (quitting ? new Promise(() => {}) : Promise.reject(error))),
     },
+    hiddenPages: {
+      async open(pageOptions) {
+        const { openHiddenPage } = await import("./hidden-pages/hidden-page.ts");
+        return openHiddenPage(pageOptions, { hasDisplay: !options.hidden });
+      },
+    },
     requests: requests.channels,
     schemes: {
       register: (scheme, answer) => void schemes.set(scheme, answer),
@@ -258,6 +267,8 @@ export function createCheckoutRuntime(options: CheckoutOptions): DesktopRuntime 
         chooseScreen = choose;
       },
     },
+    // Linux asks nobody. Elsewhere the permission is the browser's, and Node can't read it.
+    mediaAccess: () => (process.platform === "linux" ? "granted" : "unknown"),
     responseHeaders: {
       rewriteCookies: (patterns, rewrite) =>
         void cookieRules.push(...patterns.map((pattern) => ({ pattern, rewrite }))),

@@ -1,14 +1,15 @@
 import { join } from "node:path";
 import type { DesktopRuntime } from "../desktop-runtime.ts";
-import { createCheckoutRuntime } from "./checkout-runtime.ts";
+import { type CheckoutOptions, createCheckoutRuntime } from "./checkout-runtime.ts";
 
-export const createTestDesktop = (folder: string): DesktopRuntime =>
+export const createTestDesktop = (folder: string, options?: Partial<CheckoutOptions>): DesktopRuntime =>
   createCheckoutRuntime({
     profile: join(folder, "profile"),
     applicationFolder: folder,
     version: "0",
     applicationScheme: "pages",
     hidden: true,
+    ...options,
   });
 
 export const openTestWindow = (desktop: DesktopRuntime, onOutsideAddress: (address: string) => void) =>

@@ -31,6 +31,8 @@ export function createHostDesktop(
       return wouldRun ? system.revealPath(path) : (await system.openPath(path)) === "";
     },
     revealPath: (path) => system.revealPath(path),
+    hiddenPages: desktop.hiddenPages,
+    mediaAccess: desktop.mediaAccess,
     notifications: desktop.notifications,
     secureStorage: desktop.secureStorage,
     resumed: desktop.power.resumed,

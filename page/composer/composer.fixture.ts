@@ -23,7 +23,7 @@ export function openComposer(members: Partial<CorvantaApi> = {}): string {
   Object.assign(state, createState(), { session, bootstrap, skillRegistry: bootstrap.skillRegistry });
   const quiet: Partial<CorvantaApi> = {
     getBootstrapData: () => new Promise(() => {}),
-    getPathForFile: () => "",
+    getPathForFile: async () => "",
     searchMentions: async () => [],
     readClipboardFileAttachments: async () => [],
   };

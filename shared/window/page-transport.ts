@@ -4,6 +4,6 @@ export interface PageTransport {
   request(channel: string, ...args: unknown[]): Promise<unknown>;
   send(channel: string, ...args: unknown[]): void;
   listen(channel: string, listener: (payload: unknown) => void): () => void;
-  /** The path of a file that the person picked or dropped; empty where the runtime can't tell. */
-  pathForFile(file: File): string;
+  /** The path of a file that the user picked or dropped; empty for one that isn't on the disk. */
+  pathForFile(file: File): Promise<string>;
 }

@@ -20,10 +20,25 @@ export async function withBlobsRead(devtools: CDPSession, value: unknown): Promi
   return Object.fromEntries(await Promise.all(members));
 }
 
-async function readBlob(devtools: CDPSession, { corvantaBlob, length }: BlobReference): Promise<Uint8Array> {
+/** Returns the path of a file that the page has kept, or "" for one that isn't on the disk. */
+export async function pathOfBlob(devtools: CDPSession, corvantaBlob: number): Promise<string> {
+  const objectId = await findBlob(devtools, corvantaBlob);
+  try {
+    return (await devtools.send("DOM.getFileInfo", { objectId })).path;
+  } finally {
+    await devtools.send("Runtime.releaseObject", { objectId });
+  }
+}
+
+async function findBlob(devtools: CDPSession, corvantaBlob: number): Promise<string> {
   const expression = `corvantaBlobs.get(${Number(corvantaBlob)})`;
   const { objectId } = (await devtools.send("Runtime.evaluate", { expression })).result;
   if (!objectId) throw new Error("The page no longer holds the bytes of its request.");
+  return objectId;
+}
+
+async function readBlob(devtools: CDPSession, { corvantaBlob, length }: BlobReference): Promise<Uint8Array> {
+  const objectId = await findBlob(devtools, corvantaBlob);
   const handle = `blob:${(await devtools.send("IO.resolveBlob", { objectId })).uuid}`;
   try {
     const bytes = Buffer.alloc(length);

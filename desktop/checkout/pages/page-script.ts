@@ -30,6 +30,7 @@ export type PageMessage =
       isPageDark: boolean;
     }
   | { kind: "shortcut"; keys: string }
+  | { kind: "path"; blob: number }
   | { kind: "capture" };
 
 export function pageScript(options: PageScriptOptions): void {
@@ -55,7 +56,7 @@ export function pageScript(options: PageScriptOptions): void {
         for (const listener of [...(listeners.get(channel) ?? [])]) listener(payload);
       },
     });
-    const sendRequest = createRequestSender();
+    const { sendRequest, pathForFile } = createBlobSender();
     scope.corvantaTransport = {
       async request(channel, ...args) {
         const { value, failure } = await sendRequest(channel, args);
@@ -71,13 +72,12 @@ export function pageScript(options: PageScriptOptions): void {
         listeners.set(channel, known.add(entry));
         return () => known.delete(entry);
       },
-      // The browser keeps the paths of picked and dropped files to itself.
-      pathForFile: () => "",
+      pathForFile,
     };
   }
 
-  /** Large byte arrays stay here as blobs, for the host to read, until their request is answered. */
-  function createRequestSender(): (channel: string, args: unknown[]) => Promise<Answer> {
+  /** Files and large byte arrays stay here as blobs, for the host to read, until their request is answered. */
+  function createBlobSender() {
     const blobs = new Map<number, Blob>();
     let lastId = 0;
     Object.defineProperty(globalThis, "corvantaBlobs", { value: blobs });
@@ -93,7 +93,7 @@ export function pageScript(options: PageScriptOptions): void {
       return Object.fromEntries(Object.entries(value).map(([key, part]) => [key, keepLargeBytes(part, kept)]));
     }
 
-    return async (channel, given) => {
+    async function sendRequest(channel: string, given: unknown[]): Promise<Answer> {
       const kept: number[] = [];
       try {
         const args = given.map((value) => keepLargeBytes(value, kept));
@@ -101,7 +101,17 @@ export function pageScript(options: PageScriptOptions): void {
       } finally {
         for (const id of kept) blobs.delete(id);
       }
-    };
+    }
+
+    /** The browser tells the path of a picked or dropped file only to its debugger. */
+    async function pathForFile(file: File): Promise<string> {
+      const blob = ++lastId;
+      blobs.set(blob, file);
+      const { value } = await desktop({ kind: "path", blob }).finally(() => blobs.delete(blob));
+      return value ? (unpack(value) as string) : "";
+    }
+
+    return { sendRequest, pathForFile };
   }
 
   function unpack(parcel: Parcel): unknown {

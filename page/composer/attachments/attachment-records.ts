@@ -42,7 +42,9 @@ export async function resolveComposerAttachmentsByPaths(givenPaths: readonly str
 
 /** Files that have no path on disk are uploaded to the host. */
 export async function attachmentsFromFileList(files: Iterable<File>, source: Source): Attachments {
-  const located = [...files].map((file) => ({ file, path: corvantaApi.getPathForFile(file) }));
+  const located = await Promise.all(
+    [...files].map(async (file) => ({ file, path: await corvantaApi.getPathForFile(file) })),
+  );
   const resolved = await resolveComposerAttachmentsByPaths(
     located.map(({ path }) => path),
     source,
@@ -63,9 +65,10 @@ export async function attachmentsFromFileList(files: Iterable<File>, source: Sou
 }
 
 /** The disk paths of the data's file items. */
-export function extractFilePathsFromDataTransfer(data: DataTransfer): string[] {
+export async function extractFilePathsFromDataTransfer(data: DataTransfer): Promise<string[]> {
   const files = [...data.files, ...[...data.items].flatMap((item) => item.getAsFile() ?? [])];
-  return files.map((file) => corvantaApi.getPathForFile(file)).filter((path) => path !== "");
+  const paths = await Promise.all(files.map((file) => corvantaApi.getPathForFile(file)));
+  return paths.filter((path) => path !== "");
 }
 
 export async function attachmentsFromDataTransfer(data: DataTransfer | null, source: Source): Attachments {
@@ -73,7 +76,7 @@ export async function attachmentsFromDataTransfer(data: DataTransfer | null, sou
   // The data can be read only until the event's handler first waits.
   const files = [...data.files];
   const [uriList, text] = [data.getData("text/uri-list"), data.getData("text/plain")];
-  const itemPaths = files.length === 0 ? extractFilePathsFromDataTransfer(data) : [];
+  const itemPaths = files.length === 0 ? await extractFilePathsFromDataTransfer(data) : [];
   const paths = [...itemPaths, ...pathsFromFileUriText(uriList), ...parsePlainWindowsPaths(text)];
 
   const offersNothing = files.length === 0 && paths.length === 0 && `${uriList}${text}`.trim() === "";

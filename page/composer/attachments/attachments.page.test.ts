@@ -32,7 +32,7 @@ test("a file is attached once, and the draft counts as changed only when somethi
 test("a mixed drop keeps the files without a path, and one that the host can't resolve", async () => {
   const materializeComposerAttachments = vi.fn(async () => [attachment("/uploads/pathless.txt")]);
   openComposer({
-    getPathForFile: ({ name }) => (name === "on-disk.txt" ? "/disk/on-disk.txt" : ""),
+    getPathForFile: async ({ name }) => (name === "on-disk.txt" ? "/disk/on-disk.txt" : ""),
     resolveComposerAttachments: () => Promise.reject(new Error("no access")),
     materializeComposerAttachments,
   });
@@ -44,7 +44,7 @@ test("a mixed drop keeps the files without a path, and one that the host can't r
 });
 
 test("an empty file that can't be uploaded is named", async () => {
-  openComposer({ getPathForFile: () => "", materializeComposerAttachments: async () => [] });
+  openComposer({ getPathForFile: async () => "", materializeComposerAttachments: async () => [] });
   const data = transfer(["full.txt"]);
   data.items.add(new File([], "empty.txt"));
   await attachmentsFromDataTransfer(data, "drop");
