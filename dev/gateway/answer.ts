@@ -23,7 +23,8 @@ export interface Answer extends Delivery {
 }
 
 export function json(body: unknown, status = 200): Answer {
-  return { status, body };
+  // A list of texts would be taken for the pieces of a body.
+  return { status, body: Array.isArray(body) ? JSON.stringify(body) : body };
 }
 
 export function bytes(body: Uint8Array, type: string): Answer {

@@ -84,7 +84,7 @@ export async function startStandInGateway(options: StandInGatewayOptions = {}): 
   } = options;
   const book = createAccountBook(models);
   const features: readonly GatewayFeature[] = options.features ?? Object.values(listedFeatures);
-  const findRoute = createRouter(features.flatMap((feature) => feature.routes?.({ book, modelServer }) ?? []));
+  const findRoute = createRouter(features.map((feature) => feature.routes?.({ book, modelServer }) ?? {}));
   const asked: AskedRequest[] = [];
   const modelRequests: ModelRequest[] = [];
   const scriptedReplies: (ModelReply | Answer)[] = [];
