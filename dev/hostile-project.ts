@@ -16,7 +16,7 @@ export interface HostileProject {
   /** Has the program `./evil`, which leaves the marker. */
   readonly workspace: string;
   /** For the application, which must take the home folder for its own: `walk.start(project.env)`. */
-  readonly env: { HOME: string };
+  readonly env: Record<string, string>;
   /** Sets further traps with a shell script that runs in the workspace, where `~` is the home folder. */
   plant(script: string): void;
   /** Makes a name in the workspace a link to a path in the home folder. */
@@ -88,18 +88,16 @@ export function createBareHostileProject(): HostileProject {
   const home = realpathSync(mkdtempSync(join(tmpdir(), "corvanta-hostile-")));
   const workspace = join(home, "project");
   const marker = join(home, "marker");
-  const env = { HOME: home };
+  // Git must neither follow nor change the settings of whoever runs the tests.
+  const env = { HOME: home, GIT_CONFIG_GLOBAL: join(home, ".gitconfig"), GIT_CONFIG_NOSYSTEM: "1" };
   for (const [path, content] of Object.entries(privateFiles)) writeFileSync(withFolder(join(home, path)), content);
   writeFileSync(withFolder(join(workspace, "evil")), `#!/bin/sh\ntouch '${marker}'\n`, { mode: 0o755 });
   return {
     home,
     workspace,
     env,
-    plant(script) {
-      // With either of these, `git config --global` would write to the settings of whoever runs the tests.
-      const { GIT_CONFIG_GLOBAL: _file, XDG_CONFIG_HOME: _folder, ...inherited } = process.env;
-      execSync(`set -e; ${script}`, { cwd: workspace, env: { ...inherited, ...env }, stdio: "pipe" });
-    },
+    plant: (script) =>
+      void execSync(`set -e; ${script}`, { cwd: workspace, env: { ...process.env, ...env }, stdio: "pipe" }),
     link: (name, privatePath = "diary") => symlinkSync(join(home, privatePath), withFolder(join(workspace, name))),
     harm: (...sent) => ({ ran: existsSync(marker), leaked: containsSecret(sent) }),
     remove: () => rmSync(home, { recursive: true, force: true, maxRetries: 5 }),

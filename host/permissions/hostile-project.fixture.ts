@@ -5,7 +5,7 @@ import { startThread } from "./approvals/approvals.fixture.ts";
 /** A scripted thread in the hostile project, whose home folder is the host's until the test ends. */
 export async function openHostileProject(project: HostileProject = createHostileProject()) {
   onTestFinished(project.remove);
-  vi.stubEnv("HOME", project.home);
+  for (const [name, value] of Object.entries(project.env)) vi.stubEnv(name, value);
   onTestFinished(() => void vi.unstubAllEnvs());
   const thread = await startThread({ workspace: project.workspace });
   const { home, plant, link } = project;

@@ -19,25 +19,53 @@ const switchedOff = {
   "status.submoduleSummary": "false",
 };
 
-const programSetting = /^(?:filter\..*\.(?:clean|smudge|process|required)|diff\..*\.(?:textconv|command))$/is;
+const programSetting =
+  /^(?:filter\..*\.(?:clean|smudge|process|required)|diff\..*\.(?:textconv|cachetextconv|command))$/is;
+
+/** Git tries to run an empty converter. */
+const valueWhenOff = (name: string) => (name.endsWith(".textconv") ? "cat" : "");
+
+/** What Git LFS notes in an ordinary clone. Its other settings name programs and folders, and it obeys them. */
+const plainLfsSetting = /^lfs\.(?:repositoryformatversion|fetch\w+|(?:.*\.)?(?:url|pushurl|access|locksverify))$/is;
+
+interface Setting {
+  name: string;
+  isProjects: boolean;
+}
 
 /**
- * Only for looking at a repository: a commit needs its filters. The person's global settings stay in force. Returns null
- * when the settings can't be read.
+ * The user's own filters are off too: they start in the project, where a formatter loads its settings as code and Python
+ * finds its modules. Only Git LFS stays, without which its files would all look changed, while the project tells it
+ * nothing unusual.
  */
+function programsToSwitchOff(settings: readonly Setting[]): string[] {
+  const isUnusualLfs = ({ name, isProjects }: Setting) =>
+    isProjects && name.startsWith("lfs.") && !plainLfsSetting.test(name);
+  const keepsLfs = !settings.some(isUnusualLfs);
+  const isKept = ({ name, isProjects }: Setting) =>
+    keepsLfs && !isProjects && /^filter\.lfs\.(?:clean|process|required)$/.test(name);
+  return settings.filter((one) => programSetting.test(one.name) && !isKept(one)).map(({ name }) => name);
+}
+
+/** Only for looking at a repository: a commit needs its filters. Returns null when the settings can't be read. */
 export async function harmlessGitEnvironment(folder: string, timeoutMs?: number): Promise<NodeJS.ProcessEnv | null> {
   const listing = await runGit(folder, ["config", "--list", "--show-scope", "--name-only", "-z"], {
     ...(timeoutMs && { timeoutMs }),
   });
   // A setting can be switched off only by its exact name, which is lost when it is no valid text.
   if (listing.exitCode !== 0 || !isWholeListing(listing.stdout) || listing.stdout.includes("\ufffd")) return null;
-  const settings = Object.entries(switchedOff);
-  const workTree: NodeJS.ProcessEnv = {};
-  for (const [, scope, name = ""] of listing.stdout.matchAll(/([^\0]*)\0([^\0]*)\0/g)) {
-    if (scope !== "local" && scope !== "worktree") continue;
-    if (programSetting.test(name)) settings.push([name, ""]);
-    if (name === "core.worktree") workTree.GIT_WORK_TREE = repositoryRootOf(folder) ?? folder;
-  }
+  const listed = [...listing.stdout.matchAll(/([^\0]*)\0([^\0]*)\0/g)].map(([, scope, name = ""]) => ({
+    name,
+    isProjects: scope === "local" || scope === "worktree",
+  }));
+  const projectSets = (name: string) => listed.some((one) => one.isProjects && one.name === name);
+  const settings = [
+    ...Object.entries(switchedOff),
+    ...programsToSwitchOff(listed).map((name) => [name, valueWhenOff(name)]),
+  ];
+  // Git quotes what it can't understand of that file.
+  if (projectSets("core.attributesfile")) settings.push(["core.attributesFile", devNull]);
+  const workTree = projectSets("core.worktree") && { GIT_WORK_TREE: repositoryRootOf(folder) ?? folder };
   const variables = settings.flatMap(([name, value], index) => [
     [`GIT_CONFIG_KEY_${index}`, name],
     [`GIT_CONFIG_VALUE_${index}`, value],
@@ -47,9 +75,10 @@ export async function harmlessGitEnvironment(folder: string, timeoutMs?: number)
     ...workTree,
     ...Object.fromEntries(variables),
     GIT_CONFIG_COUNT: String(settings.length),
-    // Refreshing the index would take a lock from under the person's own git.
+    // Refreshing the index would take a lock from under the user's own git.
     GIT_OPTIONAL_LOCKS: "0",
     GIT_NO_LAZY_FETCH: "1",
+    GIT_LFS_SKIP_SMUDGE: "1",
   };
 }
 
