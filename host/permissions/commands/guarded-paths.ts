@@ -28,12 +28,9 @@ export function guardedPathReason(
   const words = possiblePaths(command, platform);
   if (words.flatMap((word) => word.split(/[\\/]/)).length > mostNamesExamined) return UNEXAMINED_COMMAND_REASON;
   const targets = words
-    .map((word) =>
-      pathRulesOf(platform).resolve(
-        folder,
-        word.replace(homePrefix, () => homePath),
-      ),
-    )
+    // In quotes the home folder's sign is a name like any other.
+    .flatMap((word) => [...new Set([word, word.replace(homePrefix, () => homePath)])])
+    .map((word) => pathRulesOf(platform).resolve(folder, word))
     .filter((path) => isPath(path, platform))
     .map((path) => ({ path }));
   return assessFileTargets(targets, rules, { platform, homePath }).decision === "allow" ? null : GUARDED_PATH_REASON;

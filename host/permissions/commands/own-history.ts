@@ -1,26 +1,65 @@
-import { existsSync, readdirSync, readFileSync, statSync } from "node:fs";
+import { existsSync, opendirSync, readFileSync, statSync } from "node:fs";
 import { basename, dirname, join, resolve } from "node:path";
 import { canonicalSecurityPath, pathWithinWorkspace } from "../security/canonical-path.ts";
 
+/** The look holds the host, so a repository with more entries is left to the user. */
+const mostEntries = 50_000;
+const largestPointerBytes = 4096;
+
+/** Hooks are often links, and are switched off. Nobody can name another project's object without having its content. */
+const hooks = /^(?:modules\/.+\/)?hooks$/;
+const looseObjects = /^(?:modules\/.+\/)?(?:objects\/[0-9a-f]{2}|lfs\/objects)$/;
+
 /**
- * False for a project whose ".git" leads to the history of another, which git would print. A linked worktree and a
- * submodule keep theirs elsewhere too, but that place knows of them. Throws for a repository that can't be read.
+ * False for a project whose ".git" leads to the history of another, or to any other file, which git would print. Throws
+ * for a repository that can't be read.
  */
 export function keepsOwnHistory(root: string): boolean {
-  const dotGit = join(root, ".git");
-  const pointedTo = (from: string, file: string) =>
-    canonicalSecurityPath(resolve(from, readFileSync(file, "utf8").replace(/^gitdir: |[\r\n]+$/g, "")));
-  const gitFolder = statSync(dotGit).isFile() ? pointedTo(root, dotGit) : canonicalSecurityPath(dotGit);
+  const history = historyFolderOf(root);
+  if (history === null) return false;
+  const borrows = ["commondir", "objects/info/alternates"].some((name) => existsSync(join(history, name)));
+  return !borrows && isFreeOfLinks(history);
+}
 
-  if (pathWithinWorkspace(root, gitFolder)) {
-    const holdsLink = (folder: string) =>
-      readdirSync(folder, { withFileTypes: true }).some((entry) => entry.isSymbolicLink() && entry.name !== "hooks");
-    const borrows = ["commondir", "objects/info/alternates"].some((name) => existsSync(join(gitFolder, name)));
-    return !borrows && !holdsLink(gitFolder) && !holdsLink(join(gitFolder, "objects"));
-  }
+/** A linked worktree and a submodule keep their history elsewhere, but that place knows of them. Null when it doesn't. */
+function historyFolderOf(root: string): string | null {
+  const dotGit = join(root, ".git");
+  const gitFolder = statSync(dotGit).isFile() ? pointedTo(root, ".git") : canonicalSecurityPath(dotGit);
+  if (pathWithinWorkspace(root, gitFolder)) return gitFolder;
   if (basename(dirname(gitFolder)) === "worktrees") {
-    return pointedTo(gitFolder, join(gitFolder, "gitdir")) === canonicalSecurityPath(dotGit);
+    const shared = dirname(dirname(gitFolder));
+    const isKnown = pointedTo(gitFolder, "gitdir") === canonicalSecurityPath(dotGit);
+    return isKnown && pointedTo(gitFolder, "commondir") === shared ? shared : null;
   }
   const [, superproject] = /^(.+?)[\\/]\.git[\\/]modules[\\/]/.exec(gitFolder) ?? [];
-  return superproject !== undefined && pathWithinWorkspace(superproject, root);
+  return superproject !== undefined && pathWithinWorkspace(superproject, root) ? gitFolder : null;
+}
+
+function pointedTo(folder: string, name: string): string {
+  const file = join(folder, name);
+  const stats = statSync(file);
+  if (!stats.isFile() || stats.size > largestPointerBytes) throw new Error(`${file} doesn't name a folder.`);
+  const target = readFileSync(file, "utf8").replace(/^gitdir: |[\r\n]+$/g, "");
+  // Git follows a link before it goes up, we would go up first.
+  const goesUpLater = target
+    .replace(/^(?:\.\.(?:[\\/]|$))+/, "")
+    .split(/[\\/]/)
+    .includes("..");
+  if (goesUpLater || target.includes("\ufffd")) throw new Error(`${file} names no plain path.`);
+  return canonicalSecurityPath(resolve(canonicalSecurityPath(folder), target));
+}
+
+function isFreeOfLinks(gitFolder: string): boolean {
+  const folders = [""];
+  let entries = 0;
+  for (const folder of folders) {
+    using listing = opendirSync(join(gitFolder, folder));
+    for (let entry = listing.readSync(); entry; entry = listing.readSync()) {
+      const path = folder ? `${folder}/${entry.name}` : entry.name;
+      if (hooks.test(path)) continue;
+      if (entry.isSymbolicLink() || ++entries > mostEntries) return false;
+      if (entry.isDirectory() && !looseObjects.test(path)) folders.push(path);
+    }
+  }
+  return true;
 }

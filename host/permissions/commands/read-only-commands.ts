@@ -3,6 +3,7 @@
 import { words } from "../../../shared/text/words.ts";
 import type { Platform } from "../../core/platform.ts";
 import { normalizePowerShellCommand } from "./powershell-script.ts";
+import { simpleCommandWords } from "./syntax/simple-command.ts";
 
 export function isReadOnlyShellCommand(platform: Platform, command: string): boolean {
   return platform === "win32" ? isReadOnlyPowerShellCommand(command) : isReadOnlyZshCommand(command);
@@ -40,8 +41,7 @@ const zshReaders = new Map<string, (argv: string[], text: string) => boolean>([
 
 export function isReadOnlyZshCommand(command: string): boolean {
   const text = command.trim();
-  // Braces can spell a forbidden option in pieces. To the shell, unusual white space is part of a program's name.
-  const argv = /[;&|<>`$(){}!]|[^\S \t]/.test(text) ? null : parseShellWords(text);
+  const argv = simpleCommandWords(text)?.map((word) => word.text);
   if (!argv?.length) return false;
   return zshReaders.get(argv[0]!.toLowerCase())?.(argv, text) ?? false;
 }
@@ -63,22 +63,4 @@ export function isBoundedReadOnlyFind(argv: string[]): boolean {
   const depths = argv.flatMap((word, index) => (word === "-maxdepth" ? [argv[index + 1] ?? ""] : []));
   const isBounded = depths.length > 0 && depths.every((depth) => /^\d+$/.test(depth) && Number(depth) <= 10);
   return isBounded && !argv.some((word) => /^-(?:delete|(?:exec|ok)(?:dir)?|fprint[0f]?|fls)$/i.test(word));
-}
-
-/** The words of a simple command; null when a quote or an escape is left open. */
-export function parseShellWords(command: string): string[] | null {
-  const argv = [""];
-  let quote: string | null = null;
-  for (let index = 0; index < command.length; index += 1) {
-    const character = command[index]!;
-    // Between single quotes the shell knows no escape, so a backslash there must not hide the closing quote.
-    if (character === "\\" && quote !== "'") {
-      if (++index === command.length) return null;
-      argv[argv.length - 1] += command[index]!;
-    } else if (character === quote) quote = null;
-    else if (quote === null && (character === "'" || character === '"')) quote = character;
-    else if (quote === null && /\s/.test(character)) argv.push("");
-    else argv[argv.length - 1] += character;
-  }
-  return quote === null ? argv.filter((word) => word !== "") : null;
 }

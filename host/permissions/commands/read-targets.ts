@@ -10,8 +10,8 @@ import { pathWithinWorkspace } from "../security/canonical-path.ts";
 import type { FileRulesInForce } from "../security/file-rules.ts";
 import type { FileTarget } from "../security/file-targets.ts";
 import { keepsOwnHistory } from "./own-history.ts";
-import { parseShellWords } from "./read-only-commands.ts";
 import { parseShell } from "./syntax/parse-shell.ts";
+import { simpleCommandWords } from "./syntax/simple-command.ts";
 
 interface Reading {
   /** Every word that could be a path; most are patterns or revisions, which name no file and do no harm. */
@@ -62,8 +62,14 @@ export function readsOnlyOpenPaths(
 }
 
 function zshReading(command: string): Reading | null {
-  const [program = "", ...args] = parseShellWords(command.trim()) ?? [];
-  const name = program.toLowerCase();
+  const [program, ...words] = simpleCommandWords(command.trim()) ?? [];
+  if (!program) return null;
+  const name = program.text.toLowerCase();
+  // A file's name can be an option of git's that writes. A quoted pattern is matched by git itself.
+  if (name === "git" && words.some(({ unquoted }) => /[*?[]/.test(unquoted))) return null;
+  // Only a bare tilde is the home folder; any other is a name in the project, which can be a link.
+  if (words.some(({ text, unquoted }) => text.startsWith("~") && !/^~(?:\/|$)/.test(unquoted))) return null;
+  const args = words.map(({ text }) => text);
   const hasFlag = (flag: RegExp) => args.some((word) => flag.test(word));
   // A link can lead out of the workspace.
   if (hasFlag(name === "ls" ? /^-[^-]*L|^--der/ : /^-(?:follow|L)$/)) return null;
@@ -79,7 +85,8 @@ function zshReading(command: string): Reading | null {
 function operandOf(word: string): string[] {
   if (!word.startsWith("-")) return [word];
   const [, value] = /=(.+)/.exec(word) ?? /^-O(.+)/.exec(word) ?? [];
-  return value ? [word, value] : [word];
+  // The shell expands no tilde there.
+  return value ? [word, value.replace(/^~/, "./~")] : [word];
 }
 
 const powerShellPathFinders = /^(?:get-childitem|gci|dir|ls|get-item|gi|resolve-path|test-path)$/i;
@@ -119,12 +126,15 @@ function pathsOfWord(word: string, { platform, homePath, workspacePath }: Place)
   if (!/[*?]/.test(name)) return [path];
   const folder = paths.dirname(path);
   const matches = existsSync(folder) ? readdirSync(folder).filter((entry) => mayMatch(name, entry)) : [];
-  if (matches.some((entry) => entry.startsWith("-"))) return null;
+  // One would pass for an option. The other is no valid text, so we can't find it again to see where it leads.
+  if (matches.some((entry) => entry.startsWith("-") || entry.includes("\ufffd"))) return null;
   return [folder, ...matches.map((entry) => paths.join(folder, entry))];
 }
 
 /** Compares only the fixed start and end of a pattern, so it errs on the side of a match. */
 function mayMatch(pattern: string, name: string): boolean {
+  // Outside ASCII, the shell, the disk and we each have our own idea of which letters are the same.
+  if (/\P{ASCII}/u.test(pattern)) return true;
   const pieces = pattern.toLowerCase().split(/[*?]/);
   return name.toLowerCase().startsWith(pieces[0]!) && name.toLowerCase().endsWith(pieces.at(-1)!);
 }
