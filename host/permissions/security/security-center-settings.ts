@@ -1,4 +1,5 @@
 import {
+  type FileRules,
   SECURITY_CENTER_LIMITS,
   type SecurityCenterSettings,
   type SecuritySection,
@@ -41,6 +42,15 @@ export function withSection(
   if (typeof blockAll !== "boolean") throw new Error("Network blockAll must be a boolean.");
   const domains = (list: unknown) => ruleList(list, domainLength, normalizeDomainRule);
   return { ...settings, network: { blockAll, allow: domains(allow), deny: domains(deny) } };
+}
+
+/** A file rule is a path, so a pattern would guard nothing. A stored one stays: it must not cost the user the others. */
+export function refuseNewWildcards(previous: FileRules, changed: FileRules): void {
+  const isNewPattern = (list: keyof FileRules) =>
+    changed[list].some((rule) => /[*?]/.test(rule) && !previous[list].includes(rule));
+  if ((["allow", "ask", "deny"] as const).some(isNewPattern)) {
+    throw new Error("File rules name one file or folder; wildcards are unsupported.");
+  }
 }
 
 export function securityRecord(

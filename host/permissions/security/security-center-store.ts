@@ -5,6 +5,7 @@ import { hostPlatform, type Platform } from "../../core/platform.ts";
 import { assertRevisionIsCurrent, nextRevision } from "../revisions.ts";
 import {
   createDefaultSecurityCenterSettings,
+  refuseNewWildcards,
   securityRecord,
   securitySections,
   withSection,
@@ -44,7 +45,9 @@ export class SecurityCenterStore {
       throw new Error("Update or reset exactly one security section.");
     }
     const value = request.resetSection ? this.#defaults[section] : request[section];
-    this.#settings = { ...withSection(previous, section, value, this.#platform), revision };
+    const changed = withSection(previous, section, value, this.#platform);
+    refuseNewWildcards(previous.files, changed.files);
+    this.#settings = { ...changed, revision };
     try {
       persist();
     } catch (error) {

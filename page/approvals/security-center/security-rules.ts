@@ -64,6 +64,7 @@ export function updateFor(settings: SecurityCenterSettings, intent: SecurityRule
 }
 
 const refusals: [RegExp, Message][] = [
+  [/wildcards/i, ["error.wildcard"]],
   [/absolute|home path|environment|path rule/i, ["error.path"]],
   [/domain/i, ["error.domain"]],
   [/literal program|token prefix|command rule/i, ["error.command"]],

@@ -120,6 +120,11 @@ export const t = defineTexts({
     "zh-CN": "请输入域名（example.com 或 *.example.com），不要包含网址协议、端口或路径。",
     "en-US": "Enter a domain (example.com or *.example.com), without a URL scheme, port or path.",
   },
+  "error.wildcard": {
+    "zh-CN": "请填写一个文件或文件夹的完整路径；不支持通配符 * 和 ?。文件夹的规则涵盖其中的全部内容。",
+    "en-US":
+      "Enter the full path of one file or folder. The wildcards * and ? are unsupported; a folder covers everything in it.",
+  },
   "error.command": {
     "zh-CN": "请填写程序名或明确的命令前缀，例如 python、git status；不支持通配符或组合命令。",
     "en-US":
