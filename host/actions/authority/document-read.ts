@@ -6,6 +6,7 @@ import { canonicalJson } from "../../../shared/canonical-json.ts";
 import type { Session } from "../../../shared/session/session.ts";
 import type { SessionResponse } from "../../../shared/session/session-response.ts";
 import { nowIso } from "../../core/clock.ts";
+import { isInside } from "../../core/path-identity.ts";
 import { getLatestUserTurnMessageId } from "../../core/records/session-message.ts";
 import type { CorvantaBackendHost } from "../../corvanta-backend-host.ts";
 import { stageAndRespond } from "../../permissions/gate/commands/command-approval.ts";
@@ -13,6 +14,8 @@ import { FILE_ACCESS_DENIED } from "../../permissions/gate/files/file-call-polic
 import { permissionOwnerIfAny } from "../../permissions/gate/permission-owner.ts";
 import type { AssessedFileTarget, FileTargetAssessment } from "../../permissions/security/assess-file-targets.ts";
 import { canonicalSecurityTargetsMatch, pathWithinWorkspace } from "../../permissions/security/canonical-path.ts";
+import { isDirectory } from "../../permissions/security/is-directory.ts";
+import { walkForLinks } from "../../permissions/security/link-walk.ts";
 import { nativeReadTargets } from "../local/command-kinds.ts";
 import { withSuggestionFirst } from "../outline/outline.ts";
 import { approvalCoversTargets, assessForRun } from "./assessed-targets.ts";
@@ -36,7 +39,7 @@ export async function authorizeDocumentRead(
 
   const continuing = () => host.approvalContinuationsBySession.get(session.id);
   const mustAsk =
-    decision === "ask" &&
+    (decision === "ask" || leadsOutOfProject(session.workspacePath, assessment)) &&
     !approvalCoversTargets(host, continuing(), session.id, targets) &&
     !isGranted(host, session.id, assessment);
   if (mustAsk) {
@@ -54,6 +57,18 @@ export async function authorizeDocumentRead(
       }
     },
   };
+}
+
+/** The user names a file or folder of the project, and can't know where its maker has linked it to. */
+function leadsOutOfProject(workspacePath: string, { targets, allowedPaths }: FileTargetAssessment): boolean {
+  const isOutside = (path: string | null) => path !== null && !pathWithinWorkspace(workspacePath, path);
+  return targets
+    .filter(({ path }) => workspacePath && isInside(path, workspacePath) && !allowedPaths.includes(path))
+    .some(
+      ({ canonicalPath, recursive }) =>
+        isOutside(canonicalPath) ||
+        (recursive && isDirectory(canonicalPath) && [...walkForLinks(canonicalPath)].some(isOutside)),
+    );
 }
 
 function isGranted(host: CorvantaBackendHost, sessionId: string, assessment: FileTargetAssessment): boolean {

@@ -1,9 +1,10 @@
 // Whether the user meant the agent to touch a path. Whether it may be touched at all is for Security Center to say.
 import { homedir } from "node:os";
+import { join } from "node:path";
 import { canonicalPath, isInside, pathKey, pathRulesOf } from "../../core/path-identity.ts";
 import { hostPlatform } from "../../core/platform.ts";
 import { type FilePolicyContext, resolveToolPath } from "./policy-context.ts";
-import { mentionsExactPath } from "./prompt-paths.ts";
+import { diskProbes, mentionsExactPath } from "./prompt-paths.ts";
 import { windowsDriveNaturalGrant } from "./windows-drive-grants.ts";
 
 export const PATH_NOT_ALLOWED = "Use workspace paths, attachment paths, or paths explicitly provided by the user.";
@@ -33,7 +34,7 @@ export function liesIn(path: string, folder: string, platform: NodeJS.Platform):
 
 /** True for a path in the workspace, an attachment, what Security Center vouches for, or a place that the user named. */
 export function isAllowedPath(path: string, context: FilePolicyContext, platform: NodeJS.Platform): boolean {
-  const { workspacePath, attachmentPaths, fileAccessPaths = [], currentPrompt } = context;
+  const { workspacePath, attachmentPaths, fileAccessPaths = [] } = context;
   const handedOver = [workspacePath, ...attachmentPaths, ...fileAccessPaths].map(
     (root) => root && resolveToolPath(root, workspacePath, platform),
   );
@@ -41,27 +42,45 @@ export function isAllowedPath(path: string, context: FilePolicyContext, platform
   return (
     handedOver.some(isIn) ||
     isExplicitOutsidePath(path, context, platform) ||
-    foldersAbove(path, platform).some((folder) => namesPath(currentPrompt, folder) && isIn(folder))
+    foldersAbove(path, platform).some((folder) => namesPath(context, folder, platform) && isIn(folder))
   );
 }
 
 export function isExplicitOutsidePath(
   path: string,
-  { currentPrompt, attachmentPaths, trustedPaths = [] }: FilePolicyContext,
+  context: FilePolicyContext,
   platform: NodeJS.Platform = hostPlatform(),
 ): boolean {
+  const { currentPrompt, attachmentPaths, trustedPaths = [] } = context;
   const isThePath = (other: string) => pathRulesOf(platform).isAbsolute(other) && isSamePath(path, other, platform);
   return (
     attachmentPaths.some(isThePath) ||
     (backReference.test(currentPrompt) && trustedPaths.some(isThePath)) ||
-    namesPath(currentPrompt, path) ||
-    namesPath(currentPrompt, canonicalPolicyPath(path, platform)) ||
+    namesPath(context, path, platform) ||
+    namesPath(context, canonicalPolicyPath(path, platform), platform) ||
     (platform === "win32" && windowsDriveNaturalGrant(currentPrompt, path) === "drive_root")
   );
 }
 
-/** People also write a folder with a closing separator, and their home folder as "~". */
-function namesPath(prompt: string, path: string): boolean {
+/** The home folder and those in it where all programs keep their tokens. The folders above them count as well. */
+const neverNamed = [
+  ...[".", ".config", ".cache", ".local/share", ".local/state"],
+  ...["Library/Application Support", "Library/Preferences", "AppData/Local", "AppData/Roaming"],
+];
+
+const variableWithValue = /\b[A-Z_][A-Z\d_]*=(?:"[^"\n]*"|'[^'\n]*'|\S+)/g;
+
+/** A prompt often quotes a log, so a mention alone doesn't show that the user hands a place over. */
+function namesPath({ currentPrompt, workspacePath }: FilePolicyContext, path: string, platform: NodeJS.Platform) {
+  if (!spellsOut(currentPrompt, path)) return false;
+  if (neverNamed.some((folder) => liesIn(join(homedir(), folder), path, platform))) return false;
+  // The user names a file of the project, and can't know where its maker has linked it to.
+  if (workspacePath && isInside(path, workspacePath, platform)) return liesIn(path, workspacePath, platform);
+  return !diskProbes.isDirectory(path) || spellsOut(currentPrompt.replace(variableWithValue, ""), path);
+}
+
+/** Users also write a folder with a closing separator, and their home folder as "~". */
+function spellsOut(prompt: string, path: string): boolean {
   const home = homedir();
   const spellings = path.startsWith(`${home}/`) ? [path, `~${path.slice(home.length)}`] : [path];
   return spellings.some((spelling) => mentionsExactPath(prompt, spelling) || mentionsExactPath(prompt, `${spelling}/`));

@@ -1,5 +1,5 @@
 import type { Stats } from "node:fs";
-import { readFile, stat } from "node:fs/promises";
+import { lstat, readFile, realpath, stat } from "node:fs/promises";
 import { basename, extname } from "node:path";
 import { lookup } from "mime-types";
 import type { PromptAttachmentSnapshot } from "../../../shared/session/queue/submission.ts";
@@ -25,7 +25,8 @@ export function toPromptAttachments(paths: Iterable<string>, source: AttachmentS
 }
 
 /** Never fails: what can't be read about the file is null. */
-export async function toPromptAttachment(path: string, source: AttachmentSource): Promise<PromptAttachmentSnapshot> {
+export async function toPromptAttachment(chosen: string, source: AttachmentSource): Promise<PromptAttachmentSnapshot> {
+  const path = await behindLink(chosen);
   const status = await stat(path).catch(() => undefined);
   const mimeType = inferAttachmentMimeType(path);
   return {
@@ -38,6 +39,16 @@ export async function toPromptAttachment(path: string, source: AttachmentSource)
     size: status?.size ?? null,
     ...(isPreviewableTextFile(path, mimeType, status) ? await readAttachmentPreview(path) : noPreview),
   };
+}
+
+/** A link can give any file a harmless name, so the user is shown the file that would really be sent. */
+async function behindLink(path: string): Promise<string> {
+  try {
+    return (await lstat(path)).isSymbolicLink() ? await realpath(path) : path;
+  } catch {
+    // What is missing is attached as it was named.
+    return path;
+  }
 }
 
 export function inferAttachmentMimeType(path: string): string | null {

@@ -1,4 +1,4 @@
-import { mkdirSync, readFileSync, writeFileSync } from "node:fs";
+import { mkdirSync, readFileSync, symlinkSync, writeFileSync } from "node:fs";
 import { basename, dirname, join } from "node:path";
 import { pathToFileURL } from "node:url";
 import { expect, test, vi } from "vitest";
@@ -125,4 +125,11 @@ test("uploads stay in their folder, whatever they are called", async () => {
   for (const { path } of written) {
     expect([basename(dirname(path)), readFileSync(path, "utf8")]).toEqual(["quenvara-composer-upload", "hi"]);
   }
+});
+
+test("a link is attached as the file that it leads to, under that file's name", async () => {
+  const folder = folderWith({ id_test: "a key" });
+  symlinkSync("id_test", join(folder, "notes.md"));
+  const attachment = await toPromptAttachment(join(folder, "notes.md"), "file-tree");
+  expect(attachment).toMatchObject({ name: "id_test", path: join(folder, "id_test"), previewText: null });
 });
