@@ -12,6 +12,10 @@ for (const subject of host.subjects) subject.answer?.(door, host);
 
 const requests = {
   page: (member: string, args: unknown[]) => page[member]!(...args),
+  quit() {
+    host.dispose();
+    process.exit();
+  },
   listed: () => host.getBootstrapData().recentSessions.map(({ id, title }) => ({ id, title })),
   thread(sessionId: string) {
     const stored = host.sessions.get(sessionId);

@@ -20,6 +20,8 @@ export interface KillableHost {
   ask<Name extends keyof HostRequests>(name: Name, ...args: Parameters<HostRequests[Name]>): Promise<Result<Name>>;
   /** Resolves when the process is gone. */
   kill(): Promise<void>;
+  /** Ends the host as quitting the application does, in the middle of whatever it does. */
+  quit(): void;
 }
 
 export async function startKillableHost(folder: string, gatewayOrigin: string): Promise<KillableHost> {
@@ -27,8 +29,11 @@ export async function startKillableHost(folder: string, gatewayOrigin: string): 
     execArgv: ["--disable-warning=ExperimentalWarning"],
     env: { ...process.env, NODE_COMPILE_CACHE: join(import.meta.dirname, "../../node_modules/.cache/node") },
   });
+  let isQuitting = false;
   const ended = once(child, "exit").then(([code]) =>
-    child.killed ? new HostKilled() : new Error(`The host ended by itself with code ${code}.`),
+    child.killed || (isQuitting && code === 0)
+      ? new HostKilled()
+      : new Error(`The host ended by itself with code ${code}.`),
   );
   const waiting = new Map<number, PromiseWithResolvers<unknown>>();
   let lastId = 0;
@@ -59,6 +64,10 @@ export async function startKillableHost(folder: string, gatewayOrigin: string): 
   return {
     ask,
     page: new Proxy({} as CorvantaApi, { get: (_, member: string) => requestOf(member) }),
+    quit() {
+      isQuitting = true;
+      child.send({ id: ++lastId, name: "quit", args: [] }, () => {});
+    },
     async kill() {
       child.kill("SIGKILL");
       await ended;

@@ -22,6 +22,9 @@ export type CreateScenario = (folder: string, reach: (step: string) => void) => 
 /** Milliseconds after the work goes on, or the name of a step. */
 export type Moment = number | string;
 
+/** Of the moments that are given as a time: a quit leaves other things behind than a kill. */
+const shareOfQuits = 0.2;
+
 /** What `trials.ts` lists. */
 export interface Trial {
   create: CreateScenario;
@@ -56,7 +59,7 @@ export async function runTrial(trial: Trial, moments: readonly Moment[]): Promis
   try {
     for (const moment of moments) {
       await live((host) => {
-        if (typeof moment === "number") setTimeout(host.kill, moment);
+        if (typeof moment === "number") setTimeout(Math.random() < shareOfQuits ? host.quit : host.kill, moment);
         else onStep = (step) => step === moment && host.kill();
         return scenario.work(host);
       });
