@@ -18,7 +18,10 @@ export class CorvantaBackendHost {
   readonly storageRoot: string;
   readonly onRuntimeEvent: (event: RuntimeEvent) => void;
   readonly options: HostOptions;
-  readonly subjects: readonly Subject[] = Object.values(subjects);
+  /** By name, as the language lists a module's exports. The test runner lists them as written, and would hide a dependence. */
+  readonly subjects: readonly Subject[] = Object.entries(subjects)
+    .sort(([left], [right]) => (left < right ? -1 : 1))
+    .map(([, subject]) => subject);
 
   constructor(
     storageRoot: string,

@@ -9,7 +9,7 @@ import {
 import type { InferenceAcceptance } from "../../../shared/session/session-requests.ts";
 import { steeringProgress } from "../../context/recording/steering.ts";
 import type { CorvantaBackendHost } from "../../corvanta-backend-host.ts";
-import { isPausedTurn, type PausedTurn } from "../pause/continuation-check.ts";
+import { dropInterruptedIntent, isPausedTurn, type PausedTurn } from "../pause/continuation-check.ts";
 import { pendingApprovalOf } from "../settlement/pending-approval.ts";
 import { consumePendingSteers } from "../steering/pending-steers.ts";
 import { steeringAnchor } from "../steering/running-turn.ts";
@@ -29,6 +29,7 @@ export function pauseInterruptedSubmissions(host: CorvantaBackendHost): boolean 
       hasChanged = true;
     }
     for (const item of inbox.snapshot().items.filter(isPausedTurn)) {
+      dropInterruptedIntent(host, sessionId);
       const changes = [showLostPrompt(host, item), restoreSteers(host, item)];
       hasChanged ||= changes.includes(true);
     }

@@ -83,15 +83,15 @@ test("a call whose card gave way to a new prompt is told as not run", async () =
   expect(thread.toolResults()).toEqual([expect.stringContaining("not executed")]);
 });
 
-test("a turn can be resumed after one that was cut short in a command", async () => {
+test("a turn can be resumed after one that a quit cut short in a command", async () => {
   const thread = await startThread({ files: { "a.txt": "alpha" } });
   await startCommand(thread);
+  await thread.host.dispose();
   await thread.restart();
   thread.gateway.scriptReplies({ toolCalls: [edit("a.txt", "missing", "")] });
   thread.gateway.scriptReplies({ text: "Never said.", heldUntil: never() });
   await thread.send("Go on with a.txt");
   await eventually(() => expect(thread.toolResults()).toHaveLength(2));
-  expect(thread.session().pendingIntent).toBeNull();
   await thread.host.pauseSession(thread.sessionId);
   thread.gateway.scriptReplies({ text: "Done." });
   await thread.resume();

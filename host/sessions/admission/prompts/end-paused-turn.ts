@@ -50,15 +50,14 @@ async function endInterruptedTurn(host: CorvantaBackendHost, sessionId: string):
   return true;
 }
 
-/** Changes nothing that a resume needs: on a full disk this throws, the new prompt is refused, and the turn stays paused. */
+/** On a full disk this throws before anything has ended: the new prompt is refused, and the turn can still be resumed. */
 async function prepareToEnd(host: CorvantaBackendHost, submission?: SessionSubmissionSnapshot): Promise<void> {
-  if (submission?.turnMessageId) {
-    // A turn that was stopped before it began has told its prompt to nobody.
-    const { sessionId, turnMessageId, prompt, displayPrompt = prompt, attachments } = submission;
-    host.showPrompt({ sessionId, turnMessageId }, displayPrompt, attachments);
-    await host.recordTurnInput(sessionId, turnMessageId, displayPrompt, attachments);
-  }
   await host.saved();
+  if (!submission?.turnMessageId || !host.sessions.has(submission.sessionId)) return;
+  // A turn that was stopped before it began has its prompt neither in the thread nor in the history.
+  const { sessionId, turnMessageId, prompt, displayPrompt = prompt, attachments } = submission;
+  host.showPrompt({ sessionId, turnMessageId }, displayPrompt, attachments);
+  await host.recordTurnInput(sessionId, turnMessageId, displayPrompt, attachments);
 }
 
 function submissionInWork(
