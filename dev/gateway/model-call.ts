@@ -23,7 +23,21 @@ export interface ModelReply extends Delivery {
   /** A list is streamed in exactly these pieces. */
   text?: string | readonly string[];
   reasoning?: string | readonly string[];
-  toolCalls?: readonly { name: string; input: Record<string, unknown>; id?: string }[];
+  toolCalls?: readonly ScriptedCall[];
+  /** The output limit ends the reply, inside its last call if it has one. */
+  atLimit?: boolean;
+  /** The stream closes in order, but without its finishing event. */
+  unfinished?: boolean;
+}
+
+export interface ScriptedCall {
+  name: string;
+  input: Record<string, unknown>;
+  id?: string;
+  /** Sent in place of the JSON of `input`, for a model that writes broken arguments. */
+  rawArguments?: string;
+  /** The model makes the call although the request doesn't offer the tool. Without this the gateway refuses. */
+  unoffered?: boolean;
 }
 
 /** A reply ready to be written: everything in pieces, every call with its id. */
@@ -32,6 +46,8 @@ export interface WrittenReply {
   text: string[];
   reasoning: string[];
   toolCalls: { id: string; name: string; arguments: string[] }[];
+  atLimit: boolean;
+  unfinished: boolean;
   promptTokens: number;
   completionTokens: number;
 }
@@ -43,15 +59,27 @@ export interface Wire {
 }
 
 export function writeOut(reply: ModelReply, id: string, promptTokens: number): WrittenReply {
-  const toolCalls = (reply.toolCalls ?? []).map((call, index) => ({
+  const { atLimit = false, unfinished = false, toolCalls: calls = [] } = reply;
+  const argumentsOf = (call: ScriptedCall) =>
+    call.rawArguments ?? JSON.stringify(call.input).slice(0, atLimit && call === calls.at(-1) ? -2 : undefined);
+  const toolCalls = calls.map((call, index) => ({
     id: call.id ?? `call-${id}-${index}`,
     name: call.name,
-    arguments: inPieces(JSON.stringify(call.input)),
+    arguments: inPieces(argumentsOf(call)),
   }));
   const text = inPieces(reply.text ?? "");
   const reasoning = inPieces(reply.reasoning ?? "");
   const written = [...text, ...reasoning, ...toolCalls.flatMap((call) => call.arguments)].join("");
-  return { id, text, reasoning, toolCalls, promptTokens, completionTokens: Math.ceil(written.length / 4) };
+  return {
+    id,
+    text,
+    reasoning,
+    toolCalls,
+    atLimit,
+    unfinished,
+    promptTokens,
+    completionTokens: Math.ceil(written.length / 4),
+  };
 }
 
 function inPieces(text: string | readonly string[]): string[] {

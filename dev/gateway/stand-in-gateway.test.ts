@@ -33,7 +33,7 @@ test.each([
   {
     path: "/v1/responses",
     asked: {
-      tools: [{ type: "function", name: "read_file", parameters: schema }],
+      tools: [{ type: "function", name: "read_file", parameters: schema, strict: false }],
       input: [{ role: "user", content: [{ type: "input_text", text: "read a.md" }] }],
     },
     // biome-ignore lint/suspicious/noExplicitAny: the answer of a remote service.

@@ -16,6 +16,7 @@ import { createRouter, type GatewayFeature } from "./routes.ts";
 import { chatWire } from "./wires/chat.ts";
 import { answerEmbeddings } from "./wires/embeddings.ts";
 import { messagesWire } from "./wires/messages.ts";
+import { refusalOfReply, refusalOfRequest } from "./wires/request-rules.ts";
 import { responsesWire } from "./wires/responses.ts";
 
 /** The one key that the gateway knows unless it is started with another. */
@@ -98,17 +99,22 @@ export async function startStandInGateway(options: StandInGatewayOptions = {}): 
     if (keyOf(request.headers) !== key) return refusal(401, "invalid_api_key", "This key is not known here.");
     const route = `${request.method} ${request.path}`;
     const wire = wires[route];
-    if (wire) return callModel(wire, request.body as Record<string, unknown>, requestId);
+    if (wire) return callModel(wire, request, requestId);
     return accountRoutes[route]?.(book, request) ?? refusal(404, "not_found", `Nothing answers ${route} here.`);
   }
 
-  function callModel(wire: Wire, body: Record<string, unknown>, requestId: string): Answer {
+  function callModel(wire: Wire, request: AskedRequest, requestId: string): Answer {
+    const body = request.body as Record<string, unknown>;
     const call = wire.read(body);
     modelRequests.push(call);
     const model = book.model(call.model);
     if (!model) return refusal(404, "model_not_found", `There is no model ${call.model}.`);
+    const refused = refusalOfRequest(request.path, body, call, model);
+    if (refused) return refused;
     const reply = scriptedReplies.shift() ?? { pauseMs, ...partner(call) };
     if ("status" in reply) return reply;
+    const unplayable = refusalOfReply(reply, call);
+    if (unplayable) return unplayable;
     const written = writeOut(reply, requestId, Math.ceil(JSON.stringify(body).length / 4));
     book.charge(model, written, requestId);
     const { delayMs, heldUntil, heldMidway, pauseMs: pause, cut } = reply;

@@ -1,4 +1,5 @@
 import type { Language } from "../../shared/preferences/desktop-preferences.ts";
+import { reportedFailure } from "../../shared/providers/reported-failure.ts";
 import { errorMessage } from "../../shared/text/error-message.ts";
 import { textReader } from "../../shared/text/texts.ts";
 
@@ -72,6 +73,10 @@ const texts = {
     "en-US":
       "This model takes no images, and this chat already has one. Choose a model that does in the model menu, then try again.",
   },
+  limited: {
+    "zh-CN": "模型服务暂时限制了请求：`{reason}`\n\n请稍等片刻再试，或在输入框的模型菜单里换一个模型。",
+    "en-US": "The model service is limiting requests: `{reason}`\n\nWait a moment and try again, or try another model.",
+  },
   refused: {
     "zh-CN": "模型服务拒绝了请求：`{reason}`\n\n可以修改提示，或在输入框的模型菜单里换一个模型后重试。",
     "en-US": "The model service refused the request: `{reason}`\n\nChange the prompt, or try another model.",
@@ -90,22 +95,11 @@ const texts = {
   },
 };
 
-/** Failures for which the server gave a reason. Called a time-out, they would have the person check their network. */
-const reportedFailures = [
-  ["refused", /\bfailed: (4(?!08)\d\d\b.*)/],
-  ["broken", /\bfailed: (5(?!04)\d\d\b.*)/],
-  ["unanswered", /^Provider response failed: (.+)/],
-] as const;
-
-/** What the person reads in place of an answer. */
+/** What the user reads in place of an answer. */
 export function buildFallbackContent(failure: unknown, language: Language = "zh-CN"): string {
   const t = textReader(texts, () => language);
   if (isImageUnsupportedError(failure)) return t("noImages");
-  const message = failure instanceof Error ? failure.message : "";
-  for (const [key, pattern] of reportedFailures) {
-    const reason = pattern.exec(message)?.[1];
-    // As code, since the words are the server's: no link of its own may look like ours.
-    if (reason) return t(key, { reason: reason.replaceAll("`", "'") });
-  }
-  return t("timedOut");
+  const reported = reportedFailure(failure instanceof Error ? failure.message : "");
+  // As code, since the words are the server's: no link of its own may look like ours.
+  return reported ? t(reported.kind, { reason: reported.reason.replaceAll("`", "'") }) : t("timedOut");
 }

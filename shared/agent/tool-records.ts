@@ -10,7 +10,13 @@ import { EvidenceSnapshot } from "./evidence-snapshot.ts";
 const anyRecord = z.custom<Record<string, unknown>>(isRecord, "must be a record");
 
 /** One tool call of the model. */
-export const ToolCallUse = z.strictObject({ id: nonEmptyText, name: nonEmptyText, input: anyRecord });
+export const ToolCallUse = z.strictObject({
+  id: nonEmptyText,
+  name: nonEmptyText,
+  input: anyRecord,
+  /** Why its arguments could not be read. Such a call has an empty input and never runs. */
+  unreadable: z.enum(["invalid_json", "output_limit"]).optional(),
+});
 export type ToolCallUse = z.infer<typeof ToolCallUse>;
 
 /** An image that goes back to the model with a result; `blobId` names it in the context image store. */

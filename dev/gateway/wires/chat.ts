@@ -1,5 +1,7 @@
+import { mergedMessageBreak } from "../../../host/providers/wire/formats/chat-roles.ts";
 import { type Answer, eventStream, json } from "../answer.ts";
 import { listOf, offeredTool, parsedInput, type Turn, textOf, type Wire, type WrittenReply } from "../model-call.ts";
+import { signsItsCalls, thoughtSignature } from "./thought-signatures.ts";
 
 export const chatWire: Wire = {
   read(body) {
@@ -21,7 +23,9 @@ export const chatWire: Wire = {
 function turnsOf(message: Record<string, unknown>): Turn[] {
   const text = textOf(message.content);
   if (message.role === "tool") return [{ kind: "result", callId: String(message.tool_call_id), text }];
-  if (message.role === "user") return [{ kind: "message", role: "user", text }];
+  // Messages that were merged for this protocol are read apart again, so that turns are the same on every wire.
+  if (message.role === "user")
+    return text.split(mergedMessageBreak).map((text) => ({ kind: "message", role: "user", text }));
   if (message.role !== "assistant") return [];
   const calls = listOf(message.tool_calls).map((call): Turn => {
     const made = call.function as Record<string, unknown>;
@@ -38,28 +42,30 @@ function streamed(reply: WrittenReply, model: string): Answer {
     choices: [{ index: 0, delta, ...last }],
   });
   const calls = reply.toolCalls.flatMap((call, index) => [
-    chunk({ tool_calls: [{ index, id: call.id, type: "function", function: { name: call.name, arguments: "" } }] }),
+    chunk({ tool_calls: [{ index, ...callOf(reply, model, index), function: { name: call.name, arguments: "" } }] }),
     // Some servers repeat id, type and name as empty texts.
     ...call.arguments.map((piece) =>
       chunk({ tool_calls: [{ index, id: "", type: "", function: { name: "", arguments: piece } }] }),
     ),
   ]);
+  const finish = [
+    chunk({}, { finish_reason: finishReason(reply) }),
+    // As on real servers, the usage follows the finish reason in a chunk of its own.
+    { ...chunk({}), choices: [], usage: usage(reply) },
+    "[DONE]",
+  ];
   return eventStream([
     chunk({ role: "assistant", content: "" }),
     ...reply.reasoning.map((piece) => chunk({ reasoning_content: piece })),
     ...reply.text.map((piece) => chunk({ content: piece })),
     ...calls,
-    chunk({}, { finish_reason: finishReason(reply) }),
-    // As on real servers, the usage follows the finish reason in a chunk of its own.
-    { ...chunk({}), choices: [], usage: usage(reply) },
-    "[DONE]",
+    ...(reply.unfinished ? [] : finish),
   ]);
 }
 
 function whole(reply: WrittenReply, model: string): Answer {
-  const toolCalls = reply.toolCalls.map((call) => ({
-    id: call.id,
-    type: "function",
+  const toolCalls = reply.toolCalls.map((call, index) => ({
+    ...callOf(reply, model, index),
     function: { name: call.name, arguments: call.arguments.join("") },
   }));
   const message = {
@@ -76,7 +82,21 @@ function whole(reply: WrittenReply, model: string): Answer {
   });
 }
 
-const finishReason = (reply: WrittenReply) => (reply.toolCalls.length > 0 ? "tool_calls" : "stop");
+/** Of several calls in one reply only the first is signed. */
+function callOf({ toolCalls }: WrittenReply, model: string, index: number) {
+  const { id, name } = toolCalls[index]!;
+  const signed = index === 0 && signsItsCalls(model);
+  return {
+    id,
+    type: "function",
+    ...(signed && { extra_content: { google: { thought_signature: thoughtSignature(name) } } }),
+  };
+}
+
+function finishReason({ atLimit, toolCalls }: WrittenReply): string {
+  if (atLimit) return "length";
+  return toolCalls.length > 0 ? "tool_calls" : "stop";
+}
 
 const usage = ({ promptTokens, completionTokens }: WrittenReply) => ({
   prompt_tokens: promptTokens,

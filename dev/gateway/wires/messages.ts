@@ -11,7 +11,8 @@ export const messagesWire: Wire = {
       tools: listOf(body.tools).map((tool) => offeredTool(tool.name, tool.input_schema)),
     };
   },
-  write({ id, text, toolCalls, promptTokens, completionTokens }, { model }) {
+  write({ id, text, toolCalls, atLimit, promptTokens, completionTokens }, { model }) {
+    const orderlyEnd = toolCalls.length > 0 ? "tool_use" : "end_turn";
     return json({
       id,
       type: "message",
@@ -23,10 +24,10 @@ export const messagesWire: Wire = {
           type: "tool_use",
           id: call.id,
           name: call.name,
-          input: parsedInput(call.arguments.join("")),
+          input: atLimit && call === toolCalls.at(-1) ? {} : parsedInput(call.arguments.join("")),
         })),
       ],
-      stop_reason: toolCalls.length > 0 ? "tool_use" : "end_turn",
+      stop_reason: atLimit ? "max_tokens" : orderlyEnd,
       usage: { input_tokens: promptTokens, output_tokens: completionTokens },
     });
   },

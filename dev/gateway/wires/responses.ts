@@ -20,7 +20,8 @@ export const responsesWire: Wire = {
       id: reply.id,
       object: "response",
       model,
-      status: "completed",
+      status: reply.atLimit ? "incomplete" : "completed",
+      incomplete_details: reply.atLimit ? { reason: "max_output_tokens" } : null,
       output: items.map(({ item }) => item),
       usage: {
         input_tokens: promptTokens,
@@ -29,6 +30,10 @@ export const responsesWire: Wire = {
       },
     };
     if (!stream) return json(response);
+    const finish = {
+      type: `response.${response.status}`,
+      response: { ...response, output: response.output.map(encryptedAnew) },
+    };
     return eventStream([
       { type: "response.created", response: { ...response, status: "in_progress", output: [], usage: null } },
       ...items.flatMap(({ opened, item, event, pieces }, output_index) => [
@@ -36,7 +41,7 @@ export const responsesWire: Wire = {
         ...pieces.map((delta) => ({ type: event, output_index, delta })),
         { type: "response.output_item.done", output_index, item },
       ]),
-      { type: "response.completed", response: { ...response, output: response.output.map(encryptedAnew) } },
+      ...(reply.unfinished ? [] : [finish]),
     ]);
   },
 };

@@ -7,6 +7,7 @@ import { writtenTurnFiles } from "../html-delivery/written-files.ts";
 import { buildForcedFinalToolResults, shouldForceFinalAnswerAfterToolLoop } from "../loop-ending/forced-final.ts";
 import { failedCompletion, isModelReply } from "../model-call/model-call.ts";
 import { isPromiseLikeAssistantText } from "../tools/prompt-tests.ts";
+import { settleCutAnswer } from "./cut-replies.ts";
 import { maxInformationalToolLoops } from "./limits.ts";
 import type { LoopingTurn } from "./loop-state.ts";
 import { type LoopStep, tellModel } from "./loop-step.ts";
@@ -14,13 +15,14 @@ import { summaryOf } from "./summaries.ts";
 
 const mostPageRepairs = 2;
 
-/** A reply without calls is the turn's answer, unless it is empty, only announces work, or delivers a broken page. */
+/** A reply without calls is the turn's answer, unless it is cut or empty, only announces work, or delivers a broken page. */
 export async function checkAnswer(
   host: CorvantaBackendHost,
   turn: LoopingTurn,
   reply: ProviderCompletion,
 ): Promise<LoopStep> {
   if (!isModelReply(reply)) return { next: "settle", answer: { reply } };
+  if (reply.earlyEnd) return settleCutAnswer(host, turn, reply, reply.earlyEnd);
   const again = forceFinalAnswer(host, turn, reply) ?? appendToolLoopContinuationNudge(host, turn, reply);
   return again ?? checkDeliveredPages(host, turn, reply);
 }

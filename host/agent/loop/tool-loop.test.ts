@@ -4,7 +4,7 @@ import type { ModelReply } from "../../../dev/gateway/model-call.ts";
 import { eventually } from "../../../shared/eventually.fixture.ts";
 import { createMessage } from "../../core/records/session-message.ts";
 import { changeSession } from "../../sessions/state/live-session.ts";
-import { calling, onePixel, startScriptedHost } from "../turn/scripted-host.fixture.ts";
+import { calling, callingUnoffered, onePixel, startScriptedHost } from "../turn/scripted-host.fixture.ts";
 
 const read = (path: string) => calling("read_file", { path });
 const wires = ["chat", "responses", "messages"] as const;
@@ -65,7 +65,7 @@ test.each<[string, ModelReply, RegExp]>([
   ["bad arguments", calling("read_file", { path: 7 }), /rejected/],
   ["bad arguments of a write", calling("write_file", { content: "x" }), /rejected/],
   ["a path that no file can have", read("a\0b"), /Unsafe file path/],
-  ["an unknown tool", calling("teleport", {}), /Unknown tool: teleport/],
+  ["an unknown tool", callingUnoffered("teleport", {}), /Unknown tool: teleport/],
   ["a missing file", read("nowhere.txt"), /file_not_found/],
   ["a feature that is not there", calling("image_gen", { prompt: "a cat" }), /not built yet/],
   [
@@ -98,7 +98,7 @@ test.each(["chat", "responses"] as const)(
   "a call that the %s wire streams without its name is known by its arguments, and still asks",
   async (wire) => {
     const thread = await startScriptedHost({ wire });
-    await thread.ask("Make something", calling("", { path: "a.txt", content: "alpha" }), { text: "Made." });
+    await thread.ask("Make something", callingUnoffered("", { path: "a.txt", content: "alpha" }), { text: "Made." });
     expect(thread.approval()).toMatchObject({ title: "Write file", editableText: "alpha\n" });
     await thread.decide("approve");
     expect(thread.toolResults()).toEqual([expect.stringContaining("a.txt")]);

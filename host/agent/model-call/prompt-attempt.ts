@@ -14,6 +14,7 @@ import { estimateProviderRequestTokens } from "../../providers/wire/assembly/pro
 import { accountProviderId } from "../../velmora/account/account-records.ts";
 import { recoverToolCallsFromStreamedToolArgs, type StreamedToolArguments } from "../plans/streamed-calls.ts";
 import { type ProviderPromptContext, usesHistory } from "../turn/prompt-context-record.ts";
+import { withoutBlankOptionals } from "./blank-arguments.ts";
 import { isModelReply, type ModelCall, type SessionRequestOptions } from "./model-call.ts";
 import { openThreadStream } from "./thread-stream.ts";
 
@@ -43,7 +44,8 @@ export async function completePromptAttemptForSession(
     }
   });
 
-  const completion = withUnusedCallIds(host, call, received);
+  const toolCalls = received.toolCalls?.map((made) => withoutBlankOptionals(made, options.toolDefinitions ?? []));
+  const completion = withUnusedCallIds(host, call, toolCalls ? { ...received, toolCalls } : received);
   host.emitProviderTrace(sessionId, options.toolContinuation ? "continuation" : "initial", completion);
   if (context && itemCount !== undefined && isModelReply(completion) && host.sessions.has(sessionId)) {
     host.recordProviderResponse(sessionId, context, completion);

@@ -73,7 +73,11 @@ test("steering during a tool joins the next request as last edited, unless it wa
   thread.host.cancelQueuedSubmission({ ...cancelled.target, mutationId: "cancel" });
   release();
   await thread.rested();
-  expect(thread.requests().at(-1)?.turns.slice(-2)).toMatchObject([{ text: "alpha" }, { text: "About dogs" }]);
+  expect(thread.requests().at(-1)?.turns.slice(-3)).toMatchObject([
+    { text: "alpha" },
+    { role: "assistant" },
+    { text: "About dogs" },
+  ]);
   expect(thread.statuses()).toEqual(["completed", "completed", "cancelled"]);
 });
 

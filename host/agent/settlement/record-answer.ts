@@ -26,6 +26,8 @@ export interface Answer {
   reply: ProviderCompletion;
   /** What the turn failed to deliver, whatever the reply says. */
   shortfall?: string;
+  /** Heads the notice of a shortfall that isn't one of delivered files. */
+  shortfallTitle?: string;
 }
 
 type WikiSearches = readonly { call: ToolCallUse; result: ToolCallResult }[];
@@ -92,7 +94,7 @@ export function updatePanels(host: CorvantaBackendHost, { prompt, frame }: Turn,
 function answerMessage(
   host: CorvantaBackendHost,
   turn: Turn,
-  { reply, shortfall }: Answer,
+  { reply, shortfall, shortfallTitle = "交付未完成" }: Answer,
   searches: WikiSearches,
 ): SessionMessage | null {
   const grounded = isModelReply(reply) ? turn.evidenceLedger?.groundFinalContent(reply.content) : undefined;
@@ -105,7 +107,7 @@ function answerMessage(
       searches.map(({ result }) => result),
     ),
     ...(host.generatedProjects ? [] : unbuiltGeneratorNotices(turn.frame.displayPrompt)),
-    ...(shortfall ? [{ kind: "callout", tone: "error", title: "交付未完成", detail: shortfall } as const] : []),
+    ...(shortfall ? [{ kind: "callout", tone: "error", title: shortfallTitle, detail: shortfall } as const] : []),
   ];
   const blocks = appendWrittenFileBlocks(
     grounded?.blocks,

@@ -75,7 +75,7 @@ function honestAnswer(
     };
   }
   const lacksVideo = loop.progress.videoCorvantaRenderMissing;
-  return { reply, shortfall: shortfall ?? (lacksVideo ? "The render produced no verified MP4 file." : undefined) };
+  return { ...answer, shortfall: shortfall ?? (lacksVideo ? "The render produced no verified MP4 file." : undefined) };
 }
 
 function lacksImageCall(host: CorvantaBackendHost, { prompt, loop }: LoopingTurn, reply: ProviderCompletion): boolean {

@@ -15,8 +15,13 @@ import { createTestFolder } from "../../test-host.fixture.ts";
 import { createVelmoraCredentialStore } from "../../velmora/stores/credential-store.ts";
 import { createTestStorage } from "../../velmora/test-storage.fixture.ts";
 
-/** A model of the stand-in gateway for each protocol. */
-export const modelOnWire = { chat: "corvanta-practice", responses: "gpt-6.1-sol", messages: "claude-sonnet-4-5" };
+/** A model of the stand-in gateway for each protocol, and a chat model that signs its calls. */
+export const modelOnWire = {
+  chat: "corvanta-practice",
+  signedChat: "gemini-3.7-flash",
+  responses: "gpt-6.1-sol",
+  messages: "claude-sonnet-4-5",
+};
 
 export interface ScriptedHostOptions {
   wire?: keyof typeof modelOnWire;
@@ -34,6 +39,11 @@ export const onePixel = Buffer.from(
 
 /** A reply that consists of one tool call. */
 export const calling = (name: string, input: Record<string, unknown>): ModelReply => ({ toolCalls: [{ name, input }] });
+
+/** The same, for a model that makes the call although the request doesn't offer the tool. */
+export const callingUnoffered = (name: string, input: Record<string, unknown>): ModelReply => ({
+  toolCalls: [{ name, input, unoffered: true }],
+});
 
 /** A real host, signed in to a stand-in gateway whose replies the test scripts, with one thread in a fresh workspace. */
 export async function startScriptedHost({

@@ -5,6 +5,7 @@ import { executionAbortContext } from "../../core/call-contexts.ts";
 import type { CorvantaBackendHost } from "../../corvanta-backend-host.ts";
 import type { ProviderCompletion } from "../../providers/service/provider-completion.ts";
 import { isProviderPlaceholderText } from "../../providers/wire/answer-text.ts";
+import { userTextItem } from "../../providers/wire/provider-items.ts";
 import { accountProviderId } from "../../velmora/account/account-records.ts";
 import { contextWindowForRoute } from "../budget/context-window.ts";
 import { normalizeContextItems } from "../history/normalize-items.ts";
@@ -45,7 +46,8 @@ export async function summarizeContext(
 
   const capacity = Math.floor((contextWindowForRoute(host, frozenRoute) ?? 0) * 0.9);
   const items = materializeContextItems(newestThatFit(rawEvents, capacity), host.contextImageStore);
-  const context = { items, transientNotes: [COMPACTION_INSTRUCTION] };
+  // A message of its own: as a note it could become part of a tool result, which a model doesn't obey.
+  const context = { items: [...items, userTextItem(COMPACTION_INSTRUCTION)] };
   const options = {
     frozenRoute,
     toolDefinitions: [],

@@ -12,8 +12,10 @@ export function materializeContextItems(items: readonly ContextItem[], images: I
   const partsOf = (content: readonly ContextPart[]) => content.map((part) => materializePart(part, images));
   return items.map((item) => {
     switch (item.type) {
-      case "message":
-        return { type: item.type, role: item.role, content: partsOf(item.content) };
+      case "message": {
+        const isNote = item.kind === "context_update" || item.kind === "host_action";
+        return { type: item.type, role: item.role, content: partsOf(item.content), ...(isNote && { isNote }) };
+      }
       case "function_call":
         return { type: item.type, callId: item.callId, name: item.name, arguments: item.arguments };
       case "function_call_output":

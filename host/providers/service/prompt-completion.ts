@@ -7,6 +7,7 @@ import { requestAnthropic } from "../transport/anthropic-transport.ts";
 import type { ModelCallOptions, ModelCallResult } from "../transport/call-options.ts";
 import { failureMessage, failureWithoutKey } from "../transport/http/http-failure.ts";
 import { requestOpenAICompatibleWithToolRetries } from "../transport/openai-call.ts";
+import { AnswerBrokeOffError } from "../transport/usable-answer.ts";
 import { sanitizeProviderContent } from "../wire/answer-text.ts";
 import {
   buildRequestAssembly,
@@ -22,11 +23,11 @@ export interface PromptRequestOptions extends ModelCallOptions, RequestContents 
   frozenRoute?: FrozenProviderRoute | null;
   modelOverride?: string;
   requestProtocol?: ProviderStyle;
-  /** Of the text that tells the person of a failure. */
+  /** Of the text that tells the user of a failure. */
   language?: Language;
 }
 
-/** One call to the reasoning model. It never fails: what went wrong stands in the completion. */
+/** One call to the reasoning model. It never fails: what went wrong is in the completion. */
 export async function completePrompt(
   service: ProviderService,
   prompt: string,
@@ -65,7 +66,7 @@ export async function completePrompt(
       providerLabel,
       content: buildFallbackContent(failureWithoutKey(error, apiKey), options.language),
       errorDetail: failureMessage(error, apiKey),
-      ...(isConnectionFailure(error) && { connectionLost: true }),
+      ...((isConnectionFailure(error) || error instanceof AnswerBrokeOffError) && { connectionLost: true }),
       healthy: false,
       reason: "provider_request_failed",
     };
@@ -73,7 +74,7 @@ export async function completePrompt(
 }
 
 function liveCompletion(
-  { content, toolCalls, usage, reasoningItems }: ModelCallResult,
+  { content, toolCalls, usage, earlyEnd, reasoningItems }: ModelCallResult,
   providerLabel: string,
   model: string,
 ): ProviderCompletion {
@@ -84,6 +85,7 @@ function liveCompletion(
     content: sanitizeProviderContent(content),
     ...(toolCalls.length > 0 && { toolCalls }),
     ...(usage && { usage }),
+    ...(earlyEnd && { earlyEnd }),
     ...(reasoningItems && { reasoning: { model, encryptedItems: reasoningItems } }),
     healthy: true,
     reason: "live",

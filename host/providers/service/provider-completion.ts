@@ -1,5 +1,6 @@
 import type { ToolCallUse } from "../../../shared/agent/tool-records.ts";
 import type { TokenUsage } from "../transport/token-usage.ts";
+import type { EarlyEnd } from "../transport/usable-answer.ts";
 
 /** What came of a model call. A fallback or an unhealthy one holds no answer of a model. */
 export interface ProviderCompletion {
@@ -10,6 +11,8 @@ export interface ProviderCompletion {
   /** Present exactly in the mode "tool_use". */
   toolCalls?: ToolCallUse[];
   usage?: TokenUsage;
+  /** Set when the content is only the beginning of what the model meant to write. */
+  earlyEnd?: EarlyEnd;
   /** Encrypted reasoning, for the next request to the same model. */
   reasoning?: { model: string; encryptedItems: string[] };
   errorDetail?: string;

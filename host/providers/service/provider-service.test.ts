@@ -54,7 +54,8 @@ test("a completion carries what the model answered", async () => {
     reason: "live",
   });
   gateway.scriptReplies({ reasoning: "Hm", toolCalls: [{ name: "read_file", input: {} }] });
-  expect(await complete({ openaiWire: "responses" })).toMatchObject({
+  const toolDefinitions = [{ name: "read_file", description: "", input_schema: {} }];
+  expect(await complete({ openaiWire: "responses", toolDefinitions })).toMatchObject({
     mode: "tool_use",
     toolCalls: [{ name: "read_file" }],
     reasoning: { model: "gpt-6.1-sol", encryptedItems: [expect.any(String)] },

@@ -10,9 +10,14 @@ import type { RequestAssembly } from "../wire/provider-items.ts";
 import type { ModelCallOptions, ModelCallResult } from "./call-options.ts";
 import { inspectProviderFetch } from "./http/fetch-inspection.ts";
 import { httpErrorDetail, requestFailure } from "./http/http-failure.ts";
-import { abortableDelay, ROUTE_RETRY_DELAYS_MS, requestSignal } from "./http/request-time.ts";
+import {
+  abortableDelay,
+  ROUTE_RETRY_DELAYS_MS,
+  requestSignal,
+  UNSTREAMED_REQUEST_TIMEOUT_MS,
+} from "./http/request-time.ts";
 import { normalizeAnthropicUsage } from "./token-usage.ts";
-import { assertUsableAnswer, cutOffCall } from "./usable-answer.ts";
+import { assertUsableAnswer, earlyEndOf } from "./usable-answer.ts";
 
 /** Makes one Anthropic Messages call, whose answer is not streamed. */
 export async function requestAnthropic(
@@ -39,28 +44,32 @@ export async function requestAnthropic(
   }
   const blocks = Array.isArray(answer.content) ? answer.content.filter(isRecord) : [];
   const toolCalls = blocks.flatMap(toolCallOf);
-  if (answer.stop_reason === "max_tokens" && blocks.at(-1)?.type === "tool_use") throw cutOffCall(answer.stop_reason);
-  if (answer.stop_reason === "refusal" && toolCalls.length === 0) {
-    assertUsableAnswer({ finishReason: answer.stop_reason, content: textOf(blocks), refusal: "", toolArguments: [] });
-  }
+  const finishReason = isText(answer.stop_reason) ? answer.stop_reason : undefined;
+  const earlyEnd = earlyEndOf({ finishReason });
+  // The server closes the arguments of a call that it cut, so they look whole.
+  const cutCall = earlyEnd && blocks.at(-1)?.type === "tool_use" ? toolCalls.at(-1) : undefined;
+  const toolArguments = toolCalls.map((call) => (call === cutCall ? "" : "{}"));
+  assertUsableAnswer({ finishReason, content: textOf(blocks), refusal: "", toolArguments });
+  if (cutCall) Object.assign(cutCall, { input: {}, unreadable: "output_limit" } satisfies Partial<ToolCallUse>);
   const content = textOf(blocks) || answerPlaceholders[toolCalls.length > 0 ? "toolUse" : "noAnthropicText"];
   const usage = normalizeAnthropicUsage(answer.usage);
   streamObserver?.onResponseProgress?.({
     phase: "complete",
     format: "json",
-    ...(isText(answer.stop_reason) && { finishReason: answer.stop_reason }),
+    ...(finishReason && { finishReason }),
     outputCharacters: content.length,
   });
-  return { content, toolCalls, ...(usage && { usage }) };
+  return { content, toolCalls, ...(usage && { usage }), ...(earlyEnd && { earlyEnd }) };
 }
 
 /** The gateway can pick a channel that refuses the form of the request; the next attempt may reach another one. */
 async function postUntilRouted(provider: ProviderConfig, body: string, options: ModelCallOptions): Promise<Response> {
   const { retryDelaysMs = ROUTE_RETRY_DELAYS_MS, abortSignal, streamObserver } = options;
+  const { timeoutMs = UNSTREAMED_REQUEST_TIMEOUT_MS } = options;
   const headers = applyAnthropicAuthHeaders({ "content-type": "application/json" }, provider);
   const address = providerAddress(provider.baseUrl, "/v1/messages");
   for (let attempt = 0; ; attempt += 1) {
-    const request = { method: "POST", headers, body, signal: requestSignal(options) };
+    const request = { method: "POST", headers, body, signal: requestSignal({ abortSignal, timeoutMs }) };
     const response = await inspectProviderFetch("anthropic", address, request);
     streamObserver?.onResponseProgress?.({ phase: "headers", format: "json", status: response.status });
     if (response.ok) return response;

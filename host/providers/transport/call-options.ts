@@ -3,6 +3,7 @@ import type { ToolDefinition } from "../wire/provider-items.ts";
 import type { RequestTime } from "./http/request-time.ts";
 import type { ProviderStreamObserver } from "./streams/stream-observer.ts";
 import type { TokenUsage } from "./token-usage.ts";
+import type { EarlyEnd } from "./usable-answer.ts";
 
 export interface ModelCallOptions extends RequestTime {
   toolDefinitions?: readonly ToolDefinition[];
@@ -22,6 +23,7 @@ export interface ModelCallResult {
   content: string;
   toolCalls: ToolCallUse[];
   usage?: TokenUsage;
+  earlyEnd?: EarlyEnd;
   /** Encrypted reasoning, which the same model can take up in the next request. */
   reasoningItems?: string[];
 }

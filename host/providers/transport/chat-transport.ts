@@ -4,19 +4,20 @@ import { applyAttributionHeaders } from "../settings/provider-headers.ts";
 import { firstMessage, openAICompletionMetadata, textsOfContent } from "../wire/chat-answer.ts";
 import { chatCompletionsAddress } from "../wire/provider-address.ts";
 import type { ModelCallOptions } from "./call-options.ts";
-import { requestSignal } from "./http/request-time.ts";
+import { whileAnswerFlows } from "./http/request-time.ts";
 import { readProviderJson } from "./streams/answer-body.ts";
 import { chatFailureMessage, reduceOpenAIStreamDataLine } from "./streams/chat-stream.ts";
 import type { ProviderStreamObserver } from "./streams/stream-observer.ts";
 import {
   announceAnswer,
   type ChatPayload,
+  emptyResult,
   finalizeOpenAIStream,
   readStreamedAnswer,
   requestStream,
 } from "./streams/streamed-answer.ts";
 import { chatUsageMembers, normalizeProviderUsage } from "./token-usage.ts";
-import { assertUsableAnswer, type EndedAnswer } from "./usable-answer.ts";
+import { assertUsableAnswer, type EndedAnswer, earlyEndOf } from "./usable-answer.ts";
 
 /** Sends one chat completions request. */
 export async function requestOpenAICompatiblePayload(
@@ -24,10 +25,12 @@ export async function requestOpenAICompatiblePayload(
   body: object,
   options: ModelCallOptions = {},
 ): Promise<ChatPayload> {
-  const signal = requestSignal(options);
   const address = chatCompletionsAddress(provider.baseUrl);
-  const response = await requestStream("chat", address, provider, body, signal, applyAttributionHeaders({}, provider));
-  return readOpenAICompatibleStream(response, options.streamObserver, signal);
+  return whileAnswerFlows(
+    options,
+    (signal) => requestStream("chat", address, provider, body, signal, applyAttributionHeaders({}, provider)),
+    (response, signal) => readOpenAICompatibleStream(response, options.streamObserver, signal),
+  );
 }
 
 export async function readOpenAICompatibleStream(
@@ -39,8 +42,8 @@ export async function readOpenAICompatibleStream(
   if (format === "sse") {
     const answer = await readStreamedAnswer(response, reduceOpenAIStreamDataLine, signal, observer);
     // A web page at a mistyped address, say: nothing in it was an answer, nor the end of one.
-    if (!answer.content && answer.toolCalls.length === 0 && answer.finishReason === "transport_eof") {
-      throw new Error("Provider returned an empty chat result (finish: transport_eof).");
+    if (!answer.content.trim() && answer.toolCalls.length === 0 && answer.finishReason === "transport_eof") {
+      throw emptyResult("chat", answer);
     }
     return finalizeOpenAIStream(answer);
   }
@@ -50,8 +53,9 @@ export async function readOpenAICompatibleStream(
   if (!isRecord(body) || !Array.isArray(body.choices)) throw new Error("Provider returned an invalid chat response.");
   const usage = normalizeProviderUsage(body.usage, chatUsageMembers);
   observer?.onResponseProgress?.({ phase: "complete", format, ...openAICompletionMetadata(body) });
-  assertUsableAnswer(endedAnswer(body));
-  return { ...body, choices: body.choices, usage };
+  const ended = endedAnswer(body);
+  assertUsableAnswer(ended);
+  return { ...body, choices: body.choices, usage, earlyEnd: earlyEndOf(ended) };
 }
 
 function endedAnswer(body: object): EndedAnswer {

@@ -87,28 +87,45 @@ export async function requestOpenAICompatibleWithBody(
 }
 
 export function parseOpenAICompatibleToolResponse(payload: ChatPayload): ModelCallResult {
-  const { usage, reasoning_items: encrypted = [] } = payload;
-  const { content, tool_calls, reasoning_content } = firstMessage(payload);
+  const { usage, earlyEnd, reasoning_items: encrypted = [] } = payload;
+  const message = firstMessage(payload);
+  const calls = Array.isArray(message.tool_calls) ? message.tool_calls.filter(isFunctionCall) : [];
   const now = Date.now();
-  const toolCalls = Array.isArray(tool_calls)
-    ? tool_calls.flatMap((call, index) => toolCallOf(call, `tc-${now}-${index}`))
-    : [];
-  const isWantedBack = toolCalls.length > 0 && isNonBlank(reasoning_content);
-  const reasoningItems = isWantedBack ? [packChatReasoning(reasoning_content)] : encrypted;
+  const toolCalls = calls.map(
+    ({ id, function: { name, arguments: args } }, index): ToolCallUse => ({
+      id: isNonBlank(id) ? id : inventToolCallId(`tc-${now}-${index}`),
+      name,
+      ...readArguments(args, earlyEnd === "output_limit" && index === calls.length - 1),
+    }),
+  );
+  const reasoningItems = [...encrypted, ...packChatReasoning(message, calls)];
   return {
-    content: textsOfContent(content).join(""),
+    content: textsOfContent(message.content).join(""),
     toolCalls,
     ...(usage && { usage }),
+    ...(earlyEnd && { earlyEnd }),
     ...(reasoningItems.length > 0 && { reasoningItems }),
   };
 }
 
-function toolCallOf(call: unknown, idStem: string): ToolCallUse[] {
-  if (!isRecord(call) || (call.type || "function") !== "function" || !isRecord(call.function)) return [];
-  const { name, arguments: args } = call.function;
-  if (!isNonBlank(name)) return [];
-  const id = isNonBlank(call.id) ? call.id : inventToolCallId(idStem);
-  return [{ id, name, input: isRecord(args) ? args : (parseRecord(String(args)) ?? {}) }];
+interface FunctionCall {
+  id?: unknown;
+  function: { name: string; arguments?: unknown };
+  extra_content?: unknown;
+}
+
+function isFunctionCall(call: unknown): call is FunctionCall {
+  if (!isRecord(call) || (call.type || "function") !== "function") return false;
+  return isRecord(call.function) && isNonBlank(call.function.name);
+}
+
+function readArguments(args: unknown, endsAtLimit: boolean): Pick<ToolCallUse, "input" | "unreadable"> {
+  const text = String(args ?? "").trim();
+  const input = isRecord(args) ? args : parseRecord(text);
+  if (input) return { input };
+  if (endsAtLimit) return { input: {}, unreadable: "output_limit" };
+  // Servers write "no arguments" in both ways.
+  return text === "" || text === "null" ? { input: {} } : { input: {}, unreadable: "invalid_json" };
 }
 
 function noteDeliveries(

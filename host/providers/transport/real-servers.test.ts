@@ -46,28 +46,11 @@ const said = (text: string) => ({ type: "message", content: [{ type: "output_tex
 
 test.each<[string, Wire, Answer, string]>([
   ["closes inside a call", "chat", eventStream([piece({ index: 0, id: "a" }, "write", cutOff)]), "inside a tool call"],
-  [
-    "runs out of tokens inside a call",
-    "chat",
-    eventStream([piece({ index: 0, id: "a" }, "write", cutOff), chunk({}, "length"), "[DONE]"]),
-    "inside a tool call",
-  ],
-  [
-    "runs out of tokens inside a whole call",
-    "chat",
-    whole({ tool_calls: [{ id: "a", function: { name: "write", arguments: cutOff } }] }, "length"),
-    "inside a tool call",
-  ],
+  ["closes without a finish", "chat", eventStream([chunk({ content: "So" })]), "before it was finished"],
   [
     "closes inside a call",
     "responses",
     eventStream([openedCall, { type: "response.function_call_arguments.delta", output_index: 0, delta: cutOff }]),
-    "inside a tool call",
-  ],
-  [
-    "runs out of tokens inside a call",
-    "anthropic",
-    json({ stop_reason: "max_tokens", content: [{ type: "tool_use", id: "a", name: "write", input: {} }] }),
     "inside a tool call",
   ],
   [
@@ -141,6 +124,12 @@ test.each<[string, Wire, Answer, object]>([
     { content: "4" },
   ],
   ["whole parts", "chat", whole({ content: [{ type: "thinking" }, { type: "text", text: "4" }] }), { content: "4" }],
+  [
+    "a call that the limit cut before its arguments",
+    "chat",
+    whole({ tool_calls: [{ id: "a", function: { name: "read", arguments: "" } }] }, "length"),
+    { toolCalls: [{ ...read("a"), unreadable: "output_limit" }] },
+  ],
   ["two messages", "responses", json({ output: [said("Let me see."), said("4")] }), { content: "Let me see.\n\n4" }],
   [
     "reasoning that is encrypted anew",
@@ -180,13 +169,45 @@ test("the reasoning of a tool round goes back to the chat model that sent it, an
     { type: "reasoning", encryptedContent: reasoningItems[0]!, model: "thinker" },
     ...round("a"),
   ];
-  expect(formatProviderRequest("chat", "", items, "thinker").messages[1]).toMatchObject({ reasoning_content: "Hm" });
+  expect(formatProviderRequest("chat", "", items, "thinker").messages.at(-2)).toMatchObject({
+    reasoning_content: "Hm",
+  });
   expect(
     JSON.stringify([
       formatProviderRequest("chat", "", items, "other"),
       formatProviderRequest("responses", "", items, "thinker"),
     ]),
   ).not.toContain("Hm");
+});
+
+test("reasoning details that arrive in pieces go back as whole blocks", async () => {
+  const thought = { type: "reasoning.text", format: "anthropic-claude-v1", index: 0 };
+  const sealed = { type: "reasoning.encrypted", data: "sealed", id: "a", index: 0 };
+  const pieces = [
+    { ...thought, text: "", signature: "" },
+    { ...thought, text: "Let" },
+    { ...thought, text: " me" },
+    { ...thought, signature: "signed" },
+    sealed,
+  ];
+  const { reasoningItems = [] } = await callWith(
+    "chat",
+    eventStream([
+      ...pieces.map((one) => chunk({ reasoning_details: [one] })),
+      piece({ index: 0, id: "a" }, "read", "{}"),
+      ...finish,
+    ]),
+  );
+  const items: ProviderItem[] = [
+    { type: "reasoning", encryptedContent: reasoningItems[0]!, model: "thinker" },
+    ...round("a"),
+    ...round("b"),
+  ];
+  const { messages } = formatProviderRequest("chat", "", items, "thinker");
+  expect(messages.flatMap((message) => ("reasoning_details" in message ? [message.reasoning_details] : []))).toEqual([
+    [{ ...thought, text: "Let me", signature: "signed" }, sealed],
+  ]);
+  expect(JSON.stringify(formatProviderRequest("responses", "", items, "thinker"))).not.toContain("sealed");
 });
 
 test("another model's call ids and an error without text are made fit for the Anthropic protocol", () => {

@@ -5,7 +5,7 @@ import { buildResponsesRequestBody } from "../wire/formats/responses-format.ts";
 import { responsesAddress } from "../wire/provider-address.ts";
 import type { RequestAssembly, ToolDefinition } from "../wire/provider-items.ts";
 import type { ModelCallOptions } from "./call-options.ts";
-import { requestSignal } from "./http/request-time.ts";
+import { whileAnswerFlows } from "./http/request-time.ts";
 import { readProviderJson } from "./streams/answer-body.ts";
 import { reduceResponsesStreamChunk, reduceResponsesStreamDataLine } from "./streams/responses-stream.ts";
 import type { ProviderStreamObserver } from "./streams/stream-observer.ts";
@@ -13,11 +13,12 @@ import {
   announceAnswer,
   type ChatPayload,
   createOpenAIStreamAccumulator,
+  emptyResult,
   finalizeOpenAIStream,
   readStreamedAnswer,
   requestStream,
 } from "./streams/streamed-answer.ts";
-import { assertUsableAnswer } from "./usable-answer.ts";
+import { assertUsableAnswer, earlyEndOf } from "./usable-answer.ts";
 
 /** Sends one Responses request; its answer takes the form of a chat completion. */
 export async function requestOpenAIResponsesPayload(
@@ -40,9 +41,11 @@ export async function requestOpenAIResponsesPayload(
     stream: true,
     reasoning: "reasoningEffort" in options ? { mode: "option", effort } : { mode: "default", effort: "high" },
   });
-  const signal = requestSignal(options);
-  const response = await requestStream("responses", responsesAddress(provider), provider, body, signal);
-  return readOpenAIResponsesStream(response, options.streamObserver, signal);
+  return whileAnswerFlows(
+    options,
+    (signal) => requestStream("responses", responsesAddress(provider), provider, body, signal),
+    (response, signal) => readOpenAIResponsesStream(response, options.streamObserver, signal),
+  );
 }
 
 export async function readOpenAIResponsesStream(
@@ -52,8 +55,8 @@ export async function readOpenAIResponsesStream(
 ): Promise<ChatPayload> {
   if (announceAnswer(response, observer) === "json") return readWholeResponse(response, observer, signal);
   const answer = await readStreamedAnswer(response, reduceResponsesStreamDataLine, signal, observer);
-  if (!answer.content.trim() && answer.toolCalls.length === 0) {
-    throw new Error(`Provider returned an empty Responses result (finish: ${answer.finishReason}).`);
+  if (!answer.content.trim() && answer.toolCalls.length === 0 && !earlyEndOf(answer)) {
+    throw emptyResult("Responses", answer);
   }
   return finalizeOpenAIStream(answer);
 }
@@ -75,7 +78,7 @@ async function readWholeResponse(
     ...(isText(status) && { finishReason: status }),
     outputCharacters: answer.content.length,
   });
-  if (status && status !== "completed") throw incomplete();
+  if (status && status !== "completed" && !answer.incompleteReason) throw incomplete();
   assertUsableAnswer({ ...answer, toolArguments: answer.toolCalls.map((call) => call.argsBuffer) });
   return finalizeOpenAIStream(answer);
 }

@@ -15,6 +15,8 @@ export interface ProviderMessage {
   type: "message";
   role: "user" | "assistant";
   content: ProviderPart[];
+  /** A text of the host, which a protocol may append to the tool result before it. */
+  isNote?: boolean;
 }
 
 export interface ProviderFunctionCall {

@@ -12,6 +12,7 @@ import { isPptCorvantaOutlineConfirmationTurn, isPptCorvantaStyleConfirmationTur
 import { findDuplicateToolCallId } from "../../tools/tool-results.ts";
 import { closeCalls } from "../answer-calls.ts";
 import { forceFinalAnswer, settleAsFailed } from "../check-answer.ts";
+import { unreadableCalls } from "../cut-replies.ts";
 import { budgetExhausted, maxInformationalToolLoops } from "../limits.ts";
 import { isBudgetSpent, type LoopingTurn } from "../loop-state.ts";
 import { type LoopStep, nextRound } from "../loop-step.ts";
@@ -23,6 +24,7 @@ export function objectToReply(
   reply: ProviderCompletion,
 ): LoopStep | null {
   return (
+    unreadableCalls(host, turn, reply) ??
     spentBudget(host, turn, reply) ??
     duplicateIds(turn, reply) ??
     unusablePaths(turn, reply) ??

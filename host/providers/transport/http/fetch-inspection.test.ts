@@ -35,7 +35,10 @@ const told = () =>
 test("each attempt of a call is recorded, and the result with the last one", async () => {
   gateway.scriptReplies({ status: 400, body: "" });
   const image = "data:image/png;base64,AAAA";
-  const body = JSON.stringify({ model: "gpt-6.1-sol", messages: [{ image }, { type: "base64", data: "AAAAA" }] });
+  const body = JSON.stringify({
+    model: "gpt-6.1-sol",
+    messages: [{ role: "user", image }, { role: "assistant", type: "base64", data: "AAAAA" }, { role: "user" }],
+  });
   const result = await withContextInspection(scope(), async () => {
     await send(body);
     await send();
@@ -59,6 +62,7 @@ test("each attempt of a call is recorded, and the result with the last one", asy
     messages: [
       { image: "[base64 media omitted: 26 characters]" },
       { type: "base64", data: "[base64 media omitted: 5 characters]" },
+      { role: "user" },
     ],
   });
   expect(records.at(-1)).toMatchObject({ source: "model", payload: { hostResult: { mode: "provider" } } });

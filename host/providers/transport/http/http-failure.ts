@@ -28,7 +28,8 @@ export function httpFailureMessage(
 
 /** The code words and the message of an error body, or the beginning of its text. */
 export function httpErrorDetail(body: string): string {
-  const answer = parseRecord(body) ?? {};
+  // Google wraps its error in a list.
+  const answer = parseRecord(body.replace(/^\s*\[(.*)\]\s*$/s, "$1")) ?? {};
   const { code, type, message, error } = isRecord(answer.error) ? answer.error : answer;
   const said = new Set([code, type, message, error].filter(isNonBlank));
   const detail = said.size > 0 ? [...said].join(": ") : body;

@@ -1,3 +1,5 @@
+import { patientFetch } from "./patient-fetch.ts";
+
 const mostRedirects = 5;
 
 /**
@@ -5,9 +7,9 @@ const mostRedirects = 5;
  * with that header follows redirects only within its origin; any other comes back as the response that it is.
  */
 export async function fetchWithKey(address: string, request: RequestInit): Promise<Response> {
-  if (!new Headers(request.headers).has("x-api-key")) return fetch(address, request);
+  if (!new Headers(request.headers).has("x-api-key")) return patientFetch(address, request);
   for (let url = new URL(address), redirects = 0; ; redirects += 1) {
-    const response = await fetch(url, { ...request, redirect: "manual" });
+    const response = await patientFetch(url, { ...request, redirect: "manual" });
     const location = [307, 308].includes(response.status) ? response.headers.get("location") : null;
     const target = location === null ? null : URL.parse(location, url);
     if (target?.origin !== url.origin || redirects === mostRedirects) return response;

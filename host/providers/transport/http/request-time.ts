@@ -1,8 +1,11 @@
 // How long a request to a provider may take, and how long the next attempt waits.
 import { setTimeout as wait } from "node:timers/promises";
 
-/** Holds for every model call that names no limit of its own. */
+/** How long a server may stay silent in a model call that names no limit of its own. */
 export const REASONING_REQUEST_TIMEOUT_MS = 180_000;
+
+/** An answer that is not streamed arrives only when the model has written all of it. */
+export const UNSTREAMED_REQUEST_TIMEOUT_MS = 600_000;
 
 /** The waits before the second and the third attempt. */
 export const ROUTE_RETRY_DELAYS_MS: readonly number[] = [1_000, 3_000];
@@ -16,6 +19,30 @@ export interface RequestTime {
 export function requestSignal({ abortSignal, timeoutMs = REASONING_REQUEST_TIMEOUT_MS }: RequestTime): AbortSignal {
   const timeout = AbortSignal.timeout(timeoutMs);
   return abortSignal ? AbortSignal.any([abortSignal, timeout]) : timeout;
+}
+
+/** Sends a request and reads its answer, however long that takes: the time limit restarts with each piece. */
+export async function whileAnswerFlows<Answer>(
+  { abortSignal, timeoutMs = REASONING_REQUEST_TIMEOUT_MS }: RequestTime,
+  send: (signal: AbortSignal) => Promise<Response>,
+  read: (response: Response, signal: AbortSignal) => Promise<Answer>,
+): Promise<Answer> {
+  const silence = new AbortController();
+  const signal = abortSignal ? AbortSignal.any([abortSignal, silence.signal]) : silence.signal;
+  const timer = setTimeout(() => silence.abort(new DOMException("The server went silent.", "TimeoutError")), timeoutMs);
+  const timed = new TransformStream<Uint8Array, Uint8Array>({
+    transform(piece, next) {
+      timer.refresh();
+      next.enqueue(piece);
+    },
+  });
+  try {
+    const response = await send(signal);
+    timer.refresh();
+    return await read(new Response(response.body?.pipeThrough(timed), response), signal);
+  } finally {
+    clearTimeout(timer);
+  }
 }
 
 /** Fails with the reason of the signal as soon as that fires. */

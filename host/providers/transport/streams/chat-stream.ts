@@ -8,7 +8,7 @@ import { deliver, type ProviderStreamObserver } from "./stream-observer.ts";
 import { addToolCall, type OpenAIStreamAccumulator, type StreamedToolCall } from "./streamed-answer.ts";
 
 type Chunk = Record<string, unknown>;
-type ToolCallPiece = Record<"index" | "id" | "type" | "name" | "args", unknown>;
+type ToolCallPiece = Record<"index" | "id" | "type" | "name" | "args" | "extra", unknown>;
 type ArgumentPiece = Parameters<NonNullable<ProviderStreamObserver["onToolArgsDelta"]>>[0];
 
 /** After these only the usage follows; "length" can still be followed by the rest of it. */
@@ -43,9 +43,10 @@ export function reduceOpenAIStreamChunk(accumulator: OpenAIStreamAccumulator, ch
   const { finish_reason } = firstChoice(chunk);
   if (isNonBlank(finish_reason)) accumulator.finishReason = finish_reason;
   accumulator.isAwaitingUsage = finalReasons.includes(finish_reason);
-  const { content, reasoning_content, refusal } = delta(chunk);
+  const { content, reasoning_content, reasoning_details, refusal } = delta(chunk);
   accumulator.content += textsOfContent(content).join("");
   if (isText(reasoning_content)) accumulator.reasoningContent += reasoning_content;
+  if (Array.isArray(reasoning_details)) takeReasoningDetails(accumulator, reasoning_details.filter(isRecord));
   if (isText(refusal)) accumulator.refusal += refusal;
   return toolCallPieces(chunk).flatMap((piece) => takeToolCallPiece(accumulator, piece));
 }
@@ -61,13 +62,28 @@ function takeUsage(accumulator: OpenAIStreamAccumulator, chunk: Chunk): void {
   if ("usage" in chunk) accumulator.usage = normalizeProviderUsage(chunk.usage, chatUsageMembers) ?? accumulator.usage;
 }
 
+/** A block of readable reasoning arrives in pieces, its signature last, and is accepted back only whole. */
+function takeReasoningDetails({ reasoningDetails }: OpenAIStreamAccumulator, pieces: readonly Chunk[]): void {
+  for (const piece of pieces) {
+    const last = reasoningDetails.at(-1);
+    const member = /^reasoning\.(text|summary)$/.exec(String(piece.type))?.[1];
+    if (!member || !last || last.type !== piece.type || last.index !== piece.index || last.signature) {
+      reasoningDetails.push(piece);
+      continue;
+    }
+    const filled = Object.entries(piece).filter(([, value]) => value);
+    Object.assign(last, Object.fromEntries(filled), { [member]: `${last[member] ?? ""}${piece[member] ?? ""}` });
+  }
+}
+
 /** Later pieces often repeat id, type and name as empty texts, which replace nothing. */
 function takeToolCallPiece(accumulator: OpenAIStreamAccumulator, piece: ToolCallPiece): ArgumentPiece[] {
-  const { id, type, name, args } = piece;
+  const { id, type, name, args, extra } = piece;
   const call = callOfPiece(accumulator, piece);
   if (isNonBlank(id)) call.id ??= id;
   if (isNonBlank(type)) call.type = type;
   if (isNonBlank(name)) call.name = name;
+  if (isRecord(extra)) call.extraContent = extra;
   const argsDelta = isRecord(args) ? JSON.stringify(args) : args;
   if (!isText(argsDelta) || !argsDelta) return [];
   call.argsBuffer += argsDelta;
@@ -108,9 +124,9 @@ export function notifyOpenAIToolArgsDelta(pieces: readonly ArgumentPiece[], obse
 function toolCallPieces(chunk: Chunk): ToolCallPiece[] {
   const { tool_calls } = delta(chunk);
   if (!Array.isArray(tool_calls)) return [];
-  return tool_calls.filter(isRecord).map(({ index, id, type, function: made }) => {
+  return tool_calls.filter(isRecord).map(({ index, id, type, function: made, extra_content: extra }) => {
     const { name, arguments: args } = isRecord(made) ? made : {};
-    return { index, id, type, name, args };
+    return { index, id, type, name, args, extra };
   });
 }
 

@@ -107,9 +107,10 @@ export function notifyResponsesToolArgsDelta(event: Event, observer?: ProviderSt
 
 /** The finished response repeats what was streamed and can hold what was not. */
 function completeResponse(accumulator: OpenAIStreamAccumulator, { type, response }: Event): void {
-  const { status, usage, output } = isRecord(response) ? response : {};
+  const { status, usage, output, incomplete_details: details } = isRecord(response) ? response : {};
   const isComplete = type === "response.completed";
   accumulator.finishReason = isText(status) ? status : isComplete ? "completed" : "incomplete";
+  if (isRecord(details) && isText(details.reason)) accumulator.incompleteReason = details.reason;
   if (isComplete) accumulator.usage = normalizeProviderUsage(usage, responsesUsageMembers) ?? accumulator.usage;
   if (!Array.isArray(output)) return;
   for (const [output_index, item] of output.entries()) {

@@ -6,7 +6,7 @@ import type { WireProtocol } from "../../wire/formats/format-request.ts";
 import { inspectProviderFetch } from "../http/fetch-inspection.ts";
 import { requestFailure } from "../http/http-failure.ts";
 import type { TokenUsage } from "../token-usage.ts";
-import { assertUsableAnswer } from "../usable-answer.ts";
+import { AnswerBrokeOffError, assertUsableAnswer, type EarlyEnd, earlyEndOf } from "../usable-answer.ts";
 import { readEventStream } from "./answer-body.ts";
 import type { AnswerFormat, ProviderStreamObserver } from "./stream-observer.ts";
 
@@ -22,17 +22,24 @@ export interface StreamedToolCall {
   name?: string;
   /** The JSON text of the arguments, as far as it has arrived. */
   argsBuffer: string;
+  /** What the server wants back with the call, such as the signature of the thought behind it. */
+  extraContent?: Record<string, unknown>;
 }
 
 export interface OpenAIStreamAccumulator {
   content: string;
   toolCalls: StreamedToolCall[];
   finishReason?: string;
+  incompleteReason?: string;
+  /** At least one event has arrived. */
+  hasBegun?: boolean;
   usage?: TokenUsage;
   /** Encrypted reasoning, by the id of its item. */
   reasoningItems: Map<string, string>;
   /** The reasoning of a server that wants it back with the tool calls. */
   reasoningContent: string;
+  /** The same for a server that sends it as signed or encrypted blocks. */
+  reasoningDetails: Record<string, unknown>[];
   /** What the model said instead of an answer. */
   refusal: string;
   /** The answer is complete; only its usage can still follow. */
@@ -49,6 +56,7 @@ export interface OpenAIStreamAccumulator {
 export interface ChatPayload {
   usage?: TokenUsage;
   reasoning_items?: string[];
+  earlyEnd?: EarlyEnd;
   choices: unknown[];
 }
 
@@ -95,6 +103,7 @@ export async function readStreamedAnswer(
   const usageWait = new AbortController();
   let timer: NodeJS.Timeout | undefined;
   const takeData = (data: string) => {
+    accumulator.hasBegun ||= data !== "[DONE]";
     const isFinished = reduce(accumulator, data, observer);
     if (accumulator.isAwaitingUsage) timer ??= setTimeout(() => usageWait.abort(), usageWaitMs);
     return isFinished;
@@ -117,7 +126,16 @@ export async function readStreamedAnswer(
   });
   if (failure !== undefined) throw new Error(`Provider response failed: ${failure}`);
   assertUsableAnswer({ ...accumulator, toolArguments: accumulator.toolCalls.map((call) => call.argsBuffer) });
+  if (finishReason === "transport_eof" && (content.trim() || accumulator.toolCalls.length > 0)) {
+    throw new AnswerBrokeOffError("Provider response ended before it was finished (finish: transport_eof).");
+  }
   return accumulator;
+}
+
+/** A stream that closed while the model was still thinking broke off; one without any event never was an answer. */
+export function emptyResult(protocol: string, { finishReason, hasBegun }: OpenAIStreamAccumulator): Error {
+  const message = `Provider returned an empty ${protocol} result (finish: ${finishReason}).`;
+  return hasBegun && finishReason === "transport_eof" ? new AnswerBrokeOffError(message) : new Error(message);
 }
 
 export function createOpenAIStreamAccumulator(): OpenAIStreamAccumulator {
@@ -126,6 +144,7 @@ export function createOpenAIStreamAccumulator(): OpenAIStreamAccumulator {
     toolCalls: [],
     reasoningItems: new Map(),
     reasoningContent: "",
+    reasoningDetails: [],
     refusal: "",
     isAwaitingUsage: false,
     messageTexts: new Map(),
@@ -141,19 +160,20 @@ export function addToolCall({ toolCalls }: OpenAIStreamAccumulator, index: numbe
   return call;
 }
 
-export function finalizeOpenAIStream({
-  content,
-  toolCalls,
-  usage,
-  reasoningItems,
-  reasoningContent,
-}: OpenAIStreamAccumulator): ChatPayload {
+export function finalizeOpenAIStream(answer: OpenAIStreamAccumulator): ChatPayload {
+  const { content, toolCalls, usage, reasoningItems, reasoningContent, reasoningDetails } = answer;
   const tool_calls = toolCalls
     .toSorted((one, other) => one.index - other.index)
-    .map(({ id, type = "function", name, argsBuffer }) => ({ id, type, function: { name, arguments: argsBuffer } }));
+    .map(({ id, type = "function", name, argsBuffer, extraContent }) => ({
+      id,
+      type,
+      function: { name, arguments: argsBuffer },
+      extra_content: extraContent,
+    }));
   return {
     ...(usage && { usage }),
     ...(reasoningItems.size > 0 && { reasoning_items: [...reasoningItems.values()] }),
+    earlyEnd: earlyEndOf(answer),
     choices: [
       {
         message: {
@@ -161,6 +181,7 @@ export function finalizeOpenAIStream({
           ...(tool_calls.length > 0 && {
             tool_calls,
             ...(reasoningContent && { reasoning_content: reasoningContent }),
+            ...(reasoningDetails.length > 0 && { reasoning_details: reasoningDetails }),
           }),
         },
       },

@@ -48,14 +48,17 @@ test("a chat answer is put together from chunks that break anywhere", async () =
 const usage = { prompt_tokens: 1, completion_tokens: 2, total_tokens: 3 };
 
 test.each([
-  ["stop", "stop", "Hello", { promptTokens: 1, completionTokens: 2, totalTokens: 3 }],
-  ["length", "length", "Hello, world", { promptTokens: 1, completionTokens: 2, totalTokens: 3 }],
-  [undefined, "transport_eof", "Hello, world", { promptTokens: 1, completionTokens: 2, totalTokens: 3 }],
-])("a chat with the finish reason %s ends as %s", async (reason, finishReason, content, reported) => {
+  ["stop", "Hello", undefined],
+  ["length", "Hello, world", "output_limit"],
+  ["content_filter", "Hello, world", "content_filter"],
+])("a chat with the finish reason %s gives %j", async (finishReason, content, earlyEnd) => {
   const { progress, observer } = listen();
-  const response = streamed(events(chunk({ content: "Hello" }, reason), chunk({ content: ", world" }), { usage }));
+  const response = streamed(
+    events(chunk({ content: "Hello" }, finishReason), chunk({ content: ", world" }), { usage }),
+  );
   const answer = await readOpenAICompatibleStream(response, observer, signal);
-  expect(answer).toEqual({ usage: reported, choices: [{ message: { content } }] });
+  const reported = { promptTokens: 1, completionTokens: 2, totalTokens: 3 };
+  expect(answer).toEqual({ usage: reported, earlyEnd, choices: [{ message: { content } }] });
   expect(progress.at(-1)).toMatchObject({ finishReason });
 });
 
@@ -109,7 +112,7 @@ test("an observer that fails at a piece still gets the next one", async () => {
     throw new Error("The page is gone");
   };
   await readOpenAICompatibleStream(
-    streamed(events(chunk({ content: "a" }), chunk({ content: "b" }))),
+    streamed(events(chunk({ content: "a" }), chunk({ content: "b" }, "stop"))),
     { onTextDelta },
     signal,
   );
@@ -211,7 +214,12 @@ test.each([
       textDelta("Hi"),
       { type: "response.incomplete", response: { usage: { input_tokens: 1, output_tokens: 1, total_tokens: 2 } } },
     ],
-    answered("Hi"),
+    { ...answered("Hi"), earlyEnd: "output_limit" },
+  ],
+  [
+    "an answer that a filter cut",
+    [textDelta("Hi"), { type: "response.incomplete", response: { incomplete_details: { reason: "content_filter" } } }],
+    { ...answered("Hi"), earlyEnd: "content_filter" },
   ],
 ])("a Responses stream gives %s", async (_, records, expected) => {
   expect(await readOpenAIResponsesStream(streamed(events(...records)), undefined, signal)).toEqual(expected);

@@ -19,7 +19,7 @@ test("a continuation replays the calls with their results; a result of no call b
     { type: "message", role: "assistant", content: [{ type: "text", text: "I read it." }] },
     { type: "function_call", callId: "1", name: "read", arguments: { path: "a" } },
     { type: "function_call_output", callId: "1", content: [{ type: "text", text: "text" }], isError: true },
-    userTextItem("Answer now."),
+    { ...userTextItem("Answer now."), isNote: true },
   ]);
 });
 
@@ -39,7 +39,7 @@ test("a request with a history adds nothing to it but what holds for this reques
   const items: ProviderItem[] = [userTextItem("earlier"), userTextItem("now")];
   const context = { items, currentTurnIndex: 1, stateMessage: "state", transientNotes: ["a", "b"] };
   const assembly = buildRequestAssembly("now", "/w", context, { toolContinuation, imageInputs: [{ dataUrl }] });
-  expect(assembly.items).toEqual(["earlier", "state", "now", "a\n\nb"].map(userTextItem));
+  expect(assembly.items).toMatchObject(["earlier", "state", "now", "a\n\nb"].map(userTextItem));
 });
 
 test("a turn without a history carries its instructions with the request", () => {

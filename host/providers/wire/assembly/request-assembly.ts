@@ -9,7 +9,7 @@ export interface RequestPromptContext {
   items?: ProviderItem[];
   /** Where the running turn begins in `items`. */
   currentTurnIndex?: number;
-  /** What holds at the moment of this request; it stands before the running turn and enters no history. */
+  /** What holds at the moment of this request; it comes before the running turn and enters no history. */
   stateMessage?: string;
   /** Notes to the model for this one request. */
   transientNotes?: readonly string[];
@@ -91,5 +91,5 @@ export function continuationToItems(continuation: ToolContinuation | null | unde
 }
 
 function noteItems(note: string): ProviderItem[] {
-  return note ? [userTextItem(note)] : [];
+  return note ? [{ ...userTextItem(note), isNote: true }] : [];
 }

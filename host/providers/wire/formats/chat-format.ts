@@ -8,7 +8,8 @@ import {
   partsText,
   type ToolDefinition,
 } from "../provider-items.ts";
-import { chatReasoningByCall } from "./chat-reasoning.ts";
+import { chatReasoningByCall, type ReturnedReasoning } from "./chat-reasoning.ts";
+import { withAlternatingRoles } from "./chat-roles.ts";
 import { withToolImagesAfterwards } from "./tool-images.ts";
 
 export type ChatPart = { type: "text"; text: string } | { type: "image_url"; image_url: { url: string } };
@@ -17,12 +18,13 @@ export interface ChatToolCall {
   id: string;
   type: "function";
   function: { name: string; arguments: string };
+  extra_content?: object;
 }
 
 export type ChatMessage =
   | { role: "system"; content: string }
   | { role: "user"; content: string | ChatPart[] }
-  | { role: "assistant"; content: string | null; tool_calls?: ChatToolCall[]; reasoning_content?: string }
+  | ({ role: "assistant"; content: string | null; tool_calls?: ChatToolCall[] } & ReturnedReasoning["message"])
   | { role: "tool"; tool_call_id: string; content: string };
 
 export interface ChatRequest {
@@ -60,21 +62,24 @@ export function buildChatRequestBody(request: ChatRequest) {
 export function formatChatMessages(instructions: string, items: readonly ProviderItem[], model = ""): ChatMessage[] {
   const reasoningByCall = chatReasoningByCall(items, model);
   const messages: ChatMessage[] = [{ role: "system", content: instructions }];
-  for (const item of withToolImagesAfterwards(items.filter((item) => item.type !== "reasoning"))) {
+  const spoken = withToolImagesAfterwards(items.filter((item) => item.type !== "reasoning"));
+  for (const item of withAlternatingRoles(spoken)) {
     switch (item.type) {
       case "message":
         if (item.role === "user") messages.push({ role: "user", content: userContent(item.content) });
-        else if (partsText(item.content).trim()) messages.push({ role: "assistant", content: partsText(item.content) });
+        else messages.push({ role: "assistant", content: partsText(item.content) });
         break;
       case "function_call": {
         const { callId: id, name } = item;
+        const returned = reasoningByCall.get(id);
         const call: ChatToolCall = {
           id,
           type: "function",
           function: { name, arguments: JSON.stringify(item.arguments) },
+          ...returned?.call,
         };
         const last = messages.at(-1);
-        const reasoning = reasoningByCall.has(id) && { reasoning_content: reasoningByCall.get(id) };
+        const reasoning = returned?.message;
         if (last?.role === "assistant")
           Object.assign(last, { tool_calls: [...(last.tool_calls ?? []), call] }, reasoning);
         else messages.push({ role: "assistant", content: null, tool_calls: [call], ...reasoning });
@@ -85,7 +90,16 @@ export function formatChatMessages(instructions: string, items: readonly Provide
         break;
     }
   }
+  if (/gemini-(?:[3-9]|1\d)/i.test(model)) waiveMissingSignatures(messages);
   return messages;
+}
+
+/** Gemini demands a signature on each round of the running turn, and documents this one for calls that have none. */
+function waiveMissingSignatures(messages: readonly ChatMessage[]): void {
+  for (const message of messages.slice(messages.findLastIndex(({ role }) => role === "user") + 1)) {
+    const first = message.role === "assistant" && !message.reasoning_details && message.tool_calls?.[0];
+    if (first) first.extra_content ??= { google: { thought_signature: "skip_thought_signature_validator" } };
+  }
 }
 
 function userContent(parts: readonly ProviderPart[]): string | ChatPart[] {

@@ -1,4 +1,5 @@
 import type { ProviderItem } from "../provider-items.ts";
+import { withUniqueCallIds } from "../tool-call-ids.ts";
 import { type AnthropicMessage, formatAnthropicMessages } from "./anthropic-format.ts";
 import { type ChatMessage, formatChatMessages } from "./chat-format.ts";
 import { isChatReasoning } from "./chat-reasoning.ts";
@@ -21,9 +22,10 @@ export function formatProviderRequest<Protocol extends WireProtocol>(
 export function formatProviderRequest(
   protocol: WireProtocol,
   instructions: string,
-  items: readonly ProviderItem[],
+  history: readonly ProviderItem[],
   model = "",
 ): FormattedRequest {
+  const items = withUniqueCallIds(history);
   switch (protocol) {
     case "anthropic":
       return { protocol, instructions, messages: formatAnthropicMessages(items) };

@@ -1,5 +1,5 @@
 import { expect, test } from "vitest";
-import type { ProviderItem } from "../provider-items.ts";
+import { type ProviderItem, userTextItem } from "../provider-items.ts";
 import { buildAnthropicRequestBody } from "./anthropic-format.ts";
 import { buildChatRequestBody } from "./chat-format.ts";
 import { formatProviderRequest } from "./format-request.ts";
@@ -56,13 +56,51 @@ test("the chat keeps a run of tool outputs together and shows their images after
     { role: "assistant", content: "I look at both.", tool_calls: [toolCall("1"), toolCall("2")] },
     { role: "tool", tool_call_id: "1", content: "first" },
     { role: "tool", tool_call_id: "2", content: "second" },
-    { role: "user", content: [text(followUp("1")), shown("A"), text(followUp("2")), shown("B")] },
-    { role: "user", content: "And?\nWell?" },
+    { role: "assistant", content: "(Tool results received.)" },
+    {
+      role: "user",
+      content: [text(followUp("1")), shown("A"), text(followUp("2")), shown("B"), text("And?"), text("Well?")],
+    },
   ]);
   expect(formatProviderRequest("chat", "", [call("1")]).messages).toEqual([
     { role: "system", content: "" },
+    { role: "user", content: "(Earlier messages are left out.)" },
     { role: "assistant", content: null, tool_calls: [toolCall("1")] },
   ]);
+});
+
+const said = (role: "user" | "assistant", words: string): ProviderItem => ({
+  type: "message",
+  role,
+  content: [text(words)],
+});
+const note = (words: string): ProviderItem => ({ ...userTextItem(words), isNote: true });
+const round = [call("1"), output("1", text("result"))];
+
+test.each<[string, ProviderItem[], string[]]>([
+  [
+    "neighbours are merged",
+    [note("a"), said("assistant", "b"), said("assistant", "c")],
+    ["user go a", "assistant b c"],
+  ],
+  ["a note joins the result before it", [...round, note("a"), note("b")], ["user go", "assistant", "tool result a b"]],
+  [
+    "the user's words never join a result",
+    [...round, note("a"), said("user", "b")],
+    ["user go", "assistant", "tool result", "assistant (Tool results received.)", "user a b"],
+  ],
+])("in a chat %s", (_, items, expected) => {
+  const { messages } = formatProviderRequest("chat", "", [said("user", "go"), ...items]);
+  const lines = messages.map(({ role, content }) => `${role} ${content ?? ""}`.replace(/\s+/g, " ").trim());
+  expect(lines.slice(1)).toEqual(expected);
+});
+
+test("Gemini 3 gets the waiver for a round of the running turn that has no signature, and other models don't", () => {
+  const waivers = (model: string) =>
+    JSON.stringify(formatProviderRequest("chat", "", [...round, said("user", "go"), ...round], model)).match(
+      /skip_thought/g,
+    );
+  expect([waivers("gemini-3.7-flash"), waivers("qwen3")]).toEqual([["skip_thought"], null]);
 });
 
 test("the Responses input holds the model's own reasoning, which ends a run of tool outputs", () => {

@@ -45,6 +45,8 @@ export function buildResponsesRequestBody(request: ResponsesRequest) {
         name,
         description,
         parameters: input_schema,
+        // Left out, it counts as true, and the model has to fill every optional field.
+        strict: false,
       })),
       tool_choice: forced ? { type: "function", name: forced } : "auto",
     }),
