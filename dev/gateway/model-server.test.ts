@@ -2,7 +2,10 @@ import { expect, onTestFinished, test } from "vitest";
 import { ownProvider } from "../../host/providers/own-provider.fixture.ts";
 import { requestOpenAICompatible } from "../../host/providers/transport/openai-call.ts";
 import { userTextItem } from "../../host/providers/wire/provider-items.ts";
-import { refusal } from "./answer.ts";
+import { parseVelmoraModelRows } from "../../host/velmora/access/model-rows.ts";
+import { selectDefaultModel } from "../../host/velmora/catalog/model-policy.ts";
+import { normalizeVelmoraCatalog } from "../../host/velmora/catalog/normalize-catalog.ts";
+import { type Answer, json, refusal } from "./answer.ts";
 import { connectModelServer } from "./model-server.ts";
 import { type StandInGatewayOptions, startStandInGateway } from "./stand-in-gateway.ts";
 
@@ -47,4 +50,49 @@ test("a wrong key or address is told by the name of its variable", async () => {
   );
   await expect(connectModelServer("localhost:1")).rejects.toThrow("CORVANTA_MODEL_URL is no web address");
   await expect(connectModelServer("http://127.0.0.1:2")).rejects.toThrow("Nothing answers");
+});
+
+async function connectWithList(list: Answer) {
+  const server = await start({ key: "own-key" });
+  server.scriptAnswers("/v1/models", list);
+  for (const path of ["/v1/chat/completions", "/v1/responses"])
+    server.scriptAnswers(path, refusal(400, "invalid_request", "No model given."));
+  return connectModelServer(server.origin, "own-key");
+}
+
+test("a bare list of file names gives ids that the application accepts, each with its window", async () => {
+  const { models } = await connectWithList(
+    json([
+      { id: "/models/Qwen3.gguf", max_model_len: 32_768 },
+      { id: "C:\\old\\Qwen3.gguf", context_length: 8_192 },
+      { id: "Qwen/My model (Q4)", context_length: null },
+    ]),
+  );
+  expect(
+    parseVelmoraModelRows({ object: "list", data: models }).map(({ id, context_window }) => [id, context_window]),
+  ).toEqual([
+    ["qwen3.gguf", 32_768],
+    ["qwen3.gguf-2", 8_192],
+    ["qwen/my-model-q4-", undefined],
+  ]);
+});
+
+test.each([
+  ["gpt-5.2", "gpt-realtime-mini gpt-audio gpt-image-1 gpt-4o gpt-5.2 whisper-1 sora-2 text-embedding-3-small"],
+  ["gemini-3-pro", "models/veo-3.0 models/gemini-3-pro models/gemini-robotics-er models/gemini-embedding-001"],
+  ["my-vision-ocr", "my-vision-ocr"],
+])("the default model is %s among %s", async (expected, ids) => {
+  const { models } = await connectWithList(json({ data: ids.split(" ").map((id) => ({ id })) }));
+  expect(selectDefaultModel(normalizeVelmoraCatalog({ object: "list", data: models }, "")).modelId).toBe(expected);
+});
+
+test.each([
+  [json({ error: { message: "Loading model" } }, 503), /is not ready.* 503 .*Loading model$/],
+  [
+    json([{ error: { message: "API key own-key not valid." } }], 400),
+    /CORVANTA_MODEL_KEY.* 400 .*API key \[redacted\] not valid\.$/,
+  ],
+  [json({ data: [] }), /lists no models\. Load one/],
+])("the list's failure %# is told with the server's status and words", async (list, words) => {
+  await expect(connectWithList(list)).rejects.toThrow(words);
 });

@@ -1,9 +1,11 @@
-// A model server of the person's own behind the practice gateway, which lists its models in the gateway's form and passes
+// A model server of the user's own behind the practice gateway, which lists its models in the gateway's form and passes
 // the model calls through as they stream.
 import type { ServerResponse } from "node:http";
 import { pipeline } from "node:stream/promises";
-import { isNonBlank, isRecord } from "../../shared/rules.ts";
+import { httpFailureMessage } from "../../host/providers/transport/http/http-failure.ts";
+import { patientFetch } from "../../host/providers/transport/http/patient-fetch.ts";
 import type { GatewayModel } from "./account-book.ts";
+import { readModelList } from "./model-list.ts";
 
 export interface ModelServer {
   models: GatewayModel[];
@@ -27,38 +29,53 @@ export async function connectModelServer(address: string, key = ""): Promise<Mod
     ...(key && { authorization: `Bearer ${key}`, "x-api-key": key }),
   };
   const ask = (path: string, body?: unknown, signal = AbortSignal.timeout(15_000)) =>
-    fetch(base + path, {
+    patientFetch(base + path, {
       headers,
       signal,
       redirect: "manual",
       ...(body ? { method: "POST", body: JSON.stringify(body) } : {}),
     });
 
-  const listed = await ask("/models").catch((error) => {
-    throw new Error(`Nothing answers at ${base} (${error.cause?.code ?? error.name}). Check CORVANTA_MODEL_URL.`);
-  });
-  // An empty call costs nothing: a server that speaks the protocol refuses its body, any other its path.
-  const probes = await Promise.all(
-    Object.keys(wires).map(async (path) => [path, (await ask(path, {})).status] as const),
-  );
-  const spoken = probes.filter(([, status]) => ![404, 405, 501].includes(status));
-  // Some servers list their models for everybody.
-  if ([listed.status, spoken[0]?.[1]].some((status) => status === 401 || status === 403)) {
-    throw new Error(`${base} refuses ${key ? "the key" : "calls without a key"}. Check CORVANTA_MODEL_KEY.`);
-  }
-  const ids = modelIds(await listed.json().catch(() => null));
-  const wire = spoken[0]?.[0] as keyof typeof wires | undefined;
-  if (ids.length === 0 || !wire)
-    throw new Error(`${base} lists no models or takes no model calls. Check CORVANTA_MODEL_URL.`);
+  const probe = async (path: string, body?: unknown): Promise<Probe> => {
+    try {
+      const response = await ask(path, body);
+      const text = await response.text();
+      return { path, status: response.status, text, said: httpFailureMessage(`${path} answers`, response, text, key) };
+    } catch (error) {
+      const { cause, name } = error as Error & { cause?: NodeJS.ErrnoException };
+      throw new Error(`Nothing answers at ${base} (${cause?.code ?? name}). Check CORVANTA_MODEL_URL.`);
+    }
+  };
 
-  // The application calls every "gpt-" model on the Responses protocol, so such a model needs another name without it.
-  const speaksResponses = spoken.some(([path]) => path === "/responses");
-  const shownId = (id: string) => (/^gpt-/i.test(id) && !speaksResponses ? `own-${id}` : id).toLowerCase();
-  const ownIds = new Map(ids.map((id) => [shownId(id), id]));
+  const listed = await probe("/models");
+  // An empty call costs nothing: a server that speaks the protocol refuses its body, any other its path.
+  const calls = await Promise.all(Object.keys(wires).map((path) => probe(path, {})));
+  const spoken = calls.filter(({ status }) => ![404, 405, 501].includes(status));
+  // Some servers list their models for everybody.
+  const keyRefusal = [listed, ...spoken.slice(0, 1)].find(refusesKey);
+  if (keyRefusal) {
+    throw new Error(
+      `${base} refuses ${key ? "the key" : "calls without a key"}. Check CORVANTA_MODEL_KEY. ${keyRefusal.said}`,
+    );
+  }
+  if (listed.status === 429 || listed.status >= 500) {
+    throw new Error(`${base} is not ready. Start again when it is. ${listed.said}`);
+  }
+  const models = readModelList(
+    parsed(listed.text),
+    spoken.some(({ path }) => path === "/responses"),
+  );
+  const advice = listed.status === 200 ? "Load one, or check CORVANTA_MODEL_URL." : "Check CORVANTA_MODEL_URL.";
+  if (models.length === 0) throw new Error(`${base} lists no models. ${advice} ${listed.said}`);
+  const wire = spoken[0]?.path as keyof typeof wires | undefined;
+  if (!wire) throw new Error(`${base} takes no model calls. Check CORVANTA_MODEL_URL. ${calls[0]?.said}`);
+
+  const ownIds = new Map(models.map(({ id, ownId }) => [id, ownId]));
   return {
-    models: [...ownIds.keys()].map((id) => ({
+    models: models.map(({ id, contextWindow }) => ({
       id,
       supported_endpoint_types: [/embed/.test(id) ? "embeddings" : wires[wire]],
+      ...(contextWindow && { context_window: contextWindow }),
     })),
     takes: (path) => [...Object.keys(wires), "/embeddings"].some((route) => path === `/v1${route}`),
     async passThrough(path, body, response) {
@@ -73,7 +90,22 @@ export async function connectModelServer(address: string, key = ""): Promise<Mod
   };
 }
 
-function modelIds(list: unknown): string[] {
-  const rows = isRecord(list) && Array.isArray(list.data) ? list.data : [];
-  return rows.flatMap((row) => (isRecord(row) && isNonBlank(row.id) ? [row.id] : []));
+interface Probe {
+  path: string;
+  status: number;
+  text: string;
+  /** The status and the server's words, without the key. */
+  said: string;
+}
+
+/** Google and xAI refuse a wrong key with 400. */
+const refusesKey = ({ status, text }: Probe) =>
+  status === 401 || status === 403 || (status === 400 && /api[ _-]?key|authorization/i.test(text));
+
+function parsed(text: string): unknown {
+  try {
+    return JSON.parse(text);
+  } catch {
+    return null;
+  }
 }
