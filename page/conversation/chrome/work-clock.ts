@@ -9,6 +9,7 @@ const words = {
   authorization: { "zh-CN": "等待用户授权", "en-US": "Waiting for authorization" },
   approval: { "zh-CN": "等待确认", "en-US": "Waiting for confirmation" },
   paused: { "zh-CN": "已暂停", "en-US": "Paused" },
+  stopped: { "zh-CN": "已停止", "en-US": "Stopped" },
   completed: { "zh-CN": "已工作", "en-US": "Worked for" },
   failed: { "zh-CN": "执行失败", "en-US": "Failed" },
   cancelled: { "zh-CN": "已取消", "en-US": "Cancelled" },

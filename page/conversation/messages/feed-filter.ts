@@ -1,5 +1,6 @@
 // The host keeps notes among a thread's messages that the feed tells otherwise, or not at all.
 import type { SessionMessage } from "../../../shared/session/session.ts";
+import { isStoppedNote } from "../../../shared/session/stopped-note.ts";
 import type { Turn } from "../turn/turn.ts";
 
 const wecomNoteTitles = ["等待企业微信授权", "企微操作已提交"];
@@ -16,7 +17,9 @@ export const isStoragePauseNote = ({ role, title }: SessionMessage): boolean =>
 
 export function shouldSuppressMessageInFeed(message: SessionMessage): boolean {
   if (message.role === "system")
-    return isSystemNote(message) || isProviderPauseNote(message) || isStoragePauseNote(message);
+    return (
+      isSystemNote(message) || isProviderPauseNote(message) || isStoragePauseNote(message) || isStoppedNote(message)
+    );
   return message.role === "assistant" && (message.title === "Thread ready" || isPlanningNote(message));
 }
 

@@ -1,5 +1,6 @@
 // The band that closes a settled turn: what went wrong, and the files that it left.
 import type { TaskResultSummary } from "../../../shared/agent/task-result-summary.ts";
+import { isStoppedNote } from "../../../shared/session/stopped-note.ts";
 import { chainKeepsTurnActive, resolveTurnResultStatus, shouldRenderTaskResult } from "../../runtime/task-chain.ts";
 import { hasUnsettledTaskTimelineEntry } from "../../runtime/timeline/task-timeline.ts";
 import type { TurnPresentation } from "../../runtime/turn/types.ts";
@@ -9,7 +10,7 @@ import { classes, element } from "../element.ts";
 import type { Turn } from "../turn/turn.ts";
 import { expertWaterfallStatus } from "../turn/turn-status.ts";
 import { appendThreadFailureSummary } from "./failure-summary.ts";
-import { interruptedAnswerSummary } from "./interrupted-answer.ts";
+import { interruptedAnswerSummary, stoppedLine } from "./interrupted-answer.ts";
 import { localizedResultCopy, resultDiagnostics } from "./result-copy.ts";
 
 export function renderCompletedTurnAfterAssistant(target: Element, turn: Turn, presentation: TurnPresentation): void {
@@ -20,6 +21,7 @@ export function renderCompletedTurnAfterAssistant(target: Element, turn: Turn, p
     expertWaterfallStatus(turn, presentation) === "paused" && interruptedAnswerSummary(turn, kept.length);
   if (interruption) return void appendThreadFailureSummary(target, interruption);
 
+  if (turn.replies.some(isStoppedNote)) target.append(stoppedLine());
   if (!presentation.result || isStillAtWork(turn, presentation)) return;
   const status = resolveTurnResultStatus(turn.chain, turn.id, presentation.result.status);
   const mode = taskResultBandMode(status, kept.length);

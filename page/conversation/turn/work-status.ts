@@ -1,3 +1,4 @@
+import { isStoppedNote } from "../../../shared/session/stopped-note.ts";
 import type { TurnPresentation } from "../../runtime/turn/types.ts";
 import { updateTurnWorkStatus, type WorkStatus } from "../chrome/work-clock.ts";
 import { setAttribute } from "../element.ts";
@@ -19,6 +20,7 @@ export function renderTurnWorkStatus(row: HTMLElement, turn: Turn, presentation:
 
 export function workStatus(turn: Turn, presentation: TurnPresentation): WorkStatus {
   if (turn.submissions[0]?.status === "cancelled" || turn.execution?.state === "cancelled") return "cancelled";
+  if (turn.replies.some(isStoppedNote)) return "stopped";
   if (turn.approval) return turn.approval.kind === "wecom_authorization" ? "authorization" : "approval";
   const status = expertWaterfallStatus(turn, presentation);
   // The queue forgets a denied turn's prompt at the next one; its last row still tells how it ended.

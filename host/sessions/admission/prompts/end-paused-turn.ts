@@ -4,6 +4,7 @@ import type { CorvantaBackendHost } from "../../../corvanta-backend-host.ts";
 import { dropInterruptedIntent } from "../../pause/continuation-check.ts";
 import type { SettleStatus } from "../../queue/session-inbox.ts";
 import { submissionJobId } from "../agent-turn.ts";
+import { noteStoppedTurn } from "./stopped-note.ts";
 
 /** Ends the turn that the user has paused, since a new prompt takes its place. False when there is no pause to end. */
 export async function endPausedTurnForNewPrompt(host: CorvantaBackendHost, sessionId: string): Promise<boolean> {
@@ -24,6 +25,7 @@ export async function endPausedTurnForNewPrompt(host: CorvantaBackendHost, sessi
   host.providerRequestAbortBySession.get(sessionId)?.abort("new-turn");
   host.releaseUserPause(sessionId, true);
   host.sessionRuntimeRegistry.get(sessionId)?.setPauseReason(null);
+  noteStoppedTurn(host, sessionId, submission?.turnMessageId ?? directTurn?.turnMessageId);
   if (submission) {
     host.withdrawApprovalOf(sessionId, submission.submissionId);
     await endSubmission(host, submission, "completed");

@@ -1,0 +1,52 @@
+import { beforeEach, expect, test } from "vitest";
+import { stoppedNoteTitle } from "../../../shared/session/stopped-note.ts";
+import { turnMessageId } from "../../runtime/session-records.fixture.ts";
+import { answer } from "../../runtime/timeline/timeline-records.fixture.ts";
+import { message } from "../../runtime/turn/turn-records.fixture.ts";
+import { state } from "../../shell/state.ts";
+import {
+  draw,
+  openConversation,
+  prompt,
+  readEntry,
+  reportExecution,
+  showThread,
+  textsOf,
+} from "../conversation.fixture.ts";
+
+beforeEach(() => openConversation());
+
+const note = (title: string) => message("note", 2, { role: "system", title, content: "A note of the host." });
+
+test.each([
+  ["400 Bad Request | Unexpected role", /拒绝了请求.*400 Bad Request \| Unexpected role/],
+  ["429 Too Many Requests", /限制了请求.*稍等/],
+  ["502 Bad Gateway", /模型服务中断了/],
+])("a turn that %s paused says so", (reason, words) => {
+  showThread({ messages: [prompt(), note("Provider continuation paused")] });
+  reportExecution({ state: "paused" });
+  const detail = `Provider request failed: ${reason}`;
+  state.runtimeSteps = [
+    {
+      id: "step",
+      kind: "provider",
+      title: "Provider request failed",
+      detail,
+      status: "failed",
+      turnMessageId,
+      timestampLabel: "10:00",
+    },
+  ];
+  draw();
+  expect(textsOf(".thread-failure-summary header")).toEqual([expect.stringMatching(words)]);
+});
+
+test("a stopped answer says so after the next prompt", () => {
+  showThread({
+    messages: [prompt(), note(stoppedNoteTitle), prompt("next"), message("reply", 5, { content: "Hello." })],
+    taskTimeline: [readEntry(1), answer(2, "Once upon a")],
+  });
+  expect(textsOf(".turn-work-word")[0]).toBe("已停止");
+  expect(textsOf(".turn-stopped-line")).toHaveLength(1);
+  expect(textsOf(".conversation-turn").join()).not.toContain("A note of the host.");
+});
