@@ -11,7 +11,7 @@ type Joined<Api> = (Api extends unknown ? (api: Api) => void : never) extends (a
 
 export type CorvantaApi = Joined<Apis[keyof Apis]> & {
   readonly imageToUi: BridgeApi<typeof imageToUiMembers>;
-  /** The path of a file that the person picked or dropped, without asking the host; empty when it has none. */
+  /** The path of a file that the user picked or dropped; empty when it has none. */
   getPathForFile(file: File): Promise<string>;
 };
 

@@ -1,4 +1,4 @@
-// Downloads of files whose size and digest are known beforehand: releases and runtime components.
+// Downloads of files whose size and digest are known beforehand: releases, runtimes, components.
 import { createHash } from "node:crypto";
 import { open, rm } from "node:fs/promises";
 import { type FileDigest, sameDigest } from "../storage/file-digest.ts";

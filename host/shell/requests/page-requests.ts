@@ -36,7 +36,7 @@ export interface PageRequestServices {
 /** Gives every member of the page's bridge its handler. */
 export function answerPageRequests(door: RequestDoor, services: PageRequestServices): void {
   answerDesktopRequests(door, services);
-  answerWorkspaceRequests(door, services);
+  answerWorkspaceRequests(door, services.host);
   answerDocumentationRequests(door, services.desktop);
   answerAttachmentRequests(door, services);
   answerArtifactRequests(door, services);
