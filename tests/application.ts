@@ -81,7 +81,8 @@ export async function beginWalk(gatewayOptions?: StandInGatewayOptions): Promise
       const port = await freePort();
       const started = launch({ ...env, CORVANTA_DEVTOOLS_PORT: String(port) });
       await opened(started);
-      const page = await mainPage(await chromium.connectOverCDP(`http://127.0.0.1:${port}`));
+      // Only a local browser is handed files by their paths, as a user hands them.
+      const page = await mainPage(await chromium.connectOverCDP(`http://127.0.0.1:${port}`, { isLocal: true }));
       const { child, output } = started;
       return {
         page,

@@ -34,7 +34,7 @@ export interface BrowserOptions {
   icon?: string;
   /** Opens the browser's debugging port on loopback, for looking at the running application. */
   devtoolsPort?: number;
-  /** Replaces the machine's microphones by one that beeps, or that plays the WAV file in a loop. */
+  /** Replaces the machine's microphones by one that beeps, or that plays the WAV file in a loop, and fakes the screen. */
   fakeMicrophone?: "beep" | (string & {});
 }
 
@@ -76,6 +76,8 @@ function fakeMicrophoneSwitches(sound: string | undefined): string[] {
   if (!sound) return [];
   return [
     "--use-fake-device-for-media-stream",
+    // Without a display, a wish to capture the screen would wait for ever.
+    "--use-fake-ui-for-media-stream",
     ...(sound === "beep" ? [] : [`--use-file-for-fake-audio-capture=${sound}`]),
   ];
 }
