@@ -16,9 +16,12 @@ import type {
   LlmWikiNormalizeSourcesRequest,
   LlmWikiNormalizeSourcesResponse,
   LlmWikiPromoteSourcesRequest,
+  LlmWikiPromoteSourcesResponse,
   LlmWikiSourceNormalizerSnapshot,
+  LlmWikiSourceProgress,
+  SourceWorkStage,
 } from "../../shared/knowledge/sources.ts";
-import type { SessionResponse } from "../../shared/session/session-response.ts";
+import type { KnowledgeWriteReport } from "../../shared/knowledge/write-report.ts";
 import { push, request } from "../members.ts";
 
 /** What the knowledge base needs of the desktop; a cancelled choice is an empty list or null. */
@@ -44,11 +47,16 @@ export const knowledgeMembers = {
     "knowledge:normalize-llm-wiki-sources",
   ),
   /** Stages one approval in the viewed thread; the response has none when nothing can be promoted. */
-  promoteLlmWikiSources: request<[request: LlmWikiPromoteSourcesRequest], SessionResponse>(
+  promoteLlmWikiSources: request<[request: LlmWikiPromoteSourcesRequest], LlmWikiPromoteSourcesResponse>(
     "knowledge:promote-llm-wiki-sources",
   ),
   clearLlmWikiSourceRecords: request<[request: LlmWikiClearSourceRecordsRequest], LlmWikiClearSourceRecordsResponse>(
     "knowledge:clear-llm-wiki-source-records",
   ),
+  /** The request that started the work then returns what was done. */
+  stopLlmWikiSourceWork: request<[stage: SourceWorkStage], void>("knowledge:stop-llm-wiki-source-work"),
+  /** Null when no import or promotion is running any more. */
+  onLlmWikiSourceProgress: push<LlmWikiSourceProgress | null>("knowledge:source-progress"),
+  onLlmWikiPromotionEnd: push<KnowledgeWriteReport>("knowledge:promotion-end"),
   onLlmWikiIndexProgress: push<KnowledgeIndexProgress>("knowledge:index-progress"),
 };

@@ -6,6 +6,8 @@ import { currentLanguage } from "./texts.ts";
 const translations: Readonly<Record<Language, Readonly<Record<string, string>>>> = {
   "zh-CN": {
     ...runtimeSentences,
+    "Library file access denied by Security Center.": "安全中心的文件规则不允许写入这个位置。",
+    "Library file authority changed before write.": "写入之前，文件权限发生了变化。",
     Draft: "草稿",
     Ready: "就绪",
     Planning: "规划中",
@@ -116,6 +118,7 @@ const translations: Readonly<Record<Language, Readonly<Record<string, string>>>>
     本地文件系统操作审批: "Local filesystem action approval",
     安装列出的技能: "Install the listed skills",
     安装或启用列出的技能: "Install or enable the listed skills",
+    "没有可入库的资料。": "There is nothing to add.",
     "DOZ Ariz 写入审批": "DOZ Ariz write approval",
     "PPT Corvanta 阶段 1/3": "PPT Corvanta, step 1 of 3",
     "PPT Corvanta 阶段 2/3": "PPT Corvanta, step 2 of 3",

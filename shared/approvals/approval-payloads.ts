@@ -40,6 +40,8 @@ export interface KnowledgeBaseWriteApproval extends KnowledgeWriteItem {
   title: string;
   changeKind: "create" | "update";
   diffText: string;
+  /** The user has approved it once, but its articles or sources had changed by then. */
+  isAskedAgain?: true;
   /** What an append adds, so that it can be added to the article as that is when the user agrees. */
   append?: { content: string; heading?: string | null; title?: string | null; tags?: readonly string[] };
   /** Sources that become articles; such a write is not edited by the user. */

@@ -62,6 +62,8 @@ export interface KnowledgeAnswer {
   gaps: string | null;
   mode: "insufficient" | "extractive" | "synthesized" | "enumeration";
   warning?: string | null;
+  /** The answer consists of excerpts, since the model gave none. */
+  isFallback?: true;
   /** Absent for an empty question. */
   retrieval?: KnowledgeRetrieval;
 }

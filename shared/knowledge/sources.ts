@@ -1,3 +1,4 @@
+import type { SessionResponse } from "../session/session-response.ts";
 import type { SourceNotice } from "./notices.ts";
 
 export const sourceStatuses = ["ready", "unchanged", "changed", "needs-review", "unsupported", "failed"] as const;
@@ -85,10 +86,27 @@ export interface LlmWikiNormalizeSourcesResponse extends LlmWikiSourceNormalizer
   processed: number;
   /** Those of the processed files that are as they were at their last import. */
   skipped: number;
+  /** The files that a stop has left unprocessed. */
+  remaining: number;
 }
 
 export interface LlmWikiPromoteSourcesRequest {
   sourceIds: string[];
+}
+
+export interface LlmWikiPromoteSourcesResponse extends SessionResponse {
+  /** Why no approval was staged, although there are sources to promote. A pending approval is then another one. */
+  obstacle?: "approval_pending" | "thread_busy" | "stopped";
+}
+
+/** A promotion has its sources tagged before its approval, and its articles written after it. */
+export type SourceWorkStage = "importing" | "tagging" | "writing";
+
+export interface LlmWikiSourceProgress {
+  stage: SourceWorkStage;
+  done: number;
+  /** 0 while the files are being counted. */
+  total: number;
 }
 
 /** A record is cleared when it meets any one of these. */

@@ -23,5 +23,6 @@ export function answerKnowledgeRequests(door: RequestDoor, host: CorvantaBackend
     normalizeLlmWikiSources: host.normalizeLlmWikiSources,
     promoteLlmWikiSources: host.promoteLlmWikiSources,
     clearLlmWikiSourceRecords: host.clearLlmWikiSourceRecords,
+    stopLlmWikiSourceWork: (stage) => host.sourceWork.stop(stage),
   });
 }

@@ -21,11 +21,13 @@ import {
   normalizeLlmWikiSources,
 } from "./sources/operations.ts";
 import { SourceNormalizer } from "./sources/source-normalizer.ts";
+import { SourceWork } from "./sources/source-work.ts";
 
 export interface KnowledgeState {
   readonly knowledgeBaseVaultDir: string;
   readonly knowledgeBase: KnowledgeBase;
   readonly sourceNormalizer: SourceNormalizer;
+  readonly sourceWork: SourceWork;
   /** Until then the embedder fails at once. Set it to 0 when its configuration changes. */
   llmWikiEmbeddingUnavailableUntilMs: number;
 }
@@ -68,6 +70,9 @@ function createKnowledgeState(host: CorvantaBackendHost): KnowledgeState {
         host.options.sendToPage?.(knowledgeMembers.onLlmWikiIndexProgress.channel, progress),
     }),
     sourceNormalizer: new SourceNormalizer(vaultDir),
+    sourceWork: new SourceWork((progress) =>
+      host.options.sendToPage?.(knowledgeMembers.onLlmWikiSourceProgress.channel, progress),
+    ),
     llmWikiEmbeddingUnavailableUntilMs: 0,
   };
 }
@@ -76,6 +81,7 @@ export const knowledge: Subject<KnowledgeState, typeof operations> = {
   operations,
   createState: createKnowledgeState,
   answer: answerKnowledgeRequests,
-  busy: ({ sourceNormalizer }) =>
-    sourceNormalizer.isRunning && { "zh-CN": "知识库正在导入资料", "en-US": "The knowledge base is importing files" },
+  busy: ({ sourceWork }) =>
+    sourceWork.isRunning && { "zh-CN": "知识库正在导入资料", "en-US": "The knowledge base is importing files" },
+  dispose: { others: ({ sourceWork }) => sourceWork.stop() },
 };

@@ -19,7 +19,7 @@ import { approvalRequestIdentity, isPermissionApproval, isPptDeliveryChoiceAppro
 import { localizeApprovalDetail, localizeApprovalPolicy, localizeApprovalTitle } from "../approval-texts.ts";
 import { handleResolveApproval } from "../resolve-approval.ts";
 import { appendPptDeliveryChoiceQuestion, handleChoosePptDelivery, handlePptDeliveryReply } from "./deck-delivery.ts";
-import { renderKnowledgeBaseApprovalDetails } from "./knowledge-write.ts";
+import { promotionHeading, renderKnowledgeBaseApprovalDetails } from "./knowledge-write.ts";
 import { appendWecomAuthorizationQuestion, type WecomAuthorizationActions } from "./wecom-question.ts";
 
 const t = defineTexts({
@@ -67,7 +67,8 @@ export function renderApprovalModal(): void {
 }
 
 function card(approval: ApprovalRequest) {
-  const { title, detail, permissionLabel, kind, createdAt, editableText } = approval;
+  const { title, detail } = promotionHeading(approval) ?? approval;
+  const { permissionLabel, kind, createdAt, editableText } = approval;
   const isQuestion = kind === "wecom_authorization" || isPptDeliveryChoiceApproval(approval);
   const identity = approvalRequestIdentity(approval);
   return html`<header>

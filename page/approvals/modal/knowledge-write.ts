@@ -2,11 +2,22 @@ import { html, nothing, type TemplateResult } from "lit-html";
 import type { KnowledgeWriteItem } from "../../../shared/approvals/approval-payloads.ts";
 import type { ApprovalRequest } from "../../../shared/approvals/approval-request.ts";
 import { MEETING_ARTICLE_ID_DATE_PATTERN } from "../../../shared/knowledge/meeting-article-id.ts";
+import { articleListOf } from "../../../shared/knowledge/write-report.ts";
+import { articleListText, whyAskedAgain } from "../../conversation/messages/knowledge-write-report.ts";
 import { defineTexts } from "../../texts/texts.ts";
 
 const t = defineTexts({
   create: { "zh-CN": "新建", "en-US": "Create" },
   update: { "zh-CN": "更新", "en-US": "Update" },
+  promotion: { "zh-CN": "整理 {count} 份资料并入库", "en-US": "Add documents to your knowledge base ({count})" },
+  "create.detail": {
+    "zh-CN": "批准后将创建我的知识库条目：{articles}。",
+    "en-US": "Once you approve, these articles are created: {articles}.",
+  },
+  "update.detail": {
+    "zh-CN": "批准后将更新我的知识库条目：{articles}。",
+    "en-US": "Once you approve, these articles are created or replaced: {articles}.",
+  },
   meetingDate: { "zh-CN": "会议日期", "en-US": "Meeting date" },
   replace: { "zh-CN": "替换现有条目", "en-US": "Replaces the article" },
   diff: { "zh-CN": "文本差异", "en-US": "Text diff" },
@@ -19,6 +30,17 @@ export let approvalKbDateDraft: { approvalId: string; value: string } | null = n
 export function parseMeetingArticleIdDate(articleId: string): { date: string; rest: string } | null {
   const [, digits, rest = ""] = MEETING_ARTICLE_ID_DATE_PATTERN.exec(articleId) ?? [];
   return digits ? { date: digits.replace(/(.{4})(..)(..)/, "$1-$2-$3"), rest } : null;
+}
+
+/** The card's title and sentence in the user's language; null for an approval that is no promotion. */
+export function promotionHeading({ knowledgeBase }: ApprovalRequest): { title: string; detail: string } | null {
+  if (!knowledgeBase?.batch) return null;
+  const { batch, changeKind, isAskedAgain } = knowledgeBase;
+  const detail = t(`${changeKind}.detail`, { articles: articleListText(articleListOf(batch)) });
+  return {
+    title: t("promotion", { count: batch.length }),
+    detail: isAskedAgain ? `${whyAskedAgain()} ${detail}` : detail,
+  };
 }
 
 export function renderKnowledgeBaseApprovalDetails({ id, knowledgeBase }: ApprovalRequest): TemplateResult | null {

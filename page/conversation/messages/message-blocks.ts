@@ -14,6 +14,7 @@ import { artifactFileVisualForPath } from "../text/markdown/file-visual.ts";
 import { createBlock, renderMarkdownInto } from "../text/markdown/render-markdown.ts";
 import { openReviewButton } from "../tools/pending-approval.ts";
 import { effectiveApprovalDecision } from "./approval-decision.ts";
+import { describeKnowledgeWrite } from "./knowledge-write-report.ts";
 import { groupReadEvidenceBlocks, renderReadEvidenceBlockGroup } from "./read-evidence.ts";
 
 const t = defineTexts({
@@ -46,6 +47,10 @@ const renderers: { [Kind in MessageBlock["kind"]]: (container: Element, block: B
   image_gallery: renderImageGalleryBlock,
   video_gallery: renderVideoGalleryBlock,
   prompt_corvanta_revision: (container, { proposal }) => renderPromptCorvantaRevisionAction(container, proposal),
+  knowledge_write(container, { report }) {
+    const { tone, title, lines } = describeKnowledgeWrite(report);
+    container.append(callout(tone, title, ...lines));
+  },
   approval: (container, block) => container.append(approvalBlock(block)),
   callout: (container, { tone, title, detail }) => container.append(callout(tone, title, detail)),
   runtime: (container, { status, phase, next, blockingReason }) =>

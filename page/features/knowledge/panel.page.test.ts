@@ -3,6 +3,8 @@ import { page, userEvent } from "vitest/browser";
 import type { CorvantaApi } from "../../../bridge/bridge-api.ts";
 import type { DecidedApproval } from "../../../shared/approvals/approval-request.ts";
 import type { LlmWikiAnswerResponse } from "../../../shared/knowledge/questions.ts";
+import type { LlmWikiSourceProgress } from "../../../shared/knowledge/sources.ts";
+import { articleListOf, type KnowledgeWriteReport } from "../../../shared/knowledge/write-report.ts";
 import { createDefaultCloudflareConfig } from "../../../shared/publishing/cloudflare.ts";
 import { createSignal } from "../../../shared/signal.ts";
 import { approval } from "../../approvals/approval.fixture.ts";
@@ -43,6 +45,8 @@ async function openPanel(members: Partial<CorvantaApi>, width = 1200) {
       getLlmWikiSnapshot: async () => vault([article("plan")]),
       getLlmWikiSourceNormalizerSnapshot: async () => imported(files),
       onLlmWikiIndexProgress: () => () => {},
+      onLlmWikiSourceProgress: () => () => {},
+      onLlmWikiPromotionEnd: () => () => {},
       ...members,
     } as CorvantaApi,
     approvals,
@@ -135,10 +139,40 @@ test("a staged promotion keeps the library busy exactly as long as its approval 
   await expect.element(page.getByRole("checkbox")).not.toBeInTheDocument();
 });
 
+test("an approved promotion shows its count instead of the approval, and says what a stop has left", async () => {
+  const knowledgeBase = { sourcePromotion: { sourceIds: ["a.pdf", "b.pdf"] } } as never;
+  const pendingApproval = approval({ kind: "kb_write", knowledgeBase });
+  const progress = createSignal<LlmWikiSourceProgress | null>();
+  const end = createSignal<KnowledgeWriteReport>();
+  const stopLlmWikiSourceWork = vi.fn(async () => {});
+  const approvals = await openPanel({
+    promoteLlmWikiSources: async () => sessionResponse(storedSession("session-1"), { pendingApproval }),
+    onLlmWikiSourceProgress: progress.on,
+    onLlmWikiPromotionEnd: end.on,
+    stopLlmWikiSourceWork,
+  });
+  await openLibrary();
+  await button("待入库（2）").click();
+  await button("入库（2）").click();
+  await says("等待你批准");
+  progress.emit({ stage: "writing", done: 1, total: 2 });
+  await says("正在写入知识库");
+  await expect.element(page.getByText("1 / 2")).toBeVisible();
+  await button("停止").click();
+  expect(stopLlmWikiSourceWork).toHaveBeenCalledWith("writing");
+
+  progress.emit(null);
+  await says("已批准");
+  const one = articleListOf([{ articleId: "a" }]);
+  end.emit({ outcome: "stopped", written: one, changed: articleListOf([]), unwritten: one });
+  approvals.decided.emit({ approval: pendingApproval, decision: "approve" });
+  await says("已停止入库：写入了 1 份，其余 1 份仍在“待入库”。");
+});
+
 test("a failure says its reason in the panel and frees the controls", async () => {
   const refuse = (reason: string) => () => Promise.reject(new Error(reason));
   await openPanel({
-    promoteLlmWikiSources: refuse("请先处理当前会话中等待确认的操作。"),
+    promoteLlmWikiSources: refuse("ENOSPC"),
     healthCheckLlmWiki: refuse("EIO"),
   });
   await button("资料体检").click();
@@ -146,7 +180,7 @@ test("a failure says its reason in the panel and frees the controls", async () =
   await openLibrary();
   await button("待入库（2）").click();
   await button("整理并入库").click();
-  await says("入库准备未完成，请稍后重试。 请先处理当前会话中等待确认的操作。");
+  await says("入库准备未完成，请稍后重试。 ENOSPC");
   await expect.element(button("整理并入库")).toBeEnabled();
 });
 

@@ -12,6 +12,7 @@ import { createMemoryCards } from "./cards/memory-cards.ts";
 import { closeLlmWikiMobileDetail } from "./library/detail-sheet.ts";
 import { libraryTab } from "./library/library-tab.ts";
 import { followPromotion } from "./library/promotion.ts";
+import { followSourceProgress } from "./library/source-progress.ts";
 import { narrowWindow } from "./narrow-window.ts";
 import { workspaceTabs } from "./tabs.ts";
 import { t } from "./texts.ts";
@@ -26,6 +27,10 @@ export function mount(root: HTMLElement, page: PanelServices): Panel {
   const questions = createQuestions(workspace);
   const cards = createMemoryCards(page.reveal);
   page.approvals.decided.on((decided) => followPromotion(workspace, decided));
+  page.api.onLlmWikiSourceProgress((progress) => followSourceProgress(workspace, progress));
+  page.api.onLlmWikiPromotionEnd((report) => {
+    workspace.library.report = report;
+  });
   narrowWindow.addEventListener("change", () => closeLlmWikiMobileDetail(workspace));
 
   function draw(): void {

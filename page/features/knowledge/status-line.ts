@@ -1,11 +1,10 @@
 import { html, type TemplateResult } from "lit-html";
-import { inReadersLanguage } from "./host-sentences.ts";
 import { statusText } from "./status-texts.ts";
 import type { Workspace } from "./workspace.ts";
 
-/** Each tab shows it where the person acts. The window's error banner lies behind the panel, so the reason stands here too. */
+/** Each tab shows it where the user acts. The window's error banner lies behind the panel, so the reason is shown here too. */
 export function statusLine({ status, failureReason }: Workspace): TemplateResult {
   return html`<p class="knowledge-status" role="status" ?data-failed=${failureReason !== null}>
-    ${statusText(...status)} ${inReadersLanguage(failureReason ?? "")}
+    ${statusText(...status)} ${failureReason}
   </p>`;
 }

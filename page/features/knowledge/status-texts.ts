@@ -92,6 +92,10 @@ export const statusText = defineTexts({
     "zh-CN": "{skipped} 份资料没有变化，已跳过。现有 {promotable} 份可入库，{issues} 份需要处理。",
     "en-US": "{skipped} unchanged and skipped. {promotable} ready to add, {issues} to fix.",
   },
+  importStopped: {
+    "zh-CN": "已停止导入：处理了 {processed} 份，还剩 {remaining} 份。再次导入会从这里继续。",
+    "en-US": "Import stopped: {processed} done, {remaining} left. Import again to go on.",
+  },
   filesFailed: {
     "zh-CN": "导入未完成，请检查文件后重试。",
     "en-US": "The import did not finish. Check the files and try again.",
@@ -130,6 +134,14 @@ export const statusText = defineTexts({
     "en-US": "Approval requested. The documents are written once you approve.",
   },
   nothingToPromote: { "zh-CN": "没有可入库的资料。", "en-US": "There is nothing to add." },
+  approval_pending: {
+    "zh-CN": "请先处理当前会话中等待确认的操作。",
+    "en-US": "Answer the approval that waits in this chat first.",
+  },
+  thread_busy: {
+    "zh-CN": "当前会话还有未完成的任务，请等它完成，或换一个会话再入库。",
+    "en-US": "This chat has unfinished work. Wait for it, or go to another chat.",
+  },
   promoteFailed: {
     "zh-CN": "入库准备未完成，请稍后重试。",
     "en-US": "The documents could not be prepared. Try again later.",
@@ -144,10 +156,27 @@ export const statusText = defineTexts({
     "zh-CN": "部分资料未能入库，请在会话中查看原因。",
     "en-US": "Some documents were not added. The conversation says why.",
   },
+  promotionStopped: {
+    "zh-CN": "已停止入库：写入了 {written} 份，其余 {unwritten} 份仍在“待入库”。",
+    "en-US": "Stopped: {written} added. The other {unwritten} are still under “To add”.",
+  },
+  promotedExceptChanged: {
+    "zh-CN": "已入库 {written} 份。期间被修改过，已保持原样：{changed}。",
+    "en-US": "{written} added. Changed in the meantime and left alone: {changed}.",
+  },
+  askedAgain: {
+    "zh-CN": "知识库的内容有了变化，这次没有写入，请再确认一次。",
+    "en-US": "The knowledge base has changed, so nothing was added. Confirm again.",
+  },
   refreshFailed: {
     "zh-CN": "入库已提交，但资料刷新未完成，请稍后刷新。",
     "en-US": "Submitted, but the list could not be refreshed. Refresh later.",
   },
+
+  importing: { "zh-CN": "正在整理资料...", "en-US": "Preparing your files..." },
+  tagging: { "zh-CN": "正在为资料生成标签和摘要...", "en-US": "Writing tags and summaries..." },
+  writing: { "zh-CN": "正在写入知识库...", "en-US": "Writing to the knowledge base..." },
+  stopping: { "zh-CN": "正在停止...", "en-US": "Stopping..." },
 
   clearing: { "zh-CN": "正在清理 {count} 份整理记录...", "en-US": "Clearing import records ({count})..." },
   cleared: {

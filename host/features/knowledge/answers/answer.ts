@@ -119,5 +119,6 @@ async function buildSearchAnswer(
     gaps: null,
     mode: "extractive",
     warning,
+    isFallback: true,
   };
 }

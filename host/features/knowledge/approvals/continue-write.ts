@@ -1,19 +1,20 @@
+import { knowledgeMembers } from "../../../../bridge/channels/knowledge.ts";
 import { toolErrorResult } from "../../../../shared/agent/tool-input.ts";
-import type { KnowledgeBaseWriteApproval, KnowledgeWriteItem } from "../../../../shared/approvals/approval-payloads.ts";
+import type { KnowledgeBaseWriteApproval } from "../../../../shared/approvals/approval-payloads.ts";
 import type { ApprovalRequest } from "../../../../shared/approvals/approval-request.ts";
+import { articleListOf, type KnowledgeWriteReport } from "../../../../shared/knowledge/write-report.ts";
 import type { Session } from "../../../../shared/session/session.ts";
 import type { SessionResponse } from "../../../../shared/session/session-response.ts";
 import { errorMessage } from "../../../../shared/text/error-message.ts";
+import { executionAbortContext } from "../../../core/call-contexts.ts";
 import { createMessage, getLatestUserTurnMessageId } from "../../../core/records/session-message.ts";
 import type { CorvantaBackendHost } from "../../../corvanta-backend-host.ts";
 import { changeThread, saveAndRespond } from "../../../permissions/approvals/thread-updates.ts";
 import { approvedToolCalls } from "../../../permissions/gate/commands/command-kinds.ts";
-import { routineTaskContext } from "../../../permissions/staging/routine-context.ts";
-import { routineTaskFullAccess, routineTaskPolicy } from "../../../permissions/staging/routine-tasks.ts";
 import { completeResults } from "../../../permissions/staging/tool-answers.ts";
 import { refreshIndex } from "../questions/refresh-index.ts";
-import { markLlmWikiSourcesPromoted } from "../sources/operations.ts";
-import { type RenewedWrite, renewWrite } from "./renew-write.ts";
+import type { WorkControl } from "../sources/source-work.ts";
+import { renewWrite } from "./renew-write.ts";
 import {
   buildWriteApproval,
   forgetProposals,
@@ -21,25 +22,79 @@ import {
   stageKnowledgeApproval,
   writeItemsOf,
 } from "./write-approval.ts";
+import { writeArticles } from "./write-articles.ts";
+
+interface CarriedOut {
+  write: KnowledgeBaseWriteApproval;
+  report: KnowledgeWriteReport;
+}
 
 export async function continueKnowledgeBaseWriteApproval(
   host: CorvantaBackendHost,
   session: Session,
   approval: ApprovalRequest,
 ): Promise<SessionResponse> {
-  let renewed: RenewedWrite;
-  try {
-    renewed = await renewWrite(host, approval.knowledgeBase!, approval.editableText);
-  } catch (error) {
-    return reportFailure(host, session, approval, errorMessage(error));
-  }
-  const { write, isAsApproved } = renewed;
-  if (!isAsApproved) return askAgain(host, approval, write);
+  const { write, report } = await (approval.knowledgeBase!.sourcePromotion
+    ? carryOutPromotion(host, session, approval)
+    : carryOutArticle(host, session, approval));
+  const summary = describe(report);
+  const message = createMessage("system", "DOZ Ariz", summary, [{ kind: "knowledge_write", report }]);
+  changeThread(host, session.id, { summary }, message);
 
-  const failure = await writeItems(host, session, approval, write);
+  if (report.outcome === "asked_again") return askAgain(host, approval, write);
+  const hasFailed = report.outcome === "failed" || (report.outcome === "written" && report.written.count === 0);
+  return hasFailed ? reportFailure(host, session, approval, summary) : goOn(host, session, approval, write);
+}
+
+async function carryOutArticle(host: CorvantaBackendHost, session: Session, approval: ApprovalRequest) {
+  const carriedOut = await carryOut(host, session, approval);
+  if (carriedOut.report.written.count > 0) await refreshIndex(host);
+  return carriedOut;
+}
+
+/** The panel's stop and the thread's both end it. */
+async function carryOutPromotion(host: CorvantaBackendHost, session: Session, approval: ApprovalRequest) {
+  const carriedOut = await host.sourceWork.run("writing", ({ signal, onProgress }) => {
+    const signals = [signal, executionAbortContext.getStore() ?? signal];
+    onProgress(0, writeItemsOf(approval.knowledgeBase!).length);
+    return carryOut(host, session, approval, { signal: AbortSignal.any(signals), onProgress });
+  });
+  host.options.sendToPage?.(knowledgeMembers.onLlmWikiPromotionEnd.channel, carriedOut.report);
+  // Embedding many articles takes long, and a search finds them by their words meanwhile.
+  if (carriedOut.report.written.count > 0 && !host.disposed) void refreshIndex(host);
+  return carriedOut;
+}
+
+async function carryOut(
+  host: CorvantaBackendHost,
+  session: Session,
+  approval: ApprovalRequest,
+  control?: WorkControl,
+): Promise<CarriedOut> {
+  const approved = approval.knowledgeBase!;
+  const none = articleListOf([]);
+  const untouched = { written: none, changed: none, unwritten: articleListOf(writeItemsOf(approved)) };
+  const renewed = await renewWrite(host, approved, approval.editableText).catch(errorMessage);
+  if (typeof renewed === "string")
+    return { write: approved, report: { outcome: "failed", ...untouched, reason: renewed } };
+
+  const { write, isAsApproved } = renewed;
+  if (!isAsApproved) return { write, report: { outcome: "asked_again", ...untouched, unwritten: none } };
+  const report = await writeArticles(host, session, { ...approval, knowledgeBase: write }, control);
   forgetProposals(host, write);
-  await refreshIndex(host);
-  return failure ? reportFailure(host, session, approval, failure) : reportWritten(host, session, approval, write);
+  return { write, report };
+}
+
+/** For the thread's summary and the model. The page words the report itself. */
+function describe({ outcome, written, changed, unwritten, reason }: KnowledgeWriteReport): string {
+  if (outcome === "asked_again") return "等待确认期间，知识库的内容有了变化，这次没有写入。请检查后再确认一次。";
+  const lines = [
+    outcome === "stopped" ? "已停止写入。" : reason,
+    written.count > 0 && `已写入我的知识库：${listArticleIds(written)}。`,
+    changed.count > 0 && `期间被修改过，已跳过：${listArticleIds(changed)}。`,
+    unwritten.count > 0 && `未写入：${listArticleIds(unwritten)}。`,
+  ];
+  return lines.filter(Boolean).join("\n");
 }
 
 function askAgain(
@@ -47,64 +102,24 @@ function askAgain(
   { sessionId, turnMessageId = null, providerContinuation }: ApprovalRequest,
   write: KnowledgeBaseWriteApproval,
 ): Promise<SessionResponse> {
-  const approval = {
-    ...buildWriteApproval(sessionId, write, turnMessageId),
+  return stageKnowledgeApproval(host, {
+    ...buildWriteApproval(sessionId, { ...write, isAskedAgain: true }, turnMessageId),
     ...(providerContinuation && { providerContinuation }),
-  };
-  return stageKnowledgeApproval(
-    host,
-    approval,
-    `等待确认期间，知识库的内容有了变化，这次没有写入。请检查后再确认一次。${approval.detail}`,
-  );
+  });
 }
 
-/** Stops at the first item that fails, and returns what the user has to know then. */
-async function writeItems(
-  host: CorvantaBackendHost,
-  session: Session,
-  approval: ApprovalRequest,
-  write: KnowledgeBaseWriteApproval,
-): Promise<string | null> {
-  const items = writeItemsOf(write);
-  const written: KnowledgeWriteItem[] = [];
-  try {
-    for (const item of items) {
-      requireWriteAuthority(host, session, { ...approval, knowledgeBase: { ...write, ...item, batch: undefined } });
-      await host.knowledgeBase.confirmWrite(item.proposalId);
-      written.push(item);
-      if (item.sourceIds) await markLlmWikiSourcesPromoted(host, item.sourceIds, item.articleId);
-    }
-    return null;
-  } catch (error) {
-    if (written.length === 0) return errorMessage(error);
-    return `${errorMessage(error)}\n已写入：${listArticleIds(written)}。\n未写入：${listArticleIds(items.slice(written.length)) || "无"}。`;
-  }
-}
-
-function requireWriteAuthority(host: CorvantaBackendHost, session: Session, approval: ApprovalRequest): void {
-  const policy = routineTaskPolicy(host, session, approval);
-  if (policy === "deny") throw new Error("Library file access denied by Security Center.");
-  const isUnasked = routineTaskContext.getStore()?.approval.id === approval.id;
-  if (isUnasked && (policy !== "allow" || !routineTaskFullAccess(host, session.id))) {
-    throw new Error("Library file authority changed before write.");
-  }
-}
-
-async function reportWritten(
+async function goOn(
   host: CorvantaBackendHost,
   session: Session,
   approval: ApprovalRequest,
   write: KnowledgeBaseWriteApproval,
 ): Promise<SessionResponse> {
-  const articles = listArticleIds(writeItemsOf(write));
-  const summary = `已写入我的知识库：${articles}。`;
-  changeThread(host, session.id, { summary }, createMessage("system", "DOZ Ariz", summary));
   if (!isAwaitedByTurn(session, approval)) {
     host.setRuntimeSummary("completed");
     return saveAndRespond(host, session.id);
   }
   const isEdited = write.contentDigest !== approval.knowledgeBase?.contentDigest && !write.append;
-  const content = `Written to the knowledge base: ${articles}.${isEdited ? " The user edited the text before confirming it." : ""}`;
+  const content = `Written to the knowledge base: ${write.articleId}.${isEdited ? " The user edited the text before confirming it." : ""}`;
   const results = approvedToolCalls(approval).map(({ id }) => ({ tool_use_id: id, content }));
   return host.continueRunCommandApproval(session, approval, null, results);
 }

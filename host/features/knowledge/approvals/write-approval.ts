@@ -1,13 +1,12 @@
 import type { KnowledgeBaseWriteApproval, KnowledgeWriteItem } from "../../../../shared/approvals/approval-payloads.ts";
 import type { ApprovalRequest } from "../../../../shared/approvals/approval-request.ts";
+import { type ArticleList, articleListOf } from "../../../../shared/knowledge/write-report.ts";
 import type { SessionResponse } from "../../../../shared/session/session-response.ts";
 import { nowIso, timedId } from "../../../core/clock.ts";
 import type { CorvantaBackendHost } from "../../../corvanta-backend-host.ts";
 import type { KnowledgeWriteIntent } from "../intents/write-intent.ts";
 import { contentDigest } from "../vault/vault-files.ts";
 import type { KnowledgeBaseWriteProposal } from "../writes/vault-writer.ts";
-
-const NAMED_ARTICLES = 10;
 
 export const writeItemsOf = (write: KnowledgeBaseWriteApproval): KnowledgeWriteItem[] =>
   write.batch?.length ? write.batch : [write];
@@ -22,12 +21,8 @@ export function writeItemOf({
   return { proposalId, articleId, targetPath, baseDigest, contentDigest: contentDigest(content) };
 }
 
-export function listArticleIds(items: readonly KnowledgeWriteItem[]): string {
-  const named = items
-    .slice(0, NAMED_ARTICLES)
-    .map(({ articleId }) => articleId)
-    .join("、");
-  return items.length > NAMED_ARTICLES ? `${named} 等 ${items.length} 篇` : named;
+export function listArticleIds({ count, named }: ArticleList): string {
+  return named.join("、") + (count > named.length ? ` 等 ${count} 篇` : "");
 }
 
 export async function proposeKnowledgeWrite(
@@ -54,7 +49,7 @@ export function buildWriteApproval(
     id: timedId("approval"),
     kind: "kb_write",
     title: write.title,
-    detail: `批准后将${write.changeKind === "create" ? "创建" : "更新"}我的知识库条目：${listArticleIds(writeItemsOf(write))}。`,
+    detail: `批准后将${write.changeKind === "create" ? "创建" : "更新"}我的知识库条目：${listArticleIds(articleListOf(writeItemsOf(write)))}。`,
     permissionLabel: "DOZ Ariz 写入审批",
     sessionId,
     turnMessageId,
@@ -64,16 +59,12 @@ export function buildWriteApproval(
 }
 
 /** Puts the write to the user, who can edit a single article but not a promotion. */
-export function stageKnowledgeApproval(
-  host: CorvantaBackendHost,
-  approval: ApprovalRequest,
-  text = approval.detail,
-): Promise<SessionResponse> {
+export function stageKnowledgeApproval(host: CorvantaBackendHost, approval: ApprovalRequest): Promise<SessionResponse> {
   const { proposalId, articleId, batch } = approval.knowledgeBase!;
   const review = !batch && { editableText: host.knowledgeBase.getPendingWrite(proposalId)?.content };
   return host.requestApproval(
     { ...approval, ...review },
-    { text, summary: `Approval requested for My Library item ${articleId}.` },
+    { summary: `Approval requested for My Library item ${articleId}.` },
   );
 }
 

@@ -19,6 +19,26 @@ async function start() {
   }
   return Object.assign(thread, {
     stage,
+    reports: () =>
+      thread
+        .session()
+        .messages.flatMap(({ blocks = [] }) => blocks.flatMap((block) => ("report" in block ? block.report : []))),
+    /** Acts when the next stage has done so many files. */
+    whenDone(count: number, act: () => void) {
+      const { sourceWork } = thread.host;
+      const run = sourceWork.run.bind(sourceWork);
+      vi.spyOn(sourceWork, "run").mockImplementationOnce((stage, work) =>
+        run(stage, ({ signal, onProgress }) =>
+          work({
+            signal,
+            onProgress(done, total) {
+              onProgress(done, total);
+              if (done === count) act();
+            },
+          }),
+        ),
+      );
+    },
     article: async (id: string) => (await thread.host.knowledgeBase.readArticle(id))?.body,
     /** Returns the article id of each file that has a record. */
     async promote(files: Record<string, string>) {
@@ -55,7 +75,7 @@ test("imported files are promoted under one approval, also across a restart, and
   const { pendingApproval } = await thread.host.promoteLlmWikiSources({ sourceIds });
   expect(pendingApproval).toMatchObject({ sessionId: thread.sessionId, knowledgeBase: { batch: [{}, {}, {}] } });
   expect(pendingApproval?.editableText).toBeUndefined();
-  await expect(thread.host.promoteLlmWikiSources({ sourceIds })).rejects.toThrow("请先处理当前会话中等待确认的操作。");
+  expect(await thread.host.promoteLlmWikiSources({ sourceIds })).toMatchObject({ obstacle: "approval_pending" });
 
   await thread.restart();
   await thread.approve();
@@ -106,6 +126,46 @@ test("a source whose article was deleted can be promoted again", async () => {
   expect(await article("70_Sources/rent")).toContain("八千元");
 });
 
+const threeFiles = { "a.txt": "a", "b.txt": "b", "c.txt": "c" };
+
+test("a note that is saved while the articles are written is skipped and named", async () => {
+  const { host, stage, whenDone, approve, article, reports } = await start();
+  await stage(threeFiles);
+  whenDone(1, () => writeFiles(host.knowledgeBaseVaultDir, { "70_Sources/b.md": "Mine." }));
+  await approve();
+  expect(await article("70_Sources/b")).toBe("Mine.");
+  expect(reports()).toMatchObject([{ written: { count: 2 }, changed: { named: ["70_Sources/b"] } }]);
+  const { sources } = await host.getLlmWikiSourceNormalizerSnapshot();
+  expect(sources.filter(({ promotedArticleId }) => !promotedArticleId)).toMatchObject([{ originalName: "b.txt" }]);
+});
+
+test("a note that is saved before the approval has the user asked again, and told why", async () => {
+  const { host, stage, approve, approval, reports } = await start();
+  await stage(threeFiles);
+  writeFiles(host.knowledgeBaseVaultDir, { "70_Sources/b.md": "Mine." });
+  await approve();
+  expect([reports(), approval()?.knowledgeBase]).toMatchObject([[{ outcome: "asked_again" }], { isAskedAgain: true }]);
+});
+
+test("each stage can be stopped, and keeps what it has finished", async () => {
+  const { host, workspace, stage, whenDone, approve, approval, reports } = await start();
+  const paths = [writeFiles(workspace, threeFiles)];
+  whenDone(2, () => host.sourceWork.stop("importing"));
+  const { sources, ...counts } = await host.normalizeLlmWikiSources({ paths });
+  expect(counts).toMatchObject({ ready: 2, failed: 0, remaining: 1 });
+
+  whenDone(1, () => host.sourceWork.stop("tagging"));
+  const { obstacle } = await host.promoteLlmWikiSources({ sourceIds: sources.map(({ sourceId }) => sourceId) });
+  expect([obstacle, Boolean(approval())]).toEqual(["stopped", false]);
+
+  await stage(threeFiles);
+  whenDone(1, () => host.sourceWork.stop("writing"));
+  await approve();
+  expect(reports()).toMatchObject([{ outcome: "stopped", written: { count: 1 }, unwritten: { count: 2 } }]);
+  expect(await commitSubjects(host.knowledgeBaseVaultDir)).toEqual(["[wiki] create 70_Sources/a"]);
+  expect((await host.getLlmWikiSourceNormalizerSnapshot()).sources[0]?.promotedArticleId).toBe("70_Sources/a");
+});
+
 test("a meeting replaces its older article, and a promotion that fails midway says what was written", async () => {
   const thread = await start();
   const { host } = thread;
@@ -122,7 +182,9 @@ test("a meeting replaces its older article, and a promotion that fails midway sa
   await host.promoteLlmWikiSources({ sourceIds: sources.map(({ sourceId }) => sourceId) });
   thread.setRules("files", { deny: [`${vaultDir}/70_Sources/`] });
   await thread.approve();
-  expect(thread.session().summary).toContain("已写入：50_Meetings/20260101-weekly。\n未写入：70_Sources/rent。");
+  expect(thread.reports()).toMatchObject([
+    { outcome: "failed", written: { named: [meeting.suggestedArticleId] }, unwritten: { named: ["70_Sources/rent"] } },
+  ]);
   expect(await thread.article(meeting.suggestedArticleId)).toMatch(
     /^# weekly\.md\n\n续签一年\n\n---\n\n## 来源\n- 会议：/,
   );

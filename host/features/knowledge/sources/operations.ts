@@ -32,11 +32,14 @@ export async function normalizeLlmWikiSources(
   host: CorvantaBackendHost,
   { paths }: LlmWikiNormalizeSourcesRequest,
 ): Promise<LlmWikiNormalizeSourcesResponse> {
-  const { manifest, records } = await host.sourceNormalizer.normalizeSources(textsOf(paths));
+  const { manifest, records, remaining } = await host.sourceWork.run("importing", (control) =>
+    host.sourceNormalizer.normalizeSources(textsOf(paths), control),
+  );
   return {
     ...buildLlmWikiSourceNormalizerSnapshot(host.knowledgeBaseVaultDir, manifest.sources),
     processed: records.length,
     skipped: records.filter(({ status }) => status === "unchanged").length,
+    remaining,
   };
 }
 
@@ -65,18 +68,22 @@ export async function clearLlmWikiSourceRecords(
 
 export async function markLlmWikiSourcesPromoted(
   host: CorvantaBackendHost,
-  sourceIds: readonly string[],
-  articleId: string,
+  articles: readonly { articleId: string; sourceIds?: readonly string[] }[],
 ): Promise<void> {
+  const articleBySource = new Map(
+    articles.flatMap(({ articleId, sourceIds = [] }) => sourceIds.map((id) => [id, articleId])),
+  );
+  if (articleBySource.size === 0) return;
   const updatedAt = nowIso();
   const mark = async (record: KnowledgeSourceRecord): Promise<KnowledgeSourceRecord> => {
+    const articleId = articleBySource.get(record.sourceId);
+    if (!articleId) return record;
     const { previousArticleId: previous } = record;
     const previousArticleId = previous && previous !== articleId ? await retireArticle(host, previous) : null;
     return { ...record, promotedArticleId: articleId, previousArticleId, updatedAt };
   };
-  const isMeant = ({ sourceId }: KnowledgeSourceRecord) => sourceIds.includes(sourceId);
   await updateSourceManifest(host.knowledgeBaseVaultDir, (sources) =>
-    sources.some(isMeant) ? Promise.all(sources.map((record) => (isMeant(record) ? mark(record) : record))) : null,
+    sources.some(({ sourceId }) => articleBySource.has(sourceId)) ? Promise.all(sources.map(mark)) : null,
   );
 }
 

@@ -1,12 +1,12 @@
 import { cpSync, readdirSync, readFileSync, truncateSync } from "node:fs";
 import { join } from "node:path";
-import { expect, test } from "vitest";
+import { expect, onTestFinished, test, vi } from "vitest";
 import { createTestFolder, createTestHost } from "../../../test-host.fixture.ts";
 import { parseDelimitedRows } from "../adapters/delimited-table.ts";
 import { Converter } from "../conversion/converter.ts";
 import { writeFiles } from "../vault.fixture.ts";
 import { markLlmWikiSourcesPromoted } from "./operations.ts";
-import { updateSourceManifest } from "./source-manifest.ts";
+import { readSourceManifest, updateSourceManifest } from "./source-manifest.ts";
 import { SourceNormalizer } from "./source-normalizer.ts";
 
 /** Saved by LibreOffice. */
@@ -93,7 +93,7 @@ test("a promotion during a long import is kept", { timeout }, async () => {
   writeFiles(host.knowledgeBaseVaultDir, { "70_Sources/a.md": "a" });
   class SlowConverter extends Converter {
     override async convert(...input: Parameters<Converter["convert"]>) {
-      await markLlmWikiSourcesPromoted(host, [first!.sourceId], "70_Sources/a");
+      await markLlmWikiSourcesPromoted(host, [{ sourceIds: [first!.sourceId], articleId: "70_Sources/a" }]);
       return super.convert(...input);
     }
   }
@@ -104,6 +104,23 @@ test("a promotion during a long import is kept", { timeout }, async () => {
     { status: "unchanged", promotedArticleId: "70_Sources/a" },
     { status: "ready" },
   ]);
+});
+
+test("a long import records its files as it goes", { timeout }, async () => {
+  vi.useFakeTimers({ toFake: ["performance"] });
+  onTestFinished(() => void vi.useRealTimers());
+  const vaultDir = createTestFolder();
+  const recorded: number[] = [];
+  class SlowConverter extends Converter {
+    override async convert(...input: Parameters<Converter["convert"]>) {
+      recorded.push((await readSourceManifest(vaultDir)).sources.length);
+      vi.advanceTimersByTime(600);
+      return super.convert(...input);
+    }
+  }
+  const folder = writeFiles(createTestFolder(), { "a.txt": "a", "b.txt": "b", "c.txt": "c" });
+  const { manifest } = await new SourceNormalizer(vaultDir, new SlowConverter()).normalizeSources([folder]);
+  expect([...recorded, manifest.sources.length]).toEqual([0, 0, 2, 3]);
 });
 
 test("a conversion that takes too long is one failed record", async () => {

@@ -13,11 +13,17 @@ import { collectInputFiles } from "./collect-files.ts";
 import { removeSourceNormalizerArtifacts, renderNormalizedHead } from "./normalized-file.ts";
 import { readSourceManifest, type SourceManifest, sourcesFolder, updateSourceManifest } from "./source-manifest.ts";
 import { articleIdOfSource, buildSourceId, createBaseRecord, type KnowledgeSourceRecord } from "./source-record.ts";
+import type { WorkControl } from "./source-work.ts";
+
+/** What a quit or a crash can lose of an import. Each recording writes the whole manifest. */
+const RECORD_INTERVAL_MS = 1_000;
 
 export interface NormalizerRun {
   manifest: SourceManifest;
   /** One for each file, in the order of processing. */
   records: KnowledgeSourceRecord[];
+  /** How many files a stop has left. */
+  remaining: number;
 }
 
 /** Turns the user's files into Markdown in the vault's source area. The files themselves are only read. */
@@ -25,51 +31,63 @@ export class SourceNormalizer {
   readonly #vaultDir: string;
   readonly #converter: Converter;
   readonly #inTurn = createSerialQueue();
-  #openRuns = 0;
 
   constructor(vaultDir: string, converter = new Converter()) {
     this.#vaultDir = vaultDir;
     this.#converter = converter;
   }
 
-  get isRunning(): boolean {
-    return this.#openRuns > 0;
-  }
-
   /** A file that can't be converted gets a record that says why, and the run goes on. */
-  normalizeSources(paths: readonly string[]): Promise<NormalizerRun> {
-    this.#openRuns++;
-    return this.#inTurn(() => this.#run(paths).finally(() => this.#converter.stop())).finally(() => this.#openRuns--);
+  normalizeSources(paths: readonly string[], control?: WorkControl): Promise<NormalizerRun> {
+    return this.#inTurn(() => this.#run(paths, control).finally(() => this.#converter.stop()));
   }
 
-  async #run(paths: readonly string[]): Promise<NormalizerRun> {
+  async #run(paths: readonly string[], { signal, onProgress }: Partial<WorkControl> = {}): Promise<NormalizerRun> {
     for (const folder of ["originals", "normalized", "assets", "failed"]) {
       await mkdir(join(sourcesFolder(this.#vaultDir), folder), { recursive: true });
     }
     const { sources } = await readSourceManifest(this.#vaultDir);
     const earlierByPath = new Map(sources.map((record) => [record.originalPath, record]));
     const takenIds = new Set(sources.map(({ sourceId }) => sourceId));
+    const files = await collectInputFiles(paths);
     const records: KnowledgeSourceRecord[] = [];
-    for (const path of await collectInputFiles(paths)) {
-      const record = await this.#normalizeOne(path, earlierByPath.get(path), takenIds);
+    let recorded = 0;
+    let recordedAt = performance.now();
+    for (const path of files) {
+      onProgress?.(records.length, files.length);
+      const record = !signal?.aborted && (await this.#normalizeOne(path, earlierByPath.get(path), takenIds, signal));
+      if (!record) break;
       takenIds.add(record.sourceId);
       records.push(record);
+      if (performance.now() - recordedAt < RECORD_INTERVAL_MS) continue;
+      await this.#record(records.slice(recorded), earlierByPath);
+      recorded = records.length;
+      recordedAt = performance.now();
     }
+    const manifest = await this.#record(records.slice(recorded), earlierByPath);
+    return { manifest, records, remaining: files.length - records.length };
+  }
 
+  async #record(
+    records: readonly KnowledgeSourceRecord[],
+    earlierByPath: ReadonlyMap<string, KnowledgeSourceRecord>,
+  ): Promise<SourceManifest> {
     const manifest = await updateSourceManifest(this.#vaultDir, (present) => mergeRecords(present, records));
     for (const { originalPath, normalizedPath } of records) {
       const earlier = earlierByPath.get(originalPath);
       if (earlier && earlier.normalizedPath !== normalizedPath)
         await removeSourceNormalizerArtifacts(this.#vaultDir, earlier);
     }
-    return { manifest, records };
+    return manifest;
   }
 
+  /** Null when the signal has stopped its conversion. */
   async #normalizeOne(
     originalPath: string,
     earlier: KnowledgeSourceRecord | undefined,
     takenIds: ReadonlySet<string>,
-  ): Promise<KnowledgeSourceRecord> {
+    signal?: AbortSignal,
+  ): Promise<KnowledgeSourceRecord | null> {
     const now = nowIso();
     const originalName = basename(originalPath);
     const extension = extname(originalName).toLowerCase();
@@ -90,13 +108,10 @@ export class SourceNormalizer {
       if (!adapter) return record;
       if (earlier?.sha256 === record.sha256 && this.#isReusable(earlier, adapter))
         return { ...earlier, status: "unchanged", updatedAt: now };
-      return await this.#convert({ ...record, status: earlier ? "changed" : "ready" }, adapter);
+      return await this.#convert({ ...record, status: earlier ? "changed" : "ready" }, adapter, signal);
     } catch (error) {
-      const failed: KnowledgeSourceRecord = {
-        ...record,
-        status: "failed",
-        quality: failedBy(error),
-      };
+      if (signal?.aborted) return null;
+      const failed: KnowledgeSourceRecord = { ...record, status: "failed", quality: failedBy(error) };
       await writeFileAtomic(
         join(sourcesFolder(this.#vaultDir), "failed", `${failed.sourceId}.json`),
         `${JSON.stringify(failed, null, 2)}\n`,
@@ -116,9 +131,10 @@ export class SourceNormalizer {
   async #convert(
     base: KnowledgeSourceRecord,
     { converter, converterVersion }: SourceAdapter,
+    signal?: AbortSignal,
   ): Promise<KnowledgeSourceRecord> {
     const { originalPath: filePath, originalName, extension, sourceId } = base;
-    const { markdown, quality } = await this.#converter.convert({ filePath, originalName, extension });
+    const { markdown, quality } = await this.#converter.convert({ filePath, originalName, extension }, signal);
     const status = quality.status === "needs-review" ? "needs-review" : base.status;
     const normalizedPath = `.sources/normalized/${sourceId}.md`;
     const record = { ...base, status, converter, converterVersion, normalizedPath, quality };
@@ -133,7 +149,7 @@ async function measure(path: string): Promise<{ sha256: string; sizeBytes: numbe
   return { sha256: (await hashFile(path)).sha256, sizeBytes: stats.size };
 }
 
-/** While the run converted, an unchanged source may have been promoted or cleared: that stands. */
+/** While the run converted, an unchanged source may have been promoted or cleared: that is kept. */
 function mergeRecords(
   present: readonly KnowledgeSourceRecord[],
   records: readonly KnowledgeSourceRecord[],

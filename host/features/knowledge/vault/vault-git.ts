@@ -7,13 +7,11 @@ import type { ProgramOutcome } from "../../../core/programs/run-program.ts";
 import { statIfPresent } from "./vault-files.ts";
 
 const WIKI_COMMIT_PREFIX = "[wiki]";
+const COMMITTER = "Corvanta <corvanta@localhost>";
 const TIME_LIMIT_MS = 60_000;
 
-/** Nothing in the user's own configuration may sign, rewrite or hold up a commit of the vault. */
+/** Nothing in the user's own configuration may rewrite or hold up a commit of the vault. */
 const settings = [
-  "user.name=Corvanta",
-  "user.email=corvanta@localhost",
-  "commit.gpgSign=false",
   "log.showSignature=false",
   "core.hooksPath=.git/no-hooks",
   "core.fsmonitor=false",
@@ -22,22 +20,63 @@ const settings = [
 
 let hasWarned = false;
 
-/** Commits exactly these vault-relative paths. Returns null when they are unchanged, or when git is missing. */
-export async function gitCommit(vaultDir: string, paths: readonly string[], message: string): Promise<string | null> {
-  const opened = await git(vaultDir, hasRepository(vaultDir) ? ["--version"] : ["init", "--quiet"]);
-  if (opened.exitCode !== 0) {
-    if (!hasWarned) console.warn("[doz-ariz] git is unavailable; articles are saved without history.");
-    hasWarned = true;
-    return null;
-  }
+export interface VaultCommit {
+  /** Relative to the vault, with "/" separators. A path whose file is gone is committed as removed. */
+  paths: readonly string[];
+  message: string;
+}
+
+/**
+ * Makes these commits of exactly their paths, leaving out those whose files are unchanged. Returns the last one's id, or
+ * null when there is none or git is missing. Many commits cost no more than one: starting git is what takes the time.
+ */
+export async function gitCommit(vaultDir: string, ...commits: VaultCommit[]): Promise<string | null> {
+  if (commits.length === 0) return null;
+  const head = await openRepository(vaultDir);
+  if (head === null) return null;
   await removeDeadLocks(vaultDir);
-  // Unlike "add", this also takes a removed file that git never knew.
-  outputOf(await git(vaultDir, ["update-index", "--add", "--remove", "--", ...paths]));
-  if (!outputOf(await git(vaultDir, ["diff", "--cached", "--name-only", "--", ...paths]))) return null;
-  outputOf(
-    await git(vaultDir, ["commit", "--quiet", "--only", "-m", `${WIKI_COMMIT_PREFIX} ${message}`, "--", ...paths]),
+  const changes = await stageChanges(
+    vaultDir,
+    commits.flatMap(({ paths }) => paths),
   );
-  return outputOf(await git(vaultDir, ["rev-parse", "--short", "HEAD"]));
+  const made = commits
+    .map(({ paths, message }) => ({ message, lines: paths.flatMap((path) => changes.get(path.normalize()) ?? []) }))
+    .filter(({ lines }) => lines.length > 0);
+  if (made.length === 0) return null;
+
+  const stream = made.flatMap(({ message, lines }, index) => {
+    const text = `${WIKI_COMMIT_PREFIX} ${message}\n`;
+    const start = ["commit HEAD", "mark :1", `committer ${COMMITTER} now`, `data ${Buffer.byteLength(text)}`, text];
+    return [...start, ...(index === 0 && head ? [`from ${head}`] : []), ...lines, ""];
+  });
+  const input = [...stream, "get-mark :1", "done", ""].join("\n");
+  const last = outputOf(await git(vaultDir, ["fast-import", "--quiet", "--done", "--date-format=now"], input));
+  // "commit" would do this by itself. A failure only leaves the repository larger.
+  await git(vaultDir, ["gc", "--auto", "--quiet"]);
+  return last.slice(0, 7);
+}
+
+/** Returns the newest commit, the empty text when there is none yet, or null when git is missing. */
+async function openRepository(vaultDir: string): Promise<string | null> {
+  const command = hasRepository(vaultDir) ? ["rev-parse", "--revs-only", "HEAD"] : ["init", "--quiet"];
+  const { exitCode, stdout } = await git(vaultDir, command);
+  if (exitCode === 0) return stdout.trim();
+  if (!hasWarned) console.warn("[doz-ariz] git is unavailable; articles are saved without history.");
+  hasWarned = true;
+  return null;
+}
+
+/** Stores the files, and returns for each changed path the line that tells "fast-import" its change. */
+async function stageChanges(vaultDir: string, paths: readonly string[]): Promise<Map<string, string>> {
+  // Unlike "add", this also takes a removed file that git never knew.
+  outputOf(await git(vaultDir, ["update-index", "--add", "--remove", "-z", "--stdin"], paths.join("\0")));
+  const raw = outputOf(await git(vaultDir, ["diff", "--cached", "--raw", "--no-abbrev", "--no-renames", "-z"]));
+  return new Map(
+    [...raw.matchAll(/:\d+ (\d+) \w+ (\w+) (\w)\0([^\0]+)\0/g)].map(([, mode, blob, status, path = ""]) => {
+      const quoted = `"${path.replace(/["\\]/g, "\\$&").replaceAll("\n", "\\n")}"`;
+      return [path.normalize(), status === "D" ? `D ${quoted}` : `M ${mode} ${blob} ${quoted}`];
+    }),
+  );
 }
 
 /** Newest first; empty when the history can't be read. */
@@ -71,7 +110,7 @@ async function removeDeadLocks(vaultDir: string): Promise<void> {
 const hasRepository = (vaultDir: string) => existsSync(join(vaultDir, ".git"));
 
 /** Names the repository outright: left to search for one, git could find a checkout around the vault. */
-function git(vaultDir: string, args: readonly string[]): Promise<ProgramOutcome> {
+function git(vaultDir: string, args: readonly string[], input?: string): Promise<ProgramOutcome> {
   const repository = join(vaultDir, ".git");
   const env = {
     ...gitEnvironment(),
@@ -79,7 +118,11 @@ function git(vaultDir: string, args: readonly string[]): Promise<ProgramOutcome>
     GIT_INDEX_FILE: join(repository, "index"),
     GIT_WORK_TREE: undefined,
   };
-  return runGit(vaultDir, ["--literal-pathspecs", ...settings, ...args], { env, timeoutMs: TIME_LIMIT_MS });
+  return runGit(vaultDir, ["--literal-pathspecs", ...settings, ...args], {
+    env,
+    timeoutMs: TIME_LIMIT_MS,
+    ...(input && { input }),
+  });
 }
 
 function outputOf({ exitCode, stdout, stderr }: ProgramOutcome): string {

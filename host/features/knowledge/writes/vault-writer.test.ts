@@ -34,6 +34,19 @@ test("each change is one commit of its own paths, with a backup, and never in a 
   expect(await commitSubjects(checkout)).toEqual([]);
 });
 
+test("writes that are confirmed together get a commit each, and leave out what the user has staged", async () => {
+  const { base, vaultDir } = openVault({ "mine.md": "staged" });
+  const git = (...args: string[]) => execFileSync("git", args, { cwd: vaultDir, encoding: "utf8" });
+  await base.createStarterTemplates();
+  git("add", "mine.md");
+  const proposals = [await base.proposeWrite("a b", "one"), await base.proposeWrite("c", "two")];
+  await base.confirmWrites(async (confirm) => {
+    for (const { proposalId } of proposals) await confirm(proposalId);
+  });
+  expect(git("log", "-2", "--format=%s", "--name-only")).toBe("[wiki] create c\n\nc.md\n[wiki] create a b\n\na b.md\n");
+  expect(git("status", "--short", "--untracked-files=no")).toBe("A  mine.md\n");
+});
+
 test("an append lands on the article as it is at confirmation; an edited one is refused and stays pending", async () => {
   const { base } = openVault();
   const propose = (text: string) => base.proposeWrite("20_Decisions/log", text, { mode: "append", title: "a: b" });

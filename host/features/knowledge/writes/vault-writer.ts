@@ -9,7 +9,7 @@ import { writeFileAtomic } from "../../../core/storage/atomic-file.ts";
 import { pathForArticle, sanitizeArticleId } from "../vault/article-id.ts";
 import { STARTER_TEMPLATES } from "../vault/starter-templates.ts";
 import { contentDigest, readTextIfPresent, unlessMissing } from "../vault/vault-files.ts";
-import { gitCommit } from "../vault/vault-git.ts";
+import { gitCommit, type VaultCommit } from "../vault/vault-git.ts";
 import { type AppendOptions, buildAppendWriteContent } from "./append-content.ts";
 import { lineDiff } from "./line-diff.ts";
 
@@ -94,22 +94,39 @@ export class VaultWriter {
     this.#pending.delete(proposalId);
   }
 
-  /** After a failure the proposal stays pending and can be confirmed again. */
+  /** Replaces whatever the article holds by now. After a failure the proposal stays pending and can be confirmed again. */
   confirmWrite(proposalId: string, reviewedContent?: string): Promise<KnowledgeWriteReceipt> {
     return this.#inTurn(async () => {
-      const write = this.#pending.get(proposalId);
-      if (!write) throw new Error(`Unknown knowledge-base write proposal: ${proposalId}`);
-      const { articleId, targetPath, isNew } = write;
-      const present = (await unlessMissing(readFile(targetPath))) ?? Buffer.alloc(0);
-      const content = finalContent(write, present.toString(), reviewedContent);
-
-      const backupPath = this.#backupPath(proposalId);
-      // On a second attempt the article may hold the new text already.
-      if (!existsSync(backupPath)) await writeFileAtomic(backupPath, present);
-      await writeFileAtomic(targetPath, content);
-      const commitSha = await this.#commit([articleId], `${isNew ? "create" : "update"} ${articleId}`);
+      const { write, present } = await this.#open(proposalId);
+      const { articleId, targetPath } = write;
+      const backupPath = await this.#replace(write, present, reviewedContent);
+      const commitSha = await gitCommit(this.#vaultDir, commitOfWrite(write));
       this.#pending.delete(proposalId);
       return { articleId, targetPath, commitSha, backupPath };
+    });
+  }
+
+  /**
+   * Confirms several proposals in one turn. The function that `work` is given returns false, and writes nothing, for an
+   * article that has changed since its proposal. What was written gets a commit each at the end, also when `work` fails.
+   */
+  confirmWrites(
+    work: (confirmUnlessChanged: (proposalId: string) => Promise<boolean>) => Promise<void>,
+  ): Promise<void> {
+    return this.#inTurn(async () => {
+      const commits: VaultCommit[] = [];
+      try {
+        await work(async (proposalId) => {
+          const { write, present } = await this.#open(proposalId);
+          if (!write.appendTo && contentDigest(present.toString()) !== write.baseDigest) return false;
+          await this.#replace(write, present);
+          commits.push(commitOfWrite(write));
+          this.#pending.delete(proposalId);
+          return true;
+        });
+      } finally {
+        await gitCommit(this.#vaultDir, ...commits);
+      }
     });
   }
 
@@ -123,7 +140,7 @@ export class VaultWriter {
       const backupPath = this.#backupPath(`delete-${randomUUID()}`);
       await writeFileAtomic(backupPath, present);
       await rm(targetPath);
-      const commitSha = await this.#commit([articleId], `delete ${articleId}`);
+      const commitSha = await gitCommit(this.#vaultDir, commitOf([articleId], `delete ${articleId}`));
       return { articleId, targetPath, commitSha, backupPath, existed: true };
     });
   }
@@ -141,23 +158,39 @@ export class VaultWriter {
         await writeFileAtomic(path, content);
         created.push(articleId);
       }
-      const commitSha = created.length > 0 ? await this.#commit(created, "create starter templates") : null;
+      const commitSha =
+        created.length > 0 ? await gitCommit(this.#vaultDir, commitOf(created, "create starter templates")) : null;
       return { created, skipped, commitSha };
     });
+  }
+
+  async #open(proposalId: string): Promise<{ write: PendingKnowledgeWrite; present: Buffer }> {
+    const write = this.#pending.get(proposalId);
+    if (!write) throw new Error(`Unknown knowledge-base write proposal: ${proposalId}`);
+    return { write, present: (await unlessMissing(readFile(write.targetPath))) ?? Buffer.alloc(0) };
+  }
+
+  /** Returns the path of the backup. */
+  async #replace(write: PendingKnowledgeWrite, present: Buffer, reviewedContent?: string): Promise<string> {
+    const content = finalContent(write, present.toString(), reviewedContent);
+    const backupPath = this.#backupPath(write.proposalId);
+    // On a second attempt the article may hold the new text already.
+    if (!existsSync(backupPath)) await writeFileAtomic(backupPath, present);
+    await writeFileAtomic(write.targetPath, content);
+    return backupPath;
   }
 
   #backupPath(name: string): string {
     return join(this.#vaultDir, ".backups", `${name}.md`);
   }
-
-  #commit(articleIds: readonly string[], message: string): Promise<string | null> {
-    return gitCommit(
-      this.#vaultDir,
-      articleIds.map((articleId) => `${articleId}.md`),
-      message,
-    );
-  }
 }
+
+function commitOf(articleIds: readonly string[], message: string): VaultCommit {
+  return { paths: articleIds.map((articleId) => `${articleId}.md`), message };
+}
+
+const commitOfWrite = ({ articleId, isNew }: PendingKnowledgeWrite) =>
+  commitOf([articleId], `${isNew ? "create" : "update"} ${articleId}`);
 
 /** An append must not write back a text that lacks what was added to the article in the meantime. */
 function finalContent(write: PendingKnowledgeWrite, present: string, reviewed = write.content): string {

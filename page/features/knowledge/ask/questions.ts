@@ -3,7 +3,7 @@ import { createLlmWikiAnswerPreflightController } from "../../../capabilities/pr
 import { createLatestOnlyGuard } from "../../../controls/latest-only.ts";
 import type { Status } from "../status-texts.ts";
 import type { Workspace } from "../workspace.ts";
-import { warningOf } from "./answer-card.ts";
+import { warningOf } from "./answer-notes.ts";
 
 export interface Questions {
   /** Asks what stands in the question field. */

@@ -24,15 +24,6 @@ export const t = defineTexts({
   answerArea: { "zh-CN": "回答", "en-US": "Answer" },
   answer: { "zh-CN": "答案", "en-US": "Answer" },
   citations: { "zh-CN": "依据（{count}）", "en-US": "Sources ({count})" },
-  foundByWords: {
-    "zh-CN": "已使用本地文字检索，语义检索尚未启用。",
-    "en-US": "Searched by words on this computer; semantic search is not set up.",
-  },
-  excerptsByWords: {
-    "zh-CN": "已使用本地文字检索，语义检索尚未启用。以上内容直接取自资料，未经模型整理。",
-    "en-US":
-      "Searched by words on this computer; semantic search is not set up. This is taken straight from your documents.",
-  },
   gaps: { "zh-CN": "资料缺口", "en-US": "What is missing" },
   showLibrary: { "zh-CN": "查看全部资料", "en-US": "Show all documents" },
 

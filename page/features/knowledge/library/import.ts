@@ -52,7 +52,9 @@ async function normalizeSelectedLlmWikiSources(workspace: Workspace, paths: stri
   const promotable = imported.sources.filter(isPromotable).length;
   setFilter(workspace.library, promotable > 0 ? "promotable" : "all");
   const counts = countSources(imported);
-  if (imported.skipped > 0) workspace.succeed("unchanged", { ...counts, skipped: imported.skipped, promotable });
+  const { processed, remaining } = imported;
+  if (remaining > 0) workspace.succeed("importStopped", { processed, remaining });
+  else if (imported.skipped > 0) workspace.succeed("unchanged", { ...counts, skipped: imported.skipped, promotable });
   else workspace.succeed(counts.issues > 0 ? "normalizedWithIssues" : "normalized", counts);
 }
 

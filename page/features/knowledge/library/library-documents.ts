@@ -7,7 +7,7 @@ import {
   type LlmWikiSourceNormalizerSnapshot,
 } from "../../../../shared/knowledge/sources.ts";
 import { sortTime } from "../dates.ts";
-import { inReadersLanguage } from "../host-sentences.ts";
+import { sourceWarnings } from "./source-warnings.ts";
 import { t } from "./texts.ts";
 
 export type DocumentStatus = "promotable" | "needs-review" | "promoted";
@@ -75,7 +75,7 @@ function fileDocument(source: LlmWikiSourceEntry): Omit<LlmWikiLibraryDocument, 
     typeLabel: extension.replace(/^\./, "").toUpperCase() || t("file"),
     status,
     summary: t(`${status === "needs-review" ? problem : status}.summary`),
-    warnings: source.quality.warnings.map(inReadersLanguage),
+    warnings: sourceWarnings(source.quality),
     tags: [],
     locationLabel: promotedArticleId ? t("inVault", { name: promotedArticleId }) : t("staged", { name: originalName }),
     updated: source.updatedAt,

@@ -1,4 +1,6 @@
 import type { ApprovalRequest } from "../../../../shared/approvals/approval-request.ts";
+import type { LlmWikiSourceProgress } from "../../../../shared/knowledge/sources.ts";
+import type { KnowledgeWriteReport } from "../../../../shared/knowledge/write-report.ts";
 import { rememberLast } from "../remember-last.ts";
 import type { Status } from "../status-texts.ts";
 import type { Workspace } from "../workspace.ts";
@@ -19,6 +21,11 @@ export interface LibraryState {
   work: { label: Status } | null;
   /** The promotion that was staged last. It counts only for as long as the approval is pending. */
   staged: { label: Status; approval: ApprovalRequest } | null;
+  /** The host's long work, whichever panel has started it. */
+  progress: LlmWikiSourceProgress | null;
+  isStopping: boolean;
+  /** Of the promotion that has just ended. */
+  report: KnowledgeWriteReport | null;
 }
 
 export const createLibraryState = (): LibraryState => ({
@@ -28,6 +35,9 @@ export const createLibraryState = (): LibraryState => ({
   batch: null,
   work: null,
   staged: null,
+  progress: null,
+  isStopping: false,
+  report: null,
 });
 
 export function setFilter(library: LibraryState, filter: LibraryFilter): void {
@@ -77,7 +87,7 @@ const everything = rememberLast((snapshot: Workspace["snapshot"], sourceSnapshot
 const filtered = rememberLast(filterLlmWikiLibraryDocuments);
 
 export function libraryView({ library, snapshot, sourceSnapshot, page }: Workspace): LibraryView {
-  const { filter, query, selectedDocumentId, batch, work, staged } = library;
+  const { filter, query, selectedDocumentId, batch, work, staged, progress } = library;
   const { all, counts, promotableIds } = everything(snapshot, sourceSnapshot);
   const visible = filtered(all, filter, query);
   return {
@@ -85,7 +95,10 @@ export function libraryView({ library, snapshot, sourceSnapshot, page }: Workspa
     visible,
     shown: visible.find(({ id }) => id === selectedDocumentId) ?? visible[0],
     selectedSourceIds: [...(batch ?? [])].filter((id) => promotableIds.has(id)),
-    busy: work ?? (staged && page.approvals.isPending(staged.approval) ? staged : null),
+    busy:
+      work ??
+      (progress && { label: [progress.stage] }) ??
+      (staged && page.approvals.isPending(staged.approval) ? staged : null),
   };
 }
 

@@ -18,6 +18,7 @@ import { libraryActions } from "./library-actions.ts";
 import type { LibraryFilter } from "./library-documents.ts";
 import { renderLlmWikiLibraryList } from "./library-list.ts";
 import { type LibraryView, libraryView, setFilter } from "./library-state.ts";
+import { sourceProgress } from "./source-progress.ts";
 import { t } from "./texts.ts";
 import "./library.css";
 
@@ -66,7 +67,9 @@ function importButton(workspace: Workspace, { busy }: LibraryView): TemplateResu
 }
 
 /** Takes the status line's place, so that the list below stays where it is. */
-function progress({ page }: Workspace, { label, approval }: NonNullable<LibraryView["busy"]>): TemplateResult {
+function progress(workspace: Workspace, { label, approval }: NonNullable<LibraryView["busy"]>): TemplateResult {
+  const { page, library } = workspace;
+  if (library.progress) return sourceProgress(workspace, library.progress);
   const canAnswer = approval?.sessionId === page.viewedSessionId();
   return progressLine({
     text: `${t("working")} ${statusText(...label)}`,

@@ -2,6 +2,9 @@
 
 import type { DecidedApproval } from "../../../../shared/approvals/approval-request.ts";
 import { isPromotable } from "../../../../shared/knowledge/sources.ts";
+import type { KnowledgeWriteReport } from "../../../../shared/knowledge/write-report.ts";
+import { articleListText } from "../../../conversation/messages/knowledge-write-report.ts";
+import type { Status } from "../status-texts.ts";
 import type { Workspace } from "../workspace.ts";
 import { setFilter, whileBusy } from "./library-state.ts";
 
@@ -14,6 +17,7 @@ export async function promoteLlmWikiSources(workspace: Workspace, chosenIds: rea
     try {
       await page.ensureThread();
       const response = await page.api.promoteLlmWikiSources({ sourceIds });
+      if (response.obstacle) return workspace.say(response.obstacle === "stopped" ? "rejected" : response.obstacle);
       const approval = response.pendingApproval;
       library.staged = approval && { approval, label: ["awaitingApproval", { count }] };
       page.applyResponse(response);
@@ -27,13 +31,19 @@ export async function promoteLlmWikiSources(workspace: Workspace, chosenIds: rea
 /** Follows every promotion, also one that was staged before a restart or by another panel. */
 export function followPromotion(workspace: Workspace, { approval, decision }: DecidedApproval): void {
   const promotion = approval.knowledgeBase?.sourcePromotion;
+  const { report } = workspace.library;
+  workspace.library.report = null;
   // The next opening reads the vault anyway.
   if (!promotion || !workspace.isOpen) return;
-  if (decision === "approve") void refreshLlmWikiAfterSourcePromotion(workspace, promotion.sourceIds);
+  if (decision === "approve") void refreshLlmWikiAfterSourcePromotion(workspace, promotion.sourceIds, report);
   else workspace.say("rejected");
 }
 
-function refreshLlmWikiAfterSourcePromotion(workspace: Workspace, sourceIds: string[]): Promise<void> {
+function refreshLlmWikiAfterSourcePromotion(
+  workspace: Workspace,
+  sourceIds: string[],
+  report: KnowledgeWriteReport | null,
+): Promise<void> {
   return whileBusy(workspace, ["approved"], async () => {
     try {
       await workspace.readSnapshots();
@@ -46,6 +56,17 @@ function refreshLlmWikiAfterSourcePromotion(workspace: Workspace, sourceIds: str
       (source) => approved.has(source.sourceId) && isPromotable(source),
     );
     setFilter(workspace.library, isLeftOver ? "promotable" : "promoted");
-    workspace.say(isLeftOver ? "promotedPartly" : "promoted");
+    workspace.say(...(unusualEnd(report) ?? [isLeftOver ? "promotedPartly" : "promoted"]));
   });
+}
+
+function unusualEnd(report: KnowledgeWriteReport | null): Status | null {
+  if (!report || report.outcome === "failed") return null;
+  const { outcome, written, changed, unwritten } = report;
+  if (outcome === "asked_again") return ["askedAgain"];
+  if (outcome === "stopped")
+    return ["promotionStopped", { written: written.count, unwritten: unwritten.count + changed.count }];
+  return changed.count > 0
+    ? ["promotedExceptChanged", { written: written.count, changed: articleListText(changed) }]
+    : null;
 }

@@ -11,6 +11,7 @@ export const t = defineTexts({
   feishu: { "zh-CN": "飞书文档", "en-US": "Feishu document" },
   openSources: { "zh-CN": "打开资料位置", "en-US": "Open import folder" },
   working: { "zh-CN": "正在处理资料", "en-US": "Working on your documents" },
+  stop: { "zh-CN": "停止", "en-US": "Stop" },
   showApproval: { "zh-CN": "查看审批", "en-US": "Show approval" },
 
   search: { "zh-CN": "搜索资料", "en-US": "Search documents" },

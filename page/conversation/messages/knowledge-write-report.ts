@@ -1,0 +1,48 @@
+import type { ArticleList, KnowledgeWriteReport } from "../../../shared/knowledge/write-report.ts";
+import { defineTexts } from "../../texts/texts.ts";
+
+const t = defineTexts({
+  written: { "zh-CN": "已写入我的知识库", "en-US": "Written to your knowledge base" },
+  skipped: { "zh-CN": "有条目没有写入", "en-US": "Not every article was written" },
+  stopped: { "zh-CN": "已停止写入知识库", "en-US": "Stopped writing to your knowledge base" },
+  failed: { "zh-CN": "写入知识库未完成", "en-US": "Writing to your knowledge base failed" },
+  asked_again: { "zh-CN": "这次没有写入", "en-US": "Nothing was written" },
+  changedMeanwhile: {
+    "zh-CN": "等待确认期间，知识库的内容有了变化。请检查后再确认一次。",
+    "en-US": "The knowledge base changed while this waited for you. Check it and confirm again.",
+  },
+  writtenList: { "zh-CN": "已写入：{articles}。", "en-US": "Written: {articles}." },
+  changedList: {
+    "zh-CN": "期间被修改过，已保持原样：{articles}。",
+    "en-US": "Changed in the meantime and left alone: {articles}.",
+  },
+  unwrittenList: { "zh-CN": "未写入：{articles}。", "en-US": "Not written: {articles}." },
+  comma: { "zh-CN": "、", "en-US": ", " },
+  andMore: { "zh-CN": "{named} 等 {count} 篇", "en-US": "{named} and {more} more" },
+});
+
+const tones = {
+  written: "success",
+  skipped: "warning",
+  stopped: "info",
+  failed: "error",
+  asked_again: "warning",
+} as const;
+
+export const whyAskedAgain = (): string => t("changedMeanwhile");
+
+export function articleListText({ count, named }: ArticleList): string {
+  const names = named.join(t("comma"));
+  return count > named.length ? t("andMore", { named: names, count, more: count - named.length }) : names;
+}
+
+/** What the thread says of an approved write to the knowledge base. */
+export function describeKnowledgeWrite(report: KnowledgeWriteReport) {
+  const outcome = report.outcome === "written" && report.changed.count > 0 ? "skipped" : report.outcome;
+  const lists = (["changed", "written", "unwritten"] as const)
+    .filter((list) => report[list].count > 0)
+    .map((list) => t(`${list}List`, { articles: articleListText(report[list]) }));
+  const reason = outcome === "asked_again" ? whyAskedAgain() : (report.reason ?? null);
+  const lines = outcome === "written" ? [articleListText(report.written)] : [reason, ...lists];
+  return { tone: tones[outcome], title: t(outcome), lines };
+}
