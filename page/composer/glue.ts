@@ -1,6 +1,6 @@
+import { bindModalDismiss } from "../controls/floating/modal.ts";
 import { keepDraftOverReload } from "../shell/chrome/keys/reload.ts";
 import { el } from "../shell/elements.ts";
-import { bindModalDismiss } from "../shell/modals.ts";
 import { joinRender, render } from "../shell/render.ts";
 import { state } from "../shell/state.ts";
 import { isComposerBusy } from "../shell/turns/composer-mode.ts";

@@ -1,11 +1,12 @@
 import { render as draw, html } from "lit-html";
-import { errorMessage } from "../../shared/text/error-message.ts";
+import { errorReason } from "../../shared/text/error-message.ts";
 import { translated } from "../texts/fixed-texts.ts";
 import { t } from "../texts/shell-texts.ts";
 import { el } from "./elements.ts";
 import { state } from "./state.ts";
 
 export { showToast } from "../controls/floating/toasts.ts";
+export { errorReason };
 
 /** Shows what failed above the conversation; `lead` says what was tried. The caller renders. */
 export function setRuntimeError(lead: string, error: unknown): void {
@@ -15,12 +16,6 @@ export function setRuntimeError(lead: string, error: unknown): void {
 
 export function clearRuntimeError(): void {
   state.lastError = null;
-}
-
-/** The words of a failure, without the envelope in which a failure of the host arrives. */
-export function errorReason(error: unknown): string {
-  const message = errorMessage(error);
-  return message.replace(/^Error invoking remote method '[^']*': (?:\w*Error: )?/, "");
 }
 
 export function drawErrorNotice(): void {

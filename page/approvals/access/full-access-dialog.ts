@@ -1,5 +1,5 @@
 import { html, render } from "lit-html";
-import { bindModalDismiss } from "../../shell/modals.ts";
+import { createModal, showModalOnce } from "../../controls/floating/modal.ts";
 import type { AccessContexts } from "./access-contexts.ts";
 import { t } from "./texts.ts";
 
@@ -22,25 +22,11 @@ const consequences = [
 
 /** The only way to full access: it says what the agent may then do, and starts on Cancel. */
 export function openFullAccessDialog({ contexts, allow, dismiss }: DialogOptions): FullAccessDialog {
-  const dialog = document.createElement("dialog");
-  dialog.className = "dialog full-access-dialog";
+  const dialog = createModal("dialog full-access-dialog", dismiss);
   dialog.dataset.permissionFullConfirmation = "";
   dialog.setAttribute("aria-labelledby", "full-access-title");
   dialog.setAttribute("aria-describedby", "full-access-description");
-  bindModalDismiss(dialog, dismiss);
-  dialog.addEventListener("keydown", keepKeysInside);
   let acknowledged = true;
-
-  function keepKeysInside(event: KeyboardEvent): void {
-    if (event.isComposing) return;
-    if (event.key === "Escape") event.stopPropagation();
-    if (event.key !== "Tab") return;
-    const controls = [...dialog.querySelectorAll<HTMLElement>(":is(input, button):enabled")];
-    if (event.shiftKey) controls.reverse();
-    if (document.activeElement !== controls.at(-1)) return;
-    event.preventDefault();
-    controls[0]?.focus();
-  }
 
   function acknowledge(event: Event): void {
     acknowledged = (event.target as HTMLInputElement).checked;
@@ -89,12 +75,11 @@ export function openFullAccessDialog({ contexts, allow, dismiss }: DialogOptions
         </div>`,
       dialog,
     );
-    // A disabled control drops the focus out of the dialog, where Escape would reach the window behind it.
+    // Cancel is what remains to be done.
     if (focused?.matches(":disabled")) dialog.querySelector<HTMLElement>("[data-dismiss]")?.focus();
   }
 
   paint();
-  document.body.append(dialog);
-  dialog.showModal();
+  showModalOnce(dialog);
   return { paint, remove: () => dialog.remove() };
 }

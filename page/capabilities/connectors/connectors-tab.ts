@@ -1,7 +1,7 @@
 import { render as draw, nothing } from "lit-html";
+import { createModal, showModalWhile } from "../../controls/floating/modal.ts";
 import { createLatestOnlyGuard } from "../../controls/latest-only.ts";
 import { closeButton } from "../../controls/panels/panel-head.ts";
-import { bindModalDismiss, keepFocusInside, showModalWhile, wrapTabKey } from "../../shell/modals.ts";
 import { isNotBuilt } from "../connection-reads.ts";
 import { readCloudflareState, refreshCloudflareModal } from "./cloudflare/cloudflare-connection.ts";
 import { renderCloudflareDisconnect, renderCloudflareModal } from "./cloudflare/cloudflare-dialog.ts";
@@ -34,7 +34,7 @@ const noDialog = { modal: null, busy: false, feishuAttempt: "idle" } as const;
 export function mountCapabilityConnectors(root: HTMLElement, options: ConnectorsOptions): CapabilityConnectors {
   const { api } = options;
   const list = Object.assign(document.createElement("div"), { className: "panel-body" });
-  const dialog = Object.assign(document.createElement("dialog"), { className: "dialog connector-dialog" });
+  const dialog = createModal("dialog connector-dialog", () => tab.closeModal());
   dialog.setAttribute("aria-labelledby", DIALOG_TITLE_ID);
   root.replaceChildren(list, dialog);
 
@@ -113,7 +113,6 @@ export function mountCapabilityConnectors(root: HTMLElement, options: Connectors
     if (visible && !state.composingSearch) draw(connectorCards(tab, wecom), list);
     draw(state.modal ? [dialogs[state.modal](), closeButton(t("close"), tab.closeModal)] : nothing, dialog);
     showModalWhile(dialog, state.modal !== null);
-    keepFocusInside(dialog);
   }
 
   function setVisible(isVisible: boolean): void {
@@ -127,8 +126,6 @@ export function mountCapabilityConnectors(root: HTMLElement, options: Connectors
     void tab.refresh();
   }
 
-  bindModalDismiss(dialog, tab.closeModal);
-  dialog.addEventListener("keydown", wrapTabKey);
   return {
     setVisible,
     refresh: tab.refresh,

@@ -1,7 +1,7 @@
 import { render as draw, html, nothing } from "lit-html";
 import { canStartExpert } from "../../../shared/skills/expert-catalog.ts";
+import { createModal, showModalWhile } from "../../controls/floating/modal.ts";
 import { createLatestOnlyGuard } from "../../controls/latest-only.ts";
-import { bindModalDismiss, showModalWhile } from "../../shell/modals.ts";
 import { shownExpert, shownPlugin, shownSkill } from "../../texts/catalog-texts.ts";
 import { expertDialog } from "./expert-dialog.ts";
 import { expertsView } from "./experts-view.ts";
@@ -23,9 +23,9 @@ export interface CapabilityHub {
 
 /** The catalog of experts, skills, apps and connectors. It reaches the rest of the page only through its callbacks. */
 export function mountCapabilityHub(root: HTMLElement, callbacks: HubCallbacks): CapabilityHub {
-  const shell = part("div", "capability-hub-shell");
-  const connectorsRoot = part("div", "capability-hub-connectors");
-  const dialog = part("dialog", "dialog expert-dialog");
+  const shell = part("capability-hub-shell");
+  const connectorsRoot = part("capability-hub-connectors");
+  const dialog = createModal("dialog expert-dialog", () => hub.change({ dialogExpertId: null }));
   dialog.setAttribute("aria-labelledby", "expert-dialog-title");
   root.classList.add("capability-hub");
   root.replaceChildren(shell, connectorsRoot, dialog);
@@ -107,7 +107,6 @@ export function mountCapabilityHub(root: HTMLElement, callbacks: HubCallbacks): 
     if (!skills.some(({ id }) => id === view.detailSkillId)) view.detailSkillId = null;
   }
 
-  bindModalDismiss(dialog, () => hub.change({ dialogExpertId: null }));
   render();
 
   return {
@@ -153,6 +152,6 @@ const shownCatalog = ({ plugins, skills, experts, language }: HubCatalog): HubCa
 /** The connectors draw themselves, below the shell. */
 const tabViews = { experts: expertsView, skills: skillsView, connectors: () => nothing };
 
-function part<Tag extends "div" | "dialog">(tag: Tag, className: string): HTMLElementTagNameMap[Tag] {
-  return Object.assign(document.createElement(tag), { className });
+function part(className: string): HTMLDivElement {
+  return Object.assign(document.createElement("div"), { className });
 }

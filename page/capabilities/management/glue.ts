@@ -1,9 +1,9 @@
 import { render as draw, nothing } from "lit-html";
 import { documentationForPlugin } from "../../../shared/window/documentation-pages.ts";
 import { registeredSkills } from "../../composer/skills/active-skill.ts";
+import { bindModalDismiss, showModalWhile } from "../../controls/floating/modal.ts";
 import { openPage } from "../../shell/chrome/panels/documentation.ts";
 import { el } from "../../shell/elements.ts";
-import { bindModalDismiss, showModalWhile } from "../../shell/modals.ts";
 import { render } from "../../shell/render.ts";
 import { state } from "../../shell/state.ts";
 import { revealFolder } from "../../shell/system.ts";

@@ -5,9 +5,9 @@ import type { SkillRegistryEntry } from "../../../shared/skills/skill-registry.t
 import { segmentedChoice } from "../../controls/choice.ts";
 import { filterChip } from "../../controls/content/badges.ts";
 import { emptyState } from "../../controls/content/empty-state.ts";
+import { bindModalDismiss, showModalWhile } from "../../controls/floating/modal.ts";
 import { icon } from "../../controls/icon.ts";
 import { closeButton } from "../../controls/panels/panel-head.ts";
-import { bindModalDismiss, keepFocusInside, showModalWhile } from "../../shell/modals.ts";
 import { searchBox } from "../catalog/search-box.ts";
 import type { SkillManagementUi } from "../skills/install-dialog.ts";
 import { isInScope, type ScopeFilter, scopeFilters } from "../skills/skill-filter.ts";
@@ -45,7 +45,6 @@ export function createManagementDialog(
     dialog.ariaLabel = t("title");
     if (managed && !isComposing) draw(content(managed), dialog);
     showModalWhile(dialog, managed !== null);
-    keepFocusInside(dialog);
   }
 
   function content(managed: Managed): TemplateResult {

@@ -6,7 +6,7 @@ import type { CorvantaApi } from "../../../bridge/bridge-api.ts";
 import type { SkillInstallPreview, SkillInstallScope, SkillSourceKind } from "../../../shared/skills/skill-install.ts";
 import { isSuccessfulReceipt } from "../../../shared/skills/skill-receipts.ts";
 import type { SkillRegistry, SkillRegistryEntry } from "../../../shared/skills/skill-registry.ts";
-import { bindModalDismiss, keepFocusInside, showModal } from "../../shell/modals.ts";
+import { bindModalDismiss, showModal } from "../../controls/floating/modal.ts";
 import { errorReason } from "../../shell/notices.ts";
 import { defineTexts } from "../../texts/texts.ts";
 import { skillFailureReason } from "./failure-reason.ts";
@@ -178,7 +178,6 @@ export function createSkillManagementUi(
         </div>`,
       dialog,
     );
-    keepFocusInside(dialog);
   }
 
   // A press beside the dialog must not throw a draft away.

@@ -1,5 +1,6 @@
 import { html, render } from "lit-html";
 import type { PromptAttachmentSnapshot } from "../../../shared/session/queue/submission.ts";
+import { createModal, showModalOnce } from "../../controls/floating/modal.ts";
 import { defineTexts } from "../../texts/texts.ts";
 import { attachmentImage, type HydrateImage } from "./attachment-chip.ts";
 import { shownAttachmentName } from "./attachment-paths.ts";
@@ -19,15 +20,14 @@ export function showAttachmentPreview(
   const { kind } = attachment;
   const name = shownAttachmentName(attachment);
   const { type, label } = attachmentVisual(attachment);
-  const layer = document.createElement("dialog");
-  layer.className = "attachment-preview-layer";
+  const layer = createModal("attachment-preview-layer", () => layer.close());
   layer.ariaLabel = t("label", { name });
   render(
     html`<div class="attachment-preview-dialog">
       <header>
         <span class="attachment-preview-tag">${kind === "image" ? "IMG" : label}</span>
         <h2 title=${name}>${name}</h2>
-        <button type="button" class="icon-button small" aria-label=${t("close")} autofocus @click=${() => layer.close()}>
+        <button type="button" class="icon-button small" aria-label=${t("close")} autofocus data-dismiss>
           ×
         </button>
       </header>
@@ -42,8 +42,5 @@ export function showAttachmentPreview(
     layer,
   );
   layer.addEventListener("click", ({ target }) => target === layer && layer.close());
-  layer.addEventListener("keydown", (event) => event.key === "Tab" && event.preventDefault());
-  layer.addEventListener("close", () => layer.remove());
-  document.body.append(layer);
-  layer.showModal();
+  showModalOnce(layer);
 }

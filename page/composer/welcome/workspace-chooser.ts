@@ -1,8 +1,9 @@
 // The dialog in which an empty thread is started anew in another folder.
+
 import { render as draw, html } from "lit-html";
 import type { ProjectSummary } from "../../../shared/workspace/workspace-context.ts";
+import { showModalWhile } from "../../controls/floating/modal.ts";
 import { el } from "../../shell/elements.ts";
-import { showModalWhile } from "../../shell/modals.ts";
 import { render } from "../../shell/render.ts";
 import { state } from "../../shell/state.ts";
 import { handleBrowseWorkspaceForNewThread, handleChooseWorkspace } from "../../shell/threads/workspaces.ts";

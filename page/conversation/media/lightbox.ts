@@ -1,7 +1,9 @@
 // The viewer that steps through the finished images of a gallery.
+
 import { render as draw, html, nothing, type TemplateResult } from "lit-html";
 import { displayNameForPath } from "../../../shared/paths.ts";
 import type { GalleryItem } from "../../../shared/session/message-block.ts";
+import { createModal } from "../../controls/floating/modal.ts";
 import { showToast } from "../../shell/notices.ts";
 import type { ImageLightbox } from "../../shell/state/conversation.ts";
 import { state } from "../../shell/state.ts";
@@ -85,8 +87,8 @@ export function renderImageLightbox(): void {
 }
 
 function createBackdrop(): HTMLDialogElement {
-  const dialog = element("dialog", { class: "image-lightbox-backdrop", "aria-label": t("preview") });
-  dialog.addEventListener("cancel", closeLightbox);
+  const dialog = createModal("image-lightbox-backdrop", closeLightbox);
+  dialog.ariaLabel = t("preview");
   new ResizeObserver(fitShownImage).observe(dialog);
   return document.body.appendChild(dialog);
 }

@@ -1,80 +1,62 @@
-import { render as draw, html } from "lit-html";
+import { html } from "lit-html";
+import { openDialog } from "../../controls/floating/dialog.ts";
 import { generations } from "../../shell/guards.ts";
 import { refreshAccountUsage, unavailableAccountUsageSnapshot } from "../../shell/start/account-usage.ts";
 import { mediaStudio } from "../login/account/media-studio.ts";
 import type { SettingsPage } from "../settings-page.ts";
-import { button, iconButton } from "../surface/layout.ts";
+import { iconButton } from "../surface/layout.ts";
 import { accountSettingsErrorMessage } from "./error-message.ts";
 import { t } from "./texts.ts";
 
 /** Asks for another key. The key lives in the field alone, and the dialog leaves the document when it closes. */
 export function openReplaceKeyDialog(page: SettingsPage): void {
-  const dialog = Object.assign(document.createElement("dialog"), {
-    className: "dialog replace-key",
-    ariaLabel: t("key.replace"),
-  });
-  const field = () => dialog.querySelector("input");
-  const typedKey = () => field()?.value.trim() ?? "";
-  let isPending = false;
   let isKeyShown = false;
-  let message = "";
-
-  function render(): void {
-    draw(
-      html`<h2>${t("key.replace")}</h2>
-        <p>${t("key.replace.text")}</p>
-        <form id="account-replace-form" @submit=${submit}>
-          <input
-            class="input"
-            type=${isKeyShown ? "text" : "password"}
-            aria-label=${t("key.new")}
-            placeholder=${t("key.new")}
-            autocomplete="off"
-            spellcheck="false"
-            ?disabled=${isPending}
-            @input=${render}
-          />
-          ${iconButton(t(isKeyShown ? "key.hide" : "key.show"), isKeyShown ? "ti ti-eye-off" : "ti ti-eye", toggleKeyShown)}
-        </form>
-        <p role="alert">${message}</p>
-        <div class="actions">
-          ${button(t("cancel"), () => dialog.close(), { disabled: isPending })}
-          <button form="account-replace-form" class="button primary" aria-busy=${isPending} ?disabled=${isPending || !typedKey()}>
-            ${t(isPending ? "key.checking" : "key.submit")}
-          </button>
-        </div>`,
-      dialog,
-    );
-    field()?.focus();
-  }
+  const typedKey = (values: FormData) => String(values.get("key") ?? "").trim();
 
   function toggleKeyShown(): void {
     isKeyShown = !isKeyShown;
-    render();
+    dialog.render();
+    dialog.form.querySelector("input")?.focus();
   }
 
-  async function submit(event: SubmitEvent): Promise<void> {
-    event.preventDefault();
-    if (isPending || !typedKey()) return;
-    isPending = true;
-    message = "";
-    render();
+  async function replace(values: FormData): Promise<string | undefined> {
     try {
-      await handleReplaceAccountKey(page, typedKey());
-      dialog.close();
+      await handleReplaceAccountKey(page, typedKey(values));
     } catch (error) {
-      message = accountSettingsErrorMessage(error);
+      return accountSettingsErrorMessage(error);
+    } finally {
+      dialog.form.reset();
+      isKeyShown = false;
     }
-    dialog.querySelector("form")?.reset();
-    isPending = isKeyShown = false;
-    render();
   }
 
-  dialog.addEventListener("cancel", (event) => isPending && event.preventDefault());
-  dialog.addEventListener("close", () => dialog.remove());
-  render();
-  document.body.append(dialog);
-  dialog.showModal();
+  const dialog = openDialog({
+    title: t("key.replace"),
+    text: t("key.replace.text"),
+    content: () =>
+      html`<div class="replace-key">
+        <input
+          class="input"
+          name="key"
+          type=${isKeyShown ? "text" : "password"}
+          aria-label=${t("key.new")}
+          placeholder=${t("key.new")}
+          autocomplete="off"
+          spellcheck="false"
+        />
+        ${iconButton(t(isKeyShown ? "key.hide" : "key.show"), isKeyShown ? "ti ti-eye-off" : "ti ti-eye", toggleKeyShown)}
+      </div>`,
+    actions: [
+      { answer: "cancel", label: t("cancel") },
+      {
+        answer: "replace",
+        label: t("key.submit"),
+        busyLabel: t("key.checking"),
+        disabled: (values) => typedKey(values) === "",
+        run: replace,
+      },
+    ],
+  });
 }
 
 /** Rejects when the key is refused. Once the connection has changed otherwise, this changes nothing any more. */

@@ -1,8 +1,8 @@
 import { render as draw, html, nothing } from "lit-html";
 import type { DesktopUpdateSnapshot } from "../../../shared/window/desktop-update.ts";
 import type { DocumentationPageResult } from "../../../shared/window/documentation-pages.ts";
+import { createModal } from "../../controls/floating/modal.ts";
 import { createLatestOnlyGuard } from "../../controls/latest-only.ts";
-import { bindModalDismiss } from "../../shell/modals.ts";
 import { button, iconButton } from "../surface/layout.ts";
 import { extractUpdateReleaseNotes } from "./release-notes.ts";
 import { readSeenUpdates, updateIdentity, writeSeenUpdates } from "./seen-updates.ts";
@@ -31,10 +31,8 @@ type Notes = { title?: string; nodes: Node[] } | "loading" | "unpublished" | "un
 
 /** Announces each downloaded update once, with its notes from the changelog. */
 export function createUpdateWhatsNew(options: WhatsNewOptions): UpdateWhatsNew {
-  const dialog = Object.assign(document.createElement("dialog"), {
-    className: "dialog whats-new",
-    ariaLabel: "What's New",
-  });
+  const dialog = createModal("dialog whats-new", close);
+  dialog.ariaLabel = "What's New";
   const seen = readSeenUpdates();
   const loads = createLatestOnlyGuard();
   let shown: AnnouncedUpdate | null = null;
@@ -42,7 +40,6 @@ export function createUpdateWhatsNew(options: WhatsNewOptions): UpdateWhatsNew {
   /** The identity of the update that is being asked for. */
   let requested: string | null = null;
   let hasFailed = false;
-  bindModalDismiss(dialog, close);
 
   function render(): void {
     if (!shown) return;

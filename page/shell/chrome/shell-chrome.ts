@@ -1,6 +1,6 @@
 import { render as draw } from "lit-html";
+import { hideModal } from "../../controls/floating/modal.ts";
 import { el } from "../elements.ts";
-import { hideModal } from "../modals.ts";
 import { state } from "../state.ts";
 import { showWhile } from "./floating.ts";
 import { renderAppChromeMenu } from "./menus/app-menu.ts";

@@ -1,5 +1,6 @@
 import { render as draw, html } from "lit-html";
 import type { TargetOf } from "../../../../shared/attention/records.ts";
+import { createModal, showModalOnce } from "../../../controls/floating/modal.ts";
 import { icon } from "../../../controls/icon.ts";
 import { t } from "../texts.ts";
 import { mediaTargetKey } from "./media-acknowledgement.ts";
@@ -18,23 +19,9 @@ export function createDramaAttentionRoute(load: (target: DramaTarget) => Promise
 
   function close(): void {
     version++;
-    document.removeEventListener("keydown", handleKey, { capture: true });
     shown?.dialog.close();
     shown?.dialog.remove();
     shown = null;
-  }
-
-  function handleKey(event: KeyboardEvent): void {
-    if (!shown || event.isComposing) return;
-    if (event.key === "Escape") {
-      event.preventDefault();
-      event.stopImmediatePropagation();
-      close();
-    } else if (event.key === "Tab") {
-      event.preventDefault();
-      const [back, video = back] = shown.dialog.querySelectorAll<HTMLElement>("button, video");
-      (document.activeElement === back ? video : back)?.focus();
-    }
   }
 
   async function open(target: DramaTarget): Promise<boolean> {
@@ -42,8 +29,7 @@ export function createDramaAttentionRoute(load: (target: DramaTarget) => Promise
     const asked = version;
     const result = await load(target);
     if (!result || asked !== version) return false;
-    const dialog = document.createElement("dialog");
-    dialog.className = "dialog drama-result";
+    const dialog = createModal("dialog drama-result", close);
     dialog.ariaLabel = result.title;
     draw(
       html`<header>
@@ -53,9 +39,7 @@ export function createDramaAttentionRoute(load: (target: DramaTarget) => Promise
         ${result.videoUrl ? html`<video controls src=${result.videoUrl}></video>` : html`<p>${t("noVideo")}</p>`}`,
       dialog,
     );
-    document.body.append(dialog);
-    dialog.showModal();
-    document.addEventListener("keydown", handleKey, { capture: true });
+    showModalOnce(dialog);
     shown = { key: mediaTargetKey(target), dialog };
     return true;
   }

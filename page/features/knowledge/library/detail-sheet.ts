@@ -1,5 +1,7 @@
 // A narrow window has no room beside the list, so a document's details open over it.
+
 import { html, type TemplateResult } from "lit-html";
+import { wrapTabKey } from "../../../controls/floating/modal.ts";
 import type { Workspace } from "../workspace.ts";
 import { t } from "./texts.ts";
 
@@ -11,16 +13,8 @@ export const openDetailSheet = (workspace: Workspace): void => sheetOf(workspace
 export const closeLlmWikiMobileDetail = (workspace: Workspace): void => sheetOf(workspace)?.close();
 
 export function detailSheet(workspace: Workspace, detail: TemplateResult): TemplateResult {
-  return html`<dialog class="dialog knowledge-sheet" closedby="any" aria-label=${t("details")} @keydown=${keepFocusInside}>
+  return html`<dialog class="dialog knowledge-sheet" closedby="any" aria-label=${t("details")} @keydown=${wrapTabKey}>
     <button type="button" class="button quiet small" autofocus @click=${() => closeLlmWikiMobileDetail(workspace)}>${t("close")}</button>
     ${detail}
   </dialog>`;
-}
-
-function keepFocusInside(event: KeyboardEvent): void {
-  if (event.key !== "Tab" || event.isComposing) return;
-  const buttons = [...(event.currentTarget as Element).querySelectorAll<HTMLElement>("button:enabled")];
-  const next = buttons.indexOf(event.target as HTMLElement) + (event.shiftKey ? -1 : 1);
-  event.preventDefault();
-  buttons.at(next % buttons.length)?.focus();
 }

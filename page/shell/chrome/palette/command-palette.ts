@@ -1,7 +1,7 @@
 import { render as draw, html } from "lit-html";
+import { bindModalDismiss, showModal } from "../../../controls/floating/modal.ts";
 import { icon } from "../../../controls/icon.ts";
 import { el } from "../../elements.ts";
-import { bindModalDismiss, showModal } from "../../modals.ts";
 import { render } from "../../render.ts";
 import { state } from "../../state.ts";
 import { closeSmallMenus } from "../menus/small-menus.ts";

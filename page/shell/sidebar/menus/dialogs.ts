@@ -1,8 +1,8 @@
 import { render as draw, html, nothing, type TemplateResult } from "lit-html";
 import { ref } from "lit-html/directives/ref.js";
 import { displayNameForPath } from "../../../../shared/paths.ts";
+import { bindModalDismiss, showModalWhile } from "../../../controls/floating/modal.ts";
 import { el } from "../../elements.ts";
-import { bindModalDismiss, showModalWhile } from "../../modals.ts";
 import { render } from "../../render.ts";
 import { findSessionSummary } from "../../selectors.ts";
 import { state } from "../../state.ts";

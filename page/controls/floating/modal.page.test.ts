@@ -1,6 +1,6 @@
 import { expect, test, vi } from "vitest";
 import { userEvent } from "vitest/browser";
-import { bindModalDismiss, hideModal, showModal } from "./modals.ts";
+import { bindModalDismiss, hideModal, showModal } from "./modal.ts";
 
 test("Escape asks for a dialog's end once, and the input method keeps its own", async () => {
   const opener = document.body.appendChild(document.createElement("button"));

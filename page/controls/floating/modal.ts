@@ -1,0 +1,84 @@
+// What every modal dialog does. The browser makes the rest of the page inert, and gives the focus back afterwards.
+
+/** Makes a dialog that its owner puts into the page, draws, opens and closes. */
+export function createModal(className: string, dismiss: (cause: Event) => void): HTMLDialogElement {
+  const dialog = Object.assign(document.createElement("dialog"), { className });
+  bindModalDismiss(dialog, dismiss);
+  return dialog;
+}
+
+/** Shows a dialog for once: it leaves the page when it closes. */
+export function showModalOnce(dialog: HTMLDialogElement): void {
+  dialog.addEventListener("close", () => dialog.remove());
+  document.body.append(dialog);
+  dialog.showModal();
+}
+
+/** Opens or closes a dialog as its flag in the state says; calling it again changes nothing. */
+export function showModalWhile(dialog: HTMLDialogElement, open: boolean): void {
+  if (open) showModal(dialog);
+  else hideModal(dialog);
+}
+
+export function showModal(dialog: HTMLDialogElement): void {
+  if (!dialog.open) dialog.showModal();
+}
+
+export function hideModal(dialog: HTMLDialogElement): void {
+  if (dialog.open) dialog.close();
+}
+
+/**
+ * Keeps focus and Tab inside a dialog. Escape, a press beside it and its buttons marked `data-dismiss` ask for its end,
+ * which `dismiss` decides.
+ */
+export function bindModalDismiss(dialog: HTMLDialogElement, dismiss: (cause: Event) => void): void {
+  dialog.addEventListener("cancel", (event) => event.preventDefault());
+  dialog.addEventListener("keydown", wrapTabKey);
+  dialog.addEventListener("keydown", (event) => {
+    if (event.key !== "Escape" || event.isComposing || event.defaultPrevented) return;
+    event.preventDefault();
+    event.stopPropagation();
+    dismiss(event);
+  });
+  dialog.addEventListener("pointerdown", (event) => {
+    if (event.target === dialog && !isInside(dialog, event)) dismiss(event);
+  });
+  dialog.addEventListener("click", (event) => {
+    if (event.target instanceof Element && event.target.closest("[data-dismiss]")) dismiss(event);
+  });
+  const changes = new MutationObserver(() => keepFocusInside(dialog));
+  changes.observe(dialog, { subtree: true, childList: true, attributeFilter: ["disabled"] });
+}
+
+function isInside(dialog: HTMLElement, { clientX, clientY }: PointerEvent): boolean {
+  const { left, right, top, bottom } = dialog.getBoundingClientRect();
+  return clientX >= left && clientX <= right && clientY >= top && clientY <= bottom;
+}
+
+/** A control that is disabled or removed leaves the focus to the page, whose keys would then act behind the dialog. */
+function keepFocusInside(dialog: HTMLDialogElement): void {
+  const focused = document.activeElement;
+  if (dialog.open && (focused === document.body || focused?.matches(":disabled"))) dialog.focus();
+}
+
+const focusable =
+  "a[href], summary, iframe, [controls], [tabindex], [contenteditable], button, input, select, textarea";
+
+/** Leads Tab from the last control of the dialog that listens to its first one, and back. The browser would leave the page. */
+export function wrapTabKey(event: KeyboardEvent): void {
+  if (event.key !== "Tab" || event.isComposing || event.defaultPrevented) return;
+  const dialog = event.currentTarget as Element;
+  const stops = [...dialog.querySelectorAll<HTMLElement>(focusable)].filter((control) => isTabStop(control, dialog));
+  if (event.shiftKey) stops.reverse();
+  if (event.target !== dialog && event.target !== stops.at(-1)) return;
+  event.preventDefault();
+  stops[0]?.focus();
+}
+
+function isTabStop(control: HTMLElement, dialog: Element): boolean {
+  if (control.matches(':disabled, [tabindex="-1"]') || !control.checkVisibility({ visibilityProperty: true }))
+    return false;
+  if (!(control instanceof HTMLInputElement) || control.type !== "radio" || control.checked) return true;
+  return !dialog.querySelector(`[name="${CSS.escape(control.name)}"]:checked`);
+}
