@@ -50,6 +50,18 @@ test("an expert is found and summoned, and answers the prompt that came along", 
   expect(await page.locator(".thread-expert-author").innerText()).toBe("合同审阅顾问");
 });
 
+test("the window's menus open above the hub", async () => {
+  await openHub("技能");
+  await page.getByRole("menuitem", { name: "帮助", exact: true }).click();
+  const isOnTop = (entry: Element) => {
+    const { right, top, height } = entry.getBoundingClientRect();
+    return entry.contains(document.elementFromPoint(right - 8, top + height / 2));
+  };
+  expect(await page.locator("#app-chrome-menu [role=menuitem]").last().evaluate(isOnTop)).toBe(true);
+  await page.keyboard.press("Escape");
+  await button("返回会话").click();
+});
+
 test("an app opens from the composer's menu, and closing it leads back to the conversation's old place", async () => {
   const conversation = page.locator("#conversation-body");
   const place = () => conversation.evaluate(({ scrollTop }) => scrollTop);

@@ -58,7 +58,7 @@ async function ask(prompt: string, gateway = walk.gateway): Promise<string | und
 test("a thread keeps its own model when the default changes", async () => {
   await page.click("#composer-model-trigger");
   await page.keyboard.press("Enter");
-  await page.getByRole("option", { name: "Claude Sonnet" }).click();
+  await page.getByRole("menuitemradio", { name: "Claude Sonnet" }).click();
   expect(await ask("first")).toBe("claude-sonnet-4-5");
 
   await openSettings("模型与账户");
@@ -77,8 +77,8 @@ test("a thread keeps its own model when the default changes", async () => {
   expect(await ask("second")).toBe("gemini-3.7-flash");
   await page.click("#composer-model-trigger");
   await page.keyboard.press("Enter");
-  expect(await page.getByRole("option", { name: "GPT" }).count()).toBe(0);
-  await page.getByRole("option", { name: "Claude Sonnet" }).click();
+  expect(await page.getByRole("menuitemradio", { name: "GPT" }).count()).toBe(0);
+  await page.getByRole("menuitemradio", { name: "Claude Sonnet" }).click();
   await seeModel("Sonnet");
   await page.click("#composer-model-reset");
   await seeModel("3.7 Flash");

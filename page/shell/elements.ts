@@ -79,12 +79,6 @@ export const elementTags = {
   automationSurface: "section",
   helpSurface: "section",
 
-  appChromeMenu: "div",
-  accountMenu: "div",
-  topbarMenu: "div",
-  threadContextMenu: "div",
-  projectContextMenu: "div",
-  fileTreeContextMenu: "div",
   threadHoverDetail: "div",
   projectHoverDetail: "div",
 

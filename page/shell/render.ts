@@ -53,7 +53,6 @@ const drawnWithBootstrap = [
   "contextBudget",
   "commandPalette",
   "imageLightbox",
-  "contextMenus",
   "dialogs",
   "sendButton",
   "statusChip",

@@ -1,12 +1,12 @@
 import { html, nothing, type TemplateResult } from "lit-html";
-import { type MenuEntry, openMenu } from "../../controls/floating/menu.ts";
+import { type MenuEntry, toggleMenu } from "../../controls/floating/menu.ts";
 import { icon } from "../../controls/icon.ts";
 
 /** A button that opens a menu, also with an arrow key. Without `text` it shows three dots. */
 export function menuButton(label: string, entries: readonly MenuEntry[], text?: TemplateResult): TemplateResult {
   const open = (event: Event) => {
     event.preventDefault();
-    openMenu(event.currentTarget as Element, entries);
+    toggleMenu(event.currentTarget as Element, entries);
   };
   return html`<button
     type="button"

@@ -11,7 +11,7 @@ import { state } from "../../shell/state.ts";
 import { handleWelcomeProjectBrowse, handleWelcomeProjectSelection } from "../../shell/threads/workspaces.ts";
 import { t } from "./texts.ts";
 
-/** The list stands still under an input method's candidates. */
+/** The list stays still under an input method's candidates. */
 let isComposing = false;
 
 export function renderWelcomeProjectPicker(): void {
@@ -26,7 +26,7 @@ export function renderWelcomeProjectPicker(): void {
         id="welcome-project-picker-trigger"
         type="button"
         class="button quiet small"
-        aria-haspopup="menu"
+        aria-haspopup="dialog"
         aria-expanded=${state.welcomeProjectPickerOpen}
         data-tooltip=${chosen || nothing}
         @click=${toggle}
@@ -53,7 +53,7 @@ function menu(chosen: string) {
   const projects = sidebarProjects(true).filter(({ name, path }) =>
     `${name} ${path}`.toLocaleLowerCase().includes(query),
   );
-  return html`<div id="welcome-project-picker-menu" class="menu" role="menu" @keydown=${handleKey}>
+  return html`<div id="welcome-project-picker-menu" class="menu" role="dialog" aria-label=${t("chooseProject")} @keydown=${handleKey}>
     <input
       type="search"
       placeholder=${t("searchProjects")}
@@ -63,13 +63,15 @@ function menu(chosen: string) {
       @compositionstart=${search}
       @compositionend=${search}
     />
-    <div role="group">${projects.map(({ name, path }) => option("folder", name, path, chosen))}</div>
     ${query !== "" && projects.length === 0 ? html`<p role="status">${t("noMatch")}</p>` : nothing}
-    <div role="separator"></div>
-    ${option("folder-off", t("noProject"), "", chosen)}
-    <button type="button" role="menuitem" @click=${() => choose(handleWelcomeProjectBrowse)}>
-      <i class="ti ti-folder-plus" aria-hidden="true"></i><span>${t("newProject")}</span>
-    </button>
+    <div role="menu" aria-label=${t("chooseProject")}>
+      <div role="group">${projects.map(({ name, path }) => option("folder", name, path, chosen))}</div>
+      <div role="separator"></div>
+      ${option("folder-off", t("noProject"), "", chosen)}
+      <button type="button" role="menuitem" @click=${() => choose(handleWelcomeProjectBrowse)}>
+        <i class="ti ti-folder-plus" aria-hidden="true"></i><span>${t("newProject")}</span>
+      </button>
+    </div>
   </div>`;
 }
 

@@ -21,3 +21,15 @@ test("a menu is walked by keyboard and gives the focus back", async () => {
   await eventually(() => expect(document.querySelector(".menu")).toBeNull());
   expect(document.activeElement).toBe(opener);
 });
+
+test("a context menu outlasts the release of the button that opened it", async () => {
+  const row = document.body.appendChild(Object.assign(document.createElement("p"), { textContent: "row" }));
+  row.addEventListener("contextmenu", (event) => {
+    event.preventDefault();
+    openMenu({ x: event.clientX, y: event.clientY }, [{ label: "重命名", choose: vi.fn() }]);
+  });
+  await userEvent.click(row, { button: "right" });
+  expect(document.querySelector(".menu:popover-open")).not.toBeNull();
+  await userEvent.click(row, { position: { x: 1, y: 1 } });
+  expect(document.querySelector(".menu")).toBeNull();
+});

@@ -15,54 +15,89 @@ export type MenuEntry =
       choose(): void;
     };
 
-/** Opens a menu below an element or at a point; Escape, a choice or a press elsewhere closes it. */
-export function openMenu(
-  at: Element | { x: number; y: number },
-  entries: readonly MenuEntry[],
-  label?: string,
-): () => void {
-  const menu = document.createElement("div");
-  menu.className = "menu";
-  menu.role = "menu";
-  menu.ariaLabel = label ?? null;
-  menu.popover = "auto";
-  render(entries.map(menuEntry), menu);
-  // Whatever stands outside a modal dialog is inert.
-  ((at instanceof Element && at.closest("dialog")) || document.body).append(menu);
+export type MenuPlace = Element | { x: number; y: number };
 
-  const returnTo = document.activeElement;
+let open:
+  | { menu: HTMLElement; anchor: Element | undefined; returnTo: Element | null; listening: AbortController }
+  | undefined;
+
+/**
+ * Opens a menu below an element or at a point, in place of any other and above everything else. Escape, Tab, a choice or a
+ * press elsewhere closes it. A choice runs when the focus is back where it came from.
+ */
+export function openMenu(at: MenuPlace, entries: readonly MenuEntry[], label?: string): HTMLElement {
+  closeMenu();
+  // An "auto" popover would close when the button that opened a context menu is released.
+  const menu = Object.assign(document.createElement("div"), { className: "menu", role: "menu", popover: "manual" });
+  menu.ariaLabel = label ?? null;
+  render(entries.map(menuEntry), menu);
   const anchor = at instanceof Element ? at : undefined;
+  // Everything outside a modal dialog is inert.
+  ((anchor ?? document.activeElement)?.closest("dialog") ?? document.body).append(menu);
+  open = { menu, anchor, returnTo: document.activeElement, listening: new AbortController() };
   anchor?.setAttribute("aria-expanded", "true");
-  menu.addEventListener("click", () => menu.hidePopover());
+
+  // The selection stays with what the entries act on.
+  menu.addEventListener("mousedown", (event) => event.preventDefault());
   menu.addEventListener("keydown", walkMenu);
-  menu.addEventListener("keydown", ({ key }) => key === "Tab" && menu.hidePopover());
-  menu.addEventListener("toggle", (event) => {
-    if ((event as ToggleEvent).newState !== "closed") return;
-    anchor?.setAttribute("aria-expanded", "false");
-    const heldFocus = menu.contains(document.activeElement) || document.activeElement === document.body;
-    menu.remove();
-    if (heldFocus && returnTo instanceof HTMLElement) returnTo.focus();
-  });
   menu.showPopover();
   place(menu, at);
   (menu.querySelector<HTMLElement>("[aria-checked=true]") ?? items(menu)[0])?.focus();
-  return () => menu.isConnected && menu.hidePopover();
+
+  const closeFromOutside = ({ target }: Event) => {
+    if (![menu, anchor].some((own) => own?.contains(target as Node))) closeMenu();
+  };
+  const options = { capture: true, signal: open.listening.signal };
+  for (const type of ["pointerdown", "focusin"]) document.addEventListener(type, closeFromOutside, options);
+  document.addEventListener("keydown", closeByKey, options);
+  // A press into a frame reaches this page only as the loss of its focus.
+  addEventListener("blur", () => document.activeElement instanceof HTMLIFrameElement && closeMenu(), {
+    signal: open.listening.signal,
+  });
+  return menu;
 }
 
-/** For the click of a menu's button: the press that closes an open menu doesn't open it again. */
+/** For the click of a menu's button, which also closes the menu. */
 export function toggleMenu(button: Element, entries: readonly MenuEntry[], label?: string): void {
-  if (button.ariaExpanded !== "true") openMenu(button, entries, label);
+  if (open?.anchor === button) closeMenu();
+  else openMenu(button, entries, label);
+}
+
+export function closeMenu(): void {
+  if (!open) return;
+  const { menu, anchor, returnTo, listening } = open;
+  open = undefined;
+  listening.abort();
+  anchor?.setAttribute("aria-expanded", "false");
+  const heldFocus = menu.contains(document.activeElement) || document.activeElement === document.body;
+  if (heldFocus && returnTo instanceof HTMLElement) returnTo.focus({ preventScroll: true });
+  menu.remove();
+}
+
+export const isMenuOpen = (): boolean => open !== undefined;
+
+function closeByKey(event: KeyboardEvent): void {
+  if (event.isComposing || (event.key !== "Escape" && event.key !== "Tab")) return;
+  closeMenu();
+  if (event.key === "Tab") return;
+  // The dialog or surface beneath stays open.
+  event.preventDefault();
+  event.stopPropagation();
 }
 
 function menuEntry(entry: MenuEntry): TemplateResult {
   if (entry === "separator") return html`<div role="separator"></div>`;
+  const choose = () => {
+    closeMenu();
+    entry.choose();
+  };
   return html`<button
     type="button"
     role=${entry.checked === undefined ? "menuitem" : "menuitemradio"}
     aria-checked=${entry.checked ?? nothing}
     class=${entry.danger ? "danger" : ""}
     ?disabled=${entry.disabled}
-    @click=${entry.choose}
+    @click=${choose}
   >
     ${entry.icon ? html`<i class=${entry.icon} aria-hidden="true"></i>` : null}${entry.label}
     ${entry.shortcut ? html`<kbd>${entry.shortcut}</kbd>` : null}
@@ -86,7 +121,7 @@ export function walkMenu(event: KeyboardEvent): void {
 }
 
 /** Puts a floating element where it was asked for, moved as far as it takes to stay inside the window. */
-export function place(floating: HTMLElement, at: Element | { x: number; y: number }): void {
+export function place(floating: HTMLElement, at: MenuPlace): void {
   const anchor = at instanceof Element ? at.getBoundingClientRect() : new DOMRect(at.x, at.y, 0, 0);
   const { width, height } = floating.getBoundingClientRect();
   const gap = 4;

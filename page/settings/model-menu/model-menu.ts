@@ -13,7 +13,7 @@ type Pane = "model" | "reasoning";
 export interface ModelMenuOptions {
   account(): AccountBootstrap | null;
   current(): ModelPreference | null;
-  /** The model of the person's own provider, while prompts go there instead of to the account. */
+  /** The model of the user's own provider, while prompts go there instead of to the account. */
   ownRoute(): string | null;
   pick(preference: ModelPreference): void;
 }
@@ -58,8 +58,8 @@ export function createModelMenu(root: HTMLElement, options: ModelMenuOptions): {
     const view: PaneView = { account, current, otherModelsExpanded, toggleOtherModels, back: closePane, pick };
     return html`<div id="composer-model-menu" class="menu" role="menu" aria-label=${t("menu")}>
       ${pane ? { model: modelPane, reasoning: reasoningPane }[pane](view) : rows(view)}
-      <span id="composer-model-catalog-status" class="unseen" role="status">${t("catalog")}</span>
-    </div>`;
+    </div>
+    <span id="composer-model-catalog-status" class="unseen" role="status">${t("catalog")}</span>`;
   }
 
   function rows({ account: { catalog, defaults }, current }: PaneView): TemplateResult {
@@ -105,7 +105,7 @@ export function createModelMenu(root: HTMLElement, options: ModelMenuOptions): {
 
   function openPane(opened: Pane): void {
     pane = opened;
-    renderAndFocus("[aria-selected=true]");
+    renderAndFocus("[aria-checked=true]");
   }
 
   function closePane(): void {
@@ -137,7 +137,7 @@ export function createModelMenu(root: HTMLElement, options: ModelMenuOptions): {
   }
 
   function moveFocus(step: number): void {
-    const stops = [...root.querySelectorAll<HTMLElement>(pane ? "[role=listbox] button" : "[role=menuitem]")];
+    const stops = [...root.querySelectorAll<HTMLElement>(pane ? ".choices button" : "[role=menuitem]")];
     const index = stops.indexOf(document.activeElement as HTMLElement);
     stops.at(index < 0 ? 0 : (index + step) % stops.length)?.focus();
   }

@@ -22,7 +22,7 @@ export function modelPane(view: PaneView): TemplateResult {
   const groups = buildModelGroups(view.account.catalog, view.account.selectedModelIds);
   return html`<div id="composer-model-panel" role="group" aria-label=${t("model.choose")}>
     ${backRow(t("model"), view.back)}
-    <div id="composer-model-list" role="listbox" aria-label=${t("model.list")}>
+    <div id="composer-model-list" class="choices" role="group" aria-label=${t("model.list")}>
       ${groups.map((group) => modelGroup(group, view))}
     </div>
   </div>`;
@@ -33,6 +33,7 @@ function modelGroup({ label, entries, collapsedByDefault }: ModelGroup, view: Pa
   const isOpen = !collapsedByDefault || otherModelsExpanded;
   const toggle = html`<button
     type="button"
+    role="menuitem"
     class="family"
     aria-expanded=${isOpen}
     data-account-other-models-toggle
@@ -48,8 +49,8 @@ function modelGroup({ label, entries, collapsedByDefault }: ModelGroup, view: Pa
             (entry) =>
               html`<button
               type="button"
-              role="option"
-              aria-selected=${entry.id === current.modelId}
+              role="menuitemradio"
+              aria-checked=${entry.id === current.modelId}
               data-account-model-id=${entry.id}
               @click=${() =>
                 view.pick({
@@ -69,13 +70,13 @@ export function reasoningPane({ account, current, back, pick }: PaneView): Templ
   const entry = offeredModel(account, current.modelId);
   return html`<div id="composer-reasoning-panel" role="group" aria-label=${t("reasoning.choose")}>
     ${backRow(t("reasoning"), back)}
-    <div id="composer-reasoning-options" role="listbox" aria-label=${t("reasoning")}>
+    <div id="composer-reasoning-options" class="choices" role="group" aria-label=${t("reasoning")}>
       ${(entry ? reasoningChoicesForModel(entry) : []).map(
         ({ value, label }) =>
           html`<button
             type="button"
-            role="option"
-            aria-selected=${value === current.reasoningEffort}
+            role="menuitemradio"
+            aria-checked=${value === current.reasoningEffort}
             data-account-reasoning-effort=${value ?? standardEffort}
             @click=${() => pick({ modelId: current.modelId, reasoningEffort: value })}
           >

@@ -124,16 +124,27 @@ test("a menu of the window bar is walked by keyboard and acts on the field that 
   field.focus();
   await userEvent.click(el.appMenuBar.querySelector("[data-app-menu=file]")!);
   await userEvent.keyboard("{ArrowRight}{End}{Enter}");
-  expect(state.appChromeMenu.open).toBe(false);
+  expect(document.querySelector(".menu")).toBeNull();
   expect(document.activeElement).toBe(field);
   expect([field.selectionStart, field.selectionEnd]).toEqual([0, 5]);
   field.remove();
 });
 
-test("a press beside a menu closes it, one on it doesn't", () => {
-  el.accountMenuButton.click();
-  el.accountMenu.click();
-  expect(el.accountMenu.classList).not.toContain("hidden");
-  el.viewWorkbench.click();
-  expect(el.accountMenu.classList).toContain("hidden");
+test("a press beside a menu or on its button closes it, one on it doesn't", () => {
+  const press = (target: Element) => {
+    for (const type of ["pointerdown", "click"]) target.dispatchEvent(new PointerEvent(type, { bubbles: true }));
+    return document.querySelector("[role=menu]");
+  };
+  const menu = press(el.accountMenuButton)!;
+  expect(press(menu.querySelector("[role=separator]")!)).toBe(menu);
+  expect(press(el.accountMenuButton)).toBeNull();
+  expect(press(el.accountMenuButton)).not.toBeNull();
+  expect(press(el.viewWorkbench)).toBeNull();
+});
+
+test("Escape closes a menu and leaves the surface beneath it open", async () => {
+  openSecondarySurface("skills");
+  await userEvent.click(el.appMenuBar.querySelector("[data-app-menu=help]")!);
+  await userEvent.keyboard("{Escape}");
+  expect([document.querySelector(".menu"), state.activeSecondarySurface]).toEqual([null, "skills"]);
 });

@@ -1,4 +1,4 @@
-// Menus and surfaces that stand in the page's markup and are open as long as a flag of the state says so.
+// Surfaces that are part of the page's markup and are open as long as a flag of the state says so.
 
 const cameFrom = new WeakMap<Element, Element | null>();
 

@@ -1,4 +1,3 @@
-import { walkMenu } from "../../controls/floating/menu.ts";
 import { el } from "../elements.ts";
 import { joinRender, render } from "../render.ts";
 import { state } from "../state.ts";
@@ -6,16 +5,13 @@ import { revealFolder } from "../system.ts";
 import { handlePageClick } from "./keys/page-clicks.ts";
 import { handlePageKey } from "./keys/page-keys.ts";
 import {
-  handleAppChromeAction,
   handleMenuAction,
   toggleAgentOffice,
   toggleCommandOutput,
   toggleFileTree,
   toggleSidebar,
 } from "./menus/app-actions.ts";
-import type { AppMenuAction } from "./menus/app-menu.ts";
-import { listenToMenuButtons } from "./menus/button-menus.ts";
-import { listenToMenuBar } from "./menus/menu-bar.ts";
+import { listenToMenuBar, toggleAccountMenu } from "./menus/menu-bar.ts";
 import { viewedWorkspacePath } from "./names.ts";
 import { openSecondarySurface } from "./navigation.ts";
 import { listenToCommandPalette, renderCommandPalette } from "./palette/command-palette.ts";
@@ -32,7 +28,7 @@ const minimumWorkbenchWidth = 640;
 
 /** Window bar, views, surfaces, menus, right rail and command palette: joins the page once, when it loads. */
 export function startChrome(): void {
-  // What the thread is doing stands above the agents that do it.
+  // What the thread is doing is shown above the agents that do it.
   el.harnessRail.prepend(el.threadControls);
   const railResize = mountRightRailResize(el.harnessRail);
   const sidebarWidth = initializeSidebarWidth(
@@ -52,33 +48,12 @@ export function startChrome(): void {
 
   document.addEventListener("click", handlePageClick);
   document.addEventListener("keydown", handlePageKey);
-  listenToMenus();
+  listenToMenuBar();
+  el.accountMenuButton.addEventListener("click", toggleAccountMenu);
   listenToButtons();
   listenToCommandPalette();
   // A page that is opened outside the application has no bridge, or a part of one.
   globalThis.corvantaApi?.onMenuAction?.(handleMenuAction);
-}
-
-function listenToMenus(): void {
-  listenToMenuBar();
-  listenToMenuButtons();
-  const { appChromeMenu, accountMenu, topbarMenu, threadContextMenu, projectContextMenu, fileTreeContextMenu } = el;
-  for (const menu of [appChromeMenu, accountMenu]) {
-    menu.addEventListener("click", ({ target }) => {
-      const item = (target as Element).closest<HTMLElement>("[data-app-chrome-action]");
-      if (item) handleAppChromeAction(item.dataset.appChromeAction as AppMenuAction);
-    });
-  }
-  for (const menu of [
-    appChromeMenu,
-    accountMenu,
-    topbarMenu,
-    threadContextMenu,
-    projectContextMenu,
-    fileTreeContextMenu,
-  ]) {
-    menu.addEventListener("keydown", walkMenu);
-  }
 }
 
 function listenToButtons(): void {

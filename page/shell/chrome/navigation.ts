@@ -1,7 +1,7 @@
+import { closeMenu } from "../../controls/floating/menu.ts";
 import { showToast } from "../notices.ts";
 import type { SecondarySurface } from "../state/chrome.ts";
 import { state } from "../state.ts";
-import { closeAccountMenu, closeSmallMenus, closeThreadContextMenu, closeTopbarMenu } from "./menus/small-menus.ts";
 import { afterLeavingPanel } from "./panels/plugin-panels.ts";
 import { syncShellChrome } from "./shell-chrome.ts";
 import { setSecondarySurface } from "./surfaces.ts";
@@ -9,9 +9,7 @@ import { t } from "./texts.ts";
 
 /** Opens a surface out of a menu or a command. The caller renders. */
 export function openSecondarySurface(surface: SecondarySurface): void {
-  closeAccountMenu();
-  closeTopbarMenu();
-  closeThreadContextMenu();
+  closeMenu();
   // A panel is shown on the skills surface, so that one doesn't leave it.
   if (surface === "skills") setSecondarySurface(surface);
   else afterLeavingPanel(() => setSecondarySurface(surface));
@@ -20,7 +18,7 @@ export function openSecondarySurface(surface: SecondarySurface): void {
 
 /** What Escape comes to when nothing in particular is open. The caller renders. */
 export function closeMenusAndSurfaces(): void {
-  closeSmallMenus();
+  closeMenu();
   state.approvalModalOpen = false;
   state.threadWorkspaceModalOpen = false;
   state.threadDeleteTargetId = null;

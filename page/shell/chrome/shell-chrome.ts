@@ -2,13 +2,11 @@ import { render as draw } from "lit-html";
 import { hideModal } from "../../controls/floating/modal.ts";
 import { el } from "../elements.ts";
 import { state } from "../state.ts";
-import { showWhile } from "./floating.ts";
-import { renderAppChromeMenu } from "./menus/app-menu.ts";
 import { neighbours } from "./neighbours.ts";
 import { latestCommandOutput } from "./rail/command-output.ts";
 import { markSwitch, syncRightRail } from "./rail/right-rail.ts";
 
-/** Brings panes, switches and menus up to date with their flags. Builds no lists, so that every render can afford it. */
+/** Brings panes and switches up to date with their flags. Builds no lists, so that every render can afford it. */
 export function syncShellChrome(): void {
   const { sidebarCollapsed, terminalVisible, activeSecondarySurface } = state;
   syncRightRail();
@@ -26,22 +24,6 @@ export function syncShellChrome(): void {
   el.terminalPanel.classList.toggle("hidden", !terminalVisible);
   if (terminalVisible) draw(latestCommandOutput(), el.commandOutput);
 
-  renderAppChromeMenu();
-  showMenu(el.accountMenu, state.accountMenuOpen, el.accountMenuButton);
-  showMenu(el.topbarMenu, state.topbarMenuOpen, el.topbarMenuButton);
-  showMenuAt(el.threadContextMenu, state.threadContextMenu);
-  showMenuAt(el.projectContextMenu, state.projectContextMenu);
-  showMenuAt(el.fileTreeContextMenu, state.fileTreeContextMenu);
   if (!state.commandPaletteOpen) hideModal(el.commandPalette);
   neighbours.renderApprovalPromptVisibility();
-}
-
-function showMenu(menu: HTMLElement, open: boolean, opener: HTMLElement): void {
-  opener.ariaExpanded = String(open);
-  showWhile(menu, open);
-}
-
-function showMenuAt(menu: HTMLElement, { open, x, y }: { open: boolean; x: number; y: number }): void {
-  if (open) Object.assign(menu.style, { left: `${x}px`, top: `${y}px` });
-  showWhile(menu, open);
 }

@@ -11,9 +11,8 @@ import { drawThreadSearch, listenToThreadSearch } from "./list/search-field.ts";
 import { renderCollections } from "./list/thread-list.ts";
 import { listenToTitleOverflow } from "./list/title-overflow.ts";
 import { loadMarks } from "./marks-store.ts";
-import { listenToContextMenus } from "./menus/context-menus.ts";
+import { toggleThreadMenu } from "./menus/context-menus.ts";
 import { drawSidebarDialogs, listenToSidebarDialogs } from "./menus/dialogs.ts";
-import { drawContextMenus } from "./menus/menu-entries.ts";
 
 const minute = 60_000;
 
@@ -25,7 +24,9 @@ export function startSidebar(): void {
   listenToDragging(el.workspaceThreadTree);
   listenToTitleOverflow(el.workspaceThreadTree);
   listenToThreadSearch();
-  listenToContextMenus();
+  el.topbarMenuButton.addEventListener("click", () => {
+    if (state.activeSessionId) toggleThreadMenu(state.activeSessionId, el.topbarMenuButton);
+  });
   listenToSidebarDialogs();
   el.sidebarNewThreadButton.addEventListener("click", () => openNewThreadModal());
   el.threadClearSearch.addEventListener("click", () => {
@@ -40,7 +41,6 @@ export function startSidebar(): void {
     updateHoverCards();
     el.threadClearSearch.disabled = !findSessionSummary(state.activeSessionId);
   });
-  joinRender("contextMenus", drawContextMenus);
   // The times of the threads are told from now.
   setInterval(() => state.bootstrap && renderPlace("sidebar"), minute);
 }

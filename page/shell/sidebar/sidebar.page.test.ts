@@ -3,6 +3,7 @@ import { userEvent } from "vitest/browser";
 import type { CorvantaApi } from "../../../bridge/bridge-api.ts";
 import { eventually } from "../../../shared/eventually.fixture.ts";
 import type { RecentSessionSummary } from "../../../shared/session/recent-session.ts";
+import { closeMenu } from "../../controls/floating/menu.ts";
 import { el } from "../elements.ts";
 import { bootstrapData, openPage, recentSession, storedSession } from "../fake-bridge.fixture.ts";
 import { render } from "../render.ts";
@@ -217,13 +218,9 @@ test("a workspace is located wherever it is folded away, unless it was removed",
 test("a menu that is opened near the window's corner stays inside", () => {
   const at = { clientX: innerWidth - 10, clientY: innerHeight - 10 };
   row("a").dispatchEvent(new MouseEvent("contextmenu", { ...at, bubbles: true, cancelable: true }));
-  const { open, sessionId, x, y } = state.threadContextMenu;
-  expect({ open, sessionId, right: innerWidth - x, bottom: innerHeight - y }).toEqual({
-    open: true,
-    sessionId: "a",
-    right: 196 + 16,
-    bottom: 260 + 16,
-  });
+  const { right, bottom } = document.querySelector("[role=menu]")!.getBoundingClientRect();
+  expect([right <= innerWidth, bottom <= innerHeight]).toEqual([true, true]);
+  closeMenu();
 });
 
 test("a thread that waits for an approval has its row, however far down it is", () => {

@@ -11,9 +11,8 @@ export type SettingsSection =
   | "websearch"
   | "developer";
 export type HelpTab = "solve" | "commands" | "diagnostics";
-export type AppMenu = "file" | "edit" | "view" | "window" | "help";
 
-/** Views, surfaces, menus and dialogs: each is open as long as its flag says so. */
+/** Views, surfaces and dialogs: each is open as long as its flag says so. */
 export const chromeState = () => ({
   activeView: "workbench" as MainView,
   activeSecondarySurface: "none" as SecondarySurface,
@@ -35,13 +34,6 @@ export const chromeState = () => ({
   selectedSkillId: null as string | null,
   skillDetailOpen: false,
   skillManagementOpen: false,
-
-  accountMenuOpen: false,
-  topbarMenuOpen: false,
-  appChromeMenu: { open: false, kind: null as AppMenu | null, x: 0, y: 0 },
-  threadContextMenu: { open: false, sessionId: null as string | null, x: 0, y: 0 },
-  projectContextMenu: { open: false, path: "", name: "", x: 0, y: 0 },
-  fileTreeContextMenu: { open: false, path: "", kind: "file" as "file" | "directory", x: 0, y: 0 },
 
   threadRenameTargetId: null as string | null,
   threadDeleteTargetId: null as string | null,

@@ -1,6 +1,7 @@
 import { isDefaultWorkspacePath } from "../../../shared/paths.ts";
 import type { Session } from "../../../shared/session/session.ts";
 import { setComposerText } from "../../composer/editing/composer-text.ts";
+import { closeMenu } from "../../controls/floating/menu.ts";
 import { afterLeavingPanel } from "../chrome/panels/plugin-panels.ts";
 import { setSecondarySurface } from "../chrome/surfaces.ts";
 import { setActiveView } from "../chrome/views.ts";
@@ -72,11 +73,7 @@ export function openNewThreadModal(workspacePath = ""): void {
 }
 
 function showNewThread(workspacePath: string): void {
-  state.accountMenuOpen = false;
-  state.topbarMenuOpen = false;
-  state.appChromeMenu = { ...state.appChromeMenu, open: false };
-  state.projectContextMenu = { ...state.projectContextMenu, open: false };
-  state.threadContextMenu = { ...state.threadContextMenu, open: false };
+  closeMenu();
   state.threadWorkspaceModalOpen = false;
   setSecondarySurface("none");
   enterWelcomeSurface(workspacePath.trim());

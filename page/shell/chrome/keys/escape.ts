@@ -6,10 +6,6 @@ import { railContentReview } from "../rail/right-rail.ts";
 const layers = [
   "skillDetailOpen",
   "skillManagementOpen",
-  "threadContextMenu",
-  "projectContextMenu",
-  "appChromeMenu",
-  "fileTreeContextMenu",
   "threadDeleteTargetId",
   "projectRemoveTargetPath",
   "threadRenameTargetId",
@@ -31,10 +27,8 @@ export function closeTopmost(): void {
   }
   for (const name of layers) {
     const value = state[name];
-    const menu = typeof value === "object" ? value : null;
-    if (!(menu ? menu.open : value)) continue;
-    const closed = menu ? { ...menu, open: false } : value === true ? false : null;
-    Object.assign(state, { [name]: closed });
+    if (!value) continue;
+    Object.assign(state, { [name]: value === true ? false : null });
     return;
   }
   closeMenusAndSurfaces();

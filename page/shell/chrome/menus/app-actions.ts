@@ -12,10 +12,8 @@ import { openSecondarySurface, showComingSoon } from "../navigation.ts";
 import { neighbours } from "../neighbours.ts";
 import { openPage } from "../panels/documentation.ts";
 import { nextAgentOfficeRailState, toggledRail } from "../rail/right-rail.ts";
-import { syncShellChrome } from "../shell-chrome.ts";
 import type { AppMenuAction } from "./app-menu.ts";
 import { runEditingCommand } from "./editing-commands.ts";
-import { closeSmallMenus } from "./small-menus.ts";
 
 const openSettings = () => openSecondarySurface("settings");
 const openHelp = () => openSecondarySurface("help");
@@ -65,8 +63,6 @@ export function handleMenuAction(action: MenuAction): void {
 
 /** Runs an item of the window's own menus, once they are gone and the focus is back where it was. */
 export function handleAppChromeAction(action: AppMenuAction): void {
-  closeSmallMenus();
-  syncShellChrome();
   appActions[action]?.();
   render();
 }

@@ -1,11 +1,6 @@
-import { render as draw, html } from "lit-html";
 import type { MenuAction } from "../../../../shared/window/menu-action.ts";
-import { el } from "../../elements.ts";
-import type { AppMenu } from "../../state/chrome.ts";
-import { state } from "../../state.ts";
-import { showWhile } from "../floating.ts";
+import type { MenuEntry } from "../../../controls/floating/menu.ts";
 import { t } from "../texts.ts";
-import { closeSmallMenus } from "./small-menus.ts";
 
 export type AppMenuAction =
   | Exclude<MenuAction, "open-recovery" | "open-about">
@@ -33,8 +28,12 @@ export interface AppMenuItem {
   danger?: true;
 }
 
-/** What belongs together stands together. */
-const menus: Record<AppMenu, readonly (readonly AppMenuItem[])[]> = {
+export type AppMenu = "file" | "edit" | "view" | "window" | "help";
+
+/** A line separates the groups. */
+type AppMenuGroups = readonly (readonly AppMenuItem[])[];
+
+export const appMenus: Record<AppMenu, AppMenuGroups> = {
   file: [
     [
       { action: "new-thread", key: "N" },
@@ -70,44 +69,21 @@ const menus: Record<AppMenu, readonly (readonly AppMenuItem[])[]> = {
   ],
 };
 
-export const appChromeMenuItems = (kind: AppMenu): readonly AppMenuItem[] => menus[kind].flat();
+/** The menu of the sidebar's settings button. */
+export const accountMenu = (): AppMenuGroups => [
+  [{ action: "open-settings", key: "," }],
+  [{ action: "open-help" }, { action: "show-shortcuts" }, { action: "open-logs" }],
+  [{ action: "sign-out", detail: t("menu.sign-out.detail") }],
+];
 
-/** Opens a menu of the window bar below its button. The caller draws. */
-export function openAppChromeMenu(kind: AppMenu, anchor: Element): void {
-  closeSmallMenus();
-  const { left, bottom } = anchor.getBoundingClientRect();
-  state.appChromeMenu = { open: true, kind, x: left, y: bottom + 4 };
-}
-
-export function renderAppChromeMenu(): void {
-  const { open, kind, x, y } = state.appChromeMenu;
-  for (const button of el.appMenuBar.querySelectorAll<HTMLElement>("[data-app-menu]")) {
-    const isOpen = open && button.dataset.appMenu === kind;
-    button.classList.toggle("active", isOpen);
-    button.ariaExpanded = String(isOpen);
-  }
-  // The focus leaves the entries while they are still there.
-  if (!open) showWhile(el.appChromeMenu, false);
-  const groups = open && kind ? menus[kind] : [];
-  draw(
-    groups.map((items, index) => [index > 0 ? html`<div role="separator"></div>` : null, items.map(menuItem)]),
-    el.appChromeMenu,
-  );
-  el.appChromeMenu.style.left = `${Math.min(x, innerWidth - 230)}px`;
-  el.appChromeMenu.style.top = `${y}px`;
-  if (open) showWhile(el.appChromeMenu, true);
-}
-
-/** Also for other menus whose presses run `handleAppChromeAction`. */
-export function menuItem({ action, key, detail, danger }: AppMenuItem) {
-  return html`<button
-    type="button"
-    role="menuitem"
-    class="app-chrome-menu-item ${danger ? "danger" : ""}"
-    data-app-chrome-action=${action}
-  >
-    ${t(`menu.${action}`)}${key ? html`<kbd>${shortcutLabel(key)}</kbd>` : null}${detail ? html`<small>${detail}</small>` : null}
-  </button>`;
+export function appMenuEntries(groups: AppMenuGroups, run: (action: AppMenuAction) => void): MenuEntry[] {
+  const entry = ({ action, key, ...looks }: AppMenuItem): MenuEntry => ({
+    ...looks,
+    ...(key && { shortcut: shortcutLabel(key) }),
+    label: t(`menu.${action}`),
+    choose: () => run(action),
+  });
+  return groups.flatMap((items): MenuEntry[] => ["separator", ...items.map(entry)]).slice(1);
 }
 
 /** "Shift+Z" as this system's users know it. */

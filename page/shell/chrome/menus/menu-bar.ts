@@ -1,39 +1,35 @@
+import { closeMenu, openMenu, toggleMenu } from "../../../controls/floating/menu.ts";
 import { el } from "../../elements.ts";
-import type { AppMenu } from "../../state/chrome.ts";
-import { state } from "../../state.ts";
-import { syncShellChrome } from "../shell-chrome.ts";
-import { openAppChromeMenu } from "./app-menu.ts";
-import { closeAppChromeMenu } from "./small-menus.ts";
+import { handleAppChromeAction } from "./app-actions.ts";
+import { type AppMenu, accountMenu, appMenuEntries, appMenus } from "./app-menu.ts";
 
 /** Lets the window bar's menus be opened, and walked through while one is open. */
 export function listenToMenuBar(): void {
   for (const button of barButtons()) {
-    button.addEventListener("click", () => (isOpen(button) ? close() : open(button)));
+    button.ariaExpanded = "false";
+    button.addEventListener("click", () => (isOpen(button) ? closeMenu() : openAppChromeMenu(button)));
     button.addEventListener("pointerenter", () => {
-      if (state.appChromeMenu.open && !isOpen(button)) open(button);
+      if (barButtons().some(isOpen) && !isOpen(button)) openAppChromeMenu(button);
     });
   }
-  for (const part of [el.appMenuBar, el.appChromeMenu]) {
-    // The focus and the selection stay with what the menu's commands are about.
-    part.addEventListener("mousedown", (event) => event.preventDefault());
-    part.addEventListener("keydown", walkBar);
-  }
+  // The focus and the selection stay with what the menu's commands are about.
+  el.appMenuBar.addEventListener("mousedown", (event) => event.preventDefault());
+  el.appMenuBar.addEventListener("keydown", walkBar);
+}
+
+export function toggleAccountMenu(): void {
+  toggleMenu(el.accountMenuButton, appMenuEntries(accountMenu(), handleAppChromeAction));
 }
 
 const barButtons = (): HTMLElement[] => [...el.appMenuBar.querySelectorAll<HTMLElement>("[data-app-menu]")];
 
-const isOpen = (button: HTMLElement): boolean =>
-  state.appChromeMenu.open && state.appChromeMenu.kind === button.dataset.appMenu;
+const isOpen = (button: HTMLElement): boolean => button.ariaExpanded === "true";
 
-function open(button: HTMLElement): void {
-  openAppChromeMenu(button.dataset.appMenu as AppMenu, button);
-  syncShellChrome();
-  el.appChromeMenu.focus();
-}
-
-function close(): void {
-  closeAppChromeMenu();
-  syncShellChrome();
+function openAppChromeMenu(button: HTMLElement): void {
+  const entries = appMenuEntries(appMenus[button.dataset.appMenu as AppMenu], handleAppChromeAction);
+  const menu = openMenu(button, entries, button.textContent);
+  menu.id = "app-chrome-menu";
+  menu.addEventListener("keydown", walkBar);
 }
 
 function walkBar(event: KeyboardEvent): void {
@@ -41,8 +37,8 @@ function walkBar(event: KeyboardEvent): void {
   if (!step || event.isComposing) return;
   event.preventDefault();
   const buttons = barButtons();
-  const current = buttons.findIndex((button) => isOpen(button) || button === document.activeElement);
-  const next = buttons.at((current + step) % buttons.length)!;
-  if (state.appChromeMenu.open) open(next);
+  const opened = buttons.find(isOpen);
+  const next = buttons.at((buttons.indexOf(opened ?? (event.target as HTMLElement)) + step) % buttons.length)!;
+  if (opened) openAppChromeMenu(next);
   else next.focus();
 }

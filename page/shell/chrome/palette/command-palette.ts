@@ -1,10 +1,10 @@
 import { render as draw, html } from "lit-html";
+import { closeMenu } from "../../../controls/floating/menu.ts";
 import { bindModalDismiss, showModal } from "../../../controls/floating/modal.ts";
 import { icon } from "../../../controls/icon.ts";
 import { el } from "../../elements.ts";
 import { render } from "../../render.ts";
 import { state } from "../../state.ts";
-import { closeSmallMenus } from "../menus/small-menus.ts";
 import { t } from "../texts.ts";
 import { matchingPaletteEntries, type PaletteEntry } from "./entries.ts";
 
@@ -12,7 +12,7 @@ const mostShown = 10;
 
 /** Starts with an empty search each time. The caller renders, as with the next one. */
 export function openCommandPalette(): void {
-  closeSmallMenus();
+  closeMenu();
   state.commandPaletteOpen = true;
   state.commandPaletteQuery = "";
   state.commandPaletteSelection = 0;

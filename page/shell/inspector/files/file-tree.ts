@@ -6,11 +6,10 @@ import type { WorkspaceTreeEntry } from "../../../../shared/workspace/workspace-
 import { receiveComposerAttachments } from "../../../composer/attachments/attachment-list.ts";
 import { resolveComposerAttachmentsByPaths } from "../../../composer/attachments/attachment-records.ts";
 import { emptyState } from "../../../controls/content/empty-state.ts";
+import { openMenu } from "../../../controls/floating/menu.ts";
 import { inViewedWorkspace } from "../../../conversation/artifacts/open-artifact.ts";
-import { closeFileTreeContextMenu, openFileTreeContextMenu } from "../../chrome/menus/small-menus.ts";
 import { recentArtifactPaths } from "../../chrome/rail/command-output.ts";
 import { el } from "../../elements.ts";
-import { render } from "../../render.ts";
 import { state } from "../../state.ts";
 import { revealFolder } from "../../system.ts";
 import { t } from "../texts.ts";
@@ -98,26 +97,12 @@ function walkTree(event: KeyboardEvent): void {
   act();
 }
 
-function openEntryMenu(event: MouseEvent, { name, path, kind }: WorkspaceTreeEntry): void {
+function openEntryMenu(event: MouseEvent, { name, path }: WorkspaceTreeEntry): void {
   event.preventDefault();
   const addToChat = () =>
     receiveComposerAttachments(() => resolveComposerAttachmentsByPaths([path], "file-tree"), name);
-  draw(
-    [
-      menuItem("message-plus", t("addToChat"), addToChat),
-      menuItem("folder-open", t("reveal"), () => revealFolder(path)),
-    ],
-    el.fileTreeContextMenu,
-  );
-  openFileTreeContextMenu(path, kind, event.clientX, event.clientY);
-  render();
-}
-
-function menuItem(icon: string, label: string, run: () => unknown): TemplateResult {
-  function choose(): void {
-    closeFileTreeContextMenu();
-    run();
-    render();
-  }
-  return html`<button type="button" role="menuitem" @click=${choose}><i class="ti ti-${icon}" aria-hidden="true"></i>${label}</button>`;
+  openMenu({ x: event.clientX, y: event.clientY }, [
+    { label: t("addToChat"), icon: "ti ti-message-plus", choose: addToChat },
+    { label: t("reveal"), icon: "ti ti-folder-open", choose: () => revealFolder(path) },
+  ]);
 }

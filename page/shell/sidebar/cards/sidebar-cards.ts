@@ -1,5 +1,5 @@
+import { isMenuOpen } from "../../../controls/floating/menu.ts";
 import { el } from "../../elements.ts";
-import { state } from "../../state.ts";
 import { locateSidebarWorkspace } from "../list/locate.ts";
 import { createHoverCard } from "./hover-card.ts";
 import { projectCard } from "./project-card.ts";
@@ -16,7 +16,7 @@ export function startHoverCards(tree: HTMLElement): () => void {
 
   tree.addEventListener("pointerover", ({ target, relatedTarget }) => {
     const row = rowAt(target);
-    if (row === rowAt(relatedTarget) || state.threadContextMenu.open || state.projectContextMenu.open) return;
+    if (row === rowAt(relatedTarget) || isMenuOpen()) return;
     if (row?.dataset.threadId) {
       projects.hide();
       threads.showSoon(row);

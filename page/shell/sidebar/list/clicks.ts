@@ -1,4 +1,3 @@
-import { displayNameForPath } from "../../../../shared/paths.ts";
 import { showToast } from "../../notices.ts";
 import { render } from "../../render.ts";
 import { findSessionSummary } from "../../selectors.ts";
@@ -7,7 +6,7 @@ import { openNewThreadModal } from "../../threads/new-thread.ts";
 import { handleOpenWorkspace, handleSelectRecentProject } from "../../threads/workspaces.ts";
 import { recentSectionKey } from "../arrange/sections.ts";
 import { threadMeta, updateThreadMeta } from "../marks-store.ts";
-import { openProjectContextMenu, openThreadContextMenu } from "../menus/context-menus.ts";
+import { openProjectContextMenu, openThreadContextMenu, toggleThreadMenu } from "../menus/context-menus.ts";
 import { openRenameDialog } from "../menus/dialogs.ts";
 import { t } from "../texts.ts";
 import { cancelThreadOpening, openThreadNow, openThreadSoon } from "./thread-opening.ts";
@@ -57,8 +56,7 @@ const controls: Record<string, (control: HTMLElement, event: MouseEvent) => void
   },
 
   "thread-menu"(control) {
-    const { left, bottom } = control.getBoundingClientRect();
-    openThreadContextMenu(threadId(control), left, bottom + 6);
+    toggleThreadMenu(threadId(control), control);
     render();
   },
   "pin-thread"(control) {
@@ -92,7 +90,7 @@ export function listenToThreadTree(tree: HTMLElement): void {
     event.preventDefault();
     const { threadId: id, projectPath: path = "" } = row.dataset;
     if (id) openThreadContextMenu(id, event.clientX, event.clientY);
-    else openProjectContextMenu(path, projectName(path), event.clientX, event.clientY);
+    else openProjectContextMenu(path, event.clientX, event.clientY);
     render();
   });
 }
@@ -116,6 +114,3 @@ const threadId = (control: HTMLElement): string => control.closest<HTMLElement>(
 
 const projectPath = (control: HTMLElement): string =>
   control.closest<HTMLElement>("[data-project-path]")!.dataset.projectPath!;
-
-const projectName = (path: string): string =>
-  state.bootstrap?.recentProjects.find((project) => project.path === path)?.name ?? displayNameForPath(path);

@@ -1,17 +1,12 @@
-import { closeSmallMenus, insideWindow } from "../../chrome/menus/small-menus.ts";
+import { openMenu, toggleMenu } from "../../../controls/floating/menu.ts";
 import { showComingSoon } from "../../chrome/navigation.ts";
-import { el } from "../../elements.ts";
 import { render } from "../../render.ts";
 import { findSessionSummary } from "../../selectors.ts";
 import { state } from "../../state.ts";
 import { copyWithNotice, revealFolder } from "../../system.ts";
 import { projectMeta, threadMeta, updateProjectMeta, updateThreadMeta } from "../marks-store.ts";
 import { openRenameDialog } from "./dialogs.ts";
-import type { ProjectAction, ThreadAction } from "./menu-entries.ts";
-
-/** The room that a menu needs inside the window. */
-const threadMenu = { width: 196, height: 260 };
-const projectMenu = { width: 238, height: 248 };
+import { type ProjectAction, projectMenu, type ThreadAction, threadMenu } from "./menu-entries.ts";
 
 const threadActions: Record<ThreadAction, (sessionId: string) => unknown> = {
   pin: (id) => updateThreadMeta(id, { pinned: !threadMeta(id).pinned }),
@@ -35,25 +30,31 @@ const projectActions: Record<ProjectAction, (path: string) => unknown> = {
   },
 };
 
-/** The caller renders, as with the next one. */
 export function openThreadContextMenu(sessionId: string, x: number, y: number): void {
-  closeSmallMenus();
-  state.threadContextMenu = { open: true, sessionId, ...insideWindow(threadMenu, x, y) };
+  openMenu({ x, y }, threadEntries(sessionId));
 }
 
-export function openProjectContextMenu(path: string, name: string, x: number, y: number): void {
-  closeSmallMenus();
-  state.projectContextMenu = { open: true, path, name, ...insideWindow(projectMenu, x, y) };
+/** A thread has the same menu behind the button of its row and that of the title bar. */
+export function toggleThreadMenu(sessionId: string, button: Element): void {
+  toggleMenu(button, threadEntries(sessionId));
 }
+
+export function openProjectContextMenu(path: string, x: number, y: number): void {
+  openMenu(
+    { x, y },
+    projectMenu(path, (action) => handleProjectMenuAction(action, path)),
+  );
+}
+
+const threadEntries = (sessionId: string) =>
+  threadMenu(sessionId, (action) => handleThreadMenuAction(action, sessionId));
 
 export function handleThreadMenuAction(action: ThreadAction, sessionId: string): void {
-  closeSmallMenus();
   threadActions[action](sessionId);
   render();
 }
 
 export function handleProjectMenuAction(action: ProjectAction, path: string): void {
-  closeSmallMenus();
   projectActions[action](path);
   render();
 }
@@ -61,27 +62,6 @@ export function handleProjectMenuAction(action: ProjectAction, path: string): vo
 /** A removed project that is pinned comes back. */
 export function toggleProjectPin(path: string): void {
   updateProjectMeta(path, { pinned: !projectMeta(path).pinned, removed: false });
-}
-
-export function listenToContextMenus(): void {
-  listen(el.threadContextMenu, (action) => {
-    const { sessionId } = state.threadContextMenu;
-    if (sessionId) handleThreadMenuAction(action as ThreadAction, sessionId);
-  });
-  listen(el.topbarMenu, (action) => {
-    const { activeSessionId } = state;
-    if (activeSessionId) handleThreadMenuAction(action as ThreadAction, activeSessionId);
-  });
-  listen(el.projectContextMenu, (action) => {
-    handleProjectMenuAction(action as ProjectAction, state.projectContextMenu.path);
-  });
-}
-
-function listen(menu: HTMLElement, choose: (action: string) => void): void {
-  menu.addEventListener("click", ({ target }) => {
-    const entry = target instanceof Element ? target.closest<HTMLElement>("[data-action]") : null;
-    if (entry) choose(entry.dataset.action!);
-  });
 }
 
 const threadFolder = (sessionId: string): string => findSessionSummary(sessionId)?.workspacePath ?? "";
