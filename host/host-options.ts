@@ -50,6 +50,9 @@ export interface HostOptions extends DiagnosticsOptions {
   contextCompactionSummarizer?(request: SummaryRequest): Promise<CompactionSummary>;
   /** The private Python of a packaged application; without one, commands use the system's. */
   managedPython?: ManagedPythonOptions;
+  /** The programs that the application carries; where one is missing, the system's is used. */
+  gitExecutablePath?: string;
+  ripgrepExecutablePath?: string;
   /** Installs the video tools on first use; resolves to nothing where the system's are to be used. */
   dramaMediaTools?(): Promise<MediaTools | undefined>;
   /** Installs the tool that publishes websites on first use. */

@@ -1,6 +1,7 @@
 import { join } from "node:path";
 import { commitMembers } from "../../bridge/channels/commit.ts";
 import type { LocalActionIntent } from "../../shared/agent/local-action-intent.ts";
+import { carryProgram } from "../core/programs/find-program.ts";
 import type { RunningProgram } from "../core/programs/start-program.ts";
 import type { Subject } from "../subject.ts";
 import { refreshRepository } from "./commit/refresh-repository.ts";
@@ -56,6 +57,12 @@ export const actions: Subject<ActionState, typeof operations> = {
       createCommit: (commit) => host.createCommit(commit),
       refreshRepository: (sessionId) => refreshRepository(host, sessionId),
     }),
+  start: {
+    programs({ options }) {
+      carryProgram("git", options.gitExecutablePath);
+      carryProgram("rg", options.ripgrepExecutablePath);
+    },
+  },
   dispose: {
     sessionWork(host) {
       for (const program of host.commandPrograms) program.kill();

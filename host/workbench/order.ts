@@ -3,6 +3,7 @@
 
 /** They run after the restore, before anybody can call the host. */
 export const startSteps = [
+  "programs",
   "queuedPrompts",
   "dramaQueue",
   "videoQueue",

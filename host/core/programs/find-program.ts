@@ -21,12 +21,24 @@ export function programsOnPath(name: string, search: ProgramSearch = {}): string
     .filter((path) => exists(path));
 }
 
+const carriedPrograms = new Map<string, string>();
+
+/** Makes a name stand for a program that the application carries, if that is there. Stored commands keep the name. */
+export function carryProgram(name: string, path: string | undefined): void {
+  if (path && isPresent(path)) carriedPrograms.set(name, path);
+  else carriedPrograms.delete(name);
+}
+
+export const isCarried = (name: string): boolean => carriedPrograms.has(name);
+
 /**
  * What to start for a program's name. Windows looks for a bare name in the working folder first, where a project could
  * keep its own "git.exe"; so there it becomes a path from the search path, or fails as a missing program does.
  */
 export function installedProgram(executable: string, search: ProgramSearch = {}): string {
   const { platform = hostPlatform() } = search;
+  const carried = carriedPrograms.get(executable);
+  if (carried) return carried;
   if (platform !== "win32" || /[\\/]/.test(executable)) return executable;
   const [path] = programsOnPath(executable, search);
   if (!path) throw Object.assign(new Error(`spawn ${executable} ENOENT`), { code: "ENOENT" });

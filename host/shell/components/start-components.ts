@@ -7,6 +7,7 @@ import type { ReleaseContext } from "../updates/start-updates.ts";
 import { verifySignedComponentResourceCatalog } from "./catalog/catalog.ts";
 import { IMAGE_TO_UI_CORE } from "./catalog/definition.ts";
 import { DefaultComponentResourceManager } from "./resource-manager.ts";
+import { carriedProgramPaths } from "./runtimes/carried-programs.ts";
 import { createDramaMediaToolsResolver } from "./runtimes/image-to-ui-runtime.ts";
 import { createDesktopManagedPythonRuntimeConfig } from "./runtimes/managed-python.ts";
 import type { RuntimeSetting } from "./runtimes/runtime-setting.ts";
@@ -64,6 +65,7 @@ export function componentHostOptions(
   // A checkout into which nobody has put a private Python uses the system's.
   const hasPython = application.packaged || existsSync(managedPython?.executablePath ?? "");
   return {
+    ...carriedProgramPaths(setting),
     ...(hasPython && { managedPython }),
     enableImageToUiPlugin: componentResources?.offers(IMAGE_TO_UI_CORE),
     dramaMediaTools: createDramaMediaToolsResolver(setting),
