@@ -110,9 +110,9 @@ test("a suggested command runs, and the thread comes to rest after its verificat
   const view = page.locator("#view-repository");
   await view.getByRole("button", { name: /查看仓库状态.*安全操作/ }).click();
   await view.getByRole("button", { name: /核对仓库状态.*安全操作/ }).click();
-  // A minute after the start the background cycle verifies too, and its result replaces this one.
+  // A look at the repository is not a passed verification.
   await view
     .locator(".inspector-figures")
-    .getByText(/验证已通过|已核对改动/)
+    .getByText(/已核对改动/)
     .waitFor();
 });

@@ -6,6 +6,7 @@ import type { CorvantaBackendHost } from "../../corvanta-backend-host.ts";
 import { currentResponse } from "../../sessions/state/live-session.ts";
 import { isResumeSchoolRankingCommandSuggestion } from "../local/command-kinds.ts";
 import type { OutlineAfterCommand } from "../outline/after-command.ts";
+import { onlyListsChanges } from "../outline/suggested-commands.ts";
 
 interface Endings {
   done: RuntimeSummaryOverrides & { state?: RuntimeState };
@@ -28,6 +29,15 @@ const verification: Endings = {
   failed: {
     currentPhase: "Verification failed",
     nextStep: "Verification failed. Inspect the error and retry after recovery.",
+  },
+};
+
+const changesListed: Endings = {
+  ...verification,
+  done: {
+    currentPhase: "Change summary checked (no build run)",
+    nextStep: "Run the project build or typecheck to actually verify the workspace.",
+    verificationStatus: "pending",
   },
 };
 
@@ -60,7 +70,7 @@ export function showSummaryAfterRun(
   };
   const endings =
     (isResumeSchoolRankingCommandSuggestion(record) && ranking) ||
-    (verificationCommand && verification) ||
+    (verificationCommand && (onlyListsChanges(record.commandId) ? changesListed : verification)) ||
     (readActionCommand && reading);
   show(host, record, endings || anyOther);
 }

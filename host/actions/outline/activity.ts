@@ -3,6 +3,7 @@ import type { ExecutionRecord } from "../../../shared/agent/execution-record.ts"
 import type { ProjectSummary } from "../../../shared/workspace/workspace-context.ts";
 import { timedId } from "../../core/clock.ts";
 import { textStart } from "../../core/cut-text.ts";
+import { onlyListsChanges } from "./suggested-commands.ts";
 
 type Entry = Omit<ActivityEntry, "id">;
 
@@ -37,7 +38,8 @@ export function deriveActivityAfterCommand(
   readActionCommand: boolean,
 ): ActivityEntry[] {
   const completed = record.status === "completed";
-  const closing = verificationCommand ? afterVerification(completed) : readActionCommand ? afterRead : afterOther;
+  const hasVerified = verificationCommand && !onlyListsChanges(record.commandId);
+  const closing = hasVerified ? afterVerification(completed) : readActionCommand ? afterRead : afterOther;
   return numberedActivity(record.executionId, [
     { title: record.label, detail: record.command, status: completed ? "done" : "running" },
     { title: "Capture command output", detail: record.summary, status: completed ? "done" : "queued" },

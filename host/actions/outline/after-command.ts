@@ -2,7 +2,12 @@ import type { ExecutionOutline } from "../../../shared/agent/execution-outline.t
 import type { ExecutionRecord } from "../../../shared/agent/execution-record.ts";
 import type { ProjectSummary, WorkspaceContext } from "../../../shared/workspace/workspace-context.ts";
 import { checkpoints, deriveExecutionOutline } from "./outline.ts";
-import { buildRecoveryCommands, buildVerificationCommands, isVerificationCommand } from "./suggested-commands.ts";
+import {
+  buildRecoveryCommands,
+  buildVerificationCommands,
+  isVerificationCommand,
+  onlyListsChanges,
+} from "./suggested-commands.ts";
 import { deriveTargetFiles } from "./target-files.ts";
 
 export interface FinishedCommand {
@@ -32,6 +37,7 @@ export function resolveExecutionOutlineAfterCommand(finished: FinishedCommand): 
 
   function nextOutline(): ExecutionOutline {
     const completed = record.status === "completed";
+    if (completed && onlyListsChanges(id)) return changesListed(record, workspaceContext);
     if (verificationCommand) return (completed ? verificationPassed : verificationFailed)(record, workspaceContext);
     if (!readActionCommand && completed) return verificationPass(record, workspaceContext);
     if (!readActionCommand && record.status === "failed") return recoveryLoop(record, workspaceContext);
@@ -78,6 +84,14 @@ function verificationPassed({ label, command }: ExecutionRecord, context: Worksp
       "Capture verified outcome": "Document the successful verification result in the thread.",
       "Choose next task": "Open a new thread or continue with the next planned slice.",
     }),
+  };
+}
+
+function changesListed(record: ExecutionRecord, context: WorkspaceContext): ExecutionOutline {
+  return {
+    ...verificationPass(record, context),
+    objective: "Run the project build or typecheck to actually verify the workspace.",
+    suggestedCommands: buildVerificationCommands(context).filter(({ id }) => !onlyListsChanges(id)),
   };
 }
 

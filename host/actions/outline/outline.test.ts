@@ -49,6 +49,7 @@ test.each([
   ["command-1", "timeout", "Plan focus for /w", []],
   ["read-file-1", "failed", "Plan focus for /w", []],
   ["verify-1", "completed", "Verification passed", []],
+  ["verify-git-status", "completed", "to actually verify", []],
   ["verify-1", "timeout", "Verification failed", ["verify-workspace-scan"]],
 ] as const)("after %s has ended %s", (suggestionId, status, objective, ids) => {
   const { outline } = resolveExecutionOutlineAfterCommand({

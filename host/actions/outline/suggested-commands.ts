@@ -94,6 +94,9 @@ export function buildRecoveryCommands(
 export const isVerificationCommand = ({ id, label }: Described): boolean =>
   id.startsWith("verify-") || /verification/i.test(label);
 
+/** The suggested checks that list what has changed. They succeed whatever the state of the work, so they verify nothing. */
+export const onlyListsChanges = (commandId: string): boolean => /^verify-(git-|workspace-scan)/.test(commandId);
+
 /** True for a real build or type check, which proves more than a look at the repository. */
 export const isBuildVerificationSuggestion = ({ command }: Described): boolean =>
   /\b(?:(?:npm|bun|pnpm|yarn)(?:\.cmd)?\s+(?:run\s+)?(?:build|typecheck)|tsc)\b/i.test(command);

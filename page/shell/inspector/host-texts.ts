@@ -38,6 +38,7 @@ const texts = new Map(
 
     "Capture the task, inspect the workspace, and prepare an execution path.": "明确任务，查看工作区，再准备执行步骤。",
     "Verification passed. Review the result and choose the next work item.": "验证已通过。查看结果，再决定下一项工作。",
+    "Run the project build or typecheck to actually verify the workspace.": "运行构建或类型检查，才能真正验证项目。",
     "Verification failed. Inspect the result and recover before continuing.": "验证未通过。查看结果，修复后再继续。",
     "Before command execution": "运行命令之前",
     "Before verification agent": "验证之前",
