@@ -4,6 +4,8 @@ import { UnifiedSessionLog } from "../core/session-log/diagnostic-log/unified-se
 /** The logs that help to find out why a task misbehaved. */
 export interface DiagnosticsState {
   readonly sessionLog: UnifiedSessionLog;
+  /** Null once a request has been answered again. */
+  lastModelFailure: { summary: string; lastCheckedAt: string } | null;
 }
 
 export interface DiagnosticsOptions {
@@ -15,6 +17,7 @@ export interface DiagnosticsOptions {
 export function createDiagnosticsState(storageRoot: string, options: DiagnosticsOptions): DiagnosticsState {
   const { debugLogEnabled = false, evaluationLogEnabled = false, debugLogRoot } = options;
   return {
+    lastModelFailure: null,
     sessionLog: new UnifiedSessionLog(debugLogRoot ?? dirname(shellLogPath(storageRoot)), {
       enabled: debugLogEnabled,
       // People hand the task log on, so it holds what happened and not what was said.

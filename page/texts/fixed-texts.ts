@@ -25,6 +25,9 @@ const translations: Readonly<Record<Language, Readonly<Record<string, string>>>>
     Connected: "已连接",
     Fallback: "本地备用",
     Offline: "离线",
+    "The last request could not reach the model service, or was cut off.":
+      "最近一次请求未能连上模型服务，或中途断开了。",
+    "The last request to the model service failed.": "最近一次模型请求失败了。",
 
     "Run command": "运行命令",
     "Write file": "写入文件",

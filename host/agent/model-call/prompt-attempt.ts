@@ -6,6 +6,7 @@ import { providerRouteContext } from "../../core/call-contexts.ts";
 import { hostPlatform } from "../../core/platform.ts";
 import type { CorvantaBackendHost } from "../../corvanta-backend-host.ts";
 import { inspectContextForSession } from "../../diagnostics/context-records.ts";
+import { noteModelOutcome } from "../../diagnostics/model-health.ts";
 import { contentReviewFacts } from "../../permissions/reviews/content-review.ts";
 import type { PromptRequestOptions } from "../../providers/service/prompt-completion.ts";
 import type { ProviderCompletion } from "../../providers/service/provider-completion.ts";
@@ -46,6 +47,7 @@ export async function completePromptAttemptForSession(
 
   const toolCalls = received.toolCalls?.map((made) => withoutBlankOptionals(made, options.toolDefinitions ?? []));
   const completion = withUnusedCallIds(host, call, toolCalls ? { ...received, toolCalls } : received);
+  noteModelOutcome(host, completion);
   host.emitProviderTrace(sessionId, options.toolContinuation ? "continuation" : "initial", completion);
   if (context && itemCount !== undefined && isModelReply(completion) && host.sessions.has(sessionId)) {
     host.recordProviderResponse(sessionId, context, completion);

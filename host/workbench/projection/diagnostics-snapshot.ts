@@ -1,6 +1,7 @@
 import type { DiagnosticsSnapshot } from "../../../shared/session/bootstrap-data.ts";
 import type { CorvantaBackendHost } from "../../corvanta-backend-host.ts";
 import { shellLogPath } from "../../diagnostics/diagnostics-state.ts";
+import { modelHealth } from "../../diagnostics/model-health.ts";
 
 /** Where the workbench's state and logs lie, and which of the logs this run writes. */
 export function getDiagnosticsSnapshot(host: CorvantaBackendHost): DiagnosticsSnapshot {
@@ -13,7 +14,7 @@ export function getDiagnosticsSnapshot(host: CorvantaBackendHost): DiagnosticsSn
     statePath: host.storageFile,
     activeSessionId: host.activeSessionId,
     lastCommandSummary: host.executionHistory[0]?.summary ?? null,
-    provider: host.providerRuntimeStatus,
+    provider: modelHealth(host),
     logLocations: [
       { id: "shell", path: logPath, recording: true },
       { id: "backend", path: sessionLog.getLogRoot(), recording: sessionLog.enabled },
