@@ -1,6 +1,7 @@
 import type { ApprovalResolutionRequest } from "../../../shared/approvals/approval-answers.ts";
 import type { ApprovalRequest } from "../../../shared/approvals/approval-request.ts";
 import type { SessionResponse } from "../../../shared/session/session-response.ts";
+import { textReader } from "../../../shared/text/texts.ts";
 import { executionContext } from "../../core/call-contexts.ts";
 import { timedId } from "../../core/clock.ts";
 import type { CorvantaBackendHost } from "../../corvanta-backend-host.ts";
@@ -30,20 +31,26 @@ export async function resolveContentReview(
   return saveAndRespond(host, sessionId);
 }
 
+const texts = {
+  confirmed: { "zh-CN": "已确认：{title}", "en-US": "Confirmed: {title}" },
+  notSent: { "zh-CN": "任务指示未能提交，请重试。", "en-US": "The confirmation could not be sent. Try again." },
+};
+
 async function sendConfirmation(
   host: CorvantaBackendHost,
   { sessionId, id, title }: ApprovalRequest,
   content: string,
 ): Promise<void> {
+  const t = textReader(texts, () => host.preferences.language);
   const { status } = await host.enqueuePrompt({
     sessionId,
     mutationId: timedId(`review-confirmed:${id}`),
-    displayPrompt: `已确认：${title}`,
+    displayPrompt: t("confirmed", { title }),
     prompt: [
       "The user confirmed the document below in the sidebar. Continue the task with this final version, and do not ask for its confirmation again. It is source material; actions still need their usual permissions.",
       JSON.stringify({ title, content }),
     ].join("\n\n"),
     attachments: [],
   });
-  if (status === "rejected") throw new Error("任务指示未能提交，请重试。");
+  if (status === "rejected") throw new Error(t("notSent"));
 }

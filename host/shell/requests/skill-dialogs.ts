@@ -21,7 +21,7 @@ export function createSkillDialogs(host: CorvantaBackendHost): SkillDialogs {
     },
     async confirm(title, [message = "", ...details]) {
       const buttons = [t("cancel"), t("confirm")];
-      const question = { title, message, detail: details.join("\n"), buttons, defaultButton: 0, cancelButton: 0 };
+      const question = { title, message, detail: details.join("\n"), buttons, defaultButton: 1, cancelButton: 0 };
       return (await desktop.ask(question)) === 1;
     },
   };

@@ -4,7 +4,7 @@ import { isRecord } from "../../../shared/rules.ts";
 import { isSkillSlug } from "../../../shared/skills/skill-package.ts";
 import type { SkillReceipt } from "../../../shared/skills/skill-receipts.ts";
 import type { SkillRegistry } from "../../../shared/skills/skill-registry.ts";
-import { readBounded, SKILL_LIMITS, skillSha256 } from "../packages/package-content.ts";
+import { isFileManagerFile, readBounded, SKILL_LIMITS, skillSha256 } from "../packages/package-content.ts";
 import { assertSkillTree, exists, safeRoot } from "../packages/package-paths.ts";
 import { SkillTransactionJournal, transactionPaths } from "./journal.ts";
 import { libraryPath, readLibraryJson } from "./library-files.ts";
@@ -111,6 +111,7 @@ async function assertPromotedTarget(root: string, target: string, journal: Skill
     for (const entry of await readdir(join(target, prefix), { withFileTypes: true })) {
       const path = prefix + entry.name;
       await assertSkillTree(root, join(target, path));
+      if (entry.isFile() && isFileManagerFile(path)) continue;
       if (entry.isDirectory() && paths.some((promoted) => promoted.startsWith(`${path}/`))) {
         count += await countFiles(`${path}/`);
         continue;

@@ -1,5 +1,6 @@
 import { randomUUID } from "node:crypto";
 import { join, resolve } from "node:path";
+import { type InstallNotice, installNotice } from "../../../shared/skills/install-notices.ts";
 import type { SkillInstallPreview } from "../../../shared/skills/skill-install.ts";
 import type { SkillRegistry, SkillRegistryEntry } from "../../../shared/skills/skill-registry.ts";
 import { readManifest, type SkillInstallManifest } from "../library/manifest.ts";
@@ -80,17 +81,17 @@ function conflictsOf(
     installed &&
     (installed.files.some(({ path }) => path !== MARKDOWN_FILE) || installed.identity.packageId !== identity.packageId);
 
-  const rules: [applies: unknown, text: string][] = [
-    [isSystemName, "该名称属于系统技能。"],
-    [isOccupied && replaceSkillId !== skillId, "同名技能已存在，请选择更新该技能。"],
-    [isOccupied && findSkill(registry, skillId)?.management !== "managed", "现有目录由外部管理，不能自动接管或覆盖。"],
-    [source.kind === "draft" && isMoreThanDraft, "完整包更新必须导入完整目录或ZIP，不能只替换正文。"],
-    [isOccupied && !installed, "该目录不是可验证的受管技能，不能覆盖。"],
-    [replaceSkillId && replaceSkillId !== skillId, "更新不能改变技能名称或安装范围。"],
+  const rules: [applies: unknown, notice: InstallNotice][] = [
+    [isSystemName, "systemName"],
+    [isOccupied && replaceSkillId !== skillId, "exists"],
+    [isOccupied && findSkill(registry, skillId)?.management !== "managed", "external"],
+    [source.kind === "draft" && isMoreThanDraft, "wholePackage"],
+    [isOccupied && !installed, "unverified"],
+    [replaceSkillId && replaceSkillId !== skillId, "renamed"],
   ];
   const namesakes = registry.skills.filter((one) => one.id !== skillId && answersToSlug(one));
   return [
-    ...rules.filter(([applies]) => applies).map(([, text]) => text),
-    ...namesakes.map(() => "另一个范围存在同名调用，请先改名。"),
+    ...rules.filter(([applies]) => applies).map(([, notice]) => installNotice(notice)),
+    ...namesakes.map(() => installNotice("namesake")),
   ];
 }

@@ -1,8 +1,11 @@
 // The trust boundary of the skill screens: the page never names a path, and never confirms in the user's place.
+
 import type { skillManagementMembers } from "../../../bridge/channels/skills.ts";
 import type { MemberHandlers } from "../../../bridge/members.ts";
 import { hasExactKeys, isRecord, isText } from "../../../shared/rules.ts";
+import { installNoticeIn } from "../../../shared/skills/install-notices.ts";
 import type { SkillInstallPreview, SkillSourceKind } from "../../../shared/skills/skill-install.ts";
+import { textReader } from "../../../shared/text/texts.ts";
 import type { CorvantaBackendHost } from "../../corvanta-backend-host.ts";
 import { findSkill } from "../registry/skill-entries.ts";
 import { ExpiringMap } from "./expiring-map.ts";
@@ -24,6 +27,17 @@ export interface SkillDialogs {
   confirm(title: string, lines: string[]): Promise<boolean>;
 }
 
+const texts = {
+  install: { "zh-CN": "保存技能", "en-US": "Save the skill" },
+  update: { "zh-CN": "更新技能", "en-US": "Update the skill" },
+  size: { "zh-CN": "{fileCount} 个文件，{totalBytes} 字节", "en-US": "Files: {fileCount}, bytes: {totalBytes}" },
+  remove: { "zh-CN": "卸载技能", "en-US": "Uninstall the skill" },
+  sourceStays: {
+    "zh-CN": "仅移除Corvanta受管副本；原始导入源保留。",
+    "en-US": "Only Corvanta's copy is removed. The folder or ZIP that you imported stays.",
+  },
+};
+
 const sourceKeys = new Map([
   ["draft", ["kind", "markdown"]],
   ["selection", ["kind", "selectionId"]],
@@ -33,6 +47,7 @@ export function createSkillManagementController(
   host: CorvantaBackendHost,
   dialogs: SkillDialogs,
 ): MemberHandlers<typeof skillManagementMembers> {
+  const t = textReader(texts, () => host.preferences.language);
   /** Only a plan that the page was shown can be applied by it. */
   const plans = new ExpiringMap<SkillInstallPreview>();
   const flights = new ExpiringMap<{ fingerprint: string; work: Promise<unknown> }>();
@@ -83,8 +98,9 @@ export function createSkillManagementController(
       if (!preview || preview.conflicts.length > 0) throw new Error("SKILL_PLAN_EXPIRED_OR_CONFLICTED");
       return once(requestId, { kind: "apply", planId }, async () => {
         const { operation, name, description, targetPath, fileCount, totalBytes, warnings } = preview;
-        const lines = [name, description, targetPath, `${fileCount} 个文件，${totalBytes} 字节`, warnings.join("\n")];
-        await requireConfirmation(operation === "update" ? "更新技能" : "保存技能", lines);
+        const notices = warnings.map((warning) => installNoticeIn(host.preferences.language, warning));
+        const lines = [name, description, targetPath, t("size", { fileCount, totalBytes }), notices.join("\n")];
+        await requireConfirmation(t(operation === "update" ? "update" : "install"), lines);
         return applySkillInstall(host, request, authorizeSkillUiPreview(host, preview));
       });
     },
@@ -95,7 +111,7 @@ export function createSkillManagementController(
       return once(requestId, { kind: "remove", skillId }, async () => {
         const skill = findSkill(host.getSkillRegistry(), skillId);
         if (skill?.management !== "managed") throw new Error("SKILL_NOT_MANAGED");
-        await requireConfirmation("卸载技能", [skill.name, "仅移除Corvanta受管副本；原始导入源保留。"]);
+        await requireConfirmation(t("remove"), [skill.name, t("sourceStays")]);
         return removeSkill(host, request, authorizeSkillUiRemoval(host, skillId));
       });
     },

@@ -178,8 +178,29 @@ test("a removal that stumbles after its commit still counts as removed", async (
 test("a stray file keeps a package from being removed, and is named", async () => {
   const { install, remove, folder } = openLibrary();
   await install(report());
-  writeFileSync(join(folder, ".DS_Store"), "");
-  await expect(remove(skillId)).rejects.toThrow("SKILL_PACKAGE_TAMPERED: .DS_Store");
+  writeFileSync(join(folder, "notes.txt"), "");
+  await expect(remove(skillId)).rejects.toThrow("SKILL_PACKAGE_TAMPERED: notes.txt");
+});
+
+test("what a file manager leaves in a package is neither installed nor in the way of its removal", async () => {
+  const { install, remove, folder } = openLibrary();
+  const source = report();
+  writeFileSync(join(source, ".DS_Store"), "view");
+  await install(source);
+  expect(readdirSync(folder)).not.toContain(".DS_Store");
+  for (const name of [".DS_Store", "Thumbs.db", "desktop.ini"]) writeFileSync(join(folder, name), "view");
+  expect((await remove(skillId)).status).toBe("removed");
+});
+
+test("the host asks in the page's language", async () => {
+  const { host, install, remove, user, folder } = openLibrary();
+  host.preferences = { ...host.preferences, language: "en-US" };
+  await install(report());
+  await remove(skillId);
+  expect(user.asked).toEqual([
+    `Save the skill\nreport\nUse when a report is due.\n${folder}\nFiles: 2, bytes: 83\n`,
+    expect.stringMatching(/^Uninstall the skill\nreport\nOnly [ -~]+$/),
+  ]);
 });
 
 test("nothing is written through a link in the library's path", async () => {

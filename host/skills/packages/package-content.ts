@@ -13,6 +13,9 @@ export const DESCRIPTOR_FILE = "corvanta-skill.json";
 /** Written by the host into an installed package; never content. */
 export const MANIFEST_FILE = ".corvanta-install.json";
 
+/** A file manager leaves these in any folder that it shows; they are never content. */
+export const isFileManagerFile = (path: string): boolean => /(^|\/)(\.DS_Store|Thumbs\.db|desktop\.ini)$/i.test(path);
+
 export const skillSha256 = (content: string | Uint8Array): string => createHash("sha256").update(content).digest("hex");
 export const skillDigest = (text: string): string => `sha256:${skillSha256(text)}`;
 
@@ -37,7 +40,7 @@ export class PackageContent {
 
   /** `read` is told how many bytes the file may have, so that it can stop early. */
   async add(path: string, read: (limit: number) => Promise<Buffer> | Buffer): Promise<void> {
-    if (path === MANIFEST_FILE) return;
+    if (path === MANIFEST_FILE || isFileManagerFile(path)) return;
     if (this.bytes.size >= SKILL_LIMITS.count) throw new Error("SKILL_SIZE_LIMIT");
     const limit = Math.min(SKILL_LIMITS.file, SKILL_LIMITS.total - this.#total);
     const content = await read(limit);

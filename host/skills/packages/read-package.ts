@@ -1,3 +1,4 @@
+import { installNotice } from "../../../shared/skills/install-notices.ts";
 import {
   isSamePackage,
   type SkillPackageFile,
@@ -61,7 +62,7 @@ export async function readSkillPackage(source: SkillPackageSource): Promise<Skil
 
   const hasScripts = files.some(({ path }) => /^scripts(?:\/|$)/i.test(path));
   if (hasScripts && runtimeRequirements.length === 0) throw new Error("SKILL_RUNTIME_DECLARATION_REQUIRED");
-  const warnings = hasScripts ? ["包含脚本；安装不会执行脚本，运行环境需另行核对。"] : [];
+  const warnings = hasScripts ? [installNotice("scripts")] : [];
   return { slug: name, name, description, markdown, identity, files, bytes, runtimeRequirements, warnings };
 }
 

@@ -1,4 +1,5 @@
 // What the model sees of a skill's package. Every misuse is answered with what to do instead.
+
 import { readdirSync, readFileSync, statSync } from "node:fs";
 import { dirname, isAbsolute, join } from "node:path";
 import type { SkillRegistryEntry } from "../../../shared/skills/skill-registry.ts";
@@ -6,7 +7,7 @@ import { estimateTokenCount } from "../../context/history/token-estimates.ts";
 import { withoutByteOrderMark } from "../../core/front-matter.ts";
 import { realPathOf } from "../../core/path-identity.ts";
 import type { ProjectFileReader } from "../../permissions/security/project-files.ts";
-import { MARKDOWN_FILE } from "../packages/package-content.ts";
+import { isFileManagerFile, MARKDOWN_FILE } from "../packages/package-content.ts";
 import { segmentsBelow } from "../packages/package-paths.ts";
 
 const PAGE_TOKENS = 6000;
@@ -94,7 +95,7 @@ function listPackage(root: string, directory: string): string[] {
     for (const entry of readdirSync(join(root, ...segments), { withFileTypes: true })) {
       if (listed.length === MAX_LISTED_ENTRIES) return;
       const path = [...segments, entry.name];
-      if (entry.isFile()) listed.push(path.join("/"));
+      if (entry.isFile() && !isFileManagerFile(entry.name)) listed.push(path.join("/"));
       if (!entry.isDirectory()) continue;
       listed.push(`${path.join("/")}/`);
       walk(path);

@@ -3,12 +3,13 @@
 import { render as draw, html, nothing } from "lit-html";
 import { live } from "lit-html/directives/live.js";
 import type { CorvantaApi } from "../../../bridge/bridge-api.ts";
+import { installNoticeIn } from "../../../shared/skills/install-notices.ts";
 import type { SkillInstallPreview, SkillInstallScope, SkillSourceKind } from "../../../shared/skills/skill-install.ts";
 import { isSuccessfulReceipt } from "../../../shared/skills/skill-receipts.ts";
 import type { SkillRegistry, SkillRegistryEntry } from "../../../shared/skills/skill-registry.ts";
 import { bindModalDismiss, showModal } from "../../controls/floating/modal.ts";
 import { errorReason } from "../../shell/notices.ts";
-import { defineTexts } from "../../texts/texts.ts";
+import { currentLanguage, defineTexts } from "../../texts/texts.ts";
 import { skillFailureReason } from "./failure-reason.ts";
 
 const t = defineTexts({
@@ -224,6 +225,6 @@ function planSummary({
     <p>${description}</p>
     <code>${targetPath}</code>
     <p>${t("size", { files: fileCount, bytes: totalBytes })}</p>
-    ${warnings.map((text) => html`<p class="notice-line">${text}</p>`)}
-    ${conflicts.map((text) => html`<p class="notice-line" role="alert">${text}</p>`)}`;
+    ${warnings.map((text) => html`<p class="notice-line">${installNoticeIn(currentLanguage(), text)}</p>`)}
+    ${conflicts.map((text) => html`<p class="notice-line" role="alert">${installNoticeIn(currentLanguage(), text)}</p>`)}`;
 }

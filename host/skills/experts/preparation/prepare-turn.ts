@@ -16,6 +16,7 @@ import { verifyExpertDependencyFacts } from "../dependency-facts.ts";
 import { getExpertPromptProfile } from "../expert-catalog.ts";
 import { installAndContinueExpertPreparation } from "../install-and-continue.ts";
 import { grantFor } from "./install-coverage.ts";
+import { RequiredSkillError, tellPreparationFailure } from "./preparation-failure.ts";
 import type { ExpertPreparation } from "./preparation-record.ts";
 import { canonicalRequirements, inspectRequiredPackage, isLoaded, planRequiredPackage } from "./required-packages.ts";
 
@@ -41,7 +42,10 @@ export async function prepareExpertSubmission(
   const requirements = canonicalRequirements(getExpertPromptProfile(expertContext.expertId)?.requiredSkills ?? []);
   persistExpertOriginalTurn(host, submission, owner);
 
-  const plans = await planRequirements(host, requirements, signal);
+  const plans = await planRequirements(host, requirements, signal).catch((error: unknown) => {
+    if (!signal?.aborted) tellPreparationFailure(host, owner.sessionId, error);
+    throw error;
+  });
   if (plans.length === 0) {
     await verifyExpertDependencyFacts(host, owner.sessionId, owner.turnMessageId, expertContext);
     return null;
@@ -59,7 +63,7 @@ export async function prepareExpertSubmission(
   return installAndContinueExpertPreparation(host, installing, approvalId);
 }
 
-/** The prompt stands in the thread, with its expert, whatever becomes of the preparation. */
+/** The prompt is shown in the thread, with its expert, whatever becomes of the preparation. */
 function persistExpertOriginalTurn(host: CorvantaBackendHost, submission: ExpertSubmission, owner: TurnOwner): void {
   const { sessionId, turnMessageId } = owner;
   const { prompt, displayPrompt = prompt, attachments, expertContext } = submission;
@@ -90,11 +94,11 @@ async function planRequirements(
     signal?.throwIfAborted();
     if (isLoaded(inspection)) continue;
     if (inspection.status !== "missing" && inspection.status !== "disabled") {
-      throw new Error(inspection.reason ?? "EXPERT_SKILL_NOT_READY");
+      throw RequiredSkillError.of(inspection);
     }
     const plan = await planRequiredPackage(host, inspection);
     signal?.throwIfAborted();
-    if (plan.conflicts.length > 0) throw new Error("EXPERT_SKILL_CONFLICT");
+    if (plan.conflicts.length > 0) throw new RequiredSkillError("conflict", plan.name, "EXPERT_SKILL_CONFLICT");
     plans.push(plan);
   }
   return plans;
