@@ -59,6 +59,7 @@ test("a published document goes back to the model as the user confirmed it", asy
   });
   const approvalId = thread.session().contentReview!.id;
   thread.gateway.scriptReplies({ text: "Going on." });
+  host.preferences = { ...host.preferences, language: "en-US" };
   await host.resolveApproval({
     sessionId,
     approvalId,
@@ -68,6 +69,7 @@ test("a published document goes back to the model as the user confirmed it", asy
   });
   await eventually(() => expect(thread.answer()).toBe("Going on."));
   expect(JSON.stringify(thread.requests().at(-1))).toContain("my version");
+  expect(thread.session().messages.at(-2)?.content).toBe("Confirmed: Plan");
   expect(thread.session().contentReview).toBeNull();
   expect(host.approvalHistory).toMatchObject([{ decision: "approved", reviewedText: "my version" }]);
 });
