@@ -1,8 +1,9 @@
-import { afterEach, expect, test, vi } from "vitest";
+import { afterEach, expect, onTestFinished, test, vi } from "vitest";
 import { page, userEvent } from "vitest/browser";
 import type { SkillApplyRequest, SkillInstallPreview } from "../../../shared/skills/skill-install.ts";
 import type { SkillInstallReceipt } from "../../../shared/skills/skill-receipts.ts";
 import { skill } from "../../composer/composer.fixture.ts";
+import { setLanguage } from "../../texts/texts.ts";
 import { createSkillManagementUi } from "./install-dialog.ts";
 
 const plan = (conflicts: string[] = []) =>
@@ -86,4 +87,13 @@ test("a refusal is explained, and names its file", async () => {
   await installer.import("zip");
   await says("已安装的副本被改动过");
   await says("notes.md");
+});
+
+test("a conflict is worded in the window's language", async () => {
+  setLanguage("en-US");
+  onTestFinished(() => void setLanguage("zh-CN"));
+  const { api, installer } = start();
+  api.previewSkillInstall.mockResolvedValueOnce(plan(["该名称属于系统技能。"]));
+  await installer.import("directory");
+  await says("A built-in skill has this name.");
 });
