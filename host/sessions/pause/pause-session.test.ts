@@ -66,6 +66,8 @@ test("stop doesn't wait for a tool that hangs, and keeps the results of its sibl
   await thread.host.pauseSession(thread.sessionId);
   await thread.resume();
   expect(thread.toolResults()).toEqual([expect.stringContaining("alpha"), expect.stringContaining("stopped")]);
+  const rows = thread.events.flatMap(({ timelineEntry: row }) => (row?.kind === "tool_event" ? [row] : []));
+  expect(rows.findLast(({ toolRef }) => toolRef?.actionKind === "fetch")?.status).toBe("cancelled");
 });
 
 test.each<[string, Parameters<StandInGateway["scriptReplies"]>]>([

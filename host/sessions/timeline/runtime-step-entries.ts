@@ -34,6 +34,8 @@ export function timelineForRuntimeStep(
     ? actionResultTimelineRef(actionResult)
     : toolRef && { ...toolRef, groupId: step.groupId ?? undefined };
   if (reference && !reference.source && isTurnOfPptChain(host, sessionId, turnMessageId)) reference.source = "ppt";
+  // A tool without an action result reports the user's stop as its failure.
+  const wasStopped = !actionResult && step.status === "failed" && host.userPausedSessions.has(sessionId);
   const input: TaskTimelineEntryInput = {
     id:
       isApproval && approvalId
@@ -43,7 +45,7 @@ export function timelineForRuntimeStep(
           : `${toolRef ? "tool" : "notice"}:${step.id}`,
     turnMessageId,
     kind: isApproval ? "approval" : "tool_event",
-    status: isApproval ? approvalStatus(step, actionResult) : toolStatus(step, actionResult),
+    status: isApproval ? approvalStatus(step, actionResult) : wasStopped ? "cancelled" : toolStatus(step, actionResult),
     title: step.title,
     detail: step.detail,
     text: actionResult?.summary,

@@ -58,8 +58,8 @@ export function drawThreadState(): void {
 function failureReason() {
   const reason = threadHasFailed() && state.runtimeSummary?.blockingReason;
   if (!reason) return nothing;
-  return html`<details class="failure-reason">
-    <summary>${t("failureReason")}</summary>
+  return html`<details class="disclosure failure-reason">
+    <summary><i class="ti ti-chevron-right" aria-hidden="true"></i>${t("failureReason")}</summary>
     <p>${translated(reason)}</p>
   </details>`;
 }
