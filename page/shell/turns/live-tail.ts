@@ -14,7 +14,7 @@ import { renderPlace } from "../render.ts";
 import { currentSessionUserPaused, isViewedSession, latestUserMessageId } from "../selectors.ts";
 import { chainLogView, logSettlementDecision } from "../start/diagnostics.ts";
 import { state } from "../state.ts";
-import { sessionProcessVizStore } from "../stores.ts";
+import { sessionProcessVizStore, sessionRuntimeProjectionStore } from "../stores.ts";
 import { scheduleStreamingRender } from "./render-schedule.ts";
 
 const LONG_WORK_MS = 30_000;
@@ -23,9 +23,18 @@ const buildThreadLiveTail = createThreadLiveTail({
   state,
   argumentStreams: sessionProcessVizStore,
   language: currentLanguage,
-  operationBelongsToTurn,
+  operationBelongsToTurn: isAtWork,
   unresolvedApprovalForTurn,
 });
+
+/** The page's operation outlasts a turn that has ended by as long as it takes to read the thread again. */
+function isAtWork(turnMessageId: string): boolean {
+  const { session, pendingUserMessage, runningCommandId } = state;
+  if (!session || !operationBelongsToTurn(turnMessageId)) return false;
+  if (pendingUserMessage || runningCommandId || chainKeepsOperationAlive(state.taskChainBySession[session.id]))
+    return true;
+  return !sessionRuntimeProjectionStore.get(session.id)?.lifecycleProjection?.terminal;
+}
 
 /** The conversation follows its end by itself when the tail changes the room that it has. */
 export function renderComposerLiveTail(): void {
@@ -45,7 +54,7 @@ export function renderComposerLiveTail(): void {
 /** That a turn is complete is news only to someone who has had time to look away. */
 function endedQuickly(turnMessageId: string | null): boolean {
   const completedAt = turnMessageId ? state.liveTailCompletedAtByTurn[turnMessageId] : undefined;
-  if (!turnMessageId || completedAt === undefined || operationBelongsToTurn(turnMessageId)) return false;
+  if (!turnMessageId || completedAt === undefined || isAtWork(turnMessageId)) return false;
   return completedAt - (state.liveTailVisibleStartedAtByTurn[turnMessageId] ?? completedAt) < LONG_WORK_MS;
 }
 

@@ -13,6 +13,7 @@ import { render } from "../../render.ts";
 import { state } from "../../state.ts";
 import { sessionRuntimeProjectionStore } from "../../stores.ts";
 import { handleRuntimeEvent } from "../event-intake.ts";
+import { renderComposerLiveTail } from "../live-tail.ts";
 import { handleSubmit } from "./submit.ts";
 
 /** Sends a prompt whose answer the test gives. */
@@ -118,4 +119,17 @@ test("only a skill that the model would get is drawn as a chip in a prompt", () 
   };
   openComposer();
   expect([chips("enabled"), chips("disabled")]).toEqual([1, 0]);
+});
+
+test("the progress line ends with its turn, before the thread is read again", async () => {
+  const { sessionId, accept, queueWith } = send();
+  await accept("running");
+  handleRuntimeEvent(event(1, { sessionId, queue: queueWith(2, { status: "running", turnMessageId: "turn-1" }) }));
+  const hasLine = () => {
+    renderComposerLiveTail();
+    return document.querySelector(".thread-live-progress") !== null;
+  };
+  expect(hasLine()).toBe(true);
+  sessionRuntimeProjectionStore.applySessionProjection(lifecycle(sessionId, 2, { terminal: true }));
+  expect(hasLine()).toBe(false);
 });
