@@ -3,7 +3,8 @@ import { quotedArguments } from "../../../shared/agent/display-commands.ts";
 import type { ExecutionRecord } from "../../../shared/agent/execution-record.ts";
 import type { LocalActionIntent } from "../../../shared/agent/local-action-intent.ts";
 import { errorMessage } from "../../../shared/text/error-message.ts";
-import { personText } from "../../agent/informational/web.ts";
+import { personText, untilStopped } from "../../agent/informational/web.ts";
+import { executionAbortContext } from "../../core/call-contexts.ts";
 import { trimOutput } from "../../core/cut-text.ts";
 import type { CorvantaBackendHost } from "../../corvanta-backend-host.ts";
 import { mergeGroundedWebResults } from "../../providers/web/grounded/grounded-bundle.ts";
@@ -28,7 +29,10 @@ export async function executeNativeWebCommand(
   const staged = host.activeLocalActionSessionId === session.id ? host.activeLocalActionIntent : null;
   const intent = staged?.type === action ? staged : null;
   const [stage, carryOut] = action === "search-web" ? (["search", search] as const) : (["fetch", read] as const);
-  const outcome = await carryOut(host, suggestion, intent).catch((error) => {
+  const outcome = await untilStopped(carryOut(host, suggestion, intent)).catch((error) => {
+    if (executionAbortContext.getStore()?.aborted) {
+      return { ...failedAction(`${suggestion.label} was stopped before it finished.`, ""), exitCode: null };
+    }
     const { summary, stderr } = describeFailure(stage, error);
     return failedAction(summary, stderr);
   });

@@ -61,7 +61,7 @@ export async function fetchUrl(host: CorvantaBackendHost, call: InformationalCal
 }
 
 /** A web request can't be cancelled, but a stopped turn must not wait for it. */
-function untilStopped<Value>(request: Promise<Value>): Promise<Value> {
+export function untilStopped<Value>(request: Promise<Value>): Promise<Value> {
   const signal = executionAbortContext.getStore();
   return signal ? waitForAbortableProvider(request, signal) : request;
 }

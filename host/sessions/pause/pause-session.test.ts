@@ -70,6 +70,16 @@ test("stop doesn't wait for a tool that hangs, and keeps the results of its sibl
   expect(rows.findLast(({ toolRef }) => toolRef?.actionKind === "fetch")?.status).toBe("cancelled");
 });
 
+test("stop doesn't wait for a page that the host reads without the model", async () => {
+  const thread = await startScriptedHost();
+  thread.gateway.scriptAnswers("/slow", { status: 200, heldUntil: never });
+  const lastAction = () => thread.session().toolActionResults?.[0];
+  await thread.send(`read ${thread.gateway.origin}/slow`);
+  await eventually(() => expect(lastAction()?.status).toBe("running"));
+  await thread.host.pauseSession(thread.sessionId);
+  await eventually(() => expect(lastAction()?.status).toBe("cancelled"));
+});
+
 test.each<[string, Parameters<StandInGateway["scriptReplies"]>]>([
   ["after a tool", [read, refusal(400, "down", "Down.")]],
   ["in the middle of the first answer", [halfAnAnswer]],
