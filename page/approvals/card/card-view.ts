@@ -3,15 +3,18 @@ import type { ApprovalRequest, Overwrite } from "../../../shared/approvals/appro
 import { diffLines } from "../../controls/content/diff.ts";
 import { icon } from "../../controls/icon.ts";
 import { renderPermissionApprovalActions } from "./permission-actions.ts";
-import { permissionApprovalContent, withHiddenCharactersShown } from "./permission-content.ts";
+import { permissionApprovalContent } from "./permission-content.ts";
 import {
   permissionResourceLabel,
   renderCommandPermissionDetails,
   renderFilePermissionDetails,
 } from "./permission-details.ts";
+import { permissionSummary } from "./permission-summary.ts";
+import { summaryView } from "./summary.ts";
 import { t } from "./texts.ts";
+import { visibleName, visibleText } from "./visible-text.ts";
 
-/** How things stand around the approval. */
+/** The state around the approval. */
 export interface PermissionApprovalFlags {
   /** A decision is on its way to the host. */
   busy: boolean;
@@ -40,6 +43,7 @@ export function cardView(approval: ApprovalRequest, flags: PermissionApprovalFla
   const { content, missing, syncing, canDeny, canAllow, canReload } = cardStanding(approval, flags);
   const { note } = renderPermissionApprovalActions(approval);
   const [firstLine] = content.command.split("\n", 1);
+  const summary = permissionSummary(approval, content);
   const details = renderFilePermissionDetails(approval) ?? renderCommandPermissionDetails(approval);
   const problems = { syncFailed: flags.refreshFailed, syncing, missing, paused: flags.paused, failed: flags.failed };
   const feedback = (Object.keys(problems) as (keyof typeof problems)[]).find((problem) => problems[problem]);
@@ -50,6 +54,7 @@ export function cardView(approval: ApprovalRequest, flags: PermissionApprovalFla
       <h2>${t("title")}</h2>
       <span role="status">${t(status)}</span>
     </header>
+    ${summary && summaryView(summary)}
     <div class="permission-body">
       ${approval.overwrites?.map(overwriteView)}
       ${
@@ -78,9 +83,9 @@ export function cardView(approval: ApprovalRequest, flags: PermissionApprovalFla
 /** A diff may be cut or masked, so the exact operation still follows it. */
 function overwriteView({ path, diff, changedMeanwhile }: Overwrite): TemplateResult {
   return html`<section class="permission-overwrite">
-    <p>${t("overwrites")} <code>${withHiddenCharactersShown(path)}</code></p>
+    <p>${t("overwrites")} <code>${visibleName(path)}</code></p>
     ${changedMeanwhile && html`<p role="alert">${t("changedMeanwhile")}</p>`}
-    ${diff && html`<pre class="diff" tabindex="0">${diffLines(withHiddenCharactersShown(diff))}</pre>`}
+    ${diff && html`<pre class="diff" tabindex="0">${diffLines(visibleText(diff))}</pre>`}
   </section>`;
 }
 

@@ -93,3 +93,36 @@ test("the conversation holds still while the card's details are open", () => {
   root.querySelector("details")!.open = true;
   expect(currentInlineApprovalIsBeingReviewed()).toBe(true);
 });
+
+test.each([
+  ["blank lines that aren't empty", `ls${"\n \u200b\t\u2800\r".repeat(9)}\nrm a`, "ls\n⟨9 个空行⟩\nrm a"],
+  ["a line of blanks", `ls${" \u3164".repeat(2000)}; rm a`, "ls⟨4000 个空白字符⟩; rm a"],
+  ["a program's own spacing", "a\n\n\n        b", "a\n\n\n        b"],
+])("how the card shows %s", (_, command, shown) => {
+  show({ approval: commandApproval({ commandPermission: { ...view.approval!.commandPermission!, command } }) });
+  expect(root.querySelector(".permission-operation")?.textContent).toBe(shown);
+});
+
+test("every target is named above the operations, what is destroyed first and a link by where it leads", () => {
+  const operation = (operation: string, ...paths: string[]) => ({
+    toolCallId: paths.join(),
+    operation,
+    inputFingerprint: "",
+    targets: paths.map((path) => ({ path, canonicalPath: path.replace("work/link", ".zshenv") })),
+  });
+  const operations = [
+    operation("write_file", "/home/work/new\nname"),
+    operation("write_file", "/home/work/link"),
+    operation("move_file", "/home/work/a", "/home/workshop/a"),
+  ];
+  const overwrites = [{ path: "/home/work/link" }];
+  show({ approval: approval({ filePermission: { globalSecurityRevision: 0, operations }, overwrites }) });
+  const words = (element: Element) => [...element.children].map(({ textContent }) => textContent).join(" ");
+  expect([...root.querySelectorAll(".permission-summary :is(p, li)")].map(words)).toEqual([
+    expect.stringMatching(/^替换 1 · 移动 1 · 写入 1 · 目标 1 · .* \/home\/$/),
+    "替换 .zshenv",
+    "移动 work/a",
+    "写入 work/new⟨U+000A⟩name",
+    "目标 workshop/a",
+  ]);
+});

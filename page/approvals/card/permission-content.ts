@@ -3,12 +3,16 @@ import type { ToolCallUse } from "../../../shared/agent/tool-records.ts";
 import type { ApprovalRequest, FilePermission } from "../../../shared/approvals/approval-request.ts";
 import type { SkillFrozenInstall } from "../../../shared/skills/skill-install.ts";
 import { t } from "./texts.ts";
+import { lineCount, visibleName, visibleText } from "./visible-text.ts";
 
 export interface PermissionContent {
   /** Empty when there is nothing to show, and so nothing to allow. */
   command: string;
   /** Where it acts: a folder, an address or a service. */
   meta: string;
+  /** Of the action as it was written, blank ones included. */
+  lines: number;
+  characters: number;
 }
 
 /** The model's tool calls that the approval lets run. */
@@ -21,10 +25,11 @@ export function approvedCalls({ providerContinuation, filePermission }: Approval
 export function permissionApprovalContent(approval: ApprovalRequest): PermissionContent {
   const { commandPermission, directSuggestion, filePermission, wecomOperation } = approval;
   const directory = directSuggestion?.workingDirectory || commandPermission?.workspacePath || "";
-  const shown = (operations: string[], meta?: string) => ({
-    command: withHiddenCharactersShown(operations.join("\n\n")),
-    meta: meta || directory,
-  });
+  const shown = (operations: string[], meta?: string) => {
+    const text = operations.join("\n\n");
+    const command = text.trim() && visibleText(text);
+    return { command, meta: visibleName(meta || directory), lines: lineCount(text), characters: text.length };
+  };
   const calls = approvedCalls(approval).map(({ id, name, input }) =>
     formatOperation(name, withLinkedTargets(input, id, filePermission)),
   );
@@ -39,7 +44,7 @@ export function permissionApprovalContent(approval: ApprovalRequest): Permission
   return shown(...featureOperations(approval));
 }
 
-/** A link can give any file a harmless name, so what it leads to stands first, whatever the model's input says. */
+/** A link can give any file a harmless name, so what it leads to comes first, whatever the model's input says. */
 function withLinkedTargets(input: object, callId: string, permission: FilePermission | undefined): object {
   // The operations of a planned write have ids of their own.
   const targets = (permission?.operations ?? []).flatMap(({ toolCallId, targets }) =>
@@ -49,14 +54,6 @@ function withLinkedTargets(input: object, callId: string, permission: FilePermis
   const linked = targets.filter(({ path, canonicalPath }) => ![path, path.toLowerCase()].includes(canonicalPath));
   const resolved = { resolvedPath: linked.map(({ canonicalPath }) => canonicalPath).join("\n") || undefined };
   return { ...resolved, ...input, ...resolved };
-}
-
-/** Control characters can reorder a line, so that it reads as another command than the one that runs. */
-export function withHiddenCharactersShown(text: string): string {
-  return text.replace(
-    /(?![\t\n]|\r\n)[\p{Cc}\p{Bidi_Control}]/gu,
-    (character) => `⟨U+${character.charCodeAt(0).toString(16).toUpperCase().padStart(4, "0")}⟩`,
-  );
 }
 
 function fileOperations({ providerContinuation, editableText }: ApprovalRequest, { operations }: FilePermission) {

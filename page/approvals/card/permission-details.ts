@@ -7,6 +7,7 @@ import { currentLanguage, defineTexts } from "../../texts/texts.ts";
 import { localizeApprovalDetail } from "../approval-texts.ts";
 import { allowsCommandSession } from "./permission-actions.ts";
 import { approvedCalls } from "./permission-content.ts";
+import { visibleText } from "./visible-text.ts";
 
 const t = defineTexts({
   fileLead: {
@@ -68,7 +69,7 @@ const chineseReasons = new Map([
 
 const isChinese = () => currentLanguage() === "zh-CN";
 
-const codeBlock = (text: string) => html`<pre tabindex="0">${text}</pre>`;
+const codeBlock = (text: string) => html`<pre tabindex="0">${visibleText(text)}</pre>`;
 
 const disclosure = (summary: string, content: TemplateResult) =>
   html`<details class="permission-disclosure"><summary>${summary}</summary>${content}</details>`;

@@ -68,3 +68,18 @@ test("an instruction in place of an authorization is kept in the composer when i
   await userEvent.keyboard("skip it{Enter}");
   await eventually(() => expect([getComposerText(), state.lastError?.reason]).toEqual(["skip it", "offline"]));
 });
+
+test("the articles that a promotion replaces are counted and named before the many that it creates", async () => {
+  const batch = Array.from({ length: 40 }, (_, index) => ({
+    proposalId: `${index}`,
+    articleId: `70_Sources/${index}`,
+    targetPath: `/vault/${index}.md`,
+    preview: { sourceName: `${index}.txt`, isNew: index < 28, tags: [], text: "" },
+  }));
+  const knowledgeBase = { ...batch[0]!, title: "", changeKind: "create" as const, diffText: "", batch };
+  await ask({ kind: "kb_write", knowledgeBase }, {});
+  const summary = el.approvalModal.querySelector(":scope > .permission-summary")!;
+  const names = [...summary.querySelectorAll("li > code")].map(({ textContent }) => textContent);
+  expect(summary.querySelector("strong")?.textContent).toBe("替换 12 · 新建 28");
+  expect([names.length, names[0], names[11]]).toEqual([40, "28.txt", "39.txt"]);
+});

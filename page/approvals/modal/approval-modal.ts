@@ -17,9 +17,14 @@ import {
 import { defineTexts } from "../../texts/texts.ts";
 import { approvalRequestIdentity, isPermissionApproval, isPptDeliveryChoiceApproval } from "../approval-identity.ts";
 import { localizeApprovalDetail, localizeApprovalPolicy, localizeApprovalTitle } from "../approval-texts.ts";
+import { visibleText } from "../card/visible-text.ts";
 import { handleResolveApproval } from "../resolve-approval.ts";
 import { appendPptDeliveryChoiceQuestion, handleChoosePptDelivery, handlePptDeliveryReply } from "./deck-delivery.ts";
-import { promotionHeading, renderKnowledgeBaseApprovalDetails } from "./knowledge-write.ts";
+import {
+  promotionHeading,
+  renderKnowledgeBaseApprovalDetails,
+  renderKnowledgeBaseApprovalSummary,
+} from "./knowledge-write.ts";
 import { appendWecomAuthorizationQuestion, type WecomAuthorizationActions } from "./wecom-question.ts";
 
 const t = defineTexts({
@@ -79,13 +84,14 @@ function card(approval: ApprovalRequest) {
         ${icon("x")}
       </button>
     </header>
+    ${renderKnowledgeBaseApprovalSummary(approval)}
     <div class="permission-body">
       <p class="permission-note">${localizeApprovalDetail(detail) || t("noDetail")}</p>
       ${
         isQuestion
           ? html`<div class="approval-choice"></div>`
           : (renderKnowledgeBaseApprovalDetails(approval) ??
-            (editableText && html`<pre tabindex="0">${editableText}</pre>`))
+            (editableText && html`<pre tabindex="0">${visibleText(editableText)}</pre>`))
       }
       <details class="permission-details">
         <summary>${t("details")}</summary>

@@ -5,6 +5,8 @@ import { MEETING_ARTICLE_ID_DATE_PATTERN } from "../../../shared/knowledge/meeti
 import { articleListOf } from "../../../shared/knowledge/write-report.ts";
 import { articleListText, whyAskedAgain } from "../../conversation/messages/knowledge-write-report.ts";
 import { defineTexts } from "../../texts/texts.ts";
+import { linesLabel, summaryView, type Target } from "../card/summary.ts";
+import { lineCount, visibleText } from "../card/visible-text.ts";
 
 const t = defineTexts({
   create: { "zh-CN": "新建", "en-US": "Create" },
@@ -43,14 +45,28 @@ export function promotionHeading({ knowledgeBase }: ApprovalRequest): { title: s
   };
 }
 
+/** Every article that the write touches, for above the part of the card that scrolls. */
+export function renderKnowledgeBaseApprovalSummary({ knowledgeBase }: ApprovalRequest): TemplateResult | null {
+  if (!knowledgeBase) return null;
+  const { batch, articleId, changeKind, diffText } = knowledgeBase;
+  if (batch?.length) return summaryView({ targets: batch.map(articleTarget) });
+  const target: Target = { action: changeKind === "create" ? "create" : "edit", name: articleId };
+  return summaryView({ targets: [target], extent: `${t("diff")} · ${linesLabel(lineCount(diffText))}` });
+}
+
+function articleTarget({ articleId, preview }: KnowledgeWriteItem): Target {
+  if (!preview) return { action: "write", name: articleId };
+  return { action: preview.isNew ? "create" : "replace", name: preview.sourceName };
+}
+
 export function renderKnowledgeBaseApprovalDetails({ id, knowledgeBase }: ApprovalRequest): TemplateResult | null {
   if (!knowledgeBase) return null;
   const { changeKind, articleId, targetPath, diffText, batch } = knowledgeBase;
   const meeting = parseMeetingArticleIdDate(articleId);
   const date = meeting ? dateField(id, meeting.date) : nothing;
-  const diff = diffText ? html`<pre tabindex="0">${diffText}</pre>` : html`<p>${t("noDiff")}</p>`;
+  const diff = diffText ? html`<pre tabindex="0">${visibleText(diffText)}</pre>` : html`<p>${t("noDiff")}</p>`;
   if (batch?.every(({ preview }) => preview)) {
-    return html`${batch.map(promotedSource)} ${meeting ? html`<div class="approval-kb-meta">${date}</div>` : nothing}
+    return html`${replacementsFirst(batch).map(promotedSource)} ${meeting ? html`<div class="approval-kb-meta">${date}</div>` : nothing}
       <details class="permission-details"><summary>${t("diff")}</summary>${diff}</details>`;
   }
   return html`<div class="approval-kb-meta">
@@ -62,6 +78,9 @@ export function renderKnowledgeBaseApprovalDetails({ id, knowledgeBase }: Approv
     ${diff}`;
 }
 
+const replacementsFirst = (batch: readonly KnowledgeWriteItem[]) =>
+  batch.toSorted((one, other) => Number(one.preview?.isNew) - Number(other.preview?.isNew));
+
 function promotedSource({ preview }: KnowledgeWriteItem): TemplateResult {
   const { sourceName, isNew, tags, text } = preview!;
   return html`<details class="permission-disclosure">
@@ -69,7 +88,7 @@ function promotedSource({ preview }: KnowledgeWriteItem): TemplateResult {
       <strong>${sourceName}</strong>
       <span>${[t(isNew ? "create" : "replace"), ...tags].join(" · ")}</span>
     </summary>
-    <pre tabindex="0">${text}</pre>
+    <pre tabindex="0">${visibleText(text)}</pre>
   </details>`;
 }
 

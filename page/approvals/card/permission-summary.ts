@@ -1,0 +1,71 @@
+import type { ToolCallUse } from "../../../shared/agent/tool-records.ts";
+import type { ApprovalRequest } from "../../../shared/approvals/approval-request.ts";
+import { isText } from "../../../shared/rules.ts";
+import { approvedCalls, type PermissionContent } from "./permission-content.ts";
+import { linesLabel, type Summary, type Target, type TargetAction } from "./summary.ts";
+import { t } from "./texts.ts";
+import { lineCount } from "./visible-text.ts";
+
+/** What fits into the card in the smallest window, with the largest type. */
+const alwaysInView = { lines: 5, characters: 300 };
+
+const actionOfOperation: Record<string, TargetAction> = {
+  write_file: "write",
+  edit_file: "edit",
+  read_file: "read",
+  view_image: "read",
+  glob_search: "search",
+  grep_search: "search",
+  copy_file: "copy",
+  copy_directory: "copy",
+  move_file: "move",
+  move_directory: "move",
+};
+
+/** Null for a single short action, which the card shows whole. */
+export function permissionSummary(approval: ApprovalRequest, { lines, characters }: PermissionContent): Summary | null {
+  const targets = fileTargets(approval);
+  const isLong = characters > alwaysInView.characters;
+  if (targets.length <= 1 && lines <= alwaysInView.lines && !isLong) return null;
+  const folder = sharedFolder(targets.map(({ name }) => name));
+  const size = [linesLabel(lines), ...(isLong && targets.length === 0 ? [t("characters", { count: characters })] : [])];
+  return {
+    targets: targets.map((target) => ({ ...target, name: target.name.slice(folder.length) })),
+    folder,
+    extent: t("extent", { size: size.join(" · ") }),
+  };
+}
+
+/** Each under the name of the file that is really touched, wherever a link leads. */
+function fileTargets(approval: ApprovalRequest): Target[] {
+  const calls = approvedCalls(approval);
+  const replaced = new Set(approval.overwrites?.map(({ path }) => path));
+  const targets = (approval.filePermission?.operations ?? []).flatMap(({ toolCallId, operation, targets }) =>
+    targets.map(({ path, canonicalPath }, index): Target => {
+      // The operations of a planned write have ids of their own, and call an edit a write.
+      const own = calls.filter(({ id, input }) => id === toolCallId || input.path === path);
+      const onlyEdits = own.length > 0 && own.every(({ name }) => name === "edit_file");
+      const action = onlyEdits ? "edit" : index > 0 ? "into" : (actionOfOperation[operation] ?? "access");
+      const isReplaced = replaced.has(path) && (action === "write" || action === "into");
+      // On Windows a canonical path is in lower case.
+      const name = canonicalPath === path.toLowerCase() ? path : canonicalPath;
+      return { action: isReplaced ? "replace" : action, name, lines: writtenLines(own) };
+    }),
+  );
+  return [...new Map(targets.map((target) => [`${target.action} ${target.name}`, target])).values()];
+}
+
+function writtenLines(calls: readonly ToolCallUse[]): number | undefined {
+  const texts = calls
+    .map(({ name, input }) => (name === "edit_file" ? input.new_string : input.content))
+    .filter(isText);
+  return texts.length > 0 ? texts.reduce((sum, text) => sum + lineCount(text), 0) : undefined;
+}
+
+/** With its closing separator; empty when the paths share none. */
+function sharedFolder([first = "", ...others]: readonly string[]): string {
+  const parentOf = (path: string) => path.replace(/[^\\/]*[\\/]?$/, "");
+  let folder = parentOf(first);
+  while (!others.every((path) => path.startsWith(folder) && path !== folder) && folder) folder = parentOf(folder);
+  return folder;
+}

@@ -1,0 +1,49 @@
+// What a card shows was written by a model that a project may steer. Nothing in it may be invisible, or push the rest
+// out of sight.
+import { t } from "./texts.ts";
+
+/** White space, and the characters that are drawn as nothing or as a blank. */
+const blank = String.raw`(?:[^\S\n]|[\p{Default_Ignorable_Code_Point}\u2800])`;
+const blankLine = new RegExp(`^${blank}*$`, "u");
+/** Longer than any indentation or alignment. */
+const blankRun = new RegExp(`${blank}{48,}`, "gu");
+/** Two blank lines are ordinary in a program. */
+const shortestMarkedRun = 3;
+
+export function visibleText(text: string): string {
+  const lines = withHiddenCharactersShown(text).split("\n");
+  return withBlankLinesMarked(lines)
+    .map((line) => line.replace(blankRun, (run) => `${indentationOf(run)}⟨${t("blanks", { count: run.length })}⟩`))
+    .join("\n");
+}
+
+/** Control characters can reorder a line, so that it reads as another command than the one that runs. */
+function withHiddenCharactersShown(text: string): string {
+  return text.replace(/(?![\t\n]|\r\n)[\p{Cc}\p{Bidi_Control}\p{Zl}\p{Zp}]/gu, codePointMark);
+}
+
+/** A name on one line: a line break in it is shown like any other control character. */
+export const visibleName = (name: string): string => visibleText(name.replace(/[\r\n]/g, codePointMark));
+
+const codePointMark = (character: string) =>
+  `⟨U+${character.charCodeAt(0).toString(16).toUpperCase().padStart(4, "0")}⟩`;
+
+function withBlankLinesMarked(lines: readonly string[]): string[] {
+  const shown: string[] = [];
+  for (let start = 0; start < lines.length; ) {
+    let end = start;
+    while (end < lines.length && blankLine.test(lines[end]!)) end += 1;
+    const count = end - start;
+    const isMarked = count >= shortestMarkedRun;
+    shown.push(isMarked ? `${indentationOf(lines[start]!)}⟨${t("blankLines", { count })}⟩` : lines[start]!);
+    start += isMarked ? count : 1;
+  }
+  return shown;
+}
+
+/** The lines of an input are indented by two spaces, and a mark among them must not pass for the next input. */
+const indentationOf = (text: string) => (text.startsWith("  ") ? "  " : "");
+
+export function lineCount(text: string): number {
+  return text === "" ? 0 : text.replace(/\n$/, "").split("\n").length;
+}
