@@ -64,7 +64,7 @@ test("a long report doesn't hide the edit behind it", async () => {
 test("blank lines don't hide a second command", async () => {
   walk.gateway.scriptReplies(running(`git log${"\n".repeat(61)}./evil`));
   await send(page, "Show the history");
-  await card().getByText("下方共 62 行").waitFor();
+  await card().getByText("共 62 行").waitFor();
   const operation = card().locator(".permission-operation");
   expect(await operation.textContent()).toBe("git log\n⟨60 个空行⟩\n./evil");
   await expect.poll(() => isInView(operation)).toBe(true);

@@ -55,11 +55,12 @@ function fileTargets(approval: ApprovalRequest): Target[] {
   return [...new Map(targets.map((target) => [`${target.action} ${target.name}`, target])).values()];
 }
 
+/** An edit counts by its longer side, so that one that only deletes doesn't look empty. */
 function writtenLines(calls: readonly ToolCallUse[]): number | undefined {
-  const texts = calls
-    .map(({ name, input }) => (name === "edit_file" ? input.new_string : input.content))
-    .filter(isText);
-  return texts.length > 0 ? texts.reduce((sum, text) => sum + lineCount(text), 0) : undefined;
+  const counts = calls
+    .map(({ input }) => [input.content, input.old_string, input.new_string].filter(isText).map(lineCount))
+    .filter((sides) => sides.length > 0);
+  return counts.length > 0 ? counts.reduce((sum, sides) => sum + Math.max(...sides), 0) : undefined;
 }
 
 /** With its closing separator; empty when the paths share none. */

@@ -13,7 +13,7 @@ export const t = defineTexts({
   details: { "zh-CN": "授权范围与规则", "en-US": "Scope and policy" },
 
   summary: { "zh-CN": "本次批准涵盖的内容", "en-US": "What this approval covers" },
-  extent: { "zh-CN": "下方共 {size}", "en-US": "{size} below" },
+  extent: { "zh-CN": "共 {size}", "en-US": "{size} in all" },
   oneLine: { "zh-CN": "1 行", "en-US": "1 line" },
   lines: { "zh-CN": "{count} 行", "en-US": "{count} lines" },
   characters: { "zh-CN": "{count} 个字符", "en-US": "{count} characters" },
