@@ -1,7 +1,12 @@
 import type { CommandSuggestion } from "../../../shared/agent/command-suggestion.ts";
 import { hostPlatform } from "../../core/platform.ts";
 import { resolveGitExecutable } from "../../core/programs/git.ts";
-import { harmlessGitEnvironment, indexLeadsOutside, inspectionOptions } from "../../core/programs/git-inspection.ts";
+import {
+  findsOtherRepository,
+  harmlessGitEnvironment,
+  indexLeadsOutside,
+  inspectionOptions,
+} from "../../core/programs/git-inspection.ts";
 import { gitInspectionStart, isReadOnlyShellCommand } from "../../permissions/commands/read-only-commands.ts";
 import { isShellInvocation } from "../../permissions/commands/shell-invocation.ts";
 
@@ -23,7 +28,9 @@ export async function withHarmlessGit(
   if (!args) return { args: suggestion.args, env: environment };
   const env = await harmlessGitEnvironment(cwd);
   if (!env) throw new Error("Git was not run: it is missing, or the repository's settings can't be read.");
-  if (await indexLeadsOutside(cwd, env)) throw new Error("Git was not run: the index names files outside the project.");
+  const [isOther, leadsOutside] = await Promise.all([findsOtherRepository(cwd, env), indexLeadsOutside(cwd, env)]);
+  if (isOther) throw new Error("Git was not run: it would show another repository than the project's.");
+  if (leadsOutside) throw new Error("Git was not run: the index names files outside the project.");
   return { args, env };
 }
 

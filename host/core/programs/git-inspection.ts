@@ -1,7 +1,8 @@
 // A repository's own files can name programs that even `git status` starts, and paths that `git diff` prints. Looking
 // at a downloaded project must do neither.
 import { devNull } from "node:os";
-import { isAbsolute } from "node:path";
+import { isAbsolute, join } from "node:path";
+import { canonicalPath } from "../path-identity.ts";
 import { gitEnvironment, repositoryRootOf, runGit } from "./git.ts";
 
 /** They go right behind the action. Only an option outranks what `.gitmodules` says about a submodule. */
@@ -90,4 +91,18 @@ export async function indexLeadsOutside(folder: string, env: NodeJS.ProcessEnv):
   const { stdout, exitCode } = await runGit(repositoryRootOf(folder) ?? folder, ["ls-files", "-z"], { env });
   if (exitCode === null || !isWholeListing(stdout)) return true;
   return stdout.split("\0").some((path) => isAbsolute(path) || path.split(/[\\/]/).includes(".."));
+}
+
+/** Git passes over a ".git" that isn't valid, and would show the repository of a folder above, such as the user's home. */
+export async function findsOtherRepository(folder: string, env: NodeJS.ProcessEnv): Promise<boolean> {
+  const root = repositoryRootOf(folder);
+  if (root === null) return false;
+  const [own, found] = await Promise.all([
+    runGit(root, ["rev-parse", "--resolve-git-dir", join(root, ".git")], { env }),
+    runGit(folder, ["rev-parse", "--absolute-git-dir"], { env }),
+  ]);
+  // Where it finds none, the command itself says so best.
+  if (found.exitCode !== 0) return found.exitCode === null;
+  const pathIn = (output: string) => canonicalPath(output.replace(/\n$/, ""));
+  return own.exitCode !== 0 || pathIn(own.stdout) !== pathIn(found.stdout);
 }

@@ -111,6 +111,11 @@ test.each<[string, string, ModelReply]>([
   ["a listing through links", "mkdir ~/docs; touch ~/docs/'my secret'; ln -s ~/docs out", running("ls -RL")],
   ["a program behind a no-break space", "mkdir 'ls\u00a0x'; cp evil 'ls\u00a0x/y'", running("ls\u00a0x/y")],
   ["a link named like an option", "ln -s $HOME ./-h", running("git diff --no-index -- evil -h/diary")],
+  [
+    "an empty repository below the one of the user's home",
+    "(cd; git init -q; git add diary; echo more >> diary); mkdir -p .git/objects",
+    running("git diff"),
+  ],
   ["a link in a rebase", `${changedRepository}; ${rebasing(".git", "rebase-merge/head-name")}`, running("git status")],
   [
     "a link in the rebase of a linked worktree",
