@@ -1,6 +1,6 @@
 const serviceUnavailable = "暂时无法连接设备服务，请检查网络后重试。";
 
-/** What a person reads of a cloud phone's failure, by its code; the panel knows failures by both. */
+/** What a user reads of a cloud phone's failure, by its code; the panel knows failures by both. */
 export const PHONE_AGENT_CLOUD_MESSAGES = {
   phone_device_code_invalid: "激活码无效、已过期或已撤销，请核对后重试。",
   phone_device_unavailable: "这台设备暂不可用，请刷新列表。",

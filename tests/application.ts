@@ -25,12 +25,12 @@ export interface Walk {
   end(): Promise<void>;
 }
 
-/** An application that a walk has started, and its main window's page as a person would use it. */
+/** An application that a walk has started, and its main window's page as a user would use it. */
 export interface RunningApplication {
   page: Page;
   processId: number;
   output(): string;
-  /** Ends in order, as when the person closes the window. */
+  /** Ends in order, as when the user closes the window. */
   quit(): Promise<void>;
   /** Ends at once, as when the power goes. */
   kill(): Promise<void>;

@@ -86,7 +86,7 @@ async function expectRepaired({ source, runs }: SampleProject): Promise<void> {
   expect([source(), ...runs()]).toEqual([repairedSource, "failed", "passed"]);
 }
 
-test("the agent repairs the test under the person's approvals, and the inspector commits it", async () => {
+test("the agent repairs the test under the user's approvals, and the inspector commits it", async () => {
   walk.gateway.scriptReplies(search, read, firstRun, edit, secondRun, answer);
   await send(page, samplePrompt);
   await asksFor("node check.mjs");
@@ -139,7 +139,7 @@ test("a denied change is not made, and the thread takes the next prompt", async 
   await said("运行命令 node check.mjs");
 });
 
-test("a file that the person changes while its overwrite waits is asked for again", async () => {
+test("a file that the user changes while its overwrite waits is asked for again", async () => {
   const rewrite = { name: "write_file", input: { path: "prices.mjs", content: repairedSource } };
   walk.gateway.scriptReplies({ toolCalls: [rewrite] }, { text: "Rewritten." });
   await send(page, "rewrite prices.mjs");

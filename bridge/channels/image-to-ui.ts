@@ -26,7 +26,7 @@ export const IMAGE_TO_UI_EVENTS = {
   confirmationResponse: "plugin:image-to-ui:confirmation-response",
 } as const;
 
-/** What a person reads before a generation that costs them. */
+/** What a user reads before a generation that costs them. */
 export interface ImageToUiGenerationQuestion {
   operation: "generate" | "revise-prompt";
   /** Names the connection that pays. */
@@ -44,7 +44,7 @@ export interface ImageToUiGenerationQuestion {
   tokenEstimate?: { lower: number; upper: number; basis: "heuristic"; includesImageAssets: false };
 }
 
-/** What a person reads before the runtime, or its part for recordings, is downloaded. */
+/** What a user reads before the runtime, or its part for recordings, is downloaded. */
 export interface ImageToUiRuntimeQuestion {
   target: "core" | "video";
   downloadBytes: number | null;

@@ -136,7 +136,7 @@ export class BrowserWindow implements DesktopWindow {
     this.takeFocus(isFocused);
   }
 
-  /** Playwright makes every new document believe that it has the focus, so that none would notice the person leave. */
+  /** Playwright makes every new document believe that it has the focus, so that none would notice the user leave. */
   followRealFocus(): void {
     const emulateFocus = (enabled: boolean) => this.devtools.send("Emulation.setFocusEmulationEnabled", { enabled });
     // A session can switch off only what it has switched on.
@@ -156,7 +156,7 @@ export class BrowserWindow implements DesktopWindow {
     if (bounds.x !== previous.x || bounds.y !== previous.y) this.moved.emit();
   }
 
-  /** The browser lets a window become as small as the person draws it. */
+  /** The browser lets a window become as small as the user draws it. */
   private keepLeastSize(): void {
     const width = Math.max(this.normalBounds.width, this.least.minWidth);
     const height = Math.max(this.normalBounds.height, this.least.minHeight);

@@ -51,7 +51,7 @@ export function startBrowser(options: BrowserOptions): Promise<BrowserContext> {
     env: { ...process.env, ...(isDarkerThanDesktop && { GTK_THEME: "Adwaita:dark" }) },
     // Playwright drops the sandbox for everybody; only root has to do without.
     chromiumSandbox: process.getuid?.() !== 0,
-    // With its blocker on, the browser opens only the popups that a person's gesture asked for.
+    // With its blocker on, the browser opens only the popups that a user's gesture asked for.
     ignoreDefaultArgs: ["--enable-automation", "--disable-popup-blocking"],
     handleSIGINT: false,
     handleSIGTERM: false,

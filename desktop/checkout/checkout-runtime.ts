@@ -42,7 +42,7 @@ export interface CheckoutOptions {
   fakeMicrophone?: BrowserOptions["fakeMicrophone"];
   /** The picture that stands for the window until its page is there, as a data address. */
   icon?: string;
-  /** Stands in for the person's browser and file manager. */
+  /** Stands in for the user's browser and file manager. */
   system?: SystemPrograms;
 }
 
@@ -182,7 +182,7 @@ export function createCheckoutRuntime(options: CheckoutOptions): DesktopRuntime 
         dark = message.dark;
         darkChanged.emit(dark);
       }
-      // A hidden window stands nowhere that the person would want it back.
+      // A hidden window stands nowhere that the user would want it back.
       if (options.hidden) {
         opened.window.takeFocus(message.focused);
         return {};

@@ -45,7 +45,7 @@ function report({ tool, subject }: Wish, result: string, texts: PracticeTexts): 
 
 const code = (text: string) => `\`${text}\``;
 
-/** What the person wrote of a user message; the application adds notes and whole messages of its own. */
+/** What the user wrote of a user message; the application adds notes and whole messages of its own. */
 function personsText(text: string): string {
   const isContext = /^\s*<(?:memory|skill|[a-z]+_[a-z_]+)[\s>]/.test(text);
   return isContext ? "" : (text.split("[system]")[0] ?? "").trim();

@@ -11,7 +11,7 @@ export interface PracticeTexts {
   notFound(file: string): string;
   failed(subject: string): string;
   missing(tool: string): string;
-  /** Leads on to a step that needs the person's approval. */
+  /** Leads on to a step that needs the user's approval. */
   tryWriting: string;
 }
 

@@ -20,7 +20,7 @@ test.each([
   expect(generatedFileText(file(filename, content))).toBe(written);
 });
 
-test("an edited file keeps the person's text to the letter", () => {
+test("an edited file keeps the user's text to the letter", () => {
   const text = "\uFEFF```\nall of it\n```";
   expect(generatedFileText({ ...file("a.md", text), editedFrom: "digest" })).toBe(text);
 });

@@ -1,7 +1,7 @@
 import { practiceKey, type StandInGateway } from "../../dev/gateway/stand-in-gateway.ts";
 import type { ProviderConfig } from "../../shared/providers/provider-settings.ts";
 
-/** A person's own provider, behind which the gateway answers. */
+/** A user's own provider, behind which the gateway answers. */
 export function ownProvider({ origin }: StandInGateway): ProviderConfig {
   return {
     id: "own",

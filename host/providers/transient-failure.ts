@@ -9,7 +9,7 @@ export interface FailedCall {
   hasDelivered?: boolean;
 }
 
-/** A model call that ran into its time limit is not made again: the person would wait for several of them. */
+/** A model call that ran into its time limit is not made again: the user would wait for several of them. */
 export function isTransientModelFailure(failure: unknown, { abortSignal, hasDelivered }: FailedCall = {}): boolean {
   if (abortSignal?.aborted || hasDelivered) return false;
   const status = failedRequestStatus(failure);

@@ -27,7 +27,7 @@ export function answerAccountRequests(door: RequestDoor, host: CorvantaBackendHo
   });
 }
 
-/** A failure can hold the key and paths of the person: the page hears only its code and request number. */
+/** A failure can hold the key and paths of the user: the page hears only its code and request number. */
 async function safely<Result>(answer: Promise<Result>): Promise<Result> {
   try {
     return await answer;

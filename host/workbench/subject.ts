@@ -52,7 +52,7 @@ export const workbench: Subject<SavingState & WorkbenchState, typeof operations>
   },
 };
 
-/** The session that the person looks at; older sessions have their folder's path for an id. */
+/** The session that the user looks at; older sessions have their folder's path for an id. */
 function focusedSession(host: CorvantaBackendHost): Session {
   const { sessions, activeSessionId, activeProject } = host;
   return sessions.get(activeSessionId ?? "") ?? sessions.get(activeProject.path) ?? host.buildWelcomeSession();

@@ -1,6 +1,6 @@
 import gateway from "../../resources/gateway.json" with { type: "json" };
 
-/** In the order in which a person is offered them. */
+/** In the order in which a user is offered them. */
 export const velmoraSiteIds = ["production", "test"] as const;
 export type VelmoraSiteId = (typeof velmoraSiteIds)[number];
 

@@ -19,7 +19,7 @@ export function looksLikeCredential(text: string): boolean {
   return CREDENTIAL_TEXT.test(text);
 }
 
-/** The value when it can be shown to a person as the number of a request, else nothing. */
+/** The value when it can be shown to a user as the number of a request, else nothing. */
 export function safeSupportId(value: unknown): string | undefined {
   return typeof value === "string" && supportIdPattern.test(value) && !looksLikeCredential(value) ? value : undefined;
 }

@@ -9,7 +9,7 @@ export interface GeneratedFile {
   /** For content that is not text. */
   encoding?: "base64";
   /**
-   * For an edited file, the SHA-256 of the file from which the edit was made. Its content is the person's own text
+   * For an edited file, the SHA-256 of the file from which the edit was made. Its content is the user's own text
    * with the edit in it and is written as it stands, and only over that very file.
    */
   editedFrom?: string;

@@ -8,7 +8,7 @@ export const SkillTaskInvocation = z.object({
   operationId: nonEmptyText,
   submissionId: nonEmptyText,
   turnMessageId: nonEmptyText,
-  /** What the person asked for, as the thread shows it. */
+  /** What the user asked for, as the thread shows it. */
   goal: z.string(),
   status: z.enum(["running", "succeeded", "partial", "failed", "cancelled"]),
   createdAt: timestamp,

@@ -20,7 +20,7 @@ export function domainFromUrl(address: string): string {
   return bareDomain(URL.parse(address)?.hostname ?? "");
 }
 
-/** Whether the domain of a source falls under a rule that a person or a model wrote for a search. */
+/** Whether the domain of a source falls under a rule that a user or a model wrote for a search. */
 export function matchesDomainRule(domain: string, rule: string): boolean {
   return securityDomainMatches(domain, bareDomain(rule));
 }

@@ -3,7 +3,7 @@ import { isRecord, isText } from "../rules.ts";
 
 export type ContextPart = { type: "text"; text: string } | { type: "image"; image: ToolCallResultImage };
 
-/** What a message is; the model's replies carry none, and a user message without one is the person's prompt. */
+/** What a message is; the model's replies carry none, and a user message without one is the user's prompt. */
 export type ContextMessageKind =
   | "user_input"
   | "migrated"

@@ -1,6 +1,6 @@
 import { isRecord } from "../rules.ts";
 
-/** A person's own limits for a model, in place of those of its route. */
+/** A user's own limits for a model, in place of those of its route. */
 export interface ModelContextLimit {
   /** In tokens. */
   contextWindow?: number;

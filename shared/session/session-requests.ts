@@ -33,7 +33,7 @@ export const InferenceAcceptance = z.object({
 });
 export type InferenceAcceptance = z.infer<typeof InferenceAcceptance>;
 
-/** A prompt that answers a content review, with the revision that the person saw. */
+/** A prompt that answers a content review, with the revision that the user saw. */
 export const ContentReviewAnswer = z.strictObject({ approvalId: nonEmptyText, revision: z.number(), text: z.string() });
 export type ContentReviewAnswer = z.infer<typeof ContentReviewAnswer>;
 

@@ -5,7 +5,7 @@ const isEmpty = (list: readonly unknown[] | undefined) => !list || list.length =
 /** A draft in which nothing happened yet: a new thread of the same workspace may take it over. */
 export function isReusableWorkspaceDraft(session: Session): boolean {
   return (
-    // A thread that the person has named is theirs, and would be missed.
+    // A thread that the user has named is theirs, and would be missed.
     !session.customTitle &&
     !["paused", "awaiting_approval", "verifying", "completed", "failed"].includes(session.lifecycleState) &&
     ["draft", "planning"].includes(session.runtimeSummary.state) &&

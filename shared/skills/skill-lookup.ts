@@ -1,4 +1,4 @@
-// Finding a skill by the word that calls it, or by what a person types into a search.
+// Finding a skill by the word that calls it, or by what a user types into a search.
 import type { SkillRegistryEntry } from "./skill-registry.ts";
 
 const withoutSigil = (word: string): string => word.trim().replace(/^[$/]/, "").toLowerCase();

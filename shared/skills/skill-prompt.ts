@@ -1,4 +1,4 @@
-// The page expands a chosen skill into a prompt; the host recognises it and shows the model the person's own words.
+// The page expands a chosen skill into a prompt; the host recognises it and shows the model the user's own words.
 interface PromptedSkill {
   name: string;
   summary: string;

@@ -2,7 +2,7 @@ import { executionContext } from "../../core/call-contexts.ts";
 import type { CorvantaBackendHost } from "../../corvanta-backend-host.ts";
 import { refreshPanels } from "../executor/execution-history.ts";
 
-/** Looks at a thread's folder again, since the person may have changed it with other programs. */
+/** Looks at a thread's folder again, since the user may have changed it with other programs. */
 export function refreshRepository(host: CorvantaBackendHost, sessionId: string): Promise<void> {
   return executionContext.run(sessionId, async () => {
     const session = host.sessions.get(sessionId);

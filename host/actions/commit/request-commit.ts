@@ -22,7 +22,7 @@ export function createCommit(
     const asked = host.sessions.get(sessionId);
     if (!asked) return gone();
     host.openSessionRuntime(asked);
-    // The person may have changed files since the folder was last looked at.
+    // The user may have changed files since the folder was last looked at.
     await host.refreshWorkspaceContext();
     const session = host.sessions.get(sessionId);
     if (!session) return gone();

@@ -1,4 +1,4 @@
-// What the person is told about a tool that is missing before a run starts. Nothing is installed then.
+// What the user is told about a tool that is missing before a run starts. Nothing is installed then.
 import { hostPlatform } from "../../core/platform.ts";
 import { createPlatformRuntime } from "../platform/platform-runtime.ts";
 import { type InstallableTool, installableTools, wingetArguments } from "./install-suggestions.ts";

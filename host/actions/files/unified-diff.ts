@@ -1,4 +1,4 @@
-// What a write changed, for the person to read. Time and size are bounded whatever the texts are.
+// What a write changed, for the user to read. Time and size are bounded whatever the texts are.
 import { textStart } from "../../core/cut-text.ts";
 import { linesOf } from "./changed-lines.ts";
 

@@ -11,7 +11,7 @@ export function buildPrintedResultMessage(record: ExecutionRecord): string | nul
   const { status, summary, stdout, stderr } = record;
   if (status !== "completed") return stderr.trim() ? `${summary}\n\n${fenced(stderr)}` : summary;
   if (isWebCommand(record)) return trimOutput(stdout, MAX_PRINTED_LENGTH) || summary;
-  // The line of evidence matters to a person only when it has a warning.
+  // The line of evidence matters to a user only when it has a warning.
   return fenced(stdout.replace(/^DocumentEvidence: .*"warnings":\[\]\}\n\n/, ""));
 }
 

@@ -69,7 +69,7 @@ export async function offerPaperResourceDownload(
   return host.requestApproval(approval);
 }
 
-/** Only hits that match the paper are kept: the person approves the list as a whole. */
+/** Only hits that match the paper are kept: the user approves the list as a whole. */
 async function searchRepositories(host: CorvantaBackendHost, prompt: string, text: string) {
   const searches = await Promise.allSettled(
     derivePaperResourceSearchQueries(prompt, text).map((query) =>

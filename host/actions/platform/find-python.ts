@@ -14,7 +14,7 @@ const machineAliases = new Map([
   ["aarch64", "arm64"],
 ]);
 
-/** The interpreter that the person's own login shell would start. */
+/** The interpreter that the user's own login shell would start. */
 export function resolvePythonExecutable(
   platform: string,
   requestedCommand?: string | null,

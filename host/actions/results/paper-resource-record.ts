@@ -9,7 +9,7 @@ export function paperResourceDestinationFromCommand(command: string): string | n
   return quotedArguments("Download-Paper-Resources", command)?.[0] || null;
 }
 
-/** A paper download can fail for single resources and still have produced what the person needs. */
+/** A paper download can fail for single resources and still have produced what the user needs. */
 export function normalizeToolActionCommandRecord(record: ExecutionRecord): ExecutionRecord {
   const root = paperResourceDestinationFromCommand(record.command);
   if (!root) return record;

@@ -2,7 +2,7 @@ interface ConversationSkill {
   id: string;
   status: string;
   useInConversation: boolean;
-  /** What the person can type to choose the skill, such as "/deploy". */
+  /** What the user can type to choose the skill, such as "/deploy". */
   commandHint?: string | null;
 }
 

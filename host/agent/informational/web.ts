@@ -80,7 +80,7 @@ function buildFetchDomain403SkipResult(toolCall: ToolCallUse, domain: string): T
   );
 }
 
-/** All that the person wrote in the thread: an address on their own machine is fetched only when they named it. */
+/** All that the user wrote in the thread: an address on their own machine is fetched only when they named it. */
 export function personText(host: CorvantaBackendHost): string {
   const messages = host.sessions.get(executionContext.getStore() ?? "")?.messages ?? [];
   return messages.flatMap(({ role, content }) => (role === "user" ? [content] : [])).join("\n");

@@ -139,7 +139,7 @@ test.each<[string, ModelReply[], string]>([
   expect(thread.answer()).toContain("Done.");
 });
 
-test("a refusal of the model service is told in the person's language", async () => {
+test("a refusal of the model service is told in the user's language", async () => {
   const thread = await startScriptedHost();
   thread.host.preferences = { ...thread.host.preferences, language: "en-US" };
   await thread.ask("Think hard", { status: 400, body: {} });

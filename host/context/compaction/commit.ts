@@ -95,7 +95,7 @@ function liveCoordinator(host: CorvantaBackendHost, sessionId: string): ContextC
   return coordinator;
 }
 
-/** In a small window the person's own messages could fill it alone, and no compaction would ever help again. */
+/** In a small window the user's own messages could fill it alone, and no compaction would ever help again. */
 function keptTokens(host: CorvantaBackendHost, { frozenRoute, pendingTargetModelId }: ContextCompactionCoordinator) {
   const target = frozenRoute && { ...frozenRoute, model: pendingTargetModelId ?? frozenRoute.model };
   const window = Math.min(...[frozenRoute, target].map((route) => contextWindowForRoute(host, route) ?? Infinity));

@@ -12,7 +12,7 @@ const interruption = {
 export const newCompactionOperationId = (): string => `compaction-${randomUUID()}`;
 
 /**
- * A compaction that was cut off has failed, and a failed one holds its session's queue until the person retries it. One
+ * A compaction that was cut off has failed, and a failed one holds its session's queue until the user retries it. One
  * that had not begun is pending again.
  */
 export function takeUpStoredCompactions(host: CorvantaBackendHost): void {

@@ -20,7 +20,7 @@ export interface GeneratedFileWrite {
 
 export const NO_SAVE_REQUEST_PATTERN =
   /(?:不会|不要|不用|不再|不需要?|无需|无法|不能|请勿|暂不)[^，。\n]{0,8}(?:保存|写入)|不(?:保存|写入)|(?:\bnot|n['’]t|\bcannot|\bnever|\bwithout|\bno need to)\s+(?:\w+\s+){0,2}(?:sav(?:e|ing)|writ(?:e|ing))\b/i;
-/** The answer offers or announces a save of its own; advice on what the person could do is none. */
+/** The answer offers or announces a save of its own; advice on what the user could do is none. */
 export const SAVE_REQUEST_PATTERN =
   /(?:我(?:将|会|来|可以|现在|这就)|准备|即将|将(?:会|被)?|是否|要不要|需要我|确认后|批准后)[^。\n]{0,40}(?:保存|写入|写到|存为)|\b(?:I(?:['’]ll| will| can| am going to|['’]m going to)|(?:shall|should) I|let me|(?:want|like) me to|ready to)\s+(?:\w+\s+){0,2}(?:save|write)\b|\bwill be (?:saved|written)\b/i;
 

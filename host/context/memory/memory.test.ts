@@ -47,7 +47,7 @@ test("a fact counts once it is confirmed, in its own workspace, until another co
   expect(allowed.facts.filter((fact) => fact.startsWith("database"))).toEqual([]);
 });
 
-test("the receipts of many commands neither conflict nor crowd out what the person confirmed", () => {
+test("the receipts of many commands neither conflict nor crowd out what the user confirmed", () => {
   const runs = Array.from({ length: 30 }, (_, index) =>
     runOf({ executionId: `run-${index}`, commandId: `database-${index}`, finishedAt: "2026-02-01T00:00:00.000Z" }),
   );

@@ -1,4 +1,4 @@
-// A fact that the model proposes to remember. It counts only once the person has confirmed it.
+// A fact that the model proposes to remember. It counts only once the user has confirmed it.
 
 import type { StructuredMemoryReceipt } from "../../../shared/context/memory-receipt.ts";
 import { hasExactKeys, isRecord, isText, isTimestamp } from "../../../shared/rules.ts";

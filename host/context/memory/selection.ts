@@ -77,7 +77,7 @@ function byConfidenceAndAge(left: StructuredMemoryReceipt, right: StructuredMemo
   );
 }
 
-/** What the person confirmed comes first, so that no number of commands crowds it out. */
+/** What the user confirmed comes first, so that no number of commands crowds it out. */
 function rankOf({ confirmedAt, facts }: StructuredMemoryReceipt): number {
   if (confirmedAt) return confidenceRanks.confirmed;
   return Math.max(0, ...facts.map(({ confidence }) => confidenceRanks[confidence]));

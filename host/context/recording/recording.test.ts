@@ -90,7 +90,7 @@ test("a fragment is recorded when it changes: before the input until the model h
   expect(await told({ currentPrompt: "Try again" })).toEqual([...start, "Hi", "Try again", "<memory>"]);
 });
 
-test("skills enter the history once: a chosen one beside the person's words, an expert's for each activation", async () => {
+test("skills enter the history once: a chosen one beside the user's words, an expert's for each activation", async () => {
   const { host, told } = threadOn();
   host.findReadableSkill = () => skill;
   const prompt = buildExpandedSkillPrompt(skill, "deck", "Q3");

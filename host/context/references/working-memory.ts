@@ -64,7 +64,7 @@ export function buildArtifactRecords(run: ExecutionRecord, workspacePath: string
     });
 }
 
-/** A scan that failed still tells which folder the person meant. */
+/** A scan that failed still tells which folder the user meant. */
 function describeResumeScan({ executionId, command, label }: ExecutionRecord): Description[] {
   const scan = parsePdfScanCommand(command);
   if (!scan) return [];

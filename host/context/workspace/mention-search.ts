@@ -1,4 +1,4 @@
-// Finds the files and folders that the person can mention with "@". The walk yields at every folder, so that answers
+// Finds the files and folders that the user can mention with "@". The walk yields at every folder, so that answers
 // keep streaming while it runs.
 import type { Dirent } from "node:fs";
 import { opendir, stat } from "node:fs/promises";

@@ -1,4 +1,4 @@
-// What the relay takes as a request for an image. Its texts reach the person as they stand.
+// What the relay takes as a request for an image. Its texts reach the user as they stand.
 
 /** Everything but these two members goes to the relay as it is. */
 export interface RelayImageRequest {

@@ -1,4 +1,4 @@
-// Lets a person try a provider or the relay before relying on it. Nothing of the answers is kept.
+// Lets a user try a provider or the relay before relying on it. Nothing of the answers is kept.
 
 import type { ConnectionTestResult } from "../../../shared/providers/connection-test-result.ts";
 import type { ProviderConfig } from "../../../shared/providers/provider-settings.ts";

@@ -68,7 +68,7 @@ export async function completeVisionPrompt(
       reason: "live",
     };
   } catch {
-    // All that a person can do about it is to check the settings; the diagnostic log has the failure itself.
+    // All that a user can do about it is to check the settings; the diagnostic log has the failure itself.
     const failed = "视觉模型请求失败，请检查视觉 Provider 配置后重试。";
     return noVision("provider_request_failed", failed, providerLabel);
   }

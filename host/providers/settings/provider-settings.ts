@@ -9,7 +9,7 @@ import type {
 } from "../../../shared/providers/provider-settings.ts";
 import { isNonBlank, isRecord, isText } from "../../../shared/rules.ts";
 
-/** The kinds that work once a key is in. Those whose default address is only a marker are left to the person. */
+/** The kinds that work once a key is in. Those whose default address is only a marker are left to the user. */
 const DEFAULT_SEED_KINDS = [
   "anthropic",
   "openrouter",
@@ -136,7 +136,7 @@ function normalizeWebToolSettings(input: unknown): WebToolSettings {
   };
 }
 
-/** The person sets the relay up: nothing is built in. */
+/** The user sets the relay up: nothing is built in. */
 function createDefaultWebTools(): WebToolSettings {
   return { relayBaseUrl: "", enabled: true };
 }

@@ -13,7 +13,7 @@ export interface WebRequestOptions {
   retryDelaysMs?: readonly number[];
   /** Holds where the service has no policy of its own. */
   securityPolicy?: WebPolicy;
-  /** What the person wrote. Only a local or private host that it names, or that a rule allows, is fetched. */
+  /** What the user wrote. Only a local or private host that it names, or that a rule allows, is fetched. */
   personText?: string;
 }
 
@@ -31,7 +31,7 @@ export function webPolicy(service: ProviderService, options: WebRequestOptions):
 
 /**
  * Asks the relay where there is one; the answer is nothing when it can't serve. It follows redirects by itself, so it is
- * left out where rules of the person hold.
+ * left out where rules of the user hold.
  */
 export async function askRelay<Answer>(
   service: ProviderService,

@@ -48,7 +48,7 @@ function useProvider(kind: string) {
   return settings.providers.find(({ id }) => id === "own")!;
 }
 
-/** Fetches for a person who has named the stand-in web, which lies on this machine. */
+/** Fetches for a user who has named the stand-in web, which lies on this machine. */
 function fetchNamed(address: string, allowed?: string[], blocked?: string[]) {
   const personText = `${web.origin} ${web.origin.replace("127.0.0.1", "localhost")}`;
   return service.fetchWeb(address, allowed, blocked, { personText, retryDelaysMs: [1] });

@@ -22,7 +22,7 @@ import {
 const WEB_SEARCH_TIMEOUT_MS = 12_000;
 const mostHits = 8;
 
-/** `explicitUrl` is a page that the person named, whose site then ranks higher. */
+/** `explicitUrl` is a page that the user named, whose site then ranks higher. */
 export async function searchWeb(
   service: ProviderService,
   query: string,

@@ -150,7 +150,7 @@ test("prompts that are sent while a turn is stopping keep their order, and end t
   expect(statuses(id)).toEqual({ A: "completed", 1: "running", 2: "queued" });
 });
 
-test("a new prompt ends the turn that the person stopped, not an older paused one", async () => {
+test("a new prompt ends the turn that the user stopped, not an older paused one", async () => {
   const { host, id, turns, ask, statuses } = await threadAtWork("B");
   const pause = (turn: (typeof turns)[number]) =>
     host.settleSubmission(id, {

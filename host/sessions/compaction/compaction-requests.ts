@@ -1,4 +1,4 @@
-// The three ways in which a compaction is asked for: by the budget, by the person, and again after a failure.
+// The three ways in which a compaction is asked for: by the budget, by the user, and again after a failure.
 
 import type { CompactionReason } from "../../../shared/context/compaction-snapshot.ts";
 import type { CompactContextRequest } from "../../../shared/context/context-requests.ts";
@@ -84,7 +84,7 @@ export function retryContextCompaction(host: CorvantaBackendHost, request: Compa
   const pending = host.pendingCompactionsBySession.get(sessionId);
   if (pending) return accept(host, request, pending.operationId, busy);
 
-  // The person may have mended the provider's settings since, and the old route would fail for ever.
+  // The user may have mended the provider's settings since, and the old route would fail for ever.
   coordinator.frozenRoute = host.resolveFrozenProviderRoute(sessionId) ?? coordinator.frozenRoute;
   const { operationId, admission } = schedule(host, sessionId, coordinator, mutationId, {
     title: "Context compaction retry requested",

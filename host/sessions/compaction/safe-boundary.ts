@@ -20,7 +20,7 @@ export function isCompactionSafeBoundary(host: CorvantaBackendHost, sessionId: s
   );
 }
 
-/** True while the session waits for the person, or works on what they approved: that can take any time. */
+/** True while the session waits for the user, or works on what they approved: that can take any time. */
 export function isHeldByApproval(host: CorvantaBackendHost, sessionId: string): boolean {
   return pendingApprovalOf(host, sessionId) !== null || host.approvalContinuationsBySession.has(sessionId);
 }

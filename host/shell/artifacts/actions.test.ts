@@ -97,7 +97,7 @@ test("a document can be opened, revealed, copied and saved elsewhere", async () 
   }
 });
 
-test("on Windows the person's own installation wins, and no spelling hides a program", () => {
+test("on Windows the user's own installation wins, and no spelling hides a program", () => {
   const env = { LOCALAPPDATA: "C:\\Me", ProgramFiles: "C:\\All", SystemRoot: "C:\\Windows" };
   const exists = (path: string) => /notepad|Me\\Programs\\Microsoft|All\\Microsoft VS/.test(path);
   const apps = detectInstalledArtifactFileApps({ platform: "win32", env, exists, userApplicationsFolder: "" });

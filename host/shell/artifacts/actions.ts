@@ -18,7 +18,7 @@ import type { Launchers } from "./launchers.ts";
 export interface ArtifactDesktop extends TargetRules, Launchers, Pick<SystemPrograms, "openPath" | "revealPath"> {
   installedApps(): DetectedApp[];
   writeClipboardText(text: string): Promise<void>;
-  /** Returns undefined when the person cancels. */
+  /** Returns undefined when the user cancels. */
   askWhereToSave(startPath: string): Promise<string | undefined>;
 }
 

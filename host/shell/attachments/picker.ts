@@ -55,7 +55,7 @@ const english: typeof chinese = {
 /** In the order of the question's buttons. */
 const wishes = ["files", "folders", "both", "cancel"] as const;
 
-/** Returns an empty list when the person cancels. */
+/** Returns an empty list when the user cancels. */
 export async function pickComposerAttachments(
   desktop: PickerDesktop,
   workspacePath: string | null,

@@ -2,7 +2,7 @@ import { dirname } from "node:path";
 import type { DiagnosticsSnapshot, LogLocation } from "../../../shared/session/bootstrap-data.ts";
 import type { DiagnosticsPreferences } from "./diagnostics-preferences.ts";
 
-/** The launch arguments and environment variables that force a log, whatever the person's switch says. */
+/** The launch arguments and environment variables that force a log, whatever the user's switch says. */
 export function resolveDebugLogFlag(args: readonly string[], env: NodeJS.ProcessEnv): boolean {
   return args.includes("--corvanta-debug-log") || env.CORVANTA_DEBUG_LOG === "1";
 }

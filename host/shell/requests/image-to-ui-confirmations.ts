@@ -11,7 +11,7 @@ const answerWithin = 5 * 60_000;
 
 export type ImageToUiConfirmations = ReturnType<typeof createImageToUiConfirmations>;
 
-/** Asks the person in the main window's page; whoever doesn't answer has declined. */
+/** Asks the user in the main window's page; whoever doesn't answer has declined. */
 export function createImageToUiConfirmations(mainWindow: Pick<MainWindow, "window" | "sendToPage">) {
   const lifetime = new AbortController();
   const pending = new Map<string, (confirmed: boolean) => void>();

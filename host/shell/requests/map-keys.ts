@@ -1,4 +1,4 @@
-// The keys of the map service: a person's own, or those that an installation brings in a file.
+// The keys of the map service: a user's own, or those that an installation brings in a file.
 import { readFile } from "node:fs/promises";
 import { join } from "node:path";
 import { z } from "zod";
@@ -51,7 +51,7 @@ export function parseOfficialAmapKeys(text: string): AmapKeys | null {
   }
 }
 
-/** The keys that the map is opened with; half a pair of the person's own counts as none. */
+/** The keys that the map is opened with; half a pair of the user's own counts as none. */
 export function resolveEffectiveAmapKeys(user: AmapKeys, official: AmapKeys | null): EffectiveAmapKeys {
   const { amapJsApiKey, amapSecurityCode } = user;
   if (amapJsApiKey.trim() && amapSecurityCode.trim()) return { amapJsApiKey, amapSecurityCode, amapKeySource: "user" };

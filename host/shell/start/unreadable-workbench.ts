@@ -8,7 +8,7 @@ export async function tellOfUnreadableWorkbench(
 ): Promise<void> {
   const file = host.unreadableFile;
   if (!file) return;
-  // The person's own choice of language stood in that file.
+  // The user's own choice of language stood in that file.
   const texts = desktop.application.locale.startsWith("en")
     ? {
         title: "Your workbench could not be read",

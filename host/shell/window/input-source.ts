@@ -8,7 +8,7 @@ export interface InputSourceRunner {
 }
 
 export interface InputSourceController {
-  /** Remembers the input source that the person types with, unless one is held already. */
+  /** Remembers the input source that the user types with, unless one is held already. */
   capture(): Promise<boolean>;
   /** Gives it back. */
   restore(): Promise<boolean>;
@@ -27,7 +27,7 @@ export function createMacosInputSourceController(
       try {
         held = (await runner.read())?.trim() || undefined;
       } catch {
-        // Without the helper the input source stays as the person left it.
+        // Without the helper the input source stays as the user left it.
       }
       return held !== undefined;
     },

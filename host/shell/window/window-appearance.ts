@@ -6,7 +6,7 @@ export interface WindowAppearance extends Appearance {
   themeChosen(): void;
 }
 
-/** How the window looks: as the person has chosen, else as the system does. */
+/** How the window looks: as the user has chosen, else as the system does. */
 export function createWindowAppearance(system: Appearance, theme: () => Theme): WindowAppearance {
   const changed = createSignal<boolean>();
   const isDark = () => (theme() === "system" ? system.dark : theme() === "dark");

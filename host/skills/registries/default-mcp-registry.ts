@@ -1,7 +1,7 @@
 import type { McpRegistry, McpServerEntry } from "../../../shared/session/workbench-records.ts";
 import { nowIso } from "../../core/clock.ts";
 
-/** What the person finds in the registry at first, and may change there. */
+/** What the user finds in the registry at first, and may change there. */
 export function createDefaultMcpRegistry(): McpRegistry {
   const now = nowIso();
   return {

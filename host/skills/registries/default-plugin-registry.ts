@@ -46,7 +46,7 @@ export function createDefaultPluginRegistry(withVideoCorvanta = false, withImage
   };
 }
 
-/** The stored registry with the plugins of this release: what the person set stays, and so do plugins they added. */
+/** The stored registry with the plugins of this release: what the user set stays, and so do plugins they added. */
 export function mergeDefaultPluginRegistry(
   stored: unknown,
   withVideoCorvanta = false,

@@ -67,7 +67,7 @@ export function offeredModelIds({ catalog, defaults, selectedModelIds = [] }: St
   return selectedModelIds.length > 0 ? selectedModelIds : selectInitialModelIds(catalog, defaults.modelId);
 }
 
-/** The selection that a person asked for, or an error that tells what is wrong with it. */
+/** The selection that a user asked for, or an error that tells what is wrong with it. */
 export function normalizeRequestedModelIds(
   requested: unknown,
   catalog: VelmoraCatalog,

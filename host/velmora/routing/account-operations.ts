@@ -63,7 +63,7 @@ export async function disconnectAccount(host: CorvantaBackendHost): Promise<Velm
   const account = await host.velmoraAccountCoordinator.disconnect();
   endMediaWork(host, "account_disconnected");
   takeModels(host, null);
-  // Without an account the person's own providers answer, whatever became of the account's.
+  // Without an account the user's own providers answer, whatever became of the account's.
   host.velmoraAccountProjectionUnavailable = false;
   host.accountAuth = createDefaultAccountAuthState();
   host.refreshRoutePolicy();
@@ -92,7 +92,7 @@ function takeModels(host: CorvantaBackendHost, models: StoredModels | null): voi
   host.accountSelectedModelIds = models ? [...offeredModelIds(models)] : [];
 }
 
-/** How the person signed in, which the workbench keeps beside what it shows of the account. */
+/** How the user signed in, which the workbench keeps beside what it shows of the account. */
 const withApiKey = { authType: "api-key", oauthTokenPreview: null };
 
 function signedInState({ lastValidatedAt, keyHint }: VelmoraAccountSnapshot): AccountAuthState {
@@ -115,7 +115,7 @@ function endMediaWork(host: CorvantaBackendHost, reason: string): void {
   host.velmoraMediaController = new AbortController();
 }
 
-/** Starts what goes on without the person: its outcome is no part of an answer. */
+/** Starts what goes on without the user: its outcome is no part of an answer. */
 function inBackground(...tasks: ((() => Promise<unknown>) | undefined)[]): void {
   for (const start of tasks) start?.().catch(() => undefined);
 }

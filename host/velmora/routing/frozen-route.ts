@@ -13,7 +13,7 @@ export function resolveFrozenProviderRoute(host: CorvantaBackendHost, sessionId?
   const settings = host.providerService.getSettings();
   const provider = hasLanguageModel(host, settings) ? reasoningProvider(settings) : undefined;
   if (!provider) return null;
-  // The person's own providers don't know the account's models.
+  // The user's own providers don't know the account's models.
   const options = provider.id === accountProviderId ? resolveSessionAccountModelOptions(host, sessionId) : {};
   const model = [options.modelOverride, settings.modelBindings.reasoning.model, provider.model].find(isNonBlank);
   if (!model) return null;

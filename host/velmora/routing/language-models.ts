@@ -5,7 +5,7 @@ import {
 } from "../../../shared/providers/provider-settings.ts";
 import type { CorvantaBackendHost } from "../../corvanta-backend-host.ts";
 
-/** False while the account has no language model and the person has named no provider in its place. */
+/** False while the account has no language model and the user has named no provider in its place. */
 export function hasLanguageModel(host: CorvantaBackendHost, settings: ProviderSettings): boolean {
   const isMediaOnly = host.accountModelCatalog !== null && host.accountDefaultModelPreference === null;
   if (!host.velmoraAccountProjectionUnavailable && !isMediaOnly) return true;

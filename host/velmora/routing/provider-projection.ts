@@ -5,7 +5,7 @@ import type { CorvantaBackendHost } from "../../corvanta-backend-host.ts";
 import { accountProviderId, type VelmoraProviderProjection } from "../account/account-records.ts";
 import { velmoraSecretRef } from "../stores/velmora-credential.ts";
 
-/** Makes the account the provider of the person's prompts, or takes it out of the provider settings. */
+/** Makes the account the provider of the user's prompts, or takes it out of the provider settings. */
 export async function projectVelmoraProvider(
   host: CorvantaBackendHost,
   projection: VelmoraProviderProjection | null,

@@ -28,7 +28,7 @@ beforeEach(async () => {
   host = startAccountHost(folder);
 });
 
-/** Adds a provider of the person's own and lets it answer prompts. */
+/** Adds a provider of the user's own and lets it answer prompts. */
 function bindOwnProvider(): void {
   const settings = host.providerService.getSettings();
   const own = {
@@ -121,7 +121,7 @@ test("a session's route has the model, protocol and effort that it chose of the 
   expect(session.modelPreference).toEqual({ modelId: "gpt-6.1-sol", reasoningEffort: "medium" });
 });
 
-test("a provider of the person's own keeps its model and protocol", async () => {
+test("a provider of the user's own keeps its model and protocol", async () => {
   await host.connectAccount(request);
   bindOwnProvider();
   const session = addSession(host, "s");
@@ -186,7 +186,7 @@ test("an account that needs its key again shows its models but doesn't route to 
   expect(host.resolveFrozenProviderRoute()).toBeNull();
 });
 
-test("opening the provider settings tells a person without an account what to do next", async () => {
+test("opening the provider settings tells a user without an account what to do next", async () => {
   const open = { enabled: true, allowList: { providerSettings: true } };
   host.updateDeveloperSettings(open);
   expect(host.accountAuth).toMatchObject({
@@ -211,7 +211,7 @@ test("settings that could not be saved are not in effect", () => {
   expect(inEffect()).toEqual(before);
 });
 
-test("the account adds nothing to the requests of a provider of the person's own", async () => {
+test("the account adds nothing to the requests of a provider of the user's own", async () => {
   await host.connectAccount(request);
   addSession(host, "thread");
   bindOwnProvider();

@@ -35,7 +35,7 @@ export function updateProviderSettings(host: CorvantaBackendHost, settings: Prov
   return host.providerSettings;
 }
 
-/** Whether the person may route prompts through providers of their own. */
+/** Whether the user may route prompts through providers of their own. */
 const opensProviders = ({ enabled, allowList }: DeveloperSettings) => enabled && allowList.providerSettings === true;
 
 function renewRoutes(host: CorvantaBackendHost, reason: string): void {

@@ -12,7 +12,7 @@ const WalletCredentials = z.object({
   walletId: z.string().regex(WALLET_ID_PATTERN),
   walletSecret: z.string().regex(WALLET_SECRET_PATTERN),
 });
-/** Name the credit wallet of the person at the maker's relay. */
+/** Name the credit wallet of the user at the maker's relay. */
 export type WalletCredentials = z.infer<typeof WalletCredentials>;
 
 const StoredWallet = z.object({ version: z.literal(1), encryptedCredentials: z.string().min(1) });

@@ -43,7 +43,7 @@ test("developer settings hold the known features and nothing else", () => {
   });
 });
 
-test("a stored plugin keeps what the person set, and the release its own description", () => {
+test("a stored plugin keeps what the user set, and the release its own description", () => {
   const [own] = createDefaultPluginRegistry().plugins;
   const entry = (id: string, source = "built-in"): Partial<PluginEntry> => ({
     id,

@@ -21,7 +21,7 @@ import { createDefaultMcpRegistry } from "../../skills/registries/default-mcp-re
 import { createDefaultPluginRegistry } from "../../skills/registries/default-plugin-registry.ts";
 import type { WorkbenchRecords } from "../workbench-state.ts";
 
-/** What the person sees of the workbench before any thread is open. */
+/** What the user sees of the workbench before any thread is open. */
 export interface InitialFocus
   extends Omit<FocusedWork, "pendingApproval">,
     Pick<WorkbenchPanels, "commitHelper" | "planPhases" | "signals" | "activity"> {

@@ -27,7 +27,7 @@ export function hydrate(host: CorvantaBackendHost): void {
   else if (hasPaused || !isUpToDate(host, document)) saveIfThereIsRoom(host);
 }
 
-/** A full disk must not lock the person out of a sound workbench. The save is tried again by itself. */
+/** A full disk must not lock the user out of a sound workbench. The save is tried again by itself. */
 function saveIfThereIsRoom(host: CorvantaBackendHost): void {
   try {
     host.persist();

@@ -8,7 +8,7 @@ import type { StoredRecords } from "../../core/storage/stored-records.ts";
 import type { CorvantaBackendHost } from "../../corvanta-backend-host.ts";
 import type { InitialFocus } from "../defaults/initial-state.ts";
 
-/** What the person sees of the workbench when it opens. Of a thread that is gone nothing is left. */
+/** What the user sees of the workbench when it opens. Of a thread that is gone nothing is left. */
 export function restoreFocus(host: CorvantaBackendHost, records: StoredRecords, focus: InitialFocus): void {
   const { activeSessionId, defaultWorkspacePath, pendingApproval } = records.document;
   const { commitHelper, planPhases, signals, activity } = focus;

@@ -6,7 +6,7 @@ import { settleResolution } from "../../permissions/approvals/settle-resolution.
 import { changeThread } from "../../permissions/approvals/thread-updates.ts";
 
 /**
- * Rejects the focused thread's approval, which the person was warned of, and ends its turn as a refusal would.
+ * Rejects the focused thread's approval, which the user was warned of, and ends its turn as a refusal would.
  * Those of other threads survive the restart.
  */
 export async function rejectPendingApprovalForUpdateRestart(host: CorvantaBackendHost): Promise<number> {

@@ -6,7 +6,7 @@ export type ScopeFilter = (typeof scopeFilters)[number];
 export const isInScope = (skill: SkillRegistryEntry, scope: ScopeFilter): boolean =>
   scope === "all" || skill.scope === scope;
 
-/** Searches only what a person reads of a skill: not its id or its command. */
+/** Searches only what a user reads of a skill: not its id or its command. */
 export function filterSkillCatalog(
   skills: readonly SkillRegistryEntry[],
   scope: ScopeFilter,

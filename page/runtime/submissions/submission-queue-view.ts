@@ -1,4 +1,4 @@
-// What the queue card shows: the prompts that wait for their turn, and what the person may do with each.
+// What the queue card shows: the prompts that wait for their turn, and what the user may do with each.
 import {
   compareSubmissionPriority,
   isSubmissionMutable,

@@ -23,7 +23,7 @@ export async function saveLanguage(page: SettingsPage, language: Language): Prom
     await persistDesktopPreferences({ language });
     page.state.settingsSaveStatus = t("saved.language");
     page.render();
-    // Some of the host's records are written in the person's language.
+    // Some of the host's records are written in the user's language.
     await page.refreshWorkbench();
     page.clearRuntimeError();
   } catch (error) {

@@ -58,7 +58,7 @@ export function routedThrough(
   };
 }
 
-/** The settings with the account answering again; the person's own providers stay as they were entered. */
+/** The settings with the account answering again; the user's own providers stay as they were entered. */
 export function routedToAccount(settings: ProviderSettings, account: ProviderConfig): ProviderSettings {
   const binding = { providerId: account.id, model: account.model };
   return {

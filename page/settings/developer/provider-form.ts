@@ -25,7 +25,7 @@ const saveTexts = {
   lead: "Failed to save provider settings",
 };
 
-/** The form in which a person enters a provider of their own. */
+/** The form in which a user enters a provider of their own. */
 export function createProviderForm(page: SettingsPage): () => TemplateResult {
   const { state } = page;
   let selectedProviderId: string | null = null;

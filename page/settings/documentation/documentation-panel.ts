@@ -21,7 +21,7 @@ export interface DocumentationPanel {
 
 const loadsWithin = 20_000;
 
-/** The documentation at the window's right edge, beside whatever the person is doing. */
+/** The documentation at the window's right edge, beside whatever the user is doing. */
 export function createDocumentationPanel(
   loadPage: (page: DocumentationPageKey) => Promise<DocumentationPageResult>,
 ): DocumentationPanel {

@@ -28,7 +28,7 @@ export function diagnosticsSummary(diagnostics: DiagnosticsSnapshot): string {
   ].join("\n");
 }
 
-/** What a person sends to support: versions, states and paths, and nothing of the account or the settings. */
+/** What a user sends to support: versions, states and paths, and nothing of the account or the settings. */
 export function helpDiagnosticsCopy(diagnostics: DiagnosticsSnapshot, info: ShellInfo): string {
   const { provider, workspacePath, activeSessionId, lastCommandSummary, statePath } = diagnostics;
   return [

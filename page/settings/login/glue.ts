@@ -131,7 +131,7 @@ async function refreshWorkbench(): Promise<void> {
   }
 }
 
-/** Shows a site, without a name that of the account, in the person's browser; returns true if it opened. */
+/** Shows a site, without a name that of the account, in the user's browser; returns true if it opened. */
 export async function openVelmoraWebsite(siteId = state.account?.connection.siteId): Promise<boolean> {
   try {
     const isOpened = await corvantaApi.openExternalUrl(velmoraSite(siteId).origin);
@@ -146,7 +146,7 @@ export async function openVelmoraWebsite(siteId = state.account?.connection.site
   }
 }
 
-/** Why the person can't chat with the models of the account, or null when they can. */
+/** Why the user can't chat with the models of the account, or null when they can. */
 export function currentVelmoraLlmUnavailableReason(): string | null {
   return velmoraLlmUnavailableReason(state.account?.connection.capabilities, hasCustomRoute(state.providerSettings));
 }

@@ -4,7 +4,7 @@ import type { Language } from "../../../shared/preferences/desktop-preferences.t
 import { shellTexts } from "../../texts/shell-texts.ts";
 import { defineTexts } from "../../texts/texts.ts";
 
-/** What a person is told when the account could not be connected: the cause, and what to do next. */
+/** What a user is told when the account could not be connected: the cause, and what to do next. */
 export const LOGIN_ERROR_MESSAGES: Readonly<Record<AccountErrorCode, Readonly<Record<Language, string>>>> = {
   invalid_api_key: {
     "zh-CN": "这个 API Key 无效，请核对 Key 和所选站点后重新输入。",

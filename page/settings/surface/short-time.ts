@@ -1,6 +1,6 @@
 import { currentLanguage } from "../../texts/texts.ts";
 
-/** Month, day, hour and minute in the person's language; null for what is no time. */
+/** Month, day, hour and minute in the user's language; null for what is no time. */
 export function shortTime(value: string | null): string | null {
   const time = new Date(value ?? "");
   if (Number.isNaN(time.getTime())) return null;

@@ -20,7 +20,7 @@ export interface DesktopUpdateController {
   runAction(kind: UpdateActionKind): Promise<void>;
 }
 
-/** Follows the host's update state for the life of the page and runs the person's actions on it. */
+/** Follows the host's update state for the life of the page and runs the user's actions on it. */
 export function createDesktopUpdateController(options: DesktopUpdateControllerOptions): DesktopUpdateController {
   const { api, onSnapshot, onError } = options;
 

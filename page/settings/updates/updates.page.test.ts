@@ -67,7 +67,7 @@ test.each([
   await expect.element(screen.getByText(text)).toBeVisible();
 });
 
-test("a restart that fails says so in the dialog, and a blocked one is forced only when the person insists", async () => {
+test("a restart that fails says so in the dialog, and a blocked one is forced only when the user insists", async () => {
   start(snapshot());
   requestRestartToUpdate.mockRejectedValueOnce(new Error("refused"));
   await press("更新");

@@ -16,7 +16,7 @@ type Preferences = Pick<
   "theme" | "uiFontSize" | "codeFontSize" | "codeFontSizeCustomized" | "reduceMotion"
 >;
 
-/** What the person's choices come to on a system with these settings. */
+/** What the user's choices come to on a system with these settings. */
 export function resolveAppearance(
   preferences: Preferences,
   systemDark: boolean,

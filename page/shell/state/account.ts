@@ -14,6 +14,6 @@ export const accountState = () => ({
   accountModelSelectionPending: false,
   /** The line of the account settings that says what the last action came to. */
   accountSettingsMessage: "",
-  /** The models that the person has ticked and not saved yet. */
+  /** The models that the user has ticked and not saved yet. */
   accountModelSelectionDraft: null as string[] | null,
 });

@@ -96,7 +96,7 @@ export const SessionSubmissionSnapshot = z
     revision: count,
     enqueueSequence: count,
     steerSequence: count.nullable(),
-    /** The place that the person gave it; 0 is the first. */
+    /** The place that the user gave it; 0 is the first. */
     queueOrder: count.nullish(),
     /** The operation before a resume, or the one that took the prompt as steering. */
     parentOperationId: z.string().nullable(),
@@ -150,7 +150,7 @@ export function sanitizeSessionQueueSnapshot(value: unknown, sessionId: string):
   return parsed.success && parsed.data.sessionId === sessionId ? parsed.data : null;
 }
 
-/** True while the person may still change the prompt: no work has begun on it. */
+/** True while the user may still change the prompt: no work has begun on it. */
 export function isSubmissionMutable({
   status,
   operationId,
@@ -160,7 +160,7 @@ export function isSubmissionMutable({
   return waits && operationId === null && turnMessageId === null;
 }
 
-/** The order in which prompts are worked on: the person's own order, then steering, then as they came. */
+/** The order in which prompts are worked on: the user's own order, then steering, then as they came. */
 export function compareSubmissionPriority(
   left: Pick<SessionSubmissionSnapshot, PriorityMember>,
   right: Pick<SessionSubmissionSnapshot, PriorityMember>,

@@ -6,7 +6,7 @@ export interface GroundedWebBundle extends DomainScope {
   mode: "search" | "fetch" | "fetch+search";
   /** Of a fetch, the address. */
   query: string;
-  /** The page that the person named. */
+  /** The page that the user named. */
   explicitUrl?: string;
   /** Best first, each page once. */
   sources: readonly GroundedSource[];
@@ -41,7 +41,7 @@ export function buildGroundedWebBundle<Mode extends GroundedWebBundle["mode"]>(f
   };
 }
 
-/** Joins the page that a person named with a search about it. */
+/** Joins the page that a user named with a search about it. */
 export function mergeGroundedWebResults(
   query: string,
   explicitUrl: string,

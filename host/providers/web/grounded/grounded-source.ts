@@ -78,7 +78,7 @@ export function ensureAllowedRedirect(finalUrl: string, allowedDomains: readonly
   throw new Error(`Redirect target "${finalUrl}" fell outside the allowed domain scope.`);
 }
 
-/** `explicitUrl` is the page that the person named, if any. */
+/** `explicitUrl` is the page that the user named, if any. */
 export function classifyGroundedSource(
   hit: Pick<WebSearchHit, "url" | "canonicalUrl" | "sourceClass" | "isOfficial">,
   allowedDomains: readonly string[],

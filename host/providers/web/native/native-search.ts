@@ -20,7 +20,7 @@ export interface NativeSearchPage {
   providerLabel: string;
 }
 
-/** Takes the words away that a person says to an assistant, not to a search engine; nothing may be left. */
+/** Takes the words away that a user says to an assistant, not to a search engine; nothing may be left. */
 export function normalizeSearchQueryForTransport(query: string): string {
   return query
     .replace(/\s+/g, " ")

@@ -13,11 +13,11 @@ for (const range of words(`
   privateRanges.addSubnet(network, Number(bits), familyOf(network));
 }
 
-/** What the person has opened to requests. */
+/** What the user has opened to requests. */
 export interface PrivateHostConsent {
   /** The allow rules of the Security Center. */
   allowed: readonly string[];
-  /** The person's own words; a host that they name, with its port, may be reached. */
+  /** The user's own words; a host that they name, with its port, may be reached. */
   personText: string;
 }
 

@@ -1,4 +1,4 @@
-// What a person reads when web content was found but no model summed it up.
+// What a user reads when web content was found but no model summed it up.
 import { matchesDomainRule } from "../../../../shared/approvals/domain-rules.ts";
 import { extractGroundedWebSearchEvidenceData, type GroundedSearchEvidence } from "./grounded-evidence.ts";
 import { extractGroundedWebDate, extractGroundedWebKeyLines, extractGroundedWebTitle } from "./page-lines.ts";

@@ -127,7 +127,7 @@ test("a prompt for a page leaves its menus out", () => {
   expect(long).toMatch(/\nAttachment: \/a\.txt\n.*\nx{24000}\n\.\.\.\[truncated\]$/s);
 });
 
-test("without a model the person still reads what was found, in their language", () => {
+test("without a model the user still reads what was found, in their language", () => {
   expect(buildWebSummaryLocalExtractiveFallback("What is new?", "a.example", page)).toMatch(
     /\nSummary:\n- Topic: Aurora 4\.\n- Date: 2025-03-01\.\n- Key point: The new engine is available\n\nSource: a\.example$/,
   );

@@ -4,7 +4,7 @@ import type { EnqueuePromptRequest } from "../../../../shared/session/session-re
 import type { CorvantaBackendHost } from "../../../corvanta-backend-host.ts";
 import { pendingApprovalOf } from "../../settlement/pending-approval.ts";
 
-/** The review that the prompt answers, with the text as the person left it. An answer to an older version is refused. */
+/** The review that the prompt answers, with the text as the user left it. An answer to an older version is refused. */
 export function reviewAnswerOf(
   host: CorvantaBackendHost,
   { sessionId, contentReview: answer }: Pick<EnqueuePromptRequest, "sessionId" | "contentReview">,

@@ -23,7 +23,7 @@ async function threadWithQueue() {
   return { ...opened, sessionId, ids, change, runAll };
 }
 
-test("prompts run in the order that the person gives them", async () => {
+test("prompts run in the order that the user gives them", async () => {
   const { host, sessionId, ids, runAll } = await threadWithQueue();
   const reorder = (...prompts: string[]) =>
     host.reorderQueuedSubmissions({

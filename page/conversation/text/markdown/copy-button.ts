@@ -13,7 +13,7 @@ export function createCopyButton(): HTMLButtonElement {
   return template.cloneNode(true) as HTMLButtonElement;
 }
 
-/** Makes an existing button a copy button in the person's language. */
+/** Makes an existing button a copy button in the user's language. */
 export function configureCopyIconButton(button: HTMLButtonElement): void {
   makeCopyButton(button, t("code.copy"));
 }

@@ -3,7 +3,7 @@ import { showItemNumbers } from "../markdown/markdown-list.ts";
 import { markdownLines, renderMarkdownInto } from "../markdown/render-markdown.ts";
 import { type BlockSource, blocks } from "./markdown-serializer.ts";
 
-/** Lets a person correct a rendered document in place; each change gives the whole document as Markdown. */
+/** Lets a user correct a rendered document in place; each change gives the whole document as Markdown. */
 export function mountMarkdownReviewEditor(
   editor: HTMLElement,
   markdown: string,
@@ -26,7 +26,7 @@ export function mountMarkdownReviewEditor(
   });
   editor.addEventListener("paste", (event) => {
     event.preventDefault();
-    // The one way to insert text that the person can undo.
+    // The one way to insert text that the user can undo.
     document.execCommand("insertText", false, event.clipboardData?.getData("text/plain") ?? "");
   });
 }

@@ -1,4 +1,4 @@
-/** Whether the person or the system asks for no movement. */
+/** Whether the user or the system asks for no movement. */
 export function motionReduced(): boolean {
   return (
     document.documentElement.hasAttribute("data-reduce-motion") ||

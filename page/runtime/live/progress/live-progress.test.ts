@@ -40,7 +40,7 @@ test("while a clone writes its files, their last count stays in sight", () => {
   expect(deriveLiveTailProgress({ previousCountLabel: "Files 6/10" }).countLabel).toBeNull();
 });
 
-test("a long silence of the model is explained, until it ends or the turn waits for the person", () => {
+test("a long silence of the model is explained, until it ends or the turn waits for the user", () => {
   const { preparing, detail } = deriveLiveTailProgress({ preStreamSilenceSeconds: 8 });
   expect(preparing).toBe(true);
   expect(detail).not.toBe(deriveLiveTailProgress({ preStreamSilenceSeconds: 7 }).detail);

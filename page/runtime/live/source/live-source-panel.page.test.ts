@@ -47,7 +47,7 @@ function recordedStream(lineCount: number) {
   return argumentStream("write_file", { path: "src/lines.ts", content }, { pieceLength: 70 });
 }
 
-test("a file that is being written stays at its end, or where the person reads", async () => {
+test("a file that is being written stays at its end, or where the user reads", async () => {
   const stream = recordedStream(300);
   const half = stream.length / 2;
   for (const delta of stream.slice(0, half)) {
@@ -78,7 +78,7 @@ test("a file that is being written stays at its end, or where the person reads",
   expect(button("Jump to latest").hidden).toBe(true);
 });
 
-test("a panel keeps what the person made of it, and its progress goes on", async () => {
+test("a panel keeps what the user made of it, and its progress goes on", async () => {
   const stream = recordedStream(80);
   for (const delta of stream.slice(0, -20)) store.ingest(delta);
   mount();

@@ -50,7 +50,7 @@ test("a file that was begun as a presentation stays one when the turn's work cha
   expect(view("generic")).toMatchObject({ sourceKind: "html-deck" });
 });
 
-test("what a person is to review is never shown", () => {
+test("what a user is to review is never shown", () => {
   for (const tool of ["content_review", "respond_to_content_review"]) {
     expect(viewOf([[tool, { path: "letter.md", content: "Dear" }]])?.mode).toBe("bytes");
   }

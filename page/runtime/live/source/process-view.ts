@@ -19,7 +19,7 @@ export interface SourceView {
 /** A call whose text isn't shown tells its size alone. */
 export type ProcessView = SourceView | { mode: "bytes"; bytes: number };
 
-/** What a person approves or rejects in a review belongs into the review alone. */
+/** What a user approves or rejects in a review belongs into the review alone. */
 const reviewTools = ["content_review", "respond_to_content_review"];
 
 export function inferSourceKind(

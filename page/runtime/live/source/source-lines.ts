@@ -11,7 +11,7 @@ export function liveSourceTail(source: string | null | undefined): string {
 /**
  * Shows a text as one element for each line.
  *
- * Lines that are shown already keep their elements, so that the browser holds what the person reads in its place while
+ * Lines that are shown already keep their elements, so that the browser holds what the user reads in its place while
  * older lines leave above it, and a selection stays.
  */
 export function renderSourceLines(code: Element, text: string): void {

@@ -25,7 +25,7 @@ export interface ModelContextLimitsPanel {
   render(models: readonly LimitedModel[], limits: ContextLimits): void;
 }
 
-/** The models whose context window or compaction threshold the person has set. `save` returns the limits as stored. */
+/** The models whose context window or compaction threshold the user has set. `save` returns the limits as stored. */
 export function createModelContextLimitsPanel(
   root: HTMLElement,
   options: { save(limits: ContextLimits): Promise<ContextLimits> },

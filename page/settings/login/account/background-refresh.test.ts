@@ -38,7 +38,7 @@ test("a failed refresh leaves the account as it was", async () => {
   expect(state.accountRefreshPending).toBe(false);
 });
 
-test("a refresh of an account that the person has left changes nothing, not even the pending flag", async () => {
+test("a refresh of an account that the user has left changes nothing, not even the pending flag", async () => {
   const asked = Promise.withResolvers<void>();
   answer(refreshed, () => asked.promise);
   const refresh = silentlyRefreshLoginModels(state, vi.fn());

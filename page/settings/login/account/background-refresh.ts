@@ -13,7 +13,7 @@ interface RefreshSteps {
 
 const refreshGuard = createLatestOnlyGuard();
 
-/** Brings the models of a restored or newly connected account up to date, while the person works. */
+/** Brings the models of a restored or newly connected account up to date, while the user works. */
 export async function silentlyRefreshLoginModels(state: LoginState, render: () => void): Promise<void> {
   if (!state.account || !accountConnectionAllowsWorkbench(state.account.connection.status)) return;
   const isLatest = refreshGuard.begin();
@@ -50,7 +50,7 @@ export async function refreshAccountModelsInBackground(steps: RefreshSteps): Pro
 
 const siteOf = ({ connection }: AccountBootstrap) => connection.siteId ?? "production";
 
-/** A list that the person has changed stays, without the models that are gone; any other follows the saved one. */
+/** A list that the user has changed stays, without the models that are gone; any other follows the saved one. */
 function draftAfter({ account, accountModelSelectionDraft: draft }: LoginState, next: AccountBootstrap): string[] {
   const isChanged = draft && JSON.stringify(draft) !== JSON.stringify(account?.selectedModelIds);
   if (!isChanged) return [...next.selectedModelIds];

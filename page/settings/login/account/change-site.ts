@@ -3,7 +3,7 @@ import { generations } from "../../../shell/guards.ts";
 import { unavailableAccountUsageSnapshot } from "../../../shell/start/account-usage.ts";
 import type { LoginState } from "./login-state.ts";
 
-/** The page forgets the account of the site that the person leaves; the host keeps it until the next login. */
+/** The page forgets the account of the site that the user leaves; the host keeps it until the next login. */
 export function changeSite(state: LoginState, siteId: VelmoraSiteId): void {
   generations.accountConnectionGeneration++;
   state.accountConnectPending = false;

@@ -48,7 +48,7 @@ export function createLoginGate(gate: HTMLElement, options: LoginGateOptions): L
     gate.querySelector(`#${id}`) as HTMLElementTagNameMap[Tag];
   const key = () => find<"input">("velmora-login-key");
 
-  // What the person types stays the field's own: drawing never touches it, so that the caret keeps its place.
+  // What the user types stays the field's own: drawing never touches it, so that the caret keeps its place.
   function drawGate(view = state.view): void {
     draw(
       html`<div class="login-picture" aria-hidden="true">${brandMark()}</div>

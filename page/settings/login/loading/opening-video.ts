@@ -18,7 +18,7 @@ export interface OpeningVideoReport {
 
 export interface OpeningVideoOptions {
   report?(report: OpeningVideoReport): void;
-  /** Playing starts only once the person can see it. */
+  /** Playing starts only once the user can see it. */
   waitForPresentation?(): Promise<void>;
 }
 

@@ -4,7 +4,7 @@ import { t } from "../texts.ts";
 
 export const accountProviderId = "account-velmora";
 
-/** Why the person can't chat, or null when they can. Of an account that tells nothing of its models, nothing is said. */
+/** Why the user can't chat, or null when they can. Of an account that tells nothing of its models, nothing is said. */
 export function velmoraLlmUnavailableReason(
   capabilities: VelmoraCapabilities | undefined,
   hasCustomRoute: boolean,
@@ -14,7 +14,7 @@ export function velmoraLlmUnavailableReason(
   return t(hasMedia ? "velmora.models.onlyMedia" : "velmora.models.noLanguage");
 }
 
-/** Whether prompts go to a provider of the person's own instead of the account. */
+/** Whether prompts go to a provider of the user's own instead of the account. */
 export function hasCustomRoute(settings: ProviderSettings | null): boolean {
   const route = settings?.modelBindings.reasoning.providerId ?? settings?.activeProviderId;
   return settings?.providers.some(({ id, enabled }) => id === route && enabled && id !== accountProviderId) ?? false;

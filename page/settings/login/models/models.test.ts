@@ -21,7 +21,7 @@ test("a key's models are listed by kind, with the names that people know", () =>
   expect(velmoraCapabilityLines(models)).toEqual(["图片：暂未授权", "视频：WAN 3.0、new-video", "聊天：gpt"]);
 });
 
-test("only a key that is known to have no language model keeps the person from chatting", () => {
+test("only a key that is known to have no language model keeps the user from chatting", () => {
   expect(velmoraLlmUnavailableReason(undefined, false)).toBeNull();
   expect(velmoraLlmUnavailableReason(capabilities({ llm: ["gpt"] }), false)).toBeNull();
   expect(velmoraLlmUnavailableReason(capabilities({ image: ["picture"] }), true)).toBeNull();
