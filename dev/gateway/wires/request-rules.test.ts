@@ -32,6 +32,7 @@ test.each([
   ["'user' after role 'tool'", "chat/completions", { messages: [user, call, result, user] }],
   ["No result found", "chat/completions", { messages: [user, call, user] }],
   ["No open tool call", "responses", { input: [{ type: "function_call_output", call_id: "a" }] }],
+  ["last message", "messages", { messages: [user, { role: "assistant", content: "Hello" }] }],
   ["must be unique", "messages", { messages: [user, ...round, ...round] }],
   ["maximum context length is 100", "messages", { messages: [{ role: "user", content: "word ".repeat(100) }] }],
 ])("refuses with %s on /%s", async (complaint, path, body) => {

@@ -10,9 +10,9 @@ type Json = Record<string, unknown>;
 type Rule = (body: Json, request: ModelRequest) => string | undefined;
 
 const rulesByPath: Readonly<Record<string, readonly Rule[]>> = {
-  "/v1/chat/completions": [pairedCalls, alternatingRoles, returnedSignatures],
+  "/v1/chat/completions": [pairedCalls, alternatingRoles, noPrefill, returnedSignatures],
   "/v1/responses": [pairedCalls, statedStrictness],
-  "/v1/messages": [pairedCalls],
+  "/v1/messages": [pairedCalls, noPrefill],
 };
 
 export function refusalOfRequest(
@@ -71,7 +71,11 @@ function alternatingRoles({ messages }: Json): string | undefined {
     if (!mayFollow[previous]?.includes(role)) return `Unexpected role '${role}' after role '${previous}'.`;
     previous = String(role);
   }
-  return previous === "assistant" ? "Expected last role user or tool." : undefined;
+  return undefined;
+}
+
+function noPrefill({ messages }: Json): string | undefined {
+  return listOf(messages).at(-1)?.role === "assistant" ? "The last message must not be the assistant's." : undefined;
 }
 
 /** As Gemini 3 does, for the rounds since the last user message. */

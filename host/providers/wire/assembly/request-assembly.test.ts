@@ -72,3 +72,10 @@ test("the estimate counts what the request would send", () => {
   const estimate = (items: typeof context) => estimateProviderRequestTokens("now", "/w", items);
   expect(estimate(withImage) - estimate(context)).toBe(4 + 255);
 });
+
+test("a history that a crash left ending with the model's reply is not sent as if that were to be continued", () => {
+  const items = [userTextItem("now"), { ...userTextItem("Done."), role: "assistant" as const }];
+  expect(buildRequestAssembly("now", "/w", { items }).items.slice(2)).toMatchObject([
+    { role: "user", content: [{ text: expect.stringContaining("interrupted") }] },
+  ]);
+});

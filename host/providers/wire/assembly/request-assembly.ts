@@ -38,17 +38,23 @@ export function buildRequestAssembly(
   return { instructions, items: [...items, ...continuationToItems(toolContinuation), ...(images ? [images] : [])] };
 }
 
+const replyWasLost =
+  "[system] The turn was interrupted before your last reply was delivered. Go on with the task, or give your final answer again.";
+
 /** The request of a turn. Without a history it consists of the task alone. */
 export function assembleProviderPrompt(context: RequestPromptContext, task: string): RequestAssembly {
   const { items = [userTextItem(task)], currentTurnIndex = 0, stateMessage = "", transientNotes = [] } = context;
   const instructionFacts = context.items ? [] : (context.instructionFacts ?? []);
+  // After a crash right behind a reply the history ends with it. Servers refuse that, or continue its last sentence.
+  const last = items.findLast(({ type }) => type !== "reasoning");
+  const endsWithReply = last?.type === "message" && last.role === "assistant";
   return {
     instructions: [AGENT_INSTRUCTIONS, ...instructionFacts].join("\n\n"),
     items: [
       ...items.slice(0, currentTurnIndex),
       ...noteItems(stateMessage),
       ...items.slice(currentTurnIndex),
-      ...noteItems(transientNotes.join("\n\n")),
+      ...noteItems(transientNotes.join("\n\n") || (endsWithReply ? replyWasLost : "")),
     ],
   };
 }
