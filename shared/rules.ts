@@ -15,6 +15,13 @@ export const isCount = (value: unknown): value is number => Number.isSafeInteger
 
 export const isTimestamp = (value: unknown): value is string => isNonBlank(value) && Number.isFinite(Date.parse(value));
 
+export const isTextList = (value: unknown): value is string[] => Array.isArray(value) && value.every(isText);
+
+/** Makes the type guard of a closed list of values. */
+export function isOneOf<Value>(values: readonly Value[]): (value: unknown) => value is Value {
+  return (value): value is Value => values.includes(value as Value);
+}
+
 /** True when the record holds every required key and none beyond the required and optional ones. */
 export function hasExactKeys(
   record: Record<string, unknown>,

@@ -17,7 +17,7 @@ export function shorten(text: string, length: number): string {
 }
 
 /** An output that fits, or its start with a mark that the model knows. */
-export function trimOutput(text: string, length: number): string {
+export function trimOutput(text: string, length = 4000): string {
   return text.length > length ? `${textStart(text, length)}\n...[truncated]` : text;
 }
 

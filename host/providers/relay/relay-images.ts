@@ -1,7 +1,7 @@
+import { isPromptCorvantaImage25Model } from "../../../shared/media/image-models.ts";
 import { isText } from "../../../shared/rules.ts";
 import { type ProviderRequestRecord, parseProviderRequests } from "../../velmora/media/provider-diagnostics.ts";
 import {
-  isPromptCorvantaImage25Model,
   promptCorvantaImageRequestError,
   promptCorvantaSubmittedImageModel,
   type RelayImageRequest,

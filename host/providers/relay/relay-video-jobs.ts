@@ -1,5 +1,6 @@
 // Videos that the relay makes and a wallet pays for.
 import type { VideoMode } from "../../../shared/account/media-models.ts";
+import type { VideoProviderId } from "../../../shared/media/video-providers.ts";
 import { isRecord } from "../../../shared/rules.ts";
 import type { WalletCredentials } from "../../velmora/stores/wallet-store.ts";
 import { RelayUnavailableError, readRelayFailure, relayRequestFailureCategory } from "./relay-errors.ts";
@@ -13,7 +14,7 @@ import {
   unavailable,
 } from "./relay-request.ts";
 import { type CreditSnapshot, creditSnapshot } from "./relay-wallet.ts";
-import { RelayVideoJob, type RelayVideoProviderId } from "./video-job.ts";
+import { RelayVideoJob } from "./video-job.ts";
 
 export interface RelayReferenceFile {
   fileName: string;
@@ -24,7 +25,7 @@ export interface RelayReferenceFile {
 export interface RelayVideoRequest {
   /** The caller's, so that a request sent twice makes one video. */
   jobId: string;
-  providerId: RelayVideoProviderId;
+  providerId: VideoProviderId;
   prompt: string;
   mode?: VideoMode;
   resolution?: string;

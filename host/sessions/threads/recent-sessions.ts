@@ -1,3 +1,4 @@
+import { draftSessionId } from "../../../shared/media/revision/identity.ts";
 import { sameWorkspacePath } from "../../../shared/paths.ts";
 import { isRecord } from "../../../shared/rules.ts";
 import type { SessionLifecycleState } from "../../../shared/session/progress/runtime-summary.ts";
@@ -74,10 +75,10 @@ function isDismissedRevisionDraft(host: CorvantaBackendHost, session: Session): 
   const { id, messages, executionHistory, pendingIntent, skillInvocations, checkpoints } = session;
   const { imageTasks = {}, videoJobs = {} } = session.promptCorvantaRevisionContext ?? {};
   const targets = [
-    ...Object.entries(imageTasks).map(([taskId, target]) => ({ target, draftId: `prompt-corvanta-draft-${taskId}` })),
+    ...Object.entries(imageTasks).map(([taskId, target]) => ({ target, draftId: draftSessionId("image", taskId) })),
     ...Object.entries(videoJobs).map(([jobId, target]) => ({
       target,
-      draftId: `prompt-corvanta-video-draft-${jobId}`,
+      draftId: draftSessionId("video", jobId),
     })),
   ];
   const queue = host.sessionInboxSnapshots.get(id);

@@ -1,0 +1,27 @@
+import { isOneOf } from "../rules.ts";
+
+/** Stored drafts name these models and are unreadable without their row: never remove one. */
+export const PROMPT_CORVANTA_IMAGE_MODELS = [
+  "auto",
+  "gpt-image-2",
+  "gpt-image-2-c",
+  "gpt-image-2.5-flare",
+  "gpt-image-2.5-flare-c",
+  "gpt-image-2.5-sunburst",
+  "gpt-image-2.5-sunburst-c",
+  "gemini-3.1-flash-image",
+  "gemini-nano-banana-2.1",
+] as const;
+export type PromptCorvantaImageModel = (typeof PROMPT_CORVANTA_IMAGE_MODELS)[number];
+
+export const isPromptCorvantaImageModel = isOneOf(PROMPT_CORVANTA_IMAGE_MODELS);
+
+/** The relay's models whose sizes are computed instead of looked up. */
+export function isPromptCorvantaImage25Model(model: unknown): boolean {
+  return model === "gpt-image-2.5-flare" || model === "gpt-image-2.5-sunburst";
+}
+
+/** A whole number from 1 to 8. A count above the limit of a batch stays above it, so that the batch is refused. */
+export function clampPromptCorvantaImageCount(count: unknown): number {
+  return typeof count === "number" && Number.isFinite(count) ? Math.min(8, Math.max(1, Math.trunc(count))) : 1;
+}
