@@ -67,7 +67,7 @@ const chineseTitle = inChinese(
 
 /** Several edits of one file are a batch of one. */
 export const localizeApprovalTitle = (title: string): string =>
-  chineseTitle(title === "Write 1 files" ? "Write file" : title);
+  translated(chineseTitle(title === "Write 1 files" ? "Write file" : title));
 
 const chinesePolicy = inChinese((label) => policies.get(label));
 

@@ -121,6 +121,7 @@ const translations: Readonly<Record<Language, Readonly<Record<string, string>>>>
     本地文件系统操作审批: "Local filesystem action approval",
     安装列出的技能: "Install the listed skills",
     安装或启用列出的技能: "Install or enable the listed skills",
+    整理资料并入库: "Add documents to your knowledge base",
     "没有可入库的资料。": "There is nothing to add.",
     "DOZ Ariz 写入审批": "DOZ Ariz write approval",
     "PPT Corvanta 阶段 1/3": "PPT Corvanta, step 1 of 3",

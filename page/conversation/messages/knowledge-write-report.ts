@@ -21,6 +21,9 @@ const t = defineTexts({
   andMore: { "zh-CN": "{named} 等 {count} 篇", "en-US": "{named} and {more} more" },
 });
 
+/** The panel lists them all. Those that were left alone are the ones to look for, so they get more room. */
+const namedArticles = { changed: 10, written: 3, unwritten: 3 };
+
 const tones = {
   written: "success",
   skipped: "warning",
@@ -31,18 +34,19 @@ const tones = {
 
 export const whyAskedAgain = (): string => t("changedMeanwhile");
 
-export function articleListText({ count, named }: ArticleList): string {
-  const names = named.join(t("comma"));
-  return count > named.length ? t("andMore", { named: names, count, more: count - named.length }) : names;
+export function articleListText({ count, named }: ArticleList, most = named.length): string {
+  const names = named.slice(0, most).join(t("comma"));
+  return count > most ? t("andMore", { named: names, count, more: count - most }) : names;
 }
 
 /** What the thread says of an approved write to the knowledge base. */
 export function describeKnowledgeWrite(report: KnowledgeWriteReport) {
   const outcome = report.outcome === "written" && report.changed.count > 0 ? "skipped" : report.outcome;
+  const textOf = (list: keyof typeof namedArticles) => articleListText(report[list], namedArticles[list]);
   const lists = (["changed", "written", "unwritten"] as const)
     .filter((list) => report[list].count > 0)
-    .map((list) => t(`${list}List`, { articles: articleListText(report[list]) }));
+    .map((list) => t(`${list}List`, { articles: textOf(list) }));
   const reason = outcome === "asked_again" ? whyAskedAgain() : (report.reason ?? null);
-  const lines = outcome === "written" ? [articleListText(report.written)] : [reason, ...lists];
+  const lines = outcome === "written" ? [textOf("written")] : [reason, ...lists];
   return { tone: tones[outcome], title: t(outcome), lines };
 }

@@ -156,6 +156,10 @@ export const statusText = defineTexts({
     "zh-CN": "部分资料未能入库，请在会话中查看原因。",
     "en-US": "Some documents were not added. The conversation says why.",
   },
+  promotionFailed: {
+    "zh-CN": "入库未完成，请在会话中查看原因。",
+    "en-US": "Adding did not finish. The conversation says why.",
+  },
   promotionStopped: {
     "zh-CN": "已停止入库：写入了 {written} 份，其余 {unwritten} 份仍在“待入库”。",
     "en-US": "Stopped: {written} added. The other {unwritten} are still under “To add”.",

@@ -38,12 +38,17 @@ export async function continueKnowledgeBaseWriteApproval(
     ? carryOutPromotion(host, session, approval)
     : carryOutArticle(host, session, approval));
   const summary = describe(report);
+  const hasFailed = report.outcome === "failed" || (report.outcome === "written" && report.written.count === 0);
+  // A promotion belongs to no turn, although its approval names the thread's latest.
+  const isOfTurn = !write.sourcePromotion && Boolean(approval.turnMessageId);
+  if (hasFailed && isOfTurn) return failTurn(host, session, approval, summary);
+
   const message = createMessage("system", "DOZ Ariz", summary, [{ kind: "knowledge_write", report }]);
   changeThread(host, session.id, { summary }, message);
-
   if (report.outcome === "asked_again") return askAgain(host, approval, write);
-  const hasFailed = report.outcome === "failed" || (report.outcome === "written" && report.written.count === 0);
-  return hasFailed ? reportFailure(host, session, approval, summary) : goOn(host, session, approval, write);
+  if (isAwaitedByTurn(session, approval)) return continueTurn(host, session, approval, write);
+  host.setRuntimeSummary(hasFailed ? "failed" : "completed");
+  return saveAndRespond(host, session.id);
 }
 
 async function carryOutArticle(host: CorvantaBackendHost, session: Session, approval: ApprovalRequest) {
@@ -108,23 +113,19 @@ function askAgain(
   });
 }
 
-async function goOn(
+function continueTurn(
   host: CorvantaBackendHost,
   session: Session,
   approval: ApprovalRequest,
   write: KnowledgeBaseWriteApproval,
 ): Promise<SessionResponse> {
-  if (!isAwaitedByTurn(session, approval)) {
-    host.setRuntimeSummary("completed");
-    return saveAndRespond(host, session.id);
-  }
   const isEdited = write.contentDigest !== approval.knowledgeBase?.contentDigest && !write.append;
   const content = `Written to the knowledge base: ${write.articleId}.${isEdited ? " The user edited the text before confirming it." : ""}`;
   const results = approvedToolCalls(approval).map(({ id }) => ({ tool_use_id: id, content }));
   return host.continueRunCommandApproval(session, approval, null, results);
 }
 
-function reportFailure(
+function failTurn(
   host: CorvantaBackendHost,
   session: Session,
   approval: ApprovalRequest,

@@ -148,12 +148,14 @@ test("a note that is saved before the approval has the user asked again, and tol
 });
 
 test("each stage can be stopped, and keeps what it has finished", async () => {
-  const { host, workspace, stage, whenDone, approve, approval, reports } = await start();
+  const { host, workspace, stage, whenDone, approve, approval, reports, gateway } = await start();
   const paths = [writeFiles(workspace, threeFiles)];
   whenDone(2, () => host.sourceWork.stop("importing"));
   const { sources, ...counts } = await host.normalizeLlmWikiSources({ paths });
   expect(counts).toMatchObject({ ready: 2, failed: 0, remaining: 1 });
 
+  // The stop must not wait for a model that is slow to answer.
+  gateway.scriptReplies({ text: "", heldUntil: new Promise(() => {}) });
   whenDone(1, () => host.sourceWork.stop("tagging"));
   const { obstacle } = await host.promoteLlmWikiSources({ sourceIds: sources.map(({ sourceId }) => sourceId) });
   expect([obstacle, Boolean(approval())]).toEqual(["stopped", false]);

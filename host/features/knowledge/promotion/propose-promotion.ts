@@ -63,7 +63,7 @@ export async function proposePromotion(
   if (!first) return null;
   return {
     ...writeItemOf(first),
-    title: `整理 ${proposals.length} 份资料并入库`,
+    title: "整理资料并入库",
     changeKind: proposals.every(({ isNew }) => isNew) ? "create" : "update",
     diffText: proposals.map(({ articleId, diff }) => `@@ ${articleId}\n${shorten(diff, diffChars)}`).join("\n\n"),
     sourcePromotion: { ...promotion, sourceIds: sources.map(({ sourceId }) => sourceId) },

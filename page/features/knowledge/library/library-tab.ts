@@ -44,7 +44,7 @@ export function libraryTab(workspace: Workspace): TemplateResult {
       <div class="knowledge-row knowledge-toolbar">
         ${searchField(workspace)} ${filterButtons(workspace, view)}
         <span class="knowledge-note">${t("results", { count: view.visible.length })}</span>
-        ${libraryActions(workspace, view)}
+        <div class="knowledge-row knowledge-actions">${libraryActions(workspace, view)}</div>
       </div>
     </div>
     ${renderLlmWikiLibraryList(workspace, view)}

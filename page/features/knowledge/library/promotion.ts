@@ -61,8 +61,9 @@ function refreshLlmWikiAfterSourcePromotion(
 }
 
 function unusualEnd(report: KnowledgeWriteReport | null): Status | null {
-  if (!report || report.outcome === "failed") return null;
+  if (!report) return null;
   const { outcome, written, changed, unwritten } = report;
+  if (outcome === "failed") return ["promotionFailed"];
   if (outcome === "asked_again") return ["askedAgain"];
   if (outcome === "stopped")
     return ["promotionStopped", { written: written.count, unwritten: unwritten.count + changed.count }];
