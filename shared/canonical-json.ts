@@ -1,10 +1,9 @@
 /**
  * The one text of a plain value that hashes and comparisons use: keys ordered by code unit, absent members
- * dropped, no white space.
+ * dropped, no white space. Whatever JSON can't hold is written as null.
  */
 export function canonicalJson(value: unknown): string {
-  if (Array.isArray(value))
-    return `[${value.map((item) => canonicalJson(item === undefined ? null : item)).join(",")}]`;
+  if (Array.isArray(value)) return `[${Array.from(value, canonicalJson).join(",")}]`;
   if (typeof value === "object" && value !== null) {
     const members = value as Record<string, unknown>;
     const parts = Object.keys(members)
@@ -13,7 +12,5 @@ export function canonicalJson(value: unknown): string {
       .map((key) => `${JSON.stringify(key)}:${canonicalJson(members[key])}`);
     return `{${parts.join(",")}}`;
   }
-  const written = JSON.stringify(value);
-  if (written === undefined) throw new TypeError(`A ${typeof value} has no canonical text`);
-  return written;
+  return ["string", "number", "boolean"].includes(typeof value) ? JSON.stringify(value) : "null";
 }
