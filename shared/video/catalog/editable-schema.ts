@@ -1,0 +1,138 @@
+// Derives what the user may edit in a style from the content that its scene shows.
+import type { ClipCustomizationSchema, ClipFieldSchema } from "../clip-customization/schema.ts";
+import type { ClipTiming } from "../clip-customization/spec.ts";
+import type { SampleContent, StyleEntry } from "./family.ts";
+import { accentChoices, type Palette, paletteOf } from "./palettes.ts";
+
+/** A "line" token is plain text that starts a new line. */
+const TOKEN_KINDS = ["plain", "line", "keyword", "function", "string"];
+
+export function buildEditableSchema({ sample, palette }: StyleEntry, timing: ClipTiming): ClipCustomizationSchema {
+  const { title, subtitle, items, rows, data, tokens, pictures, screens, logo } = sample;
+  const colors = paletteOf(palette);
+  const fields: (ClipFieldSchema | "" | 0 | undefined)[] = [
+    title && textField("title", "标题", title, true),
+    subtitle && textField("subtitle", "副标题", subtitle, false),
+    items && listField(items),
+    rows && rowsField(rows),
+    data && dataField(data, colors),
+    tokens && tokensField(tokens),
+    pictures && slotsField(pictures, "图片", "image", "image"),
+    screens && slotsField(screens, "截图", "screenshot", "ui_image"),
+    logo && { fieldId: "logo", kind: "logo", label: "Logo", required: false, role: "logo" },
+    {
+      fieldId: "accent",
+      kind: "color",
+      label: "强调色",
+      required: true,
+      allowedValues: accentChoices(palette),
+      sampleValue: colors.accent,
+    },
+  ];
+  return {
+    schemaVersion: 3,
+    timing,
+    support: "editable",
+    editorFamily: rows || data || tokens ? "rows" : pictures || screens ? "media" : "text",
+    fields: fields.filter((field) => typeof field === "object"),
+  };
+}
+
+/** Scenes shrink a text to its place. The limit leaves room for a Chinese sample said in English, and keeps it legible. */
+const roomFor = (...samples: string[]): number =>
+  Math.min(40, Math.max(16, ...samples.map((sample) => sample.length * 4)));
+
+function textField(fieldId: string, label: string, sampleValue: string, required: boolean): ClipFieldSchema {
+  return { fieldId, kind: "text", label, required, maxCharacters: roomFor(sampleValue), sampleValue };
+}
+
+function listField(items: string[]): ClipFieldSchema {
+  return {
+    fieldId: "items",
+    kind: "text_list",
+    label: "文案列表",
+    required: true,
+    minItems: 2,
+    maxItems: items.length,
+    maxCharacters: roomFor(...items),
+    sampleValue: items,
+  };
+}
+
+function rowsField(rows: NonNullable<SampleContent["rows"]>): ClipFieldSchema {
+  const cell = (cellId: string, label: string, sampleValue: string) => ({
+    cellId,
+    label,
+    required: true,
+    maxCharacters: roomFor(sampleValue),
+    sampleValue,
+  });
+  return {
+    fieldId: "rows",
+    kind: "object_rows",
+    label: "条目",
+    required: true,
+    rows: rows.map(([heading, detail], index) => ({
+      rowId: `row-${index + 1}`,
+      label: `条目 ${index + 1}`,
+      cells: [cell("heading", "标题", heading), cell("detail", "说明", detail)],
+    })),
+  };
+}
+
+function dataField(data: NonNullable<SampleContent["data"]>, { accent, second, ink }: Palette): ClipFieldSchema {
+  const colors = [accent, second, ink];
+  return {
+    fieldId: "data",
+    kind: "data_rows",
+    label: "数据",
+    required: true,
+    rows: data.map(([sampleLabel, sampleValue], index) => ({
+      rowId: `value-${index + 1}`,
+      label: `数据 ${index + 1}`,
+      minValue: 0,
+      maxValue: 99_999,
+      color: colors[index % colors.length]!,
+      sampleLabel,
+      sampleValue,
+    })),
+  };
+}
+
+function tokensField(tokens: NonNullable<SampleContent["tokens"]>): ClipFieldSchema {
+  return {
+    fieldId: "tokens",
+    kind: "token_rows",
+    label: "代码",
+    required: true,
+    rows: tokens.map(([sampleKind, sampleValue], index) => ({
+      rowId: `token-${index + 1}`,
+      label: `片段 ${index + 1}`,
+      allowedKinds: TOKEN_KINDS,
+      maxCharacters: 24,
+      sampleKind,
+      sampleValue,
+    })),
+  };
+}
+
+function slotsField(
+  count: number,
+  label: string,
+  mediaKind: "image" | "screenshot",
+  attachmentRole: "image" | "ui_image",
+): ClipFieldSchema {
+  return {
+    fieldId: "pictures",
+    kind: "media_slots",
+    label,
+    required: false,
+    slots: Array.from({ length: count }, (_, index) => ({
+      slotId: `picture-${index + 1}`,
+      label: `${label} ${index + 1}`,
+      mediaKind,
+      attachmentRole,
+      required: false,
+    })),
+  };
+}
