@@ -11,6 +11,10 @@ interface Step {
 const list = "list.txt";
 const runs = "runs.txt";
 
+/** A thread's last prompt. It is answered at once: the steps that earlier turns left could use up a turn's rounds. */
+export const closingJob = "J0";
+export const closingAnswer = "That is all.";
+
 export const promptFor = (job: string) => `Please do ${job}`;
 export const jobsAskedIn = (text: string): string[] => text.match(/(?<=^Please do )J\d+$/gm) ?? [];
 export const isJob = (name: string) => /^J\d+$/.test(name);

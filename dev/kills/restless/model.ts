@@ -1,5 +1,5 @@
 import type { ModelReply, ModelRequest, Turn } from "../../gateway/model-call.ts";
-import { isJob, jobsAskedIn, repliesOf } from "./job.ts";
+import { closingAnswer, closingJob, isJob, jobsAskedIn, repliesOf } from "./job.ts";
 
 const summaryMark = "Known: ";
 const stepOf = (callId: string) => callId.split("_")[0]!;
@@ -12,7 +12,6 @@ export class ForgetfulModel {
   /** What was wrong with a request in itself. */
   readonly faults = new Set<string>();
   readonly heardJobs = new Set<string>();
-  readonly answeredJobs = new Set<string>();
   readonly #resultsByCall = new Map<string, string>();
   #calls = 0;
 
@@ -24,14 +23,14 @@ export class ForgetfulModel {
     const known = new Set([...summary, ...asked, ...this.#takeResults(turns).map(stepOf)]);
     // Only the request for a summary offers no tools.
     if (tools.length === 0) return { text: summaryMark + [...known].join(" ") };
+    if (known.has(closingJob)) return { text: closingAnswer };
 
-    const jobs = [...known].filter(isJob);
-    const steps = jobs
+    const steps = [...known]
+      .filter(isJob)
       .flatMap(repliesOf)
       .map((reply) => reply.filter(({ name }) => !known.has(name)))
       .find((reply) => reply.length > 0);
     if (steps) return { toolCalls: steps.map(({ name, call }) => ({ ...call, id: `${name}_${++this.#calls}` })) };
-    for (const job of jobs) this.answeredJobs.add(job);
     return { text: "All the steps have been taken." };
   }
 

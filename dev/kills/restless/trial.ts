@@ -3,7 +3,7 @@ import { join } from "node:path";
 import { languageModels } from "../../gateway/account-book.ts";
 import type { KillableHost } from "../killable-host.ts";
 import type { CreateScenario, Trial } from "../trial.ts";
-import { createWorkspace, promptFor, runsOf } from "./job.ts";
+import { closingAnswer, closingJob, createWorkspace, promptFor, runsOf } from "./job.ts";
 import { ForgetfulModel } from "./model.ts";
 import { RestlessUser } from "./user.ts";
 
@@ -36,9 +36,10 @@ const create: CreateScenario = (folder, reach) => {
   async function judge(host: KillableHost, { user, workspacePath }: (typeof threads)[number]): Promise<void> {
     await user.bringToRest(host);
     // Its turn shows the model the history as it is in the end.
-    await user.prompt(host);
+    await user.prompt(host, closingJob);
     const { messages, prompts } = await user.bringToRest(host);
-    assert(model.answeredJobs.has(user.jobs.at(-1)!), `The last prompt in ${workspacePath} got no answer.`);
+    const answer = messages.findLast(({ role }) => role === "assistant")?.content;
+    assert(answer?.includes(closingAnswer), `The last prompt in ${workspacePath} got no answer.`);
 
     for (const job of user.jobs) {
       const shown = messages.filter(({ role, content }) => role === "user" && content === promptFor(job)).length;

@@ -53,9 +53,9 @@ export class RestlessUser {
     }
   }
 
-  async prompt({ page }: KillableHost): Promise<void> {
+  async prompt({ page }: KillableHost, job?: string): Promise<void> {
     const { workspacePath, modelId, nextJob, onPrompted } = this.#options;
-    this.#openJob ??= nextJob();
+    this.#openJob ??= job ?? nextJob();
     const request = { mutationId: this.#openJob, prompt: promptFor(this.#openJob), attachments: [] };
     if (this.#sessionId) {
       const { status, reason } = await page.enqueuePrompt({ ...request, sessionId: this.#sessionId });
