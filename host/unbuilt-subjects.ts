@@ -11,7 +11,6 @@ import type { Session } from "../shared/session/session.ts";
 import type { SessionResponse } from "../shared/session/session-response.ts";
 import type * as connected from "./agent/informational/connected/services.ts";
 import type { KnowledgeBaseWritePlan } from "./agent/plans/plan-records.ts";
-import type { RevisionStudio } from "./agent/prompt-revision/prepare.ts";
 import type { GeneratedProjects } from "./agent/turn/project-approvals.ts";
 import type { TurnFrame } from "./agent/turn/turn-record.ts";
 import type { WecomCallDescription } from "./diagnostics/wecom-rejection.ts";
@@ -55,7 +54,6 @@ export interface UnbuiltSubjects {
   ): Promise<void>;
 
   // Media
-  readonly revisionStudio?: RevisionStudio;
   stageImageGenApprovalFromCompletion?(
     session: Session,
     reply: ProviderCompletion,

@@ -1,4 +1,5 @@
 // What the conversation asks of the host about generated pictures and videos.
+import type { PromptCorvantaVideoDraftSource } from "./targets/records.ts";
 
 export interface SaveMediaRequest {
   sourcePath: string;
@@ -18,10 +19,20 @@ export interface VideoHandoffRequest {
   artifactPath?: string;
 }
 
+/** A picture that the user attached to the turn. */
+export interface HandoffReference {
+  id: string;
+  path: string;
+  name: string;
+  kind: "image";
+  role: "reference_image";
+  size: number;
+}
+
 export interface VideoHandoff {
-  source: VideoHandoffRequest & { kind: "assistant-message" | "assistant-artifact" };
+  source: PromptCorvantaVideoDraftSource;
   prompt: string;
-  references?: unknown[];
+  references?: HandoffReference[];
 }
 
 export interface PlanFile {
@@ -29,6 +40,12 @@ export interface PlanFile {
   name: string;
 }
 
-export type PreparedVideoHandoff =
-  | ({ ok: true; turnMessageId: string } & VideoHandoff)
-  | { ok: false; code: string; message: string; artifactChoices?: PlanFile[] };
+export interface HandoffFailure {
+  ok: false;
+  code: "source_unavailable" | "artifact_unavailable" | "artifact_selection_required" | "reference_unavailable";
+  message: string;
+  /** The files to choose from, when the turn wrote several. */
+  artifactChoices?: PlanFile[];
+}
+
+export type PromptCorvantaVideoHandoff = ({ ok: true; turnMessageId: string } & VideoHandoff) | HandoffFailure;

@@ -3,13 +3,13 @@ import type { ExecutionRecord } from "../agent/execution-record.ts";
 import type { ApprovalHistoryEntry, ApprovalRequest } from "../approvals/approval-request.ts";
 import type { PermissionAccessSnapshot } from "../approvals/permission-access.ts";
 import type { ContextBudgetSnapshot } from "../context/context-budget.ts";
+import type { PromptCorvantaRevisionResponse } from "../media/revision/records.ts";
 import type { ProviderSettings } from "../providers/provider-settings.ts";
 import type { WorkspaceContext } from "../workspace/workspace-context.ts";
 import type { SessionLifecycleProjection } from "./progress/lifecycle-projection.ts";
 import type { TaskRuntimeStep } from "./progress/runtime-step.ts";
 import type { RuntimeSummary } from "./progress/runtime-summary.ts";
 import type { TaskChain } from "./progress/task-chain.ts";
-import type { RevisionResult } from "./prompt-revision.ts";
 import type { Session } from "./session.ts";
 import type {
   AccountAuthState,
@@ -49,5 +49,5 @@ export interface SessionResponse extends WorkbenchView {
   taskChain?: TaskChain | null;
   contextBudget?: ContextBudgetSnapshot;
   /** Only in the answer to a prompt that asked for a revision. */
-  promptCorvantaRevision?: RevisionResult;
+  promptCorvantaRevision?: PromptCorvantaRevisionResponse;
 }

@@ -1,33 +1,27 @@
 import { expect, test } from "vitest";
-import type { RevisionResult } from "../../../shared/session/prompt-revision.ts";
+import { eventually } from "../../../shared/eventually.fixture.ts";
+import { imageContext, proposalFor } from "../../../shared/media/revision/contexts.fixture.ts";
+import { revisionsOf, upsertPromptCorvantaRevisionTarget } from "../../../shared/media/targets/change-targets.ts";
 import { changeSession } from "../../sessions/state/live-session.ts";
 import { startScriptedHost } from "../turn/scripted-host.fixture.ts";
 import { extractPromptCorvantaSkillInstruction } from "./instruction.ts";
-import type { RevisionStudio } from "./prepare.ts";
 
 const image = { mediaType: "image", taskId: "cat", jobId: null } as const;
-const proposal = { ...image, prompt: "A cat at dusk", changeSummary: ["Warmer light"] };
 
-/** A thread with generated results, and a studio that proposes what the test says. */
-async function startStudio(
-  results: string[],
-  propose: () => Promise<RevisionResult>,
-  references: { id: string }[] = [],
-) {
+/** A thread with generated pictures. */
+async function startStudio(results: string[], references: object[] = []) {
   const thread = await startScriptedHost();
   const { host, sessionId } = thread;
-  const context = { contextVersion: 3, ...image, sessionId, references };
-  const imageTasks = Object.fromEntries(results.map((id) => [id, { context }]));
-  const revisions = { schemaVersion: 1, imageTasks, videoJobs: {} } as const;
-  changeSession(host, sessionId, () => ({ promptCorvantaRevisionContext: revisions }));
-  const revisionStudio: RevisionStudio = {
-    normalizePromptCorvantaRevisionSessionContext: () => revisions,
-    getPromptCorvantaRevisionTarget: (_, __, id) =>
-      results.includes(id) ? { ok: true, target: { context } } : { ok: false, code: "target_unavailable" },
-    proposePromptCorvantaRevision: propose,
-  };
-  Object.assign(host, { revisionStudio });
-  return thread;
+  const record = (change: object) =>
+    changeSession(host, sessionId, (session) =>
+      upsertPromptCorvantaRevisionTarget(session, { ...imageContext({ sessionId }), references, ...change }),
+    );
+  changeSession(host, sessionId, () => ({
+    promptCorvantaRevisionContext: { schemaVersion: 1, imageTasks: {}, videoJobs: {} },
+  }));
+  for (const taskId of results) record({ taskId });
+  const proposal = proposalFor(imageContext({ sessionId }));
+  return { ...thread, record, proposal, reply: { text: JSON.stringify({ kind: "proposal", proposal }) } };
 }
 
 test.each([
@@ -40,32 +34,44 @@ test.each([
   expect(extractPromptCorvantaSkillInstruction(prompt)).toBe(instruction);
 });
 
-test("a proposal is stored on its result and shown, and no model of the turn is called", async () => {
-  const thread = await startStudio(["cat"], async () => ({ kind: "proposal", proposal }));
+test("a proposal is stored on its result and shown, after one call of the model without tools", async () => {
+  const { proposal, ...thread } = await startStudio(["cat"]);
+  thread.gateway.scriptReplies(thread.reply);
   const { session, promptCorvantaRevision } = await thread.host.submitPrompt({
     sessionId: "",
     prompt: "/prompt-corvanta warmer",
   });
   expect(promptCorvantaRevision).toEqual({ kind: "proposal", proposal });
-  expect(session.promptCorvantaRevisionContext?.imageTasks.cat).toMatchObject({
-    proposal: { status: "current", proposal },
-  });
+  expect(revisionsOf(session).imageTasks.cat?.proposal).toEqual({ status: "current", proposal });
   expect(session.messages.at(-1)?.blocks?.map(({ kind }) => kind)).toEqual(["markdown", "prompt_corvanta_revision"]);
-  expect(thread.requests()).toEqual([]);
+  expect(thread.requests().map(({ tools }) => tools)).toEqual([[]]);
 });
 
-test.each<[string, { results?: string[]; prompt?: string; target?: object; references?: { id: string }[] }]>([
+test("a proposal for a prompt that changed meanwhile is not stored, and the result stays readable", async () => {
+  const thread = await startStudio(["cat"]);
+  const model = Promise.withResolvers<void>();
+  thread.gateway.scriptReplies({ ...thread.reply, heldUntil: model.promise });
+  const answer = thread.host.submitPrompt({ sessionId: thread.sessionId, prompt: "/prompt-corvanta warmer" });
+  await eventually(() => expect(thread.requests()).toHaveLength(1));
+  thread.record({ prompt: "A dog" });
+  model.resolve();
+  const target = revisionsOf((await answer).session).imageTasks.cat;
+  expect([target?.context.prompt, target?.proposal]).toEqual(["A dog", undefined]);
+});
+
+test.each<[string, { results?: string[]; prompt?: string; target?: object; references?: object[] }]>([
   ["请输入具体的调整要求", { prompt: "/prompt-corvanta" }],
   ["没有可调整的结果", { results: [] }],
   ["多个可调整结果", { results: ["cat", "dog"] }],
   ["标识无效", { target: { ...image, more: 1 } }],
   ["不存在或已删除", { target: { ...image, taskId: "dog" } }],
-  ["参考素材已删除", { references: [{ id: "gone" }] }],
-  ["AI 调整暂时不可用", {}],
+  ["参考素材已删除", { references: [{ id: "gone", name: "gone.png", kind: "image", role: "style" }] }],
+  ["AI 修订服务请求失败", {}],
 ])(
   "a failure is answered in the thread: %s",
   async (text, { results = ["cat"], prompt = "/prompt-corvanta warmer", target, references }) => {
-    const thread = await startStudio(results, () => Promise.reject(new Error("Down.")), references);
+    const thread = await startStudio(results, references);
+    thread.gateway.scriptReplies({ status: 500 });
     const response = await thread.host.submitPrompt({
       sessionId: thread.sessionId,
       prompt,

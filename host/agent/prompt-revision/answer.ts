@@ -1,6 +1,8 @@
-import { isRecord } from "../../../shared/rules.ts";
+import { targetIdOf } from "../../../shared/media/revision/identity.ts";
+import type { PromptCorvantaRevisionResponse } from "../../../shared/media/revision/records.ts";
+import { revisionsOf, withTarget } from "../../../shared/media/targets/change-targets.ts";
+import { storedTarget } from "../../../shared/media/targets/read-targets.ts";
 import type { MessageBlock } from "../../../shared/session/message-block.ts";
-import type { RevisionResult } from "../../../shared/session/prompt-revision.ts";
 import type { Session } from "../../../shared/session/session.ts";
 import type { SessionResponse } from "../../../shared/session/session-response.ts";
 import { executionAbortContext } from "../../core/call-contexts.ts";
@@ -17,9 +19,7 @@ import {
   createPromptCorvantaSkillError,
   type PreparedRevision,
   preparePromptCorvantaSkillRevision,
-  type RevisionExecution,
   sessionGone,
-  targetIdOf,
 } from "./prepare.ts";
 
 /** Answers with a proposal for the user to check. No tool runs and nothing is generated; a failure is an answer too. */
@@ -30,7 +30,7 @@ export async function answerPromptRevision(
 ): Promise<SessionResponse> {
   const { sessionId } = owner;
   const session = showPrompt(host, owner, submission.displayPrompt ?? submission.prompt);
-  const prepared = preparePromptCorvantaSkillRevision(host.revisionStudio, session, submission);
+  const prepared = preparePromptCorvantaSkillRevision(session, submission);
   const result = prepared.ok ? await propose(host, submission, owner, prepared) : prepared.response;
 
   const text = formatPromptCorvantaSkillResult(result);
@@ -38,7 +38,7 @@ export async function answerPromptRevision(
   const blocks: MessageBlock[] = proposal
     ? [
         { kind: "markdown", text },
-        { kind: "prompt_corvanta_revision", proposal },
+        { kind: "prompt_corvanta_revision", proposal: { ...proposal } },
       ]
     : [];
   changeSession(host, sessionId, (live) => ({
@@ -60,11 +60,15 @@ async function propose(
   submission: PromptSubmission,
   owner: TurnOwner,
   { context, request }: PreparedRevision,
-): Promise<RevisionResult> {
+): Promise<PromptCorvantaRevisionResponse> {
   await host.markExpertPreparationStarted(owner.sessionId);
   try {
-    const execution = submission.expertContext ? expertExecution(host, submission, owner) : undefined;
-    return await host.revisionStudio!.proposePromptCorvantaRevision(context, request, execution);
+    const abortSignal = executionAbortContext.getStore();
+    const expert = submission.expertContext && expertExecution(host, submission, owner);
+    const result = await host.proposePromptCorvantaRevision(context, request, { ...expert, abortSignal });
+    // The service reports a stopped request as a failure of the model.
+    abortSignal?.throwIfAborted();
+    return result;
   } catch {
     executionAbortContext.getStore()?.throwIfAborted();
     return createPromptCorvantaSkillError(
@@ -76,7 +80,7 @@ async function propose(
   }
 }
 
-function expertExecution(host: CorvantaBackendHost, submission: PromptSubmission, owner: TurnOwner): RevisionExecution {
+function expertExecution(host: CorvantaBackendHost, submission: PromptSubmission, owner: TurnOwner) {
   const { sessionId, turnMessageId } = owner;
   const preparation = ownExpertPreparation(host, owner);
   const known = [...(availableSession(host, sessionId).attachmentMemory ?? []), ...(submission.attachments ?? [])];
@@ -89,27 +93,22 @@ function expertExecution(host: CorvantaBackendHost, submission: PromptSubmission
     attachments: preparation
       ? (preparation.revisionAttachments ?? [])
       : [...new Map(known.map((one) => [one.id, one])).values()],
-    abortSignal: executionAbortContext.getStore(),
   };
 }
 
 /** Makes a proposal the current one of the result that it revises. */
 export function persistPromptCorvantaSkillProposal(
   session: Session,
-  { selector }: PreparedRevision,
-  result: RevisionResult,
+  { context }: PreparedRevision,
+  result: PromptCorvantaRevisionResponse,
 ): Session {
-  const revisions = session.promptCorvantaRevisionContext;
-  if (!revisions || result.kind !== "proposal" || result.proposal.mediaType !== selector.mediaType) return session;
-  const list = selector.mediaType === "image" ? "imageTasks" : "videoJobs";
-  const id = targetIdOf(selector);
-  const target = revisions[list][id];
-  if (!isRecord(target)) return session;
-  const revised = { ...target, proposal: { status: "current", proposal: result.proposal } };
-  return { ...session, promptCorvantaRevisionContext: { ...revisions, [list]: { ...revisions[list], [id]: revised } } };
+  const target = storedTarget(revisionsOf(session), context.mediaType, targetIdOf(context));
+  // The prompt may have changed while the model worked. A proposal for another version would make all targets unreadable.
+  if (result.kind !== "proposal" || target?.context.contextVersion !== result.proposal.contextVersion) return session;
+  return withTarget(session, { ...target, proposal: { status: "current", proposal: result.proposal } });
 }
 
-export function formatPromptCorvantaSkillResult(result: RevisionResult): string {
+export function formatPromptCorvantaSkillResult(result: PromptCorvantaRevisionResponse): string {
   if (result.kind === "recoverable_error") return result.message;
   if (result.kind === "clarification") {
     const options = result.options.map((option, index) => `${index + 1}. ${option}`);

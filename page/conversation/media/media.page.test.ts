@@ -1,7 +1,7 @@
 import { afterEach, expect, test, vi } from "vitest";
 import "../../styles/page.css";
 import type { CorvantaApi } from "../../../bridge/bridge-api.ts";
-import type { PreparedVideoHandoff } from "../../../shared/media/feed-media.ts";
+import type { PromptCorvantaVideoHandoff } from "../../../shared/media/feed-media.ts";
 import type { GalleryItem } from "../../../shared/session/message-block.ts";
 import type { PluginRegistry } from "../../../shared/session/workbench-records.ts";
 import { sessionId } from "../../runtime/session-records.fixture.ts";
@@ -86,7 +86,7 @@ function showVideoPlan(prepare: CorvantaApi["preparePromptCorvantaVideoHandoff"]
   return opened;
 }
 
-const prepared: PreparedVideoHandoff = {
+const prepared: PromptCorvantaVideoHandoff = {
   ok: true,
   source: { kind: "assistant-message", sessionId, messageId: "reply" },
   prompt: "A plan",

@@ -1,6 +1,7 @@
 // What a thread has stored is checked again at every read. One target that is not valid makes them all unreadable.
 import type { MediaKind } from "../../account/media-models.ts";
 import { hasExactKeys, isCount, isNonBlank, isRecord, isText } from "../../rules.ts";
+import type { RevisionTargetSelector } from "../../session/session-requests.ts";
 import { isSafeIdentifier } from "../identifiers.ts";
 import { isDraftPrompt } from "../revision/context.ts";
 import { isInOwnVideoDraft, targetIdOf } from "../revision/identity.ts";
@@ -52,6 +53,23 @@ export function storedTarget(
   const targets = revisions[TARGET_LISTS[mediaType]];
   // "constructor" is a safe identifier too.
   return isSafeIdentifier(targetId) && Object.hasOwn(targets, targetId) ? targets[targetId] : undefined;
+}
+
+export const selectorOf = (mediaType: MediaKind, targetId: string): RevisionTargetSelector =>
+  mediaType === "image" ? { mediaType, taskId: targetId, jobId: null } : { mediaType, taskId: null, jobId: targetId };
+
+export const targetIdOfSelector = (selector: RevisionTargetSelector): string =>
+  selector.mediaType === "image" ? selector.taskId : selector.jobId;
+
+/** Images first. */
+export function targetSelectors({
+  imageTasks,
+  videoJobs,
+}: PromptCorvantaRevisionSessionContext): RevisionTargetSelector[] {
+  return [
+    ...Object.keys(imageTasks).map((taskId) => selectorOf("image", taskId)),
+    ...Object.keys(videoJobs).map((jobId) => selectorOf("video", jobId)),
+  ];
 }
 
 export function normalizePromptCorvantaVideoDraftSource(value: unknown): PromptCorvantaVideoDraftSource | null {
