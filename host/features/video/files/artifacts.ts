@@ -1,10 +1,11 @@
 // The three things that a render makes, and what the executor and the private store tell each other about them.
+import {
+  VIDEO_CORVANTA_ARTIFACT_KINDS,
+  type VideoCorvantaArtifactKind,
+  type VideoCorvantaRenderStatus,
+  type VideoCorvantaRetryOperation,
+} from "../../../../shared/video/render.ts";
 
-export const ARTIFACT_KINDS = ["remotion_project", "html_preview", "mp4"] as const;
-export type ArtifactKind = (typeof ARTIFACT_KINDS)[number];
-
-export type RenderStatus = "complete" | "partial" | "failed" | "cancelled";
-export type RetryOperation = "retry_export" | "retry_preview";
 /** "pending" was verified in staging or by an earlier job, and is not yet published or checked again. */
 export type VerificationState = "missing" | "pending" | "verified" | "failed";
 
@@ -19,7 +20,7 @@ export interface ResolvedMaterial {
 }
 
 export interface TerminalArtifact {
-  kind: ArtifactKind;
+  kind: VideoCorvantaArtifactKind;
   path: string;
   verificationState: VerificationState;
 }
@@ -31,12 +32,14 @@ export interface RenderRegistration {
   sceneHash: string;
   runtimeVersion: string;
   protocolVersion: string;
-  status: RenderStatus;
+  status: VideoCorvantaRenderStatus;
   artifacts: TerminalArtifact[];
 }
 
 export function isCompleteArtifactSet(artifacts: readonly { kind: string }[]): boolean {
-  return artifacts.length === 3 && ARTIFACT_KINDS.every((kind) => artifacts.some((one) => one.kind === kind));
+  return (
+    artifacts.length === 3 && VIDEO_CORVANTA_ARTIFACT_KINDS.every((kind) => artifacts.some((one) => one.kind === kind))
+  );
 }
 
 export function assertCompleteArtifactSet(artifacts: readonly { kind: string }[]): void {
@@ -45,12 +48,12 @@ export function assertCompleteArtifactSet(artifacts: readonly { kind: string }[]
 
 /** What can be made again from a stored render's verified project. */
 export function allowedRetryOperations(render: {
-  artifacts: readonly { kind: ArtifactKind; verified: boolean; path: string | null }[];
-}): RetryOperation[] {
-  const find = (kind: ArtifactKind) => render.artifacts.find((artifact) => artifact.kind === kind);
+  artifacts: readonly { kind: VideoCorvantaArtifactKind; verified: boolean; path: string | null }[];
+}): VideoCorvantaRetryOperation[] {
+  const find = (kind: VideoCorvantaArtifactKind) => render.artifacts.find((artifact) => artifact.kind === kind);
   const project = find("remotion_project");
   if (!project?.verified || !project.path) return [];
-  const operations: RetryOperation[] = [];
+  const operations: VideoCorvantaRetryOperation[] = [];
   if (find("mp4")?.verified === false) operations.push("retry_export");
   if (find("html_preview")?.verified === false) operations.push("retry_preview");
   return operations;
