@@ -1,0 +1,19 @@
+// What the driver and the player's page hand each other.
+
+/** The global in which the page's scene script leaves a `SceneBundle`. */
+export const BUNDLE_GLOBAL = "corvantaScene";
+/** The global function with which the driver shows a frame. It resolves when the frame can be captured. */
+export const SHOW_FRAME_GLOBAL = "corvantaShowFrame";
+
+export type CompiledModule = (require: (specifier: string) => unknown, exports: Record<string, unknown>) => void;
+
+export interface SceneBundle {
+  width: number;
+  height: number;
+  fps: number;
+  durationInFrames: number;
+  props: Record<string, unknown>;
+  assets: string[];
+  /** By their paths in lower case. */
+  modules: Record<string, CompiledModule>;
+}
