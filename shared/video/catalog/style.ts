@@ -49,3 +49,6 @@ export interface VideoReelmarkStyle {
   /** The card's description, the first fit line and the limitation, for a window in English. */
   english: { description: string; fit: string; limitation: string };
 }
+
+/** The moment of a clip that its poster shows, and at which a preview rests. Scenes are composed for it. */
+export const VIDEO_REELMARK_PREVIEW_FRAME_RATIO = 0.6;

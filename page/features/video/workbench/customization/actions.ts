@@ -1,0 +1,106 @@
+// Entering the customization view, and what it asks of the user, the model and the host.
+import type { PictureRole } from "../../../../../shared/video/attachment-roles.ts";
+import type {
+  ClipCustomizationSchema,
+  ClipFieldSchemaOf,
+} from "../../../../../shared/video/clip-customization/schema.ts";
+import { isBound } from "../../../../../shared/video/context/envelope.ts";
+import { type ClipCustomizationDraft, createClipCustomizationDraft } from "../../clip/draft.ts";
+import { freezeClipCustomizationSpec } from "../../clip/freeze-spec.ts";
+import { videoReelmarkCustomizationAssistError } from "../../clip/gates.ts";
+import { updateClipCustomizationField } from "../../clip/update-field.ts";
+import { renewEvidence, syncDirectObjective } from "../envelope-edits.ts";
+import { type CustomizationAssist, selectedStyle, type Workbench } from "../panel-state.ts";
+
+export type DraftEdit = (draft: ClipCustomizationDraft, schema: ClipCustomizationSchema) => ClipCustomizationDraft;
+
+export function beginCustomization(workbench: Workbench): void {
+  const { state } = workbench;
+  syncDirectObjective(workbench);
+  const style = selectedStyle(workbench);
+  if (style && state.intent.trim()) {
+    // The user has just confirmed this style with the present context in view.
+    renewEvidence(state);
+    const schema = style.editableSchema;
+    const logo = state.contextEnvelope?.attachments.find((held) => held.role === "logo" && isBound(held));
+    let draft = createClipCustomizationDraft(style.key, schema);
+    for (const { kind, fieldId } of schema.fields)
+      if (logo && kind === "logo") draft = updateClipCustomizationField(draft, schema, fieldId, logo.attachmentId);
+    state.customizationDraft = draft;
+    state.customizationAssist = undefined;
+    state.refreshNotice = "";
+    state.failure = "";
+    state.preflight = true;
+  }
+  workbench.draw();
+}
+
+export function editDraft(workbench: Workbench, edit: DraftEdit): void {
+  const { state } = workbench;
+  const style = selectedStyle(workbench);
+  if (!style || !state.customizationDraft) return;
+  state.customizationDraft = edit(state.customizationDraft, style.editableSchema);
+  state.failure = "";
+  workbench.draw();
+}
+
+const messageOf = (error: unknown): string => (error instanceof Error ? error.message : String(error));
+
+/** `role` is absent for a logo field. */
+export async function pickPicture(
+  workbench: Workbench,
+  place: (attachmentId: string) => DraftEdit,
+  role?: PictureRole,
+): Promise<void> {
+  const { state, callbacks } = workbench;
+  const { selectedKey, intent } = state;
+  try {
+    const pick = await (role ? callbacks.onPickMedia?.(intent, role) : callbacks.onPickLogo?.(intent));
+    if (!pick || workbench.state !== state) return;
+    state.contextEnvelope = structuredClone(pick.envelope);
+    if (state.selectedKey !== selectedKey) return;
+    // The picture changes the context, but it was picked for this very style.
+    if (!state.reconfirmationRequired) renewEvidence(state);
+    editDraft(workbench, place(pick.attachmentId));
+  } catch (error) {
+    state.failure = messageOf(error);
+    workbench.draw();
+  }
+}
+
+export async function requestAssist(
+  workbench: Workbench,
+  { fieldId, label, maxItems, maxCharacters }: ClipFieldSchemaOf<"text_list">,
+  values: string[],
+): Promise<void> {
+  const { state, callbacks } = workbench;
+  // Typing drops this record from the state, and with it an answer that is still to come.
+  const assist: CustomizationAssist = { fieldId };
+  state.customizationAssist = assist;
+  workbench.draw();
+  const request = { fieldId, label, values, maxItems: maxItems ?? values.length, maxCharacters };
+  const answer = await callbacks
+    .requestCustomizationAssist?.({ styleKey: state.selectedKey!, ...request })
+    .catch(() => undefined);
+  if (answer && !answer.fallbackReason) assist.values = answer.values;
+  else assist.error = videoReelmarkCustomizationAssistError(answer?.fallbackReason ?? "provider_unavailable");
+  workbench.draw();
+}
+
+export async function generateSelection(workbench: Workbench): Promise<void> {
+  const { state, callbacks } = workbench;
+  const { source, intent, recommendationEvidence, customizationDraft: draft } = state;
+  const style = selectedStyle(workbench);
+  if (state.generating || !style || draft?.validation.state !== "valid") return;
+  state.generating = true;
+  state.failure = "";
+  workbench.draw();
+  try {
+    const customizationSpec = freezeClipCustomizationSpec(draft, style.editableSchema);
+    await callbacks.onGenerate?.({ style, source, intent, customizationSpec, recommendationEvidence });
+  } catch (error) {
+    state.failure = messageOf(error);
+  }
+  state.generating = false;
+  workbench.draw();
+}

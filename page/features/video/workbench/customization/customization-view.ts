@@ -1,0 +1,70 @@
+import { html } from "lit-html";
+import type { ClipCustomizationSchema } from "../../../../../shared/video/clip-customization/schema.ts";
+import type { ClipTiming } from "../../../../../shared/video/clip-customization/spec.ts";
+import type { ClipCustomizationDraft } from "../../clip/draft.ts";
+import { contextStrip } from "../context-strip.ts";
+import type { Workbench } from "../panel-state.ts";
+import { type VideoReelmarkPanelStyle, worded } from "../panel-styles.ts";
+import { preview } from "../previews.ts";
+import { customizationFieldMarkup } from "./field-editors.ts";
+import { schemaLabel, t } from "./texts.ts";
+
+export function customizationWorkbench(
+  workbench: Workbench,
+  style: VideoReelmarkPanelStyle,
+  draft: ClipCustomizationDraft,
+): unknown {
+  const { state } = workbench;
+  const schema = style.editableSchema;
+  function highlightMarker(event: Event): void {
+    state.focusedMarker = (event.target as Element).closest<HTMLElement>("[data-marker]")?.dataset.marker;
+    workbench.draw();
+  }
+  const editors =
+    schema.support === "fixed" || schema.support === "insufficient"
+      ? html`<h4>${t(schema.support)}</h4>
+          <p class="reelmark-note">${t(`${schema.support}Detail`)}</p>`
+      : schema.fields.map((field, index) => customizationFieldMarkup(workbench, field, draft.fields[index]));
+  return html`${contextStrip(workbench)}
+    <div class="reelmark-customization" data-editor-family=${schema.editorFamily ?? "read_only"}>
+      <section class="reelmark-stage" aria-label=${t("shotPreview")}>
+        <h3>${worded(style, "name")}</h3>
+        <div class="reelmark-map">
+          ${preview(style, "eager")}
+          <ul aria-hidden="true">
+            ${markersOf(schema).map(
+              ({ id, label }, index) =>
+                html`<li data-placement=${index % 4} ?data-active=${id === state.focusedMarker}>${schemaLabel(label)}</li>`,
+            )}
+          </ul>
+        </div>
+        <p>${worded(style, "description")}</p>
+        <p class="reelmark-note">${t("sampleShown")}</p>
+      </section>
+      <section class="reelmark-editors" aria-label=${t("adjust")} @focusin=${highlightMarker}>
+        ${editors}
+        <p class="reelmark-note">${templateDurationLabel(schema.timing)}</p>
+      </section>
+    </div>`;
+}
+
+function markersOf({ fields }: ClipCustomizationSchema): { id: string; label: string }[] {
+  return fields.flatMap((field) => {
+    if ("rows" in field) return field.rows.map(({ rowId, label }) => ({ id: rowId, label }));
+    if ("slots" in field) return field.slots.map(({ slotId, label }) => ({ id: slotId, label }));
+    return { id: field.fieldId, label: field.label };
+  });
+}
+
+const templateDurationLabel = ({ fps, durationInFrames }: ClipTiming): string =>
+  t("duration", { seconds: Number((durationInFrames / fps).toFixed(1)), fps });
+
+export function focusPendingCustomizationField({ state, elements }: Workbench): void {
+  if (!state.pendingCustomizationFocus) return;
+  const { fieldId, index } = state.pendingCustomizationFocus;
+  const input = elements.content.querySelectorAll<HTMLElement>(`[data-marker="${CSS.escape(fieldId)}"] input`)[index];
+  if (!input) return;
+  state.pendingCustomizationFocus = undefined;
+  input.scrollIntoView({ block: "nearest" });
+  input.focus();
+}

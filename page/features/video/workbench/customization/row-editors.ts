@@ -1,0 +1,105 @@
+// The editors of rows whose number the style fixes: texts, labelled numbers and pieces of code.
+import { html, nothing } from "lit-html";
+import { live } from "lit-html/directives/live.js";
+import type { ClipFieldSchemaOf } from "../../../../../shared/video/clip-customization/schema.ts";
+import type { ClipFieldOf } from "../../../../../shared/video/clip-customization/spec.ts";
+import { selectControl } from "../../../../controls/choice.ts";
+import {
+  updateClipCustomizationDataRow,
+  updateClipCustomizationObjectRowCell,
+  updateClipCustomizationTokenRow,
+} from "../../clip/update-rows.ts";
+import type { Workbench } from "../panel-state.ts";
+import { editDraft } from "./actions.ts";
+import { textInput } from "./text-input.ts";
+import { schemaLabel, t, tokenKindLabel } from "./texts.ts";
+
+/** Draws the rows that are at the same index, with the same id, in schema and draft. */
+function alignedRows<Rules extends { rowId: string; label: string }, Row extends { rowId: string }>(
+  rules: Rules[],
+  rows: Row[],
+  controls: (rules: Rules, row: Row, label: string) => unknown,
+): unknown {
+  return rules.map((rule, index) => {
+    const row = rows[index];
+    if (row?.rowId !== rule.rowId) return nothing;
+    const label = schemaLabel(rule.label);
+    return html`<div class="reelmark-row" data-marker=${rule.rowId}><span>${label}</span>${controls(rule, row, label)}</div>`;
+  });
+}
+
+export function objectRows(
+  workbench: Workbench,
+  { fieldId, rows }: ClipFieldSchemaOf<"object_rows">,
+  field: ClipFieldOf<"object_rows">,
+): unknown {
+  return alignedRows(rows, field.value, ({ rowId, cells }, row, label) =>
+    cells.map((cell, index) => {
+      const held = row.cells[index];
+      if (held?.cellId !== cell.cellId) return nothing;
+      return textInput(`${label} · ${schemaLabel(cell.label)}`, held.value, cell, (text) =>
+        editDraft(workbench, (draft, schema) =>
+          updateClipCustomizationObjectRowCell(draft, schema, fieldId, rowId, cell.cellId, text),
+        ),
+      );
+    }),
+  );
+}
+
+export function dataRows(
+  workbench: Workbench,
+  { fieldId, rows }: ClipFieldSchemaOf<"data_rows">,
+  field: ClipFieldOf<"data_rows">,
+): unknown {
+  return alignedRows(rows, field.value, ({ rowId, minValue, maxValue, color }, row, name) => {
+    const change = (patch: Partial<typeof row>) =>
+      editDraft(workbench, (draft, schema) =>
+        updateClipCustomizationDataRow(draft, schema, fieldId, rowId, { ...row, ...patch }),
+      );
+    function changeValue(event: Event): void {
+      const input = event.target as HTMLInputElement;
+      if (Number.isFinite(input.valueAsNumber)) {
+        change({ value: input.valueAsNumber });
+        return;
+      }
+      // Selected, so that the next digit replaces what the user has just tried to delete.
+      input.valueAsNumber = row.value;
+      input.select();
+    }
+    return html`${textInput(t("nameOf", { name }), row.label, { required: true, maxCharacters: null }, (label) => change({ label }))}
+      <input
+        type="number"
+        class="input"
+        step="any"
+        min=${minValue}
+        max=${maxValue}
+        aria-label=${t("valueOf", { name })}
+        aria-invalid=${!(row.value >= minValue && row.value <= maxValue)}
+        .valueAsNumber=${live(row.value)}
+        @input=${changeValue}
+      />
+      <i class="reelmark-swatch" .style=${`--swatch: ${color}`}></i>`;
+  });
+}
+
+export function tokenRows(
+  workbench: Workbench,
+  { fieldId, rows }: ClipFieldSchemaOf<"token_rows">,
+  field: ClipFieldOf<"token_rows">,
+): unknown {
+  return alignedRows(rows, field.value, ({ rowId, allowedKinds, maxCharacters }, row, name) => {
+    const change = (patch: Partial<typeof row>) =>
+      editDraft(workbench, (draft, schema) =>
+        updateClipCustomizationTokenRow(draft, schema, fieldId, rowId, { ...row, ...patch }),
+      );
+    return [
+      selectControl({
+        label: t("kindOf", { name }),
+        value: row.kind,
+        options: allowedKinds.map((value) => ({ value, label: tokenKindLabel(value) })),
+        choose: (kind) => change({ kind }),
+      }),
+      textInput(t("contentOf", { name }), row.value, { required: true, maxCharacters }, (value) => change({ value })),
+    ];
+  });
+}
