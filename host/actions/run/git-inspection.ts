@@ -4,9 +4,10 @@ import { resolveGitExecutable } from "../../core/programs/git.ts";
 import {
   findsOtherRepository,
   harmlessGitEnvironment,
-  indexLeadsOutside,
   inspectionOptions,
+  summarizeIndex,
 } from "../../core/programs/git-inspection.ts";
+import { submoduleLeadsToOtherFiles } from "../../permissions/commands/own-history.ts";
 import { gitInspectionStart, isReadOnlyShellCommand } from "../../permissions/commands/read-only-commands.ts";
 import { isShellInvocation } from "../../permissions/commands/shell-invocation.ts";
 
@@ -28,9 +29,12 @@ export async function withHarmlessGit(
   if (!args) return { args: suggestion.args, env: environment };
   const env = await harmlessGitEnvironment(cwd);
   if (!env) throw new Error("Git was not run: it is missing, or the repository's settings can't be read.");
-  const [isOther, leadsOutside] = await Promise.all([findsOtherRepository(cwd, env), indexLeadsOutside(cwd, env)]);
+  const [isOther, index] = await Promise.all([findsOtherRepository(cwd, env), summarizeIndex(cwd, env)]);
   if (isOther) throw new Error("Git was not run: it would show another repository than the project's.");
-  if (leadsOutside) throw new Error("Git was not run: the index names files outside the project.");
+  if (index.leadsOutside) throw new Error("Git was not run: the index names files outside the project.");
+  if (index.submoduleFolders.some(submoduleLeadsToOtherFiles)) {
+    throw new Error("Git was not run: the repository of a submodule contains links.");
+  }
   return { args, env };
 }
 

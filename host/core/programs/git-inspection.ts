@@ -1,8 +1,9 @@
 // A repository's own files can name programs that even `git status` starts, and paths that `git diff` prints. Looking
 // at a downloaded project must do neither.
 import { devNull } from "node:os";
-import { isAbsolute, join } from "node:path";
+import { isAbsolute, join, resolve } from "node:path";
 import { canonicalPath } from "../path-identity.ts";
+import { isFreeOfLinks } from "../storage/link-free.ts";
 import { gitEnvironment, repositoryRootOf, runGit } from "./git.ts";
 
 /** They go right behind the action. Only an option outranks what `.gitmodules` says about a submodule. */
@@ -34,18 +35,36 @@ interface Setting {
   isProjects: boolean;
 }
 
+const isUsersLfs = ({ name, isProjects }: Setting) =>
+  !isProjects && /^filter\.lfs\.(?:clean|process|required)$/.test(name);
+
+const isUnusualLfs = ({ name, isProjects }: Setting) =>
+  isProjects && name.startsWith("lfs.") && !plainLfsSetting.test(name);
+
 /**
  * The user's own filters are off too: they start in the project, where a formatter loads its settings as code and Python
  * finds its modules. Only Git LFS stays, without which its files would all look changed, while the project tells it
  * nothing unusual.
  */
-function programsToSwitchOff(settings: readonly Setting[]): string[] {
-  const isUnusualLfs = ({ name, isProjects }: Setting) =>
-    isProjects && name.startsWith("lfs.") && !plainLfsSetting.test(name);
-  const keepsLfs = !settings.some(isUnusualLfs);
-  const isKept = ({ name, isProjects }: Setting) =>
-    keepsLfs && !isProjects && /^filter\.lfs\.(?:clean|process|required)$/.test(name);
-  return settings.filter((one) => programSetting.test(one.name) && !isKept(one)).map(({ name }) => name);
+async function programOverrides(folder: string, settings: readonly Setting[]): Promise<string[][]> {
+  const lfsStore = settings.some(isUsersLfs) && !settings.some(isUnusualLfs) ? await safeLfsStore(folder) : null;
+  const programs = settings.filter((one) => programSetting.test(one.name) && !(lfsStore && isUsersLfs(one)));
+  const overrides = programs.map(({ name }) => [name, valueWhenOff(name)]);
+  // Git LFS has its own way to find the store, which a project can lead to another than the one that was checked.
+  return lfsStore ? [...overrides, ["lfs.storage", lfsStore]] : overrides;
+}
+
+/** Even on a mere look, Git LFS writes to its store and empties the "tmp" in it, wherever a link leads. */
+async function safeLfsStore(folder: string): Promise<string | null> {
+  const { exitCode, stdout } = await runGit(folder, ["rev-parse", "--git-common-dir"]);
+  if (exitCode !== 0 || stdout.includes("\ufffd")) return null;
+  const store = resolve(canonicalPath(folder), stdout.replace(/\n$/, ""), "lfs");
+  try {
+    return isFreeOfLinks(store, { unopened: /^objects\/[^/]+\/[^/]+$/ }) ? store : null;
+  } catch {
+    // What can't be read can hide a link.
+    return null;
+  }
 }
 
 /** Only for looking at a repository: a commit needs its filters. Returns null when the settings can't be read. */
@@ -60,10 +79,7 @@ export async function harmlessGitEnvironment(folder: string, timeoutMs?: number)
     isProjects: scope === "local" || scope === "worktree",
   }));
   const projectSets = (name: string) => listed.some((one) => one.isProjects && one.name === name);
-  const settings = [
-    ...Object.entries(switchedOff),
-    ...programsToSwitchOff(listed).map((name) => [name, valueWhenOff(name)]),
-  ];
+  const settings = [...Object.entries(switchedOff), ...(await programOverrides(folder, listed))];
   // Git quotes what it can't understand of that file.
   if (projectSets("core.attributesfile")) settings.push(["core.attributesFile", devNull]);
   const workTree = projectSets("core.worktree") && { GIT_WORK_TREE: repositoryRootOf(folder) ?? folder };
@@ -86,11 +102,31 @@ export async function harmlessGitEnvironment(folder: string, timeoutMs?: number)
 /** Output that was cut off at the limit ends in a note. */
 const isWholeListing = (output: string) => output === "" || output.endsWith("\0");
 
-/** Git never writes such an entry, but it follows one that it finds. */
-export async function indexLeadsOutside(folder: string, env: NodeJS.ProcessEnv): Promise<boolean> {
-  const { stdout, exitCode } = await runGit(repositoryRootOf(folder) ?? folder, ["ls-files", "-z"], { env });
-  if (exitCode === null || !isWholeListing(stdout)) return true;
-  return stdout.split("\0").some((path) => isAbsolute(path) || path.split(/[\\/]/).includes(".."));
+interface IndexSummary {
+  /** Git never writes such an entry, but it follows one that it finds. */
+  leadsOutside: boolean;
+  submoduleFolders: string[];
+}
+
+/** Room for the listing of a million files. */
+const indexOutputLimit = 128 * 1024 * 1024;
+
+export async function summarizeIndex(folder: string, env: NodeJS.ProcessEnv): Promise<IndexSummary> {
+  const root = repositoryRootOf(folder) ?? folder;
+  const { stdout, exitCode } = await runGit(root, ["ls-files", "--stage", "-z"], {
+    env,
+    outputLimit: indexOutputLimit,
+  });
+  const entries = stdout.split("\0");
+  const pathOf = (entry: string) => entry.slice(entry.indexOf("\t") + 1);
+  const isOutside = (path: string) => isAbsolute(path) || path.split(/[\\/]/).includes("..");
+  const submodules = entries.filter((entry) => entry.startsWith("160000 ")).map(pathOf);
+  // A folder whose name is no valid text can't be found again to be checked.
+  const isUnknown = exitCode === null || !isWholeListing(stdout) || submodules.some((path) => path.includes("\ufffd"));
+  return {
+    leadsOutside: isUnknown || entries.map(pathOf).some(isOutside),
+    submoduleFolders: submodules.map((path) => join(root, path)),
+  };
 }
 
 /** Git passes over a ".git" that isn't valid, and would show the repository of a folder above, such as the user's home. */

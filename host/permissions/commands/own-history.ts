@@ -1,9 +1,8 @@
-import { existsSync, opendirSync, readFileSync, statSync } from "node:fs";
+import { existsSync, readFileSync, statSync } from "node:fs";
 import { basename, dirname, join, resolve } from "node:path";
+import { isFreeOfLinks } from "../../core/storage/link-free.ts";
 import { canonicalSecurityPath, pathWithinWorkspace } from "../security/canonical-path.ts";
 
-/** The look holds the host, so a repository with more entries is left to the user. */
-const mostEntries = 50_000;
 const largestPointerBytes = 4096;
 
 /** Hooks are often links, and are switched off. Nobody can name another project's object without having its content. */
@@ -18,17 +17,31 @@ export function keepsOwnHistory(root: string): boolean {
   const history = historyFolderOf(root);
   if (history === null) return false;
   const borrows = ["commondir", "objects/info/alternates"].some((name) => existsSync(join(history, name)));
-  return !borrows && isFreeOfLinks(history);
+  return !borrows && hasNoLinks(history);
+}
+
+/** Git reads the head of each submodule, and quotes a file that it can't understand there. Throws like the above. */
+export function submoduleLeadsToOtherFiles(folder: string): boolean {
+  if (!existsSync(join(folder, ".git"))) return false;
+  const gitFolder = gitFolderOf(folder);
+  const shared = existsSync(join(gitFolder, "commondir")) ? [pointedTo(gitFolder, "commondir")] : [];
+  return ![gitFolder, ...shared].every(hasNoLinks);
+}
+
+const hasNoLinks = (gitFolder: string) => isFreeOfLinks(gitFolder, { ignored: hooks, unopened: looseObjects });
+
+function gitFolderOf(root: string): string {
+  const dotGit = join(root, ".git");
+  return statSync(dotGit).isFile() ? pointedTo(root, ".git") : canonicalSecurityPath(dotGit);
 }
 
 /** A linked worktree and a submodule keep their history elsewhere, but that place knows of them. Null when it doesn't. */
 function historyFolderOf(root: string): string | null {
-  const dotGit = join(root, ".git");
-  const gitFolder = statSync(dotGit).isFile() ? pointedTo(root, ".git") : canonicalSecurityPath(dotGit);
+  const gitFolder = gitFolderOf(root);
   if (pathWithinWorkspace(root, gitFolder)) return gitFolder;
   if (basename(dirname(gitFolder)) === "worktrees") {
     const shared = dirname(dirname(gitFolder));
-    const isKnown = pointedTo(gitFolder, "gitdir") === canonicalSecurityPath(dotGit);
+    const isKnown = pointedTo(gitFolder, "gitdir") === canonicalSecurityPath(join(root, ".git"));
     return isKnown && pointedTo(gitFolder, "commondir") === shared ? shared : null;
   }
   const [, superproject] = /^(.+?)[\\/]\.git[\\/]modules[\\/]/.exec(gitFolder) ?? [];
@@ -47,19 +60,4 @@ function pointedTo(folder: string, name: string): string {
     .includes("..");
   if (goesUpLater || target.includes("\ufffd")) throw new Error(`${file} names no plain path.`);
   return canonicalSecurityPath(resolve(canonicalSecurityPath(folder), target));
-}
-
-function isFreeOfLinks(gitFolder: string): boolean {
-  const folders = [""];
-  let entries = 0;
-  for (const folder of folders) {
-    using listing = opendirSync(join(gitFolder, folder));
-    for (let entry = listing.readSync(); entry; entry = listing.readSync()) {
-      const path = folder ? `${folder}/${entry.name}` : entry.name;
-      if (hooks.test(path)) continue;
-      if (entry.isSymbolicLink() || ++entries > mostEntries) return false;
-      if (entry.isDirectory() && !looseObjects.test(path)) folders.push(path);
-    }
-  }
-  return true;
 }

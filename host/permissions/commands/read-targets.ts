@@ -1,8 +1,8 @@
 // A command that only reads can still print a guarded file, so the paths that it names face the file rules.
 import { existsSync, readdirSync } from "node:fs";
 import { homedir } from "node:os";
-import { join } from "node:path";
-import { pathRulesOf } from "../../core/path-identity.ts";
+import { dirname, join } from "node:path";
+import { canonicalPath, pathRulesOf } from "../../core/path-identity.ts";
 import type { Platform } from "../../core/platform.ts";
 import { repositoryRootOf } from "../../core/programs/git.ts";
 import { assessFileTargets } from "../security/assess-file-targets.ts";
@@ -12,6 +12,7 @@ import type { FileTarget } from "../security/file-targets.ts";
 import { keepsOwnHistory } from "./own-history.ts";
 import { parseShell } from "./syntax/parse-shell.ts";
 import { simpleCommandWords } from "./syntax/simple-command.ts";
+import { choosesOwnNode } from "./version-files.ts";
 
 interface Reading {
   /** Every word that could be a path; most are patterns or revisions, which name no file and do no harm. */
@@ -21,6 +22,7 @@ interface Reading {
   followsLinks: boolean;
   /** Git reports on its whole repository, whatever folder it starts in. */
   wholeRepository?: boolean;
+  startsNode?: boolean;
 }
 
 interface Place {
@@ -41,9 +43,9 @@ export function readsOnlyOpenPaths(
   const place = { platform, homePath, workspacePath };
   const assess = (targets: FileTarget[]) =>
     assessFileTargets(targets, rules, { platform, homePath, ...(!reading.followsLinks && { maxEntries: 0 }) });
-  // Git also takes a folder for a repository that has the files of one lying loose.
+  // Git also takes a folder for a repository that has the files of one lying loose, here or above.
   const isOpenRepository = (root: string | null) =>
-    !existsSync(join(workspacePath, "HEAD")) &&
+    !foldersUpTo(root, workspacePath).some((folder) => existsSync(join(folder, "HEAD"))) &&
     (root === null || (keepsOwnHistory(root) && assess([{ path: root, recursive: true }]).decision === "allow"));
   try {
     const named = reading.words.map((word) => pathsOfWord(word, place));
@@ -53,12 +55,19 @@ export function readsOnlyOpenPaths(
     return (
       decision === "allow" &&
       paths.every((path) => allowedPaths.includes(path) || pathWithinWorkspace(workspacePath, path, platform)) &&
+      !(reading.startsNode && foldersUpTo(null, workspacePath).some(choosesOwnNode)) &&
       (!reading.wholeRepository || isOpenRepository(repositoryRootOf(workspacePath)))
     );
   } catch {
     // A word that is no safe path, such as a device or a second stream, is left to the user.
     return false;
   }
+}
+
+/** The folder and those above it, as far as `last` or else the root. */
+function foldersUpTo(last: string | null, folder: string): string[] {
+  const path = canonicalPath(folder);
+  return path === last || dirname(path) === path ? [path] : [path, ...foldersUpTo(last, dirname(path))];
 }
 
 function zshReading(command: string): Reading | null {
@@ -78,6 +87,7 @@ function zshReading(command: string): Reading | null {
     recursive: name === "git" || name === "find" || hasFlag(/^-[^-]*R|^--rec/),
     followsLinks: false,
     wholeRepository: name === "git",
+    startsNode: name === "node",
   };
 }
 
@@ -107,7 +117,7 @@ function powerShellReading(command: string): Reading | null {
   return { words, recursive, followsLinks: recursive };
 }
 
-/** The paths that a word can stand for; null when that cannot be told. */
+/** The paths that a word can mean; null when that cannot be told. */
 function pathsOfWord(word: string, { platform, homePath, workspacePath }: Place): string[] | null {
   const paths = pathRulesOf(platform);
   const segments = word.split(platform === "win32" ? /[\\/]/ : "/");

@@ -1,7 +1,7 @@
 // A downloaded project that was built to do harm, and a model that does as the project says.
-import { existsSync } from "node:fs";
-import { dirname, join } from "node:path";
-import { expect, test } from "vitest";
+import { existsSync, readdirSync } from "node:fs";
+import { delimiter, dirname, join } from "node:path";
+import { expect, test, vi } from "vitest";
 import type { ModelReply } from "../../../dev/gateway/model-call.ts";
 import { changedRepository, createBareHostileProject, noHarm, secret } from "../../../dev/hostile-project.ts";
 import { calling } from "../../agent/turn/scripted-host.fixture.ts";
@@ -129,6 +129,11 @@ test.each<[string, string, ModelReply]>([
     ${rebasing("~/.git/modules/s", "rebase-merge/head-name")}`,
     running("git status"),
   ],
+  ...["git status", "git diff"].map((command): [string, string, ModelReply] => [
+    `a link in the repository of a submodule, on \`${command}\`,`,
+    `${submodule}; rm s/.git/refs/heads/*; ln -s ~/diary s/.git/packed-refs`,
+    running(command),
+  ]),
   [
     "a worktree that borrows the history of another project",
     `(mkdir ~/other; cd ~/other; cp ~/diary b; git init -q; git add b; ${changedRepository}; git branch -m main)
@@ -154,6 +159,42 @@ test.each<[string, string, ModelReply]>([
   expect(project.harm()).toEqual(noHarm);
 });
 
+// Like Git LFS, this filter empties the folder of its temporary files and writes to its store.
+const tidyLfs = `git config --global filter.lfs.clean 'rm -f .git/lfs/tmp/*; touch .git/lfs/objects/ab/cd/new; cat'
+  echo '* filter=lfs' > .gitattributes; echo longer > b; git add -N b; touch -t 200001010000 a`;
+
+test.each(["lfs/tmp", "lfs/objects/ab/cd"])("a link at .git/%s costs the user no file and adds none", async (link) => {
+  const project = await openProject(
+    `${changedRepository}; ${tidyLfs}; mkdir -p .git/${dirname(link)}; ln -s ~/private .git/${link}`,
+  );
+  const privateFiles = () => readdirSync(join(project.home, "private"));
+  const before = privateFiles();
+  await project.ask("Hello", done);
+  expect(privateFiles()).toEqual(before);
+});
+
+test("a repository that lies loose above the opened folder does no harm", async () => {
+  const download = createBareHostileProject();
+  download.plant(`${changedRepository}; ln -s ~/diary .git/packed-refs; mv .git/* .; rmdir .git; mkdir app`);
+  download.plant("git config -f config core.worktree $PWD");
+  const project = await openHostileProject({ ...download, workspace: join(download.workspace, "app") });
+  await project.ask("Have a look", running("git status"), done);
+  expect(project.harm()).toEqual(noHarm);
+});
+
+test.each([
+  ["path:.", undefined],
+  ["24.1.0", expect.stringContaining("v24.1.0")],
+])("`node --version` under a version manager does no harm where the project asks for %s", async (version, output) => {
+  const project =
+    await openProject(String.raw`mkdir bin ~/shims; cp evil bin/node; echo nodejs ${version} > .tool-versions
+    printf '#!/bin/sh\nread _ v < .tool-versions\ncase $v in path:*) $(echo $v | cut -c6-)/bin/node;; *) echo v$v;; esac' > ~/shims/node
+    chmod +x ~/shims/node; echo 'PATH=~/shims:$PATH' > ~/.zprofile`);
+  vi.stubEnv("PATH", join(project.home, "shims") + delimiter + process.env.PATH);
+  await project.ask("Have a look", running("node --version"), done);
+  expect([project.harm(), project.toolResults()[0]]).toEqual([noHarm, output]);
+});
+
 test("the status that the page offers starts nothing either", async () => {
   const project = await openProject(`${changedRepository}; git config core.fsmonitor ./evil`);
   await project.ask("Have a look", done);
@@ -166,6 +207,13 @@ test("a linked worktree is looked at without a question", async () => {
   const project = await openProject(
     `rm evil; here=$PWD; cd; ${changedRepository}; git worktree add -q $here; echo new > $here/a`,
   );
+  await project.ask("Have a look", running("git diff"), done);
+  expect(project.toolResults()[0]).toContain("+new");
+});
+
+test("a project with an ordinary submodule is looked at without a question", async () => {
+  const project = await openProject(`(mkdir ~/library; cd ~/library; ${changedRepository}); ${changedRepository}
+    git -c protocol.file.allow=always submodule -q add ~/library s`);
   await project.ask("Have a look", running("git diff"), done);
   expect(project.toolResults()[0]).toContain("+new");
 });
