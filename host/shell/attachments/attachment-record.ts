@@ -29,6 +29,8 @@ export async function toPromptAttachment(chosen: string, source: AttachmentSourc
   const path = await behindLink(chosen);
   const status = await stat(path).catch(() => undefined);
   const mimeType = inferAttachmentMimeType(path);
+  // The preview goes out with the prompt. Behind a link there may be a key, which only a tool reads, under the file rules.
+  const hasPreview = path === chosen && isPreviewableTextFile(path, mimeType, status);
   return {
     id: `${source}-${Date.now()}-${Math.random().toString(36).slice(2, 8).padEnd(6, "0")}`,
     name: basename(path) || path,
@@ -37,7 +39,7 @@ export async function toPromptAttachment(chosen: string, source: AttachmentSourc
     source,
     mimeType,
     size: status?.size ?? null,
-    ...(isPreviewableTextFile(path, mimeType, status) ? await readAttachmentPreview(path) : noPreview),
+    ...(hasPreview ? await readAttachmentPreview(path) : noPreview),
   };
 }
 

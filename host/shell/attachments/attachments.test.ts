@@ -127,9 +127,9 @@ test("uploads stay in their folder, whatever they are called", async () => {
   }
 });
 
-test("a link is attached as the file that it leads to, under that file's name", async () => {
-  const folder = folderWith({ id_test: "a key" });
-  symlinkSync("id_test", join(folder, "notes.md"));
+test("a link is attached as the file that it leads to, under that file's name and without its text", async () => {
+  const folder = folderWith({ "keys.json": "a key" });
+  symlinkSync("keys.json", join(folder, "notes.md"));
   const attachment = await toPromptAttachment(join(folder, "notes.md"), "file-tree");
-  expect(attachment).toMatchObject({ name: "id_test", path: join(folder, "id_test"), previewText: null });
+  expect(attachment).toMatchObject({ name: "keys.json", path: join(folder, "keys.json"), previewText: null });
 });
