@@ -46,7 +46,7 @@ export function approvalRequestIdentity(approval: MaybeApproval): ApprovalReques
 }
 
 /** Named one by one: the card can't allow what it can't show. */
-const permissionKinds: readonly ApprovalKind[] = [
+export const permissionKinds: readonly ApprovalKind[] = [
   "command",
   "commit",
   "file_access",

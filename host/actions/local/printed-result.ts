@@ -1,6 +1,7 @@
 import type { ExecutionRecord } from "../../../shared/agent/execution-record.ts";
 import { backtickFence } from "../../../shared/text/backtick-fence.ts";
 import { trimOutput } from "../../core/cut-text.ts";
+import { withoutReportLines } from "../../providers/web/grounded/grounded-markdown.ts";
 import { isReadFileCommandSuggestion, isWebCommand, scansPdfFolder } from "./command-kinds.ts";
 
 const MAX_PRINTED_LENGTH = 16_000;
@@ -10,7 +11,7 @@ export function buildPrintedResultMessage(record: ExecutionRecord): string | nul
   if (!isReadFileCommandSuggestion(record) && !isWebCommand(record) && !scansPdfFolder(record)) return null;
   const { status, summary, stdout, stderr } = record;
   if (status !== "completed") return stderr.trim() ? `${summary}\n\n${fenced(stderr)}` : summary;
-  if (isWebCommand(record)) return trimOutput(stdout, MAX_PRINTED_LENGTH) || summary;
+  if (isWebCommand(record)) return trimOutput(withoutReportLines(stdout), MAX_PRINTED_LENGTH) || summary;
   // The line of evidence matters to a user only when it has a warning.
   return fenced(stdout.replace(/^DocumentEvidence: .*"warnings":\[\]\}\n\n/, ""));
 }

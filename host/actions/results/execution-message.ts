@@ -3,6 +3,7 @@ import type { ExecutionRecord } from "../../../shared/agent/execution-record.ts"
 import { displayNameForPath } from "../../../shared/paths.ts";
 import type { MessageBlock } from "../../../shared/session/message-block.ts";
 import { trimOutput } from "../../core/cut-text.ts";
+import { withoutReportLines } from "../../providers/web/grounded/grounded-markdown.ts";
 import { isWebCommand } from "../local/command-kinds.ts";
 
 const MAX_SHOWN_ARTIFACTS = 6;
@@ -46,7 +47,7 @@ const failedBlock = (blockingReason: string): MessageBlock => ({
 function webBlocks({ stdout, summary }: ExecutionRecord): MessageBlock[] {
   return [
     completedBlock("Review the grounded web result and continue with the next step."),
-    { kind: "markdown", text: trimOutput(stdout || summary, 16_000) },
+    { kind: "markdown", text: trimOutput(withoutReportLines(stdout) || summary, 16_000) },
   ];
 }
 

@@ -48,7 +48,7 @@ const texts = {
   answerApproval: { "zh-CN": "请先处理等待批准的操作。", "en-US": "Answer the waiting approval first." },
   stillWorking: {
     "zh-CN": "这个对话还有没做完的任务，请等它结束后再试。",
-    "en-US": "This thread has unfinished work. Try again when it has ended.",
+    "en-US": "This chat has unfinished work. Try again when it has ended.",
   },
   stillPaused: {
     "zh-CN": "有一个任务暂停着。请先用 `/resume` 继续，或用 `/complete` 结束它。",

@@ -13,7 +13,7 @@ import { endStates } from "../settlement/lifecycle-state.ts";
 const texts = {
   restored: {
     "zh-CN": "对话的状态和计划已回到 {savedAt}。消息和文件保持不变。",
-    "en-US": "The thread's state and plan are back at {savedAt}. Its messages and files are unchanged.",
+    "en-US": "The chat's state and plan are back at {savedAt}. Its messages and files are unchanged.",
   },
 };
 

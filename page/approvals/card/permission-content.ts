@@ -30,7 +30,8 @@ export function permissionApprovalContent(approval: ApprovalRequest): Permission
     const command = text.trim() && visibleText(text);
     return { command, meta: visibleName(meta || directory), lines: lineCount(text), characters: text.length };
   };
-  const calls = approvedCalls(approval).map(({ id, name, input }) =>
+  // The plan of a copy or move is the host's own record of the same two paths.
+  const calls = approvedCalls(approval).map(({ id, name, input: { action_plan: _plan, ...input } }) =>
     formatOperation(name, withLinkedTargets(input, id, filePermission)),
   );
   const command = commandPermission?.command || directSuggestion?.command;

@@ -1,4 +1,5 @@
 import { render as draw, html, nothing, type TemplateResult } from "lit-html";
+import { keyed } from "lit-html/directives/keyed.js";
 import type { PluginEntry } from "../../../shared/session/workbench-records.ts";
 import { skillMatchesSearch } from "../../../shared/skills/skill-lookup.ts";
 import type { SkillRegistryEntry } from "../../../shared/skills/skill-registry.ts";
@@ -90,7 +91,7 @@ export function createManagementDialog(
           ${icon(asCards ? "list" : "layout-grid")}
         </button>
       </div>
-      <div class="panel-body">${subject === "skills" ? skillList(managed) : pluginList(managed)}</div>`;
+      ${keyed(`${subject} ${view.scope}`, html`<div class="panel-body">${subject === "skills" ? skillList(managed) : pluginList(managed)}</div>`)}`;
   }
 
   function scopeChips({ skills }: Managed): TemplateResult {

@@ -9,6 +9,7 @@ import { state } from "../../shell/state.ts";
 import { shownSkill } from "../../texts/catalog-texts.ts";
 import { getComposerCaret, getComposerText, setComposerText } from "../editing/composer-text.ts";
 import { bindComposerSkill, registeredSkills } from "../skills/active-skill.ts";
+import { availableBounds, inPixels, roomierSide } from "../starter/view/placement.ts";
 import { fileReference, findMentionContext, type MentionContext } from "./mention-context.ts";
 import { type MentionEntry, pathEntries, slashEntries } from "./mention-entries.ts";
 import { mentionOptionId, mentionPanel } from "./mention-panel.ts";
@@ -84,8 +85,15 @@ export function renderComposerMentionPanel(): void {
   const selection = state.composerMentionSelection;
   panel.hidden = !context;
   draw(context && mentionPanel(context, composerMentionEntries(), selection, insertComposerMention), panel);
+  if (context) placePanel(panel);
   if (context) composer.setAttribute("aria-activedescendant", mentionOptionId(selection));
   else composer.removeAttribute("aria-activedescendant");
+}
+
+/** On the side of the composer that has more room: in a new thread, the composer is near the top. */
+function placePanel(panel: HTMLElement): void {
+  const card = panel.parentElement!.getBoundingClientRect();
+  Object.assign(panel.style, { top: "", bottom: "" }, inPixels(roomierSide(card, availableBounds(panel))));
 }
 
 export function insertComposerMention(path: string): void {

@@ -11,7 +11,7 @@ const icons: Record<ToastTone, string> = {
 
 const shownFor = 5_000;
 
-/** Shows a short notice in the corner; it stays while the pointer rests on it. */
+/** Shows a short notice at the top of the window; it stays while the pointer rests on it. */
 export function showToast(text: string, tone: ToastTone = "neutral", action?: { label: string; run(): unknown }): void {
   const toast = document.createElement("div");
   toast.className = "toast";
@@ -21,11 +21,11 @@ export function showToast(text: string, tone: ToastTone = "neutral", action?: { 
     ${action && html`<button type="button" class="button small" @click=${act}>${action.label}</button>`}`,
     toast,
   );
-  const corner = toastCorner();
-  corner.append(toast);
-  // Shown anew, the corner lies above dialogs that opened since.
-  corner.hidePopover();
-  corner.showPopover();
+  const stack = toastStack();
+  stack.append(toast);
+  // Shown anew, the stack lies above dialogs that opened since.
+  stack.hidePopover();
+  stack.showPopover();
 
   let timer = setTimeout(leave, shownFor);
   toast.addEventListener("pointerenter", () => clearTimeout(timer));
@@ -38,18 +38,18 @@ export function showToast(text: string, tone: ToastTone = "neutral", action?: { 
   }
   function leave() {
     toast.remove();
-    if (corner.childElementCount === 0) corner.hidePopover();
+    if (stack.childElementCount === 0) stack.hidePopover();
   }
 }
 
-function toastCorner(): HTMLElement {
+function toastStack(): HTMLElement {
   const existing = document.querySelector<HTMLElement>(".toasts");
   if (existing) return existing;
-  const corner = document.createElement("div");
-  corner.className = "toasts";
-  corner.popover = "manual";
-  corner.role = "status";
-  document.body.append(corner);
-  corner.showPopover();
-  return corner;
+  const stack = document.createElement("div");
+  stack.className = "toasts";
+  stack.popover = "manual";
+  stack.role = "status";
+  document.body.append(stack);
+  stack.showPopover();
+  return stack;
 }

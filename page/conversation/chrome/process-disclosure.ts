@@ -1,6 +1,6 @@
 // Once a turn has its answer, the work that led to it folds away behind the clock.
 import { defineTexts } from "../../texts/texts.ts";
-import { button, icon } from "../element.ts";
+import { button, element, icon } from "../element.ts";
 
 const t = defineTexts({
   collapse: { "zh-CN": "收起执行过程", "en-US": "Collapse process" },
@@ -30,6 +30,7 @@ interface View {
 }
 
 const answers = ".message.assistant";
+const reasoning = ".expert-task-waterfall";
 const neverFolded = ".thread-thinking-state, .thread-expert-author";
 const approvalCard = "[data-timeline-approval-controls]";
 /** These say something even of a turn that did no work. */
@@ -62,16 +63,16 @@ export function createTurnProcessDisclosure(): TurnProcessDisclosure {
       const clock = feed.querySelector<HTMLElement>("[data-turn-work-status]");
       if (!clock) return;
 
-      const children = [...feed.children].filter(
-        (child) => child !== clock && !child.matches(".expert-task-waterfall"),
-      );
+      const children = [...feed.children].filter((child) => child !== clock && !child.matches(reasoning));
       const last = children.findLast((child) => !child.matches(".thread-thinking-state"));
       const response = !input.waiting && last?.matches(answers) ? last : undefined;
       const { expanded } = updatedView(input, response !== undefined && !input.active);
       const process = children.filter((child) => child !== response && !child.matches(neverFolded));
       const hasProcess = process.some((child) => !child.matches(answers));
 
-      clock.hidden = response !== undefined && !hasProcess && !notableStates.includes(clock.dataset.workState ?? "");
+      // A lone answer takes the clock's place. Reasoning is already being read below the clock, and must not move.
+      const hasWork = hasProcess || feed.querySelector(`:scope > ${reasoning}:not([hidden])`) !== null;
+      clock.hidden = response !== undefined && !hasWork && !notableStates.includes(clock.dataset.workState ?? "");
       showToggle(clock, hasProcess ? { turnMessageId: input.turnMessageId, expanded } : undefined);
       for (const child of children) {
         const needsUser = !response && (child.matches(approvalCard) || child.querySelector(approvalCard) !== null);
@@ -99,9 +100,14 @@ function showToggle(clock: HTMLElement, view: { turnMessageId: string; expanded:
     class: "turn-work-toggle",
     "data-turn-process-toggle": view.turnMessageId,
     "aria-expanded": String(view.expanded),
-    "aria-label": t(view.expanded ? "collapse" : "expand"),
   };
-  clock.replaceChildren(button(attributes, label, chevron(view.expanded)));
+  // The name is what the button shows, then what it does.
+  const action = element(
+    "span",
+    { role: "img", "aria-label": t(view.expanded ? "collapse" : "expand") },
+    chevron(view.expanded),
+  );
+  clock.replaceChildren(button(attributes, label, action));
 }
 
 export const chevron = (open: boolean): HTMLElement =>

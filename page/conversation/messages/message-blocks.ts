@@ -84,7 +84,7 @@ function shellBlock({ title, command, output, status, exitCode }: Block<"shell">
   );
   const text = [`$ ${command}`, output.trimEnd(), exitCode ? `exit ${exitCode}` : ""].filter(Boolean).join("\n");
   const attributes = `message-block block-shell thread-disclosure status-${status}`;
-  return element("details", attributes, summary, element("pre", "tool-detail-output", text));
+  return element("details", attributes, summary, element("pre", { class: "tool-detail-output", tabindex: "0" }, text));
 }
 
 function fileBlock({ kind, path, added, removed }: Block<"file" | "artifact">): HTMLElement {

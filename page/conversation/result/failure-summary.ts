@@ -35,7 +35,7 @@ export function appendThreadFailureSummary(container: Element, summary: FailureS
     head,
   );
   if (diagnostics.trim()) {
-    const output = element("pre", "tool-detail-output", diagnostics);
+    const output = element("pre", { class: "tool-detail-output", tabindex: "0" }, diagnostics);
     section.append(
       rememberedDisclosure(`result-errors:${turnMessageId}`, "thread-failure-details", [t("details")], output),
     );

@@ -63,14 +63,15 @@ function toolRow(turn: Turn, entry: TaskTimelineEntry, isActive: boolean): HTMLE
   });
 
   const source = toolTimelineEntryWebSource(entry, result);
+  const time = duration(result);
   const head = [
     ...rowHead({ title, iconClass: taskTimelineIconClass(entry, result), source, running: isActiveEntry(entry) }),
     status && element("span", "thread-tool-status", status),
-    duration(result),
+    time,
   ];
   const summary = {
     class: "thread-tool-summary",
-    "aria-label": [title, isDoneEntry(entry) ? t("completed") : status].filter(Boolean).join("，"),
+    "aria-label": [title, status, time?.textContent, isDoneEntry(entry) && t("completed")].filter(Boolean).join(", "),
   };
   if (!hasDetails) {
     row.append(element("div", { ...summary, role: "group" }, ...head));

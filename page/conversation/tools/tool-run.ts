@@ -1,5 +1,6 @@
 // Consecutive rows of work; those of one service or one group of actions fold into one row.
 import type { TaskTimelineEntry } from "../../../shared/session/progress/task-timeline.ts";
+import { permissionKinds } from "../../approvals/approval-identity.ts";
 import { isActiveEntry, isDoneEntry } from "../../runtime/timeline/task-timeline.ts";
 import { taskTimelineActionIconClass, toolTimelineKind } from "../../runtime/timeline/tools/action-kinds.ts";
 import { isToolTimelineActivity } from "../../runtime/timeline/tools/tool-activity.ts";
@@ -28,7 +29,7 @@ export function renderToolTimelineRun(
   entries: Entries,
   activeEntry?: TaskTimelineEntry,
 ): void {
-  const activities = entries.filter(isToolTimelineActivity);
+  const activities = entries.filter(isToolTimelineActivity).filter(needsOwnRow);
   if (!activities[0]) return;
   const resultOf = (entry: TaskTimelineEntry) => taskTimelineActionResult(turn, entry);
   const run = element("div", { class: "thread-tool-run", "data-tool-timeline-run": activities[0].id });
@@ -44,6 +45,12 @@ export function renderToolTimelineRun(
     }
   }
   target.append(run);
+}
+
+/** A granted permission says nothing that the row of its step doesn't. */
+function needsOwnRow({ status, approvalRef }: TaskTimelineEntry, index: number, entries: Entries): boolean {
+  const isGranted = status === "approved" && permissionKinds.some((kind) => kind === approvalRef?.approvalKind);
+  return !isGranted || entries[index + 1]?.kind !== "tool_event";
 }
 
 function holdsPendingApproval(group: Entries, approvalId: string): boolean {

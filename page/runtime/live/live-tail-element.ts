@@ -60,6 +60,7 @@ function sourcePanel(language: Language, { sourceKind, pageCount, bytes, sourceT
     element("span", "", sourceStreamPanelLabel(language, sourceKind)),
   );
   const code = element("pre", "thread-live-source-code");
+  code.tabIndex = 0;
   code.append(element("code", "", liveSourceTail(sourceText)));
   const panel = element("div", "thread-live-source");
   panel.append(head, code);

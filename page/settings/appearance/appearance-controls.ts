@@ -66,6 +66,12 @@ export function createAppearanceSettings(page: SettingsPage): () => TemplateResu
         choose: (chosen) => void saveLanguage(page, chosen),
       }),
     )}
+    ${settingRow(
+      t("motion"),
+      t("motion.note"),
+      switchControl(t("motion"), reduceMotion, (on) => save({ reduceMotion: on })),
+    )}
+    <h4>${t("typography")} <span class="hint">${t("typography.note")}</span></h4>
     ${fontSizes()}
     ${settingRow(
       t("code"),
@@ -74,11 +80,6 @@ export function createAppearanceSettings(page: SettingsPage): () => TemplateResu
         (look) =>
           html`<pre class="code-sample" data-look=${look} role="img" aria-label=${t(`theme.${look}`)}>${codeSample}</pre>`,
       ),
-    )}
-    ${settingRow(
-      t("motion"),
-      t("motion.note"),
-      switchControl(t("motion"), reduceMotion, (on) => save({ reduceMotion: on })),
     )}`;
   };
 }

@@ -14,6 +14,8 @@ export const t = defineTexts({
   "theme.dark": { "zh-CN": "深色", "en-US": "Dark" },
   code: { "zh-CN": "代码区域", "en-US": "Code surface" },
   "code.note": { "zh-CN": "预览", "en-US": "Preview" },
+  typography: { "zh-CN": "字号", "en-US": "Typography" },
+  "typography.note": { "zh-CN": "界面与代码分别调整", "en-US": "Set separately for the interface and for code" },
   "size.ui": { "zh-CN": "界面字号", "en-US": "Interface font size" },
   "size.code": { "zh-CN": "代码字号", "en-US": "Code font size" },
   "size.note": { "zh-CN": "{least}-{most}px · 默认 {normal}px", "en-US": "{least}-{most}px · default {normal}px" },

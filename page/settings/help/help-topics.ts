@@ -22,7 +22,7 @@ const t = defineTexts({
     "zh-CN":
       "智能体找不到文件\n确认工作区，或直接引用文件\n核对标题旁的工作区名称：每个对话只属于一个文件夹。\n在输入框输入 @ 引用文件，或点加号添加附件。\n要换文件夹，输入 /open 选择后再开始新对话。",
     "en-US":
-      "The agent can't find a file\nCheck the workspace, or name the file\nCheck the workspace beside the title: a thread belongs to one folder.\nType @ in the composer to name the file, or attach it with the plus button.\nFor another folder, type /open and start a new thread there.",
+      "The agent can't find a file\nCheck the workspace, or name the file\nCheck the workspace beside the title: a chat belongs to one folder.\nType @ in the composer to name the file, or attach it with the plus button.\nFor another folder, type /open and start a new chat there.",
   },
   context: {
     "zh-CN":

@@ -37,10 +37,8 @@ export const t = defineTexts({
   "palette.Threads": { "zh-CN": "对话", "en-US": "Threads" },
   "palette.Plugins": { "zh-CN": "应用", "en-US": "Plugins" },
   "palette.workspace": { "zh-CN": "工作区", "en-US": "Workspace" },
-  "palette.capabilities": { "zh-CN": "{count} 项能力", "en-US": "{count} capability area(s)" },
-  "palette.plugin.enabled": { "zh-CN": "已启用", "en-US": "enabled" },
-  "palette.plugin.disabled": { "zh-CN": "未启用", "en-US": "disabled" },
-  "palette.plugin.coming_soon": { "zh-CN": "即将推出", "en-US": "coming soon" },
+  "palette.plugin.disabled": { "zh-CN": "未启用", "en-US": "Disabled" },
+  "palette.plugin.coming_soon": { "zh-CN": "即将推出", "en-US": "Coming soon" },
 
   openRightRail: { "zh-CN": "展开侧栏", "en-US": "Open side panel" },
   closeRightRail: { "zh-CN": "收起侧栏", "en-US": "Close side panel" },

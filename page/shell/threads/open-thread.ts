@@ -1,6 +1,7 @@
 import { sameWorkspacePath } from "../../../shared/paths.ts";
 import { stepOutOfPanel } from "../chrome/panels/plugin-panels.ts";
 import { setSecondarySurface } from "../chrome/surfaces.ts";
+import { el } from "../elements.ts";
 import { generations, sessionDetailCache, sessionOpenGuard } from "../guards.ts";
 import { clearRuntimeError, setRuntimeError } from "../notices.ts";
 import { render } from "../render.ts";
@@ -49,4 +50,13 @@ export async function handleOpenSession(sessionId: string): Promise<boolean> {
     if (isLatest() && state.session && isWelcomeSession(state.session)) state.welcomeThreadPending = true;
     if (isLatest()) render();
   }
+}
+
+/** Opens a thread and hands the keyboard to its composer, unless the user has put the focus elsewhere meanwhile. */
+export async function openThreadToType(sessionId: string): Promise<void> {
+  const focused = document.activeElement;
+  if (!(await handleOpenSession(sessionId))) return;
+  if (document.activeElement !== focused && document.activeElement !== document.body) return;
+  el.composer.focus();
+  getSelection()?.modify("move", "forward", "documentboundary");
 }

@@ -71,6 +71,22 @@ export function renderGroundedSourcesMarkdown(sources: readonly GroundedSource[]
   });
 }
 
+/** The findings as the user reads them: the sources and the page's text, without the lines on how they were found. */
+export function withoutReportLines(findings: string): string {
+  if (!/^# (?:Web search results|Web page fetch|Explicit URL fetch with supplemental search)\n/.test(findings)) {
+    return findings;
+  }
+  const heading = /^## (?:Readable content|Fetched explicit URL content)$/m.exec(findings);
+  const content = heading ? findings.slice(heading.index + heading[0].length).trim() : "";
+  const sources = findings
+    .slice(0, heading?.index)
+    .split("\n")
+    .filter((line) => /^(?:\d+\. \[| {3}- Snippet: )/.test(line))
+    .map((line) => line.replace("- Snippet: ", "- "));
+  const list = sources.length === 1 ? sources[0]!.replace("1. ", "") : sources.join("\n");
+  return [list, content].filter(Boolean).join("\n\n") || findings;
+}
+
 function scopeLines({ allowedDomains, blockedDomains }: GroundedWebBundle): string[] {
   const lines: string[] = [];
   if (allowedDomains.length > 0) lines.push(`Allowed domains: ${allowedDomains.join(", ")}`);

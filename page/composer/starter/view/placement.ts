@@ -28,17 +28,19 @@ export function availableBounds(element: Element): DOMRect {
   return new DOMRect(x + GAP, y + GAP, width - 2 * GAP, height - 2 * GAP);
 }
 
-/** Offsets are relative to the row. */
-export function pickerPlacement(row: DOMRect, bounds: DOMRect) {
+/** Above the row or below it, and no higher than the room there. Offsets are relative to the row. */
+export function roomierSide(row: DOMRect, bounds: DOMRect) {
   const above = Math.max(0, row.top - bounds.top - GAP);
   const below = Math.max(0, bounds.bottom - row.bottom - GAP);
-  const width = Math.min(bounds.width, PICKER_SIZE);
   return {
-    width,
     maxHeight: Math.min(Math.max(above, below), PICKER_SIZE),
-    left: clamp(row.left, bounds.left, bounds.right - width) - row.left,
     [above > below ? "bottom" : "top"]: row.height + GAP,
   };
+}
+
+export function pickerPlacement(row: DOMRect, bounds: DOMRect) {
+  const width = Math.min(bounds.width, PICKER_SIZE);
+  return { ...roomierSide(row, bounds), width, left: clamp(row.left, bounds.left, bounds.right - width) - row.left };
 }
 
 export const previewSize = (bounds: DOMRect) => ({

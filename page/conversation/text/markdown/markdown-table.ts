@@ -31,6 +31,7 @@ export function parseTableAlignment(line: string): ColumnAlignment[] {
 export function createTable([header = "", delimiterLine = "", ...rows]: readonly string[]): HTMLElement {
   const wrap = document.createElement("div");
   wrap.className = "md-table-wrap";
+  wrap.tabIndex = 0;
   const table = document.createElement("table");
   table.className = "md-table";
   const names = cellsOf(header);

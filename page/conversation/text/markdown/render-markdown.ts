@@ -70,6 +70,7 @@ function createCodeCard(lines: readonly string[]): HTMLElement {
   appendAll(code, highlightCode(source));
   const text = document.createElement("pre");
   text.className = "md-code-pre";
+  text.tabIndex = 0;
   text.append(code);
 
   const card = document.createElement("article");

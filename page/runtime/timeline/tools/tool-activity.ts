@@ -19,6 +19,7 @@ const bookkeepingTitles = [
       "Recurring automation",
       "MCP (?:route|invocation|health)",
       "Checkpoint restored",
+      "(?:URL fetch|Web search|Local read|PDF directory scan) staged",
       "Tool loop continuation injected",
       "(?:Search-Web|Fetch-Url) fallback",
     ].join("|")})\\b`,

@@ -50,7 +50,8 @@ export function taskTimelineEntryLabel({ title, toolRef, text, detail }: TaskTim
 
 /** A command's English label gives way to the verb of its kind, unless it says more, and says it in the page's language. */
 function shownLabel(label: string, target: string, language: Language): string {
-  if (target && /^(?:Run command|Write (?:HTML )?file|Write \d+ files|Edit file)$/.test(label)) return "";
+  if (target && /^(?:Run command|Write (?:HTML )?file|Write \d+ files|Edit file|Fetch URL contents)$/.test(label))
+    return "";
   if (language !== "zh-CN") return label;
   const chinese = translated(label);
   return target && !/\p{Script=Han}/u.test(chinese) ? "" : chinese;

@@ -20,6 +20,11 @@ import {
 } from "./context-limits.ts";
 import { t } from "./texts.ts";
 
+const addButtonId = "context-limit-add";
+const editButtonId = (modelId: string) => `context-limit-edit-${modelId}`;
+const openerOf = (modelId: string) =>
+  document.getElementById(editButtonId(modelId)) ?? document.getElementById(addButtonId);
+
 export interface ModelContextLimitsPanel {
   /** Leaves an open editor and its unsaved values alone, unless its model is gone. */
   render(models: readonly LimitedModel[], limits: ContextLimits): void;
@@ -60,7 +65,7 @@ export function createModelContextLimitsPanel(
       t("summary", { window: formatTokenCount(window), percent, hint: compactionHint(window, percent) }),
       [
         statusBadge(t("customized")),
-        button(t("edit"), () => open(model.id)),
+        button(t("edit"), () => open(model.id), { id: editButtonId(model.id) }),
         button(t("reset"), () => persist(model.id, null, t("saved.reset", { name: model.displayName })), {
           look: "quiet",
         }),
@@ -71,7 +76,7 @@ export function createModelContextLimitsPanel(
   function addButton(): TemplateResult {
     const [next] = uncustomized();
     return html`<span data-tooltip=${next ? nothing : t("add.none")}>
-      ${button(t("add"), () => next && open(next.id), { disabled: !next })}
+      ${button(t("add"), () => next && open(next.id), { id: addButtonId, disabled: !next })}
     </span>`;
   }
 
@@ -82,7 +87,7 @@ export function createModelContextLimitsPanel(
       candidates: isCustomized(shown.modelId) ? [] : uncustomized(),
       open,
       change: (change) => show({ ...shown, ...change }),
-      cancel: () => show(null),
+      cancel: () => close(shown.modelId),
       save: () => saveEdit(shown),
     });
   }
@@ -91,6 +96,17 @@ export function createModelContextLimitsPanel(
     editor = next;
     status = message;
     redraw();
+  }
+
+  function close(modelId: string, message = ""): void {
+    show(null, message);
+    focusIfLost(openerOf(modelId));
+  }
+
+  /** The pressed button has gone, or was disabled during the save. */
+  function focusIfLost(control: HTMLElement | null): void {
+    const focused = document.activeElement;
+    if (focused === document.body || focused?.contains(root) || root.contains(focused)) control?.focus();
   }
 
   function open(modelId: string): void {
@@ -117,8 +133,9 @@ export function createModelContextLimitsPanel(
     const stored = await options.save(limit ? { ...limits, [modelId]: limit } : others).catch(() => null);
     isSaving = false;
     limits = stored ?? limits;
-    if (stored) show(null, message);
-    else show(editor, t("failed"));
+    if (stored) return close(modelId, message);
+    show(editor, t("failed"));
+    focusIfLost(root.querySelector(".context-limit-editor .primary") ?? openerOf(modelId));
   }
 
   return {

@@ -42,6 +42,7 @@ export function usageChart({ hourlyBuckets, currency }: VelmoraUsageSnapshot): T
     return html`<div class="usage-hour">
       <button
         type="button"
+        tabindex=${bucket.requests > 0 ? 0 : -1}
         data-usage-hour=${bucket.startedAt}
         aria-label=${t("chart.bar", { hour, ...totals })}
         aria-describedby="usage-hour-${index}"

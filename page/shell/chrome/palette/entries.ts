@@ -1,12 +1,12 @@
 import { commandTexts } from "../../../../shared/session/commands/command-texts.ts";
 import type { RecentSessionSummary } from "../../../../shared/session/recent-session.ts";
 import type { PluginEntry } from "../../../../shared/session/workbench-records.ts";
-import { translated } from "../../../texts/fixed-texts.ts";
+import { shownPlugin } from "../../../texts/catalog-texts.ts";
 import { render } from "../../render.ts";
 import { projectedRecentSessions } from "../../selectors.ts";
 import { formatSessionTime, lifecycleLabel, threadTitle } from "../../sidebar/arrange/thread-labels.ts";
 import { state } from "../../state.ts";
-import { handleOpenSession } from "../../threads/open-thread.ts";
+import { openThreadToType } from "../../threads/open-thread.ts";
 import { openSecondarySurface } from "../navigation.ts";
 import { neighbours } from "../neighbours.ts";
 import { t } from "../texts.ts";
@@ -25,7 +25,10 @@ export function commandPaletteEntries(): PaletteEntry[] {
   return [
     ...COMMAND_SURFACE_ACTIONS.map(commandEntry),
     ...projectedRecentSessions().map(threadEntry),
-    ...neighbours.socialSourcePluginCatalog(state.pluginRegistry?.plugins ?? []).map(pluginEntry),
+    ...neighbours
+      .socialSourcePluginCatalog(state.pluginRegistry?.plugins ?? [])
+      .map(shownPlugin)
+      .map(pluginEntry),
   ];
 }
 
@@ -46,17 +49,13 @@ const threadEntry = (thread: RecentSessionSummary): PaletteEntry => ({
     lifecycleLabel(thread.lifecycleState, thread.isCancelled),
   ),
   group: "Threads",
-  run: () => handleOpenSession(thread.id),
+  run: () => openThreadToType(thread.id),
 });
 
-const pluginEntry = ({ id, name, status, capabilities, source }: PluginEntry): PaletteEntry => ({
+const pluginEntry = ({ id, name, status, description }: PluginEntry): PaletteEntry => ({
   key: `plugin-${id}`,
   title: name,
-  detail: detailOf(
-    t(`palette.plugin.${status}`),
-    t("palette.capabilities", { count: capabilities.length }),
-    translated(source),
-  ),
+  detail: detailOf(status === "enabled" ? "" : t(`palette.plugin.${status}`), description),
   group: "Plugins",
   run() {
     state.selectedPluginId = id;
@@ -66,7 +65,7 @@ const pluginEntry = ({ id, name, status, capabilities, source }: PluginEntry): P
 });
 
 /** A thread in which nothing was asked yet has no time. */
-const detailOf = (...parts: string[]): string => parts.filter(Boolean).join(" | ");
+const detailOf = (...parts: string[]): string => parts.filter(Boolean).join(" · ");
 
 /** The entries in which the query stands, in whichever language the user knows a command by. */
 export function matchingPaletteEntries(): PaletteEntry[] {

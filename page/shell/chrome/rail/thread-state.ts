@@ -39,7 +39,7 @@ export function drawThreadState(): void {
   }
   void refreshConnectivity();
   draw(
-    html`<h2 role="status">${threadControlsSummary()}</h2>
+    html`<h2 aria-live="polite">${threadControlsSummary()}</h2>
       ${failureReason()}
       <footer>
         <dl>

@@ -1,6 +1,6 @@
 import { renderPlace } from "../../render.ts";
 import { state } from "../../state.ts";
-import { handleOpenSession } from "../../threads/open-thread.ts";
+import { openThreadToType } from "../../threads/open-thread.ts";
 
 const delay = 180;
 
@@ -16,7 +16,7 @@ export function openThreadSoon(sessionId: string): void {
 
 export function openThreadNow(sessionId: string): void {
   cancelThreadOpening();
-  void handleOpenSession(sessionId);
+  void openThreadToType(sessionId);
 }
 
 /** The caller draws. */

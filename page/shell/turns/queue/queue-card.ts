@@ -58,6 +58,12 @@ function slotsTakenNotice(sessionId: string, max: number): string | null {
   return t(count > 0 ? "othersNeedApproval" : "othersRunning", { max, count });
 }
 
+/** A thread that only waits for a slot has none. */
+function hasTurnToSteer(sessionId: string): boolean {
+  const { execution, pendingApproval } = store.get(sessionId) ?? {};
+  return Boolean(execution?.activeSlot || execution?.state === "paused" || pendingApproval);
+}
+
 function row(item: SubmissionQueueItem) {
   const { sessionId, submissionId } = item;
   const isEdited = editingId === submissionId && item.canEdit;
@@ -98,7 +104,7 @@ function summary(item: SubmissionQueueItem) {
     ></span>
     <strong>${shownPrompt(item) || item.attachments.map(({ name }) => name).join(", ")}</strong>
     <span class="queue-actions">
-      ${item.canSteer || item.canUnsteer ? steerButton : nothing}
+      ${(item.canSteer && hasTurnToSteer(item.sessionId)) || item.canUnsteer ? steerButton : nothing}
       ${item.canEdit ? iconButton("pencil", t("edit"), () => edit(item.submissionId)) : nothing}
       ${item.canCancel ? iconButton("trash", t("cancel"), () => cancel(item)) : nothing}
     </span>`;

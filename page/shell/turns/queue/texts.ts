@@ -11,11 +11,11 @@ export const t = defineTexts({
   othersNeedApproval: {
     "zh-CN": "最多同时进行 {max} 个对话，其中 {count} 个在等待你的批准。有一个结束后，这条提示就会开始。",
     "en-US":
-      "Only {max} threads can run at once, with {count} waiting for your approval. This prompt starts when one of them is done.",
+      "Only {max} chats can run at once, with {count} waiting for your approval. This prompt starts when one of them is done.",
   },
   othersRunning: {
     "zh-CN": "最多同时进行 {max} 个对话。其中一个结束后，这条提示就会开始。",
-    "en-US": "Only {max} threads can run at once. This prompt starts when one of them is done.",
+    "en-US": "Only {max} chats can run at once. This prompt starts when one of them is done.",
   },
   unsteerHint: { "zh-CN": "撤销引导", "en-US": "Withdraw the steer" },
   edit: { "zh-CN": "编辑", "en-US": "Edit" },

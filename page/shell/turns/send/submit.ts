@@ -34,7 +34,7 @@ const t = defineTexts({
     "zh-CN": "等待中的提示太多了，请稍后再试，或先取消一些。",
     "en-US": "Too many prompts are waiting. Try again later, or cancel some.",
   },
-  refused: { "zh-CN": "这个对话现在无法接收提示。", "en-US": "This thread can't take a prompt right now." },
+  refused: { "zh-CN": "这个对话现在无法接收提示。", "en-US": "This chat can't take a prompt right now." },
 });
 
 export async function handleSubmit(): Promise<void> {
