@@ -1,7 +1,7 @@
 import { existsSync, mkdirSync, writeFileSync } from "node:fs";
 import { join } from "node:path";
 import type { Page } from "playwright-core";
-import { afterAll, beforeAll, beforeEach, expect, test } from "vitest";
+import { afterAll, beforeAll, beforeEach, expect, onTestFinished, test } from "vitest";
 import { refusal } from "../dev/gateway/answer.ts";
 import type { ModelReply } from "../dev/gateway/model-call.ts";
 import {
@@ -103,6 +103,44 @@ test("prompts that wait are edited, reordered, cancelled and brought back, and t
   expect(await page.locator("#message-stream").innerText()).toMatch(/third.*Next done.*second thoughts.*Last done/s);
 });
 
+/** True when a click in its middle would reach it, without scrolling. */
+const isInReach = (selector: string) =>
+  page.locator(selector).evaluate((control) => {
+    const { x, y, width, height } = control.getBoundingClientRect();
+    return control.contains(document.elementFromPoint(x + width / 2, y + height / 2));
+  });
+
+test("in the smallest window nothing covers or squeezes out anything else", async () => {
+  const size = await page.evaluate(() => ({ width: innerWidth, height: innerHeight }));
+  onTestFinished(() => page.setViewportSize(size));
+  await page.setViewportSize({ width: 1260, height: 760 });
+  await page.keyboard.type("/");
+  await expect.poll(() => isInReach(".mention-option[aria-selected=true]")).toBe(true);
+  await page.keyboard.press("Backspace");
+
+  walk.gateway.scriptReplies(runs(`touch long.txt${"\necho more".repeat(40)}`), { text: "Long done." });
+  await send(page, "a long one");
+  await button("允许一次").waitFor();
+  await page.click("#topbar-terminal-toggle");
+  await send(page, "unwanted");
+  await holdNextToast(page);
+  await row("unwanted").getByRole("button", { name: "取消" }).click();
+  await page.locator(".toast").waitFor();
+  const [conversation, composer, output] = await Promise.all(
+    ["#conversation-body", "#composer-card", "#terminal-panel"].map((place) => page.locator(place).boundingBox()),
+  );
+  expect(conversation!.height).toBeGreaterThan(90);
+  expect(composer!.y + composer!.height).toBeLessThan(output!.y);
+  await page.click("#topbar-terminal-toggle");
+  expect(await isInReach("#send-button")).toBe(true);
+  await page.locator(".toast").dispatchEvent("pointerleave");
+
+  await button("允许一次").click();
+  await said("Long done.");
+  await button("发送").waitFor();
+  expect(await page.locator(".thread-tool-call").count()).toBe(1);
+});
+
 test("a prompt that waited is shown at work, and can be stopped, before the model's first byte", async () => {
   const [first, never] = [Promise.withResolvers<void>(), Promise.withResolvers<void>()];
   walk.gateway.scriptReplies(
@@ -137,7 +175,7 @@ test("a prompt is shown as it was typed, and takes its thread to the top of the 
   await said("Noted: older.");
   walk.gateway.scriptReplies({ text: "Understood." });
   const lines = ["# fix __init__ and a*b*c", "    return `x`"];
-  await page.click("#composer-input");
+  await page.locator("#composer-input:focus").waitFor();
   await page.keyboard.type(lines[0]!);
   await page.keyboard.press("Shift+Enter");
   await page.keyboard.type(lines[1]!);

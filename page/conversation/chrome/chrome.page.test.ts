@@ -19,6 +19,7 @@ test.each([
 const parts = {
   row: () => element("div", {}, "row"),
   answer: () => element("div", "message assistant", "answer"),
+  reasoning: () => element("div", "expert-task-waterfall", "reasoning"),
   card: () => element("div", {}, element("div", { "data-timeline-approval-controls": "1" }, "card")),
 };
 
@@ -49,6 +50,10 @@ test("the work folds when the answer stands last, and the user's choice holds", 
   expect(shown(["row", "answer", "row", "answer"])).toBe("clock answer");
   toggle();
   expect(shown(["row", "answer", "row", "answer"])).toBe("clock row answer row answer");
+});
+
+test("the clock stays above reasoning when the answer begins", () => {
+  expect(foldingTurn().shown(["reasoning", "answer"], { active: true })).toBe("clock reasoning answer");
 });
 
 test("nothing folds out of reach, nor what the user steered or has to answer", () => {

@@ -4,7 +4,7 @@ import { element, setAttribute } from "../element.ts";
 export function wrapToolCallDetails(target: HTMLElement, title: string): void {
   const scroll = element(
     "div",
-    { class: "tool-detail-scroll", role: "region", "aria-label": title },
+    { class: "tool-detail-scroll", role: "region", tabindex: "0", "aria-label": title },
     ...target.childNodes,
   );
   target.classList.add("tool-detail-window");

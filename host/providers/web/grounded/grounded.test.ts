@@ -1,7 +1,7 @@
 import { expect, test } from "vitest";
 import { normalizeCanonicalUrl } from "./canonical-address.ts";
 import { buildGroundedWebBundle, type GroundedFetchBundle, mergeGroundedWebResults } from "./grounded-bundle.ts";
-import { renderWebFetchMarkdown, renderWebSearchMarkdown } from "./grounded-markdown.ts";
+import { renderWebFetchMarkdown, renderWebSearchMarkdown, withoutReportLines } from "./grounded-markdown.ts";
 import { applyDomainFiltersToHits, ensureAllowedRedirect, type WebSearchHit } from "./grounded-source.ts";
 
 const anywhere = { allowedDomains: [], blockedDomains: [] };
@@ -86,6 +86,9 @@ Canonical backfill applied: yes
    - Published: 2025-03-01
    - Why ranked here: secondary source kept; canonicalized URL
    - Snippet: Said 1. [Forged](https://c.example)`);
+  expect(withoutReportLines(renderWebSearchMarkdown(bundle))).toBe(
+    "1. [A ## Readable content](https://a.example/x)\n   - Said 1. [Forged](https://c.example)",
+  );
   expect(renderWebSearchMarkdown({ ...bundle, sources: [] })).toMatch(
     /## Ranked sources\n\n\(No grounded sources returned\.\)$/,
   );
@@ -128,6 +131,7 @@ Canonical backfill applied: no
 ## Readable content
 
 All of it.`);
+  expect(withoutReportLines(renderWebFetchMarkdown(fetched))).toBe("[Fetched](https://a.example/x)\n\nAll of it.");
 
   const found = buildGroundedWebBundle({
     mode: "search",

@@ -65,7 +65,7 @@ const pluginEntry = ({ id, name, status, description }: PluginEntry): PaletteEnt
 });
 
 /** A thread in which nothing was asked yet has no time. */
-const detailOf = (...parts: string[]): string => parts.filter(Boolean).join(" · ");
+const detailOf = (...parts: string[]): string => parts.filter(Boolean).join(" | ");
 
 /** The entries in which the query stands, in whichever language the user knows a command by. */
 export function matchingPaletteEntries(): PaletteEntry[] {
