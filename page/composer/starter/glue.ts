@@ -7,6 +7,7 @@ import { joinRender, render } from "../../shell/render.ts";
 import { threadLeft } from "../../shell/signals.ts";
 import { state } from "../../shell/state.ts";
 import { isComposerBusy, isComposerStopMode } from "../../shell/turns/composer-mode.ts";
+import { hasWaitingPrompts } from "../../shell/turns/queue/queue-card.ts";
 import { joinComposer } from "../neighbours.ts";
 import {
   applyThreadStarterAction,
@@ -65,6 +66,7 @@ function threadStarterIsVisible(): boolean {
     ready: state.activeView === "workbench" && (state.welcomeThreadPending || !!state.bootstrap?.activeProject.path),
     hasContent:
       hasShownMessages() ||
+      hasWaitingPrompts() ||
       executionHistory.length + toolActionResults.length > 0 ||
       runtimeSteps.some(({ turnMessageId }) => turnMessageId),
     busy: state.pendingUserMessage !== null || hasActiveTaskDockRuntime() || isComposerStopMode(),

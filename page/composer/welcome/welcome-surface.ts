@@ -8,11 +8,12 @@ import { brandMark } from "../../shell/places/brand-mark.ts";
 import { activeWorkspacePath } from "../../shell/selectors.ts";
 import { state } from "../../shell/state.ts";
 import { handleOpenWorkspace } from "../../shell/threads/workspaces.ts";
+import { hasWaitingPrompts } from "../../shell/turns/queue/queue-card.ts";
 import { t } from "./texts.ts";
 import { setWorkspaceChooserOpen } from "./workspace-chooser.ts";
 
 export function renderWelcomeSurface(): void {
-  const isEmpty = !hasShownMessages();
+  const isEmpty = !hasShownMessages() && !hasWaitingPrompts();
   el.viewWorkbench.classList.toggle("is-empty-thread", isEmpty);
   el.welcomeSurface.hidden = !isEmpty;
   if (isEmpty) draw(html`${brandMark()}<h2>${t("question")}</h2>`, el.welcomeSurface);

@@ -71,7 +71,7 @@ function toolRow(turn: Turn, entry: TaskTimelineEntry, isActive: boolean): HTMLE
   ];
   const summary = {
     class: "thread-tool-summary",
-    "aria-label": [title, status, time?.textContent, isDoneEntry(entry) && t("completed")].filter(Boolean).join(", "),
+    "aria-label": [title, status, time?.textContent, isDoneEntry(entry) && t("completed")].filter(Boolean).join("，"),
   };
   if (!hasDetails) {
     row.append(element("div", { ...summary, role: "group" }, ...head));

@@ -35,6 +35,8 @@ export function renderSubmissionQueueCard(): void {
   );
 }
 
+export const hasWaitingPrompts = (): boolean => queueView().items.length > 0;
+
 function queueView(): { items: SubmissionQueueItem[]; notice: string | null } {
   const queue = state.submissionQueue;
   if (!queue || !isViewedSession(queue.sessionId)) return { items: [], notice: null };
@@ -61,7 +63,8 @@ function slotsTakenNotice(sessionId: string, max: number): string | null {
 /** A thread that only waits for a slot has none. */
 function hasTurnToSteer(sessionId: string): boolean {
   const { execution, pendingApproval } = store.get(sessionId) ?? {};
-  return Boolean(execution?.activeSlot || execution?.state === "paused" || pendingApproval);
+  const isPaused = execution?.state === "paused" && execution.turnMessageId !== null;
+  return Boolean(execution?.activeSlot || isPaused || pendingApproval);
 }
 
 function row(item: SubmissionQueueItem) {
