@@ -79,7 +79,10 @@ export function mountCapabilityHub(root: HTMLElement, callbacks: HubCallbacks): 
       if (!isCurrent()) return;
       hub.change({ busyAction: null, actionFailed });
       // The button lost the focus while it was disabled, so a dialog that it opened can't give it back either.
-      const refocus = () => pressed?.focus({ preventScroll: true });
+      const refocus = () =>
+        (pressed?.isConnected ? pressed : document.getElementById(`hub-tab-${view.tab}`))?.focus({
+          preventScroll: true,
+        });
       if (document.activeElement === document.body) refocus();
       else document.activeElement?.closest("dialog")?.addEventListener("close", refocus, { once: true });
     },

@@ -8,10 +8,11 @@ export const t = defineTexts({
     "zh-CN": "立即引导：模型会放弃正在写的回答，按这条提示继续",
     "en-US": "Steer now: the model drops the answer it is writing and goes on with this prompt",
   },
+  // The count can exceed the limit: an approval from before a restart holds no slot.
   othersNeedApproval: {
-    "zh-CN": "最多同时进行 {max} 个对话，其中 {count} 个在等待你的批准。有一个结束后，这条提示就会开始。",
+    "zh-CN": "最多同时进行 {max} 个对话，现有 {count} 个在等待你的批准。有空位后，这条提示就会开始。",
     "en-US":
-      "Only {max} chats can run at once, with {count} waiting for your approval. This prompt starts when one of them is done.",
+      "Only {max} chats can run at once. Waiting for your approval: {count}. This prompt starts as soon as there is room.",
   },
   othersRunning: {
     "zh-CN": "最多同时进行 {max} 个对话。其中一个结束后，这条提示就会开始。",
