@@ -118,6 +118,7 @@ const translations: Readonly<Record<Language, Readonly<Record<string, string>>>>
   },
   "en-US": {
     内容确认: "Content review",
+    交付未完成: "The delivery is incomplete",
     本地文件系统操作审批: "Local filesystem action approval",
     安装列出的技能: "Install the listed skills",
     安装或启用列出的技能: "Install or enable the listed skills",
@@ -133,6 +134,15 @@ const translations: Readonly<Record<Language, Readonly<Record<string, string>>>>
     "用量已刷新。": "The usage is up to date.",
     "暂时无法同步用量。": "The usage can't be read at the moment.",
     "大模型接口尚未配置，请配置后重试": "No model is set up yet. Set one up, then try again.",
+    知识库检索范围: "How your knowledge base was searched",
+    "本次未能完整读取知识库资料，请检查资料和检索设置；不能据此判断记忆不存在。":
+      "The knowledge base could not be read in full, so it may hold more than was found. Check its documents and search settings.",
+    "已核对本地资料：当前知识库没有可搜索的记忆。": "The knowledge base holds nothing to search yet.",
+    "本次使用本地文字检索，未找到相关线索；语义检索尚未启用或暂不可用，不代表从未保存过这些信息。":
+      "A search by words found nothing. Search by meaning is off or unavailable, so it may be stored in other words.",
+    "本次使用本地文字检索；语义检索尚未启用或暂不可用。": "Searched by words. Search by meaning is off or unavailable.",
+    "本次使用语义与本地文字混合检索。": "Searched by meaning and by words.",
+    "本次使用语义检索。": "Searched by meaning.",
     等待用户授权: "Waiting for authorization",
     "请完成企业微信授权，生效后自动继续当前任务。":
       "Complete the WeCom authorization. The task goes on by itself afterwards.",

@@ -33,7 +33,7 @@ export async function tellCompletion(
   const written = runtimePhase ? [] : writtenTurnFiles(session, null, record);
   const reports = await inspectHtmlDeliveries(host, written, session.workspacePath || host.activeProject.path);
   if (reports.some(({ status }) => status !== "complete")) {
-    const text = incompleteHtmlDeliveryMessage(reports);
+    const text = incompleteHtmlDeliveryMessage(reports, host.preferences.language);
     host.setRuntimeSummary("failed", { currentPhase: "HTML delivery incomplete", blockingReason: text });
     return say(host, run, text, written);
   }

@@ -29,7 +29,10 @@ test("a font that an imported stylesheet misses is traced to that stylesheet", a
   expect(report.missingLocal).toEqual([
     { referencedBy, reference: "a%20b.woff2", resolvedPath: join(root, "css/a b.woff2") },
   ]);
-  expect(incompleteHtmlDeliveryMessage([report])).toContain(`缺少本地资源：a%20b.woff2（引用自 ${referencedBy}）`);
+  expect(incompleteHtmlDeliveryMessage([report], "zh-CN")).toContain(
+    `缺少本地资源：a%20b.woff2（引用自 ${referencedBy}）`,
+  );
+  expect(incompleteHtmlDeliveryMessage([report], "en-US")).not.toMatch(/\p{Script=Han}/u);
 });
 
 test.each([

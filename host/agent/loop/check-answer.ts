@@ -103,7 +103,7 @@ async function checkDeliveredPages(
   const incomplete = reports.filter(({ status }) => status === "incomplete");
   if (incomplete.length === 0) return { next: "settle", answer: { reply } };
 
-  const shortfall = incompleteHtmlDeliveryMessage(incomplete);
+  const shortfall = incompleteHtmlDeliveryMessage(incomplete, host.preferences.language);
   if (repairAttempts >= mostPageRepairs) return { next: "settle", answer: { reply, shortfall } };
   loop.htmlDelivery = { ...delivery, repairAttempts: repairAttempts + 1 };
   host.pushRuntimeStep("verification", "HTML delivery incomplete", shortfall, "active");
