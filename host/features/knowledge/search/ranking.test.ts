@@ -27,3 +27,16 @@ test("the words of asking make no strong match", async () => {
   const { hits } = await openVault(library).base.searchWithMetadata("What should I know about NFS?");
   expect(hits[0]?.articleId).toBe("y-nfs");
 });
+
+test("a Chinese question finds its subject before the texts that share its wording", async () => {
+  const wording = "有问题的时候，应该检查什么，要看情况。";
+  const { base } = openVault({
+    "a.md": wording,
+    "b.md": wording,
+    "c.md": wording,
+    "d.md": wording,
+    "z.md": "登录失败：查看登录日志。",
+  });
+  const { hits } = await base.searchWithMetadata("登录失败应该检查什么");
+  expect(hits[0]?.articleId).toBe("z");
+});

@@ -15,12 +15,24 @@ export interface RankingOptions {
 interface ScoredChunk {
   chunk: KnowledgeTextChunk;
   score: number;
-  /** Decides among equal scores, which are the rule: half of the terms already give the highest. */
+  /** A score only counts the terms that were found; this also weighs them. */
   relevance: number;
 }
 
 /** Above every score that meaning alone can reach. */
 const strongMatchScore = (localScore: number) => 1.05 + 0.05 * localScore;
+
+type Order = (one: ScoredChunk, other: ScoredChunk) => number;
+
+/** Equal scores are the rule: half of the terms already give the highest. */
+const byScore: Order = (one, other) => other.score - one.score || other.relevance - one.relevance;
+
+/**
+ * With words alone, relevance leads. Most character pairs of a Chinese question are its wording ("怎么", "应该"), and a
+ * long text that happens to hold many of them would outscore the short one that is about the subject.
+ */
+const byRelevance: Order = (one, other) => other.relevance - one.relevance + SCORE_WEIGHT * (other.score - one.score);
+const SCORE_WEIGHT = 0.4;
 
 export async function searchLocalText(
   chunks: readonly KnowledgeTextChunk[],
@@ -35,11 +47,11 @@ export async function searchLocalText(
     const score = words.hasStrongLexicalMatch(chunk) ? strongMatchScore(localScore) : localScore;
     return { chunk, score, relevance: relevances[index]! };
   });
-  return bestHits(
-    scored.filter(({ score }) => score > 0),
-    limit,
-    "local-text",
-  );
+  return scored
+    .filter(({ score }) => score > 0)
+    .sort(byRelevance)
+    .slice(0, limit)
+    .map(({ chunk, score }) => hitOf(chunk, score, "local-text"));
 }
 
 /** `vectors` holds the vector of each chunk, in their order. */
@@ -65,11 +77,11 @@ export async function searchHybrid(
     const score = byWords ? strongMatchScore(localScore) + boost : meaningScore;
     return { chunk, score, relevance: closeness[index]! + relevances[index]!, isHit: byMeaning || byWords };
   });
-  return bestHits(
-    judged.filter(({ isHit }) => isHit),
-    limit,
-    "hybrid",
-  );
+  return judged
+    .filter(({ isHit }) => isHit)
+    .sort(byScore)
+    .slice(0, limit)
+    .map(({ chunk, score }) => hitOf(chunk, score, "hybrid"));
 }
 
 /** Over the common start of the two; 0 when either is empty. */
@@ -86,17 +98,6 @@ function cosineSimilarity(one: Float32Array, other: Float32Array): number {
     otherSquared += b * b;
   }
   return oneSquared === 0 || otherSquared === 0 ? 0 : product / Math.sqrt(oneSquared * otherSquared);
-}
-
-function bestHits(
-  scored: ScoredChunk[],
-  limit: number,
-  matchMode: KnowledgeSearchHit["matchMode"],
-): KnowledgeSearchHit[] {
-  return scored
-    .sort((one, other) => other.score - one.score || other.relevance - one.relevance)
-    .slice(0, limit)
-    .map(({ chunk, score }) => hitOf(chunk, score, matchMode));
 }
 
 export function hitOf(
