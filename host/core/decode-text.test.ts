@@ -6,6 +6,11 @@ test.each([
   ["gb18030", "是", "cac7"],
   ["shift_jis", "名前,都市\n山田,東京", "96bc914f2c93738e730a8e5293632c938c8b9e"],
   ["shift_jis", "データ", "8366815b835e"],
+  [
+    "euc-jp",
+    "これは日本語の文章です。東京で会議があります。",
+    "a4b3a4eca4cfc6fccbdcb8eca4cecab8becfa4c7a4b9a1a3c5ecb5fea4c7b2f1b5c4a4aca4a2a4eaa4dea4b9a1a3",
+  ],
   ["big5", "姓名,城市\n陳大文,台北", "a96da6572cabb0a5ab0ab3afa46aa4e52ca578a55f"],
   [
     "euc-kr",

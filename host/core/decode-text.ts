@@ -70,6 +70,7 @@ function likeliestEncoding(sample: string): { name: string; fit: number } {
     return { name, fit: characters.filter((one) => common.test(one)).length / characters.length };
   });
   const best = fits.reduce((best, next) => (next.fit > best.fit ? next : best));
+  if (best.name === "big5" && looksJapanese(sample)) return { ...best, name: "euc-jp" };
   return best.name === "gb18030" && looksKorean(sample) ? { ...best, name: "euc-kr" } : best;
 }
 
@@ -83,4 +84,10 @@ function sampleOf(bytes: Uint8Array): string {
 function looksKorean(sample: string): boolean {
   const characters = new Set(sample.match(doubleByte));
   return characters.size >= 16 && [...characters].every((one) => one.charCodeAt(0) <= 0xc8);
+}
+
+/** Kana lie where the commonest Big5 characters do, of which two in five end in an ASCII byte. In EUC-JP none does. */
+function looksJapanese(sample: string): boolean {
+  const characters = new Set(sample.match(doubleByte));
+  return characters.size >= 16 && [...characters].every((one) => one.charCodeAt(1) >= 0xa1);
 }

@@ -94,6 +94,7 @@ trailer<</Root 1 0 R>>`;
 
 test.each([
   ["name;price\nTea;1,50\nJam;2,25", ["Jam", "2,25"]],
+  ["Tea;1,50\nJam;2,25", ["Jam", "2,25"]],
   ["sep=;\na,b;c", ["a,b", "c"]],
   ["name\tcity\nLi\tRome", ["Li", "Rome"]],
   ["name,tags\nTea,hot;green", ["Tea", "hot;green"]],

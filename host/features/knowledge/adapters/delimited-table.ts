@@ -40,8 +40,9 @@ export const normalize = textAdapter((text, { extension }) => {
 export function parseCsv(text: string): Generator<Row> {
   const [line, declared] = /^sep=([,;\t])\r?\n/.exec(text) ?? [];
   if (line && declared) return parseDelimitedRows(text.slice(line.length), declared);
+  // Of two that fit equally well the comma loses: "Tea;1,50" is likelier than a semicolon in every row by chance.
   const delimiter = [",", ";", "\t"].reduce((best, next) =>
-    evenRows(text, next) > evenRows(text, best) ? next : best,
+    evenRows(text, next) >= Math.max(1, evenRows(text, best)) ? next : best,
   );
   return parseDelimitedRows(text, delimiter);
 }
