@@ -1,4 +1,4 @@
-import { randomUUID } from "node:crypto";
+import { hash, randomUUID } from "node:crypto";
 import type { ProviderItem } from "./provider-items.ts";
 
 /**
@@ -25,4 +25,10 @@ export function withUniqueCallIds(items: readonly ProviderItem[]): ProviderItem[
     }
     return "callId" in item ? { ...item, callId: sentIds.get(item.callId) ?? item.callId } : item;
   });
+}
+
+/** Mistral's templates take only ids of nine letters and digits, which neither other models nor the host give. */
+export function callIdFor(model: string, callId: string): string {
+  const isRefused = /(?:mi[sx]|minis|codes|devs|magis|pix)tral/i.test(model) && !/^[a-z\d]{9}$/i.test(callId);
+  return isRefused ? hash("sha256", callId).slice(0, 9) : callId;
 }

@@ -8,6 +8,7 @@ import {
   partsText,
   type ToolDefinition,
 } from "../provider-items.ts";
+import { callIdFor } from "../tool-call-ids.ts";
 import { chatReasoningByCall, type ReturnedReasoning } from "./chat-reasoning.ts";
 import { withAlternatingRoles } from "./chat-roles.ts";
 import { withToolImagesAfterwards } from "./tool-images.ts";
@@ -70,10 +71,10 @@ export function formatChatMessages(instructions: string, items: readonly Provide
         else messages.push({ role: "assistant", content: partsText(item.content) });
         break;
       case "function_call": {
-        const { callId: id, name } = item;
-        const returned = reasoningByCall.get(id);
+        const { callId, name } = item;
+        const returned = reasoningByCall.get(callId);
         const call: ChatToolCall = {
-          id,
+          id: callIdFor(model, callId),
           type: "function",
           function: { name, arguments: JSON.stringify(item.arguments) },
           ...returned?.call,
@@ -86,7 +87,7 @@ export function formatChatMessages(instructions: string, items: readonly Provide
         break;
       }
       case "function_call_output":
-        messages.push({ role: "tool", tool_call_id: item.callId, content: partsText(item.content) });
+        messages.push({ role: "tool", tool_call_id: callIdFor(model, item.callId), content: partsText(item.content) });
         break;
     }
   }

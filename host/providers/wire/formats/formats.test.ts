@@ -215,3 +215,13 @@ test.each([
   expect(body).toMatchObject({ store: false, tool_choice: { type: "function", name: "view" } });
   expect(body.reasoning).toEqual(expected);
 });
+
+test("a Mistral model gets ids of nine letters and digits, and keeps its own", () => {
+  const items = ["toolu_01A", "D681PevKs"].flatMap((callId): ProviderItem[] => [
+    { type: "function_call", callId, name: "view", arguments: {} },
+    output(callId, text("")),
+  ]);
+  const sent = JSON.stringify(formatProviderRequest("chat", "", items, "devstral-small-2507"));
+  const ids = [...sent.matchAll(/id":"(.*?)"/g)].map(([, id]) => id);
+  expect(ids).toEqual([expect.stringMatching(/^[a-z\d]{9}$/), ids[0], "D681PevKs", "D681PevKs"]);
+});
