@@ -9,6 +9,7 @@ import { isReadFileCommandSuggestion } from "./command-kinds.ts";
 
 const PACKED_DOCUMENT = /\.(pdf|docx|xls[xm]|pptx)$/i;
 const MAX_READ_BYTES = 8 * 1024 * 1024;
+const partialWarning = `Only the first ${MAX_READ_BYTES}`;
 
 const kindByEnding = new Map([
   [".md", "markdown"],
@@ -33,6 +34,9 @@ export async function readTextFile(path: string): Promise<ProgramOutcome> {
   }
 }
 
+/** Returns true if a read's line of evidence says that the file goes on behind the text. */
+export const isPartialRead = (evidence: string): boolean => evidence.includes(partialWarning);
+
 async function describeFile(path: string): Promise<string> {
   // Opening a pipe or a device could wait for ever.
   const found = await stat(path);
@@ -47,7 +51,7 @@ async function describeFile(path: string): Promise<string> {
   const warnings = [
     text === "" && "The file is empty.",
     encoding !== "utf-8" && `The file is not UTF-8; it was read as ${encoding}.`,
-    found.size > MAX_READ_BYTES && `Only the first ${MAX_READ_BYTES} of ${found.size} bytes were read.`,
+    found.size > MAX_READ_BYTES && `${partialWarning} of ${found.size} bytes were read.`,
   ].filter(Boolean);
   const blockCount = text.split(/\n\s*\n/).filter((block) => block.trim()).length;
   const tableCount = kind === "csv" || kind === "tsv" ? 1 : 0;

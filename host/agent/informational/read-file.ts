@@ -1,6 +1,7 @@
 import { toolErrorResult } from "../../../shared/agent/tool-input.ts";
 import type { ToolCallResult, ToolCallUse } from "../../../shared/agent/tool-records.ts";
 import { buildLocalActionCommand } from "../../actions/local/local-action-command.ts";
+import { isPartialRead } from "../../actions/local/read-text-file.ts";
 import type { CorvantaBackendHost } from "../../corvanta-backend-host.ts";
 import { buildLocalActionIntentFromToolCall } from "../plans/read-suggestions.ts";
 import { type PageRequest, pageOf } from "../tools/file-pages.ts";
@@ -28,7 +29,7 @@ export async function readFile(host: CorvantaBackendHost, call: InformationalCal
       readTarget &&
       ledger?.recordRead({ toolActionId: toolCall.id, toolName: "read_file", round, content: stdout, ...readTarget });
     const [heading = ""] = /^DocumentEvidence: .*\r?\n\r?\n/.exec(stdout) ?? [];
-    const { text, note } = pageOf(stdout.slice(heading.length), requestedPage(toolCall));
+    const { text, note } = pageOf(stdout.slice(heading.length), requestedPage(toolCall), isPartialRead(heading));
     const result = buildToolCallResultContent(label, heading + text, stderr);
     const content = withEvidenceLine(note ? `${result}\n\n[${note}]` : result, observation?.id);
     return guard.approve({ tool_use_id: toolCall.id, content, is_error: false });

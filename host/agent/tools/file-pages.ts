@@ -23,12 +23,20 @@ export interface FilePage {
 
 export const fitsOneRead = (content: string): boolean => pageLength(content) === content.length;
 
-export function pageOf(content: string, { offset = 1, column = 1, limit }: PageRequest = {}): FilePage {
+const beyondReach = "The file goes on, but read_file reaches no further: use grep_search, or a command such as tail.";
+
+/** `isPartial` says that the content is only the start of its file. */
+export function pageOf(
+  content: string,
+  { offset = 1, column = 1, limit }: PageRequest = {},
+  isPartial = false,
+): FilePage {
   const lineCount = countBreaks(content) + (content.endsWith("\n") ? 0 : 1);
-  const size = `${lineCount} lines, ${content.length} characters`;
+  const size = `${isPartial ? "more than " : ""}${lineCount} lines, ${content.length} characters`;
   const lineStart = skipLines(content, 0, offset - 1);
   const start = Math.min(lineStart + column - 1, skipLines(content, lineStart, 1));
-  if (start > 0 && start >= content.length) return { text: "", note: `The file ends before that place (${size}).` };
+  if (start > 0 && start >= content.length)
+    return { text: "", note: isPartial ? beyondReach : `The file ends before that place (${size}).` };
 
   const wanted = content.slice(start, limit && skipLines(content, start, limit));
   const text = wanted.slice(0, pageLength(wanted));
@@ -38,7 +46,7 @@ export function pageOf(content: string, { offset = 1, column = 1, limit }: PageR
   const nextLine = countBreaks(content.slice(0, end)) + 1;
   const nextColumn = end - content.lastIndexOf("\n", end - 1);
   const shown = `Only lines ${offset}-${nextColumn > 1 ? nextLine : nextLine - 1} are shown (the file has ${size}).`;
-  if (end === content.length) return { text, note: `${shown} This is its end.` };
+  if (end === content.length) return { text, note: `${shown} ${isPartial ? beyondReach : "This is its end."}` };
   const next = nextColumn > 1 ? `offset=${nextLine} and column=${nextColumn}` : `offset=${nextLine}`;
   return {
     text,

@@ -14,7 +14,8 @@ export function buildToolCallResultContent(label: string, stdout: string, stderr
 export function buildRunResultContent({ label, stdout, stderr, status, summary, exitCode }: ExecutionRecord): string {
   if (status === "completed") return buildToolCallResultContent(label, stdout, stderr, true);
   const code = exitCode && !summary.includes(`exit code ${exitCode}`) ? ` Exit code ${exitCode}.` : "";
-  return withOutput(`${label} failed: ${summary}${code}`, stdout, stderr, trimCommandOutput);
+  const failed = `${label} failed: `;
+  return withOutput(`${summary.startsWith(failed) ? "" : failed}${summary}${code}`, stdout, stderr, trimCommandOutput);
 }
 
 function withOutput(verdict: string, stdout: string, stderr: string, trim: typeof trimOutput): string {

@@ -82,6 +82,13 @@ describe("long files", () => {
     expect((await run("read_file", { path: "a.txt", ...place })).content).toContain(text);
   });
 
+  test("the end of what can be read of a huge file is not called its end", async () => {
+    const { run } = openTurn({ "huge.log": `${"x".repeat(1_023)}\n`.repeat(9_000) });
+    for (const offset of [8_192, 9_000]) {
+      expect((await run("read_file", { path: "huge.log", offset })).content).toContain("The file goes on");
+    }
+  });
+
   test.each([
     [1_500, false],
     [10, true],
