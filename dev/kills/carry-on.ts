@@ -3,8 +3,20 @@ import { setTimeout as wait } from "node:timers/promises";
 import { activeStatuses } from "../../shared/session/queue/submission.ts";
 import type { KillableHost, ThreadView } from "./killable-host.ts";
 
-/** How long a thread may take to come to rest before it counts as stuck. */
-export const patienceMs = 90_000;
+const patienceMs = 90_000;
+/** Ends a thread that goes round in circles. */
+const mostPatienceMs = 900_000;
+
+/** Returns a function that tells if a thread is stuck. One that gains messages is only slow, as on a busy machine. */
+export function watchProgress(): (thread: ThreadView) => boolean {
+  const begunAt = Date.now();
+  let last = { count: 0, at: begunAt };
+  return ({ messages }) => {
+    const now = Date.now();
+    if (messages.length > last.count) last = { count: messages.length, at: now };
+    return now - last.at > patienceMs || now - begunAt > mostPatienceMs;
+  };
+}
 
 /** Does what a user would until no prompt of the thread is open: resumes a paused turn, and allows what is asked. */
 export async function carryOn(
@@ -12,10 +24,10 @@ export async function carryOn(
   sessionId: string,
   onApproved: () => void = () => {},
 ): Promise<ThreadView> {
-  for (const deadline = Date.now() + patienceMs; ; await wait(3)) {
+  for (const isStuck = watchProgress(); ; await wait(3)) {
     const thread = await host.ask("thread", sessionId);
     assert(thread, "The thread is lost.");
-    assert(Date.now() < deadline, `The thread doesn't come to an end: ${JSON.stringify(thread)}`);
+    assert(!isStuck(thread), `The thread doesn't come to an end: ${JSON.stringify(thread)}`);
     if (thread.isWorking) continue;
 
     const { approval, prompts } = thread;

@@ -2,7 +2,7 @@ import assert from "node:assert/strict";
 import { randomInt, randomUUID } from "node:crypto";
 import { setTimeout as wait } from "node:timers/promises";
 import { activeStatuses } from "../../../shared/session/queue/submission.ts";
-import { patienceMs } from "../carry-on.ts";
+import { watchProgress } from "../carry-on.ts";
 import { type KillableHost, RequestRefused, type ThreadView } from "../killable-host.ts";
 import { promptFor } from "./job.ts";
 
@@ -44,11 +44,11 @@ export class RestlessUser {
   /** Only helps, until nothing in the thread is open. */
   async bringToRest(host: KillableHost): Promise<ThreadView> {
     if (!this.#sessionId || this.#openJob) await this.prompt(host);
-    for (const deadline = Date.now() + patienceMs; ; await wait(10)) {
+    for (const isStuck = watchProgress(); ; await wait(10)) {
       const thread = await this.#look(host);
       const help = this.#help(host, thread);
       if (!help && openPrompts(thread).length === 0) return thread;
-      assert(Date.now() < deadline, `The thread is stuck (${this.#lastRefusal}): ${JSON.stringify(thread)}`);
+      assert(!isStuck(thread), `The thread is stuck (${this.#lastRefusal}): ${JSON.stringify(thread)}`);
       await this.#try(help);
     }
   }
