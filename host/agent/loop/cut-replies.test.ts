@@ -79,3 +79,18 @@ test("a stopped turn keeps a note of that behind the next prompt and a restart",
   const told = thread.session().messages.map((message) => (isStoppedNote(message) ? "stopped" : message.content));
   expect(told.slice(-4)).toEqual(["Tell a story", "stopped", "Say hello instead", "Hello."]);
 });
+
+test.each([
+  ["a few words leave the history as it is", "The user", "failed", "Forty-two."],
+  ["a long one is kept, and called cut", "The user counts. ".repeat(400), "completed", "This summary was cut off"],
+])("of summaries that the limit cuts, %s", async (_, text, state, kept) => {
+  const thread = await startScriptedHost();
+  const { host, sessionId } = thread;
+  await thread.ask("Count", { text: "Forty-two." });
+  thread.gateway.scriptReplies({ text, atLimit: true });
+  await host.compactContext({ sessionId, mutationId: "compact", reason: "manual" });
+  await eventually(() => {
+    expect(host.getBootstrapData(sessionId).compaction?.state).toBe(state);
+    expect(JSON.stringify(host.contextManager.items(sessionId))).toContain(kept);
+  });
+});

@@ -74,6 +74,10 @@ test("a separate vision model gets the prompts that only ask to look, and its an
   expect(JSON.stringify(thread.requests()[1]?.turns)).toContain("A red dot.");
   expect(thread.requests()[1]?.model).toBe(modelOnWire.chat);
   expect(thread.toolResults()).toEqual([expect.stringContaining("top: 1px")]);
+
+  gateway.scriptReplies({ text: "A red", atLimit: true });
+  await sendPicture(thread, "Describe this picture");
+  expect([thread.requests().at(-1)?.tools, thread.answer(), thread.statuses().at(-1)]).toEqual([[], "A red", "failed"]);
 });
 
 test("what the host does itself calls no model", async () => {

@@ -9,7 +9,11 @@ import { userTextItem } from "../../providers/wire/provider-items.ts";
 import { accountProviderId } from "../../velmora/account/account-records.ts";
 import { contextWindowForRoute } from "../budget/context-window.ts";
 import { normalizeContextItems } from "../history/normalize-items.ts";
-import { estimateContextItemsTokens, estimateContextItemTokens } from "../history/token-estimates.ts";
+import {
+  estimateContextItemsTokens,
+  estimateContextItemTokens,
+  estimateTokenCount,
+} from "../history/token-estimates.ts";
 import { materializeContextItems } from "../recording/materialize-items.ts";
 import type { CompactionSummary, ContextSurface } from "./compaction-state.ts";
 
@@ -26,8 +30,13 @@ export const SESSION_GONE = "Session no longer available for context compaction.
 export const COMPACTION_INSTRUCTION = [
   "The conversation above is about to be replaced by a summary. Write that summary now, so that the same task can be continued from it alone.",
   "Include the user's goals and constraints, the decisions made, what has been done and found (with exact file paths, commands and values), what failed, and the next steps.",
-  "Write in the user's language. Do not call tools and do not continue the task.",
+  "Keep it under 1,500 words. Write in the user's language. Do not call tools and do not continue the task.",
 ].join("\n");
+
+const SUMMARY_TOKENS = 4000;
+
+const CUT_SUMMARY_NOTE =
+  "[This summary was cut off here. Later work and the next steps may be missing: check the files before you repeat anything.]";
 
 /** One request on the session's own route, without tools and without retries. */
 export async function summarizeContext(
@@ -51,7 +60,7 @@ export async function summarizeContext(
   const options = {
     frozenRoute,
     toolDefinitions: [],
-    maxOutputTokens: 4000,
+    maxOutputTokens: SUMMARY_TOKENS,
     retryDelaysMs: [],
     ...(frozenRoute.providerId === accountProviderId && {
       reasoningEffort: host.resolveSessionAccountModelOptions(sessionId).reasoningEffort,
@@ -80,7 +89,20 @@ export async function summarizeContext(
   if (completion.mode === "fallback" || !completion.healthy || !text || isProviderPlaceholderText(text)) {
     throw new Error(completion.errorDetail || "The compaction Provider request returned no summary.");
   }
-  return { text, source: "provider_summary", itemCount: rawEvents.length };
+  return {
+    text: completion.earlyEnd ? markedAsCut(text) : text,
+    source: "provider_summary",
+    itemCount: rawEvents.length,
+  };
+}
+
+/**
+ * A few words must not replace a history, as when the model has spent the limit on thinking. A long summary is kept:
+ * another try would be cut too, and the thread could never go on.
+ */
+function markedAsCut(summary: string): string {
+  if (estimateTokenCount(summary) >= SUMMARY_TOKENS / 4) return `${summary}\n\n${CUT_SUMMARY_NOTE}`;
+  throw new Error("The summary was cut off near its beginning. Lower the reasoning effort, or try another model.");
 }
 
 /** Keeps a running sum: estimating the rest anew after each dropped item would freeze the host on a long thread. */

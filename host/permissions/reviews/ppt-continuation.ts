@@ -41,7 +41,7 @@ async function proposeStyle(
     JSON.stringify({ outline: outlineText }),
   ].join("\n\n");
   const context = await host.buildProviderPromptContext(session.id, { prompt });
-  const { mode, healthy, content } = await host.completePromptForSession(
+  const { mode, healthy, content, earlyEnd } = await host.completePromptForSession(
     session.id,
     prompt,
     session.workspacePath,
@@ -49,7 +49,7 @@ async function proposeStyle(
     context,
     { toolDefinitions: [], streamToThread: { turnMessageId, phase: "answer" } },
   );
-  if (mode === "provider" && healthy && content.trim()) {
+  if (mode === "provider" && healthy && !earlyEnd && content.trim()) {
     const proposal = createMessage("assistant", "Corvanta", content);
     changeThread(host, session.id, {}, proposal);
     host.logAssistantMessages(session.id, [proposal]);
@@ -62,7 +62,12 @@ async function proposeStyle(
     });
   }
   // The outline as the user edited it is not lost: confirming it again is the retry.
-  host.pushRuntimeStep("provider", "PPT Corvanta style generation failed", content, "failed");
+  host.pushRuntimeStep(
+    "provider",
+    "PPT Corvanta style generation failed",
+    earlyEnd ? "The answer was cut off." : content,
+    "failed",
+  );
   return stagePptCorvantaApproval(host, { session, turnMessageId, stage: "outline", editableText: outlineText });
 }
 

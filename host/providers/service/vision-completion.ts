@@ -3,7 +3,7 @@ import type { FrozenProviderRoute } from "../../../shared/providers/frozen-provi
 import type { ProviderConfig } from "../../../shared/providers/provider-settings.ts";
 import type { PromptAttachmentSnapshot } from "../../../shared/session/queue/submission.ts";
 import { imageDataUrl, imageTypeOf } from "../structured/image-types.ts";
-import { requestOpenAICompatibleWithBody } from "../transport/openai-call.ts";
+import { requestOpenAICompatibleWithBody, type TextAnswer } from "../transport/openai-call.ts";
 import { sanitizeProviderContent } from "../wire/answer-text.ts";
 import type { RequestPromptContext } from "../wire/assembly/request-assembly.ts";
 import { buildChatRequestBody } from "../wire/formats/chat-format.ts";
@@ -56,14 +56,23 @@ export async function completeVisionPrompt(
   }
   try {
     const materialized = await service.materializeProvider(provider);
-    const text = await requestOpenAICompatibleVision(materialized, model, prompt, workspacePath, attachments, context, {
-      abortSignal,
-    });
+    const answer = await requestOpenAICompatibleVision(
+      materialized,
+      model,
+      prompt,
+      workspacePath,
+      attachments,
+      context,
+      {
+        abortSignal,
+      },
+    );
     return {
       mode: "provider",
       routeKind: "vision",
       providerLabel,
-      content: sanitizeProviderContent(text),
+      ...answer,
+      content: sanitizeProviderContent(answer.content),
       healthy: true,
       reason: "live",
     };
@@ -82,7 +91,7 @@ export async function requestOpenAICompatibleVision(
   attachments: readonly ImageAttachment[],
   context: VisionContext | undefined,
   options: { abortSignal?: AbortSignal },
-): Promise<string> {
+): Promise<TextAnswer> {
   const instructions = [visionInstructions, ...(context?.instructionFacts ?? [])].join("\n\n");
   const task = `Workspace: ${workspacePath || "Not selected"}\n\nTask: ${prompt}`;
   const content: ProviderPart[] = [{ type: "text", text: task }, ...(await Promise.all(attachments.map(readImage)))];

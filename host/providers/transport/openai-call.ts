@@ -74,16 +74,19 @@ export async function requestOpenAICompatible(
   return parseOpenAICompatibleToolResponse(await requestOpenAICompatiblePayload(provider, body, options));
 }
 
+export type TextAnswer = Pick<ModelCallResult, "content" | "earlyEnd">;
+
 /** Sends a chat that is ready to go and returns its text. */
 export async function requestOpenAICompatibleWithBody(
   provider: ProviderConfig,
   body: object,
   options: ModelCallOptions = {},
-): Promise<string> {
+): Promise<TextAnswer> {
   const payload = await requestOpenAICompatiblePayload(provider, body, options);
   const errors = extractProviderToolErrors(payload);
   if (errors.length > 0) throw new Error(`Provider tool call failed: ${errors.join(" | ")}`);
-  return extractOpenAICompatibleText(payload);
+  const { earlyEnd } = payload;
+  return { content: extractOpenAICompatibleText(payload), ...(earlyEnd && { earlyEnd }) };
 }
 
 export function parseOpenAICompatibleToolResponse(payload: ChatPayload): ModelCallResult {

@@ -1,6 +1,6 @@
 import type { CorvantaBackendHost } from "../../../corvanta-backend-host.ts";
 
-/** One completion outside any thread, without tools. Fails unless a model has answered; `silence` is the message when none says why. */
+/** One completion outside any thread, without tools. Fails unless a model has answered in full; `silence` is the message when none says why. */
 export async function askModel(
   host: CorvantaBackendHost,
   prompt: string,
@@ -8,7 +8,7 @@ export async function askModel(
   abortSignal?: AbortSignal,
 ): Promise<string> {
   const { providerService, activeProject, developerSettings } = host;
-  const { mode, content, errorDetail } = await providerService.completePrompt(
+  const { mode, content, errorDetail, earlyEnd } = await providerService.completePrompt(
     prompt,
     activeProject.path,
     developerSettings,
@@ -17,5 +17,6 @@ export async function askModel(
   );
   const answer = content.trim();
   if (mode === "fallback" || !answer) throw new Error(errorDetail || answer || silence);
+  if (earlyEnd) throw new Error(`The model's answer was cut off (${earlyEnd}).`);
   return answer;
 }

@@ -69,3 +69,12 @@ test("the agent's search reaches the vault", async () => {
   await thread.ask("What is the rent?", calling("kb_search", { query: "租金" }), { text: "8000." });
   expect(thread.toolResults()[0]).toContain("八千元");
 });
+
+test("half an answer of the model gives way to the excerpts", async () => {
+  const { host, gateway } = await start();
+  gateway.scriptReplies({ text: "每月八", atLimit: true });
+  expect(await host.answerLlmWiki({ question: "仓库租金是多少" })).toMatchObject({
+    answer: expect.stringContaining("八千元"),
+    isFallback: true,
+  });
+});
