@@ -52,12 +52,12 @@ function snippetsPerArticleForAnswer(hits: readonly KnowledgeSearchHit[]): numbe
   return hits.every(({ articleId }) => articleId === hits[0]?.articleId) ? 12 : 6;
 }
 
-/** When one citation matches the question strongly, those that don't are dropped. */
+/** When one citation matches the question strongly, those that don't are dropped, except the most relevant. */
 export function pruneCitationsForStrongMatches(question: string, citations: KnowledgeCitation[]): KnowledgeCitation[] {
   const pieces = strongPiecesOf(question);
   const strong = citations.filter(({ articleId, title, path, snippets }) => {
     const haystack = normalizeForStrongMatch([articleId, title, path, ...snippets].join("\n"));
     return pieces.some((piece) => haystack.includes(piece));
   });
-  return strong.length > 0 ? strong : citations;
+  return strong.length > 0 ? citations.filter((one, place) => place === 0 || strong.includes(one)) : citations;
 }

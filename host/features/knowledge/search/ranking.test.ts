@@ -40,3 +40,11 @@ test("a Chinese question finds its subject before the texts that share its wordi
   const { hits } = await base.searchWithMetadata("登录失败应该检查什么");
   expect(hits[0]?.articleId).toBe("z");
 });
+
+test("the most relevant article is cited although a lesser one holds the question word for word", async () => {
+  const { base } = openVault({
+    "disks.md": "磁盘需要加密。加密用的磁盘加上口令，磁盘就安全了。",
+    "index.md": `另见磁盘加密一节。${"这里讲的是别的事情。".repeat(60)}`,
+  });
+  expect((await base.answer("磁盘加密")).citations.map(({ articleId }) => articleId)).toEqual(["disks", "index"]);
+});
