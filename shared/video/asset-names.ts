@@ -9,11 +9,13 @@ export const ASSET_EXTENSIONS = [
 export const hasAssetExtension = (name: string): boolean =>
   ASSET_EXTENSIONS.some((extension) => name.toLowerCase().endsWith(extension));
 
+/** Lower-case letters, digits and hyphens. */
+export function slug(text: string, fallback: string): string {
+  const words = text.toLowerCase().match(/[a-z0-9]+/g);
+  return words?.join("-").slice(0, 96) ?? fallback;
+}
+
 /** The name by which a scene refers to the bound material at `index` (from 0), such as "asset-001-ui-image". */
 export function assetAlias(index: number, role: string): string {
-  const slug = role
-    .toLowerCase()
-    .replace(/[^a-z0-9]+/g, "-")
-    .replace(/^-|-$/g, "");
-  return `asset-${String(index + 1).padStart(3, "0")}-${slug || "material"}`;
+  return `asset-${String(index + 1).padStart(3, "0")}-${slug(role, "material")}`;
 }

@@ -32,3 +32,11 @@ export interface AssetAlias {
   /** The alias with the file's extension. */
   targetName: string;
 }
+
+/** The one module of a clip, which still names its assets by their aliases. */
+export interface SceneToCheck {
+  source: string;
+  aliases: AssetAlias[];
+  props: unknown;
+  durationSeconds: number;
+}
