@@ -55,6 +55,8 @@ export interface HostOptions extends DiagnosticsOptions {
   ripgrepExecutablePath?: string;
   /** Installs the video tools on first use; resolves to nothing where the system's are to be used. */
   dramaMediaTools?(): Promise<MediaTools | undefined>;
+  /** Pins the runtime that renders branded videos; the file need not exist. */
+  videoRuntimeManifestPath?: string;
   /** Installs the tool that publishes websites on first use. */
   resolveWranglerRuntime?(): Promise<WranglerRuntime>;
   /** The account that embeds the knowledge base; without one, it is searched by words. */

@@ -19,7 +19,7 @@ export async function buildWhenOutdated(name: string, sources: string[], builds:
   await writeFile(stamp, "");
 }
 
-function newestChange(path: string): number {
+export function newestChange(path: string): number {
   const entry = statSync(path);
   if (!entry.isDirectory()) return entry.mtimeMs;
   return Math.max(entry.mtimeMs, ...readdirSync(path).map((name) => newestChange(join(path, name))));

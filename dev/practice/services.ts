@@ -4,4 +4,9 @@ import type { PracticeService } from "./stand-ins.ts";
  * The one list of the stand-ins that run beside a checkout, by the name under which a feature asks for its own:
  * `map: { isPublic: true, start: async (folder) => (await import("../map/stand-in-map.ts")).startPracticeMap(folder) }`
  */
-export const practiceServices: Record<string, PracticeService> = {};
+export const practiceServices: Record<string, PracticeService> = {
+  "video-runtime": {
+    isPublic: false,
+    start: async () => (await import("../render-runtime/practice-runtime.ts")).startCheckoutRuntime(),
+  },
+};

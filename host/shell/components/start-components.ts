@@ -1,6 +1,7 @@
 import { createPublicKey } from "node:crypto";
 import { existsSync, readFileSync } from "node:fs";
 import { join } from "node:path";
+import { resolveVideoCorvantaRuntimeManifestPath } from "../../features/video/runtime/manifest-file.ts";
 import type { HostOptions } from "../../host-options.ts";
 import { sanitizeValue } from "../updates/logs/log-sanitizers.ts";
 import type { ReleaseContext } from "../updates/start-updates.ts";
@@ -68,6 +69,12 @@ export function componentHostOptions(
     ...carriedProgramPaths(setting),
     ...(hasPython && { managedPython }),
     enableImageToUiPlugin: componentResources?.offers(IMAGE_TO_UI_CORE),
+    videoRuntimeManifestPath: resolveVideoCorvantaRuntimeManifestPath({
+      ...setting,
+      architecture: arch,
+      overridePath: process.env.CORVANTA_VIDEO_RUNTIME_MANIFEST,
+      cwd: process.cwd(),
+    }),
     dramaMediaTools: createDramaMediaToolsResolver(setting),
     resolveWranglerRuntime: createDesktopWranglerRuntimeResolver(setting),
   };

@@ -32,7 +32,11 @@ export class ChromeShutdownController {
     for (const emitter of this.#emitters) emitter.on("error", lateShutdownErrorSink);
     this.#disconnect();
     this.#giveUpTimer = setTimeout(() => this.#complete(), this.#timeoutMs).unref();
-    if (this.#isClosed) return this.#onClose();
+    if (this.#isClosed) this.#onClose();
+    else this.#signal();
+  }
+
+  #signal(): void {
     try {
       this.#child.kill();
     } catch {

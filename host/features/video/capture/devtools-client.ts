@@ -1,5 +1,5 @@
 import type { Readable, Writable } from "node:stream";
-import { isNonBlank, isRecord } from "../../../../shared/rules.ts";
+import { isNonBlank, isRecord, isSafeInteger } from "../../../../shared/rules.ts";
 import { PipeFrames } from "./pipe-frames.ts";
 
 export const MAX_MESSAGE_BYTES = 24 * 1024 * 1024;
@@ -27,7 +27,13 @@ export class CdpClient {
   #failure: Error | undefined;
 
   /** `timeoutMs` bounds the whole session. */
-  constructor(commands: Writable, answers: Readable, timeoutMs: number, signal: AbortSignal | undefined, terminate: () => void) {
+  constructor(
+    commands: Writable,
+    answers: Readable,
+    timeoutMs: number,
+    signal: AbortSignal | undefined,
+    terminate: () => void,
+  ) {
     this.#commands = commands.on("error", this.connectionFailed);
     this.#answers = answers.on("error", this.connectionFailed).on("data", this.#onData).on("end", this.#onEnd);
     this.#signal = signal;
@@ -80,23 +86,25 @@ export class CdpClient {
 
   readonly #onData = (chunk: Buffer) => {
     if (this.#frames.bufferedBytes + chunk.length > MAX_MESSAGE_BYTES) return this.#fail(TOO_LARGE);
-    for (const frame of this.#frames.push(chunk)) if (!this.#isClosed) this.#receive(parseFrame(frame));
+    for (const frame of this.#frames.push(chunk)) {
+      const breach = this.#receive(parseFrame(frame));
+      if (breach) return this.#fail(breach);
+    }
   };
 
-  #receive(frame: unknown): void {
-    if (!isRecord(frame)) return this.#fail(MALFORMED);
-    if (!("id" in frame)) return isNonBlank(frame.method) ? undefined : this.#fail(MALFORMED);
-    if (!Number.isInteger(frame.id) || "method" in frame || "result" in frame === "error" in frame) {
-      return this.#fail(MALFORMED);
-    }
-    const command = this.#pending.get(frame.id as number);
-    if (!command) return this.#fail("Chrome CDP response id is invalid");
-    if (command.sessionId && command.sessionId !== frame.sessionId) {
-      return this.#fail("Chrome CDP response session is invalid");
-    }
-    this.#pending.delete(frame.id as number);
+  /** Returns how the frame breaks the protocol, if it does. */
+  #receive(frame: unknown): string | undefined {
+    if (!isRecord(frame)) return MALFORMED;
+    if (!("id" in frame)) return isNonBlank(frame.method) ? undefined : MALFORMED;
+    const outcomes = ["result", "error"].filter((member) => member in frame);
+    if (!isSafeInteger(frame.id) || "method" in frame || outcomes.length !== 1) return MALFORMED;
+    const command = this.#pending.get(frame.id);
+    if (!command) return "Chrome CDP response id is invalid";
+    if (command.sessionId && command.sessionId !== frame.sessionId) return "Chrome CDP response session is invalid";
+    this.#pending.delete(frame.id);
     if ("error" in frame) command.reject(new Error("Chrome CDP command failed"));
     else command.resolve(frame.result);
+    return undefined;
   }
 
   #fail(message: string): void {

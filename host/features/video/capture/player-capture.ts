@@ -115,7 +115,8 @@ async function attachToPageTarget(client: CdpClient, url: string): Promise<strin
 }
 
 function readinessExpression({ selector, readyAttribute, readyValue, frameAttribute, frameValue }: CaptureRequest) {
-  const has = (name: string, value: string) => `target.getAttribute(${JSON.stringify(name)}) === ${JSON.stringify(value)}`;
+  const has = (name: string, value: string) =>
+    `target.getAttribute(${JSON.stringify(name)}) === ${JSON.stringify(value)}`;
   return `(() => {
     const target = document.querySelector(${JSON.stringify(selector)});
     if (!(target && ${has(readyAttribute, readyValue)} && ${has(frameAttribute, frameValue)})) return { ready: false };

@@ -44,12 +44,24 @@ export async function writeVideoCorvantaProject(input: ProjectInput) {
   await mkdir(projectRoot, { mode: 0o700 });
   try {
     for (const folder of ["src", "assets"]) await mkdir(resolve(projectRoot, folder), { mode: 0o700 });
-    const projectManifest = describeProject(input, template, await copyMaterials(materials, scene.assetNames, projectRoot));
+    const projectManifest = describeProject(
+      input,
+      template,
+      await copyMaterials(materials, scene.assetNames, projectRoot),
+    );
     for (const [path, text] of projectFiles(scene, template, projectManifest)) {
       await writeProjectFile(projectRoot, path, text);
     }
     const { sceneHash, sourceFiles, propsSha256, assets, profile, durationFrames } = projectManifest;
-    const previewInput = { sceneHash, sourceFiles, propsSha256, assets, profile, durationFrames, template: projectManifest.template };
+    const previewInput = {
+      sceneHash,
+      sourceFiles,
+      propsSha256,
+      assets,
+      profile,
+      durationFrames,
+      template: projectManifest.template,
+    };
     return { projectRoot, sceneHash, projectManifest, previewInput };
   } catch (error) {
     await rm(projectRoot, { recursive: true, force: true });

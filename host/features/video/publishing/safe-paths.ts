@@ -7,8 +7,11 @@ export const UNSAFE_PATH = "promotion path is unsafe";
 export const isSamePath = (one: string, other: string): boolean => relative(one, other) === "";
 
 export async function safeRoots(stagingRoot: string, outputRoot: string): Promise<void> {
-  if (isWithin(stagingRoot, outputRoot) || isWithin(outputRoot, stagingRoot)) throw new Error("promotion roots overlap");
-  const areReal = await Promise.all([stagingRoot, outputRoot].map(async (root) => isSamePath(root, await realpath(root))));
+  if (isWithin(stagingRoot, outputRoot) || isWithin(outputRoot, stagingRoot))
+    throw new Error("promotion roots overlap");
+  const areReal = await Promise.all(
+    [stagingRoot, outputRoot].map(async (root) => isSamePath(root, await realpath(root))),
+  );
   if (areReal.includes(false)) throw new Error("promotion root is unsafe");
 }
 

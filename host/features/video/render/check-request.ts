@@ -10,7 +10,10 @@ const areSameBindings = (one: Bindings, other: Bindings) =>
   one.length === other.length && one.every((binding, index) => isSameBinding(binding, other[index]!));
 
 /** The model's request must be exactly what the user confirmed. */
-export function assertRenderAuthority(request: VideoCorvantaRenderRequest, authority: VideoCorvantaRenderAuthority): void {
+export function assertRenderAuthority(
+  request: VideoCorvantaRenderRequest,
+  authority: VideoCorvantaRenderAuthority,
+): void {
   const isSameRender =
     (["taskId", "generationConsent", "recipeHash", "frozenEnvelopeHash"] as const).every(
       (key) => request[key] === authority[key],
@@ -31,7 +34,10 @@ export function assertRenderAuthority(request: VideoCorvantaRenderRequest, autho
 }
 
 export function assertResolvedMaterials(bindings: Bindings, materials: readonly ResolvedMaterial[]): void {
-  if (!areSameBindings(bindings, materials as Bindings) || !materials.every(({ sourcePath }) => isAbsolute(sourcePath))) {
+  if (
+    !areSameBindings(bindings, materials as Bindings) ||
+    !materials.every(({ sourcePath }) => isAbsolute(sourcePath))
+  ) {
     throw new Error("Video Corvanta frozen attachment resolution failed");
   }
 }

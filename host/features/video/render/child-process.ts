@@ -58,7 +58,12 @@ export class NodeVideoCorvantaChildProcessPort {
   async run({ file, args, env, onStdout, onStderr }: ChildCommand, signal?: AbortSignal): Promise<ChildResult> {
     if (this.#active) throw new Error("Video Corvanta child process is already running");
     const detached = this.#dependencies.platform !== "win32";
-    const child = this.#dependencies.spawn(file, args, { env, detached, windowsHide: true, stdio: ["ignore", "pipe", "pipe"] });
+    const child = this.#dependencies.spawn(file, args, {
+      env,
+      detached,
+      windowsHide: true,
+      stdio: ["ignore", "pipe", "pipe"],
+    });
     const closed = new Promise<number | null>((resolve) => child.once("close", resolve));
     this.#active = { child, closed };
 
@@ -140,7 +145,8 @@ export class NodeVideoCorvantaChildProcessPort {
       this.#dependencies.kill(-pid, signal);
     } catch (error) {
       // A program that has just ended by itself needs no signal.
-      if ((error as NodeJS.ErrnoException).code !== "ESRCH") throw new Error(`${signal} failed: ${errorMessage(error)}`);
+      if ((error as NodeJS.ErrnoException).code !== "ESRCH")
+        throw new Error(`${signal} failed: ${errorMessage(error)}`);
     }
   }
 

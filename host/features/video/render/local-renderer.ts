@@ -44,7 +44,10 @@ export interface VideoCorvantaRendererDependencies extends RenderStore {
   dataRoot: string;
   checkScene(scene: SceneToCheck): Promise<ValidatedVideoCorvantaScene>;
   ensureRuntime(): Promise<VideoCorvantaLocalRuntime>;
-  runRender(job: VideoCorvantaRenderJob, controls: RenderControls): Promise<Pick<RenderOutcome, "status" | "artifacts">>;
+  runRender(
+    job: VideoCorvantaRenderJob,
+    controls: RenderControls,
+  ): Promise<Pick<RenderOutcome, "status" | "artifacts">>;
 }
 
 export type RenderExecutor = (
@@ -67,7 +70,11 @@ export function createVideoCorvantaLocalRenderer(dependencies: VideoCorvantaRend
     const outputParent = await prepareOutputParent(authority);
     const { template, templateIdentity, trustedRegistries, ...tools } = await dependencies.ensureRuntime();
     controls.signal?.throwIfAborted();
-    const { outputRoot, stagingRoot } = await makeFolders(dependencies.dataRoot, outputParent, renderScope(taskId, frozenEnvelopeHash));
+    const { outputRoot, stagingRoot } = await makeFolders(
+      dependencies.dataRoot,
+      outputParent,
+      renderScope(taskId, frozenEnvelopeHash),
+    );
     try {
       const { projectRoot, sceneHash } = await writeVideoCorvantaProject({
         stagingRoot,
@@ -125,7 +132,12 @@ function terminalArtifacts(artifacts: readonly TerminalArtifact[], outputRoot: s
   if (!isCompleteArtifactSet(artifacts)) throw new Error("Video Corvanta renderer returned an invalid artifact set");
   return VIDEO_CORVANTA_ARTIFACT_KINDS.map((kind) => {
     const { path, verificationState } = artifacts.find((artifact) => artifact.kind === kind)!;
-    if (!path || !isWithin(outputRoot, path)) throw new Error("Video Corvanta renderer returned an unsafe artifact path");
-    return { kind, path: resolve(path), verificationState: verificationState === "missing" ? "failed" : verificationState };
+    if (!path || !isWithin(outputRoot, path))
+      throw new Error("Video Corvanta renderer returned an unsafe artifact path");
+    return {
+      kind,
+      path: resolve(path),
+      verificationState: verificationState === "missing" ? "failed" : verificationState,
+    };
   });
 }

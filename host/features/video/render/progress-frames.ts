@@ -64,7 +64,8 @@ function parseProgress(line: string): VideoCorvantaRenderProgressFrame {
   const { stage, completed, total, detail } = frame;
   const unit = Object.entries(UNITS).find(([name]) => name === stage)?.[1];
   const hasCounts = isCount(completed) && isCount(total) && completed <= total && total >= 1 && total <= MAX_TOTAL;
-  if (!unit || !hasCounts || !Object.values<unknown>(UNITS).includes(detail)) throw new Error("progress frame is invalid");
+  if (!unit || !hasCounts || !Object.values<unknown>(UNITS).includes(detail))
+    throw new Error("progress frame is invalid");
   if (detail !== unit) throw new Error("progress units are invalid");
   return { stage: stage as keyof typeof UNITS, completed, total, detail: unit };
 }

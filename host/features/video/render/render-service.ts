@@ -91,7 +91,8 @@ export class VideoCorvantaRenderService {
   async #retry(run: Run, call: DriverCall): Promise<VideoCorvantaRenderStatus> {
     const { job } = run;
     const { project, preview, mp4 } = run.artifacts;
-    for (const slot of [preview, mp4, project]) if (slot.verificationState === "pending") await this.#checkPrior(job, slot);
+    for (const slot of [preview, mp4, project])
+      if (slot.verificationState === "pending") await this.#checkPrior(job, slot);
     if (!isVerified(project)) return "failed";
     const ending = await this.#runDriver(call, run.signal);
     if (ending === "cancelled") return "cancelled";

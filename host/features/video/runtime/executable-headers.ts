@@ -3,10 +3,10 @@ import type { RuntimeArchitecture, RuntimeArtifact } from "./manifest.ts";
 
 export type VerifyEntrypoint = (path: string, record: RuntimeArtifact, executable: boolean) => Promise<void>;
 
-const PE_MACHINES: Record<number, RuntimeArchitecture> = { 0x8664: "x64", 0xaa64: "arm64" };
-const MACH_O_PROCESSORS: Record<number, RuntimeArchitecture> = { 0x01000007: "x64", 0x0100000c: "arm64" };
+const PE_MACHINES: Record<number, RuntimeArchitecture> = { 34404: "x64", 43620: "arm64" };
+const MACH_O_PROCESSORS: Record<number, RuntimeArchitecture> = { 16777223: "x64", 16777228: "arm64" };
 /** By the magic number of a universal file. */
-const SLICE_RECORD_BYTES: Record<number, number> = { 0xcafebabe: 20, 0xcafebabf: 32 };
+const SLICE_RECORD_BYTES: Record<number, number> = { 3405691582: 20, 3405691583: 32 };
 
 export function readPeArchitecture(bytes: Buffer): RuntimeArchitecture | undefined {
   if (bytes.length < 64 || bytes.readUInt16LE(0) !== 0x5a4d) return undefined;

@@ -90,10 +90,12 @@ export class VideoCorvantaRuntimeManager {
   async #installArtifact(record: RuntimeArtifact, staging: string): Promise<void> {
     const { hardArchiveBytes, hardUnpackedBytes, download, sha256, extract, verifyEntrypoint } = this.#dependencies;
     if (record.archiveBytes > hardArchiveBytes) throw new Error("Video Corvanta runtime archive size limit exceeded");
-    if (record.unpackedBytes > hardUnpackedBytes) throw new Error("Video Corvanta runtime unpacked size limit exceeded");
+    if (record.unpackedBytes > hardUnpackedBytes)
+      throw new Error("Video Corvanta runtime unpacked size limit exceeded");
 
     const archive = await download(record.archiveUrl, record.archiveBytes);
-    if (archive.length !== record.archiveBytes) throw new Error("Video Corvanta runtime archive declared size mismatch");
+    if (archive.length !== record.archiveBytes)
+      throw new Error("Video Corvanta runtime archive declared size mismatch");
     if ((await sha256(archive)).toLowerCase() !== record.archiveSha256.toLowerCase()) {
       throw new Error("Video Corvanta runtime archive integrity failed");
     }

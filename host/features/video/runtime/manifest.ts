@@ -18,7 +18,8 @@ export const RuntimeEntrypoints = z
     }),
   )
   .refine(
-    (all) => new Set(all.map((one) => safeVideoCorvantaArchivePath(one.relativePath)?.toLowerCase())).size === all.length,
+    (all) =>
+      new Set(all.map((one) => safeVideoCorvantaArchivePath(one.relativePath)?.toLowerCase())).size === all.length,
   );
 
 const ArtifactFields = z
@@ -48,7 +49,11 @@ export interface RuntimePair {
   browser: RuntimeArtifact;
 }
 
-export function resolveVideoCorvantaRuntimePair(manifest: unknown, platform: string, architecture: string): RuntimePair {
+export function resolveVideoCorvantaRuntimePair(
+  manifest: unknown,
+  platform: string,
+  architecture: string,
+): RuntimePair {
   const target = `${platform}-${architecture}`;
   if (!SUPPORTED_TARGETS.includes(target)) throw new Error(`Unsupported Video Corvanta runtime: ${target}`);
   if (!isRecord(manifest) || !Array.isArray(manifest.artifacts)) {

@@ -60,7 +60,8 @@ export class VideoCorvantaArtifactVerifier {
     if (preview.hasNetworkReference || preview.hasAbsolutePath || !preview.offline || !preview.completeReferences) {
       throw new Error("Preview policy is invalid");
     }
-    if (preview.autoplayCount !== 1 || !preview.finalHold || !preview.replay) throw new Error("Preview playback is invalid");
+    if (preview.autoplayCount !== 1 || !preview.finalHold || !preview.replay)
+      throw new Error("Preview playback is invalid");
     if (preview.sceneHash !== sceneHash) throw new Error("Preview scene hash mismatch");
     assertSamples(preview.samples, durationFrames);
   }

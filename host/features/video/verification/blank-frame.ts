@@ -2,7 +2,12 @@ const OPAQUE_FROM = 16;
 const VISIBLE_DIFFERENCE = 8;
 
 /** Returns false for a blank frame: one that is nearly all transparent, or one flat colour. */
-export function analyzeVideoCorvantaPixels(pixels: Uint8Array, width: number, height: number, channels: number): boolean {
+export function analyzeVideoCorvantaPixels(
+  pixels: Uint8Array,
+  width: number,
+  height: number,
+  channels: number,
+): boolean {
   if (!(width >= 1 && height >= 1 && channels >= 3) || pixels.length !== width * height * channels) return false;
   const differs = (one: number, other: number) => Math.abs(pixels[one]! - pixels[other]!) >= VISIBLE_DIFFERENCE;
   let opaqueNeeded = Math.max(1, Math.floor(width * height * 0.01));

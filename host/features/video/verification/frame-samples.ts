@@ -27,7 +27,10 @@ export const sampleFrames = (frames: number): SamplePoint[] => [
 export const invalidSamples = (frames: number): Sample[] =>
   sampleFrames(frames).map((point) => ({ ...point, ...UNUSABLE }));
 
-export async function inTemporaryFolder<Result>(prefix: string, use: (folder: string) => Promise<Result>): Promise<Result> {
+export async function inTemporaryFolder<Result>(
+  prefix: string,
+  use: (folder: string) => Promise<Result>,
+): Promise<Result> {
   const folder = await mkdtemp(join(tmpdir(), prefix));
   try {
     return await use(folder);

@@ -28,7 +28,8 @@ export async function probePreview(path: string, tools: ProbeTools): Promise<Pre
   const sceneHash = String(sidecar.sceneHash);
   const frames = Number(sidecar.durationFrames);
   const markers = [...sources.join("\n").matchAll(/data-corvanta-([a-z-]+)\s*=\s*["']?\s*([^\s"'>]*)/g)];
-  const markerCount = (name: string, value: string) => markers.filter((one) => one[1] === name && one[2] === value).length;
+  const markerCount = (name: string, value: string) =>
+    markers.filter((one) => one[1] === name && one[2] === value).length;
   if (markerCount("probe-protocol", PROTOCOL) === 0) throw new Error("Preview probe protocol is unavailable");
   if (markerCount("scene-hash", sceneHash) === 0) throw new Error("Preview scene hash marker is unavailable");
 

@@ -35,7 +35,8 @@ export async function previewSources(root: string): Promise<string[]> {
 async function sourceFiles(root: string, prefix = "", depth = 0, files: string[] = []): Promise<string[]> {
   for (const entry of await readdir(join(root, prefix), { withFileTypes: true })) {
     if (entry.isDirectory()) {
-      if (depth >= MAX_PREVIEW_DIRECTORY_DEPTH) throw new PreviewSourceError("Preview source directory depth limit exceeded");
+      if (depth >= MAX_PREVIEW_DIRECTORY_DEPTH)
+        throw new PreviewSourceError("Preview source directory depth limit exceeded");
       await sourceFiles(root, `${prefix}${entry.name}/`, depth + 1, files);
     } else if (entry.isFile() && /\.(html|[cm]?js|css|json)$/i.test(entry.name)) {
       if (files.length >= MAX_PREVIEW_SOURCE_FILES) throw new PreviewSourceError("Preview source file limit exceeded");

@@ -54,7 +54,11 @@ export async function inspectPreviewReferences(root: string): Promise<ReferenceI
       if (scheduled.size > MAX_PREVIEW_REFERENCE_FILES) throw new Error("Preview reference file limit exceeded");
     }
   }
-  return { complete: flaws.size === 0, hasNetworkReference: flaws.has("network"), hasAbsolutePath: flaws.has("outside") };
+  return {
+    complete: flaws.size === 0,
+    hasNetworkReference: flaws.has("network"),
+    hasAbsolutePath: flaws.has("outside"),
+  };
 }
 
 async function follow(written: string, folder: string, actualRoot: string): Promise<{ flaw?: Flaw; target?: string }> {

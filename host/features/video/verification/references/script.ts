@@ -13,7 +13,7 @@ const textOf = (node: ts.Node | undefined) => (node && ts.isStringLiteralLike(no
 
 export function scriptReferences(source: string): string[] {
   const file = ts.createSourceFile("preview.js", source, ts.ScriptTarget.Latest, false, ts.ScriptKind.JS);
-  return [...nodesOf(file).flatMap(referencesOf), ...sourceMapReferences(source)];
+  return [...[...nodesOf(file)].flatMap(referencesOf), ...sourceMapReferences(source)];
 }
 
 function referencesOf(node: ts.Node): string[] {

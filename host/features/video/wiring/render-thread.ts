@@ -1,0 +1,21 @@
+import { TimeLimitedWorker } from "../../../core/workers/time-limited-worker.ts";
+import type { ThreadJob, ThreadJobs } from "./thread-jobs.ts";
+
+/** Runs the jobs of `thread-jobs.ts`, one at a time. The thread starts with the first and lasts until `stop`. */
+export class RenderThread extends TimeLimitedWorker<ThreadJob, unknown> {
+  constructor(timeLimitMs: number) {
+    super({
+      script: new URL("./thread-jobs.ts", import.meta.url),
+      timeLimitMs,
+      memoryLimitMb: 1_024,
+      messages: {
+        timedOut: "Video Corvanta render step timed out",
+        outOfMemory: "Video Corvanta render step ran out of memory",
+      },
+    });
+  }
+
+  job<Name extends keyof ThreadJobs>(name: Name, signal?: AbortSignal): ThreadJobs[Name] {
+    return ((...args: unknown[]) => this.run({ name, args }, signal)) as ThreadJobs[Name];
+  }
+}

@@ -1,0 +1,39 @@
+// The steps of a render that would hold the host's event loop. Each loads its library when it is first needed.
+import { answerJobs } from "../../../core/workers/answer-jobs.ts";
+import type { RuntimeSetting } from "../runtime/ensure-runtime.ts";
+import { VideoCorvantaSourceContractError } from "../scene/contract-error.ts";
+import type { SceneToCheck } from "../scene/scene-records.ts";
+import { inspectPngFrame, inspectRawFrame } from "../verification/read-frames.ts";
+
+const jobs = {
+  inspectPngFrame,
+  inspectRawFrame,
+
+  async inspectPreviewReferences(root: string) {
+    return (await import("../verification/references/follow-references.ts")).inspectPreviewReferences(root);
+  },
+
+  async ensureRuntime(setting: RuntimeSetting) {
+    return (await import("../runtime/ensure-runtime.ts")).ensureVideoCorvantaProductionRuntime(setting);
+  },
+
+  /** A refusal is returned, since only the message of a thrown error leaves the thread. */
+  async checkScene(scene: SceneToCheck) {
+    const { checkScene } = await import("../scene/check-scene.ts");
+    try {
+      return checkScene(scene);
+    } catch (error) {
+      if (!(error instanceof VideoCorvantaSourceContractError)) throw error;
+      return { message: error.message, reason: error.reason, diagnostic: error.diagnostic };
+    }
+  },
+};
+
+export type ThreadJobs = typeof jobs;
+
+export interface ThreadJob {
+  name: keyof ThreadJobs;
+  args: unknown[];
+}
+
+answerJobs(({ name, args }: ThreadJob) => Reflect.apply(jobs[name], undefined, args));

@@ -1,0 +1,111 @@
+import { existsSync } from "node:fs";
+import { rm } from "node:fs/promises";
+import type { VideoCorvantaRenderResult } from "../../../../shared/video/render.ts";
+import { hostPlatform } from "../../../core/platform.ts";
+import { SingleFlight } from "../../../core/single-flight.ts";
+import type { StandIns } from "../../../core/stand-ins.ts";
+import {
+  createVideoCorvantaLocalRenderer,
+  type RenderExecutor,
+  type RenderStore,
+  stagingParentOf,
+} from "../render/local-renderer.ts";
+import type { VideoCorvantaLocalRuntime } from "../runtime/installed-tools.ts";
+import { createVideoCorvantaProductionDependencies } from "./production-dependencies.ts";
+import { RenderThread } from "./render-thread.ts";
+
+export interface VideoRendererOptions {
+  /** The feature's own folder. */
+  dataRoot: string;
+  /** Where the runtime is installed, when not below `dataRoot`. */
+  systemRuntimeRoot?: string | undefined;
+  manifestPath?: string | undefined;
+  /** A checkout without a manifest packs a runtime from the machine's programs. */
+  standIns?: StandIns | undefined;
+  privateStore: RenderStore;
+  /** For the log: why the runtime, the driver or an artifact failed. */
+  onFault?(subject: string, error: unknown): void;
+}
+
+export const CHECKOUT_RUNTIME = "video-runtime";
+
+const STEP_LIMIT_MS = 120_000;
+/** A download that stalls ends much sooner by itself. */
+const INSTALLATION_LIMIT_MS = 2 * 60 * 60_000;
+
+/** The host's one way to render. Nothing runs, and no thread exists, between its uses. */
+export class VideoRenderer {
+  readonly #options: VideoRendererOptions;
+  readonly #disposal = new AbortController();
+  readonly #installation = new SingleFlight<VideoCorvantaLocalRuntime>();
+  /** Nobody else stages here, so whatever is there at the start was left by a host that was killed. */
+  readonly #swept: Promise<void>;
+  #rendersUnderWay = 0;
+
+  constructor(options: VideoRendererOptions) {
+    this.#options = options;
+    this.#swept = rm(stagingParentOf(options.dataRoot), { recursive: true, force: true }).catch((error) =>
+      options.onFault?.("cleanup", error),
+    );
+  }
+
+  get isBusy(): boolean {
+    return this.#rendersUnderWay > 0;
+  }
+
+  /** Installs or verifies the runtime ahead of a render, which would use up its permission on a broken download. */
+  async prepare(): Promise<"ready" | "failed" | "unavailable"> {
+    if (!this.#hasManifest() && !this.#options.standIns?.has(CHECKOUT_RUNTIME)) return "unavailable";
+    try {
+      await this.#ensureRuntime();
+      return "ready";
+    } catch (error) {
+      this.#options.onFault?.("runtime", error);
+      return "failed";
+    }
+  }
+
+  async render(...[request, authority, controls]: Parameters<RenderExecutor>): Promise<VideoCorvantaRenderResult> {
+    const signal = AbortSignal.any([this.#disposal.signal, controls?.signal ?? []].flat());
+    const thread = new RenderThread(STEP_LIMIT_MS);
+    const ensureRuntime = () => this.#ensureRuntime();
+    const execute = createVideoCorvantaLocalRenderer(
+      createVideoCorvantaProductionDependencies({ ...this.#options, thread, ensureRuntime }),
+    );
+    this.#rendersUnderWay++;
+    try {
+      await this.#swept;
+      return await execute(request, authority, { ...controls, signal });
+    } finally {
+      this.#rendersUnderWay--;
+      thread.stop();
+    }
+  }
+
+  /** Ends every render and an installation. */
+  dispose(): void {
+    this.#disposal.abort();
+  }
+
+  #hasManifest(): boolean {
+    return existsSync(this.#options.manifestPath ?? "");
+  }
+
+  #ensureRuntime(): Promise<VideoCorvantaLocalRuntime> {
+    return this.#installation.run(undefined, async () => {
+      const { dataRoot, systemRuntimeRoot, standIns, manifestPath = "" } = this.#options;
+      const isPacked = !this.#hasManifest() && standIns?.has(CHECKOUT_RUNTIME);
+      const packed = isPacked ? await standIns?.settingsOf(CHECKOUT_RUNTIME) : undefined;
+      const thread = new RenderThread(INSTALLATION_LIMIT_MS);
+      const ensure = thread.job("ensureRuntime", this.#disposal.signal);
+      return ensure({
+        manifestPath: packed?.manifestPath ?? manifestPath,
+        isCheckoutRuntime: packed !== undefined,
+        platform: hostPlatform(),
+        architecture: process.arch,
+        dataRoot,
+        systemRuntimeRoot,
+      }).finally(() => thread.stop());
+    });
+  }
+}
