@@ -11,6 +11,7 @@ export * from "./channels/desktop.ts";
 export * from "./channels/documentation.ts";
 export * from "./channels/drama.ts";
 export * from "./channels/field-sales.ts";
+export * from "./channels/html-studio.ts";
 export * from "./channels/knowledge.ts";
 export * from "./channels/media.ts";
 export * from "./channels/meetings.ts";

@@ -18,10 +18,12 @@ export interface HostDesktop {
   chooseSavePath(options: SaveDialogOptions): Promise<string | null>;
   /** Returns the index of the pressed button. */
   ask(options: QuestionDialogOptions): Promise<number>;
-  /** Opens an http or https address in the user's browser. These three return false when they could not. */
+  /** Opens an http or https address in the user's browser. These four return false when they could not. */
   openAddress(address: string): Promise<boolean>;
   /** Opens a file or folder with its default program. What that would run, such as a script, is only revealed. */
   openPath(path: string): Promise<boolean>;
+  /** Opens an .html file by its file address, for a system that has no default program for it. */
+  openPageFile(path: string): Promise<boolean>;
   /** Shows an item selected in the file manager. */
   revealPath(path: string): Promise<boolean>;
   readonly hiddenPages: HiddenPages;

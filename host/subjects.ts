@@ -13,6 +13,7 @@ export { context } from "./context/subject.ts";
 export { diagnostics } from "./diagnostics/subject.ts";
 export { knowledge } from "./features/knowledge/subject.ts";
 export { media } from "./features/media/subject.ts";
+export { htmlStudio } from "./features/publishing/html-studio/subject.ts";
 export { approvals } from "./permissions/approvals/subject.ts";
 export { permissions } from "./permissions/gate/subject.ts";
 export { providers } from "./providers/subject.ts";

@@ -51,6 +51,7 @@ export function createTestDesktop() {
     ask: (options) => answerTo(options, options.cancelButton ?? options.buttons.length - 1),
     openAddress: async (address) => /^https?:/.test(address) && opened.push(address) > 0,
     openPath: show(opened),
+    openPageFile: show(opened),
     revealPath: show(revealed),
     // Real ones, in a browser without a window.
     hiddenPages: { open: (options) => openHiddenPage(options) },

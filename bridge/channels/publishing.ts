@@ -11,12 +11,8 @@ const planned = plannedRequests("publishing", [
   "cfListR2Buckets",
   "cfPickR2Uploads",
   "cfUploadR2",
-  "pickHtmlStudioSource",
-  "prepareHtmlStudio",
   "pickCloudflarePagesProjectFolder",
   "pickCloudflarePagesBuiltDirectory",
-  "readHtmlStudioPreview",
-  "saveHtmlStudioEdit",
 ]);
 
 export const publishingMembers = {

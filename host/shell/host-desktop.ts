@@ -1,4 +1,5 @@
 import { realpath } from "node:fs/promises";
+import { pathToFileURL } from "node:url";
 import type { DesktopRuntime } from "../../desktop/desktop-runtime.ts";
 import type { Signal } from "../../shared/signal.ts";
 import type { HostDesktop } from "../host-desktop.ts";
@@ -30,6 +31,7 @@ export function createHostDesktop(
       const wouldRun = BLOCKED_DEFAULT_OPEN_EXTENSIONS.has(extensionOf(target, process.platform));
       return wouldRun ? system.revealPath(path) : (await system.openPath(path)) === "";
     },
+    openPageFile: async (path) => path.endsWith(".html") && system.openAddress(pathToFileURL(path).href),
     revealPath: (path) => system.revealPath(path),
     hiddenPages: desktop.hiddenPages,
     mediaAccess: desktop.mediaAccess,

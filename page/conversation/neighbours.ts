@@ -8,7 +8,6 @@ import { showToast } from "../controls/floating/toasts.ts";
 import { defineTexts } from "../texts/texts.ts";
 
 const t = defineTexts({
-  noHtmlStudio: { "zh-CN": "网页编辑器尚未提供。", "en-US": "The HTML studio isn't available yet." },
   noPublishing: { "zh-CN": "发布功能尚未提供。", "en-US": "Publishing isn't available yet." },
 });
 
@@ -27,7 +26,7 @@ export const neighbours: ConversationNeighbours = {
   openApprovalView() {},
   isCheckingWecomAuthorization: () => false,
   renderWecomAuthorizationControls() {},
-  editHtmlArtifact: () => showToast(t("noHtmlStudio")),
+  editHtmlArtifact() {},
   publishArtifact: () => showToast(t("noPublishing")),
 };
 

@@ -3,6 +3,7 @@ import type { PanelModule } from "./panel.ts";
 /** The one list of the features' panels, by plugin id. Each is loaded when it is first opened. */
 export const panels = {
   "plugin-doz-ariz": () => import("./knowledge/panel.ts"),
+  "plugin-html-studio": () => import("./publishing/html-studio/panel.ts"),
 } satisfies Record<string, () => Promise<PanelModule>>;
 
 export type PanelId = keyof typeof panels;

@@ -1,14 +1,11 @@
 import type { PageServices } from "./panel.ts";
+import { startHtmlStudio } from "./publishing/html-studio/glue.ts";
 
 export type FeatureStart = (page: PageServices) => void;
 
 /**
  * The one list of the features that act before their panel opens: one function of each `glue.ts`, called once when the
  * page loads, before the workbench has been read. Whatever these files import is part of every start, so they leave the
- * work to their panel:
- *
- *     export function startHtmlStudio(page: PageServices): void {
- *       joinConversation({ editHtmlArtifact: async (path) => (await page.open("plugin-html-studio"))?.edit(path) });
- *     }
+ * work to their panel.
  */
-export const starts: readonly FeatureStart[] = [];
+export const starts: readonly FeatureStart[] = [startHtmlStudio];

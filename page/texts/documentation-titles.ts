@@ -8,6 +8,7 @@ const englishTitles: Readonly<Record<DocumentationPageKey, string>> = {
   models: "Models and account",
   skills: "Skills and experts",
   knowledge: "Knowledge base",
+  htmlStudio: "Editing web pages",
   connectors: "Connectors",
   vidora: "What pictures and videos cost",
   faq: "Common questions",

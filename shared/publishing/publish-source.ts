@@ -41,7 +41,7 @@ function cardSource(
   return { kind, origin: "artifact-card", sourcePath, displayName };
 }
 
-function parentDirectoryOf(path: string): string {
+export function parentDirectoryOf(path: string): string {
   return path.slice(0, Math.max(0, path.replaceAll("\\", "/").lastIndexOf("/")));
 }
 

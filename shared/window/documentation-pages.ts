@@ -18,6 +18,7 @@ export const DOCUMENTATION_PAGES = {
   models: { path: "/models.html", title: "模型与账户" },
   skills: { path: "/skills.html", title: "技能与专家" },
   knowledge: { path: "/knowledge.html", title: "知识库" },
+  htmlStudio: { path: "/html-studio.html", title: "编辑网页" },
   connectors: { path: "/connectors.html", title: "连接器" },
   vidora: { path: "/vidora.html", title: "图片与视频的费用" },
   faq: { path: "/faq.html", title: "常见问题" },
@@ -42,6 +43,7 @@ export const documentationAddress = (key: DocumentationPageKey): string =>
 
 const pluginPages = new Map<string, DocumentationPageKey>([
   ["plugin-doz-ariz", "knowledge"],
+  ["plugin-html-studio", "htmlStudio"],
   ["plugin-prompt-corvanta", "vidora"],
 ]);
 

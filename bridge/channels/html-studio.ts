@@ -1,0 +1,20 @@
+import type {
+  HtmlStudioPreparation,
+  HtmlStudioPreview,
+  HtmlStudioSavedEdit,
+  HtmlStudioSourceRequest,
+} from "../../shared/publishing/html-studio.ts";
+import { request } from "../members.ts";
+
+export const htmlStudioMembers = {
+  /** Resolves to null if the user cancels. */
+  pickHtmlStudioSource: request<[], string | null>("html-studio:pick-source"),
+  readHtmlStudioPreview: request<[request: HtmlStudioSourceRequest], HtmlStudioPreview>("html-studio:read-preview"),
+  saveHtmlStudioEdit: request<[request: HtmlStudioSourceRequest & { html: string }], HtmlStudioSavedEdit>(
+    "html-studio:save-edit",
+  ),
+  /** Writes a copy that can be edited in the user's browser, and opens it there. */
+  prepareHtmlStudio: request<[request: HtmlStudioSourceRequest & { workspacePath?: string }], HtmlStudioPreparation>(
+    "html-studio:prepare",
+  ),
+};

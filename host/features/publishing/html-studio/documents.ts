@@ -1,0 +1,42 @@
+import { isUtf8 } from "node:buffer";
+import { realpath } from "node:fs/promises";
+import { dirname } from "node:path";
+import type { HtmlStudioPreview, HtmlStudioSavedEdit } from "../../../../shared/publishing/html-studio.ts";
+import { writeFileAtomic } from "../../../core/storage/atomic-file.ts";
+import type { CorvantaBackendHost } from "../../../corvanta-backend-host.ts";
+import type { ProjectFileRefusal } from "../../../permissions/security/project-files.ts";
+import { acceptedSourcePath } from "./source-rule.ts";
+
+/** Replaced pictures are part of a saved page, so it can be large. */
+const mostBytes = 128 * 1024 * 1024;
+
+const refusals: Partial<Record<ProjectFileRefusal, string>> = {
+  guarded: "The file rules of the Security Center protect this file",
+  too_large: "HTML Studio opens pages of up to 128 MB",
+};
+
+export async function readHtmlStudioPreviewDocument(
+  host: CorvantaBackendHost,
+  sourcePath: string,
+): Promise<Omit<HtmlStudioPreview, "baseAddress">> {
+  const sourceHtmlPath = acceptedSourcePath(sourcePath);
+  // A link that is named like a page can lead to any file.
+  const realPath = acceptedSourcePath(await realpath(sourceHtmlPath));
+  const { bytes, refusal } = await host.readProjectFile(dirname(realPath), realPath, mostBytes);
+  if (refusal) throw new Error(`${refusals[refusal] ?? "Unable to read HTML source"}: ${sourceHtmlPath}`);
+  // Any other encoding would be saved full of replacement characters.
+  if (!isUtf8(bytes)) throw new Error(`HTML Studio only supports pages saved as UTF-8: ${sourceHtmlPath}`);
+  return { sourceHtmlPath, html: bytes.toString() };
+}
+
+export async function saveHtmlStudioEditDocument(
+  sourcePath: unknown,
+  html: unknown,
+): Promise<Omit<HtmlStudioSavedEdit, "status">> {
+  const sourceHtmlPath = acceptedSourcePath(sourcePath);
+  if (typeof html !== "string" || !html.trim()) throw new Error("HTML Studio requires non-empty edited HTML.");
+  const editableHtmlPath = sourceHtmlPath.replace(/\.html?$/i, "-edited.html");
+  // Replaces a link of that name instead of writing through it.
+  await writeFileAtomic(editableHtmlPath, html);
+  return { sourceHtmlPath, editableHtmlPath };
+}

@@ -1,0 +1,120 @@
+import { readdirSync, readFileSync, symlinkSync } from "node:fs";
+import { join } from "node:path";
+import { expect, test } from "vitest";
+import { createTestFolder, createTestHost, folderWith } from "../../../test-host.fixture.ts";
+import { HTML_STUDIO_START_MARKER } from "./editor-block.ts";
+import { openEditableCopy } from "./open-copy.ts";
+import { serveHtmlStudioFile } from "./served-folder.ts";
+
+const read = (...path: string[]) => readFileSync(join(...path), "utf8");
+
+test("refuses what is not a UTF-8 page, also behind a link", async () => {
+  const gbk = Buffer.from([0x3c, 0x70, 0x3e, 0xc4, 0xe3, 0xba, 0xc3]);
+  const folder = folderWith({ "notes.txt": "secret", "folder.html/a": "", "gbk.html": gbk });
+  symlinkSync(join(folder, "notes.txt"), join(folder, "link.html"));
+  const host = createTestHost();
+  const refusals = [
+    [" ", "HTML Studio requires a source HTML path."],
+    ["a.html", "HTML Studio requires an absolute path: a.html"],
+    [join(folder, "gone.html"), "HTML source does not exist: "],
+    [join(folder, "folder.html"), "HTML source must be a file: "],
+    [join(folder, "notes.txt"), "HTML Studio only supports .html or .htm files: "],
+    [join(folder, "link.html"), "HTML Studio only supports .html or .htm files: "],
+    [join(folder, "gbk.html"), "HTML Studio only supports pages saved as UTF-8: "],
+  ] as const;
+  for (const [sourceHtmlPath, text] of refusals) {
+    await expect(host.readHtmlStudioPreview({ sourceHtmlPath })).rejects.toThrow(text);
+  }
+});
+
+test("saves beside the chosen page, never through a link and never a blank page", async () => {
+  const folder = folderWith({ "Index.HTM": "<p>old", profile: "mine" });
+  symlinkSync(join(folder, "profile"), join(folder, "Index-edited.html"));
+  const host = createTestHost();
+  const sourceHtmlPath = join(folder, "Index.HTM");
+
+  expect(await host.saveHtmlStudioEdit({ sourceHtmlPath: ` ${sourceHtmlPath} `, html: "<p>新" })).toEqual({
+    status: "saved",
+    sourceHtmlPath,
+    editableHtmlPath: join(folder, "Index-edited.html"),
+  });
+  await expect(host.saveHtmlStudioEdit({ sourceHtmlPath, html: " \n" })).rejects.toThrow("non-empty edited HTML");
+  expect(["Index.HTM", "Index-edited.html", "profile"].map((name) => read(folder, name))).toEqual([
+    "<p>old",
+    "<p>新",
+    "mine",
+  ]);
+});
+
+test("serves the web files of the page's folder, and lets a script read only scripts and fonts", async () => {
+  const root = folderWith({
+    "outside.png": "",
+    "other/index.html": "<p>",
+    ...Object.fromEntries(
+      ["index.html", "图 1.png", "js/app.js", ".env", ".git/a.js", "keys.json"].map((name) => [`site/${name}`, name]),
+    ),
+  });
+  symlinkSync(join(root, "outside.png"), join(root, "site/leaves.png"));
+  symlinkSync(join(root, "site/.env"), join(root, "site/env.js"));
+  symlinkSync(join(root, "site/index.html"), join(root, "site/page.js"));
+  const host = createTestHost();
+  const { baseAddress } = await host.readHtmlStudioPreview({ sourceHtmlPath: join(root, "site/index.html") });
+  const get = (path: string) => serveHtmlStudioFile(host, new Request(baseAddress + path));
+
+  const [picture, script] = [await get("图 1.png?v=2"), await get("js/app.js")];
+  expect([await picture.text(), await script.text()]).toEqual(["图 1.png", "js/app.js"]);
+  expect([picture, script].map(({ headers }) => headers.get("access-control-allow-origin") === "*")).toEqual([
+    false,
+    true,
+  ]);
+  const refused = [
+    ".env",
+    ".git/a.js",
+    "keys.json",
+    "..%2Foutside.png",
+    `${root}/outside.png`,
+    "leaves.png",
+    "env.js",
+    "page.js",
+    "%zz.png",
+  ];
+  for (const path of refused) expect((await get(path)).status, path).toBe(404);
+
+  await host.readHtmlStudioPreview({ sourceHtmlPath: join(root, "other/index.html") });
+  expect((await get("js/app.js")).status).toBe(404);
+});
+
+test("an editable copy has one editor block, in the workspace that holds the page or else beside it", async () => {
+  const source = "\ufeff<body>$& 价格</BODY></html>";
+  const workspacePath = folderWith({ "site/page.html": source });
+  const sourceHtmlPath = join(workspacePath, "site/page.html");
+  const host = createTestHost();
+
+  const first = await host.prepareHtmlStudio({ sourceHtmlPath, workspacePath });
+  expect(first.sessionPath).toContain(join(workspacePath, ".html-studio"));
+  expect(read(first.sourceCopyPath)).toBe(source);
+  const second = await host.prepareHtmlStudio({ sourceHtmlPath: first.editableHtmlPath, workspacePath });
+  const [before, after, ...more] = read(second.editableHtmlPath).split(HTML_STUDIO_START_MARKER);
+  expect([before?.trimEnd(), after?.endsWith("\n</BODY></html>"), more]).toEqual(["\ufeff<body>$& 价格", true, []]);
+
+  const beside = await host.prepareHtmlStudio({ sourceHtmlPath, workspacePath: "relative" });
+  expect(beside.sessionPath).toContain(join(workspacePath, "site/.html-studio"));
+
+  const opening = (byPath: boolean, byAddress: boolean) =>
+    openEditableCopy({ openPath: async () => byPath, openPageFile: async () => byAddress }, first);
+  expect(await opening(true, false)).toMatchObject({ status: "opened", opener: "path", openError: null });
+  expect(await opening(false, true)).toMatchObject({ opened: true, opener: "address", openError: expect.any(String) });
+  expect(await opening(false, false)).toMatchObject({
+    status: "prepared",
+    opener: "none",
+    openError: expect.stringContaining("; "),
+  });
+});
+
+test("writes no session through a folder that the project brought as a link", async () => {
+  const [workspacePath, elsewhere] = [folderWith({ "page.html": "<p>" }), createTestFolder()];
+  symlinkSync(elsewhere, join(workspacePath, ".html-studio"));
+  const request = { sourceHtmlPath: join(workspacePath, "page.html"), workspacePath };
+  await expect(createTestHost().prepareHtmlStudio(request)).rejects.toThrow("must not be a link");
+  expect(readdirSync(elsewhere)).toEqual([]);
+});

@@ -1,0 +1,55 @@
+import { dirname } from "node:path";
+import type {
+  HtmlStudioPreparation,
+  HtmlStudioPreview,
+  HtmlStudioSavedEdit,
+  HtmlStudioSourceRequest,
+} from "../../../../shared/publishing/html-studio.ts";
+import type { CorvantaBackendHost } from "../../../corvanta-backend-host.ts";
+import { desktopOf } from "../../../host-desktop.ts";
+import { readHtmlStudioPreviewDocument, saveHtmlStudioEditDocument } from "./documents.ts";
+import { serveFolder } from "./served-folder.ts";
+import { prepareHtmlStudioSession } from "./session.ts";
+import { acceptedSourcePath } from "./source-rule.ts";
+
+const pickerTexts = {
+  "zh-CN": { title: "选择 HTML 文件", buttonLabel: "选择", filter: "HTML 文件" },
+  "en-US": { title: "Select HTML file", buttonLabel: "Select", filter: "HTML files" },
+};
+
+export async function pickHtmlStudioSource(host: CorvantaBackendHost): Promise<string | null> {
+  const { filter, ...texts } = pickerTexts[host.preferences.language];
+  const [path] = await desktopOf(host).chooseFiles({
+    ...texts,
+    filters: [{ name: filter, extensions: ["html", "htm"] }],
+  });
+  return path ?? null;
+}
+
+export async function readHtmlStudioPreview(
+  host: CorvantaBackendHost,
+  request: HtmlStudioSourceRequest,
+): Promise<HtmlStudioPreview> {
+  const path = acceptedSourcePath(request?.sourceHtmlPath);
+  // Before the read, so that of two overlapping requests the later one is served.
+  const folder = serveFolder(dirname(path));
+  host.htmlStudioFolder = folder;
+  return { ...(await readHtmlStudioPreviewDocument(host, path)), baseAddress: folder.baseAddress };
+}
+
+export async function saveHtmlStudioEdit(
+  _host: CorvantaBackendHost,
+  request: HtmlStudioSourceRequest & { html: string },
+): Promise<HtmlStudioSavedEdit> {
+  return { status: "saved", ...(await saveHtmlStudioEditDocument(request?.sourceHtmlPath, request?.html)) };
+}
+
+export async function prepareHtmlStudio(
+  host: CorvantaBackendHost,
+  request: HtmlStudioSourceRequest & { workspacePath?: string },
+): Promise<HtmlStudioPreparation> {
+  const sourceHtmlPath = acceptedSourcePath(request?.sourceHtmlPath);
+  const named = typeof request.workspacePath === "string" ? request.workspacePath.trim() : "";
+  const paths = await prepareHtmlStudioSession(host, sourceHtmlPath, named || host.activeProject.path || null);
+  return { status: "prepared", sourceHtmlPath, ...paths, opened: false, opener: "none", openError: null };
+}

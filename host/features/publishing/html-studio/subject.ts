@@ -1,0 +1,24 @@
+import { htmlStudioMembers } from "../../../../bridge/channels/html-studio.ts";
+import { desktopOf } from "../../../host-desktop.ts";
+import type { Subject } from "../../../subject.ts";
+import { openEditableCopy } from "./open-copy.ts";
+import * as operations from "./operations.ts";
+import { type ServedFolder, servedPrefix, serveHtmlStudioFile } from "./served-folder.ts";
+
+export interface HtmlStudioState {
+  /** The folder of the page that was read last; no other is served. */
+  htmlStudioFolder: ServedFolder | null;
+}
+
+export const htmlStudio: Subject<HtmlStudioState, typeof operations> = {
+  operations,
+  createState: () => ({ htmlStudioFolder: null }),
+  serve: { [servedPrefix]: serveHtmlStudioFile },
+  answer: (door, host) =>
+    door.answer(htmlStudioMembers, {
+      pickHtmlStudioSource: () => host.pickHtmlStudioSource(),
+      readHtmlStudioPreview: (request) => host.readHtmlStudioPreview(request),
+      saveHtmlStudioEdit: (request) => host.saveHtmlStudioEdit(request),
+      prepareHtmlStudio: async (request) => openEditableCopy(desktopOf(host), await host.prepareHtmlStudio(request)),
+    }),
+};

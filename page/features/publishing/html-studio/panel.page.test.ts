@@ -1,0 +1,151 @@
+import { afterEach, expect, test, vi } from "vitest";
+import { userEvent } from "vitest/browser";
+import type { HtmlStudioSavedEdit } from "../../../../shared/publishing/html-studio.ts";
+import { mount } from "./panel.ts";
+import { positionHtmlStudioContextReplace } from "./scale.ts";
+import "../../../styles/base.css";
+
+afterEach(() => {
+  vi.useRealTimers();
+  document.body.replaceChildren();
+});
+
+// The test can't reach into the frame, so the page types for the user when it is told to.
+const typingPage = (title: string) => `<!doctype html><h1>${title}</h1><script>
+  addEventListener("message", ({ data }) => {
+    if (!data.typed) return;
+    const field = document.querySelector("html-studio-text");
+    field.append(data.typed);
+    field.dispatchEvent(new Event("input"));
+  });
+</script>`;
+
+function openStudio(files: Record<string, string | Promise<string>>) {
+  const root = document.body.appendChild(
+    Object.assign(document.createElement("section"), { className: "plugin-panel" }),
+  );
+  const saves: { html: string; answer: PromiseWithResolvers<void> }[] = [];
+  const api = {
+    pickHtmlStudioSource: async () => null,
+    async readHtmlStudioPreview({ sourceHtmlPath }: { sourceHtmlPath: string }) {
+      const html = await (files[sourceHtmlPath] ?? Promise.reject(new Error("no such file")));
+      return { sourceHtmlPath, html, baseAddress: "data:," };
+    },
+    async saveHtmlStudioEdit({
+      sourceHtmlPath,
+      html,
+    }: {
+      sourceHtmlPath: string;
+      html: string;
+    }): Promise<HtmlStudioSavedEdit> {
+      const answer = Promise.withResolvers<void>();
+      saves.push({ html, answer });
+      await answer.promise;
+      const editableHtmlPath = sourceHtmlPath.replace(".html", "-edited.html");
+      files[editableHtmlPath] = html;
+      return { status: "saved", sourceHtmlPath, editableHtmlPath };
+    },
+  };
+  return { ...mount(root, { api, reveal() {}, back() {}, close() {} }), saves };
+}
+
+const byId = (name: string) => document.getElementById(`html-studio-${name}`) as HTMLButtonElement;
+const footer = () => ["file", "state"].map((part) => byId(`preview-footer-${part}`).textContent).join(" | ");
+const footerIs = (text: string) => expect.poll(footer).toBe(text);
+const type = (typed: string) => document.querySelector("iframe")!.contentWindow!.postMessage({ typed }, "*");
+
+async function startChanging(panel: ReturnType<typeof openStudio>): Promise<void> {
+  panel.edit("/site/a.html");
+  await footerIs("a.html | 桌面预览 · 已载入");
+  await userEvent.click(byId("prepare"));
+  type("1");
+  await footerIs("a.html | 桌面预览 · 待保存");
+}
+
+test("a slow earlier file, a missing one and one of another kind don't disturb the page that is shown", async () => {
+  const slow = Promise.withResolvers<string>();
+  const panel = openStudio({ "/slow.html": slow.promise, "/empty.html": "<hr>" });
+  panel.edit("/gone.html");
+  await expect.poll(() => byId("status").textContent).toBe("无法读取这个页面：no such file");
+  panel.edit("/slow.html");
+  panel.edit("/empty.html");
+  await footerIs("empty.html | 桌面预览 · 已载入");
+  slow.reject(new Error("late"));
+  await slow.promise.catch(() => {});
+  expect(panel.edit("/notes.txt")).toBe(false);
+  expect([footer(), byId("status").textContent]).toEqual([
+    "empty.html | 桌面预览 · 已载入",
+    "当前仅支持 .html 和 .htm 文件。",
+  ]);
+  expect(byId("prepare").disabled).toBe(true);
+});
+
+test("unsaved changes outlive another page's card, a failed save, and a save that they arrive during", async () => {
+  const panel = openStudio({ "/site/a.html": typingPage("A"), "/site/b.html": typingPage("B") });
+  await startChanging(panel);
+  expect([panel.edit("/site/a.html"), panel.edit("/site/b.html")]).toEqual([true, false]);
+  expect(byId("status").textContent).toBe("请先保存当前修改。");
+
+  async function save() {
+    await userEvent.click(byId("save-edit"));
+    await expect.poll(() => panel.saves).toHaveLength(1);
+    return panel.saves.pop()!;
+  }
+  (await save()).answer.reject(new Error("disk full"));
+  await expect.poll(() => byId("status").textContent).toBe("保存修改版失败：disk full");
+
+  const overtaken = await save();
+  const heard = new Promise((resolve) => addEventListener("message", resolve, { once: true }));
+  type("2");
+  await heard;
+  overtaken.answer.resolve();
+  await footerIs("a-edited.html | 桌面预览 · 待保存");
+
+  const last = await save();
+  last.answer.resolve();
+  await footerIs("a-edited.html | 桌面预览 · 已保存");
+  expect([overtaken.html, last.html]).toEqual([typingPage("A1"), typingPage("A12")]);
+});
+
+test("a page that has gone elsewhere fails the save in time, and its changes can be discarded", async () => {
+  const leaves =
+    '<script>addEventListener("message", ({ data }) => data === "leave" && (location = "about:blank"))</script>';
+  const panel = openStudio({ "/site/a.html": typingPage("A") + leaves });
+  await startChanging(panel);
+  document.querySelector("iframe")!.contentWindow!.postMessage("leave", "*");
+  await new Promise((resolve) => document.querySelector("iframe")!.addEventListener("load", resolve));
+
+  vi.useFakeTimers();
+  byId("save-edit").click();
+  await vi.advanceTimersByTimeAsync(10_000);
+  vi.useRealTimers();
+  expect(byId("status").textContent).toBe("保存修改版失败：HTML Studio save timed out.");
+
+  await userEvent.click(document.querySelector("[data-html-studio-tool-menu=edit]")!);
+  const press = (selector: string) =>
+    userEvent.click(
+      [...document.querySelectorAll(selector)].find(({ textContent }) => textContent.includes("放弃修改"))!,
+    );
+  await press("[role=menuitem]");
+  await press("dialog button");
+  await footerIs("a.html | 桌面预览 · 已载入");
+});
+
+test.each([
+  [
+    { x: 100, y: 100 },
+    { x: 110, y: 110 },
+  ],
+  [
+    { x: 790, y: 590 },
+    { x: 680, y: 550 },
+  ],
+  [
+    { x: -50, y: 900 },
+    { x: 8, y: 562 },
+  ],
+])("the floating button for %o stays inside the stage", (point, placed) => {
+  expect(positionHtmlStudioContextReplace(point, { width: 100, height: 30 }, { width: 800, height: 600 })).toEqual(
+    placed,
+  );
+});

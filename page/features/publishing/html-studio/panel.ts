@@ -1,0 +1,106 @@
+import { html, render } from "lit-html";
+import { displayNameForPath } from "../../../../shared/paths.ts";
+import { parentDirectoryOf } from "../../../../shared/publishing/publish-source.ts";
+import { PLUGIN_IDS } from "../../../../shared/skills/plugin-ids.ts";
+import { documentationForPlugin } from "../../../../shared/window/documentation-pages.ts";
+import { closeMenu } from "../../../controls/floating/menu.ts";
+import { icon } from "../../../controls/icon.ts";
+import { panelHead } from "../../../controls/panels/panel-head.ts";
+import { neighbours } from "../../../conversation/neighbours.ts";
+import type { Panel, PanelServices } from "../../panel.ts";
+import { receiveEditorMessage } from "./editing.ts";
+import { acceptedPictures, replaceSelectedImage } from "./image-replace.ts";
+import { previewLoaded, setSourcePath } from "./preview.ts";
+import { createStage } from "./stage.ts";
+import { type PreviewState, Studio, type StudioApi } from "./studio.ts";
+import { type TextKey, t } from "./texts.ts";
+import { type ToolbarActions, toolbar } from "./toolbar.ts";
+import "./panel.css";
+
+export interface HtmlStudioPanel extends Panel {
+  /** Returns true if the file was taken. */
+  edit(path: string): boolean;
+}
+
+type Services = Pick<PanelServices, "reveal" | "back" | "close"> & { api: StudioApi };
+
+export function mount(root: HTMLElement, page: Services): HtmlStudioPanel {
+  const studio = new Studio(page.api, renderPanel);
+  const picker = Object.assign(document.createElement("input"), {
+    id: "html-studio-image-picker",
+    type: "file",
+    accept: acceptedPictures,
+    hidden: true,
+  });
+  const actions: ToolbarActions = {
+    choosePicture: () => picker.click(),
+    reveal: () => page.reveal(parentDirectoryOf(studio.activeSourcePath)),
+    publish() {
+      const sourcePath = studio.activeSourcePath;
+      const displayName = displayNameForPath(sourcePath);
+      if (!studio.isValid) studio.say("notHtmlToPublish");
+      else neighbours.publishArtifact({ kind: "html-file", origin: "manual-picker", sourcePath, displayName });
+    },
+  };
+  const stage = createStage(studio, actions.choosePicture);
+
+  studio.frame.onLoad(() => previewLoaded(studio));
+  studio.frame.onMessage((data) => receiveEditorMessage(studio, data));
+  picker.addEventListener("change", () => {
+    const file = picker.files?.[0];
+    picker.value = "";
+    if (file) void replaceSelectedImage(studio, file);
+  });
+
+  function renderPanel(): void {
+    render([head(page), toolbar(studio, actions), stage.dom, footer(studio), picker], root);
+    stage.update();
+  }
+
+  return { render: renderPanel, hide: closeMenu, edit: (path) => setSourcePath(studio, path) };
+}
+
+function head({ back, close }: Services) {
+  return panelHead({
+    title: t("title"),
+    subtitle: t("subtitle"),
+    icon: "browser",
+    helpPage: documentationForPlugin(PLUGIN_IDS.htmlStudio),
+    tools: html`<button type="button" id="html-studio-panel-close" class="button quiet small" @click=${() => back()}>
+      ${icon("arrow-left")} ${t("back")}
+    </button>`,
+    close,
+  });
+}
+
+function footer(studio: Studio) {
+  const fileName = studio.isValid ? displayNameForPath(studio.activeSourcePath) : t("noFile");
+  return html`<footer class="html-studio-footer">
+    <span id="html-studio-preview-footer-file">${fileName}</span>
+    <p id="html-studio-status" role="status">${studio.status()}</p>
+    <p class="html-studio-hint" ?hidden=${studio.status() !== ""}>${hint(studio)}</p>
+    <span id="html-studio-preview-footer-state">${t(`${studio.previewDevice}Preview`)} · ${t(stateLabel(studio))}</span>
+  </footer>`;
+}
+
+/** Says what to do while editing, or why editing can't start. */
+function hint({ editing, previewState, hasEditableContent }: Studio): string {
+  if (editing) return t("editingHint");
+  return previewState === "ready" && !hasEditableContent ? t("nothingEditable") : "";
+}
+
+const previewLabels: Record<PreviewState, TextKey> = {
+  empty: "stateEmpty",
+  loading: "stateLoading",
+  ready: "stateReady",
+  error: "stateError",
+};
+
+function stateLabel(studio: Studio): TextKey {
+  if (studio.saving) return "stateSaving";
+  if (studio.hasUnsavedChanges) return "stateUnsaved";
+  if (studio.editing) return "stateEditing";
+  return studio.lastSaved?.editableHtmlPath === studio.activeSourcePath
+    ? "stateSaved"
+    : previewLabels[studio.previewState];
+}

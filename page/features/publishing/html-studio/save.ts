@@ -1,0 +1,54 @@
+import { errorReason } from "../../../../shared/text/error-message.ts";
+import { askInDialog } from "../../../controls/floating/dialog.ts";
+import { loadPreview } from "./preview.ts";
+import type { Studio } from "./studio.ts";
+import { t } from "./texts.ts";
+
+const serializationTimeoutMs = 10_000;
+
+export async function saveHtmlStudioEdit(studio: Studio): Promise<void> {
+  if (!studio.hasUnsavedChanges || studio.saving) return;
+  studio.saving = true;
+  studio.say();
+  try {
+    const html = await requestSerializedHtml(studio);
+    const savedChanges = studio.changeCount;
+    studio.lastSaved = await studio.api.saveHtmlStudioEdit({ sourceHtmlPath: studio.editSourcePath, html });
+    studio.activeSourcePath = studio.lastSaved.editableHtmlPath;
+    // What was typed while the host wrote exists only in the frame.
+    if (studio.changeCount === savedChanges) void loadPreview(studio);
+  } catch (error) {
+    studio.say("saveFailed", errorReason(error));
+  } finally {
+    studio.saving = false;
+    studio.render();
+  }
+}
+
+async function requestSerializedHtml(studio: Studio): Promise<string> {
+  if (studio.pendingSerialization) throw new Error("HTML Studio is already preparing a save.");
+  if (!studio.postEditorCommand({ type: "serialize" })) throw new Error("Unable to reach the current preview.");
+  const answer = Promise.withResolvers<unknown>();
+  const timer = setTimeout(() => answer.reject(new Error("HTML Studio save timed out.")), serializationTimeoutMs);
+  studio.pendingSerialization = answer.resolve;
+  try {
+    const html = await answer.promise;
+    if (typeof html !== "string" || !html.trim()) throw new Error("The preview returned empty HTML.");
+    return html;
+  } finally {
+    clearTimeout(timer);
+    studio.pendingSerialization = null;
+  }
+}
+
+/** Unsaved changes disable everything that leads to another page, also when they can't be saved. */
+export async function discardChanges(studio: Studio): Promise<void> {
+  const answer = await askInDialog({
+    title: t("discardQuestion"),
+    actions: [
+      { answer: "keep", label: t("keep") },
+      { answer: "discard", label: t("discard"), danger: true },
+    ],
+  });
+  if (answer === "discard") await loadPreview(studio);
+}

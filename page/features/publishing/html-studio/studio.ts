@@ -1,0 +1,78 @@
+import type { CorvantaApi } from "../../../../bridge/bridge-api.ts";
+import type { HtmlStudioSavedEdit } from "../../../../shared/publishing/html-studio.ts";
+import { isHtmlArtifactPath as isHtmlStudioSourcePath } from "../../../../shared/publishing/publish-source.ts";
+import { createSandboxedFrame } from "../../../preview-frame/sandboxed-frame.ts";
+import type { EditorCommand } from "./editor/protocol.ts";
+import type { Point, PreviewDevice } from "./scale.ts";
+import { type TextKey, t } from "./texts.ts";
+
+export type PreviewState = "empty" | "loading" | "ready" | "error";
+
+export type StudioApi = Pick<CorvantaApi, "readHtmlStudioPreview" | "saveHtmlStudioEdit" | "pickHtmlStudioSource">;
+
+/** The panel's state. It lasts as long as the window: closing only hides the panel. */
+export class Studio {
+  readonly api: StudioApi;
+  readonly render: () => void;
+  readonly frame = createSandboxedFrame(t("frame"));
+  /** The file in the preview; after a save, the saved sibling. */
+  activeSourcePath = "";
+  /** The page that the user chose. Every save is written beside it. */
+  editSourcePath = "";
+  lastSaved: HtmlStudioSavedEdit | null = null;
+  previewState: PreviewState = "empty";
+  previewDevice: PreviewDevice = "desktop";
+  /** New for each load, so it also tells whether a load is still the newest. */
+  previewToken = "";
+  previewLoadTimeout: ReturnType<typeof setTimeout> | undefined;
+  editorReady = false;
+  imageCount = 0;
+  editableTextCount = 0;
+  editing = false;
+  selectedImageId = "";
+  /** Where the floating button is, in the frame's own pixels. */
+  contextPoint: Point | null = null;
+  hasUnsavedChanges = false;
+  /** Tells a save whether something was changed while it ran. */
+  changeCount = 0;
+  saving = false;
+  pendingSerialization: ((html: unknown) => void) | null = null;
+  /** Worded at each render, in the language of the moment. */
+  status: () => string = () => "";
+
+  constructor(api: StudioApi, render: () => void) {
+    this.api = api;
+    this.render = render;
+  }
+
+  get isValid(): boolean {
+    return isHtmlStudioSourcePath(this.activeSourcePath);
+  }
+
+  get isBusy(): boolean {
+    return this.previewState === "loading" || this.saving;
+  }
+
+  get hasEditableContent(): boolean {
+    return this.imageCount + this.editableTextCount > 0;
+  }
+
+  get isEditorAvailable(): boolean {
+    return this.previewState === "ready" && this.editorReady && this.hasEditableContent;
+  }
+
+  get canReplace(): boolean {
+    return !this.isBusy && this.editing && this.selectedImageId !== "";
+  }
+
+  /** Shows a text in the status line, or clears it, and renders. */
+  say(key?: TextKey, reason = ""): void {
+    this.status = () => (key ? t(key, { reason }) : "");
+    this.render();
+  }
+
+  /** Returns false if there is no preview to hear it. */
+  postEditorCommand(command: EditorCommand): boolean {
+    return this.frame.post({ ...command, token: this.previewToken });
+  }
+}

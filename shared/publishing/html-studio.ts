@@ -1,0 +1,31 @@
+export interface HtmlStudioSourceRequest {
+  sourceHtmlPath: string;
+}
+
+export interface HtmlStudioPreview {
+  sourceHtmlPath: string;
+  html: string;
+  /** Where the page's folder is served, until another page is read. */
+  baseAddress: string;
+}
+
+export interface HtmlStudioSavedEdit {
+  status: "saved";
+  sourceHtmlPath: string;
+  /** The sibling that was written. */
+  editableHtmlPath: string;
+}
+
+export interface HtmlStudioSessionPaths {
+  sessionPath: string;
+  sourceCopyPath: string;
+  editableHtmlPath: string;
+}
+
+export interface HtmlStudioPreparation extends HtmlStudioSessionPaths {
+  status: "prepared" | "opened";
+  sourceHtmlPath: string;
+  opened: boolean;
+  opener: "none" | "path" | "address";
+  openError: string | null;
+}
