@@ -25,6 +25,7 @@ export * from "./channels/social-source.ts";
 export * from "./channels/task-attention.ts";
 export * from "./channels/turn.ts";
 export * from "./channels/updates.ts";
+export * from "./channels/video.ts";
 export { vidoraAccountMembers } from "./channels/vidora-account.ts";
 export * from "./channels/wecom.ts";
 export * from "./channels/workspace.ts";

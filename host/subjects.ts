@@ -14,6 +14,7 @@ export { diagnostics } from "./diagnostics/subject.ts";
 export { knowledge } from "./features/knowledge/subject.ts";
 export { media } from "./features/media/subject.ts";
 export { htmlStudio } from "./features/publishing/html-studio/subject.ts";
+export { video } from "./features/video/subject.ts";
 export { approvals } from "./permissions/approvals/subject.ts";
 export { permissions } from "./permissions/gate/subject.ts";
 export { providers } from "./providers/subject.ts";

@@ -1,10 +1,5 @@
 import type { CommandSuggestion } from "../shared/agent/command-suggestion.ts";
-import type {
-  ProviderContinuation,
-  ToolCallResult,
-  ToolCallUse,
-  ToolPolicyContext,
-} from "../shared/agent/tool-records.ts";
+import type { ProviderContinuation, ToolCallResult, ToolCallUse } from "../shared/agent/tool-records.ts";
 import type { ApprovalRequest } from "../shared/approvals/approval-request.ts";
 import type { PromptAttachmentSnapshot } from "../shared/session/queue/submission.ts";
 import type { Session } from "../shared/session/session.ts";
@@ -84,15 +79,6 @@ export interface UnbuiltSubjects {
   // Phone
   /** Does nothing for a command that doesn't operate the phone. */
   logPhoneCommand?(event: string, sessionId: string, suggestion: CommandSuggestion): void;
-
-  // Video
-  /** The verified file of a video artifact's id. */
-  resolveVideoArtifact?(id: string): string | Promise<string>;
-  executeVideoCorvantaRenderToolCall?(
-    call: ToolCallUse,
-    policy: ToolPolicyContext,
-    turnMessageId: string | null,
-  ): Promise<ToolCallResult>;
 
   // Connectors and delivery
   readonly feishuWorkspaceConnector?: connected.FeishuDocumentReader & Partial<FeishuDocumentCreator>;

@@ -1,10 +1,3 @@
 import { plannedRequests } from "../members.ts";
 
-export const creativeMembers = plannedRequests("plugin", [
-  "videoReelmarkRecommend",
-  "clipCorvantaSuggestCustomization",
-  "videoCorvantaClassifyContext",
-  "videoCorvantaPersistContext",
-  "runFigmaImageGen",
-  "runSpriteAnimate",
-]);
+export const creativeMembers = plannedRequests("plugin", ["runFigmaImageGen", "runSpriteAnimate"]);

@@ -8,6 +8,7 @@ export async function buildBootstrapData(
   host: CorvantaBackendHost,
   viewingSessionId?: string,
 ): Promise<PageBootstrapData> {
+  await host.reconcileVideoSettlements();
   const [workbench, account] = await Promise.all([host.getBootstrapData(viewingSessionId), host.getAccountBootstrap()]);
   return { ...workbench, account };
 }

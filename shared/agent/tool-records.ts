@@ -1,9 +1,11 @@
 // The records in which a turn hands the model's tool calls and their results from one model call to the next.
+
 import { z } from "zod";
 import { FrozenProviderRoute } from "../providers/frozen-provider-route.ts";
 import { count, isRecord, nonEmptyText, timestamp } from "../rules.ts";
 import { AgentRole } from "../session/progress/runtime-step.ts";
 import { PromptAttachmentSnapshot } from "../session/queue/submission.ts";
+import type { VideoCorvantaRenderAuthority } from "../video/render.ts";
 import { EvidenceSnapshot } from "./evidence-snapshot.ts";
 
 /** A record of any members, taken over without a copy. */
@@ -58,6 +60,8 @@ export const ToolPolicyContext = z.object({
   attachmentPaths: z.array(z.string()),
   trustedPaths: z.array(z.string()).optional(),
   suppressNetworkSearch: z.boolean(),
+  /** Only in a turn that may render a video. A turn that goes on gets it anew, so a stored one is never trusted. */
+  videoCorvantaRenderAuthority: z.custom<VideoCorvantaRenderAuthority>().optional(),
 });
 export type ToolPolicyContext = z.infer<typeof ToolPolicyContext>;
 

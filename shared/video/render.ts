@@ -47,3 +47,6 @@ export interface VideoCorvantaRenderResult {
   artifacts: { kind: VideoCorvantaArtifactKind; artifactId: string; verified: boolean }[];
   retry?: { renderId: string; operations: VideoCorvantaRetryOperation[] };
 }
+
+/** "unavailable": this installation names no render runtime. */
+export type VideoRuntimeStatus = "preparing" | "ready" | "failed" | "unavailable";

@@ -1,3 +1,4 @@
+import { isExplicitVideoCorvantaPrompt } from "../../../shared/video/skill-prompt.ts";
 import { recordAssistantAnswer } from "../../context/recording/continuation.ts";
 import { executionAbortContext } from "../../core/call-contexts.ts";
 import { PromptExecutionPausedError } from "../../core/prompt-paused-error.ts";
@@ -76,6 +77,7 @@ export function mustGenerateImage(host: CorvantaBackendHost, prompt: string): bo
   return (
     isImageGenerationTriggeredPrompt(prompt) &&
     !host.isExpandedLlmWikiSkillPrompt(prompt) &&
+    !isExplicitVideoCorvantaPrompt(prompt) &&
     !isExplicitPromptCorvantaSkillPrompt(prompt)
   );
 }

@@ -1,3 +1,4 @@
+import { isExplicitVideoCorvantaPrompt } from "../../../shared/video/skill-prompt.ts";
 import type { Session } from "../../../shared/session/session.ts";
 import type { SessionResponse } from "../../../shared/session/session-response.ts";
 import type { CorvantaBackendHost } from "../../corvanta-backend-host.ts";
@@ -12,7 +13,7 @@ import { askFirst, askVisionModel, goesToVisionModel, mustGenerateImage } from "
 import { internalTurnOf, prepareTurn } from "./preparation/prepare-turn.ts";
 import { stageProjectApproval } from "./project-approvals.ts";
 import { hasFinishedAnswer, recoverFinishedAnswer } from "./resuming/resume-turn.ts";
-import { turnOwner } from "./turn-record.ts";
+import { type Turn, turnOwner } from "./turn-record.ts";
 
 /** A turn from its prompt on: what the host answers itself, else the model's first reply and the tool loop. */
 export async function submitPromptForHostCore(
@@ -39,6 +40,8 @@ export async function submitPromptForHostCore(
   host.fetchUrl403Domains.delete(session.id);
   if (!internalTurnOf(submission)) host.planPhases = [];
   const turn = await prepareTurn(host, submission, owner);
+  // The prompt of a confirmed video quotes the chat, whose words must not send it down another route.
+  if (isExplicitVideoCorvantaPrompt(turn.prompt)) return askAndLoop(host, turn, askFirst);
   const knowledgeWrite =
     !turn.frame.internalTurn && host.stageKnowledgeCommand(session, submission, owner.turnMessageId);
   if (knowledgeWrite) return knowledgeWrite;
@@ -48,9 +51,12 @@ export async function submitPromptForHostCore(
   if (!host.stageImageGenApprovalFromCompletion && mustGenerateImage(host, turn.prompt)) {
     return settleUnbuiltImageGeneration(host, turn);
   }
+  return askAndLoop(host, turn, goesToVisionModel(host, turn) ? askVisionModel : askFirst);
+}
 
-  await host.markExpertPreparationStarted(session.id);
-  const reply = await (goesToVisionModel(host, turn) ? askVisionModel : askFirst)(host, turn);
+async function askAndLoop(host: CorvantaBackendHost, turn: Turn, ask: typeof askFirst): Promise<SessionResponse> {
+  await host.markExpertPreparationStarted(turn.sessionId);
+  const reply = await ask(host, turn);
   return continueProviderToolLoopForHost(host, { ...turn, loop: createLoopState() }, reply);
 }
 

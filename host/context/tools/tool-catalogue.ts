@@ -163,14 +163,34 @@ const networkTools = [
   }),
 ];
 
+const asConfirmed = (type: string) => ({ type, description: "As in the confirmed request." });
+
+const renderVideo = tool(
+  "video_corvanta_render",
+  "Render the video that the user confirmed, as a 1920x1080 MP4 in the workspace. Call it once. Only compositionSource is needed: every member that you leave out is taken from the confirmed request, and one that differs from it is refused.",
+  { compositionSource: text("The whole TSX module that exports Scene, without a code fence.") },
+  {
+    operation: oneOf("render"),
+    taskId: asConfirmed("string"),
+    selectedStyle: asConfirmed("object"),
+    recipeHash: asConfirmed("string"),
+    frozenEnvelopeHash: asConfirmed("string"),
+    props: asConfirmed("object"),
+    attachmentBindings: { ...asConfirmed("array"), items: { type: "object" } },
+    durationSeconds: asConfirmed("number"),
+    generationConsent: oneOf("confirmed"),
+  },
+);
+
 export function getCorvantaToolDefinitions(
   platform: NodeJS.Platform = hostPlatform(),
-  policy?: Pick<ToolPolicyContext, "suppressNetworkSearch"> | null,
+  policy?: Pick<ToolPolicyContext, "suppressNetworkSearch" | "videoCorvantaRenderAuthority"> | null,
 ): CatalogueTool[] {
   return [
     ...fileTools,
     runCommand(platform),
     ...workbenchTools,
     ...(policy?.suppressNetworkSearch ? [] : networkTools),
+    ...(policy?.videoCorvantaRenderAuthority ? [renderVideo] : []),
   ];
 }

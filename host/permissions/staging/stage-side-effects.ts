@@ -8,7 +8,7 @@ import { findDuplicateToolCallId } from "../../agent/tools/tool-results.ts";
 import { executionContext } from "../../core/call-contexts.ts";
 import type { CorvantaBackendHost } from "../../corvanta-backend-host.ts";
 import { holdWecomReads, stageFeishuDocument, stageWecomWrite } from "./connector-approvals.ts";
-import { feedback, type JudgedReply, judgeReply, nothingStaged, refuse, refuseForCorrection } from "./judged-reply.ts";
+import { feedback, type JudgedReply, judgeReply, nothingStaged, refuseForCorrection } from "./judged-reply.ts";
 import { stageKnowledgeWrite } from "./knowledge-write.ts";
 import { stageLocalAction } from "./local-action-approvals.ts";
 import type { SideEffectStagingRequest, SideEffectStagingResult } from "./staging-records.ts";
@@ -60,10 +60,9 @@ async function renderVideos(host: CorvantaBackendHost, reply: JudgedReply): Prom
   const renders = reply.sideEffects.filter(({ name }) => name === "video_corvanta_render");
   if (renders.length === 0) return null;
   for (const call of renders) {
-    const result = await host.executeVideoCorvantaRenderToolCall?.(call, reply.policyContext, reply.turnMessageId);
-    if (result) reply.results.set(call.id, result);
+    const result = await host.executeVideoCorvantaRenderToolCall(call, reply.policyContext, reply.turnMessageId);
+    reply.results.set(call.id, result);
   }
-  refuse(reply, renders, "Video rendering is not available yet.");
   return feedback(reply, "replay");
 }
 

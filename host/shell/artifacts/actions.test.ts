@@ -1,7 +1,7 @@
 import { mkdirSync, readFileSync, symlinkSync, writeFileSync } from "node:fs";
 import { join } from "node:path";
 import { expect, test, vi } from "vitest";
-import { createTestFolder } from "../../test-host.fixture.ts";
+import { createTestFolder, createTestHost } from "../../test-host.fixture.ts";
 import { createArtifactFileActionService } from "./actions.ts";
 import { extensionOf, isLocalAbsolutePath } from "./inspect-target.ts";
 import { type AppLocations, detectInstalledArtifactFileApps } from "./installed-apps.ts";
@@ -29,7 +29,7 @@ function startMac() {
   const service = createArtifactFileActionService({
     ...createLaunchers(locations, async (...call) => outside(...call)),
     platform: "darwin",
-    resolveTarget: (target) => resolveVideoCorvantaArtifactTarget(target, undefined),
+    resolveTarget: (target) => resolveVideoCorvantaArtifactTarget(target, createTestHost().resolveVideoArtifact),
     installedApps: () => detectInstalledArtifactFileApps(locations),
     openPath: async (path) => outside("open", path) ?? "",
     revealPath: async (path) => outside("reveal", path) ?? true,

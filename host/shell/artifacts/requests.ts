@@ -21,7 +21,7 @@ export function answerArtifactRequests(door: RequestDoor, { desktop, host, mainW
   const artifactFileActions = createArtifactFileActionService({
     ...createLaunchers(locations),
     platform: locations.platform,
-    resolveTarget: (target) => resolveVideoCorvantaArtifactTarget(target, host.resolveVideoArtifact?.bind(host)),
+    resolveTarget: (target) => resolveVideoCorvantaArtifactTarget(target, host.resolveVideoArtifact),
     installedApps: () => detectInstalledArtifactFileApps(locations),
     openPath: (path) => desktop.system.openPath(path),
     revealPath: (path) => desktop.system.revealPath(path),

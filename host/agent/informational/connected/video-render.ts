@@ -1,4 +1,3 @@
-import { toolErrorResult } from "../../../../shared/agent/tool-input.ts";
 import type { ToolCallResult } from "../../../../shared/agent/tool-records.ts";
 import type { CorvantaBackendHost } from "../../../corvanta-backend-host.ts";
 import type { InformationalCall } from "../informational-call.ts";
@@ -7,6 +6,5 @@ export async function renderVideo(
   host: CorvantaBackendHost,
   { toolCall, policy }: InformationalCall,
 ): Promise<ToolCallResult> {
-  if (!host.executeVideoCorvantaRenderToolCall) return toolErrorResult(toolCall, "Video rendering is not built yet.");
   return host.executeVideoCorvantaRenderToolCall(toolCall, policy, host.activeRuntimeTurnMessageId);
 }

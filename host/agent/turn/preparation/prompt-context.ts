@@ -42,6 +42,9 @@ export async function buildProviderPromptContext(
 
   const session = availableSession(host, sessionId);
   const policy = structuredClone(request.policyContext) ?? newPolicyContext(session, request);
+  const renderAuthority = host.videoRenderAuthorityOfTurn(sessionId, policy.currentPrompt);
+  if (renderAuthority) policy.videoCorvantaRenderAuthority = renderAuthority;
+  else delete policy.videoCorvantaRenderAuthority;
   const recalled = recalledForTurn(host, sessionId, turnMessageId);
   const { pendingIntent } = session;
   const context: ProviderPromptContext = {
