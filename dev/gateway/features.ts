@@ -1,3 +1,4 @@
 // The one list of what features add to the stand-in gateway, each a `GatewayFeature`.
 
 export { knowledge } from "./knowledge-gateway.ts";
+export { video } from "./video-gateway.ts";

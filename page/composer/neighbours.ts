@@ -2,11 +2,13 @@
  * What the composer calls in subjects that import it. Each sets its members from its `glue.ts`. The defaults let the
  * composer be mounted alone; that of the image creator, which isn't built yet, says so.
  */
+
 import type { ModelPreference } from "../../shared/account/model-catalog.ts";
 import { openSecondarySurface } from "../shell/chrome/navigation.ts";
 import { showToast } from "../shell/notices.ts";
 import { render } from "../shell/render.ts";
 import { state } from "../shell/state.ts";
+import type { ComposedPrompt } from "../shell/turns/send/compose-prompt.ts";
 import type { CapabilityTab, MenuExpert } from "./add-menu/capability-list.ts";
 import type { ThreadStarterSelection } from "./starter/preset-state.ts";
 import { t } from "./starter/texts.ts";
@@ -30,6 +32,9 @@ export interface ComposerNeighbours {
   /** For a skill that needs an outside service: resolves to false when the draft has to wait for it. */
   skillPreflight?(skillId: string): Promise<boolean> | undefined;
 
+  /** The video workbench: the prompt to send, or null when the workbench opens for the draft instead. */
+  routeVideoPrompt(composed: ComposedPrompt, sessionId: string, draft: string): ComposedPrompt | null;
+
   /** The model menu. */
   currentAccountModelPreference(): ModelPreference | null;
 }
@@ -44,6 +49,7 @@ export const neighbours: ComposerNeighbours = {
     showToast(t("creatorNotBuilt"));
     return false;
   },
+  routeVideoPrompt: (composed) => composed,
   experts: () => [],
   openComposerCapabilityCatalog() {
     openSecondarySurface("skills");

@@ -1,5 +1,6 @@
 import type { PageServices } from "./panel.ts";
 import { startHtmlStudio } from "./publishing/html-studio/glue.ts";
+import { startVideo } from "./video/glue.ts";
 
 export type FeatureStart = (page: PageServices) => void;
 
@@ -8,4 +9,4 @@ export type FeatureStart = (page: PageServices) => void;
  * page loads, before the workbench has been read. Whatever these files import is part of every start, so they leave the
  * work to their panel.
  */
-export const starts: readonly FeatureStart[] = [startHtmlStudio];
+export const starts: readonly FeatureStart[] = [startHtmlStudio, startVideo];

@@ -1,7 +1,9 @@
 // The files that a turn made, as cards under its answer.
+
 import type { ExecutionArtifact } from "../../../shared/agent/execution-record.ts";
 import { displayNameForPath } from "../../../shared/paths.ts";
 import { cloudflarePublishSourceForArtifact, isHtmlArtifactPath } from "../../../shared/publishing/publish-source.ts";
+import { isVideoCorvantaArtifactReference, RENDERED_CLIP_PREFIX } from "../../../shared/video/artifact-reference.ts";
 import { defineTexts } from "../../texts/texts.ts";
 import { rememberedDisclosure } from "../chrome/remembered-disclosure.ts";
 import { type Attributes, button, type Child, classes, element, icon } from "../element.ts";
@@ -29,7 +31,7 @@ export function renderArtifactCards(target: Element, turnMessageId: string, arti
     "div",
     classes("thread-artifact-cards", files.some(({ compact }) => compact) && "has-compact"),
     ...projectGroups.map(projectCard),
-    ...files.map(fileCard),
+    ...files.map((file) => (isVideoCorvantaArtifactReference(file.path) ? clipCard(file) : fileCard(file))),
   );
   if (hiddenFiles[0]) {
     const count = hiddenFiles.length;
@@ -67,6 +69,14 @@ function fileCard({ path, label, added, removed, compact }: ArtifactFile & { com
       moreButton(path),
     ),
   );
+}
+
+/** A rendered clip plays above its file's row. One that was moved or changed since leaves only the row. */
+function clipCard(file: ArtifactFile & { compact: boolean }): HTMLElement {
+  const src = RENDERED_CLIP_PREFIX + file.path;
+  const player = element("video", { src, controls: true, preload: "metadata", playsinline: true });
+  player.addEventListener("error", () => player.remove());
+  return element("div", "artifact-clip-card", player, fileCard(file));
 }
 
 function projectCard({ rootPath, displayName, publishPath, files }: ProjectGroup<ArtifactFile>): HTMLElement {

@@ -1,4 +1,5 @@
 import type { ExpertSelection, PromptAttachmentSnapshot } from "../../../shared/session/queue/submission.ts";
+import type { VideoReelmarkPendingContinuation } from "../../../shared/video/skill-prompt.ts";
 import type { MentionEntry } from "../../composer/mentions/mention-entries.ts";
 
 /** The draft beside its text, which the composer holds itself. */
@@ -11,7 +12,7 @@ export const composerState = () => ({
   /** The thread whose draft goes to the image creator instead of the chat. */
   threadStarterPosterSessionId: null as string | null,
   /** The catalog video that the next prompt goes on with. */
-  videoReelmarkPendingContinuation: null as object | null,
+  videoReelmarkPendingContinuation: null as VideoReelmarkPendingContinuation | null,
   /** While an input method composes a word. */
   isComposerComposing: false,
 

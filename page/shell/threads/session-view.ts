@@ -22,6 +22,7 @@ export function applySessionView(session: Session, navigation?: SessionNavigatio
     threadLeft.emit();
     rememberViewedThread(session.id);
   }
+  state.videoReelmarkPendingContinuation = null;
   resetTurnRuntimeProjection();
   leaveWelcomeSurface();
   if (navigation && state.pendingSessionNavigation === navigation) state.pendingSessionNavigation = null;

@@ -56,7 +56,9 @@ export async function handleSubmit(): Promise<void> {
 }
 
 async function sendDraft(session: Session, text: string): Promise<void> {
-  const composed = composePrompt(text, findConversationSkill(state.activeComposerSkillId));
+  const skill = findConversationSkill(state.activeComposerSkillId);
+  const composed = neighbours.routeVideoPrompt(composePrompt(text, skill), session.id, text);
+  if (!composed) return;
   const preflight = composed.skillId && neighbours.skillPreflight?.(composed.skillId);
   if (preflight && !(await preflight)) return;
   const contentReview = contentReviewAnswer();
