@@ -1,11 +1,12 @@
 // Chats, and selections frozen from them by the page's own code, for the tests of both sides.
-import { setVideoCorvantaItemStatus } from "../../page/features/video/context/corrections.ts";
-import { mergeVideoCorvantaDelta } from "../../page/features/video/context/merge.ts";
+
 import { createClipCustomizationDraft } from "../../page/features/video/clip/draft.ts";
 import { freezeClipCustomizationSpec } from "../../page/features/video/clip/freeze-spec.ts";
 import { updateClipCustomizationMediaSlot } from "../../page/features/video/clip/update-rows.ts";
 import { type ChatTask, collectTaskVideoCorvantaContext } from "../../page/features/video/context/collect-task.ts";
+import { setVideoCorvantaItemStatus } from "../../page/features/video/context/corrections.ts";
 import { freezeVideoCorvantaContext } from "../../page/features/video/context/freeze.ts";
+import { mergeVideoCorvantaDelta } from "../../page/features/video/context/merge.ts";
 import type { PromptAttachmentSnapshot } from "../../shared/session/queue/submission.ts";
 import { findVideoReelmarkStyle } from "../../shared/video/catalog/catalog.ts";
 import { AVATAR_GRID_STYLE_KEY } from "../../shared/video/catalog/style.ts";
@@ -55,7 +56,9 @@ export function attachment(name: string, path = `/files/${name}`): PromptAttachm
 export function avatarGridSpec(pictureId?: string) {
   const { key, editableSchema: schema } = avatarGrid;
   const draft = createClipCustomizationDraft(key, schema);
-  const filled = pictureId ? updateClipCustomizationMediaSlot(draft, schema, "pictures", "picture-1", pictureId) : draft;
+  const filled = pictureId
+    ? updateClipCustomizationMediaSlot(draft, schema, "pictures", "picture-1", pictureId)
+    : draft;
   return freezeClipCustomizationSpec(filled, schema);
 }
 

@@ -1,6 +1,6 @@
-import { isExplicitVideoCorvantaPrompt } from "../../../shared/video/skill-prompt.ts";
 import type { Session } from "../../../shared/session/session.ts";
 import type { SessionResponse } from "../../../shared/session/session-response.ts";
+import { isExplicitVideoCorvantaPrompt } from "../../../shared/video/skill-prompt.ts";
 import type { CorvantaBackendHost } from "../../corvanta-backend-host.ts";
 import type { PromptSubmission, TurnOptions } from "../../sessions/admission/agent-turn.ts";
 import { createLoopState } from "../loop/loop-state.ts";

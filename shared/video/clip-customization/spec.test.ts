@@ -56,7 +56,10 @@ test.each<[unknown, string]>([
 
 test.each<[object[], string[]]>([
   [[title(""), logo(null), slots(null), data("x", 10)], []],
-  [[title("12345"), logo("a.b"), slots(null), data(" ", 11)], ["text_too_long", "invalid_logo", "missing_required", "invalid_number"]],
+  [
+    [title("12345"), logo("a.b"), slots(null), data(" ", 11)],
+    ["text_too_long", "invalid_logo", "missing_required", "invalid_number"],
+  ],
   [[logo(null), title("a"), slots(null, "two"), data("x", 0)], ["fixed_shape_mismatch"]],
   [[{ ...logo(null), fieldId: "title" }], ["field_kind_mismatch", "missing_required"]],
 ])("validation %# lists each issue once, in the order found", (fields, issueCodes) => {
@@ -74,7 +77,10 @@ test("render props have one text, in whatever order the spec's members came", ()
 
 test("each picture is required in one role", () => {
   const requirementsWith = (pictureId: string) =>
-    projectClipCustomizationAttachmentRequirements(specOf([title("a"), logo("p"), slots(pictureId), data("x", 1)]), schema);
+    projectClipCustomizationAttachmentRequirements(
+      specOf([title("a"), logo("p"), slots(pictureId), data("x", 1)]),
+      schema,
+    );
   expect(requirementsWith("q")).toEqual([
     { attachmentId: "p", role: "logo" },
     { attachmentId: "q", role: "image" },

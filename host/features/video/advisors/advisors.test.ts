@@ -14,7 +14,10 @@ async function answering(answer?: object) {
 }
 
 // The records are the focus, the title, these messages and the picture.
-const collection = collectionOf(["Background music, please", "Shall I add a title?", "ok", "Fine. More?", "No background music"], [attachment("team.png")]);
+const collection = collectionOf(
+  ["Background music, please", "Shall I add a title?", "ok", "Fine. More?", "No background music"],
+  [attachment("team.png")],
+);
 const candidate = (text: string, sources: number[], changes: object = {}) => ({
   category: "preference",
   text,
@@ -40,10 +43,16 @@ test.each<[string, object]>([
   ["a record that wasn't supplied", { candidates: [candidate("music", [3, 99])] }],
   ["an unconfirmed decision", { candidates: [candidate("More", [6, 7], { category: "decision" })] }],
   ["a contradiction", { candidates: [candidate("background music", [3]), candidate("no background music", [7])] }],
-  ["another role for a confirmed file", { candidates: [], attachmentRoleSuggestions: [{ attachmentId: "attachment-1", role: "logo", confidence: "low" }] }],
+  [
+    "another role for a confirmed file",
+    { candidates: [], attachmentRoleSuggestions: [{ attachmentId: "attachment-1", role: "logo", confidence: "low" }] },
+  ],
 ])("a classification with %s is refused whole", async (_, answer) => {
   const { model } = await answering(answer);
-  expect(await classifyVideoCorvantaContext(collection, model)).toMatchObject({ fallbackReason: "provider_invalid", candidates: [] });
+  expect(await classifyVideoCorvantaContext(collection, model)).toMatchObject({
+    fallbackReason: "provider_invalid",
+    candidates: [],
+  });
 });
 
 test.each([
@@ -52,7 +61,9 @@ test.each([
   [{ ...collection, records: [...collection.records, collection.records[0]] }, "invalid_request"],
   [{ ...collection, records: [{ ...collection.records.at(-1), text: "other.png" }] }, "invalid_request"],
 ])("without a model, classification %# falls back", async (request, fallbackReason) => {
-  expect(await classifyVideoCorvantaContext(request, createTestHost().providerService)).toMatchObject({ fallbackReason });
+  expect(await classifyVideoCorvantaContext(request, createTestHost().providerService)).toMatchObject({
+    fallbackReason,
+  });
 });
 
 const rerank = {
@@ -83,7 +94,10 @@ test.each<[object, string | null]>([
 
 test("a ranking request whose context was changed is invalid", async () => {
   const request = { ...rerank, context: { ...rerank.context, objective: "Another" } };
-  expect(await recommendVideoReelmark(request, createTestHost().providerService)).toMatchObject({ fallbackReason: "invalid_request", orderedKeys: [] });
+  expect(await recommendVideoReelmark(request, createTestHost().providerService)).toMatchObject({
+    fallbackReason: "invalid_request",
+    orderedKeys: [],
+  });
 });
 
 test.each<[object | undefined, object, object]>([
@@ -92,6 +106,15 @@ test.each<[object | undefined, object, object]>([
   [{ values: ["too long"] }, {}, { fallbackReason: "provider_invalid" }],
   [undefined, { maxItems: 33 }, { fallbackReason: "invalid_request" }],
 ])("a shortened list %j for a request with %j", async (answer, changes, expected) => {
-  const request = { styleKey: "s", fieldId: "items", label: "List", values: ["one", "two", "three"], maxItems: 2, maxCharacters: 4 };
-  expect(await suggestClipCustomization({ ...request, ...changes }, (await answering(answer)).model)).toMatchObject(expected);
+  const request = {
+    styleKey: "s",
+    fieldId: "items",
+    label: "List",
+    values: ["one", "two", "three"],
+    maxItems: 2,
+    maxCharacters: 4,
+  };
+  expect(await suggestClipCustomization({ ...request, ...changes }, (await answering(answer)).model)).toMatchObject(
+    expected,
+  );
 });

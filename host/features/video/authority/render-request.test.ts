@@ -11,14 +11,20 @@ test.each<[object, string]>([
   [{ outputRoot: "/" }, "render request has unexpected field: outputRoot"],
   [{ operation: "preview" }, "operation must be render"],
   [{ taskId: "../task" }, "taskId must be an identifier"],
-  [{ selectedStyle: { ...request.selectedStyle, envelopeVersion: 1.5 } }, "selectedStyle.envelopeVersion must be positive"],
+  [
+    { selectedStyle: { ...request.selectedStyle, envelopeVersion: 1.5 } },
+    "selectedStyle.envelopeVersion must be positive",
+  ],
   [{ compositionSource: "" }, "compositionSource is out of bounds"],
   [{ props: { list: [{ cwd: "x" }] } }, "props cannot control paths or runtime"],
   [{ props: { value: Infinity } }, "props must be JSON-serializable"],
   [{ props: { value: new Date() } }, "props must contain only plain JSON objects"],
   [{ props: { value: JSON.parse(`${"[".repeat(13)}${"]".repeat(13)}`) } }, "props exceeds the maximum JSON depth"],
   [{ props: { value: "字".repeat(30_000) } }, "props exceeds the maximum size"],
-  [{ attachmentBindings: [binding, { ...binding, role: "image" }] }, "attachmentBindings contains a duplicate attachmentId"],
+  [
+    { attachmentBindings: [binding, { ...binding, role: "image" }] },
+    "attachmentBindings contains a duplicate attachmentId",
+  ],
   [{ durationSeconds: 2.25 }, "durationSeconds is out of bounds"],
   [{ generationConsent: "yes" }, "generationConsent must be confirmed"],
 ])("render request %# is refused with its message", (changes, message) => {

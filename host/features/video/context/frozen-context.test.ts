@@ -1,20 +1,30 @@
 import { expect, test } from "vitest";
-import { attachment, correctedLongChat, collectionOf, freezeAvatarGrid } from "../../../../dev/video/selection.fixture.ts";
+import {
+  attachment,
+  collectionOf,
+  correctedLongChat,
+  freezeAvatarGrid,
+} from "../../../../dev/video/selection.fixture.ts";
 import { isRecord } from "../../../../shared/rules.ts";
 import { projection } from "../../../../shared/video/context/frozen-context.ts";
 import { parseFrozenContext } from "./parse-frozen-context.ts";
 
 const picture = attachment("team.png");
-const frozen = freezeAvatarGrid(collectionOf(["Make it blue", "Shall I add a title?", "ok"], [picture]).envelope, picture.id);
+const frozen = freezeAvatarGrid(
+  collectionOf(["Make it blue", "Shall I add a title?", "ok"], [picture]).envelope,
+  picture.id,
+);
 
 /** Copies of the value, each with one of its texts or numbers changed. */
 function* alterations(value: unknown): Generator<unknown> {
   if (typeof value === "string") yield `${value.slice(0, -1)}${value.endsWith("0") ? "1" : "0"}`;
   else if (typeof value === "number") yield value + 1;
   else if (Array.isArray(value)) {
-    for (const [index, entry] of value.entries()) for (const changed of alterations(entry)) yield value.with(index, changed);
+    for (const [index, entry] of value.entries())
+      for (const changed of alterations(entry)) yield value.with(index, changed);
   } else if (isRecord(value)) {
-    for (const [key, member] of Object.entries(value)) for (const changed of alterations(member)) yield { ...value, [key]: changed };
+    for (const [key, member] of Object.entries(value))
+      for (const changed of alterations(member)) yield { ...value, [key]: changed };
   }
 }
 
@@ -27,10 +37,22 @@ test("a frozen context passes, and none that differs from it in one character", 
 
 /** A forger who computes every hash anew. */
 function forged(generationChanges: object, hostChanges: object = {}) {
-  const payloadOf = <Projection extends { projectionHash: string; serialized: string }>({ projectionHash: _hash, serialized: _text, ...payload }: Projection) => payload;
+  const payloadOf = <Projection extends { projectionHash: string; serialized: string }>({
+    projectionHash: _hash,
+    serialized: _text,
+    ...payload
+  }: Projection) => payload;
   const generation = projection({ ...payloadOf(frozen.generation), ...generationChanges });
-  const hostPrivate = projection({ ...payloadOf(frozen.hostPrivate), generationProjectionHash: generation.projectionHash, ...hostChanges });
-  const projectionHashes = { ...frozen.projectionHashes, generation: generation.projectionHash, hostPrivate: hostPrivate.projectionHash };
+  const hostPrivate = projection({
+    ...payloadOf(frozen.hostPrivate),
+    generationProjectionHash: generation.projectionHash,
+    ...hostChanges,
+  });
+  const projectionHashes = {
+    ...frozen.projectionHashes,
+    generation: generation.projectionHash,
+    hostPrivate: hostPrivate.projectionHash,
+  };
   return { ...frozen, envelope: { ...frozen.envelope, projectionHashes }, projectionHashes, generation, hostPrivate };
 }
 

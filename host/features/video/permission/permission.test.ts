@@ -46,7 +46,8 @@ async function confirmedThread() {
   const renderWith = (executor: VideoCorvantaRenderExecutor) =>
     Object.assign(thread.host, { videoCorvantaRenderExecutor: executor });
   renderWith(register);
-  const actions = () => (thread.session().toolActionResults ?? []).filter(({ adapterId }) => adapterId === "video_corvanta.render");
+  const actions = () =>
+    (thread.session().toolActionResults ?? []).filter(({ adapterId }) => adapterId === "video_corvanta.render");
   return { thread, frozen: await confirm(), confirm, rendered, register, renderWith, actions };
 }
 
@@ -58,7 +59,9 @@ test("a confirmed video renders once, also across a restart, and is reported by 
     `{"status":"complete","primaryArtifact":"${primaryArtifact}","artifacts":[{"kind":"mp4","artifactId":"${primaryArtifact}","verified":true}]}`,
   );
   expect(rendered).toMatchObject([{ durationSeconds: 5.6, attachmentBindings: boundAttachments(frozen.envelope) }]);
-  expect(actions()).toMatchObject([{ status: "succeeded", artifacts: [{ path: primaryArtifact, label: "video.mp4" }] }]);
+  expect(actions()).toMatchObject([
+    { status: "succeeded", artifacts: [{ path: primaryArtifact, label: "video.mp4" }] },
+  ]);
   expect([thread.answer(), thread.statuses()]).toEqual(["Done.", ["completed"]]);
 
   await thread.restart();
@@ -81,8 +84,12 @@ test("a miscopied request costs no render, and reordered props are taken as conf
   const { styleKey, specHash, fields } = frozen.generation.clipCustomization!;
   const miscopied = scene({ frozenEnvelopeHash: "v1-0", attachmentBindings: [] });
   await thread.ask(prompt, miscopied, scene({ props: { clipCustomization: { fields, specHash, styleKey } } }), done);
-  expect(thread.toolResults()[0]).toContain("attachmentBindings, frozenEnvelopeHash must equal what the user confirmed");
-  expect(rendered.map(({ props }) => JSON.stringify(props))).toEqual([JSON.stringify({ clipCustomization: { styleKey, specHash, fields } })]);
+  expect(thread.toolResults()[0]).toContain(
+    "attachmentBindings, frozenEnvelopeHash must equal what the user confirmed",
+  );
+  expect(rendered.map(({ props }) => JSON.stringify(props))).toEqual([
+    JSON.stringify({ clipCustomization: { styleKey, specHash, fields } }),
+  ]);
 });
 
 test("a refused scene gets one correction", async () => {
@@ -91,7 +98,9 @@ test("a refused scene gets one correction", async () => {
   renderWith(() => Promise.reject(new VideoCorvantaSourceContractError("", "forbidden_global", diagnostic)));
   await thread.ask(prompt, ...["a", "b", "c"].map((compositionSource) => scene({ compositionSource })), done);
   expect(thread.toolResults()).toEqual([
-    expect.stringMatching(/rejected \[forbidden_global\]: .* Rejected identifier window at line 3, column 7\. Submit one corrected Scene now\./),
+    expect.stringMatching(
+      /rejected \[forbidden_global\]: .* Rejected identifier window at line 3, column 7\. Submit one corrected Scene now\./,
+    ),
     expect.stringContaining("The source correction is exhausted"),
     expect.stringContaining("already consumed"),
   ]);
@@ -103,7 +112,10 @@ test("any other failure spends the render, and its message reaches neither model
   renderWith(() => Promise.reject(new Error("ENOENT /secret/place")));
   await thread.ask(prompt, scene(), scene({ compositionSource: "again" }), done);
   warn.mockRestore();
-  expect(thread.toolResults()).toEqual([expect.stringContaining("Host render execution failed"), expect.stringContaining("already consumed")]);
+  expect(thread.toolResults()).toEqual([
+    expect.stringContaining("Host render execution failed"),
+    expect.stringContaining("already consumed"),
+  ]);
   expect(actions()).toMatchObject([{ status: "failed" }]);
   expect(JSON.stringify([thread.requests(), thread.events, thread.session()])).not.toContain("/secret/place");
 });
@@ -149,7 +161,10 @@ test("a thread's second video, finished just before a crash, is shown after the 
   await thread.restart();
   await buildBootstrapData(thread.host);
   const { lifecycleState, runtimeSteps, messages } = thread.session();
-  expect(actions()[0]).toMatchObject({ summary: "Video render complete", turnMessageId: messages.findLast(({ role }) => role === "user")?.id });
+  expect(actions()[0]).toMatchObject({
+    summary: "Video render complete",
+    turnMessageId: messages.findLast(({ role }) => role === "user")?.id,
+  });
   expect([lifecycleState, runtimeSteps?.[0]?.title]).toEqual(["completed", "Video render recovered"]);
 });
 
@@ -176,6 +191,11 @@ test("a saved authority is kept only if it describes the thread's context, and n
   expect(restore({ outputRoot: "/etc", confirmedAttachmentBindings: byRole })).toEqual(authority);
   const refresh = { ...frozen.envelope.refresh, recommendationVersion: 1 };
   expect(restore({}, { ...frozen.envelope, version: 2, refresh })).toEqual(authority);
-  for (const changes of [{ taskId: "other" }, { frozenEnvelopeHash: "other" }, { confirmedAttachmentBindings: [] }, { clipCustomization: {} }])
+  for (const changes of [
+    { taskId: "other" },
+    { frozenEnvelopeHash: "other" },
+    { confirmedAttachmentBindings: [] },
+    { clipCustomization: {} },
+  ])
     expect(restore(changes)).toBeNull();
 });

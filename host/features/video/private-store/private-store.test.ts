@@ -1,4 +1,13 @@
-import { copyFileSync, readFileSync, realpathSync, renameSync, statSync, symlinkSync, utimesSync, writeFileSync } from "node:fs";
+import {
+  copyFileSync,
+  readFileSync,
+  realpathSync,
+  renameSync,
+  statSync,
+  symlinkSync,
+  utimesSync,
+  writeFileSync,
+} from "node:fs";
 import { join } from "node:path";
 import { expect, test } from "vitest";
 import { folderWith } from "../../../test-host.fixture.ts";
@@ -9,7 +18,13 @@ const identity = { taskId: "task", frozenEnvelopeHash: "hash" };
 const bound = { sessionId: "task", frozenEnvelopeHash: "hash", bindings: [{ role: "logo", attachmentId: "a" }] };
 
 function setUp() {
-  const files = { "files/logo.png": "logo", "project/a.tsx": "a", "preview/index.html": "p", "1.mp4": "1", "2.mp4": "2" };
+  const files = {
+    "files/logo.png": "logo",
+    "project/a.tsx": "a",
+    "preview/index.html": "p",
+    "1.mp4": "1",
+    "2.mp4": "2",
+  };
   const folder = realpathSync(folderWith(files));
   const at = (name: string) => join(folder, name);
   const store = new VideoCorvantaPrivateStore(at("state"));
@@ -65,7 +80,9 @@ test("a retry may add the missing MP4 under its old id, and never lose what was 
   expect(await store.resolveRetry(renderId, "retry_export")).toMatchObject({ mp4: { path: null, verified: false } });
 
   expect(await store.updateRender({ renderId, ...render("1.mp4") })).not.toHaveProperty("retry");
-  await expect(store.updateRender({ renderId, ...render("2.mp4") })).rejects.toThrow("Verified Video Corvanta mp4 changed");
+  await expect(store.updateRender({ renderId, ...render("2.mp4") })).rejects.toThrow(
+    "Verified Video Corvanta mp4 changed",
+  );
   expect((await store.resolveArtifact(mp4Id)).path).toBe(at("1.mp4"));
 });
 
@@ -80,7 +97,11 @@ test("a settlement is the newest complete render whose MP4 is intact", async () 
 
 test("two stores over one folder lose no change, and a damaged file is never overwritten", async () => {
   const { at, store, render, bind } = setUp();
-  await Promise.all([bind("files/logo.png"), bind("1.mp4"), new VideoCorvantaPrivateStore(at("state")).registerRender(render("1.mp4"))]);
+  await Promise.all([
+    bind("files/logo.png"),
+    bind("1.mp4"),
+    new VideoCorvantaPrivateStore(at("state")).registerRender(render("1.mp4")),
+  ]);
   const snapshot = await store.publicSnapshot();
   expect([snapshot.attachmentBindings.length, snapshot.renders.length]).toEqual([1, 1]);
   expect(JSON.stringify(snapshot)).not.toContain(at(""));

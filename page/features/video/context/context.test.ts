@@ -41,7 +41,11 @@ test("a remembered file is bound only when the user has named it, and only media
   const { envelope } = collectTaskVideoCorvantaContext(chat, "A launch video", [attachmentMemory[2]!]);
   const standing = ({ attachments }: typeof envelope) => attachments.map((held) => `${held.role} ${held.matchStatus}`);
   expect(standing(envelope)).toEqual(["other confirmed", "logo auto_bound", "image suggested"]);
-  expect(standing(freezeAvatarGrid(envelope).envelope)).toEqual(["other excluded", "logo auto_bound", "image suggested"]);
+  expect(standing(freezeAvatarGrid(envelope).envelope)).toEqual([
+    "other excluded",
+    "logo auto_bound",
+    "image suggested",
+  ]);
 });
 
 test("the model's reading counts only where it cites the user", () => {
@@ -62,7 +66,8 @@ test("the model's reading counts only where it cites the user", () => {
 test("a recommendation stays valid across a correction that it can't see", () => {
   const { envelope } = collect("ok", "Well. So?", "yes");
   const [first, second] = envelope.uncertainties;
-  const hashAfter = (id = "") => projectVideoCorvantaRecommendation(dismissVideoCorvantaUncertainty(envelope, id)).projectionHash;
+  const hashAfter = (id = "") =>
+    projectVideoCorvantaRecommendation(dismissVideoCorvantaUncertainty(envelope, id)).projectionHash;
   expect(hashAfter(second?.id)).toBe(hashAfter());
   expect(hashAfter(first?.id)).not.toBe(hashAfter());
   expect(setVideoCorvantaObjectiveOverride(envelope, " ")).toBe(envelope);
@@ -76,15 +81,26 @@ test("freezing drops the oldest wishes to fit, and refuses open questions and un
 
   expect(() => freezeAvatarGrid(collect("ok").envelope)).toThrow("requires review before freeze");
   const picture = attachment("team.png");
-  const asLogo = addVideoCorvantaLogoAttachment(collectDirectVideoCorvantaContext({ intent: "Team" }).envelope, picture);
+  const asLogo = addVideoCorvantaLogoAttachment(
+    collectDirectVideoCorvantaContext({ intent: "Team" }).envelope,
+    picture,
+  );
   expect(() => freezeAvatarGrid(asLogo, picture.id)).toThrow("media binding is invalid");
 });
 
 test("a chat that went on raises a conflict over the objective, which the user settles", () => {
   const before = collectTaskVideoCorvantaContext(chatOf("A launch video"), "");
   const after = collectTaskVideoCorvantaContext(chatOf("A launch video", "Sure. Which?", "A hiring video"), "");
-  const { kind, result } = buildVideoCorvantaRefreshOutcome(before, mergeVideoCorvantaDelta(before, after), after.envelope.source.revision);
-  expect([kind, result.envelope.state, result.envelope.objective?.value]).toEqual(["conflicts", "needs_review", "A launch video"]);
+  const { kind, result } = buildVideoCorvantaRefreshOutcome(
+    before,
+    mergeVideoCorvantaDelta(before, after),
+    after.envelope.source.revision,
+  );
+  expect([kind, result.envelope.state, result.envelope.objective?.value]).toEqual([
+    "conflicts",
+    "needs_review",
+    "A launch video",
+  ]);
   expect(resolveVideoCorvantaConflict(result, "objective", "adopt_incoming").envelope).toMatchObject({
     state: "confirmed",
     objective: { value: "A hiring video" },

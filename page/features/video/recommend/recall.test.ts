@@ -2,7 +2,8 @@ import { expect, test } from "vitest";
 import { videoReelmarkCatalogData } from "../../../../shared/video/catalog/catalog.ts";
 import { recallVideoReelmarkCandidates } from "./recall.ts";
 
-const recall = (intent: string) => recallVideoReelmarkCandidates(videoReelmarkCatalogData, intent).map(({ style }) => style);
+const recall = (intent: string) =>
+  recallVideoReelmarkCandidates(videoReelmarkCatalogData, intent).map(({ style }) => style);
 
 test.each([
   ["给年度营收增长做个短片", "charts"],
@@ -24,5 +25,7 @@ test("a style's key recalls only that style", () => {
 });
 
 test("camera moves are offered only to an objective that names one", () => {
-  expect(recall("product launch tour with a deep camera").filter(({ motion }) => motion.family === "camera")).toEqual([]);
+  expect(recall("product launch tour with a deep camera").filter(({ motion }) => motion.family === "camera")).toEqual(
+    [],
+  );
 });
