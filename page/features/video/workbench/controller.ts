@@ -1,6 +1,9 @@
 // The workbench in which the user chooses a style and fills it with content.
+
 import { html, nothing, render } from "lit-html";
+import { documentationForPlugin } from "../../../../shared/window/documentation-pages.ts";
 import { icon } from "../../../controls/icon.ts";
+import { helpButton } from "../../../controls/panels/panel-head.ts";
 import { currentLanguage } from "../../../texts/texts.ts";
 import { isClipCustomizationDraftModified, resetClipCustomizationDraft } from "../clip/draft.ts";
 import type {
@@ -75,6 +78,7 @@ export function createVideoReelmarkPanelController(
       <h2>Clip Corvanta</h2>
       <p class="aside">${t(clip ? "adjustContent" : "chooseShot")}</p>
       ${clip ? smallButton(t("reset"), reset, !isModified) : nothing}
+      ${helpButton(documentationForPlugin("plugin-video-corvanta"))}
       ${iconButton("x", t("backToPlugins"), close, t("close"))}
     </header>`;
   }
