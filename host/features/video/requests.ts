@@ -6,7 +6,6 @@ import type { CorvantaBackendHost } from "../../corvanta-backend-host.ts";
 import { recommendVideoReelmark } from "./advisors/recommend-styles.ts";
 import { suggestClipCustomization } from "./advisors/suggest-clip-text.ts";
 import { classifyVideoCorvantaContext } from "./context/classify-context.ts";
-import { prepareVideoRuntime } from "./renderer.ts";
 
 export function answerVideoRequests(door: RequestDoor, host: CorvantaBackendHost): void {
   door.answer(videoMembers, {
@@ -14,7 +13,7 @@ export function answerVideoRequests(door: RequestDoor, host: CorvantaBackendHost
     clipCorvantaSuggestCustomization: (request) => suggestClipCustomization(request, host.providerService),
     videoCorvantaClassifyContext: (request) => classifyVideoCorvantaContext(request, host.providerService),
     videoCorvantaPersistContext: host.confirmVideoSelection,
-    videoCorvantaPrepareRuntime: () => prepareVideoRuntime(),
+    videoCorvantaPrepareRuntime: host.videoRenderer.prepare,
   });
 }
 

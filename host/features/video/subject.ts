@@ -17,10 +17,9 @@ import {
 } from "./permission/settle-render.ts";
 import { VideoCorvantaPrivateStore } from "./private-store/private-store.ts";
 import { createVideoCorvantaSettlementReconciler } from "./private-store/settlement-reconciler.ts";
-import type { VideoCorvantaRenderExecutor } from "./renderer.ts";
+import type { RenderExecutor } from "./render/local-renderer.ts";
+import { createLazyRenderer, type LazyRenderer, VIDEO_PLUGIN_ID } from "./renderer.ts";
 import { answerVideoRequests, serveRenderedClip } from "./requests.ts";
-
-const PLUGIN_ID = "video-corvanta";
 
 export interface VideoState {
   readonly videoCorvantaRenderAuthorityBySession: Map<string, VideoCorvantaRenderAuthority>;
@@ -30,7 +29,8 @@ export interface VideoState {
   readonly videoCorvantaSourceCorrectionUsedIdentities: Set<string>;
   readonly runningVideoRenders: Set<string>;
   readonly videoPrivateStore: VideoCorvantaPrivateStore;
-  videoCorvantaRenderExecutor: VideoCorvantaRenderExecutor | undefined;
+  readonly videoRenderer: LazyRenderer;
+  videoCorvantaRenderExecutor: RenderExecutor;
   /** Shows every thread the finished video that it was never told of. Never rejects. */
   readonly reconcileVideoSettlements: () => Promise<void>;
 }
@@ -50,16 +50,18 @@ const operations = {
 function createVideoState(host: CorvantaBackendHost): VideoState {
   // The store refuses links, and the user's data folder may well lie behind one.
   const dataRoot = canonicalPath(
-    host.options.storageLayout?.pluginRoot(PLUGIN_ID) ?? join(host.storageRoot, PLUGIN_ID),
+    host.options.storageLayout?.pluginRoot(VIDEO_PLUGIN_ID) ?? join(host.storageRoot, VIDEO_PLUGIN_ID),
   );
   const store = new VideoCorvantaPrivateStore(join(dataRoot, "state"));
+  const renderer = createLazyRenderer(host.options, dataRoot, store);
   return {
     videoCorvantaRenderAuthorityBySession: new Map(),
     consumedVideoCorvantaRenderIdentities: new Set(),
     videoCorvantaSourceCorrectionUsedIdentities: new Set(),
     runningVideoRenders: new Set(),
     videoPrivateStore: store,
-    videoCorvantaRenderExecutor: undefined,
+    videoRenderer: renderer,
+    videoCorvantaRenderExecutor: renderer.render,
     reconcileVideoSettlements: createVideoCorvantaSettlementReconciler({
       getCandidates: () => host.getVideoCorvantaSettlementRecoveryCandidates(),
       findVerifiedMp4Settlement: (candidate) => store.findVerifiedMp4Settlement(candidate),
@@ -84,4 +86,5 @@ export const video: Subject<VideoState, typeof operations> = {
   serve: { [RENDERED_CLIP_PREFIX]: serveRenderedClip },
   busy: ({ runningVideoRenders }) =>
     runningVideoRenders.size > 0 && { "zh-CN": "正在渲染视频", "en-US": "A video is being rendered" },
+  dispose: { others: (host) => host.videoRenderer.dispose() },
 };

@@ -1,15 +1,16 @@
-import { isAbsolute, normalize } from "node:path";
+import { isAbsolute } from "node:path";
 import type { Session } from "../../../../shared/session/session.ts";
 import { confirmedSelectionOf } from "../../../../shared/video/confirmed-request.ts";
 import type { VideoCorvantaPersistRequest } from "../../../../shared/video/context/frozen-context.ts";
 import type { VideoCorvantaRenderAuthority } from "../../../../shared/video/render.ts";
+import { canonicalPath } from "../../../core/path-identity.ts";
 import type { CorvantaBackendHost } from "../../../corvanta-backend-host.ts";
 import { hasVideoCorvantaRenderAuthority } from "../authority/render-authority.ts";
 import { persistVideoCorvantaFrozenContext } from "../context/persist-frozen-context.ts";
 
-/** A render goes into the thread's own folder. The executor refuses a fallback that is no absolute path. */
+/** A render goes into the thread's own folder, by its real path: the executor refuses a link, and a relative fallback. */
 export function trustedRoots(workspacePath: string, fallback: string) {
-  const root = isAbsolute(workspacePath) ? normalize(workspacePath) : fallback;
+  const root = isAbsolute(workspacePath) ? canonicalPath(workspacePath) : fallback;
   return { workspaceRoot: root, outputRoot: root };
 }
 

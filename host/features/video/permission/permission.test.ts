@@ -7,7 +7,7 @@ import { boundAttachments } from "../../../../shared/video/context/envelope.ts";
 import type { VideoCorvantaRenderRequest } from "../../../../shared/video/render.ts";
 import { calling, callingUnoffered, onePixel, startScriptedHost } from "../../../agent/turn/scripted-host.fixture.ts";
 import { buildBootstrapData } from "../../../sessions/session-requests.ts";
-import type { VideoCorvantaRenderExecutor } from "../renderer.ts";
+import type { RenderExecutor } from "../render/local-renderer.ts";
 import { VideoCorvantaSourceContractError } from "../scene/contract-error.ts";
 import { normalizePersistedVideoCorvantaRenderAuthority } from "./restore-authority.ts";
 
@@ -43,7 +43,7 @@ async function confirmedThread() {
       })),
     });
   }
-  const renderWith = (executor: VideoCorvantaRenderExecutor) =>
+  const renderWith = (executor: RenderExecutor) =>
     Object.assign(thread.host, { videoCorvantaRenderExecutor: executor });
   renderWith(register);
   const actions = () =>
@@ -123,9 +123,9 @@ test("any other failure spends the render, and its message reaches neither model
 test("a stop doesn't wait for the executor, and a video that still finishes is shown afterwards, once", async () => {
   const { thread, renderWith, register, actions } = await confirmedThread();
   const running = Promise.withResolvers<[VideoCorvantaRenderRequest, AbortSignal]>();
-  renderWith((request, _authority, { signal, onProgress }) => {
-    onProgress(42.5);
-    running.resolve([request, signal]);
+  renderWith((request, _authority, { signal, onProgress } = {}) => {
+    onProgress?.(42.5);
+    running.resolve([request, signal!]);
     return new Promise(() => {});
   });
   thread.gateway.scriptReplies(scene());

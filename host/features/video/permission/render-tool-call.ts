@@ -12,7 +12,6 @@ import { nowIso } from "../../../core/clock.ts";
 import { waitForAbortableProvider } from "../../../core/wait-for-abortable-provider.ts";
 import type { CorvantaBackendHost } from "../../../corvanta-backend-host.ts";
 import { authorizedRequest } from "../authority/render-authority.ts";
-import type { VideoCorvantaRenderExecutor } from "../renderer.ts";
 import { videoCorvantaRenderIdentityKey } from "./render-identity.ts";
 import { finishedRenderAction, reportOf, startedRenderAction } from "./render-report.ts";
 import { rejectionText, sourceRejectionOf } from "./source-rejection.ts";
@@ -53,13 +52,11 @@ export async function executeVideoCorvantaRenderToolCall(
   // Before the first wait, so that a second call finds it; and on disk before anything runs.
   host.consumedVideoCorvantaRenderIdentities.add(identity);
   await host.saved();
-  const executor = host.videoCorvantaRenderExecutor;
-  if (!executor) return toolErrorResult(call, unavailable);
 
   const started = startedRenderAction(`video-render-${randomUUID()}`, authority, turnMessageId);
   const render = { call, request, authority, identity, started };
   host.runningVideoRenders.add(identity);
-  const result = await runRender(host, executor, render)
+  const result = await runRender(host, render)
     .catch((error: unknown) => reportFailure(host, render, error))
     .finally(() => host.runningVideoRenders.delete(identity));
   await host.saved();
@@ -68,7 +65,6 @@ export async function executeVideoCorvantaRenderToolCall(
 
 async function runRender(
   host: CorvantaBackendHost,
-  executor: VideoCorvantaRenderExecutor,
   { call, request, authority, started }: Render,
 ): Promise<ToolCallResult> {
   host.pushToolActionStep("tool_started", started, started.summary, "Preparing the confirmed video render.", "coding");
@@ -76,7 +72,7 @@ async function runRender(
   const progress = progressReporter(host, started);
   // A stopped thread doesn't wait for the executor. Should that still finish, the next settlement pass shows the video.
   const outcome = await waitForAbortableProvider(
-    executor(request, authority, { signal, onProgress: progress.show }),
+    host.videoCorvantaRenderExecutor(request, authority, { signal, onProgress: progress.show }),
     signal,
   )
     .catch((error: unknown) => {
