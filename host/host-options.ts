@@ -9,7 +9,9 @@ import type { ProviderTrace } from "./diagnostics/provider-trace.ts";
 import type { WorkersAiAccess } from "./features/knowledge/questions/embed-texts.ts";
 import type { HostDesktop } from "./host-desktop.ts";
 import type { CuratedSkillPackage } from "./skills/packages/read-package.ts";
+import type { MediaGatewayOptions } from "./velmora/media-execution/host-media.ts";
 import type { VelmoraCredentialStore } from "./velmora/stores/credential-store.ts";
+import type { WalletCredentials } from "./velmora/stores/wallet-store.ts";
 
 export interface MediaTools {
   ffmpegPath: string;
@@ -37,6 +39,12 @@ export interface HostOptions extends DiagnosticsOptions {
   keyPaths?: string[];
   /** Holds the key of the gateway account. */
   velmoraCredentials?: VelmoraCredentialStore;
+  /** In place of the network, time limits and pace with which media is asked of the gateway. */
+  mediaGateway?: MediaGatewayOptions;
+  /** Reads the wallet whose credits pay for the relay's images and videos. */
+  promptCorvantaWalletCredentials?(): Promise<WalletCredentials>;
+  /** In place of `fetch` for the relay's images and videos. */
+  promptCorvantaRelayFetchImpl?: typeof fetch;
   /** Makes the folder that a newly connected account works in, and returns it. */
   defaultAccountWorkspace?(): Promise<string>;
   /** Where the user's own skills lie, when not in their usual place. */

@@ -1,3 +1,4 @@
+export { velmoraProviderForSite } from "./media-execution/host-media.ts";
 export {
   connectAccount,
   disconnectAccount,

@@ -1,0 +1,40 @@
+import { type VelmoraSiteId, velmoraSite } from "../../../shared/account/sites.ts";
+import type { VelmoraMediaProvider } from "../media-client/media-provider.ts";
+import { velmoraCredentialFingerprint } from "../stores/velmora-credential.ts";
+import { type ExecutionServices, isCurrentOwner } from "./generation.ts";
+
+const RECEIPTS_PER_PASS = 8;
+const FIRST_DELAY_MS = 15_000;
+const LONGEST_DELAY_MS = 3_600_000;
+
+/** Looks up what the owner's due generations cost. The gateway's log lags, so each is asked for again with a growing delay. */
+export async function recoverBilling(
+  services: ExecutionServices,
+  credential: string,
+  provider: VelmoraMediaProvider,
+  now: number,
+  siteId: VelmoraSiteId,
+): Promise<void> {
+  const { store } = services;
+  const owner = velmoraCredentialFingerprint(credential, siteId);
+  const isOwner = () => isCurrentOwner(services, { credential, siteId, ownerFingerprint: owner });
+  if (provider.siteId !== siteId) throw new Error("velmora_owner_unavailable");
+  for (const receipt of store.billingDue(owner, now, RECEIPTS_PER_PASS)) {
+    const { logicalTaskId: id, version, billingAttempts, support } = receipt;
+    if (velmoraSite(receipt.siteId).id !== siteId) continue;
+    if (!(await isOwner())) return;
+    const nextAt = now + Math.min(LONGEST_DELAY_MS, FIRST_DELAY_MS * 2 ** billingAttempts);
+    if (!store.claimBilling(owner, id, version, now, nextAt)) continue;
+    try {
+      await services.saved?.();
+      const identity = { taskId: support.velmoraTaskId, requestId: support.velmoraRequestId };
+      const billing = await provider.lookupBilling(credential, identity);
+      if (!(await isOwner())) return;
+      store.patch(owner, id, store.get(owner, id)!.version, { billing });
+    } catch {
+      // The attempt is counted, and the receipt is due again at its next time.
+    } finally {
+      store.releaseBillingClaim(owner, id);
+    }
+  }
+}

@@ -1,0 +1,60 @@
+// The host's receipts, providers and execution.
+import type { VelmoraSiteId } from "../../../shared/account/sites.ts";
+import type { CorvantaBackendHost } from "../../corvanta-backend-host.ts";
+import { type MediaProviderOptions, VelmoraMediaProvider } from "../media-client/media-provider.ts";
+import { VelmoraMediaExecution } from "./media-execution.ts";
+import { VelmoraMediaReceiptStore } from "./receipt-store.ts";
+
+/** Both are made by the restore, from the stored receipts. */
+export interface MediaExecutionState {
+  velmoraMediaReceiptStore: VelmoraMediaReceiptStore;
+  velmoraMediaExecution: VelmoraMediaExecution;
+}
+
+export interface MediaGatewayOptions extends Omit<MediaProviderOptions, "siteId"> {
+  pollIntervalMs?: number;
+}
+
+/** A large video on a slow line has to arrive within one call, and a time-out of an image is final. */
+const MEDIA_TIMEOUT_MS = 900_000;
+
+export function velmoraProviderForSite(host: CorvantaBackendHost, siteId: VelmoraSiteId): VelmoraMediaProvider {
+  return new VelmoraMediaProvider({ timeoutMs: MEDIA_TIMEOUT_MS, ...host.options.mediaGateway, siteId });
+}
+
+export function openMediaExecution(host: CorvantaBackendHost): void {
+  host.velmoraMediaReceiptStore = new VelmoraMediaReceiptStore({
+    state: host.velmoraMediaReceipts,
+    persist(state) {
+      host.velmoraMediaReceipts = state;
+      if (!host.disposed) host.schedulePersist();
+    },
+  });
+  host.velmoraMediaExecution = new VelmoraMediaExecution({
+    store: host.velmoraMediaReceiptStore,
+    provider: velmoraProviderForSite(host, "production"),
+    providerForSite: (siteId) => velmoraProviderForSite(host, siteId),
+    async currentCredential() {
+      const credential = await host.velmoraCredentials.read();
+      // A host that has ended saves nothing, so it must send nothing.
+      return host.disposed ? null : credential;
+    },
+    saved: () => saveReceipts(host),
+  });
+}
+
+/** While the receipts on disk are behind those in memory, no new generation starts. */
+async function saveReceipts(host: CorvantaBackendHost): Promise<void> {
+  try {
+    await host.saved();
+  } catch (cause) {
+    if (!host.velmoraMediaReceiptsBlocked) host.afterSave(() => liftBlock(host));
+    host.velmoraMediaReceiptsBlocked = true;
+    throw new Error("velmora_receipt_not_saved", { cause });
+  }
+}
+
+function liftBlock(host: CorvantaBackendHost): void {
+  host.velmoraMediaReceiptsBlocked = false;
+  host.schedulePersist();
+}
