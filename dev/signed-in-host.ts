@@ -1,6 +1,7 @@
 import { join } from "node:path";
 import { createSecretBox, type TextEncryption } from "../host/core/storage/secret-box.ts";
 import { CorvantaBackendHost } from "../host/corvanta-backend-host.ts";
+import type { HostOptions } from "../host/host-options.ts";
 import { createVelmoraCredentialStore } from "../host/velmora/stores/credential-store.ts";
 import { useGatewayOrigin } from "../shared/account/sites.ts";
 import type { RuntimeEvent } from "../shared/session/progress/runtime-event.ts";
@@ -18,6 +19,7 @@ export async function openSignedInHost(
   folder: string,
   gatewayOrigin: string,
   onEvent?: (event: RuntimeEvent) => void,
+  options: HostOptions = {},
 ): Promise<CorvantaBackendHost> {
   useGatewayOrigin(gatewayOrigin);
   const host = new CorvantaBackendHost(join(folder, "state"), onEvent, {
@@ -25,6 +27,7 @@ export async function openSignedInHost(
     velmoraCredentials: createVelmoraCredentialStore(join(folder, "credential.json"), { secureStorage }),
     defaultAccountWorkspace: async () => folder,
     backgroundAutomationEnabled: false,
+    ...options,
   });
   const account = await host.getAccountBootstrap();
   if (account.connection.status !== "connected")

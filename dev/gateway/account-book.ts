@@ -49,12 +49,15 @@ interface LogRow {
   user_id: number;
   billing_event_id: number;
   currency: string;
+  /** JSON text. */
+  other?: string;
 }
 
 export interface AccountBook {
   /** The model of an id, whatever its letter case. */
   model(id: string): GatewayModel | undefined;
   charge(model: GatewayModel, reply: WrittenReply, requestId: string): void;
+  chargeMedia(model: string, dollars: number, requestId: string, taskId?: string): void;
   listModels(): Answer;
   status(): Answer;
   pricing(): Answer;
@@ -64,21 +67,29 @@ export interface AccountBook {
 
 export function createAccountBook(models: readonly GatewayModel[]): AccountBook {
   const rows: LogRow[] = [];
+  function consume(model: string, quota: number, requestId: string, details: Partial<LogRow>): void {
+    rows.unshift({
+      request_id: requestId,
+      created_at: Math.floor(Date.now() / 1_000),
+      type: 2,
+      model_name: model,
+      prompt_tokens: 0,
+      completion_tokens: 0,
+      quota,
+      user_id: accountId,
+      billing_event_id: rows.length + 1,
+      currency: "USD",
+      ...details,
+    });
+  }
   return {
     model: (id) => models.find((model) => model.id.toLowerCase() === id.toLowerCase()),
     charge(model, { promptTokens, completionTokens }, requestId) {
-      rows.unshift({
-        request_id: requestId,
-        created_at: Math.floor(Date.now() / 1_000),
-        type: 2,
-        model_name: model.id,
-        prompt_tokens: promptTokens,
-        completion_tokens: completionTokens,
-        quota: promptTokens + 4 * completionTokens,
-        user_id: accountId,
-        billing_event_id: rows.length + 1,
-        currency: "USD",
-      });
+      const tokens = { prompt_tokens: promptTokens, completion_tokens: completionTokens };
+      consume(model.id, promptTokens + 4 * completionTokens, requestId, tokens);
+    },
+    chargeMedia(model, dollars, requestId, taskId) {
+      consume(model, Math.round(dollars * quotaPerUnit), requestId, { other: JSON.stringify({ task_id: taskId }) });
     },
     listModels: () => json({ object: "list", data: models.map((model) => ({ object: "model", ...model })) }),
     status: () => success({ quota_per_unit: quotaPerUnit, quota_display_type: "USD", display_in_currency: true }),

@@ -1,4 +1,5 @@
 // The one list of what features add to the stand-in gateway, each a `GatewayFeature`.
 
 export { knowledge } from "./knowledge-gateway.ts";
+export { media } from "./media/media-gateway.ts";
 export { video } from "./video-gateway.ts";

@@ -7,33 +7,48 @@ import { patientFetch } from "../../host/providers/transport/http/patient-fetch.
 import type { GatewayModel } from "./account-book.ts";
 import { readModelList } from "./model-list.ts";
 
-export interface ModelServer {
+/** The server's own names of the models that make pictures and films in place of the practice drawings. */
+export interface MediaModels {
+  imageModel?: string;
+  videoModel?: string;
+}
+
+const MEDIA_TIMEOUT_MS = 840_000;
+
+export interface ModelServer extends MediaModels {
   models: GatewayModel[];
   /** True for the path of a model call. The key of the user opens other routes too, which nobody gets to use. */
   takes(path: string): boolean;
   passThrough(path: string, body: Record<string, unknown>, response: ServerResponse): Promise<void>;
+  /** For media. A form goes as it is, any other body as JSON. */
+  call(path: string, body?: object): Promise<Response>;
+  /** A refusal in one line, without the key. */
+  describe(response: Response, text: string): string;
 }
 
 /** The protocols in the order in which they are preferred, each with the endpoint type that makes the application speak it. */
 const wires = { "/chat/completions": "openai", "/responses": "openai-response", "/messages": "anthropic" } as const;
 
 /** Fails with one line that says what is wrong with the address or the key. */
-export async function connectModelServer(address: string, key = ""): Promise<ModelServer> {
+export async function connectModelServer(
+  address: string,
+  key = "",
+  mediaModels: MediaModels = {},
+): Promise<ModelServer> {
   if (!/^https?:\/\//.test(address) || !URL.canParse(address))
     throw new Error(`CORVANTA_MODEL_URL is no web address: ${address}`);
   const plain = address.replace(/\/+$/, "");
   const base = /\/v\d\w*(?:\/|$)/.test(new URL(plain).pathname) ? plain : `${plain}/v1`;
   const headers = {
-    "content-type": "application/json",
     "anthropic-version": "2023-06-01",
     ...(key && { authorization: `Bearer ${key}`, "x-api-key": key }),
   };
   const ask = (path: string, body?: unknown, signal = AbortSignal.timeout(15_000)) =>
     patientFetch(base + path, {
-      headers,
+      headers: body instanceof FormData ? headers : { ...headers, "content-type": "application/json" },
       signal,
       redirect: "manual",
-      ...(body ? { method: "POST", body: JSON.stringify(body) } : {}),
+      ...(body ? { method: "POST", body: body instanceof FormData ? body : JSON.stringify(body) } : {}),
     });
 
   const probe = async (path: string, body?: unknown): Promise<Probe> => {
@@ -77,6 +92,9 @@ export async function connectModelServer(address: string, key = ""): Promise<Mod
       supported_endpoint_types: [/embed/.test(id) ? "embeddings" : wires[wire]],
       ...(contextWindow && { context_window: contextWindow }),
     })),
+    ...mediaModels,
+    call: (path, body) => ask(path, body, AbortSignal.timeout(MEDIA_TIMEOUT_MS)),
+    describe: (response, text) => httpFailureMessage("Your model server answers", response, text, key),
     takes: (path) => [...Object.keys(wires), "/embeddings"].some((route) => path === `/v1${route}`),
     async passThrough(path, body, response) {
       const left = new AbortController();

@@ -12,7 +12,9 @@ export async function startPracticeGateway(dataFolder: string): Promise<string> 
   const { CORVANTA_MODEL_URL: address, CORVANTA_MODEL_KEY: modelKey } = process.env;
   // Commands that the agent runs inherit the environment.
   delete process.env.CORVANTA_MODEL_KEY;
-  const modelServer = address ? await connectModelServer(address, modelKey) : undefined;
+  const { CORVANTA_IMAGE_MODEL: imageModel, CORVANTA_VIDEO_MODEL: videoModel } = process.env;
+  if (!address && (imageModel || videoModel)) throw new Error("A model for images or videos needs CORVANTA_MODEL_URL.");
+  const modelServer = address ? await connectModelServer(address, modelKey, { imageModel, videoModel }) : undefined;
   const key = modelServer ? privateKeyOf(dataFolder) : practiceKey;
   try {
     await startStandInGateway({ port, key, pauseMs: 25, modelServer });
@@ -25,5 +27,11 @@ export async function startPracticeGateway(dataFolder: string): Promise<string> 
   }
   const partner = modelServer ? ` in front of your ${modelServer.models.length} models` : "";
   console.log(`The settings name no gateway, so a practice gateway runs${partner}. Its key: ${key}`);
+  for (const [kind, model] of [
+    ["picture", imageModel],
+    ["video", videoModel],
+  ]) {
+    if (model) console.log(`Every ${kind} is made by your ${model}, at your provider's price and not the one shown.`);
+  }
   return `http://127.0.0.1:${port}`;
 }

@@ -1,10 +1,11 @@
 // A gateway on loopback that speaks what the application needs of one. Tests script what it answers and read what it
-// was asked; without a script a practice partner answers. It makes no images or videos yet.
+// was asked; without a script a practice partner answers.
 
 import { createServer, type IncomingHttpHeaders, type IncomingMessage, type ServerResponse } from "node:http";
 import type { AddressInfo } from "node:net";
 import { buffer } from "node:stream/consumers";
-import { type AccountBook, createAccountBook, type GatewayModel, languageModels } from "./account-book.ts";
+import { VELMORA_MEDIA_MODELS } from "../../shared/account/media-models.ts";
+import { type AccountBook, createAccountBook, type GatewayModel, languageModels, mediaModel } from "./account-book.ts";
 import { type Answer, deliver, refusal } from "./answer.ts";
 import * as listedFeatures from "./features.ts";
 import type { ModelRequest } from "./model-call.ts";
@@ -79,7 +80,7 @@ export async function startStandInGateway(options: StandInGatewayOptions = {}): 
     port = 0,
     key = practiceKey,
     modelServer,
-    models = modelServer?.models ?? languageModels,
+    models = [...(modelServer?.models ?? languageModels), ...VELMORA_MEDIA_MODELS.map(mediaModel)],
     pauseMs = 0,
     partner = practiceReply,
   } = options;
