@@ -14,6 +14,7 @@ export * from "./channels/field-sales.ts";
 export * from "./channels/html-studio.ts";
 export * from "./channels/knowledge.ts";
 export * from "./channels/media.ts";
+export * from "./channels/media-generation.ts";
 export * from "./channels/meetings.ts";
 export * from "./channels/permissions.ts";
 export * from "./channels/phone-agent.ts";

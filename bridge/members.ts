@@ -8,6 +8,20 @@ export interface RequestMember<Args extends unknown[], Result> {
   types?: (...args: Args) => Result;
 }
 
+/**
+ * A request that reports while it runs. The page passes a listener after the request; the host gets an id in its place,
+ * and pushes each report with that id on `progressChannel`.
+ */
+export interface ProgressMember<Request, Progress, Result> extends RequestMember<[Request, callId?: string], Result> {
+  progressChannel: string;
+  pageTypes?: (request: Request, onProgress?: (progress: Progress) => void) => Promise<Result>;
+}
+
+export interface ProgressReport<Progress> {
+  callId: string;
+  progress: Progress;
+}
+
 /** A member that the page sends and does not wait for. */
 export interface SignalMember<Args extends unknown[]> {
   kind: "signal";
@@ -28,6 +42,12 @@ export type MemberTable = Readonly<Record<string, Member>>;
 
 export function request<Args extends unknown[], Result>(channel: string): RequestMember<Args, Result> {
   return { kind: "request", channel };
+}
+
+export function requestWithProgress<Request, Progress, Result>(
+  channel: string,
+): ProgressMember<Request, Progress, Result> {
+  return { kind: "request", channel, progressChannel: `${channel}-progress` };
 }
 
 export function signal<Args extends unknown[]>(channel: string): SignalMember<Args> {
@@ -56,13 +76,15 @@ function kebabCase(name: string): string {
 
 /** What a page sees of a table. */
 export type BridgeApi<Table extends MemberTable> = {
-  readonly [Name in keyof Table]: Table[Name] extends RequestMember<infer Args, infer Result>
-    ? (...args: Args) => Promise<Result>
-    : Table[Name] extends SignalMember<infer Args>
-      ? (...args: Args) => void
-      : Table[Name] extends PushMember<infer Payload>
-        ? (listener: (payload: Payload) => void) => () => void
-        : never;
+  readonly [Name in keyof Table]: Table[Name] extends { progressChannel: string; pageTypes?: infer Call }
+    ? NonNullable<Call>
+    : Table[Name] extends RequestMember<infer Args, infer Result>
+      ? (...args: Args) => Promise<Result>
+      : Table[Name] extends SignalMember<infer Args>
+        ? (...args: Args) => void
+        : Table[Name] extends PushMember<infer Payload>
+          ? (listener: (payload: Payload) => void) => () => void
+          : never;
 };
 
 /** What the host has to answer or hear of a table. */

@@ -1,6 +1,12 @@
 import type { CommandSuggestion } from "../shared/agent/command-suggestion.ts";
 import type { ProviderContinuation, ToolCallResult, ToolCallUse } from "../shared/agent/tool-records.ts";
 import type { ApprovalRequest } from "../shared/approvals/approval-request.ts";
+import type {
+  ImageBatchResponse,
+  MediaDiagnosticsEvent,
+  PromptCorvantaImageProgress,
+  PromptCorvantaImageRequest,
+} from "../shared/media/generation.ts";
 import type { PromptAttachmentSnapshot } from "../shared/session/queue/submission.ts";
 import type { Session } from "../shared/session/session.ts";
 import type { SessionResponse } from "../shared/session/session-response.ts";
@@ -64,9 +70,14 @@ export interface UnbuiltSubjects {
   /** Keeps the media site's account sync still while the account changes. */
   whileAccountSyncRests?<Result>(change: () => Promise<Result>): Promise<Result>;
   readonly imageToUiTaskCancels?: ReadonlyMap<string, unknown>;
-  recoverVelmoraMediaBilling?(): Promise<unknown>;
-  recoverPendingVelmoraImages?(): Promise<unknown>;
-  drainPromptCorvantaVideoQueue?(): Promise<unknown>;
+  /** Serves an image request without the gateway's billing contract. */
+  runCreditImageGen?(
+    request: PromptCorvantaImageRequest,
+    onProgress?: (progress: PromptCorvantaImageProgress) => void,
+    diagnostics?: (event: MediaDiagnosticsEvent) => void,
+  ): Promise<ImageBatchResponse>;
+  /** Gives the delivered image of this receipt to the canvas nodes that wait for it. */
+  attachRecoveredDramaCanvasImage?(ownerFingerprint: string, logicalTaskId: string): Promise<void> | void;
   /** The file of a drama project's generation log; nothing when no project has a log of this id. */
   getDramaGenerationLogPath?(logId: string): string | undefined;
 

@@ -45,7 +45,7 @@ export async function replaceAccountCredential(
 ): Promise<AccountConnectionResult> {
   const result = await host.velmoraAccountCoordinator.replaceCredential(request);
   endMediaWork(host, "account_replaced");
-  inBackground(host.recoverPendingVelmoraImages);
+  inBackground(host.recoverPendingVelmoraImages, host.drainPromptCorvantaVideoQueue);
   takeModels(host, result);
   host.accountAuth = { ...signedInState(result.account), usageSource: host.accountAuth.usageSource };
   host.persist();
@@ -116,6 +116,6 @@ function endMediaWork(host: CorvantaBackendHost, reason: string): void {
 }
 
 /** Starts what goes on without the user: its outcome is no part of an answer. */
-function inBackground(...tasks: ((() => Promise<unknown>) | undefined)[]): void {
-  for (const start of tasks) start?.().catch(() => undefined);
+function inBackground(...tasks: (() => Promise<unknown>)[]): void {
+  for (const start of tasks) start().catch(() => undefined);
 }

@@ -1,0 +1,44 @@
+import { mediaGenerationMembers } from "../../../../bridge/channels/media-generation.ts";
+import type { ProgressReport } from "../../../../bridge/members.ts";
+import {
+  promptImageAttentionFromProgress,
+  promptVideoAttentionFromFinalResponse,
+} from "../../../attention/media-attention.ts";
+import type { RequestDoor } from "../../../core/request-door.ts";
+import type { CorvantaBackendHost } from "../../../corvanta-backend-host.ts";
+import { chooseVideoJobId } from "../videos/video-request.ts";
+import { galleryItemsOf } from "./gallery-session.ts";
+
+export function answerGenerationRequests(door: RequestDoor, host: CorvantaBackendHost): void {
+  const { runPromptCorvantaImageGen: images, enqueuePromptCorvantaVideoGeneration: videos } = mediaGenerationMembers;
+  const report = <Progress>(
+    { progressChannel }: { progressChannel: string },
+    callId: string | undefined,
+    progress: Progress,
+  ) => {
+    if (callId) host.options.sendToPage?.(progressChannel, { callId, progress } satisfies ProgressReport<Progress>);
+  };
+  door.answer(mediaGenerationMembers, {
+    getPromptCorvantaMediaCatalog: host.getPromptCorvantaMediaCatalog,
+    getPromptCorvantaMediaTasks: host.getPromptCorvantaMediaTasks,
+    readPromptCorvantaMediaSessions: host.readPromptCorvantaMediaSessions,
+    recoverPromptCorvantaImageTask: host.recoverPromptCorvantaImageTask,
+    runPromptCorvantaImageGen: (request, callId) =>
+      host.runPromptCorvantaImageGen(request, (progress) => {
+        host.recordTaskAttention(promptImageAttentionFromProgress(progress));
+        report(images, callId, progress);
+      }),
+    async enqueuePromptCorvantaVideoGeneration(request, callId) {
+      const startedAtMs = Date.now();
+      const response = await host.enqueuePromptCorvantaVideoGeneration(request, (progress) =>
+        report(videos, callId, progress),
+      );
+      // The end of a job is recorded by its worker, also when nobody waits for it any more.
+      if (galleryItemsOf(response.session, "video").length === 0) {
+        const refused = { ...request, jobId: chooseVideoJobId(request) };
+        host.recordTaskAttention(promptVideoAttentionFromFinalResponse(refused, response, startedAtMs, Date.now()));
+      }
+      return response;
+    },
+  });
+}
