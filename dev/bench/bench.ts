@@ -6,6 +6,7 @@ const benches = [
   ["The workbench on disk", async () => (await import("./workbench.ts")).benchWorkbench()],
   ["A prompt in the host", async () => (await import("./prompt.ts")).benchPrompt()],
   ["The knowledge base", async () => (await import("./knowledge.ts")).benchKnowledge()],
+  ["Paid pictures and videos", async () => (await import("./media.ts")).benchMedia()],
   ["An answer in Markdown", async () => (await import("./markdown.ts")).benchMarkdown()],
   ["The window", async () => (await import("./render.ts")).benchRender()],
   ["The conversation", async () => (await import("./conversation.ts")).benchConversation()],

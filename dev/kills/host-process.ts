@@ -1,10 +1,12 @@
 // Run as a process of its own, to be killed: a real host that takes the requests of a page over the process channel.
 import type { RequestDoor } from "../../host/core/request-door.ts";
 import { pendingApprovalOf } from "../../host/sessions/settlement/pending-approval.ts";
+import { imageHostAt } from "../gateway/media/media-gateway.ts";
 import { openSignedInHost } from "../signed-in-host.ts";
 
 const [folder = "", gatewayOrigin = ""] = process.argv.slice(2);
-const host = await openSignedInHost(folder, gatewayOrigin);
+const mediaGateway = { ...imageHostAt(gatewayOrigin), pollIntervalMs: 50 };
+const host = await openSignedInHost(folder, gatewayOrigin, undefined, { mediaGateway });
 
 const page: Record<string, (...args: unknown[]) => unknown> = {};
 const door: RequestDoor = { answer: (_members, handlers) => void Object.assign(page, handlers), decline() {} };

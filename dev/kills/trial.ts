@@ -6,7 +6,7 @@ import { type StandInGatewayOptions, startStandInGateway } from "../gateway/stan
 import { HostKilled, type KillableHost, startKillableHost } from "./killable-host.ts";
 
 /** Work that goes on over many lives of a host, and throws when the host has broken a promise. */
-export interface Scenario {
+export interface Scenario extends Pick<StandInGatewayOptions, "features"> {
   reply(request: ModelRequest): ModelReply;
   /** Checks what a host that has just started holds. */
   checkStart(host: KillableHost): Promise<void>;
@@ -41,7 +41,12 @@ export async function runTrial(trial: Trial, moments: readonly Moment[]): Promis
   const folder = realpathSync(mkdtempSync(join(tmpdir(), "corvanta-kills-")));
   let onStep = (_step: string) => {};
   const scenario = trial.create(folder, (step) => onStep(step));
-  const gateway = await startStandInGateway({ ...trial.gateway, partner: scenario.reply, pauseMs: 2 });
+  const gateway = await startStandInGateway({
+    ...trial.gateway,
+    features: scenario.features,
+    partner: scenario.reply,
+    pauseMs: 2,
+  });
 
   async function live(use: (host: KillableHost) => Promise<void>): Promise<void> {
     const host = await startKillableHost(folder, gateway.origin);
