@@ -74,6 +74,8 @@ test("a folder is imported and enters the vault under one approval, which can be
 
   // No thread is open yet, so the promotion has to start one.
   await button("入库（2）").click();
+  await button("收起确认卡片", page).waitFor();
+  expect(await page.isVisible("#task-attention-toast")).toBe(false);
   await button("收起确认卡片", page).click();
   await says("等待你批准 2 份资料入库。");
   await button("查看审批").click();

@@ -27,7 +27,10 @@ function viewedApproval({ sessionId, approvalId }: ApprovalTarget): ApprovalRequ
 
 export function isApprovalOnScreen(target: ApprovalTarget): boolean {
   const approval = viewedApproval(target);
-  if (!approval || state.activeSecondarySurface !== "none") return false;
+  const surface = state.activeSecondarySurface;
+  // The hub and its panels step aside for the modal.
+  const isUncovered = surface === "none" || (surface === "skills" && state.approvalModalOpen);
+  if (!approval || !isUncovered) return false;
   if (isContentReviewApproval(approval)) return !state.harnessCollapsed && state.rightRailMode === "agent-office";
   return state.activeView === "workbench" && (state.approvalModalOpen || currentInlineCommandApprovalCard() !== null);
 }
