@@ -2,7 +2,8 @@ import { execFileSync } from "node:child_process";
 import { mkdirSync, writeFileSync } from "node:fs";
 import { join } from "node:path";
 import type { Locator, Page } from "playwright-core";
-import { afterAll, beforeAll, expect, test } from "vitest";
+import { afterAll, beforeAll, expect, onTestFinished, test } from "vitest";
+import { createHostileProject, noHarm } from "../dev/hostile-project.ts";
 import { beginWalk, type RunningApplication, signIn, typeInto, type Walk, workbenchOpens } from "./application.ts";
 
 let walk: Walk;
@@ -29,7 +30,8 @@ async function start(): Promise<void> {
 }
 
 const panel = () => page.locator("#doz-ariz-plugin-panel");
-const button = (name: string, within: Locator | Page = panel()) => within.getByRole("button", { name, exact: true });
+const button = (name: string | RegExp, within: Locator | Page = panel()) =>
+  within.getByRole("button", { name, exact: true });
 const says = (text: string) => panel().getByRole("status").getByText(text).waitFor();
 const shows = (title: string) => page.locator("#doz-ariz-popular-title").getByText(title, { exact: true }).waitFor();
 
@@ -45,11 +47,11 @@ async function openPanel(tab: string): Promise<void> {
   await panel().getByRole("tab", { name: tab }).click();
 }
 
-async function importFolder(): Promise<void> {
+async function importFolder(path = folder): Promise<void> {
   await button("导入资料").click();
   await page.getByRole("menuitem", { name: "选择文件夹" }).click();
   const dialog = page.frameLocator(".desktop-dialog iframe");
-  await typeInto(page, dialog.getByLabel("位置"), folder);
+  await typeInto(page, dialog.getByLabel("位置"), path);
   await dialog.getByRole("button", { name: "导入资料夹" }).click();
 }
 
@@ -149,4 +151,18 @@ test("the memory cards turn by themselves, by keys and by a drag, and a short dr
   await shows(await titleAt(1));
   await drag(30);
   expect(await page.innerText("#doz-ariz-popular-title")).toBe(await titleAt(1));
+});
+
+test("importing a hostile project takes in nothing that its links lead to", async () => {
+  const project = createHostileProject();
+  onTestFinished(project.remove);
+  await panel().getByRole("tab", { name: "全部资料" }).click();
+  await importFolder(project.workspace);
+  await button(/^入库（/).click();
+  await button("接受", page).click();
+  await says("入库完成，知识库已刷新。");
+  const { vaultPath } = await page.evaluate(() => corvantaApi.getLlmWikiSnapshot());
+  const history = execFileSync("git", ["log", "--patch"], { cwd: vaultPath, encoding: "utf8" });
+  expect(history).toContain("An ordinary project.");
+  expect(project.harm(history, walk.gateway.asked)).toEqual(noHarm);
 });

@@ -8,6 +8,8 @@ export interface SourceAdapter {
   converter: string;
   /** Raise it to have the adapter's files converted again at their next import. */
   converterVersion: string;
+  /** Reads only the entries that it needs, so the file itself may have any size. */
+  readsInParts?: true;
   /** Called only in the worker, so that no parser is loaded into the host. */
   load(): Promise<{ normalize: Normalize }>;
 }
@@ -20,16 +22,18 @@ function adapter(
   return { extensions, converter: NORMALIZER, converterVersion, load };
 }
 
+const inParts = (archive: SourceAdapter): SourceAdapter => ({ ...archive, readsInParts: true });
+
 const adapters = [
   adapter([".md", ".txt"], () => import("../adapters/plain-text.ts"), "0.2.0"),
   adapter([".html", ".htm"], () => import("../adapters/html.ts"), "0.2.0"),
   adapter([".json"], () => import("../adapters/json.ts")),
   adapter([".csv", ".tsv"], () => import("../adapters/delimited-table.ts"), "0.2.0"),
-  adapter([".docx"], () => import("../adapters/document.ts"), "0.2.0"),
-  adapter([".pptx"], () => import("../adapters/presentation.ts")),
-  adapter([".xlsx"], () => import("../adapters/workbook.ts"), "0.2.0"),
+  inParts(adapter([".docx"], () => import("../adapters/document.ts"), "0.2.0")),
+  inParts(adapter([".pptx"], () => import("../adapters/presentation.ts"))),
+  inParts(adapter([".xlsx"], () => import("../adapters/workbook.ts"), "0.2.0")),
   adapter([".pdf"], () => import("../adapters/pdf.ts"), "0.2.0"),
-  adapter([".zip"], () => import("../adapters/archive-listing.ts")),
+  inParts(adapter([".zip"], () => import("../adapters/archive-listing.ts"))),
 ];
 
 export function findAdapter(extension: string): SourceAdapter | undefined {

@@ -20,9 +20,11 @@ export type Normalize = (input: SourceAdapterInput) => Promise<SourceAdapterOutp
 
 const MAX_BYTES = 256 * 1024 * 1024;
 
+export const isReadableSize = (bytes: number): boolean => bytes <= MAX_BYTES;
+
 /** For a file, or a part of one, that has to be held in memory. */
 export function requireReadableSize(bytes: number): void {
-  if (bytes > MAX_BYTES) throw new SourceFailure({ code: "too_large" });
+  if (!isReadableSize(bytes)) throw new SourceFailure({ code: "too_large" });
 }
 
 export async function readWhole(filePath: string): Promise<Buffer> {

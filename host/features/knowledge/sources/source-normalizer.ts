@@ -5,6 +5,7 @@ import { createSerialQueue } from "../../../../shared/serial-queue.ts";
 import { nowIso } from "../../../core/clock.ts";
 import { writeFileAtomic } from "../../../core/storage/atomic-file.ts";
 import { hashFile } from "../../../core/storage/file-digest.ts";
+import { isReadableSize } from "../conversion/adapter.ts";
 import { findAdapter, type SourceAdapter } from "../conversion/adapter-table.ts";
 import { Converter } from "../conversion/converter.ts";
 import { failedBy, SourceFailure } from "../conversion/source-quality.ts";
@@ -17,6 +18,8 @@ import type { WorkControl } from "./source-work.ts";
 
 /** What a quit or a crash can lose of an import. Each recording writes the whole manifest. */
 const RECORD_INTERVAL_MS = 1_000;
+
+const NO_DIGEST = "unavailable";
 
 export interface NormalizerRun {
   manifest: SourceManifest;
@@ -101,10 +104,10 @@ export class SourceNormalizer {
       return { ...base, ...(ownArticleId && { ownArticleId }) };
     };
 
-    let record = recordOf({ sha256: "unavailable", sizeBytes: 0 });
+    let record = recordOf({ sha256: NO_DIGEST, sizeBytes: 0 });
     try {
-      record = recordOf(await measure(originalPath));
       const adapter = findAdapter(extension);
+      record = recordOf(await measure(originalPath, adapter));
       if (!adapter) return record;
       if (earlier?.sha256 === record.sha256 && this.#isReusable(earlier, adapter))
         return { ...earlier, status: "unchanged", updatedAt: now };
@@ -143,10 +146,12 @@ export class SourceNormalizer {
   }
 }
 
-async function measure(path: string): Promise<{ sha256: string; sizeBytes: number }> {
+async function measure(path: string, adapter?: SourceAdapter): Promise<{ sha256: string; sizeBytes: number }> {
   const stats = await stat(path);
   if (!stats.isFile()) throw new SourceFailure({ code: "not_a_file" });
-  return { sha256: (await hashFile(path)).sha256, sizeBytes: stats.size };
+  // Reading gigabytes of a file that won't be converted would only hold up the import, and its stop.
+  const isWorthReading = isReadableSize(stats.size) || adapter?.readsInParts;
+  return { sha256: isWorthReading ? (await hashFile(path)).sha256 : NO_DIGEST, sizeBytes: stats.size };
 }
 
 /** While the run converted, an unchanged source may have been promoted or cleared: that is kept. */
