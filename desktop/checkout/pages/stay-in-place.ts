@@ -16,8 +16,9 @@ export async function guardNavigations(context: BrowserContext, rulesOf: (page?:
     if (rules?.mayNavigate(ownAddress(request.url()))) return route.fallback();
     if (!rules) {
       rulesOf()?.onOutsideAddress(request.url());
-      // A popup can be closed only once it shows something.
-      return route.fulfill({ contentType: "text/html", body: "" });
+      // A popup can be closed only once it shows something. Without the policy it would ask the site for its icon.
+      const headers = { "content-security-policy": "default-src 'none'" };
+      return route.fulfill({ contentType: "text/html", headers, body: "" });
     }
     // With this reason the browser leaves the page as it is, instead of showing an error page.
     return route.abort("aborted");
