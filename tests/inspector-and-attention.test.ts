@@ -108,6 +108,8 @@ test("the repository view shows branch, changes and audit, and a typed message o
 test("a suggested command runs, and the thread comes to rest after its verification", async () => {
   await showRepository();
   const view = page.locator("#view-repository");
+  // The commit exists before its command has ended, and until then the thread runs no other.
+  await view.getByRole("button", { name: /已完成.*git commit/ }).waitFor();
   await view.getByRole("button", { name: /查看仓库状态.*安全操作/ }).click();
   await view.getByRole("button", { name: /核对仓库状态.*安全操作/ }).click();
   // A look at the repository is not a passed verification.

@@ -130,6 +130,7 @@ const texts = new Map(
     "Search web results": "搜索网页",
     "Inspect image metadata": "查看图片信息",
     "Commit helper": "提交助手",
+    "Create commit": "创建提交",
     "Stage tracked changes": "暂存改动",
     "Added current workspace changes for commit.": "已暂存工作区当前的改动。",
     "Commit recorded": "已提交",
