@@ -20,7 +20,16 @@ const accounts = [
 export const feishuSource = (
   source: AgendaSourceConnection["source"],
   changes: Partial<AgendaSourceConnection> = {},
-): AgendaSourceConnection => ({ source, state: "connected", accountId: "ou_1", accountLabel: "林晓", ...changes });
+): AgendaSourceConnection => ({
+  source,
+  state: "connected",
+  accountId: "ou_1",
+  accountLabel: "林晓",
+  scopeLabels: [],
+  connectedAt: null,
+  error: null,
+  ...changes,
+});
 
 export const connectedWecom: WecomConnectionSnapshot = {
   ...wecomSnapshot("connected"),

@@ -1,20 +1,29 @@
-export type FeishuSource = "feishu_calendar" | "feishu_task";
-export type ExternalAgendaSource = FeishuSource | "wecom_calendar" | "wecom_todo";
+import type { AgendaErrorEnvelope } from "./errors.ts";
+
+export const EXTERNAL_AGENDA_SOURCES = ["feishu_calendar", "feishu_task", "wecom_calendar", "wecom_todo"] as const;
+export type ExternalAgendaSource = (typeof EXTERNAL_AGENDA_SOURCES)[number];
+export type FeishuSource = Extract<ExternalAgendaSource, `feishu_${string}`>;
+export type WecomSource = Exclude<ExternalAgendaSource, FeishuSource>;
+
+export type AgendaConnectionState =
+  | "disconnected"
+  | "runtime_missing"
+  | "runtime_installing"
+  | "authorizing"
+  | "refreshing"
+  | "connected"
+  | "offline"
+  | "error";
 
 /** An outside calendar or task list, and the account that it is bound to. */
 export interface AgendaSourceConnection {
   source: ExternalAgendaSource;
-  state:
-    | "disconnected"
-    | "runtime_missing"
-    | "runtime_installing"
-    | "authorizing"
-    | "refreshing"
-    | "connected"
-    | "offline"
-    | "error";
+  state: AgendaConnectionState;
   accountId: string;
   accountLabel: string;
+  scopeLabels: string[];
+  connectedAt: string | null;
+  error: AgendaErrorEnvelope | null;
 }
 
 export function connectionFor(

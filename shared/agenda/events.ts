@@ -1,0 +1,22 @@
+import type { AgendaSourceHealth, AgendaSourceRequest } from "./source-state.ts";
+
+export type ReminderAction = { type: "snooze"; delayMinutes: number } | { type: "dismiss" };
+
+export interface ReminderNotificationPayload {
+  title: string;
+  /** The time at which the reminder fired, "HH:mm" in the system's zone. */
+  dueLabel: string;
+  itemId: string;
+  occurrenceId: string;
+  actions: ReminderAction[];
+}
+
+export type AgendaEvent =
+  | { type: "snapshot-invalidated" }
+  | { type: "source-state-changed"; health: AgendaSourceHealth }
+  | ({ type: "sync-invalidated" } & AgendaSourceRequest)
+  | { type: "reminder-fired"; itemId: string; occurrenceId: string }
+  /** The user clicked the notification. */
+  | { type: "reminder-opened"; itemId: string; occurrenceId: string }
+  /** The system shows no notification, so the page presents the reminder and its actions. */
+  | ({ type: "reminder-in-app" } & ReminderNotificationPayload);

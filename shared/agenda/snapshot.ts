@@ -1,0 +1,77 @@
+import type { AgendaItem } from "./item.ts";
+import type { AgendaCalendarProjection, AgendaReadonlyTask, AgendaSourceHealth } from "./source-state.ts";
+
+/** What the views show of an item. */
+export interface AgendaCard
+  extends Pick<
+    AgendaItem,
+    | "id"
+    | "title"
+    | "agendaType"
+    | "agendaStatus"
+    | "canonicalStatus"
+    | "scheduledStart"
+    | "scheduledEnd"
+    | "dueAt"
+    | "timezone"
+    | "source"
+    | "syncState"
+    | "revision"
+    | "tags"
+    | "fieldContext"
+    | "memoryArticleId"
+    | "updatedAt"
+  > {
+  activeConflictId: string | null;
+}
+
+/** A visit plan of one day. The card of a stop that has no item has an id that begins with "field-route:". */
+export interface AgendaRouteGroup {
+  routeGroupId: string;
+  label: string;
+  visitDate: string;
+  travelMode: "driving";
+  totalDistanceMeters: number | null;
+  totalDurationMinutes: number | null;
+  items: AgendaCard[];
+}
+
+/** A card has `scheduledStart`, a calendar event `start`, a route group neither. */
+export type AgendaScheduledEntry = AgendaCard | AgendaCalendarProjection | AgendaRouteGroup;
+
+export interface AgendaDay {
+  date: string;
+  /** Earliest first. */
+  scheduled: AgendaScheduledEntry[];
+  /** Overdue cards: for today all of them, for a day of the week those of that day. */
+  needsAttention: AgendaCard[];
+  unscheduled: AgendaCard[];
+}
+
+/** An item file that can't be read. It is left as it is until the user mends or removes it. */
+export interface AgendaQuarantinedFile {
+  /** Relative to the vault. */
+  path: string;
+  /** The key of the front matter that was refused; "front_matter", "place", "duplicate" or "unreadable" otherwise. */
+  problem: string;
+}
+
+export interface AgendaSnapshotRequest {
+  anchorDate: string;
+  timezone: string;
+}
+
+export interface AgendaSnapshot {
+  generatedAt: string;
+  timezone: string;
+  today: AgendaDay;
+  /** Monday to Sunday. */
+  week: { startDate: string; days: AgendaDay[] };
+  backlog: AgendaCard[];
+  /** Completed, cancelled or archived; the 30 most recent. */
+  recentCompleted: AgendaCard[];
+  sourceHealth: AgendaSourceHealth[];
+  quarantinedItemCount: number;
+  quarantinedFiles: AgendaQuarantinedFile[];
+  readonlyTasks?: AgendaReadonlyTask[];
+}

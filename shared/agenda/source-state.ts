@@ -1,0 +1,66 @@
+import type { AgendaErrorEnvelope } from "./errors.ts";
+import type { AgendaConnectionState, ExternalAgendaSource } from "./source-connection.ts";
+
+export interface AgendaSourceRequest {
+  source: ExternalAgendaSource;
+  accountId: string;
+}
+
+export interface AgendaSourceHealth {
+  source: ExternalAgendaSource;
+  accountId: string | null;
+  connectionState: AgendaConnectionState;
+  syncState: "synced" | "stale" | "error";
+  lastSuccessfulSyncAt: string | null;
+  nextRetryAt: string | null;
+  stale: boolean;
+  error: AgendaErrorEnvelope | null;
+}
+
+/** An event of an outside calendar. It is only shown, never stored as an item. */
+export interface AgendaCalendarProjection {
+  projectionId: string;
+  source: "feishu_calendar" | "wecom_calendar";
+  accountId: string;
+  calendarId: string;
+  eventId: string;
+  title: string;
+  start: string;
+  end: string;
+  timezone: string;
+  allDay: boolean;
+  location: string | null;
+  organizerLabel: string | null;
+  ownership: "external" | "corvanta";
+  remoteRevision: string | null;
+  cacheState: "fresh" | "stale";
+  updatedAt: string;
+}
+
+/** A to-do of WeCom. */
+export interface AgendaReadonlyTask {
+  projectionId: string;
+  source: "wecom_todo";
+  accountId: string;
+  todoId: string;
+  title: string;
+  dueAt: string | null;
+  /** Only for a deadline without a time. */
+  dueDate?: string;
+  completed: boolean;
+  cacheState: "fresh" | "stale";
+  updatedAt: string;
+}
+
+export interface AgendaSourceState {
+  calendarProjections: AgendaCalendarProjection[];
+  readonlyTasks?: AgendaReadonlyTask[];
+  sourceHealth: AgendaSourceHealth[];
+}
+
+export interface AgendaSourceRefreshResult extends AgendaSourceRequest {
+  health: AgendaSourceHealth;
+  changedCount: number;
+  projectionCount: number;
+  completedAt: string;
+}
