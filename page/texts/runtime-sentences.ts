@@ -23,6 +23,7 @@ export const runtimeSentences: Readonly<Record<string, string>> = {
   "Searching the web": "正在搜索网页",
   "The task could not be saved": "无法保存任务",
   "Verification failed": "验证未通过",
+  "Video render completed": "视频渲染完成",
   "Waiting for workspace memory confirmation": "等待确认工作区记忆",
 
   "Capture grounded readable web content from the explicit URL and summarize it.": "读取网页内容并总结。",

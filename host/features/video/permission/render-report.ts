@@ -39,8 +39,8 @@ export function startedRenderAction(
     resultSummary: null,
     approval: null,
     error: null,
-    // Tells this video from the thread's earlier ones.
-    metadata: { frozenEnvelopeHash },
+    // The label names the row; the hash tells this video from the thread's earlier ones.
+    metadata: { label: "Render video", frozenEnvelopeHash },
   };
 }
 
@@ -66,7 +66,16 @@ export function finishedRenderAction(
     warnings: status === "partial" ? ["Some video artifacts were not verified."] : [],
   };
   const summary = `Video render ${status}`;
-  return { ...started, status: statuses[status].action, summary, finishedAt: nowIso(), artifacts, resultSummary };
+  const metadata = { ...started.metadata, ...(mp4ArtifactId && { target: MP4_LABEL }) };
+  return {
+    ...started,
+    status: statuses[status].action,
+    summary,
+    finishedAt: nowIso(),
+    artifacts,
+    resultSummary,
+    metadata,
+  };
 }
 
 /** The tool's result. The turn reads `artifacts` to tell whether a video was delivered. */

@@ -101,8 +101,10 @@ function progressReporter(host: CorvantaBackendHost, started: ToolActionResult) 
     show: AsyncLocalStorage.bind((percent: number) => {
       if (performance.now() < quietUntil) return;
       quietUntil = performance.now() + PROGRESS_PAUSE_MS;
-      const action = { ...started, metadata: { ...started.metadata, percent: Math.floor(percent) } };
-      host.pushToolActionStep("tool_started", action, started.summary, `${Math.floor(percent)}%`, "coding");
+      // The row shows its target beside its label.
+      const target = `${Math.floor(percent)}%`;
+      const action = { ...started, metadata: { ...started.metadata, target } };
+      host.pushToolActionStep("tool_started", action, started.summary, target, "coding");
     }),
     end() {
       quietUntil = Infinity;

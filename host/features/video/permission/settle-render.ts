@@ -75,9 +75,10 @@ export function reconcileVideoCorvantaSettlement(
 
   const turnMessageId = session.messages.findLast(({ role }) => role === "user")?.id ?? null;
   const started = startedRenderAction(actionId, settlement, turnMessageId);
+  const finished = finishedRenderAction(started, "complete", mp4ArtifactId, detail);
   const action = {
-    ...finishedRenderAction(started, "complete", mp4ArtifactId, detail),
-    metadata: { ...started.metadata, displayTitle: title, progressDetail: detail, renderId },
+    ...finished,
+    metadata: { ...finished.metadata, displayTitle: title, progressDetail: detail, renderId },
   };
   const runtimeSteps = withRuntimeStep(session.runtimeSteps ?? [], {
     ...createRuntimeStep("runtime", title, detail, "done", turnMessageId, "coding"),
