@@ -12,7 +12,7 @@ import { afterLeavingPanel, hidePluginPanels } from "../../shell/chrome/panels/p
 import { setSecondarySurface } from "../../shell/chrome/surfaces.ts";
 import { clearRuntimeError, errorReason, setRuntimeError } from "../../shell/notices.ts";
 import { render, renderPlace } from "../../shell/render.ts";
-import { activeWorkspacePath, isViewedSession, projectedRecentSessions } from "../../shell/selectors.ts";
+import { draftWorkspacePath, isViewedSession, projectedRecentSessions } from "../../shell/selectors.ts";
 import { approvalDecided, runtimeEventAccepted } from "../../shell/signals.ts";
 import { state } from "../../shell/state.ts";
 import { sessionRuntimeProjectionStore } from "../../shell/stores.ts";
@@ -24,7 +24,7 @@ import { applySessionView } from "../../shell/threads/session-view.ts";
 import type { PageServices } from "../panel.ts";
 
 const viewedSessionId = () => state.activeSessionId;
-const workspacePath = () => activeWorkspacePath() || (state.bootstrap?.defaultWorkspacePath ?? "");
+const workspacePath = () => draftWorkspacePath() || (state.bootstrap?.defaultWorkspacePath ?? "");
 const account = () => state.account;
 
 function accountIdentity(): string {

@@ -44,7 +44,6 @@ export function startVideo(page: PageServices): void {
 }
 
 export const videoWindow: VideoWindow = {
-  providerStatus: () => state.diagnostics?.provider,
   showThread(session) {
     applySessionView(session);
     refreshBootstrap(true).catch((error: unknown) => console.warn("The thread list could not be refreshed.", error));

@@ -3,6 +3,7 @@ import type { Session } from "../../../shared/session/session.ts";
 import { videoReelmarkCatalogData } from "../../../shared/video/catalog/catalog.ts";
 import type { VideoRuntimeStatus } from "../../../shared/video/render.ts";
 import type { Panel, PanelServices } from "../panel.ts";
+import type { VideoReelmarkProviderStatus } from "./clip/gates.ts";
 import { videoWindow } from "./glue.ts";
 import { completeVideoReelmarkSelection } from "./hand-off/complete-selection.ts";
 import {
@@ -22,6 +23,7 @@ export interface VideoPanel extends Panel {
 }
 
 export function mount(root: HTMLElement, page: PanelServices): VideoPanel {
+  let provider: VideoReelmarkProviderStatus | undefined;
   let runtime: { status: VideoRuntimeStatus } | undefined;
   /** Otherwise it is the hub that shows the panel, which begins a direct opening. */
   let isShowingItself = false;
@@ -32,7 +34,7 @@ export function mount(root: HTMLElement, page: PanelServices): VideoPanel {
       for (const { key } of styles) road.opening.videoReelmarkShownKeys.add(key);
     },
     onGenerate: (selection) => completeVideoReelmarkSelection(road, selection),
-    getProviderStatus: videoWindow.providerStatus,
+    getProviderStatus: () => provider,
     getRuntimeStatus: () => runtime,
     retryRuntime: prepareRuntime,
     requestCustomizationAssist: (request) => page.api.clipCorvantaSuggestCustomization(request),
@@ -75,10 +77,20 @@ export function mount(root: HTMLElement, page: PanelServices): VideoPanel {
     workbench.render();
   }
 
+  /** The window's own copy may be older than the login. */
+  async function readProviderStatus(): Promise<void> {
+    // An unknown status holds nothing back.
+    const status = (await page.api.getDiagnostics().catch(() => undefined))?.provider;
+    // After a local action the host reports a healthy fallback, which says nothing about the model.
+    provider = status?.reason === "disabled" ? undefined : status;
+    workbench.render();
+  }
+
   return {
     show() {
       if (!isShowingItself) openVideoReelmarkDirect(road);
       void prepareRuntime();
+      void readProviderStatus();
     },
     render: workbench.render,
     hide: workbench.hide,

@@ -35,7 +35,8 @@ export async function openVideoReelmarkForTask(
   const objective = collected.envelope.objective?.value ?? "";
   road.workbench.open({
     source: "task",
-    contextTitle: session.title,
+    // A thread without a prompt has only a placeholder for a title.
+    contextTitle: session.messages.some(({ role }) => role === "user") ? session.title : "",
     context: collected.envelope,
     contextSummary: objective,
     contextLoading: true,

@@ -8,7 +8,6 @@ import type {
 import type { VideoCorvantaContextEnvelope } from "../../../../shared/video/context/envelope.ts";
 import type { VideoReelmarkPendingContinuation } from "../../../../shared/video/skill-prompt.ts";
 import type { PageServices } from "../../panel.ts";
-import type { VideoReelmarkProviderStatus } from "../clip/gates.ts";
 import type { VideoReelmarkPanelController } from "../workbench/controller.ts";
 
 /** One use of the workbench. Work that began in another opening than the present one is dropped. */
@@ -26,7 +25,6 @@ export interface Opening {
 
 /** What the feature needs of the window beyond `PageServices`. */
 export interface VideoWindow {
-  providerStatus(): VideoReelmarkProviderStatus | undefined;
   /** Makes a thread that the host has just returned the viewed one. */
   showThread(session: Session): void;
   dropContinuation(): void;

@@ -54,6 +54,8 @@ export function createVideoReelmarkPanelController(
     draw,
     drawBar,
   };
+  // Not `content` itself: lit keeps a rendering on the node before which it is made.
+  const endOfHead = panel.insertBefore(new Comment(), content);
   let previewObserver: IntersectionObserver | undefined;
   /** Absent while a drawing is owed. */
   let drawnLanguage: string | undefined;
@@ -96,7 +98,7 @@ export function createVideoReelmarkPanelController(
     if (!showsCustomization) galleryScroll = content.scrollTop;
     showsCustomization = Boolean(clip);
 
-    render(head(), panel, { renderBefore: content });
+    render(head(), panel, { renderBefore: endOfHead });
     render(clip ? customizationWorkbench(workbench, clip.style, clip.draft) : selectionView(workbench), content);
     drawBar();
     previewObserver?.disconnect();
