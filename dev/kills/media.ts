@@ -24,6 +24,9 @@ export const payingForMedia: Trial = {
 
 const SETTLING_MS = 90_000;
 
+/** A picture that was never submitted gets a new thread when it is ordered again. The list has the newest first. */
+const lastTries = (items: GalleryItem[]) => items.filter((item) => item === items.find(({ id }) => id === item.id));
+
 function createScenario(_folder: string, reach: (step: string) => void): Scenario {
   /** What the gateway saw of each prompt, which is also its task's id. */
   const seen = new Map<string, MediaStep[]>();
@@ -80,7 +83,7 @@ function createScenario(_folder: string, reach: (step: string) => void): Scenari
         `${id} was paid for and is shown nowhere.`,
       );
     }
-    for (const { id, status, path } of items) {
+    for (const { id, status, path } of lastTries(items)) {
       if (acknowledged.has(id)) assert.equal(status, "completed", `${id} had arrived before the kill.`);
       if (status === "completed") assert(existsSync(path), `The file of ${id} is missing.`);
     }
@@ -104,7 +107,7 @@ function createScenario(_folder: string, reach: (step: string) => void): Scenari
         items = await itemsOf(host);
       }
       check(items);
-      for (const { id, error } of items.filter(({ id, status }) => status === "failed" && seen.has(id))) {
+      for (const { id, error } of lastTries(items).filter(({ id, status }) => status === "failed" && seen.has(id))) {
         // Only an answer that died with the process is beyond recovery: the gateway can't be asked for it again.
         assert.equal(seen.get(id)!.length, 1, `The host knew where ${id} lies, and lost it: ${error}`);
         const warns =
