@@ -80,9 +80,8 @@ async function addPast(host: CorvantaBackendHost): Promise<void> {
 }
 
 async function watched(title: string, work: () => Promise<unknown>): Promise<string> {
-  const times = [];
+  const times: Awaited<ReturnType<typeof watchEventLoop>>[] = [];
   for (let run = 0; run < runs; run++) times.push(await watchEventLoop(work));
-  const stalls = times.map(({ stall }) => stall);
-  const took = milliseconds(median(times.map((time) => time.took)));
-  return `${title}: ${took}, longest stall ${milliseconds(median(stalls))} (worst run ${milliseconds(Math.max(...stalls))})`;
+  const usual = (name: "took" | "stall" | "ownStall") => milliseconds(median(times.map((time) => time[name])));
+  return `${title}: ${usual("took")}, longest stall ${usual("stall")} (${usual("ownStall")} of processor time)`;
 }
