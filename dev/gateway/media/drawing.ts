@@ -21,24 +21,26 @@ export async function drawPicture(prompt: string, { width, height }: Pixels, see
     `hsl(${Math.round(chance[0]! * 360 + turn) % 360},${saturation}%,${lightness}%)`;
   const unit = Math.min(width, height) / 100;
   const hill = (layer: number) => {
-    const [a, b, c, d] = chance.slice(4 + 4 * layer).map((share) => height * (0.4 + 0.1 * layer + 0.14 * share));
+    const [a, b, c, d] = chance.slice(4 + 4 * layer).map((share) => top + unit * (42 + 10 * layer + 14 * share));
     const outline = `M0 ${a}C${width / 3} ${b} ${width / 1.5} ${c} ${width} ${d}V${height}H0Z`;
     return `<path d="${outline}" fill="${color(20, 35, 42 - 13 * layer)}"/>`;
   };
-  const lines = wrap(prompt, (width - 12 * unit) / (4.4 * unit));
+  // All text stays within the middle square, which is what a thumbnail shows.
+  const top = height / 2 - 50 * unit;
+  const lines = wrap(prompt, 21);
   const text = lines.map((line, index) => {
-    const y = height - unit * (7 + 6.4 * (lines.length - 1 - index));
-    return `<text x="${6 * unit}" y="${y}" font-size="${4.4 * unit}">${escaped(line)}</text>`;
+    const y = top + unit * (93 - 6.4 * (lines.length - 1 - index));
+    return `<text x="50%" y="${y}" font-size="${4.4 * unit}">${escaped(line)}</text>`;
   });
-  const picture = `<svg xmlns="http://www.w3.org/2000/svg" width="${width}" height="${height}" font-family="${FONT}" fill="#fff">
+  const picture = `<svg xmlns="http://www.w3.org/2000/svg" width="${width}" height="${height}" font-family="${FONT}" fill="#fff" text-anchor="middle">
     <linearGradient id="sky" x2="0" y2="0.7">
       <stop stop-color="${color(0, 45, 38)}"/><stop offset="1" stop-color="${color(60, 70, 78)}"/>
     </linearGradient>
     <rect width="100%" height="100%" fill="url(#sky)"/>
-    <circle cx="${width * (0.45 + 0.4 * chance[1]!)}" cy="${height * 0.34}" r="${12 * unit}" fill="${color(80, 90, 92)}"/>
+    <circle cx="${width * (0.45 + 0.4 * chance[1]!)}" cy="${top + 38 * unit}" r="${12 * unit}" fill="${color(80, 90, 92)}"/>
     ${[0, 1, 2].map(hill).join("")}
-    <text x="${6 * unit}" y="${14 * unit}" font-size="${9 * unit}" font-weight="600">练习</text>
-    <text x="${6 * unit}" y="${20 * unit}" font-size="${3.4 * unit}">Practice · ${width} × ${height}</text>
+    <text x="50%" y="${top + 14 * unit}" font-size="${9 * unit}" font-weight="600">练习</text>
+    <text x="50%" y="${top + 20 * unit}" font-size="${3.4 * unit}">Practice · ${width} × ${height}</text>
     ${text.join("")}
   </svg>`;
   const sharp = await loadImageLibrary();
