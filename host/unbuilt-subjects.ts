@@ -1,25 +1,14 @@
 import type { CommandSuggestion } from "../shared/agent/command-suggestion.ts";
 import type { ProviderContinuation, ToolCallResult, ToolCallUse } from "../shared/agent/tool-records.ts";
 import type { ApprovalRequest } from "../shared/approvals/approval-request.ts";
-import type {
-  ImageBatchResponse,
-  MediaDiagnosticsEvent,
-  PromptCorvantaImageProgress,
-  PromptCorvantaImageRequest,
-} from "../shared/media/generation.ts";
-import type { PromptAttachmentSnapshot } from "../shared/session/queue/submission.ts";
 import type { Session } from "../shared/session/session.ts";
 import type { SessionResponse } from "../shared/session/session-response.ts";
 import type * as connected from "./agent/informational/connected/services.ts";
-import type { KnowledgeBaseWritePlan } from "./agent/plans/plan-records.ts";
 import type { GeneratedProjects } from "./agent/turn/project-approvals.ts";
-import type { TurnFrame } from "./agent/turn/turn-record.ts";
 import type { WecomCallDescription } from "./diagnostics/wecom-rejection.ts";
-import type { AgentRunRecord } from "./features/knowledge/intents/agent-run-note.ts";
 import type { BuildVerificationContinuation } from "./permissions/approvals/continuations/build-verification.ts";
 import type { ApprovalContinuation } from "./permissions/approvals/continuations/continue-by-kind.ts";
 import type { FeishuDocumentCreator } from "./permissions/approvals/continuations/feishu-document-approval.ts";
-import type { ProviderCompletion } from "./providers/service/provider-completion.ts";
 
 /**
  * What the host's operations ask of subjects that it doesn't have yet: without them there is nothing of theirs to show, to
@@ -55,27 +44,7 @@ export interface UnbuiltSubjects {
   ): Promise<void>;
 
   // Media
-  stageImageGenApprovalFromCompletion?(
-    session: Session,
-    reply: ProviderCompletion,
-    images: readonly PromptAttachmentSnapshot[],
-    intent: TurnFrame["imageAttachmentIntent"],
-    turnMessageId: string,
-  ): Promise<SessionResponse | null>;
-  /** Null for a thread without generation targets. */
-  buildPromptCorvantaAgentRunRecord?(session: Session): AgentRunRecord | null;
-  /** What replaces the fields of a model's write that concerns the thread's run record. */
-  normalizeAgentRunWrite?(session: Session, plan: KnowledgeBaseWritePlan): Partial<KnowledgeBaseWritePlan> | null;
-  readonly continueImageGenApproval?: ApprovalContinuation;
-  /** Keeps the media site's account sync still while the account changes. */
-  whileAccountSyncRests?<Result>(change: () => Promise<Result>): Promise<Result>;
   readonly imageToUiTaskCancels?: ReadonlyMap<string, unknown>;
-  /** Serves an image request without the gateway's billing contract. */
-  runCreditImageGen?(
-    request: PromptCorvantaImageRequest,
-    onProgress?: (progress: PromptCorvantaImageProgress) => void,
-    diagnostics?: (event: MediaDiagnosticsEvent) => void,
-  ): Promise<ImageBatchResponse>;
   /** Gives the delivered image of this receipt to the canvas nodes that wait for it. */
   attachRecoveredDramaCanvasImage?(ownerFingerprint: string, logicalTaskId: string): Promise<void> | void;
   /** The file of a drama project's generation log; nothing when no project has a log of this id. */

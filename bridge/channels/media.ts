@@ -8,18 +8,28 @@ import type {
   PromptCorvantaRevisionRequest,
   PromptCorvantaRevisionResponse,
 } from "../../shared/media/revision/records.ts";
-import { plannedRequests, request } from "../members.ts";
+import type { CreditBalance, CreditFailure, PromptCorvantaVoucherRedemption, RedemptionRequest } from "../../shared/media/credits.ts";
+import type { PromptCorvantaRememberDirectionRequest } from "../../shared/media/directions.ts";
+import type { GameUiRequest, SpriteAnimateRequest } from "../../shared/media/panel-images.ts";
+import type { DismissDraftRequest, DismissedDraft, SavedDraft, SaveDraftRequest } from "../../shared/media/targets/records.ts";
+import type { SessionResponse } from "../../shared/session/session-response.ts";
+import { request } from "../members.ts";
 
-export const plannedMediaMembers = plannedRequests("media", [
-  "getPromptCorvantaCreditStatus",
-  "redeemPromptCorvantaCode",
-  "getPromptCorvantaVideoCreditStatus",
-  "redeemPromptCorvantaVideoCode",
-  "persistPromptCorvantaRevisionDraft",
-  "dismissPromptCorvantaRevisionDraft",
-  "rememberPromptCorvantaDirection",
-  "downloadPromptCorvantaVideo",
-]);
+const balance = request<[], CreditBalance | CreditFailure>;
+const redemption = request<[voucher: RedemptionRequest], PromptCorvantaVoucherRedemption | CreditFailure>;
+
+export const mediaCreditMembers = {
+  getPromptCorvantaCreditStatus: balance("media:get-prompt-corvanta-credit-status"),
+  redeemPromptCorvantaCode: redemption("media:redeem-prompt-corvanta-code"),
+  getPromptCorvantaVideoCreditStatus: balance("media:get-prompt-corvanta-video-credit-status"),
+  redeemPromptCorvantaVideoCode: redemption("media:redeem-prompt-corvanta-video-code"),
+};
+
+/** Each runs in a new thread, which is the answer. */
+export const panelImageMembers = {
+  runFigmaImageGen: request<[order: GameUiRequest], SessionResponse>("plugin:run-figma-image-gen"),
+  runSpriteAnimate: request<[order: SpriteAnimateRequest], SessionResponse>("plugin:run-sprite-animate"),
+};
 
 export const mediaFileMembers = {
   savePromptCorvantaImage: request<[image: SaveMediaRequest], SavedMedia>("media:save-prompt-corvanta-image"),
@@ -38,4 +48,8 @@ export const mediaPromptMembers = {
   proposePromptCorvantaRevision: request<[request: PromptCorvantaRevisionRequest], PromptCorvantaRevisionResponse>(
     "media:propose-prompt-corvanta-revision",
   ),
+  persistPromptCorvantaRevisionDraft: request<[draft: SaveDraftRequest], SavedDraft>("media:persist-prompt-corvanta-revision-draft"),
+  dismissPromptCorvantaRevisionDraft: request<[draft: DismissDraftRequest], DismissedDraft>("media:dismiss-prompt-corvanta-revision-draft"),
+  /** The answer has the approval that the user has yet to give. */
+  rememberPromptCorvantaDirection: request<[request: PromptCorvantaRememberDirectionRequest], SessionResponse>("media:remember-prompt-corvanta-direction"),
 };

@@ -2,4 +2,5 @@
 
 export { knowledge } from "./knowledge-gateway.ts";
 export { media } from "./media/media-gateway.ts";
+export { pictureWishes } from "./picture-replies.ts";
 export { video } from "./video-gateway.ts";

@@ -5,6 +5,14 @@ import type { PracticeService } from "./stand-ins.ts";
  * `map: { isPublic: true, start: async (folder) => (await import("../map/stand-in-map.ts")).startPracticeMap(folder) }`
  */
 export const practiceServices: Record<string, PracticeService> = {
+  mediaSite: {
+    isPublic: false,
+    start: async (folder) => ({ origin: (await (await import("../media-site/stand-in-site.ts")).startStandInSite(folder)).origin }),
+  },
+  promptLibrary: {
+    isPublic: false,
+    start: async () => ({ origin: (await (await import("../prompt-library/stand-in-library.ts")).startStandInLibrary()).origin }),
+  },
   "video-runtime": {
     isPublic: false,
     start: async () => (await import("../render-runtime/practice-runtime.ts")).startCheckoutRuntime(),

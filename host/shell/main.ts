@@ -8,6 +8,7 @@ import type { StandIns } from "../core/stand-ins.ts";
 import { createAppStorageLayout, resolveLocalAppRoot } from "../core/storage/app-storage-layout.ts";
 import { createSecretBox } from "../core/storage/secret-box.ts";
 import { CorvantaBackendHost } from "../corvanta-backend-host.ts";
+import { createPromptCorvantaWalletStore } from "../velmora/stores/wallet-store.ts";
 import { createVelmoraCredentialStore } from "../velmora/stores/credential-store.ts";
 import { createDesktopAttentionPort } from "./attention/desktop-port.ts";
 import { componentHostOptions, initializeComponentResourceManager } from "./components/start-components.ts";
@@ -44,6 +45,7 @@ import { createPageFiles, pageScheme } from "./window/page-files.ts";
 import { createWindowAppearance } from "./window/window-appearance.ts";
 
 const credentialFile = "velmora-credential.json";
+const walletFile = "prompt-corvanta-wallet.json";
 
 export interface ShellOptions {
   /** The built page and bridge script. */
@@ -178,6 +180,7 @@ export async function startShell(desktop: DesktopRuntime, options: ShellOptions)
     keyPaths: [
       layout.userCredentialRoot() + sep,
       join(layout.legacyCredentialRoot(), credentialFile),
+      join(layout.legacyCredentialRoot(), walletFile),
       desktop.secureStorage.keyFile ?? [],
     ].flat(),
     debugLogEnabled,
@@ -188,6 +191,11 @@ export async function startShell(desktop: DesktopRuntime, options: ShellOptions)
       { secureStorage: desktop.secureStorage },
       join(layout.legacyCredentialRoot(), credentialFile),
     ),
+    promptCorvantaWalletCredentials: createPromptCorvantaWalletStore(
+      join(layout.userCredentialRoot(), walletFile),
+      { secureStorage: desktop.secureStorage },
+      join(layout.legacyCredentialRoot(), walletFile),
+    ).getCredentials,
     defaultAccountWorkspace: () => ensureDefaultCorvantaWorkspace(application.folders.documents),
   });
   function runningHost(): CorvantaBackendHost {

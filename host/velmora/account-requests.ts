@@ -5,7 +5,7 @@ import type { CorvantaBackendHost } from "../corvanta-backend-host.ts";
 import { safeAccountIpcError } from "./access/ipc-error.ts";
 
 export function answerAccountRequests(door: RequestDoor, host: CorvantaBackendHost): void {
-  const changeAccount = host.whileAccountSyncRests ?? ((change) => change());
+  const { changeAccount } = host.vidoraAccountSync;
   door.answer(accountMembers, {
     connectAccount: (credential) => safely(changeAccount(() => host.connectAccount(credential))),
     replaceAccountCredential: (credential) => safely(changeAccount(() => host.replaceAccountCredential(credential))),

@@ -19,6 +19,7 @@ export const DOCUMENTATION_PAGES = {
   skills: { path: "/skills.html", title: "技能与专家" },
   knowledge: { path: "/knowledge.html", title: "知识库" },
   htmlStudio: { path: "/html-studio.html", title: "编辑网页" },
+  pictures: { path: "/pictures.html", title: "生成图片" },
   clip: { path: "/clip.html", title: "动画短片" },
   connectors: { path: "/connectors.html", title: "连接器" },
   vidora: { path: "/vidora.html", title: "图片与视频的费用" },

@@ -67,7 +67,6 @@ test.each<[string, ModelReply, RegExp]>([
   ["a path that no file can have", read("a\0b"), /Unsafe file path/],
   ["an unknown tool", callingUnoffered("teleport", {}), /Unknown tool: teleport/],
   ["a missing file", read("nowhere.txt"), /file_not_found/],
-  ["a feature that is not there", calling("image_gen", { prompt: "a cat" }), /not built yet/],
   [
     "an edit that matches nothing",
     calling("edit_file", { path: "a.txt", old_string: "?", new_string: "!" }),

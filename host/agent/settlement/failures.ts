@@ -8,21 +8,6 @@ import { failedCompletion } from "../model-call/model-call.ts";
 import type { Turn } from "../turn/turn-record.ts";
 import { endTurn, recordMessage } from "./record-answer.ts";
 
-const imageServiceBusy = "目前生图服务繁忙，请稍后再试。";
-const imageGenerationUnbuilt = "图片生成功能尚未提供。";
-
-/** No model is asked for a picture that nothing could make. */
-export function settleUnbuiltImageGeneration(host: CorvantaBackendHost, turn: Turn): Promise<SessionResponse> {
-  const reply: ProviderCompletion = {
-    mode: "fallback",
-    routeKind: "reasoning",
-    providerLabel: "Corvanta",
-    healthy: false,
-    reason: "provider_not_selected",
-    content: imageGenerationUnbuilt,
-  };
-  return failWithoutImage(host, turn, reply, imageGenerationUnbuilt, "Image generation is not built yet.");
-}
 
 /** The user asked for a picture and the model made no call for one. */
 export function settleMissingImage(
@@ -30,16 +15,7 @@ export function settleMissingImage(
   turn: Turn,
   reply: ProviderCompletion,
 ): Promise<SessionResponse> {
-  return failWithoutImage(host, turn, reply, imageServiceBusy, "Image generation returned no tool call.");
-}
-
-function failWithoutImage(
-  host: CorvantaBackendHost,
-  turn: Turn,
-  reply: ProviderCompletion,
-  text: string,
-  summary: string,
-): Promise<SessionResponse> {
+  const text = "目前生图服务繁忙，请稍后再试。";
   host.setRuntimeSummary("failed", {
     currentPhase: text,
     nextStep: text,
@@ -47,7 +23,7 @@ function failWithoutImage(
     verificationStatus: "failed",
   });
   host.pushRuntimeStep("provider", text, text, "failed");
-  recordMessage(host, turn, reply, createMessage("assistant", "Corvanta", text), summary);
+  recordMessage(host, turn, reply, createMessage("assistant", "Corvanta", text), "Image generation returned no tool call.");
   return endTurn(host, turn.sessionId);
 }
 

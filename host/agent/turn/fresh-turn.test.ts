@@ -98,9 +98,6 @@ test("what the host does itself calls no model", async () => {
 
 test("a request for a feature that isn't there says so", async () => {
   const thread = await startScriptedHost();
-  await thread.ask("/imagegen a cat");
-  expect([thread.answer(), ...thread.statuses(), ...thread.requests()]).toEqual(["图片生成功能尚未提供。", "failed"]);
-
   for (const [prompt, ...notices] of [
     ["/game-live-demo 贪吃蛇", "游戏项目生成功能尚未提供"],
     ["复刻 https://example.com 这个网站", "网站克隆功能尚未提供"],

@@ -7,9 +7,8 @@ import { createLoopState } from "../loop/loop-state.ts";
 import { continueProviderToolLoopForHost } from "../loop/tool-loop.ts";
 import { answerPromptRevision, unavailableRevisionResponse } from "../prompt-revision/answer.ts";
 import { isExplicitPromptCorvantaSkillPrompt } from "../prompt-revision/instruction.ts";
-import { settleUnbuiltImageGeneration } from "../settlement/failures.ts";
 import { localActionOf, settleLocalAction } from "../settlement/local-action.ts";
-import { askFirst, askVisionModel, goesToVisionModel, mustGenerateImage } from "./first-reply.ts";
+import { askFirst, askVisionModel, goesToVisionModel } from "./first-reply.ts";
 import { internalTurnOf, prepareTurn } from "./preparation/prepare-turn.ts";
 import { stageProjectApproval } from "./project-approvals.ts";
 import { hasFinishedAnswer, recoverFinishedAnswer } from "./resuming/resume-turn.ts";
@@ -48,9 +47,6 @@ export async function submitPromptForHostCore(
   const localAction = localActionOf(host, turn);
   if (localAction) return settleLocalAction(host, turn, localAction);
   if (turn.frame.isGameLiveDemoTurn || turn.frame.isWebsiteClonerTurn) return stageProjectApproval(host, turn);
-  if (!host.stageImageGenApprovalFromCompletion && mustGenerateImage(host, turn.prompt)) {
-    return settleUnbuiltImageGeneration(host, turn);
-  }
   return askAndLoop(host, turn, goesToVisionModel(host, turn) ? askVisionModel : askFirst);
 }
 

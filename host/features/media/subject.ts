@@ -1,5 +1,12 @@
-// What surrounds the generation of pictures and videos: prompts and drafts, references, files and the media site.
+// What surrounds the studios' generation: prompts and drafts, references, files, the agent's pictures and the media site.
+import { dirname } from "node:path";
+import { LIBRARY_MEDIA_PREFIX, PROMPT_LIBRARY_PREFIX } from "../../../shared/media/library.ts";
+import { isConfigured, originOf } from "../../../shared/media/origins.ts";
+import type { CorvantaBackendHost } from "../../corvanta-backend-host.ts";
 import type { Subject } from "../../subject.ts";
+import * as agentImages from "./agent-images/operations.ts";
+import * as credits from "./credits/operations.ts";
+import * as drafts from "./drafts/operations.ts";
 import * as files from "./files/operations.ts";
 import {
   createLocalVideoPreviewRegistry,
@@ -8,9 +15,19 @@ import {
 } from "./files/preview-addresses.ts";
 import { serveLocalVideo } from "./files/serve-video.ts";
 import type { VideoPreviewService } from "./files/video-preview.ts";
+import * as gameImages from "./game-images/operations.ts";
 import * as handoff from "./handoff/operations.ts";
+import { createPromptLibraryProtocol, type PromptLibraryProtocol } from "./prompt-library/protocol.ts";
+import { readBaselineFile, serveLibraryMedia } from "./prompt-library/shipped-library.ts";
+import { createPromptCorvantaCharacterReferenceMaterializer } from "./references/character-reference.ts";
+import { createPromptCorvantaLibraryReferenceMaterializer } from "./references/library-reference.ts";
 import { answerMediaRequests } from "./requests.ts";
 import * as revision from "./revision/operations.ts";
+import * as runRecords from "./run-records/operations.ts";
+import { RunningWork } from "./running-work.ts";
+import { hasService, serviceFetch } from "./service-fetch.ts";
+import * as sprites from "./sprites/operations.ts";
+import { createVidoraAccountSync, type VidoraAccountSync } from "./vidora/account-sync.ts";
 
 export interface MediaState {
   readonly localVideoPreviews: LocalVideoPreviewRegistry;
@@ -18,18 +35,60 @@ export interface MediaState {
   readonly videoPreviewServices: Map<string, VideoPreviewService>;
   /** Ends them when the application quits. */
   readonly videoConversions: AbortController;
+  /** The pictures that the chat's provider is drawing. */
+  readonly imageWork: RunningWork;
+  readonly promptLibrary: PromptLibraryProtocol;
+  readonly materializeCharacterReference: ReturnType<typeof createPromptCorvantaCharacterReferenceMaterializer>;
+  readonly materializeLibraryReference: ReturnType<typeof createPromptCorvantaLibraryReferenceMaterializer>;
+  readonly vidoraAccountSync: VidoraAccountSync;
 }
 
-const operations = { ...files, ...handoff, ...revision };
+const operations = {
+  ...{ ...revision, ...drafts, ...handoff, ...runRecords },
+  ...{ ...agentImages, ...gameImages, ...sprites, ...credits, ...files },
+};
 
 export const media: Subject<MediaState, typeof operations> = {
   operations,
-  createState: () => ({
+  createState,
+  answer: answerMediaRequests,
+  serve: {
+    [LOCAL_VIDEO_PREFIX]: serveLocalVideo,
+    [PROMPT_LIBRARY_PREFIX]: (host, { url, method }) => host.promptLibrary.handle(url, method),
+    [LIBRARY_MEDIA_PREFIX]: (_, request) => serveLibraryMedia(request),
+  },
+  pageOrigins: () => (isConfigured("promptLibrary") ? [originOf("promptLibrary")] : []),
+  busy: (host) => host.imageWork.isRunning && { "zh-CN": "图片生成", "en-US": "Image generation" },
+  start: { others: (host) => hasService("mediaSite", host.options.standIns) && host.vidoraAccountSync.start() },
+  dispose: { accountMedia: (host) => host.vidoraAccountSync.dispose(), others: (host) => host.videoConversions.abort() },
+};
+
+function createState(host: CorvantaBackendHost): MediaState {
+  const { standIns, storageLayout } = host.options;
+  const userDataPath = storageLayout ? dirname(storageLayout.userStateRoot()) : host.storageRoot;
+  return {
     localVideoPreviews: createLocalVideoPreviewRegistry(),
     videoPreviewServices: new Map(),
     videoConversions: new AbortController(),
-  }),
-  answer: answerMediaRequests,
-  serve: { [LOCAL_VIDEO_PREFIX]: serveLocalVideo },
-  dispose: { others: (host) => host.videoConversions.abort() },
-};
+    imageWork: new RunningWork(),
+    promptLibrary: createPromptLibraryProtocol({
+      readBaselineFile,
+      fetch: serviceFetch("promptLibrary", standIns),
+      reportRemoteFailure: (report) => console.warn("[prompt-library] Showing the offline library.", report),
+    }),
+    materializeCharacterReference: createPromptCorvantaCharacterReferenceMaterializer({
+      userDataPath,
+      fetcher: serviceFetch("portraits", standIns),
+    }),
+    materializeLibraryReference: createPromptCorvantaLibraryReferenceMaterializer({
+      userDataPath,
+      fetcher: serviceFetch("referenceIndex", standIns),
+    }),
+    vidoraAccountSync: createVidoraAccountSync({
+      fetch: serviceFetch("mediaSite", standIns),
+      readCredential: () => host.velmoraCredentials.read(),
+      readTasks: () => host.getPromptCorvantaMediaTasks(),
+      readCatalog: () => host.getPromptCorvantaMediaCatalog(),
+    }),
+  };
+}

@@ -132,7 +132,7 @@ async function stageImageApproval(
   const { session } = recordAnswer(host, turn, { reply });
   const { turnMessageId, frame } = turn;
   const images = frame.promptAttachments.filter(isImage);
-  return host.stageImageGenApprovalFromCompletion!(session, reply, images, frame.imageAttachmentIntent, turnMessageId);
+  return host.stageImageGenApprovalFromCompletion(session, reply, images, frame.imageAttachmentIntent, turnMessageId);
 }
 
 /** What an approval carries, so that its action's outcome returns to this turn. */

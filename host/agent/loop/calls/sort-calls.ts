@@ -24,7 +24,7 @@ export function sortCalls(
 ): SortedCalls {
   const sorted: SortedCalls = { looks: [], acts: [], refusals: [] };
   for (const call of toolCalls) {
-    const refusal = enforcePptStageGate(host, turn, call) ?? missingTool(host, call);
+    const refusal = enforcePptStageGate(host, turn, call) ?? missingTool(call);
     if (refusal) sorted.refusals.push(toolErrorResult(call, refusal));
     else if (!isRunnableInformationalToolCall(host, turn, call)) sorted.acts.push(call);
     else if (isBudgetSpent(turn.loop)) sorted.refusals.push(toolErrorResult(call, budgetExhausted));
@@ -41,9 +41,8 @@ function enforcePptStageGate(host: CorvantaBackendHost, turn: Turn, call: ToolCa
   return fact ? `PPT Corvanta stage gate: this action was not executed or staged.\n${fact}` : null;
 }
 
-function missingTool(host: CorvantaBackendHost, call: ToolCallUse): string | null {
+function missingTool(call: ToolCallUse): string | null {
   const { name } = call;
-  if (name === "image_gen" && !host.stageImageGenApprovalFromCompletion) return "Image generation is not built yet.";
   if (changesSomething(call) || isInformationalToolCall(call)) return null;
   return `Unknown tool: ${name}. Call only the tools that this request offers.`;
 }

@@ -41,7 +41,7 @@ export function stageKnowledgeBaseWriteApproval(
 ): Promise<SessionResponse> {
   const origin = { commandId: plan.toolCall.id, turnMessageId, providerContinuation };
   if (!turnMessageId) return stageWrite(host, session, plan, origin);
-  const agentRun = host.normalizeAgentRunWrite?.(session, plan);
+  const agentRun = host.normalizeAgentRunWrite(session, plan);
   const intent = agentRun
     ? { ...plan, ...agentRun }
     : normalizeKnowledgeBaseWritePlan(plan, (judged) =>
@@ -59,7 +59,7 @@ export function stageKnowledgeCommand(
 ): Promise<SessionResponse> | null {
   const argText = knowledgeCommandArgument(submission);
   const intent =
-    argText && buildLlmWikiSlashWriteIntent(argText, session, host.buildPromptCorvantaAgentRunRecord?.(session));
+    argText && buildLlmWikiSlashWriteIntent(argText, session, host.buildPromptCorvantaAgentRunRecord(session));
   return intent ? stageWrite(host, session, intent, { commandId: `kb-write-${turnMessageId}`, turnMessageId }) : null;
 }
 

@@ -19,8 +19,8 @@ export function answerGenerationRequests(door: RequestDoor, host: CorvantaBacken
     if (callId) host.options.sendToPage?.(progressChannel, { callId, progress } satisfies ProgressReport<Progress>);
   };
   door.answer(mediaGenerationMembers, {
-    getPromptCorvantaMediaCatalog: host.getPromptCorvantaMediaCatalog,
-    getPromptCorvantaMediaTasks: host.getPromptCorvantaMediaTasks,
+    getPromptCorvantaMediaCatalog: host.vidoraAccountSync.getMediaCatalog,
+    getPromptCorvantaMediaTasks: host.vidoraAccountSync.getMediaTasks,
     readPromptCorvantaMediaSessions: host.readPromptCorvantaMediaSessions,
     recoverPromptCorvantaImageTask: host.recoverPromptCorvantaImageTask,
     runPromptCorvantaImageGen: (request, callId) =>

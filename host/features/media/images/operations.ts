@@ -27,7 +27,7 @@ export function runPromptCorvantaImageGen(
   diagnostics?: Diagnostics,
   expectedOwnerId?: string,
 ): Promise<ImageBatchResponse> {
-  if (velmoraBillingContract(request) !== "velmora" && host.runCreditImageGen)
+  if (velmoraBillingContract(request) !== "velmora")
     return host.runCreditImageGen(request, onProgress, diagnostics);
   return host.runVelmoraImageGen(request, onProgress, diagnostics, expectedOwnerId);
 }

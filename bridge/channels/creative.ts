@@ -1,3 +1,0 @@
-import { plannedRequests } from "../members.ts";
-
-export const creativeMembers = plannedRequests("plugin", ["runFigmaImageGen", "runSpriteAnimate"]);

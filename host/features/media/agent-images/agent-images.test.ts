@@ -1,0 +1,111 @@
+import { readdirSync, readFileSync } from "node:fs";
+import { join } from "node:path";
+import { expect, test } from "vitest";
+import { type Answer, json, refusal } from "../../../../dev/gateway/answer.ts";
+import { eventually } from "../../../../shared/eventually.fixture.ts";
+import { onePixel, startScriptedHost } from "../../../agent/turn/scripted-host.fixture.ts";
+import { galleryItemsOf } from "../gateway/gallery-session.ts";
+
+const GENERATIONS = "/v1/images/generations";
+const EDITS = "/v1/images/edits";
+const picture = json({ data: [{ b64_json: onePixel.toString("base64") }] });
+const drawing = (...inputs: Record<string, unknown>[]) => ({ toolCalls: inputs.map((input) => ({ name: "image_gen", input })) });
+
+async function startDrawing(...answers: Answer[]) {
+  const thread = await startScriptedHost({ files: { "hero.png": onePixel, "generated_images/cat.png": "mine" } });
+  for (const path of [GENERATIONS, EDITS]) thread.gateway.scriptAnswers(path, ...answers);
+  return Object.assign(thread, {
+    items: () => galleryItemsOf(thread.session(), "image"),
+    orders: () => thread.gateway.asked.filter(({ path }) => path === GENERATIONS).map(({ body }) => body as { prompt: string; size: string }),
+    confirm: (editedText?: string) =>
+      thread.host.resolveApproval({ sessionId: thread.sessionId, approvalId: thread.approval()!.id, decision: "approve", editedText }),
+  });
+}
+
+test("a batch is drawn as the user edited it, one failure spares the rest, and the next prompt knows of both", async () => {
+  const thread = await startDrawing(refusal(400, "content_policy_violation", "Not allowed"), picture);
+  await thread.ask("Draw", drawing({ prompt: "Sun", size: "1024x1024" }, { prompt: " " }, { prompt: "Moon", filename: "../a\0:moon" }));
+  expect(thread.approval()).toMatchObject({ title: "确认 2 张生图提示词", editableText: "# 1\nSun\n\n---\n\n# 2\nMoon" });
+  expect(thread.orders()).toEqual([]);
+
+  await thread.confirm("# 1\nSun\n\n---\n\n# 2\nRed moon");
+  expect(thread.orders()).toMatchObject([{ prompt: "Sun", size: "1024x1024" }, { prompt: "Red moon", size: "1536x864" }]);
+  const [sun, moon] = thread.items();
+  expect(sun).toMatchObject({ status: "failed", error: expect.stringContaining("Not allowed") });
+  expect(moon!.path).toMatch(/generated_images\/image-batch-\d+\/02-\.\._a_moon\.png$/);
+  expect(readFileSync(moon!.path)).toEqual(onePixel);
+  expect(thread.statuses()).toEqual(["failed"]);
+
+  await thread.ask("And now?", { text: "Done." });
+  expect(JSON.stringify(thread.requests().at(-1)?.turns)).toMatch(/Not allowed.*_a_moon\.png/);
+});
+
+test("of a blank call and another, that one is asked for, and its picture replaces no file", async () => {
+  const thread = await startDrawing(picture);
+  await thread.ask("Draw", drawing({ prompt: "" }, { prompt: "A cat", filename: "cat" }));
+  expect(thread.approval()).toMatchObject({ title: "确认生图提示词", editableText: "A cat" });
+  await thread.decide("approve");
+  expect(readdirSync(join(thread.workspace, "generated_images")).sort()).toEqual(["cat-1.png", "cat.png"]);
+  expect(thread.statuses()).toEqual(["completed"]);
+});
+
+test("after a stop nothing more is submitted, and the picture that was under way still arrives", async () => {
+  const provider = Promise.withResolvers<void>();
+  const thread = await startDrawing({ ...picture, heldUntil: provider.promise });
+  await thread.ask("Draw", drawing({ prompt: "Sun" }, { prompt: "Moon" }));
+  const confirmed = thread.confirm();
+  await eventually(() => expect(thread.orders()).toHaveLength(1));
+  await thread.host.pauseSession(thread.sessionId);
+  await confirmed;
+  expect(thread.items().map(({ status }) => status)).toEqual(["generating", "failed"]);
+  provider.resolve();
+  await eventually(() => expect(thread.items()[0]?.status).toBe("completed"));
+  expect(thread.orders()).toHaveLength(1);
+});
+
+test("after a crash no picture stays in work, and none is ordered again", async () => {
+  const thread = await startDrawing({ ...picture, heldUntil: new Promise(() => {}) });
+  await thread.ask("Draw", drawing({ prompt: "Sun" }, { prompt: "Moon" }));
+  thread.confirm().catch(() => {});
+  await eventually(() => expect(thread.orders()).toHaveLength(1));
+  await thread.restart();
+  await eventually(() => expect(thread.items().map(({ status }) => status)).toEqual(["failed", "failed"]));
+  expect(thread.items().map(({ error }) => error)).toEqual([expect.stringContaining("可能已经扣费"), expect.stringContaining("没有提交")]);
+  expect(thread.orders()).toHaveLength(1);
+});
+
+test.each([
+  [{ count: "3" }, 3],
+  [{ count: 12 }, 8],
+  [{ count: -2 }, 1],
+  [{ count: 4, sourceImagePath: "hero.png" }, 1],
+  [{ prompt: " " }, "提示词为空"],
+  [{ sourceImagePath: "gone.png" }, "参考图不存在"],
+])("a game-UI order %j gives %s in a thread of its own", async (order, outcome) => {
+  const { host, sessionId, workspace } = await startDrawing(...Array(8).fill(picture));
+  const source = "sourceImagePath" in order && { sourceImagePath: join(workspace, order.sourceImagePath) };
+  const { session, runtimeSummary } = await host.runFigmaImageGen({ prompt: "A shop", ...order, ...source });
+  if (typeof outcome === "string") expect(runtimeSummary.blockingReason).toContain(outcome);
+  else {
+    expect(new Set(galleryItemsOf(session, "image").map(({ path }) => readFileSync(path) && path)).size).toBe(outcome);
+    expect(session.runtimeSteps?.at(-1)?.title).toBe("Game UI image completed");
+  }
+  expect([host.activeSessionId, session.id === sessionId]).toEqual([sessionId, false]);
+});
+
+test("a sprite run makes its first known action, and leaves a user who has moved on where they are", async () => {
+  const onlyAddress = json({ data: [{ url: "https://images.example/a.png" }] });
+  const { host, workspace } = await startDrawing(picture, onlyAddress, json({ data: [{ b64_json: "bm9wZQ==" }] }));
+  const run = (...actions: string[]) => host.runSpriteAnimate({ sourceImagePath: join(workspace, "hero.png"), actions });
+  const running = run("fly", "walk", "run");
+  const other = host.createSessionDraft().id;
+  expect(galleryItemsOf((await running).session, "image")).toMatchObject([{ label: "walk.png", status: "completed" }]);
+  expect(host.activeSessionId).toBe(other);
+
+  for (const reason of ["without inline bytes: https://images.example/a.png", "did not return image bytes"]) {
+    const { session, runtimeSummary } = await run("walk");
+    expect(galleryItemsOf(session, "image")[0]?.error).toContain(reason);
+    expect(runtimeSummary).toMatchObject({ state: "failed", blockingReason: "1 sprite action(s) failed." });
+  }
+  expect((await run("fly")).runtimeSummary.blockingReason).toBe("Select at least one sprite action.");
+});

@@ -1,0 +1,81 @@
+// Pictures from the chat's own provider, made one after the other and shown in one gallery message.
+import { mkdir, writeFile } from "node:fs/promises";
+import { basename, join } from "node:path";
+import type { GalleryItem, MessageBlock } from "../../../../shared/session/message-block.ts";
+import { errorMessage } from "../../../../shared/text/error-message.ts";
+import { nowIso } from "../../../core/clock.ts";
+import { createMessage } from "../../../core/records/session-message.ts";
+import type { CorvantaBackendHost } from "../../../corvanta-backend-host.ts";
+import { changeThread } from "../../../permissions/approvals/thread-updates.ts";
+import { imageTypeOf } from "../../../providers/structured/image-types.ts";
+import type { ProviderImageResult } from "../../../providers/web-routes/image-requests.ts";
+import { mediaProjectPath } from "../gateway/execution-context.ts";
+import { withMessage } from "../gateway/gallery-session.ts";
+
+export interface GalleryRun {
+  sessionId: string;
+  galleryId: string;
+  turnMessageId: string | null;
+}
+
+/** Writes the gallery into the thread as it is now, and tells the page. */
+export function showGallery(host: CorvantaBackendHost, run: GalleryRun, content: string, items: GalleryItem[]): void {
+  const { sessionId, galleryId, turnMessageId } = run;
+  if (host.disposed || !host.sessions.has(sessionId)) return;
+  putGalleryMessage(host, sessionId, galleryId, content, items);
+  host.emitImageGalleryDelta(sessionId, { turnMessageId, galleryId, content, items });
+}
+
+export function putGalleryMessage(
+  host: CorvantaBackendHost,
+  sessionId: string,
+  galleryId: string,
+  content: string,
+  items: GalleryItem[],
+  title = "Corvanta",
+): void {
+  const messages = host.sessions.get(sessionId)?.messages;
+  if (!messages) return;
+  // The page derives the same id from a delta.
+  const id = `image-gallery-${galleryId}`;
+  const blocks: MessageBlock[] = [
+    { kind: "markdown", text: content },
+    { kind: "image_gallery", galleryId, items },
+  ];
+  const shown = messages.find((message) => message.id === id) ?? createMessage("assistant", title, content);
+  changeThread(host, sessionId, { messages: withMessage(messages, { ...shown, id, content, blocks }) });
+  host.upsertRecentSession(host.sessions.get(sessionId)!, nowIso());
+  host.schedulePersist();
+}
+
+export interface ImageOrder {
+  folder: string;
+  ask(): Promise<ProviderImageResult>;
+  /** Called when the picture has arrived, so that a name can't be taken during the wait. */
+  filename(): string;
+}
+
+/** Returns the item as it ends. The folder is made first: a picture that can't be stored must not be paid for. */
+export async function deliverImage(item: GalleryItem, { folder, ask, filename }: ImageOrder): Promise<GalleryItem> {
+  try {
+    await mkdir(folder, { recursive: true });
+    const bytes = inlineImage(await ask());
+    const path = join(folder, filename());
+    await writeFile(path, bytes, { flag: "wx" });
+    return { ...item, path, label: basename(path), status: "completed" };
+  } catch (error) {
+    return { ...item, status: "failed", error: errorMessage(error) };
+  }
+}
+
+function inlineImage({ b64, url }: ProviderImageResult): Buffer {
+  if (!b64 && url) throw new Error(`Image provider returned URL without inline bytes: ${url}`);
+  const bytes = Buffer.from(b64 ?? "", "base64");
+  if (imageTypeOf(bytes)) return bytes;
+  throw new Error("Image provider did not return image bytes.");
+}
+
+/** The given folder, else the one that the studios use. */
+export async function outputWorkspace(host: CorvantaBackendHost, preferred = ""): Promise<string> {
+  return preferred.trim() || mediaProjectPath(host);
+}

@@ -1,0 +1,40 @@
+import type { Language } from "../../../../shared/preferences/desktop-preferences.ts";
+import type { GalleryItem } from "../../../../shared/session/message-block.ts";
+import { oneLine } from "../../../../shared/text/one-line.ts";
+import { textStart } from "../../../core/cut-text.ts";
+
+const chinese = {
+  working: (position: number, total: number) =>
+    total === 1 ? "正在生成图片…" : `正在生成第 ${position} 张图片，共 ${total} 张…`,
+  ended: (made: number, total: number): string => {
+    if (made === 0) return "图片没有生成。";
+    return made === total ? `已生成 ${made} 张图片。` : `已生成 ${made} 张图片，另有 ${total - made} 张没有生成。`;
+  },
+  failure: (position: number) => `第 ${position} 张：`,
+  stopped: "已停止，这张图片没有提交。",
+  blank: "提示词为空，这张图片没有提交。",
+};
+
+const english: typeof chinese = {
+  working: (position, total) => (total === 1 ? "Generating the image…" : `Generating image ${position} of ${total}…`),
+  ended: (made, total) => {
+    if (made === 0) return "No image was generated.";
+    return made === total ? `Generated ${made} image${made === 1 ? "" : "s"}.` : `Generated ${made} of ${total} images.`;
+  },
+  failure: (position) => `Image ${position}: `,
+  stopped: "Stopped before this image was submitted.",
+  blank: "The prompt is empty, so this image was not submitted.",
+};
+
+export const imageTexts = (language: Language): typeof chinese => (language === "zh-CN" ? chinese : english);
+
+/** The gallery's text. In the end it names every file and failure: the model of later turns reads only this. */
+export function progressText(language: Language, items: readonly GalleryItem[], nameOf: (path: string) => string) {
+  const texts = imageTexts(language);
+  const open = items.findIndex(({ status }) => status === "generating" || status === "queued");
+  if (open >= 0) return texts.working(open + 1, items.length);
+  const lines = items.map(({ path, error }, index) =>
+    path ? `- \`${nameOf(path)}\`` : `- ${texts.failure(index + 1)}${textStart(oneLine(error ?? ""), 2000)}`,
+  );
+  return `${texts.ended(items.filter(({ path }) => path).length, items.length)}\n\n${lines.join("\n")}`;
+}

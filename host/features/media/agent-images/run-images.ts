@@ -1,0 +1,111 @@
+import { parse, relative } from "node:path";
+import { withoutControlCharacters } from "../../../../shared/media/identifiers.ts";
+import type { GalleryItem } from "../../../../shared/session/message-block.ts";
+import type { Session } from "../../../../shared/session/session.ts";
+import { resolveGeneratedImageFilename } from "../../../actions/native/image-files.ts";
+import { executionAbortContext } from "../../../core/call-contexts.ts";
+import { timedId } from "../../../core/clock.ts";
+import { textStart } from "../../../core/cut-text.ts";
+import { waitForAbortableProvider } from "../../../core/wait-for-abortable-provider.ts";
+import type { CorvantaBackendHost } from "../../../corvanta-backend-host.ts";
+import { changeThread } from "../../../permissions/approvals/thread-updates.ts";
+import {
+  resolveGeneratedImageBatchDir,
+  resolveGeneratedImageBatchFilename,
+  resolveGeneratedImageDir,
+} from "../output/output-folders.ts";
+import { deliverImage, type GalleryRun, outputWorkspace, showGallery } from "./gallery-run.ts";
+import { imageTexts, progressText } from "./progress-text.ts";
+
+export interface WantedImage {
+  id: string;
+  prompt: string;
+  size: string;
+  filename: string;
+  /** Makes it an edit of this picture. */
+  sourceImagePath?: string;
+}
+
+export async function runSingleImage(
+  host: CorvantaBackendHost,
+  { id: sessionId, workspacePath }: Session,
+  image: Omit<WantedImage, "id">,
+  turnMessageId: string | null,
+): Promise<void> {
+  const galleryId = timedId("image-single");
+  const workspace = await outputWorkspace(host, workspacePath);
+  const run = { sessionId, galleryId, turnMessageId, workspace, folder: resolveGeneratedImageDir(workspace) };
+  await runImages(host, run, [{ ...image, id: `${galleryId}-1`, filename: storableName(image.filename) }]);
+}
+
+export async function runImageBatch(
+  host: CorvantaBackendHost,
+  { id: sessionId, workspacePath }: Session,
+  images: readonly WantedImage[],
+  batchId: string,
+  turnMessageId: string | null,
+): Promise<void> {
+  const workspace = await outputWorkspace(host, workspacePath);
+  const folder = resolveGeneratedImageBatchDir(workspace, batchId);
+  const numbered = images.map((image, index) => ({
+    ...image,
+    filename: resolveGeneratedImageBatchFilename(index, storableName(image.filename)),
+  }));
+  await runImages(host, { sessionId, galleryId: batchId, turnMessageId, workspace, folder }, numbered);
+}
+
+/** A stop ends the wait and submits nothing more. The picture that is under way is paid for, and still arrives. */
+async function runImages(
+  host: CorvantaBackendHost,
+  run: GalleryRun & { workspace: string; folder: string },
+  images: readonly WantedImage[],
+): Promise<void> {
+  const { sessionId, workspace, folder } = run;
+  const { language } = host.preferences;
+  const signal = executionAbortContext.getStore() ?? new AbortController().signal;
+  let items = images.map(({ id, prompt }): GalleryItem => ({ id, path: "", prompt, status: "queued" }));
+  const text = () => progressText(language, items, (path) => relative(workspace, path));
+  const show = (changed: GalleryItem[]) => {
+    items = changed;
+    showGallery(host, run, text(), items);
+  };
+
+  host.setRuntimeSummary("executing", { currentPhase: "Generating images", nextStep: "Wait for the image provider." });
+  try {
+    for (const [index, image] of images.entries()) {
+      signal.throwIfAborted();
+      if (!host.sessions.has(sessionId)) return;
+      const item = items[index]!;
+      show(items.with(index, { ...item, status: "generating" }));
+      const filename = () => resolveGeneratedImageFilename(image.filename, folder);
+      const delivery = deliverImage(item, { folder, filename, ask: () => askProvider(host, sessionId, image) });
+      const shown = delivery.then((ended) => show(items.with(index, ended)));
+      await waitForAbortableProvider(host.imageWork.track(shown), signal);
+    }
+  } catch (stop) {
+    const error = imageTexts(language).stopped;
+    show(items.map((item) => (item.status === "queued" ? { ...item, status: "failed", error } : item)));
+    throw stop;
+  }
+
+  const failure = items.find(({ status }) => status === "failed")?.error;
+  if (failure) {
+    host.setRuntimeSummary("failed", { nextStep: "Review the image result and retry if needed.", blockingReason: failure });
+  } else host.setRuntimeSummary("completed", { nextStep: "Review the generated image." });
+  changeThread(host, sessionId, { summary: text().split("\n")[0] });
+}
+
+async function askProvider(host: CorvantaBackendHost, sessionId: string, image: WantedImage) {
+  const { prompt, size, sourceImagePath } = image;
+  if (!prompt.trim()) throw new Error(imageTexts(host.preferences.language).blank);
+  const log = (record: object) => host.logDebugEvent("runtime_step", sessionId, { probe: "image_request", ...record });
+  return sourceImagePath
+    ? host.providerService.editImage(sourceImagePath, prompt, size, log)
+    : host.providerService.generateImage(prompt, size, log);
+}
+
+/** A name from a model that no file system takes would lose a picture after it was paid for. */
+function storableName(requested: string): string {
+  const { name, ext } = parse(withoutControlCharacters(requested).replace(/[\\/:*?"<>|]+/g, "_"));
+  return textStart(name, 60) + textStart(ext, 8);
+}

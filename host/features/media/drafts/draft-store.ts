@@ -1,0 +1,94 @@
+// Keeps a studio's unsent draft in its thread. Who may do so is decided before, in the operations.
+import { isAbsolute } from "node:path";
+import { draftSessionId, targetIdOf } from "../../../../shared/media/revision/identity.ts";
+import type { PromptCorvantaRevisionContext } from "../../../../shared/media/revision/records.ts";
+import {
+  revisionsOf,
+  upsertPromptCorvantaRevisionTarget,
+  withTarget,
+} from "../../../../shared/media/targets/change-targets.ts";
+import { normalizePromptCorvantaVideoDraftSource, storedTarget } from "../../../../shared/media/targets/read-targets.ts";
+import type { DraftFailure, SavedDraft, SaveDraftRequest } from "../../../../shared/media/targets/records.ts";
+import { displayNameForPath } from "../../../../shared/paths.ts";
+import { isText } from "../../../../shared/rules.ts";
+import type { PromptAttachmentSnapshot } from "../../../../shared/session/queue/submission.ts";
+import type { Session } from "../../../../shared/session/session.ts";
+import { oneLine } from "../../../../shared/text/one-line.ts";
+import { nowIso } from "../../../core/clock.ts";
+import { textStart } from "../../../core/cut-text.ts";
+import { statsOf } from "../../../core/path-identity.ts";
+import { createRuntimeSummary } from "../../../core/records/runtime-summary.ts";
+import { buildEmptyInitialSession } from "../../../core/records/session-builders.ts";
+import type { CorvantaBackendHost } from "../../../corvanta-backend-host.ts";
+
+const failure = (code: DraftFailure["code"], message: string): DraftFailure => ({ ok: false, code, message });
+
+export const INVALID_CONTEXT = failure("context_invalid", "Prompt 草稿上下文无效，请重新打开创作页。");
+export const THREAD_GONE = failure("session_unavailable", "原创作线程已不可用，请重新打开创作页。");
+export const TARGET_GONE = failure("target_unavailable", "所选 Prompt 草稿已不可用，请重新打开创作页。");
+export const FOREIGN_ACCOUNT = failure("session_unavailable", "当前账号无法保存此草稿，请切回原账号或新建草稿。");
+const REFERENCE_INVALID = failure("reference_unavailable", "参考素材已删除或不可用，请重新选择。");
+const NOT_WRITTEN = failure("storage_failed", "草稿暂时无法写入磁盘，请检查剩余空间后重试。");
+
+/** The context has been checked. With `binding` the draft belongs to that account from now on. */
+export async function storeDraft(
+  host: CorvantaBackendHost,
+  request: SaveDraftRequest,
+  binding?: { identity: string; owner: string },
+): Promise<SavedDraft> {
+  const { context, videoDraftSource } = request;
+  const before = host.sessions.get(context.sessionId) ?? newDraftSession(host, context);
+  if (!before) return THREAD_GONE;
+  const files = attachmentsOf(request);
+  if (!files) return REFERENCE_INVALID;
+
+  const kept = (before.attachmentMemory ?? []).filter(({ id }) => !files.some((file) => file.id === id));
+  const withFiles = { ...before, attachmentMemory: [...kept, ...files] };
+  let session = upsertPromptCorvantaRevisionTarget(withFiles, context, Date.now(), videoDraftSource);
+  let target = storedTarget(revisionsOf(session), context.mediaType, targetIdOf(context));
+  // An upsert that refuses says nothing, and leaves the earlier draft.
+  const source = videoDraftSource && JSON.stringify(normalizePromptCorvantaVideoDraftSource(videoDraftSource));
+  if (!target || (source !== undefined && source !== JSON.stringify(target.source))) return INVALID_CONTEXT;
+  if (context.mediaType === "image" && target.context.contextVersion !== context.contextVersion) {
+    // The image studio counts its versions itself, and takes no answer with another.
+    const { proposal: _ofOtherVersion, ...rest } = target;
+    target = { ...rest, context };
+    session = withTarget(session, target);
+  }
+
+  if (binding) host.velmoraMediaDraftOwners = { ...host.velmoraMediaDraftOwners, [binding.identity]: binding.owner };
+  putSession(host, session);
+  const saved = { ok: true, context: target.context } as const;
+  return host.saved().then(() => saved, () => NOT_WRITTEN);
+}
+
+export function putSession(host: CorvantaBackendHost, session: Session): void {
+  host.sessions.set(session.id, session);
+  host.openSessionRuntime(session);
+  host.upsertRecentSession(session, nowIso());
+}
+
+/** Null for any thread but the target's own draft thread: one that the user has deleted doesn't come back. */
+function newDraftSession(host: CorvantaBackendHost, context: PromptCorvantaRevisionContext): Session | null {
+  const { sessionId: id, mediaType, prompt } = context;
+  if (id !== draftSessionId(mediaType, targetIdOf(context))) return null;
+  const { name: projectName, path: workspacePath } = host.activeProject;
+  const summary = mediaType === "image" ? "图片草稿" : "视频草稿";
+  return {
+    ...buildEmptyInitialSession({ id, projectName, workspacePath, runtimeSummary: createRuntimeSummary("draft") }),
+    title: `Prompt Corvanta · ${textStart(oneLine(prompt), 36) || summary}`,
+    summary,
+  };
+}
+
+/** A file that has gone doesn't keep the prompt from being saved; a revision names it. The roles are in the context. */
+function attachmentsOf({ context, referenceFiles = [] }: SaveDraftRequest): PromptAttachmentSnapshot[] | null {
+  if (!Array.isArray(referenceFiles) || !referenceFiles.every((file) => isText(file?.path) && isAbsolute(file.path))) return null;
+  return context.references.flatMap(({ id, kind, mimeType = null }) => {
+    const file = referenceFiles.find(({ clientReferenceId }) => clientReferenceId === id);
+    if (!file) return [];
+    const { path } = file;
+    const name = file.name || displayNameForPath(path);
+    return { id, name, path, kind: kind === "image" ? "image" : "file", source: "picker", mimeType, size: statsOf(path)?.size ?? null };
+  });
+}
