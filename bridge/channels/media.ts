@@ -1,17 +1,27 @@
 import type {
+  CreditBalance,
+  CreditFailure,
+  PromptCorvantaVoucherRedemption,
+  RedemptionRequest,
+} from "../../shared/media/credits.ts";
+import type { PromptCorvantaRememberDirectionRequest } from "../../shared/media/directions.ts";
+import type {
   PromptCorvantaVideoHandoff,
   SavedMedia,
   SaveMediaRequest,
   VideoHandoffRequest,
 } from "../../shared/media/feed-media.ts";
+import type { GameUiRequest, SpriteAnimateRequest } from "../../shared/media/panel-images.ts";
 import type {
   PromptCorvantaRevisionRequest,
   PromptCorvantaRevisionResponse,
 } from "../../shared/media/revision/records.ts";
-import type { CreditBalance, CreditFailure, PromptCorvantaVoucherRedemption, RedemptionRequest } from "../../shared/media/credits.ts";
-import type { PromptCorvantaRememberDirectionRequest } from "../../shared/media/directions.ts";
-import type { GameUiRequest, SpriteAnimateRequest } from "../../shared/media/panel-images.ts";
-import type { DismissDraftRequest, DismissedDraft, SavedDraft, SaveDraftRequest } from "../../shared/media/targets/records.ts";
+import type {
+  DismissDraftRequest,
+  DismissedDraft,
+  SaveDraftRequest,
+  SavedDraft,
+} from "../../shared/media/targets/records.ts";
 import type { SessionResponse } from "../../shared/session/session-response.ts";
 import { request } from "../members.ts";
 
@@ -48,8 +58,14 @@ export const mediaPromptMembers = {
   proposePromptCorvantaRevision: request<[request: PromptCorvantaRevisionRequest], PromptCorvantaRevisionResponse>(
     "media:propose-prompt-corvanta-revision",
   ),
-  persistPromptCorvantaRevisionDraft: request<[draft: SaveDraftRequest], SavedDraft>("media:persist-prompt-corvanta-revision-draft"),
-  dismissPromptCorvantaRevisionDraft: request<[draft: DismissDraftRequest], DismissedDraft>("media:dismiss-prompt-corvanta-revision-draft"),
+  persistPromptCorvantaRevisionDraft: request<[draft: SaveDraftRequest], SavedDraft>(
+    "media:persist-prompt-corvanta-revision-draft",
+  ),
+  dismissPromptCorvantaRevisionDraft: request<[draft: DismissDraftRequest], DismissedDraft>(
+    "media:dismiss-prompt-corvanta-revision-draft",
+  ),
   /** The answer has the approval that the user has yet to give. */
-  rememberPromptCorvantaDirection: request<[request: PromptCorvantaRememberDirectionRequest], SessionResponse>("media:remember-prompt-corvanta-direction"),
+  rememberPromptCorvantaDirection: request<[request: PromptCorvantaRememberDirectionRequest], SessionResponse>(
+    "media:remember-prompt-corvanta-direction",
+  ),
 };

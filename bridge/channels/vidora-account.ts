@@ -9,10 +9,14 @@ import type {
 import { request } from "../members.ts";
 
 export const vidoraAccountMembers = {
-  getVidoraSharedMediaHistory: request<[page?: VidoraPageRequest], VidoraHistory>("vidora-account:get-shared-media-history"),
+  getVidoraSharedMediaHistory: request<[page?: VidoraPageRequest], VidoraHistory>(
+    "vidora-account:get-shared-media-history",
+  ),
   getVidoraSharedMediaJobs: request<[page?: VidoraPageRequest], VidoraJobs>("vidora-account:get-shared-media-jobs"),
   getVidoraAccountFavorites: request<[], VidoraAccountFavorites>("vidora-account:get-favorites"),
-  setVidoraAccountFavorites: request<[change: VidoraFavoritesChange], VidoraAccountFavorites>("vidora-account:set-favorites"),
+  setVidoraAccountFavorites: request<[change: VidoraFavoritesChange], VidoraAccountFavorites>(
+    "vidora-account:set-favorites",
+  ),
 };
 
 /** Each turns a ready-made picture into a local file. */

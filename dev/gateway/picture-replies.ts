@@ -3,7 +3,8 @@ import type { ModelReply } from "./model-call.ts";
 import type { GatewayFeature } from "./routes.ts";
 
 const COUNTS: Record<string, number> = { two: 2, three: 3, four: 4, 两: 2, 二: 2, 三: 3, 四: 4, 2: 2, 3: 3, 4: 4 };
-const DRAWING = /^(?:\/imagegen|(?:please )?draw\b|请?(?:帮我)?画)\s*(?:(two|three|four|[234])\s|([两二三四234])\s*[个张幅只枚])?(.+)/is;
+const DRAWING =
+  /^(?:\/imagegen|(?:please )?draw\b|请?(?:帮我)?画)\s*(?:(two|three|four|[234])\s|([两二三四234])\s*[个张幅只枚])?(.+)/is;
 const STYLES = {
   zh: ["扁平风格，明亮的配色", "细线条风格，浅色背景", "柔和的立体风格", "像素风格"],
   en: ["flat style, bright colours", "thin line style, light background", "soft 3D style", "pixel art"],
@@ -33,6 +34,10 @@ function revisionReply(prompt: string): ModelReply | null {
   const { textBefore = "", selectedText = part("Context").prompt, textAfter = "" } = scope;
   const { proposal } = part("Proposal");
   const summary = prompt.includes("concise English") ? "Practice: added your request" : "练习：把调整要求加进了提示词";
-  const revised = { ...proposal, prompt: `${textBefore}${selectedText} (${instruction})${textAfter}`, changeSummary: [summary] };
+  const revised = {
+    ...proposal,
+    prompt: `${textBefore}${selectedText} (${instruction})${textAfter}`,
+    changeSummary: [summary],
+  };
   return { text: JSON.stringify({ kind: "proposal", proposal: revised }) };
 }

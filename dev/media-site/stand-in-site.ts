@@ -44,7 +44,9 @@ export function startStandInSite(folder: string): Promise<LoopbackServer> {
     if (routeOf(request) === "DELETE /api/auth/session") return json({ ended: sessions.delete(cookie) });
 
     const { file } = session;
-    const account = existsSync(file) ? JSON.parse(readFileSync(file, "utf8")) : { favorites: { slugs: [], revision: 0 }, summaries: [] };
+    const account = existsSync(file)
+      ? JSON.parse(readFileSync(file, "utf8"))
+      : { favorites: { slugs: [], revision: 0 }, summaries: [] };
     const answer = answerAccount(account, request);
     if (request.method !== "GET") writeFileAtomicSync(file, JSON.stringify(account));
     return answer;
@@ -81,7 +83,8 @@ function changeFavorites(account: SiteAccount, { slugs, expectedRevision }: Reco
 function addSummary(account: SiteAccount, summary: VidoraTaskSummary): Answer {
   if (summary.version !== 1 || !summary.eventId || !summary.taskId) return refusal(400, "invalid_summary");
   const known = account.summaries.find(({ taskId }) => taskId === summary.taskId);
-  if (known && known.sequence >= summary.sequence && known.eventId !== summary.eventId) return refusal(409, "stale_sequence");
+  if (known && known.sequence >= summary.sequence && known.eventId !== summary.eventId)
+    return refusal(409, "stale_sequence");
   account.summaries = [summary, ...account.summaries.filter((other) => other !== known)];
   return { status: 204, body: "" };
 }

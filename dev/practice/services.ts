@@ -7,11 +7,15 @@ import type { PracticeService } from "./stand-ins.ts";
 export const practiceServices: Record<string, PracticeService> = {
   mediaSite: {
     isPublic: false,
-    start: async (folder) => ({ origin: (await (await import("../media-site/stand-in-site.ts")).startStandInSite(folder)).origin }),
+    start: async (folder) => ({
+      origin: (await (await import("../media-site/stand-in-site.ts")).startStandInSite(folder)).origin,
+    }),
   },
   promptLibrary: {
     isPublic: false,
-    start: async () => ({ origin: (await (await import("../prompt-library/stand-in-library.ts")).startStandInLibrary()).origin }),
+    start: async () => ({
+      origin: (await (await import("../prompt-library/stand-in-library.ts")).startStandInLibrary()).origin,
+    }),
   },
   "video-runtime": {
     isPublic: false,

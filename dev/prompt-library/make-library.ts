@@ -24,7 +24,10 @@ const cases = [
   ...Object.entries(imageCases).map(([name, told]) => caseOf("image", name, told)),
   ...Object.entries(videoCases).map(([name, told]) => caseOf("video", name, told)),
 ];
-writeFileSync(pathOf("library.json"), `${JSON.stringify({ version: "offline-1", caseCount: cases.length, cases }, null, 2)}\n`);
+writeFileSync(
+  pathOf("library.json"),
+  `${JSON.stringify({ version: "offline-1", caseCount: cases.length, cases }, null, 2)}\n`,
+);
 
 async function writeFilm(path: string, svg: string): Promise<void> {
   const input = await sharp(Buffer.from(svg), { density: 288 }).png().toBuffer();

@@ -41,7 +41,10 @@ const BEHIND: Record<Hair, (colour: string) => string[]> = {
   bob: (colour) => [shape("M160 300C150 110 450 110 440 300L452 440Q300 490 148 440Z", colour)],
   long: (colour) => [shape("M162 300C150 110 450 110 438 300L470 600Q300 660 130 600Z", colour)],
   bun: (colour) => [disc(300, 140, 62, colour), oval(300, 285, 130, 125, colour)],
-  curls: (colour) => times(11, (step) => disc(300 - 118 * Math.cos(step * 0.36 - 0.23), 285 - 112 * Math.sin(step * 0.36 - 0.23), 46, colour)),
+  curls: (colour) =>
+    times(11, (step) =>
+      disc(300 - 118 * Math.cos(step * 0.36 - 0.23), 285 - 112 * Math.sin(step * 0.36 - 0.23), 46, colour),
+    ),
 };
 
 const PARTED = "M180 320C160 130 440 130 420 320Q390 250 318 212Q270 285 180 320Z";
@@ -51,13 +54,20 @@ const FRINGES: Record<Hair, string> = {
   bob: "M180 300C170 130 430 130 420 300L405 272Q300 256 195 272Z",
   long: PARTED,
   bun: PARTED,
-  curls: "M184 290C180 140 420 140 416 290Q395 280 388 245Q355 268 330 238Q298 266 268 238Q240 266 212 245Q205 280 184 290Z",
+  curls:
+    "M184 290C180 140 420 140 416 290Q395 280 388 245Q355 268 330 238Q298 266 268 238Q240 266 212 245Q205 280 184 290Z",
 };
 
 export function drawPortrait([skin, hair, hairColour, clothes, backdrop, extras]: Look): string {
   const both = (draw: (x: number) => string) => [draw(254), draw(346)];
-  const beard = shape("M187 345Q190 478 300 482Q410 478 413 345Q392 398 350 388Q300 368 250 388Q208 398 187 345Z", hairColour);
-  const glasses = [...both((x) => disc(x, 322, 35, "none", outline("#3a3238", 5))), line("M289 318Q300 310 311 318", "#3a3238", 5)];
+  const beard = shape(
+    "M187 345Q190 478 300 482Q410 478 413 345Q392 398 350 388Q300 368 250 388Q208 398 187 345Z",
+    hairColour,
+  );
+  const glasses = [
+    ...both((x) => disc(x, 322, 35, "none", outline("#3a3238", 5))),
+    line("M289 318Q300 310 311 318", "#3a3238", 5),
+  ];
   return drawing(
     600,
     800,

@@ -14,7 +14,8 @@ export const box = (x: number, y: number, width: number, height: number, fill: s
   `<rect x="${x}" y="${y}" width="${width}" height="${height}" rx="${radius}" fill="${fill}" ${more}/>`;
 export const oval = (x: number, y: number, rx: number, ry: number, fill: string, more = "") =>
   `<ellipse cx="${x}" cy="${y}" rx="${rx}" ry="${ry}" fill="${fill}" ${more}/>`;
-export const disc = (x: number, y: number, radius: number, fill: string, more = "") => oval(x, y, radius, radius, fill, more);
+export const disc = (x: number, y: number, radius: number, fill: string, more = "") =>
+  oval(x, y, radius, radius, fill, more);
 export const shape = (path: string, fill: string, more = "") => `<path d="${path}" fill="${fill}" ${more}/>`;
 export const line = (path: string, colour: string, width: number, more = "") =>
   shape(path, "none", `${outline(colour, width)} ${more}`);
@@ -29,11 +30,14 @@ export const at = (x: number, y: number, scale = 1, degrees = 0) =>
 
 /** Defines a gradient from top to bottom, for a fill of `url(#id)`. */
 export function fade(id: string, ...colours: string[]): string {
-  const stops = colours.map((colour, index) => `<stop offset="${index / (colours.length - 1)}" stop-color="${colour}"/>`);
+  const stops = colours.map(
+    (colour, index) => `<stop offset="${index / (colours.length - 1)}" stop-color="${colour}"/>`,
+  );
   return `<linearGradient id="${id}" x2="0" y2="1">${stops.join("")}</linearGradient>`;
 }
 
-export const sky = (...colours: string[]) => `${fade("sky", ...colours)}<rect width="100%" height="100%" fill="url(#sky)"/>`;
+export const sky = (...colours: string[]) =>
+  `${fade("sky", ...colours)}<rect width="100%" height="100%" fill="url(#sky)"/>`;
 export const ground = (colour: string) => `<rect width="100%" height="100%" fill="${colour}"/>`;
 
 export const times = <Item>(count: number, draw: (index: number) => Item): Item[] =>
@@ -44,9 +48,16 @@ export const chance = (seed: number) => Math.abs(Math.sin(seed * 127.1 + 3.7) * 
 
 /** A range of hills across the picture, filled down to its lower edge. */
 export function ridge(level: number, height: number, seed: number, fill: string, more = ""): string {
-  const wave = (x: number) => Math.sin(x / 130 + seed) + 0.5 * Math.sin(x / 57 + seed * 2.3) + 0.15 * Math.sin(x / 19 + seed);
-  return shape(`M0 1200${times(121, (step) => `L${step * 8} ${level - height * wave(step * 8)}`).join("")}V1200Z`, fill, more);
+  const wave = (x: number) =>
+    Math.sin(x / 130 + seed) + 0.5 * Math.sin(x / 57 + seed * 2.3) + 0.15 * Math.sin(x / 19 + seed);
+  return shape(
+    `M0 1200${times(121, (step) => `L${step * 8} ${level - height * wave(step * 8)}`).join("")}V1200Z`,
+    fill,
+    more,
+  );
 }
 
 export const stars = (count: number, width: number, height: number) =>
-  times(count, (index) => disc(chance(index) * width, chance(index + 500) * height, 0.6 + chance(index + 900) * 1.5, "#fff", faint(0.8)));
+  times(count, (index) =>
+    disc(chance(index) * width, chance(index + 500) * height, 0.6 + chance(index + 900) * 1.5, "#fff", faint(0.8)),
+  );

@@ -28,16 +28,25 @@ function libraryDocuments(cases: PromptLibraryCase[]): [string, object][] {
   const parts = [...Map.groupBy(cases, (_, index) => Math.floor(index / CHUNK_SIZE)).values()];
   const chunks = parts.map(({ length }, index) => ({ file: `chunk-${index}.json`, count: length }));
   const documents = parts.flatMap((part, index): [string, object][] => [
-    [`chunk-${index}.json`, { version, cases: part.map((one) => ({ ...one, promptFull: "", promptShard: `s${index}` })) }],
+    [
+      `chunk-${index}.json`,
+      { version, cases: part.map((one) => ({ ...one, promptFull: "", promptShard: `s${index}` })) },
+    ],
     [`details/s${index}.json`, { prompts: Object.fromEntries(part.map(({ slug, promptFull }) => [slug, promptFull])) }],
   ]);
-  documents.push(["manifest.json", { schemaVersion: 1, version, caseCount: cases.length, metadata: { practice: true }, chunks }]);
+  documents.push([
+    "manifest.json",
+    { schemaVersion: 1, version, caseCount: cases.length, metadata: { practice: true }, chunks },
+  ]);
   return documents.map(([name, document]) => [`/prompt-library/v1/${name}`, document]);
 }
 
 function referenceIndex(cases: PromptLibraryCase[]): [string, object][] {
   const images = cases.filter(({ category }) => category === "image");
-  const entry = ({ slug, title }: PromptLibraryCase) => [slug, { name: title, mediaUrl: `${originOf("referenceIndex")}/cases/${slug}.png` }];
+  const entry = ({ slug, title }: PromptLibraryCase) => [
+    slug,
+    { name: title, mediaUrl: `${originOf("referenceIndex")}/cases/${slug}.png` },
+  ];
   return [...Map.groupBy(images, ({ slug }) => promptCorvantaLibraryReferenceShard(slug))].map(([shard, part]) => [
     `/prompt-reference-index/v1/${shard}.json`,
     { schemaVersion: 1, entries: Object.fromEntries(part.map(entry)) },

@@ -8,8 +8,8 @@ import type { StandIns } from "../core/stand-ins.ts";
 import { createAppStorageLayout, resolveLocalAppRoot } from "../core/storage/app-storage-layout.ts";
 import { createSecretBox } from "../core/storage/secret-box.ts";
 import { CorvantaBackendHost } from "../corvanta-backend-host.ts";
-import { createPromptCorvantaWalletStore } from "../velmora/stores/wallet-store.ts";
 import { createVelmoraCredentialStore } from "../velmora/stores/credential-store.ts";
+import { createPromptCorvantaWalletStore } from "../velmora/stores/wallet-store.ts";
 import { createDesktopAttentionPort } from "./attention/desktop-port.ts";
 import { componentHostOptions, initializeComponentResourceManager } from "./components/start-components.ts";
 import {

@@ -2,7 +2,15 @@
 import type { MediaKind } from "../account/media-models.ts";
 import type { VelmoraSiteId } from "../account/sites.ts";
 
-export const VIDORA_TASK_STATUSES = ["queued", "running", "saving", "succeeded", "failed", "cancelled", "unknown"] as const;
+export const VIDORA_TASK_STATUSES = [
+  "queued",
+  "running",
+  "saving",
+  "succeeded",
+  "failed",
+  "cancelled",
+  "unknown",
+] as const;
 export type VidoraTaskStatus = (typeof VIDORA_TASK_STATUSES)[number];
 
 export const SUPPORT_KEYS = ["velmoraTaskId", "velmoraRequestId", "providerTaskId", "providerRequestId"] as const;
@@ -69,8 +77,7 @@ export type SyncErrorCode =
   | "unavailable";
 
 export type VidoraAnswer<Members> =
-  | ({ ok: true; accountId: string; siteId: VelmoraSiteId } & Members)
-  | { ok: false; code: SyncErrorCode };
+  ({ ok: true; accountId: string; siteId: VelmoraSiteId } & Members) | { ok: false; code: SyncErrorCode };
 
 export interface VidoraPageRequest {
   /** 1 to 100; 50 by default. */
@@ -78,7 +85,11 @@ export interface VidoraPageRequest {
   cursor?: string | null;
 }
 
-export type VidoraHistory = VidoraAnswer<{ source: "desktop"; summaries: SharedMediaSummary[]; nextCursor: string | null }>;
+export type VidoraHistory = VidoraAnswer<{
+  source: "desktop";
+  summaries: SharedMediaSummary[];
+  nextCursor: string | null;
+}>;
 export type VidoraJobs = VidoraAnswer<{ source: "vidora"; jobs: VidoraWebJob[]; nextCursor: string | null }>;
 export type VidoraAccountFavorites = VidoraAnswer<{ slugs: string[]; revision: number }>;
 

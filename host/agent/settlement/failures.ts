@@ -8,7 +8,6 @@ import { failedCompletion } from "../model-call/model-call.ts";
 import type { Turn } from "../turn/turn-record.ts";
 import { endTurn, recordMessage } from "./record-answer.ts";
 
-
 /** The user asked for a picture and the model made no call for one. */
 export function settleMissingImage(
   host: CorvantaBackendHost,
@@ -23,7 +22,13 @@ export function settleMissingImage(
     verificationStatus: "failed",
   });
   host.pushRuntimeStep("provider", text, text, "failed");
-  recordMessage(host, turn, reply, createMessage("assistant", "Corvanta", text), "Image generation returned no tool call.");
+  recordMessage(
+    host,
+    turn,
+    reply,
+    createMessage("assistant", "Corvanta", text),
+    "Image generation returned no tool call.",
+  );
   return endTurn(host, turn.sessionId);
 }
 

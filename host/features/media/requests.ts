@@ -1,4 +1,9 @@
-import { mediaCreditMembers, mediaFileMembers, mediaPromptMembers, panelImageMembers } from "../../../bridge/channels/media.ts";
+import {
+  mediaCreditMembers,
+  mediaFileMembers,
+  mediaPromptMembers,
+  panelImageMembers,
+} from "../../../bridge/channels/media.ts";
 import { mediaReferenceMembers, vidoraAccountMembers } from "../../../bridge/channels/vidora-account.ts";
 import { promptCorvantaRevisionRecoverableError } from "../../../shared/media/revision/response.ts";
 import type { RequestDoor } from "../../core/request-door.ts";

@@ -60,7 +60,10 @@ export const media: Subject<MediaState, typeof operations> = {
   pageOrigins: () => (isConfigured("promptLibrary") ? [originOf("promptLibrary")] : []),
   busy: (host) => host.imageWork.isRunning && { "zh-CN": "图片生成", "en-US": "Image generation" },
   start: { others: (host) => hasService("mediaSite", host.options.standIns) && host.vidoraAccountSync.start() },
-  dispose: { accountMedia: (host) => host.vidoraAccountSync.dispose(), others: (host) => host.videoConversions.abort() },
+  dispose: {
+    accountMedia: (host) => host.vidoraAccountSync.dispose(),
+    others: (host) => host.videoConversions.abort(),
+  },
 };
 
 function createState(host: CorvantaBackendHost): MediaState {

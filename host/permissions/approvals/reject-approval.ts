@@ -2,6 +2,7 @@ import { toolErrorResult } from "../../../shared/agent/tool-input.ts";
 import type { ApprovalRequest } from "../../../shared/approvals/approval-request.ts";
 import { cancelledPhases } from "../../../shared/session/progress/runtime-summary.ts";
 import type { SessionResponse } from "../../../shared/session/session-response.ts";
+import { recordAssistantAnswer } from "../../context/recording/continuation.ts";
 import { firstText } from "../../context/recording/items.ts";
 import { executionContext } from "../../core/call-contexts.ts";
 import type { CorvantaBackendHost } from "../../corvanta-backend-host.ts";
@@ -23,6 +24,10 @@ export async function rejectApproval(host: CorvantaBackendHost, approval: Approv
   if (approval.knowledgeBase) host.forgetKnowledgeBaseWrite(approval.knowledgeBase);
   host.buildVerificationContinuations?.delete(id);
   refuseCalls(host, approval, declined);
+  // The calls for pictures were answered when the user was asked.
+  if (approval.kind === "image_gen" && approval.turnMessageId) {
+    recordAssistantAnswer(host, sessionId, approval.turnMessageId, `${declined} No image was generated.`);
+  }
   showDeclined(host);
   changeThread(host, sessionId, { summary: `Approval declined for ${approval.title}.` });
   failTaskChain(host, sessionId, "approval-rejected");

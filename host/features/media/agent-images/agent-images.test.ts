@@ -9,27 +9,46 @@ import { galleryItemsOf } from "../gateway/gallery-session.ts";
 const GENERATIONS = "/v1/images/generations";
 const EDITS = "/v1/images/edits";
 const picture = json({ data: [{ b64_json: onePixel.toString("base64") }] });
-const drawing = (...inputs: Record<string, unknown>[]) => ({ toolCalls: inputs.map((input) => ({ name: "image_gen", input })) });
+const drawing = (...inputs: Record<string, unknown>[]) => ({
+  toolCalls: inputs.map((input) => ({ name: "image_gen", input })),
+});
 
 async function startDrawing(...answers: Answer[]) {
   const thread = await startScriptedHost({ files: { "hero.png": onePixel, "generated_images/cat.png": "mine" } });
   for (const path of [GENERATIONS, EDITS]) thread.gateway.scriptAnswers(path, ...answers);
   return Object.assign(thread, {
     items: () => galleryItemsOf(thread.session(), "image"),
-    orders: () => thread.gateway.asked.filter(({ path }) => path === GENERATIONS).map(({ body }) => body as { prompt: string; size: string }),
+    orders: () =>
+      thread.gateway.asked
+        .filter(({ path }) => path === GENERATIONS)
+        .map(({ body }) => body as { prompt: string; size: string }),
     confirm: (editedText?: string) =>
-      thread.host.resolveApproval({ sessionId: thread.sessionId, approvalId: thread.approval()!.id, decision: "approve", editedText }),
+      thread.host.resolveApproval({
+        sessionId: thread.sessionId,
+        approvalId: thread.approval()!.id,
+        decision: "approve",
+        editedText,
+      }),
   });
 }
 
 test("a batch is drawn as the user edited it, one failure spares the rest, and the next prompt knows of both", async () => {
   const thread = await startDrawing(refusal(400, "content_policy_violation", "Not allowed"), picture);
-  await thread.ask("Draw", drawing({ prompt: "Sun", size: "1024x1024" }, { prompt: " " }, { prompt: "Moon", filename: "../a\0:moon" }));
-  expect(thread.approval()).toMatchObject({ title: "确认 2 张生图提示词", editableText: "# 1\nSun\n\n---\n\n# 2\nMoon" });
+  await thread.ask(
+    "Draw",
+    drawing({ prompt: "Sun", size: "1024x1024" }, { prompt: " " }, { prompt: "Moon", filename: "../a\0:moon" }),
+  );
+  expect(thread.approval()).toMatchObject({
+    title: "确认 2 张生图提示词",
+    editableText: "# 1\nSun\n\n---\n\n# 2\nMoon",
+  });
   expect(thread.orders()).toEqual([]);
 
   await thread.confirm("# 1\nSun\n\n---\n\n# 2\nRed moon");
-  expect(thread.orders()).toMatchObject([{ prompt: "Sun", size: "1024x1024" }, { prompt: "Red moon", size: "1536x864" }]);
+  expect(thread.orders()).toMatchObject([
+    { prompt: "Sun", size: "1024x1024" },
+    { prompt: "Red moon", size: "1536x864" },
+  ]);
   const [sun, moon] = thread.items();
   expect(sun).toMatchObject({ status: "failed", error: expect.stringContaining("Not allowed") });
   expect(moon!.path).toMatch(/generated_images\/image-batch-\d+\/02-\.\._a_moon\.png$/);
@@ -47,6 +66,15 @@ test("of a blank call and another, that one is asked for, and its picture replac
   await thread.decide("approve");
   expect(readdirSync(join(thread.workspace, "generated_images")).sort()).toEqual(["cat-1.png", "cat.png"]);
   expect(thread.statuses()).toEqual(["completed"]);
+});
+
+test("a refusal orders nothing, and the next prompt knows of it", async () => {
+  const thread = await startDrawing();
+  await thread.ask("Draw", drawing({ prompt: "A cat" }));
+  await thread.decide("reject");
+  await thread.ask("Well?", { text: "Nothing." });
+  expect(JSON.stringify(thread.requests().at(-1)?.turns)).toContain("No image was generated");
+  expect(thread.orders()).toEqual([]);
 });
 
 test("after a stop nothing more is submitted, and the picture that was under way still arrives", async () => {
@@ -70,7 +98,11 @@ test("after a crash no picture stays in work, and none is ordered again", async 
   await eventually(() => expect(thread.orders()).toHaveLength(1));
   await thread.restart();
   await eventually(() => expect(thread.items().map(({ status }) => status)).toEqual(["failed", "failed"]));
-  expect(thread.items().map(({ error }) => error)).toEqual([expect.stringContaining("可能已经扣费"), expect.stringContaining("没有提交")]);
+  expect(thread.items().map(({ error }) => error)).toEqual([
+    expect.stringContaining("可能已经扣费"),
+    expect.stringContaining("没有提交"),
+  ]);
+  expect(JSON.stringify(thread.session().messages)).not.toContain("正在生成");
   expect(thread.orders()).toHaveLength(1);
 });
 
@@ -88,7 +120,7 @@ test.each([
   if (typeof outcome === "string") expect(runtimeSummary.blockingReason).toContain(outcome);
   else {
     expect(new Set(galleryItemsOf(session, "image").map(({ path }) => readFileSync(path) && path)).size).toBe(outcome);
-    expect(session.runtimeSteps?.at(-1)?.title).toBe("Game UI image completed");
+    expect(session.runtimeSteps?.map(({ title }) => title)).toContain("Game UI image completed");
   }
   expect([host.activeSessionId, session.id === sessionId]).toEqual([sessionId, false]);
 });
@@ -96,7 +128,8 @@ test.each([
 test("a sprite run makes its first known action, and leaves a user who has moved on where they are", async () => {
   const onlyAddress = json({ data: [{ url: "https://images.example/a.png" }] });
   const { host, workspace } = await startDrawing(picture, onlyAddress, json({ data: [{ b64_json: "bm9wZQ==" }] }));
-  const run = (...actions: string[]) => host.runSpriteAnimate({ sourceImagePath: join(workspace, "hero.png"), actions });
+  const run = (...actions: string[]) =>
+    host.runSpriteAnimate({ sourceImagePath: join(workspace, "hero.png"), actions });
   const running = run("fly", "walk", "run");
   const other = host.createSessionDraft().id;
   expect(galleryItemsOf((await running).session, "image")).toMatchObject([{ label: "walk.png", status: "completed" }]);

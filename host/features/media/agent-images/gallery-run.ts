@@ -9,8 +9,10 @@ import type { CorvantaBackendHost } from "../../../corvanta-backend-host.ts";
 import { changeThread } from "../../../permissions/approvals/thread-updates.ts";
 import { imageTypeOf } from "../../../providers/structured/image-types.ts";
 import type { ProviderImageResult } from "../../../providers/web-routes/image-requests.ts";
+import { availableSession } from "../../../sessions/state/live-session.ts";
 import { mediaProjectPath } from "../gateway/execution-context.ts";
 import { withMessage } from "../gateway/gallery-session.ts";
+import { progressText } from "./progress-text.ts";
 
 export interface GalleryRun {
   sessionId: string;
@@ -46,6 +48,16 @@ export function putGalleryMessage(
   changeThread(host, sessionId, { messages: withMessage(messages, { ...shown, id, content, blocks }) });
   host.upsertRecentSession(host.sessions.get(sessionId)!, nowIso());
   host.schedulePersist();
+}
+
+/** Brings the text above the item's gallery up to date with its items. */
+export function retellGallery(host: CorvantaBackendHost, sessionId: string, itemId: string): void {
+  const { messages, workspacePath } = availableSession(host, sessionId);
+  for (const block of messages.flatMap(({ id, blocks = [] }) => (id.startsWith("image-gallery-") ? blocks : []))) {
+    if (block.kind !== "image_gallery" || !block.items.some(({ id }) => id === itemId)) continue;
+    const text = progressText(host.preferences.language, block.items, workspacePath);
+    putGalleryMessage(host, sessionId, block.galleryId, text, block.items);
+  }
 }
 
 export interface ImageOrder {

@@ -21,7 +21,10 @@ import { runImageBatch, runSingleImage } from "./run-images.ts";
 const GENERATED_SIZE = "1536x864";
 const EDITED_SIZE = "1024x1024";
 
-type Question = Pick<ApprovalRequest, "title" | "detail" | "permissionLabel" | "editableText" | "editLabel" | "imageGen">;
+type Question = Pick<
+  ApprovalRequest,
+  "title" | "detail" | "permissionLabel" | "editableText" | "editLabel" | "imageGen"
+>;
 
 /** Null when the reply asks for no picture. */
 export async function stageImageGenApprovalFromCompletion(
@@ -40,7 +43,14 @@ export async function stageImageGenApprovalFromCompletion(
   const question = batch ?? singleQuestion(first, source);
 
   const id = timedId("approval");
-  const approval: ApprovalRequest = { id, kind: "image_gen", ...question, sessionId, turnMessageId, createdAt: nowIso() };
+  const approval: ApprovalRequest = {
+    id,
+    kind: "image_gen",
+    ...question,
+    sessionId,
+    turnMessageId,
+    createdAt: nowIso(),
+  };
   changeSession(host, sessionId, ({ messages }) => ({ messages: linkContentReviewDocument(messages, approval) }));
   const summary = batch ? "等待确认批量生图提示词。" : "等待确认生图提示词。";
   return host.requestApproval(approval, { title: approval.title, summary });

@@ -1,3 +1,4 @@
+import { relative } from "node:path";
 import type { Language } from "../../../../shared/preferences/desktop-preferences.ts";
 import type { GalleryItem } from "../../../../shared/session/message-block.ts";
 import { oneLine } from "../../../../shared/text/one-line.ts";
@@ -19,7 +20,9 @@ const english: typeof chinese = {
   working: (position, total) => (total === 1 ? "Generating the image…" : `Generating image ${position} of ${total}…`),
   ended: (made, total) => {
     if (made === 0) return "No image was generated.";
-    return made === total ? `Generated ${made} image${made === 1 ? "" : "s"}.` : `Generated ${made} of ${total} images.`;
+    return made === total
+      ? `Generated ${made} image${made === 1 ? "" : "s"}.`
+      : `Generated ${made} of ${total} images.`;
   },
   failure: (position) => `Image ${position}: `,
   stopped: "Stopped before this image was submitted.",
@@ -28,13 +31,23 @@ const english: typeof chinese = {
 
 export const imageTexts = (language: Language): typeof chinese => (language === "zh-CN" ? chinese : english);
 
-/** The gallery's text. In the end it names every file and failure: the model of later turns reads only this. */
-export function progressText(language: Language, items: readonly GalleryItem[], nameOf: (path: string) => string) {
+/** The gallery's text. In the end it names every file and failure. */
+export function progressText(language: Language, items: readonly GalleryItem[], workspace: string): string {
   const texts = imageTexts(language);
   const open = items.findIndex(({ status }) => status === "generating" || status === "queued");
   if (open >= 0) return texts.working(open + 1, items.length);
   const lines = items.map(({ path, error }, index) =>
-    path ? `- \`${nameOf(path)}\`` : `- ${texts.failure(index + 1)}${textStart(oneLine(error ?? ""), 2000)}`,
+    path
+      ? `- \`${workspace ? relative(workspace, path) : path}\``
+      : `- ${texts.failure(index + 1)}${textStart(oneLine(error ?? ""), 2000)}`,
   );
   return `${texts.ended(items.filter(({ path }) => path).length, items.length)}\n\n${lines.join("\n")}`;
+}
+
+export function outcomeForModel(items: readonly GalleryItem[]): string {
+  const lines = items.map(({ prompt, path, error }) => {
+    const outcome = error ? `not generated: ${error}` : "still being generated when the user stopped; it will arrive";
+    return `- ${JSON.stringify(prompt)}: ${path ? `saved as ${path}` : outcome}`;
+  });
+  return ["Outcome of the image prompts as the user confirmed them:", ...lines].join("\n");
 }

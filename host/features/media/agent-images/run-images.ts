@@ -1,8 +1,9 @@
-import { parse, relative } from "node:path";
+import { parse } from "node:path";
 import { withoutControlCharacters } from "../../../../shared/media/identifiers.ts";
 import type { GalleryItem } from "../../../../shared/session/message-block.ts";
 import type { Session } from "../../../../shared/session/session.ts";
 import { resolveGeneratedImageFilename } from "../../../actions/native/image-files.ts";
+import { recordAssistantAnswer } from "../../../context/recording/continuation.ts";
 import { executionAbortContext } from "../../../core/call-contexts.ts";
 import { timedId } from "../../../core/clock.ts";
 import { textStart } from "../../../core/cut-text.ts";
@@ -15,7 +16,7 @@ import {
   resolveGeneratedImageDir,
 } from "../output/output-folders.ts";
 import { deliverImage, type GalleryRun, outputWorkspace, showGallery } from "./gallery-run.ts";
-import { imageTexts, progressText } from "./progress-text.ts";
+import { imageTexts, outcomeForModel, progressText } from "./progress-text.ts";
 
 export interface WantedImage {
   id: string;
@@ -64,7 +65,7 @@ async function runImages(
   const { language } = host.preferences;
   const signal = executionAbortContext.getStore() ?? new AbortController().signal;
   let items = images.map(({ id, prompt }): GalleryItem => ({ id, path: "", prompt, status: "queued" }));
-  const text = () => progressText(language, items, (path) => relative(workspace, path));
+  const text = () => progressText(language, items, workspace);
   const show = (changed: GalleryItem[]) => {
     items = changed;
     showGallery(host, run, text(), items);
@@ -86,11 +87,18 @@ async function runImages(
     const error = imageTexts(language).stopped;
     show(items.map((item) => (item.status === "queued" ? { ...item, status: "failed", error } : item)));
     throw stop;
+  } finally {
+    // The model's calls were closed when the user was asked, so later turns learn of the outcome only here.
+    if (run.turnMessageId && !host.disposed)
+      recordAssistantAnswer(host, sessionId, run.turnMessageId, outcomeForModel(items));
   }
 
   const failure = items.find(({ status }) => status === "failed")?.error;
   if (failure) {
-    host.setRuntimeSummary("failed", { nextStep: "Review the image result and retry if needed.", blockingReason: failure });
+    host.setRuntimeSummary("failed", {
+      nextStep: "Review the image result and retry if needed.",
+      blockingReason: failure,
+    });
   } else host.setRuntimeSummary("completed", { nextStep: "Review the generated image." });
   changeThread(host, sessionId, { summary: text().split("\n")[0] });
 }
@@ -98,6 +106,8 @@ async function runImages(
 async function askProvider(host: CorvantaBackendHost, sessionId: string, image: WantedImage) {
   const { prompt, size, sourceImagePath } = image;
   if (!prompt.trim()) throw new Error(imageTexts(host.preferences.language).blank);
+  // A start after a crash has to know that this picture may have been charged.
+  await host.saved();
   const log = (record: object) => host.logDebugEvent("runtime_step", sessionId, { probe: "image_request", ...record });
   return sourceImagePath
     ? host.providerService.editImage(sourceImagePath, prompt, size, log)

@@ -64,7 +64,9 @@ export async function runCreditImageGen(
     report(index, task.item, "queued");
   }
   const queue = host.promptCorvantaImageQueue;
-  await Promise.all(tasks.map((task, index) => queue.enqueue(() => executionContext.run(task.sessionId, run, task, index))));
+  await Promise.all(
+    tasks.map((task, index) => queue.enqueue(() => executionContext.run(task.sessionId, run, task, index))),
+  );
   // The pictures are in the workspace, and a failed save is tried again by itself.
   await host.saved().catch(() => {});
   const live = items.filter(({ sessionId }) => host.sessions.has(sessionId!));
@@ -79,14 +81,18 @@ async function reserveBatch(host: CorvantaBackendHost, request: PromptCorvantaIm
   const folder = resolveGeneratedImageBatchDir(projectPath, batchId);
   await mkdir(folder, { recursive: true });
   const { relay, wallet, options } = access;
-  const reserved = await relayReservePromptCorvantaCredits(relay, wallet, { count: tasks.length }, options).catch(refuse);
+  const reserved = await relayReservePromptCorvantaCredits(relay, wallet, { count: tasks.length }, options).catch(
+    refuse,
+  );
   const credits = reserved.itemIds.map((itemId) => ({ wallet, batchId: reserved.batchId, itemId }));
   return { batchId, tasks, projectPath, folder, access, credits };
 }
 
 function refuse(error: unknown): never {
   const shortfall = error instanceof RelayUnavailableError && error.details?.shortfall;
-  throw new Error(shortfall ? `4K 次数不足，还差 ${shortfall} 次，请先兑换。` : walletFailure(error, IMAGE_CREDIT_TEXTS).message);
+  throw new Error(
+    shortfall ? `4K 次数不足，还差 ${shortfall} 次，请先兑换。` : walletFailure(error, IMAGE_CREDIT_TEXTS).message,
+  );
 }
 
 const freePath = (folder: string, index: number) =>
@@ -104,6 +110,8 @@ async function generate(
     relaySettlePromptCorvantaCredit(relay, credit, { outcome }, options).catch(() => null);
   try {
     if (!host.sessions.has(sessionId)) throw new Error("创作线程已删除，这张图片没有提交。");
+    // A start after a crash has to know that this credit may have been spent.
+    await host.saved();
     const { data } = await relayGenerateImage(relay, relayRequest, { ...options, credit });
     const path = choosePath();
     await writeFile(path, Buffer.from(data, "base64"), { flag: "wx" });
@@ -119,11 +127,18 @@ async function generate(
   }
 }
 
-const CREDIT_FATES = { released: "本次生成次数已退回", consumed: "本次生成次数已扣除", open: "生成次数是否退回仍在核实" };
+const CREDIT_FATES = {
+  released: "本次生成次数已退回",
+  consumed: "本次生成次数已扣除",
+  open: "生成次数是否退回仍在核实",
+};
 
 function isTimeout(error: unknown): boolean {
   if (!(error instanceof RelayUnavailableError)) return false;
-  return /timeout/.test(`${error.failureKind} ${error.message}`) || [error.statusCode, error.upstreamStatus].includes(504);
+  return (
+    /timeout/.test(`${error.failureKind} ${error.message}`) || [error.statusCode, error.upstreamStatus].includes(504)
+  );
 }
 
-const reasonOf = (error: unknown) => (error instanceof RelayUnavailableError && error.relayMessage) || errorMessage(error);
+const reasonOf = (error: unknown) =>
+  (error instanceof RelayUnavailableError && error.relayMessage) || errorMessage(error);

@@ -30,10 +30,16 @@ export async function prepareCreditTasks(host: CorvantaBackendHost, request: Pro
   const batchId = given?.trim() || `prompt-corvanta-${randomUUID()}`;
   const asked = listed?.length ? listed : Array.from({ length: clampPromptCorvantaImageCount(count) }, () => ({}));
   if (asked.length > MAX_TASKS) throw new Error(`一次最多生成 ${MAX_TASKS} 张图片。`);
-  const tasks = await Promise.all(asked.map((task, index) => prepareTask(host, { ...defaults, ...task }, batchId, index)));
+  const tasks = await Promise.all(
+    asked.map((task, index) => prepareTask(host, { ...defaults, ...task }, batchId, index)),
+  );
   const ids = new Set(tasks.map(({ taskId }) => taskId));
   // The batch's id becomes the name of a folder.
-  if (!/^prompt-corvanta-[a-z0-9-]{8,120}$/.test(batchId) || ids.size < tasks.length || ![...ids].every(isSafeIdentifier)) {
+  if (
+    !/^prompt-corvanta-[a-z0-9-]{8,120}$/.test(batchId) ||
+    ids.size < tasks.length ||
+    ![...ids].every(isSafeIdentifier)
+  ) {
     throw new Error("任务标识无效，请重新打开创作页。");
   }
   return { batchId, tasks };
@@ -43,7 +49,8 @@ async function prepareTask(host: CorvantaBackendHost, task: PromptCorvantaImageT
   const { taskId = `${batchId}-${index + 1}`, aspectRatio = "1:1", model = "auto", resolution = "4K" } = task;
   const prompt = task.prompt?.trim();
   if (!prompt) throw new Error("请先输入 Prompt。");
-  const isKnown = isPromptCorvantaAspectRatio(aspectRatio) && isPromptCorvantaImageModel(model) && isImageResolution(resolution);
+  const isKnown =
+    isPromptCorvantaAspectRatio(aspectRatio) && isPromptCorvantaImageModel(model) && isImageResolution(resolution);
   // A request that names another way to pay must never spend credits instead.
   if (!isKnown || task.billingMode !== undefined || task.billingVersion !== undefined) {
     throw new Error("不支持所选的模型、比例或计费方式，请重新选择。");
@@ -68,22 +75,48 @@ async function prepareTask(host: CorvantaBackendHost, task: PromptCorvantaImageT
     referenceImagePaths: paths,
     referenceImageName: paths[0] ? basename(paths[0]) : null,
   };
-  const item: GalleryItem = { id: taskId, path: "", label: `${taskId}.png`, prompt, status: "queued", sessionId, promptCorvanta };
-  return { taskId, sessionId, prompt, settings, size, references, preservedConstraints, inspiration, relayRequest, item };
+  const item: GalleryItem = {
+    id: taskId,
+    path: "",
+    label: `${taskId}.png`,
+    prompt,
+    status: "queued",
+    sessionId,
+    promptCorvanta,
+  };
+  return {
+    taskId,
+    sessionId,
+    prompt,
+    settings,
+    size,
+    references,
+    preservedConstraints,
+    inspiration,
+    relayRequest,
+    item,
+  };
 }
 
-async function readReferences({ referenceImagePaths, referenceImagePath, referenceImageRoles }: PromptCorvantaImageTask) {
+async function readReferences({
+  referenceImagePaths,
+  referenceImagePath,
+  referenceImageRoles,
+}: PromptCorvantaImageTask) {
   const paths = referenceImagePaths?.length ? referenceImagePaths : referenceImagePath ? [referenceImagePath] : [];
   if (paths.length > MAX_PROMPT_CORVANTA_REFERENCE_IMAGES) {
     throw new Error(`参考图片最多 ${MAX_PROMPT_CORVANTA_REFERENCE_IMAGES} 张。`);
   }
-  return Promise.all(paths.map(async (path, index) => ({ path, role: referenceImageRoles?.[index], ...(await readReference(path)) })));
+  return Promise.all(
+    paths.map(async (path, index) => ({ path, role: referenceImageRoles?.[index], ...(await readReference(path)) })),
+  );
 }
 
 async function readReference(path: string): Promise<{ mimeType: string; data: string }> {
   const stats = statsOf(path);
   if (!stats?.isFile()) throw new Error(`参考图不存在：${path}`);
-  if (stats.size >= PROMPT_CORVANTA_REFERENCE_MAX_BYTES) throw new Error(PROMPT_CORVANTA_IMAGE_FEEDBACK.referenceTooLarge);
+  if (stats.size >= PROMPT_CORVANTA_REFERENCE_MAX_BYTES)
+    throw new Error(PROMPT_CORVANTA_IMAGE_FEEDBACK.referenceTooLarge);
   const bytes = await readFile(path);
   const mimeType = imageTypeOf(bytes);
   if (!mimeType || mimeType === "image/gif") throw new Error("参考图片仅支持 PNG、JPG 或 WebP。");

@@ -20,27 +20,57 @@ async function start(readWallet = async () => ({ walletId: "wallet", walletSecre
     if (prompt === "slow") return refusal("upstream_failed", { failureKind: "timeout" }, 502);
     if (url.pathname === "/image/generate") {
       const edge = prompt === "small" ? 512 : 1200;
-      const jpeg = await sharp({ create: { width: edge, height: edge, channels: 3, background: "red" } }).jpeg().toBuffer();
+      const jpeg = await sharp({ create: { width: edge, height: edge, channels: 3, background: "red" } })
+        .jpeg()
+        .toBuffer();
       return json({ mimeType: "image/jpeg", data: jpeg.toString("base64") });
     }
-    const reservation = { batchId: "batch", itemIds: Array.from({ length: count }, (_, index) => `item${index}`), expiresAtMs: 1 };
-    return json({ ...snapshot, ...reservation, credits: 2, previousAvailableCredits: 3, itemStatus: outcome === "failed" ? "released" : "consumed" });
+    const reservation = {
+      batchId: "batch",
+      itemIds: Array.from({ length: count }, (_, index) => `item${index}`),
+      expiresAtMs: 1,
+    };
+    return json({
+      ...snapshot,
+      ...reservation,
+      credits: 2,
+      previousAvailableCredits: 3,
+      itemStatus: outcome === "failed" ? "released" : "consumed",
+    });
   });
   onTestFinished(relay.close);
   const workspace = folderWith({ "cat.png": onePixel });
-  const host = createTestHost(createTestFolder(), { promptCorvantaWalletCredentials: readWallet, defaultAccountWorkspace: async () => workspace });
+  const host = createTestHost(createTestFolder(), {
+    promptCorvantaWalletCredentials: readWallet,
+    defaultAccountWorkspace: async () => workspace,
+  });
   const settings = host.providerService.getSettings();
-  host.providerService.updateSettings({ ...settings, webTools: { ...settings.webTools, enabled: true, relayBaseUrl: relay.origin, relayToken: "" } });
+  host.providerService.updateSettings({
+    ...settings,
+    webTools: { ...settings.webTools, enabled: true, relayBaseUrl: relay.origin, relayToken: "" },
+  });
   return { host, relay, workspace };
 }
 
 test("a voucher is checked before the relay sees it", async () => {
   const { host, relay } = await start();
-  for (const request of [{ code: "abcde", requestId: "r" }, { code: "abc-de", requestId: "r" }, { code: "abcdef", requestId: " " }, null]) {
+  for (const request of [
+    { code: "abcde", requestId: "r" },
+    { code: "abc-de", requestId: "r" },
+    { code: "abcdef", requestId: " " },
+    null,
+  ]) {
     expect(await host.redeemPromptCorvantaCode(request)).toMatchObject({ code: "voucher_invalid" });
   }
-  expect(await host.redeemPromptCorvantaVideoCode({ code: " AB12CD ", requestId: "r" })).toEqual({ ok: true, credits: 2, previousAvailableCredits: 3, ...snapshot });
-  expect(relay.asked.map(({ url, body }) => url.pathname + body)).toEqual(['/prompt-corvanta/video/wallet/redeem{"code":"ab12cd","requestId":"r"}']);
+  expect(await host.redeemPromptCorvantaVideoCode({ code: " AB12CD ", requestId: "r" })).toEqual({
+    ok: true,
+    credits: 2,
+    previousAvailableCredits: 3,
+    ...snapshot,
+  });
+  expect(relay.asked.map(({ url, body }) => url.pathname + body)).toEqual([
+    '/prompt-corvanta/video/wallet/redeem{"code":"ab12cd","requestId":"r"}',
+  ]);
 });
 
 test.each<[Answer, object]>([
@@ -55,8 +85,12 @@ test.each<[Answer, object]>([
 });
 
 test("a balance says why the wallet can't be opened", async () => {
-  const { host } = await start(() => Promise.reject(Object.assign(new Error(), { code: "secure_storage_unavailable" })));
-  expect(await host.getPromptCorvantaVideoCreditStatus()).toMatchObject({ message: "系统安全存储不可用，暂时无法使用视频次数。" });
+  const { host } = await start(() =>
+    Promise.reject(Object.assign(new Error(), { code: "secure_storage_unavailable" })),
+  );
+  expect(await host.getPromptCorvantaVideoCreditStatus()).toMatchObject({
+    message: "系统安全存储不可用，暂时无法使用视频次数。",
+  });
   expect(await createTestHost().getPromptCorvantaCreditStatus()).toMatchObject({ code: "unavailable" });
 });
 
@@ -69,12 +103,21 @@ test("every image of a batch has its credit, its thread and its settlement", asy
   expect(slow?.error).toBe(PROMPT_CORVANTA_IMAGE_FEEDBACK.timeoutReleased);
   expect(small?.error).toMatch(/已退回.*4K validation/);
   const settlements = relay.asked.filter(({ url }) => url.pathname.endsWith("settle"));
-  expect(settlements.map(({ headers, body }) => `${headers["x-prompt-credit-item-id"]} ${JSON.parse(body).outcome}`).sort()).toEqual(["item0 succeeded", "item1 failed", "item2 failed"]);
+  expect(
+    settlements.map(({ headers, body }) => `${headers["x-prompt-credit-item-id"]} ${JSON.parse(body).outcome}`).sort(),
+  ).toEqual(["item0 succeeded", "item1 failed", "item2 failed"]);
 
   expect(JSON.stringify(session.messages[0]?.blocks)).toContain("参考图：cat.png");
-  expect(session.runtimeSteps?.map(({ title }) => title).sort()).toEqual(["Prompt Corvanta image completed", "Prompt Corvanta image started"]);
+  expect(session.runtimeSteps?.map(({ title }) => title).sort()).toEqual([
+    "Prompt Corvanta image completed",
+    "Prompt Corvanta image started",
+  ]);
   expect(revisionsOf(session).imageTasks[made!.id]?.context.references).toHaveLength(1);
-  const again = await host.runPromptCorvantaImageGen({ ...order, continuationSessionId: session.id, tasks: [{ taskId: made!.id }] });
+  const again = await host.runPromptCorvantaImageGen({
+    ...order,
+    continuationSessionId: session.id,
+    tasks: [{ taskId: made!.id }],
+  });
   expect(new Set(galleryItemsOf(again.session, "image").map(({ path }) => path)).size).toBe(2);
 });
 
@@ -87,6 +130,8 @@ test.each([
 ])("an order with %j ends as a failed thread, and nothing is generated", async (change, reason) => {
   const { host, relay } = await start();
   relay.script("POST /prompt-corvanta/credits/reserve", refusal("insufficient_credits", { shortfall: 1 }, 402));
-  expect((await host.runPromptCorvantaImageGen({ ...order, ...change })).runtimeSummary.blockingReason).toContain(reason);
+  expect((await host.runPromptCorvantaImageGen({ ...order, ...change })).runtimeSummary.blockingReason).toContain(
+    reason,
+  );
   expect(relay.asked).toHaveLength(reason.includes("还差") ? 1 : 0);
 });

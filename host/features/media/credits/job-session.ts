@@ -11,7 +11,12 @@ import { gallerySummary, storeMediaSession } from "../gateway/gallery-session.ts
 import { withRecordedTask } from "../images/record-task.ts";
 import type { CreditTask } from "./credit-tasks.ts";
 
-export function createJobSession(host: CorvantaBackendHost, task: CreditTask, position: string, projectPath: string): void {
+export function createJobSession(
+  host: CorvantaBackendHost,
+  task: CreditTask,
+  position: string,
+  projectPath: string,
+): void {
   const { taskId, sessionId, prompt, settings, references, preservedConstraints, size, item } = task;
   const earlier = host.sessions.get(sessionId)?.messages ?? [];
   const session = {
@@ -24,8 +29,19 @@ export function createJobSession(host: CorvantaBackendHost, task: CreditTask, po
     currentPhase: `Generating Prompt Corvanta image ${position}`,
     nextStep: `Verify the final ${size.width}x${size.height} PNG metadata.`,
   });
-  storeMediaSession(host, withRecordedTask(session, { taskId, prompt, settings, references, preservedConstraints }), summary);
-  putGalleryMessage(host, sessionId, taskId, `Generating ${taskId}...`, [{ ...item, status: "generating" }], "Prompt Corvanta 4K");
+  storeMediaSession(
+    host,
+    withRecordedTask(session, { taskId, prompt, settings, references, preservedConstraints }),
+    summary,
+  );
+  putGalleryMessage(
+    host,
+    sessionId,
+    taskId,
+    `Generating ${taskId}...`,
+    [{ ...item, status: "generating" }],
+    "Prompt Corvanta 4K",
+  );
 }
 
 /** Does nothing when the thread has been deleted. */

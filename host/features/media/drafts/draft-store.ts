@@ -7,8 +7,11 @@ import {
   upsertPromptCorvantaRevisionTarget,
   withTarget,
 } from "../../../../shared/media/targets/change-targets.ts";
-import { normalizePromptCorvantaVideoDraftSource, storedTarget } from "../../../../shared/media/targets/read-targets.ts";
-import type { DraftFailure, SavedDraft, SaveDraftRequest } from "../../../../shared/media/targets/records.ts";
+import {
+  normalizePromptCorvantaVideoDraftSource,
+  storedTarget,
+} from "../../../../shared/media/targets/read-targets.ts";
+import type { DraftFailure, SaveDraftRequest, SavedDraft } from "../../../../shared/media/targets/records.ts";
 import { displayNameForPath } from "../../../../shared/paths.ts";
 import { isText } from "../../../../shared/rules.ts";
 import type { PromptAttachmentSnapshot } from "../../../../shared/session/queue/submission.ts";
@@ -59,7 +62,10 @@ export async function storeDraft(
   if (binding) host.velmoraMediaDraftOwners = { ...host.velmoraMediaDraftOwners, [binding.identity]: binding.owner };
   putSession(host, session);
   const saved = { ok: true, context: target.context } as const;
-  return host.saved().then(() => saved, () => NOT_WRITTEN);
+  return host.saved().then(
+    () => saved,
+    () => NOT_WRITTEN,
+  );
 }
 
 export function putSession(host: CorvantaBackendHost, session: Session): void {
@@ -83,12 +89,21 @@ function newDraftSession(host: CorvantaBackendHost, context: PromptCorvantaRevis
 
 /** A file that has gone doesn't keep the prompt from being saved; a revision names it. The roles are in the context. */
 function attachmentsOf({ context, referenceFiles = [] }: SaveDraftRequest): PromptAttachmentSnapshot[] | null {
-  if (!Array.isArray(referenceFiles) || !referenceFiles.every((file) => isText(file?.path) && isAbsolute(file.path))) return null;
+  if (!Array.isArray(referenceFiles) || !referenceFiles.every((file) => isText(file?.path) && isAbsolute(file.path)))
+    return null;
   return context.references.flatMap(({ id, kind, mimeType = null }) => {
     const file = referenceFiles.find(({ clientReferenceId }) => clientReferenceId === id);
     if (!file) return [];
     const { path } = file;
     const name = file.name || displayNameForPath(path);
-    return { id, name, path, kind: kind === "image" ? "image" : "file", source: "picker", mimeType, size: statsOf(path)?.size ?? null };
+    return {
+      id,
+      name,
+      path,
+      kind: kind === "image" ? "image" : "file",
+      source: "picker",
+      mimeType,
+      size: statsOf(path)?.size ?? null,
+    };
   });
 }

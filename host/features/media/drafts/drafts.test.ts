@@ -37,7 +37,9 @@ test("a draft outlasts a crash, is revised as it was saved, and is dismissed onl
   });
 
   const draft = identityOf(context);
-  expect(host.dismissPromptCorvantaRevisionDraft({ ...draft, taskId: "dog" })).toMatchObject({ code: "session_unavailable" });
+  expect(host.dismissPromptCorvantaRevisionDraft({ ...draft, taskId: "dog" })).toMatchObject({
+    code: "session_unavailable",
+  });
   expect(host.dismissPromptCorvantaRevisionDraft(draft)).toEqual({ ok: true });
   expect(revisionsOf(host.sessions.get(context.sessionId)!).imageTasks.cat?.dismissedAtMs).toBeGreaterThan(0);
 });
@@ -73,7 +75,9 @@ test("a billed draft is its account's alone, and no id or number of drafts can s
 
 test("a video draft with another source than its first is refused, not reported as saved", async () => {
   const { save } = await startStudio();
-  const from = (messageId: string) => ({ videoDraftSource: { kind: "assistant-message", sessionId: "chat", messageId } as const });
+  const from = (messageId: string) => ({
+    videoDraftSource: { kind: "assistant-message", sessionId: "chat", messageId } as const,
+  });
   expect((await save(videoContext({ prompt: "" }), from("one"))).ok).toBe(true);
   expect((await save(videoContext(), from("two"))).ok).toBe(false);
   expect(await save(videoContext())).toMatchObject({ context: { prompt: "Waves at dawn", contextVersion: 2 } });

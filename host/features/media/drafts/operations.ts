@@ -5,15 +5,18 @@ import { dismissPromptCorvantaRevisionTarget } from "../../../../shared/media/ta
 import type {
   DismissDraftRequest,
   DismissedDraft,
-  SavedDraft,
   SaveDraftRequest,
+  SavedDraft,
 } from "../../../../shared/media/targets/records.ts";
 import { isVelmoraMediaDraftOwners } from "../../../core/records/media-draft-owners.ts";
 import type { CorvantaBackendHost } from "../../../corvanta-backend-host.ts";
 import { FOREIGN_ACCOUNT, INVALID_CONTEXT, putSession, storeDraft, TARGET_GONE, THREAD_GONE } from "./draft-store.ts";
 
 /** A draft that the gateway would bill belongs to the account that saves it. */
-export async function persistPromptCorvantaMediaDraft(host: CorvantaBackendHost, raw: SaveDraftRequest): Promise<SavedDraft> {
+export async function persistPromptCorvantaMediaDraft(
+  host: CorvantaBackendHost,
+  raw: SaveDraftRequest,
+): Promise<SavedDraft> {
   const checked = normalizePromptCorvantaRevisionContext(raw?.context, { allowIncompleteVideoDraft: true });
   if (!checked.ok) return INVALID_CONTEXT;
   const { context } = checked;
@@ -30,16 +33,26 @@ export async function persistPromptCorvantaMediaDraft(host: CorvantaBackendHost,
   return mayBind ? storeDraft(host, request, { identity, owner }) : FOREIGN_ACCOUNT;
 }
 
-function mayOwn(host: CorvantaBackendHost, context: PromptCorvantaRevisionContext, identity: string, owner: string): boolean {
+function mayOwn(
+  host: CorvantaBackendHost,
+  context: PromptCorvantaRevisionContext,
+  identity: string,
+  owner: string,
+): boolean {
   if (host.disposed || host.velmoraMediaDraftOwnersBlocked || host.velmoraMediaReceiptsBlocked) return false;
   const owners = host.velmoraMediaTargetOwners(context.sessionId, context.mediaType, targetIdOf(context));
   // One entry too many, or one whose id the table doesn't take, would make every later save fail.
   const isStorable =
-    identity in host.velmoraMediaDraftOwners || isVelmoraMediaDraftOwners({ ...host.velmoraMediaDraftOwners, [identity]: owner });
+    identity in host.velmoraMediaDraftOwners ||
+    isVelmoraMediaDraftOwners({ ...host.velmoraMediaDraftOwners, [identity]: owner });
   return isStorable && ownsThread(host, context, owner) && owners.every((other) => other === owner);
 }
 
-function ownsThread(host: CorvantaBackendHost, { sessionId }: PromptCorvantaRevisionContext, owner: string | null): boolean {
+function ownsThread(
+  host: CorvantaBackendHost,
+  { sessionId }: PromptCorvantaRevisionContext,
+  owner: string | null,
+): boolean {
   const session = host.sessions.get(sessionId);
   return !session || host.velmoraMediaSessionOwned(session, owner);
 }

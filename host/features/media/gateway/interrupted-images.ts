@@ -5,6 +5,7 @@ import type { GalleryItem } from "../../../../shared/session/message-block.ts";
 import type { VelmoraMediaReceipt } from "../../../core/records/media-receipt-state.ts";
 import type { CorvantaBackendHost } from "../../../corvanta-backend-host.ts";
 import { isInWork } from "../../../sessions/special-routes/lifecycle-event.ts";
+import { retellGallery } from "../agent-images/gallery-run.ts";
 import {
   failedItem,
   findGalleryItem,
@@ -44,12 +45,12 @@ function failWithoutReceipt(host: CorvantaBackendHost, sessionId: string, item: 
     return;
   }
   const failed = { ...item, status: "failed", error: message } as const;
-  const next = { ...session, messages: withGalleryItem(session, "image", failed) };
-  host.sessions.set(sessionId, next);
+  host.sessions.set(sessionId, { ...session, messages: withGalleryItem(session, "image", failed) });
+  retellGallery(host, sessionId, item.id);
   host.schedulePersist();
   // The repairs of a turn have given its thread another state, which stays.
   if (session.runtimeSummary.state === "executing")
-    storeMediaSession(host, { ...next, summary: message }, gallerySummary(failed, message));
+    storeMediaSession(host, { ...host.sessions.get(sessionId)!, summary: message }, gallerySummary(failed, message));
 }
 
 async function fetchOrFail(host: CorvantaBackendHost, receipt: VelmoraMediaReceipt): Promise<void> {

@@ -27,8 +27,7 @@ export function runPromptCorvantaImageGen(
   diagnostics?: Diagnostics,
   expectedOwnerId?: string,
 ): Promise<ImageBatchResponse> {
-  if (velmoraBillingContract(request) !== "velmora")
-    return host.runCreditImageGen(request, onProgress, diagnostics);
+  if (velmoraBillingContract(request) !== "velmora") return host.runCreditImageGen(request, onProgress, diagnostics);
   return host.runVelmoraImageGen(request, onProgress, diagnostics, expectedOwnerId);
 }
 

@@ -34,7 +34,15 @@ export function withRecordedTask(session: Session, task: RecordedTask): Session 
   const preservedConstraints = normalizePromptCorvantaPreservedConstraints(task.preservedConstraints);
   return upsertPromptCorvantaRevisionTarget(
     { ...session, attachmentMemory },
-    { schemaVersion: 1, contextVersion: 1, mediaType: "image", sessionId: session.id, ...task, references, preservedConstraints },
+    {
+      schemaVersion: 1,
+      contextVersion: 1,
+      mediaType: "image",
+      sessionId: session.id,
+      ...task,
+      references,
+      preservedConstraints,
+    },
   );
 }
 

@@ -11,7 +11,11 @@ export function showTask(host: CorvantaBackendHost, task: PreparedTask): void {
   const session = host.velmoraTaskSession(context.sessionId, context.projectPath, prompt, "image");
   const messages = task.continues ? [...session.messages, promptMessage(prompt)] : session.messages;
   const settings = { aspectRatio, model, resolution, ...gatewayBilling };
-  const references = paths.map((path, index) => ({ path, role: roles[index], mimeType: input.references?.[index]?.mimeType }));
+  const references = paths.map((path, index) => ({
+    path,
+    role: roles[index],
+    mimeType: input.references?.[index]?.mimeType,
+  }));
   const recorded = { taskId: item.id, prompt, settings, references, preservedConstraints };
   host.saveVelmoraGallery(withRecordedTask({ ...session, messages }, recorded), item, "image");
 }

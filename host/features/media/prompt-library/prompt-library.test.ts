@@ -3,8 +3,15 @@ import { type Answer, json } from "../../../../dev/gateway/answer.ts";
 import { asStandIns } from "../../../../dev/practice/loopback-server.fixture.ts";
 import { startStandInLibrary } from "../../../../dev/prompt-library/stand-in-library.ts";
 import { eventually } from "../../../../shared/eventually.fixture.ts";
-import { PROMPT_CORVANTA_CHARACTERS, promptCorvantaCharacterThumbnailUrl } from "../../../../shared/media/characters/catalog.ts";
-import { LIBRARY_MEDIA_PREFIX, PROMPT_LIBRARY_PREFIX, type PromptLibraryCase } from "../../../../shared/media/library.ts";
+import {
+  PROMPT_CORVANTA_CHARACTERS,
+  promptCorvantaCharacterThumbnailUrl,
+} from "../../../../shared/media/characters/catalog.ts";
+import {
+  LIBRARY_MEDIA_PREFIX,
+  PROMPT_LIBRARY_PREFIX,
+  type PromptLibraryCase,
+} from "../../../../shared/media/library.ts";
 import { serviceFetch } from "../service-fetch.ts";
 import { recoverRemotePreviews } from "./preview-repair.ts";
 import { createPromptLibraryProtocol } from "./protocol.ts";
@@ -33,9 +40,14 @@ test("the public library is loaded once, through a busy server, and a prompt on 
   expect(index).toMatchObject({ librarySource: "remote", caseCount: offline.cases.length });
   expect(offline).toMatchObject({ librarySource: "baseline", librarySourceReason: "baseline" });
   const { slug, promptShard } = index.cases.at(-1);
-  for (const _ of [1, 2]) expect((await read(`details/${promptShard}.json`)).prompts[slug]).toBe(offline.cases.at(-1).promptFull);
+  for (const _ of [1, 2])
+    expect((await read(`details/${promptShard}.json`)).prompts[slug]).toBe(offline.cases.at(-1).promptFull);
   await read("library.json");
-  expect(fetched().filter((file) => !file?.startsWith("chunk"))).toEqual(["manifest.json", "manifest.json", `${promptShard}.json`]);
+  expect(fetched().filter((file) => !file?.startsWith("chunk"))).toEqual([
+    "manifest.json",
+    "manifest.json",
+    `${promptShard}.json`,
+  ]);
 });
 
 const manifest = (change: object) => json({ schemaVersion: 1, version: "v", caseCount: 1, metadata: {}, ...change });
@@ -69,7 +81,14 @@ test("paths are judged before methods, and each fault of a shard has its status"
   const { ask, script } = await start();
   script("details/s0.json", json([1]), { status: 200, body: "{" });
   const statuses = [];
-  for (const [path, method] of [["x.json", "POST"], ["library.json", "POST"], ["details/a%2Fb.json"], ["details/gone.json"], ["details/s0.json"], ["details/s0.json"]]) {
+  for (const [path, method] of [
+    ["x.json", "POST"],
+    ["library.json", "POST"],
+    ["details/a%2Fb.json"],
+    ["details/gone.json"],
+    ["details/s0.json"],
+    ["details/s0.json"],
+  ]) {
     statuses.push((await ask(path!, method)).status);
   }
   expect(statuses).toEqual([404, 405, 404, 404, 502, 503]);
@@ -90,15 +109,26 @@ test("a shard whose body stalls ends at the time limit", async () => {
 test("a lost preview is replaced only by a plain HTTPS one of the same case", async () => {
   const lost = (slug: string) => ({ slug, sourceUrl: "s", mediaType: "image", mediaUrl: "", posterUrl: "" });
   const found = { mediaUrl: "https://a.example/1.png", posterUrl: null };
-  const cases = [{ ...lost("a"), ...found }, { ...lost("b"), mediaUrl: "http://a.example/1.png" }, { ...lost("c"), ...found, sourceUrl: "t" }];
-  expect(await recoverRemotePreviews(["a", "b", "c"].map(lost), async () => ({ cases }))).toEqual([cases[0], lost("b"), lost("c")]);
+  const cases = [
+    { ...lost("a"), ...found },
+    { ...lost("b"), mediaUrl: "http://a.example/1.png" },
+    { ...lost("c"), ...found, sourceUrl: "t" },
+  ];
+  expect(await recoverRemotePreviews(["a", "b", "c"].map(lost), async () => ({ cases }))).toEqual([
+    cases[0],
+    lost("b"),
+    lost("c"),
+  ]);
 });
 
 test("every case and character has its picture, and nothing else is served", async () => {
   const cases: PromptLibraryCase[] = JSON.parse(await readBaselineFile()).cases;
   const statusOf = async (address: string) => (await serveLibraryMedia(new Request(address))).status;
   const thumbnails = PROMPT_CORVANTA_CHARACTERS.map(({ id }) => promptCorvantaCharacterThumbnailUrl(id));
-  for (const address of [...cases.flatMap(({ mediaUrl, posterUrl }) => [mediaUrl, posterUrl ?? mediaUrl]), ...thumbnails]) {
+  for (const address of [
+    ...cases.flatMap(({ mediaUrl, posterUrl }) => [mediaUrl, posterUrl ?? mediaUrl]),
+    ...thumbnails,
+  ]) {
     expect(await statusOf(address), address).toBe(200);
   }
   expect(await statusOf(`${LIBRARY_MEDIA_PREFIX}cases/..%2F..%2Fgateway.json`)).toBe(404);

@@ -53,7 +53,9 @@ export function createPromptLibraryProtocol(dependencies: PromptLibraryDependenc
 
   async function baselineIndexResponse(librarySourceReason: string): Promise<Response> {
     try {
-      return jsonText(JSON.stringify({ ...(await readBaselineIndex()), librarySource: "baseline", librarySourceReason }));
+      return jsonText(
+        JSON.stringify({ ...(await readBaselineIndex()), librarySource: "baseline", librarySourceReason }),
+      );
     } catch (error) {
       return refusal(500, `Prompt library baseline unavailable: ${errorMessage(error)}`);
     }

@@ -54,7 +54,11 @@ export async function loadPromptLibraryRemote({ fetch, signal, chunkCache }: Loa
   let receivedChunks = 0;
 
   /** `read` returns undefined for a document that is not what it should be. */
-  async function load<Value>(phase: RemoteFailure["phase"], file: string, read: (document: unknown) => Value | undefined) {
+  async function load<Value>(
+    phase: RemoteFailure["phase"],
+    file: string,
+    read: (document: unknown) => Value | undefined,
+  ) {
     for (let attempts = 1; ; attempts++) {
       const outcome = await fetchJson(fetch, PROMPT_LIBRARY_REMOTE_PREFIX + file, signal);
       const value = "document" in outcome ? read(outcome.document) : undefined;
@@ -62,11 +66,20 @@ export async function loadPromptLibraryRemote({ fetch, signal, chunkCache }: Loa
       const failure = "document" in outcome ? ({ kind: "invalid" } as const) : outcome;
       const delayMs = isWorthRetrying(failure) && RETRY_DELAYS_MS[attempts - 1];
       if (delayMs && (await wait(delayMs, true, { signal }).catch(() => false))) continue;
-      throw new PromptLibraryRemoteError({ ...(signal.aborted ? { kind: "aborted" } : failure), phase, attempts, receivedChunks });
+      throw new PromptLibraryRemoteError({
+        ...(signal.aborted ? { kind: "aborted" } : failure),
+        phase,
+        attempts,
+        receivedChunks,
+      });
     }
   }
 
-  const manifest = await load("manifest", "manifest.json", (document) => PromptLibraryManifest.safeParse(document).data);
+  const manifest = await load(
+    "manifest",
+    "manifest.json",
+    (document) => PromptLibraryManifest.safeParse(document).data,
+  );
   const { version, metadata, chunks } = manifest;
   for (const key of chunkCache.keys()) if (!key.startsWith(`${version}:`)) chunkCache.delete(key);
 
@@ -86,7 +99,11 @@ export async function loadPromptLibraryRemote({ fetch, signal, chunkCache }: Loa
 
 type Failed = Pick<RemoteFailure, "kind" | "status">;
 
-export async function fetchJson(fetch: ServiceFetch, url: string, signal: AbortSignal): Promise<{ document: unknown } | Failed> {
+export async function fetchJson(
+  fetch: ServiceFetch,
+  url: string,
+  signal: AbortSignal,
+): Promise<{ document: unknown } | Failed> {
   try {
     const response = await fetch(url, { headers: { accept: "application/json" }, signal });
     if (response.ok) return { document: await response.json() };

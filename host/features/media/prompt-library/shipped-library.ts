@@ -12,6 +12,9 @@ export async function serveLibraryMedia(request: Request): Promise<Response> {
   const { pathname } = new URL(request.url);
   const ending = /^\/(?:cases|characters)\/[\w-]+\.(svg|mp4)$/.exec(pathname)?.[1];
   if (!ending) return notFound();
-  const headers = { "content-type": ending === "svg" ? "image/svg+xml" : "video/mp4", "access-control-allow-origin": "*" };
+  const headers = {
+    "content-type": ending === "svg" ? "image/svg+xml" : "video/mp4",
+    "access-control-allow-origin": "*",
+  };
   return respondWithFile(join(SHIPPED_LIBRARY_FOLDER, pathname), request, headers).catch(notFound);
 }

@@ -14,7 +14,10 @@ export interface DownloadRules {
 }
 
 /** Gives `work` 15 seconds, and ends its requests when it is over. */
-export async function withinDeadline<Result>(code: string, work: (signal: AbortSignal) => Promise<Result>): Promise<Result> {
+export async function withinDeadline<Result>(
+  code: string,
+  work: (signal: AbortSignal) => Promise<Result>,
+): Promise<Result> {
   const ending = new AbortController();
   const timer = setTimeout(() => ending.abort(new Error(code)), DOWNLOAD_DEADLINE_MS);
   try {

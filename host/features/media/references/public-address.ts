@@ -9,5 +9,10 @@ export function publicImageUrl(value: unknown): URL {
 }
 
 function isPublicHost(host: string): boolean {
-  return /^[a-z0-9][a-z0-9.-]*[a-z0-9]$/.test(host) && host.includes(".") && !/^[\d.]+$/.test(host) && !PRIVATE_ENDINGS.test(host);
+  return (
+    /^[a-z0-9][a-z0-9.-]*[a-z0-9]$/.test(host) &&
+    host.includes(".") &&
+    !/^[\d.]+$/.test(host) &&
+    !PRIVATE_ENDINGS.test(host)
+  );
 }

@@ -13,18 +13,35 @@ import { createTestFolder, createTestHost } from "../../../test-host.fixture.ts"
 import { publicImageUrl } from "./public-address.ts";
 
 const INDEX = "GET /prompt-reference-index/v1/0b.json";
-const index = (entry = {}) => ({ schemaVersion: 1, entries: { abc: { name: " A\u0001B ", mediaUrl: "https://cdn.example/a?w=1", ...entry } } });
+const index = (entry = {}) => ({
+  schemaVersion: 1,
+  entries: { abc: { name: " A\u0001B ", mediaUrl: "https://cdn.example/a?w=1", ...entry } },
+});
 const blank = (width: number, height: number) => sharp({ create: { width, height, channels: 4, background: "#0000" } });
 
 async function start() {
   const server = await startStandInLibrary();
   const host = createTestHost(createTestFolder(), { standIns: asStandIns(server) });
-  return { server, library: (slug: string) => host.materializeLibraryReference({ slug }), character: host.materializeCharacterReference };
+  return {
+    server,
+    library: (slug: string) => host.materializeLibraryReference({ slug }),
+    character: host.materializeCharacterReference,
+  };
 }
 
-test.each(["http://a.example/", "https://a.example:8443/", "https://u@a.example/", "https://a.example/#x", "https://127.0.0.1/", "https://0x7f.1/", "https://[::1]/", "https://intranet/", "https://a.local/", "https://a.local./"])(
-  "%s is no public picture",
-  (address) => expect(() => publicImageUrl(address)).toThrow("library_reference_url_invalid"),
+test.each([
+  "http://a.example/",
+  "https://a.example:8443/",
+  "https://u@a.example/",
+  "https://a.example/#x",
+  "https://127.0.0.1/",
+  "https://0x7f.1/",
+  "https://[::1]/",
+  "https://intranet/",
+  "https://a.local/",
+  "https://a.local./",
+])("%s is no public picture", (address) =>
+  expect(() => publicImageUrl(address)).toThrow("library_reference_url_invalid"),
 );
 
 test.each(["a..b", "a.", "Abc", "a".repeat(201)])("%s is no slug", (slug) => {
@@ -81,7 +98,8 @@ test("a fifth download fails at once, and works when the others have ended", asy
   const { server, library } = await start();
   const slugs = ["neon-city", "shiba-avatar", "aurora-camp", "ink-mountains", "whale-depths"];
   const held = Promise.withResolvers<void>();
-  for (const slug of slugs) server.script(`GET /cases/${slug}.png`, { ...bytes(onePixel, "image/png"), heldUntil: held.promise });
+  for (const slug of slugs)
+    server.script(`GET /cases/${slug}.png`, { ...bytes(onePixel, "image/png"), heldUntil: held.promise });
   const downloads = slugs.map(library);
   await expect(Promise.race(downloads)).rejects.toThrow("library_reference_busy");
   held.resolve();

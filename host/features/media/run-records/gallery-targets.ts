@@ -10,7 +10,8 @@ import type { RevisionTargetSelector } from "../../../../shared/session/session-
 export const TARGET_ID_KEYS = { image: "taskId", video: "jobId" } as const;
 
 /** Becomes part of an article's id, and so of a file's name. */
-export const isGalleryIdentifier = (value: unknown): value is string => isSafeIdentifier(value) && !value.includes("..");
+export const isGalleryIdentifier = (value: unknown): value is string =>
+  isSafeIdentifier(value) && !value.includes("..");
 
 export function galleryTargetSelectors(session: Session): RevisionTargetSelector[] {
   return distinctSelectors(

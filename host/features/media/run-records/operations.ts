@@ -25,7 +25,10 @@ const RememberDirectionRequest = z.discriminatedUnion("mediaType", [
 ]);
 
 /** Asks the user whether the target's record, with the direction of its adjustment, goes into the knowledge base. */
-export async function rememberPromptCorvantaDirection(host: CorvantaBackendHost, raw: unknown): Promise<SessionResponse> {
+export async function rememberPromptCorvantaDirection(
+  host: CorvantaBackendHost,
+  raw: unknown,
+): Promise<SessionResponse> {
   const request = RememberDirectionRequest.safeParse(raw).data;
   if (!request) throw new Error("保存创作记录请求尚未确认或格式无效。");
   if (!host.pluginRegistry.plugins.some(({ id, status }) => id === "plugin-doz-ariz" && status === "enabled")) {
@@ -44,7 +47,11 @@ export async function rememberPromptCorvantaDirection(host: CorvantaBackendHost,
   if (pendingApprovalOf(host, session.id)) throw new Error("请先处理当前会话中等待确认的操作。");
 
   const { articleId, title, tags } = record;
-  const direction = ["## 本次调整方向", "仅记录本次创作，不代表长期偏好或项目结论。", `- ${DIRECTION_LABELS[request.direction]}`];
+  const direction = [
+    "## 本次调整方向",
+    "仅记录本次创作，不代表长期偏好或项目结论。",
+    `- ${DIRECTION_LABELS[request.direction]}`,
+  ];
   const write = { title, mode: "replace", content: [record.content, ...direction, ""].join("\n"), tags } as const;
   const id = `prompt-corvanta-memory-${randomUUID()}`;
   const toolCall = { id, name: "kb_propose_write", input: { article_id: articleId, ...write } };

@@ -9,8 +9,15 @@ import { sessionRecord } from "./session-record.ts";
 
 const context = imageContext();
 const gallery = (...items: Partial<GalleryItem>[]) => {
-  const made = { id: "cat", path: "C:\\art\\cat.png", status: "completed", promptCorvanta: { taskId: "cat", batchId: "b1" } } as const;
-  return createMessage("assistant", "", "", [{ kind: "image_gallery", galleryId: "g", items: items.map((item) => ({ ...made, ...item })) }]);
+  const made = {
+    id: "cat",
+    path: "C:\\art\\cat.png",
+    status: "completed",
+    promptCorvanta: { taskId: "cat", batchId: "b1" },
+  } as const;
+  return createMessage("assistant", "", "", [
+    { kind: "image_gallery", galleryId: "g", items: items.map((item) => ({ ...made, ...item })) },
+  ]);
 };
 
 test.each([
@@ -27,14 +34,21 @@ test("a record keeps what was generated apart from what was only drafted or prop
   expect(sessionRecord(empty)).toBeNull();
   const proposal = { status: "current", proposal: proposalFor(context, { prompt: "Dusk password=x" }) } as const;
   const drafted = withTarget(empty, { context, iterations: [], proposal });
-  const messages = [gallery({ prompt: "Old" }), gallery({ prompt: "First cat" }, { id: "foreign", sessionId: "other" })];
+  const messages = [
+    gallery({ prompt: "Old" }),
+    gallery({ prompt: "First cat" }, { id: "foreign", sessionId: "other" }),
+  ];
   const { content, articleId } = sessionRecord({ ...drafted, messages })!;
   const [unmade, made] = content.split("## Generated Media Facts");
   expect(articleId).toBe(`40_AgentRuns/prompt-corvanta-session-${context.sessionId}`);
-  expect(unmade).toMatch(/\n## Prompt Corvanta image run: cat\n.*Draft Awaiting.*A cat at noon.*尚未生成.*Dusk password=\[redacted\]/s);
+  expect(unmade).toMatch(
+    /\n## Prompt Corvanta image run: cat\n.*Draft Awaiting.*A cat at noon.*尚未生成.*Dusk password=\[redacted\]/s,
+  );
   expect(made).toMatch(/- outputDirectory: C:\\art\n.*First cat.*- model: unknown/s);
   expect(made).not.toMatch(/Old|foreign|noon|Dusk/);
-  expect(sessionRecord({ ...drafted, messages: [gallery({ prompt: context.prompt })] })?.content).not.toContain("Draft Awaiting");
+  expect(sessionRecord({ ...drafted, messages: [gallery({ prompt: context.prompt })] })?.content).not.toContain(
+    "Draft Awaiting",
+  );
 });
 
 test("a direction is put to the user, unless the request, its draft or another approval is in the way", async () => {
@@ -45,7 +59,14 @@ test("a direction is put to the user, unless the request, its draft or another a
   }
   const confirmed = { intent: "remember_this_direction", confirmed: true, direction: "adjust_color" };
   const remember = (change = {}) =>
-    host.rememberPromptCorvantaDirection({ ...confirmed, sessionId: context.sessionId, mediaType: "image", taskId: "cat", jobId: null, ...change });
+    host.rememberPromptCorvantaDirection({
+      ...confirmed,
+      sessionId: context.sessionId,
+      mediaType: "image",
+      taskId: "cat",
+      jobId: null,
+      ...change,
+    });
   for (const change of [{ more: 1 }, { confirmed: false }, { direction: "up" }, { jobId: "" }]) {
     await expect(remember(change)).rejects.toThrow("尚未确认或格式无效");
   }

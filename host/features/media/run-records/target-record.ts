@@ -9,11 +9,11 @@ import { isRecord } from "../../../../shared/rules.ts";
 import type { GalleryItem } from "../../../../shared/session/message-block.ts";
 import type { Session } from "../../../../shared/session/session.ts";
 import type { RevisionTargetSelector } from "../../../../shared/session/session-requests.ts";
-import { redactPrompt } from "./redact-secrets.ts";
 import { nowIso } from "../../../core/clock.ts";
 import { writeFrontMatter } from "../../../core/front-matter.ts";
 import type { AgentRunRecord } from "../../knowledge/intents/agent-run-note.ts";
 import { galleryReferenceLines, isGalleryIdentifier, matchingGalleryItems, TARGET_ID_KEYS } from "./gallery-targets.ts";
+import { redactPrompt } from "./redact-secrets.ts";
 
 export const RUN_ARTICLE_PREFIX = "40_AgentRuns/prompt-corvanta-";
 
@@ -22,7 +22,10 @@ const ARTIFACT_SETTINGS = { image: DRAFT_SETTINGS.image, video: ["providerId", .
 const ARTIFACT_IDS = { image: ["taskId", "batchId"], video: ["jobId"] };
 
 /** Undefined for a target that is missing, stale, without its references or of another thread. */
-export function usableTarget(session: Session, selector: RevisionTargetSelector): PromptCorvantaRevisionTarget | undefined {
+export function usableTarget(
+  session: Session,
+  selector: RevisionTargetSelector,
+): PromptCorvantaRevisionTarget | undefined {
   const found = getPromptCorvantaRevisionTarget(revisionsOf(session), selector.mediaType, targetIdOfSelector(selector));
   return found.ok && found.target.context.sessionId === session.id ? found.target : undefined;
 }
@@ -57,7 +60,13 @@ export function recordForTarget(session: Session, selector: RevisionTargetSelect
   return runRecord(session, name, title, [mediaType], redactPrompt(lines.join("\n")));
 }
 
-export function runRecord(session: Session, name: string, title: string, moreTags: string[], body: string): AgentRunRecord {
+export function runRecord(
+  session: Session,
+  name: string,
+  title: string,
+  moreTags: string[],
+  body: string,
+): AgentRunRecord {
   const tags = ["prompt-corvanta", "agentRun", ...moreTags];
   const updated = session.runtimeSummary?.updatedAt ?? nowIso();
   const data = { name: title, kind: "agentRun", tags, updated, source: "prompt-corvanta" };

@@ -14,7 +14,8 @@ const MOTIONS: Record<SpriteActionId, string> = {
     "One attack with the character's own weapon or fists: wind-up (1-5), fast strike (6-9), follow-through (10-12), back to the stance (13-16).",
   cast: "Casting a spell: gathering a small glow in the hands (1-7), releasing it forward (8-11), back to the stance (12-16).",
   hurt: "Being hit from the front: impact (1-3), recoil (4-8), regaining balance (9-13), back to the stance (14-16).",
-  death: "Being defeated, without blood: stagger (1-5), sinking to the knees (6-10), falling (11-14), lying still (15-16).",
+  death:
+    "Being defeated, without blood: stagger (1-5), sinking to the knees (6-10), falling (11-14), lying still (15-16).",
   custom: `One continuous movement, spread evenly over the frames. ${LOOP}`,
 };
 

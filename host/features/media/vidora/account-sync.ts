@@ -43,7 +43,14 @@ export function createVidoraAccountSync({
   async function readFor<Result>(read: () => Promise<Result>): Promise<[Result, Account | undefined]> {
     const account = await current.capture().catch(() => undefined);
     const result = await read();
-    return [result, account && (await current.assertCurrent(account).then(() => account, () => undefined))];
+    return [
+      result,
+      account &&
+        (await current.assertCurrent(account).then(
+          () => account,
+          () => undefined,
+        )),
+    ];
   }
 
   /** Never fails: what a batch leaves over waits for a later one. */

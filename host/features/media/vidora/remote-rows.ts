@@ -26,7 +26,12 @@ const JobRow = z
   .looseObject({ id: identifier, siteId, kind: mediaKind, status, createdAt: count, updatedAt: count })
   .refine(({ createdAt, updatedAt }) => updatedAt >= createdAt);
 
-const GENERATIONS: Record<string, string> = { queued: "pending", unknown: "pending", running: "generating", saving: "succeeded" };
+const GENERATIONS: Record<string, string> = {
+  queued: "pending",
+  unknown: "pending",
+  running: "generating",
+  saving: "succeeded",
+};
 
 /** Null for a sound row of a model that only a newer client knows: it must not hide the rest of the history. */
 export function parseRemoteSummary(value: unknown): SharedMediaSummary | null {
@@ -45,7 +50,16 @@ export function parseRemoteSummary(value: unknown): SharedMediaSummary | null {
 
   const support = pick<string>(row.support, SUPPORT_KEYS, (id) => isHarmless(id, /^[a-z0-9][\w.:-]{0,255}$/i));
   const usage = pick<number>(row.usage, USAGE_KEYS, isCount);
-  return { ...summary, ...(support && { support }), ...(usage && { usage }), status, deliveryStatus, taskId, eventId, sequence };
+  return {
+    ...summary,
+    ...(support && { support }),
+    ...(usage && { usage }),
+    status,
+    deliveryStatus,
+    taskId,
+    eventId,
+    sequence,
+  };
 }
 
 export function parseRemoteJob(value: unknown): VidoraWebJob {

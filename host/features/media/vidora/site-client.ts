@@ -33,7 +33,11 @@ export class SiteClient {
     this.#current = current;
   }
 
-  async authorized(account: Account, request: SiteRequest, retry: RetryMarker = {}): Promise<{ accountId: string; data: unknown }> {
+  async authorized(
+    account: Account,
+    request: SiteRequest,
+    retry: RetryMarker = {},
+  ): Promise<{ accountId: string; data: unknown }> {
     const session = await this.#authenticate(account);
     const { ok, status, data } = await this.#request(account, request, session);
     await this.#current.assertCurrent(account);

@@ -1,14 +1,22 @@
 // What the page reads from the media site and writes to it. Every outcome is a record; nothing throws.
 import { z } from "zod";
 import { isLibrarySlug } from "../../../../shared/media/library.ts";
-import type { VidoraAccountFavorites, VidoraAnswer, VidoraHistory, VidoraJobs } from "../../../../shared/media/vidora.ts";
+import type {
+  VidoraAccountFavorites,
+  VidoraAnswer,
+  VidoraHistory,
+  VidoraJobs,
+} from "../../../../shared/media/vidora.ts";
 import { count, isRecord } from "../../../../shared/rules.ts";
 import type { CurrentAccount } from "./current-account.ts";
 import { answered, parseRemoteJob, parseRemoteSummary } from "./remote-rows.ts";
 import type { SiteClient, SiteRequest } from "./site-client.ts";
 import { SyncError } from "./sync-error.ts";
 
-const cursor = z.string().regex(/^[\w-]{1,512}$/).nullable();
+const cursor = z
+  .string()
+  .regex(/^[\w-]{1,512}$/)
+  .nullable();
 const slugs = z.array(z.string().refine(isLibrarySlug)).max(1000);
 const PageRequest = z.strictObject({ limit: z.int().min(1).max(100).default(50), cursor: cursor.optional() });
 const FavoritesChange = z.strictObject({ slugs, expectedRevision: count });
@@ -18,7 +26,10 @@ const FAVORITES = "/api/account-favorites";
 const INVALID = { ok: false, code: "invalid_request" } as const;
 
 export function createSiteLists(current: CurrentAccount, client: SiteClient) {
-  async function ask<Members>(request: SiteRequest, read: (data: unknown, siteId: string) => Members): Promise<VidoraAnswer<Members>> {
+  async function ask<Members>(
+    request: SiteRequest,
+    read: (data: unknown, siteId: string) => Members,
+  ): Promise<VidoraAnswer<Members>> {
     try {
       const account = await current.capture();
       const { accountId, data } = await client.authorized(account, request);
@@ -53,7 +64,8 @@ export function createSiteLists(current: CurrentAccount, client: SiteClient) {
     getVidoraSharedMediaJobs: (input?: unknown): Promise<VidoraJobs> =>
       readPage("/api/jobs", "jobs", input, (rows) => ({ source: "vidora" as const, jobs: rows.map(parseRemoteJob) })),
 
-    getVidoraAccountFavorites: (): Promise<VidoraAccountFavorites> => ask({ method: "GET", path: FAVORITES }, readFavorites),
+    getVidoraAccountFavorites: (): Promise<VidoraAccountFavorites> =>
+      ask({ method: "GET", path: FAVORITES }, readFavorites),
 
     async setVidoraAccountFavorites(input: unknown): Promise<VidoraAccountFavorites> {
       const body = FavoritesChange.safeParse(input).data;

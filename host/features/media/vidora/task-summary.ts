@@ -64,7 +64,8 @@ export function summarizeOfAnyModel(value: unknown): VidoraTaskSummary | null {
   if (updatedAt < createdAt) return null;
   const status = statusOf(task);
   const code = "velmora_model_unavailable";
-  const isUnavailable = status === "failed" && (failure?.code ?? task.errorCode) === code;
+  const { code: failedWith = task.errorCode, ...details } = failure ?? { code: undefined, phase: "unknown" };
+  const isUnavailable = status === "failed" && failedWith === code;
   const members = JSON.stringify({
     siteId: task.siteId,
     version: 1,
@@ -78,7 +79,7 @@ export function summarizeOfAnyModel(value: unknown): VidoraTaskSummary | null {
     updatedAt,
     support: pick(task.support, SUPPORT_KEYS, safeSupportId),
     billing: billing && { source: "client_reported", ...billing },
-    failure: isUnavailable ? Object.assign({ code, phase: "unknown" }, failure, { code }) : undefined,
+    failure: isUnavailable ? { code, ...details } : undefined,
   } satisfies Omit<VidoraTaskSummary, "eventId">);
   // Read back from the text, which has no undefined members.
   return { ...JSON.parse(members), eventId: `event-${digest(members)}` };

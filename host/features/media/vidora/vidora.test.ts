@@ -24,7 +24,11 @@ const task = (change: object = {}): PromptCorvantaMediaTask => ({
 async function start() {
   const site = await startStandInSite(createTestFolder());
   const fetch = serviceFetch("mediaSite", asStandIns(site));
-  const world = { now: 0, tasks: [] as PromptCorvantaMediaTask[], credential: { apiKey: "sk-first-key", siteId: "production" } };
+  const world = {
+    now: 0,
+    tasks: [] as PromptCorvantaMediaTask[],
+    credential: { apiKey: "sk-first-key", siteId: "production" },
+  };
   function openClient() {
     const client = createVidoraAccountSync({
       fetch,
@@ -45,7 +49,10 @@ test.each<[object, object | null]>([
   [{ submission: "unknown" }, { status: "unknown" }],
   [{ generation: "succeeded" }, { status: "saving" }],
   [{ logicalTaskId: "sk-abcdefghijkl" }, { taskId: expect.stringMatching(/^task-[0-9a-f]+$/) }],
-  [{ generation: "failed", failure: { code: "velmora_model_unavailable", phase: "render", httpStatus: 503 } }, { failure: { phase: "unknown", httpStatus: 503 } }],
+  [
+    { generation: "failed", failure: { code: "velmora_model_unavailable", phase: "render", httpStatus: 503 } },
+    { failure: { phase: "unknown", httpStatus: 503 } },
+  ],
   [{ kind: "video" }, null],
   [{ updatedAt: 0 }, null],
 ])("a task with %j is summarised as %j", (change, summary) => {
@@ -59,7 +66,12 @@ test("what isn't valid or named stays out of a summary, in both directions", () 
   expect(toVidoraTaskSummary(task({ billing: { ...billing, currency: "EUR" } }))).not.toHaveProperty("billing");
   const support = { velmoraTaskId: "Bearer1", providerTaskId: "p".repeat(200) };
   const row = { ...summary, deliveryStatus: "unknown", support, usage: { imageCount: 1, requests: -1 }, html: "<b>" };
-  expect(parseRemoteSummary(row)).toEqual({ ...summary, deliveryStatus: "unknown", support: { providerTaskId: support.providerTaskId }, usage: { imageCount: 1 } });
+  expect(parseRemoteSummary(row)).toEqual({
+    ...summary,
+    deliveryStatus: "unknown",
+    support: { providerTaskId: support.providerTaskId },
+    usage: { imageCount: 1 },
+  });
   const job = { id: "j", kind: "video", status: "running", createdAt: 1, updatedAt: 1, input: { model: "sk-key" } };
   expect(parseRemoteJob(job)).toMatchObject({ taskId: "j", siteId: "production", model: null });
 });
@@ -69,8 +81,17 @@ test("two clients of one account share a long list of favourites, and the slower
   const other = openClient();
   const slugs = Array.from({ length: 1000 }, (_, index) => `a-rather-long-name-of-a-library-case-${index}`);
   await sync.setVidoraAccountFavorites({ slugs, expectedRevision: 0 });
-  expect(await other.setVidoraAccountFavorites({ slugs: [], expectedRevision: 0 })).toEqual({ ok: false, code: "conflict" });
-  expect(await other.getVidoraAccountFavorites()).toEqual({ ok: true, accountId: "7", siteId: "production", slugs, revision: 1 });
+  expect(await other.setVidoraAccountFavorites({ slugs: [], expectedRevision: 0 })).toEqual({
+    ok: false,
+    code: "conflict",
+  });
+  expect(await other.getVidoraAccountFavorites()).toEqual({
+    ok: true,
+    accountId: "7",
+    siteId: "production",
+    slugs,
+    revision: 1,
+  });
 });
 
 test("each change of a task is uploaded once, a batch a minute; a refused one counts as done", async () => {
@@ -79,22 +100,37 @@ test("each change of a task is uploaded once, a batch a minute; a refused one co
     world.now += seconds * 1000;
     const before = sent(UPLOAD).length;
     await sync.syncNow();
-    return sent(UPLOAD).slice(before).map(({ body }) => JSON.parse(body).taskId).join("");
+    return sent(UPLOAD)
+      .slice(before)
+      .map(({ body }) => JSON.parse(body).taskId)
+      .join("");
   };
   world.tasks = [..."abc"].map((logicalTaskId) => task({ logicalTaskId }));
   world.tasks.push(task({ updatedAt: undefined }), task({ siteId: "test" }));
   site.script(LOGIN, { status: 400 });
   site.script(UPLOAD, { status: 409 }, { status: 500 });
-  expect([await pass(0), await pass(60), await pass(59), await pass(1), await pass(60)]).toEqual(["", "ab", "", "bc", ""]);
+  expect([await pass(0), await pass(60), await pass(59), await pass(1), await pass(60)]).toEqual([
+    "",
+    "ab",
+    "",
+    "bc",
+    "",
+  ]);
   world.tasks = [task({ logicalTaskId: "b", updatedAt: 3 })];
   site.script(UPLOAD, { status: 401 });
   expect(await pass(0)).toBe("bb");
-  expect(await sync.getVidoraSharedMediaHistory({ limit: 1 })).toMatchObject({ summaries: [{ taskId: "b", sequence: 3 }], nextCursor: "1" });
+  expect(await sync.getVidoraSharedMediaHistory({ limit: 1 })).toMatchObject({
+    summaries: [{ taskId: "b", sequence: 3 }],
+    nextCursor: "1",
+  });
 });
 
 const row = toVidoraTaskSummary(task())!;
 const page = (...summaries: object[]) => json({ summaries, nextCursor: null });
-const login = (user: object, cookie = "vidora_session=t") => ({ ...json({ user, csrfToken: "c" }), headers: { "set-cookie": cookie } });
+const login = (user: object, cookie = "vidora_session=t") => ({
+  ...json({ user, csrfToken: "c" }),
+  headers: { "set-cookie": cookie },
+});
 
 test.each<[string, string, ...Answer[]]>([
   ["unavailable", LOGIN, login({ accountId: "7" }, `vidora_session=${"t".repeat(129)}`)],
@@ -139,6 +175,8 @@ test("a change of the key ends a read in flight, signs its session out, and show
     expect(await sync.getVidoraAccountFavorites()).toEqual(changed);
   });
   expect(await reading).toEqual(changed);
-  await eventually(() => expect(sent("DELETE /api/auth/session")[0]?.headers.cookie).toBe(sent(HISTORY)[0]?.headers.cookie));
+  await eventually(() =>
+    expect(sent("DELETE /api/auth/session")[0]?.headers.cookie).toBe(sent(HISTORY)[0]?.headers.cookie),
+  );
   expect(await sync.getVidoraAccountFavorites()).toMatchObject({ slugs: [] });
 });
