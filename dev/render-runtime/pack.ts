@@ -19,11 +19,23 @@ export type Programs = Record<"node" | "ffmpeg" | "ffprobe" | "browser", string>
 
 const SCRIPT_HEAD = "#!/bin/sh\n";
 
-/** The host passes no PATH, and a browser's own launcher needs one. */
-function launcher(...command: string[]): string {
-  const words = command.map((word) => `'${word.replaceAll("'", `'\\''`)}'`);
-  return `${SCRIPT_HEAD}PATH=/usr/bin:/bin exec ${words.join(" ")} "$@"\n`;
-}
+const quoted = (...words: string[]) => words.map((word) => `'${word.replaceAll("'", `'\\''`)}'`).join(" ");
+
+const launcher = (program: string) => `${SCRIPT_HEAD}exec ${quoted(program)} "$@"\n`;
+
+/**
+ * A browser that is ended by a signal leaves its profile behind, so the script stays to remove it. It lets go of the
+ * DevTools pipes, whose closing tells the caller that the browser has ended.
+ */
+const browserLauncher = (browser: string) => `${SCRIPT_HEAD}export PATH=/usr/bin:/bin
+profile=$(mktemp -d) || exit
+TMPDIR="$profile" ${quoted(browser, ...LOCKED_BROWSER_SWITCHES)} --user-data-dir="$profile" "$@" &
+browser=$!
+exec 3>&- 4>&-
+trap 'kill -KILL $browser; wait $browser' TERM INT
+wait $browser
+rm -rf "$profile"
+`;
 
 /** The folder appears whole or not at all, since several tests may pack at once. */
 export async function packRuntime(folder: string, programs: Programs): Promise<void> {
@@ -38,7 +50,7 @@ export async function packRuntime(folder: string, programs: Programs): Promise<v
       [CORE_FILES.ffmpeg]: launcher(programs.ffmpeg),
       [CORE_FILES.ffprobe]: launcher(programs.ffprobe),
     },
-    browser: { [BROWSER_FILE]: launcher(programs.browser, ...LOCKED_BROWSER_SWITCHES) },
+    browser: { [BROWSER_FILE]: browserLauncher(programs.browser) },
   };
 
   await mkdir(dirname(folder), { recursive: true });

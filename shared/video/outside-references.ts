@@ -16,7 +16,11 @@ const EXTERNAL_RESOURCE = new RegExp(
 
 const ABSOLUTE_PATH = new RegExp(String.raw`${START}(?:~?\/[a-z_.~]|[a-z]:[\\/]|\\\\[\w.?])`, "i");
 
-export const containsExternalResource = (text: string): boolean => EXTERNAL_RESOURCE.test(text);
+/** Models write these on nearly every `<svg>`. They are names, and nothing is loaded from them. */
+const XML_NAMESPACES = ["http://www.w3.org/2000/svg", "http://www.w3.org/1999/xlink", "http://www.w3.org/1999/xhtml"];
+
+export const containsExternalResource = (text: string): boolean =>
+  EXTERNAL_RESOURCE.test(text) && !XML_NAMESPACES.includes(text);
 
 /** A lone "/", "/ 100" and "/月" are ordinary texts. */
 export const containsAbsolutePath = (text: string): boolean => ABSOLUTE_PATH.test(text);

@@ -7,6 +7,13 @@ import { join } from "node:path";
 import type { Duplex } from "node:stream";
 import { PipeFrames } from "../../../host/features/video/capture/pipe-frames.ts";
 
+const UNUSED_FEATURES = [
+  ...["InitialWebUI", "PreloadTopChromeWebUI", "WebUIReloadButton"],
+  ...["WebUIOmniboxPopup", "WebUIOmniboxAimPopup", "WebUIOmniboxFullPopup"],
+  ...["SpareRendererForSitePerProcess", "BackForwardCache", "RenderDocument", "PaintHolding"],
+  ...["Translate", "MediaRouter", "OptimizationHints"],
+];
+
 /** For every browser of the runtime: it finds no host, not even by address, and does nothing in the background. */
 export const LOCKED_BROWSER_SWITCHES = [
   "--host-resolver-rules=MAP * ~NOTFOUND",
@@ -20,6 +27,14 @@ export const LOCKED_BROWSER_SWITCHES = [
   "--disable-breakpad",
   "--disable-dev-shm-usage",
   "--disable-gpu",
+  "--disable-software-rasterizer",
+  "--disable-sync",
+  "--disable-default-apps",
+  "--disable-component-extensions-with-background-pages",
+  // A render starts the browser seven times, and every process saved counts. Nobody sees its toolbar.
+  "--in-process-gpu",
+  "--enable-features=NetworkServiceInProcess2",
+  `--disable-features=${UNUSED_FEATURES.join(",")}`,
   "--disable-lcd-text",
   "--force-color-profile=srgb",
   "--password-store=basic",

@@ -83,6 +83,8 @@ export class ScenePage {
     const { exceptionDetails: thrown } = await this.#send<Evaluation>("Runtime.evaluate", {
       expression,
       awaitPromise: true,
+      // By default, code that the protocol starts may compile texts in spite of the page's policy.
+      allowUnsafeEvalBlockedByCSP: false,
     });
     if (thrown) {
       const [what] = (thrown.exception?.description ?? thrown.text).split("\n");
