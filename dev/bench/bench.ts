@@ -7,6 +7,7 @@ const benches = [
   ["A prompt in the host", async () => (await import("./prompt.ts")).benchPrompt()],
   ["The knowledge base", async () => (await import("./knowledge.ts")).benchKnowledge()],
   ["Paid pictures and videos", async () => (await import("./media.ts")).benchMedia()],
+  ["A branded video", async () => (await import("./video.ts")).benchVideo()],
   ["An answer in Markdown", async () => (await import("./markdown.ts")).benchMarkdown()],
   ["The window", async () => (await import("./render.ts")).benchRender()],
   ["The conversation", async () => (await import("./conversation.ts")).benchConversation()],
