@@ -17,17 +17,21 @@ const DECLARATION = new RegExp(String.raw`^(?:/\*\*.*\n)?${KEYWORD}(\w+).*\n(?:(
 export function assembleScene(modules: string[], recipe: VideoReelmarkRecipe, assets: SceneAssets): string {
   const { component, palette, durationInFrames } = recipe;
   const declarations = new Map(
-    modules.flatMap((source) => [...source.replaceAll("\r", "").matchAll(DECLARATION)].map(([text, name]) => [name!, text] as const)),
+    modules.flatMap((source) =>
+      [...source.replaceAll("\r", "").matchAll(DECLARATION)].map(([text, name]) => [name!, text] as const),
+    ),
   );
   if (!declarations.has(component)) throw new Error(`The ${recipe.family} scenes have no ${component}`);
 
   const used = new Set(["Stage", component]);
   for (const name of used) {
     // Comments, members and attributes can be spelled like a declaration without using it.
-    const code = declarations.get(name)!.replace(/\/\*\*.*|\/\/ .*|"[^"\n]*"/g, "");
+    const code = declarations.get(name)!.replace(/\/\*\*.*|\/\/ .*/g, "");
     for (const [word] of code.matchAll(/(?<!\w|[^.]\.)\w+\b(?!=|\??:)/g)) if (declarations.has(word)) used.add(word);
   }
-  const body = [...declarations].filter(([name]) => used.has(name)).map(([, text]) => text.replace(/^export /m, "").trim());
+  const body = [...declarations]
+    .filter(([name]) => used.has(name))
+    .map(([, text]) => text.replace(/^export /m, "").trim());
 
   const picture = (alias: string | undefined, fit: string) =>
     alias

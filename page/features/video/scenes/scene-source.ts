@@ -7,7 +7,10 @@ const kit = import.meta.glob<string>("./kit/*", { query: "?raw", import: "defaul
 const families = import.meta.glob<string>("./families/*.tsx", { query: "?raw", import: "default" });
 
 /** The scene module of a style; undefined for the one whose scene the host supplies. */
-export async function sceneSourceOf({ key, recipe }: VideoReelmarkStyle, assets: SceneAssets = {}): Promise<string | undefined> {
+export async function sceneSourceOf(
+  { key, recipe }: VideoReelmarkStyle,
+  assets: SceneAssets = {},
+): Promise<string | undefined> {
   if (key === AVATAR_GRID_STYLE_KEY) return undefined;
   const family = await families[`./families/${recipe.family}.tsx`]!();
   return assembleScene([...Object.values(kit), family], recipe, assets);

@@ -1,5 +1,5 @@
 // What a scene is given: the time, the colours and the user's content.
-import { type ReactNode, createContext, useContext } from "react";
+import { createContext, type ReactNode, useContext } from "react";
 import { pick } from "./motion.ts";
 
 export interface Clip {
@@ -45,7 +45,10 @@ export function Stage({ content, Style, ...given }: StageProps) {
     title: field("title", ""),
     subtitle: field("subtitle", ""),
     items: field("items", []),
-    rows: field<{ cells: { value: string }[] }[]>("rows", []).map(({ cells }) => ({ heading: cells[0]!.value, detail: cells[1]!.value })),
+    rows: field<{ cells: { value: string }[] }[]>("rows", []).map(({ cells }) => ({
+      heading: cells[0]!.value,
+      detail: cells[1]!.value,
+    })),
     data: field("data", []),
     tokens: field("tokens", []),
   };
@@ -53,7 +56,9 @@ export function Stage({ content, Style, ...given }: StageProps) {
   // The faint light on top also keeps a frame from being one flat colour, which a render refuses.
   return (
     <div style={{ ...whole, background: clip.c.ground, color: clip.c.ink, fontFamily: SANS }}>
-      <ClipContext value={clip}><Style {...clip} /></ClipContext>
+      <ClipContext value={clip}>
+        <Style {...clip} />
+      </ClipContext>
       <div style={{ ...whole, background: "linear-gradient(160deg, #FFFFFF0F, transparent, #0000000F)" }} />
     </div>
   );

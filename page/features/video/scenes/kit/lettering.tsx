@@ -1,11 +1,12 @@
 // Text that shrinks to the room it has, since the user's words are seldom as long as the sample's.
-import { type CSSProperties } from "react";
-import { type Place, each, placed } from "./shapes.tsx";
-import { ease, inkOn, span } from "./motion.ts";
+import type { CSSProperties } from "react";
 import { useClip } from "./clip.tsx";
+import { ease, inkOn } from "./motion.ts";
+import { each, type Place, placed } from "./shapes.tsx";
 
 /** The rough width of a text, in units of its size. */
-export const ems = (text: string) => [...text].reduce((sum, letter) => sum + (letter > "\u2E7F" ? 1 : /[A-Zmw%@]/.test(letter) ? 0.76 : 0.6), 0);
+export const ems = (text: string) =>
+  [...text].reduce((sum, letter) => sum + (letter > "\u2E7F" ? 1 : /[A-Zmw%@]/.test(letter) ? 0.76 : 0.6), 0);
 
 export const fitted = (text: string, size: number, room: number) => Math.min(size, room / ems(text));
 
@@ -25,16 +26,35 @@ export interface TextProps extends Place {
   letter?: (share: number, index: number) => CSSProperties;
 }
 
-export function Text({ children, size = 160, room = 1640, color, weight = 800, font, left, typed = 1, letter, ...place }: TextProps) {
+export function Text({
+  children,
+  size = 160,
+  room = 1640,
+  color,
+  weight = 800,
+  font,
+  left,
+  typed = 1,
+  letter,
+  ...place
+}: TextProps) {
   const letters = [...children];
   const count = Math.ceil(letters.length * typed);
   const type = { fontSize: fitted(children, size, room), fontWeight: weight, fontFamily: font, color, lineHeight: 1.2 };
   return (
-    <div style={{ ...type, whiteSpace: "pre", transformOrigin: left ? "left" : "center", ...placed(place, left ? 0 : 50) }}>
+    <div
+      style={{ ...type, whiteSpace: "pre", transformOrigin: left ? "left" : "center", ...placed(place, left ? 0 : 50) }}
+    >
       {letter
-        ? each(letters, (one, i) => <span style={{ display: "inline-block", ...letter(i / letters.length, i) }}>{one}</span>)
+        ? each(letters, (one, i) => (
+            <span style={{ display: "inline-block", ...letter(i / letters.length, i) }}>{one}</span>
+          ))
         : letters.slice(0, count).join("")}
-      {typed < 1 && <span style={{ color: "transparent", boxShadow: typed > 0 ? `-0.08em 0 ${color ?? "#888888"}` : "none" }}>{letters.slice(count).join("")}</span>}
+      {typed < 1 && (
+        <span style={{ color: "transparent", boxShadow: typed > 0 ? `-0.08em 0 ${color ?? "#888888"}` : "none" }}>
+          {letters.slice(count).join("")}
+        </span>
+      )}
     </div>
   );
 }
@@ -51,9 +71,16 @@ export function Pill({ fill, css, ...text }: TextProps & { fill?: string }) {
   return <Text size={60} room={460} weight={700} color={inkOn(fill ?? accent)} css={look} {...text} />;
 }
 
-export const outlined = (color: string, width = 3): CSSProperties => ({ color: "transparent", WebkitTextStroke: `${width}px ${color}` });
+export const outlined = (color: string, width = 3): CSSProperties => ({
+  color: "transparent",
+  WebkitTextStroke: `${width}px ${color}`,
+});
 
-export const painted = (backgroundImage: string): CSSProperties => ({ color: "transparent", backgroundImage, backgroundClip: "text" });
+export const painted = (backgroundImage: string): CSSProperties => ({
+  color: "transparent",
+  backgroundImage,
+  backgroundClip: "text",
+});
 
 export const extruded = (color: string, depth: number): CSSProperties => ({
   textShadow: Array.from({ length: 16 }, (_, i) => `${(depth * i) / 15}px ${(depth * i) / 15}px ${color}`).join(),

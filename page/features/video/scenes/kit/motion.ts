@@ -23,7 +23,8 @@ export function pop(t: number, start: number, length = 0.16) {
 export const wave = (turns: number) => Math.sin(turns * Math.PI * 2);
 
 /** A jolt at `start` that dies away. */
-export const shake = (t: number, start: number) => (t < start ? 0 : wave((t - start) * 22) * (1 - span(t, start, start + 0.16)));
+export const shake = (t: number, start: number) =>
+  t < start ? 0 : wave((t - start) * 22) * (1 - span(t, start, start + 0.16));
 
 /** The index of the current one of `count` items: it rests on each, then moves to the next. */
 export function stepped(t: number, count: number) {
@@ -56,7 +57,8 @@ export function pick<Item>(list: Item[], index: number) {
   return list.at(Math.floor(index) % list.length) as Item;
 }
 
-export const blend = (from: string, to: string, share: number) => `color-mix(in oklab, ${from}, ${to} ${clamp(share) * 100}%)`;
+export const blend = (from: string, to: string, share: number) =>
+  `color-mix(in oklab, ${from}, ${to} ${clamp(share) * 100}%)`;
 
 export const fade = (color: string, opacity: number) => blend("transparent", color, opacity);
 

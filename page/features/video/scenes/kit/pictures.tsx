@@ -1,8 +1,9 @@
 // The user's pictures, and the drawings that are shown until there are any.
-import { Box, type BoxProps, Card, Path, each, times } from "./shapes.tsx";
+
 import { type Clip, useClip } from "./clip.tsx";
 import { Text } from "./lettering.tsx";
 import { blend, curve, fade, inkOn, noise, pick, scatter, wave } from "./motion.ts";
+import { Box, type BoxProps, Card, each, Path, times } from "./shapes.tsx";
 
 /** Sky, horizon, sun, then the land from far to near. */
 const LANDSCAPES = [
@@ -17,6 +18,8 @@ const LANDSCAPES = [
 export interface PictureProps extends BoxProps {
   /** Which of the user's pictures; they repeat when a scene shows more than it has slots. */
   n?: number;
+  /** Which landscape is shown without one. */
+  drawing?: number;
 }
 
 function Landscape({ n }: { n: number }) {
@@ -24,25 +27,46 @@ function Landscape({ n }: { n: number }) {
   const ridge = (layer: number) =>
     curve(n % 3 ? 60 : 10, (share) => ({
       x: share * 160,
-      y: 54 + layer * 13 + (n % 3 ? wave(share * (1.2 + layer * 0.3) + noise(n, layer)) * 6 : scatter(share * 10 + n, layer, 12 - layer * 3)),
+      y:
+        54 +
+        layer * 13 +
+        (n % 3
+          ? wave(share * (1.2 + layer * 0.3) + noise(n, layer)) * 6
+          : scatter(share * 10 + n, layer, 12 - layer * 3)),
     }));
   return (
-    <svg aria-hidden="true" viewBox="0 0 160 100" preserveAspectRatio="xMidYMid slice" width="100%" height="100%" style={{ display: "block", background: `linear-gradient(${sky}, ${horizon} 62%)` }}>
+    <svg
+      aria-hidden="true"
+      viewBox="0 0 160 100"
+      preserveAspectRatio="xMidYMid slice"
+      width="100%"
+      height="100%"
+      style={{ display: "block", background: `linear-gradient(${sky}, ${horizon} 62%)` }}
+    >
       <circle cx={n % 2 ? 66 : 96} cy={n % 2 ? 42 : 28} r={n % 2 ? 15 : 9} fill={sun} />
-      {each(land, (fill, layer) => <path d={`${ridge(layer)}V100H0Z`} fill={fill} />)}
+      {each(land, (fill, layer) => (
+        <path d={`${ridge(layer)}V100H0Z`} fill={fill} />
+      ))}
     </svg>
   );
 }
 
-export function Photo({ n = 0, children, ...box }: PictureProps) {
-  return <Box crop {...box}>{pick(useClip().pictures, n) ?? <Landscape n={n} />}{children}</Box>;
+export function Photo({ n = 0, drawing = n, children, ...box }: PictureProps) {
+  return (
+    <Box crop {...box}>
+      {pick(useClip().pictures, n) ?? <Landscape n={drawing} />}
+      {children}
+    </Box>
+  );
 }
 
 /** A photo with a white edge and room for a caption. */
-export const Print = ({ n = 0, w, caption = "", ...box }: PictureProps & { w: number; caption?: string }) => (
+export const Print = ({ n = 0, drawing, w, caption = "", ...box }: PictureProps & { w: number; caption?: string }) => (
   <Card w={w} h={w * 1.22} r={w * 0.04} fill="#FFFDF8" {...box}>
-    <Photo n={n} y={-w * 0.11} w={w * 0.88} r={w * 0.02} />
-    <Text y={w * 0.47} size={w * 0.12} room={w * 0.86} color="#26221D">{caption}</Text>
+    <Photo n={n} drawing={drawing} y={-w * 0.11} w={w * 0.88} r={w * 0.02} />
+    <Text y={w * 0.47} size={w * 0.12} room={w * 0.86} color="#26221D">
+      {caption}
+    </Text>
   </Card>
 );
 
@@ -74,10 +98,14 @@ export function Screen({ colors, children, ...box }: BoxProps & { colors?: Clip[
       {clip.pictures[0] ?? (
         <>
           <Box x={-490} w={220} h={750} fill={faint} />
-          {times(6, (i) => <Box x={-490} y={i * 64 - 290} w={140} h={i ? 18 : 36} r={12} fill={i ? fade(ink, 0.2) : accent} />)}
+          {times(6, (i) => (
+            <Box x={-490} y={i * 64 - 290} w={140} h={i ? 18 : 36} r={12} fill={i ? fade(ink, 0.2) : accent} />
+          ))}
           {each(["12.8k", "96%", "+248"], (figure, i) => (
             <Box x={i * 305 - 195} y={-235} w={280} h={170} r={24} fill={i === 2 ? accent : faint}>
-              <Text size={70} color={i === 2 ? inkOn(accent) : ink}>{figure}</Text>
+              <Text size={70} color={i === 2 ? inkOn(accent) : ink}>
+                {figure}
+              </Text>
             </Box>
           ))}
           <Box x={110} y={100} w={890} h={440} r={24} fill={faint} />
@@ -96,7 +124,11 @@ export function Logo({ w = 300, ...box }: BoxProps) {
   const { c, logo } = useClip();
   return (
     <Box w={w} {...box}>
-      {logo ?? <Box r="28%" fill={c.accent}><Path d="M0 -34Q5 -5 34 0Q5 5 0 34Q-5 5 -34 0Q-5 -5 0 -34" fill={inkOn(c.accent)} scale={w / 100} /></Box>}
+      {logo ?? (
+        <Box r="28%" fill={c.accent}>
+          <Path d="M0 -34Q5 -5 34 0Q5 5 0 34Q-5 5 -34 0Q-5 -5 0 -34" fill={inkOn(c.accent)} scale={w / 100} />
+        </Box>
+      )}
     </Box>
   );
 }
@@ -115,7 +147,11 @@ const GLYPHS = [
 
 /** An app's icon. */
 export function Icon({ n, w, fill, color, ...box }: BoxProps & { n: number; w: number; fill: string; color?: string }) {
-  return <Box w={w} r="26%" fill={fill} {...box}><Path d={pick(GLYPHS, n)} width={6} color={color ?? inkOn(fill)} scale={w / 100} /></Box>;
+  return (
+    <Box w={w} r="26%" fill={fill} {...box}>
+      <Path d={pick(GLYPHS, n)} width={6} color={color ?? inkOn(fill)} scale={w / 100} />
+    </Box>
+  );
 }
 
 export const BRIGHTS = ["#FF5D5D", "#FFB020", "#22B07D", "#2F8BFF", "#8B5CF6", "#FF6FB5"];

@@ -1,7 +1,7 @@
 // The shapes that scenes are built from.
-import { type CSSProperties, Children, type ReactNode } from "react";
-import { cell, curve, fade, mix, noise, polar, spread } from "./motion.ts";
+import { Children, type CSSProperties, type ReactNode } from "react";
 import { useClip } from "./clip.tsx";
+import { cell, curve, fade, mix, noise, polar, spread } from "./motion.ts";
 
 /** `x` and `y` lead from the parent's centre to the shape's centre. */
 export interface Place {
@@ -16,7 +16,10 @@ export interface Place {
   css?: CSSProperties;
 }
 
-export const placed = ({ x = 0, y = 0, turn = 0, scale = 1, opacity, tilt = "", css }: Place, anchor = 50): CSSProperties => ({
+export const placed = (
+  { x = 0, y = 0, turn = 0, scale = 1, opacity, tilt = "", css }: Place,
+  anchor = 50,
+): CSSProperties => ({
   position: "absolute",
   left: "50%",
   top: "50%",
@@ -65,13 +68,18 @@ export const Card = (props: BoxProps) => <Box fill={useClip().c.panel} r={36} sh
 /** A group whose children are placed in depth. */
 export const Solid = (props: BoxProps) => <Box {...props} css={{ transformStyle: "preserve-3d", ...props.css }} />;
 
-export const Space = (props: BoxProps) => <Box css={{ perspective: 1800 }}><Solid {...props} /></Box>;
+export const Space = (props: BoxProps) => (
+  <Box css={{ perspective: 1800 }}>
+    <Solid {...props} />
+  </Box>
+);
 
 export function each<Item>(list: Item[], draw: (item: Item, index: number) => ReactNode) {
   return Children.toArray(list.map(draw));
 }
 
-export const times = (count: number, draw: (index: number) => ReactNode) => each(Array.from({ length: count }), (_, index) => draw(index));
+export const times = (count: number, draw: (index: number) => ReactNode) =>
+  each(Array.from({ length: count }), (_, index) => draw(index));
 
 interface PathProps extends Place {
   d: string;
@@ -86,7 +94,16 @@ interface PathProps extends Place {
 export function Path({ d, fill = "none", color = "none", width = 8, drawn = 1, ...place }: PathProps) {
   return (
     <svg aria-hidden="true" viewBox="-1 -1 2 2" width={2} height={2} overflow="visible" style={placed(place)}>
-      <path d={d} fill={fill} stroke={drawn > 0 ? color : "none"} strokeWidth={width} strokeLinecap="round" strokeLinejoin="round" pathLength={1} strokeDasharray={drawn < 1 ? `${drawn} 2` : undefined} />
+      <path
+        d={d}
+        fill={fill}
+        stroke={drawn > 0 ? color : "none"}
+        strokeWidth={width}
+        strokeLinecap="round"
+        strokeLinejoin="round"
+        pathLength={1}
+        strokeDasharray={drawn < 1 ? `${drawn} 2` : undefined}
+      />
     </svg>
   );
 }
@@ -96,9 +113,13 @@ export const arc = (radius: number, from = 0, to = 1) => curve(72, (share) => po
 export const star = (points: number, outer: number, inner: number) =>
   `${curve(points * 2, (share) => polar(share, Math.round(share * points * 2) % 2 ? inner : outer))}Z`;
 
-export const Tick = ({ color, drawn = 1, ...place }: Place & { color: string; drawn?: number }) => <Path d="M-22 2L-7 17L23 -16" width={10} color={color} drawn={drawn} {...place} />;
+export const Tick = ({ color, drawn = 1, ...place }: Place & { color: string; drawn?: number }) => (
+  <Path d="M-22 2L-7 17L23 -16" width={10} color={color} drawn={drawn} {...place} />
+);
 
-export const Cursor = ({ color, ...place }: Place & { color: string }) => <Path d="M0 0L26 86L43 49L82 36Z" fill={color} color="#FFFFFF" width={6} {...place} />;
+export const Cursor = ({ color, ...place }: Place & { color: string }) => (
+  <Path d="M0 0L26 86L43 49L82 36Z" fill={color} color="#FFFFFF" width={6} {...place} />
+);
 
 /** Four corners of a frame. */
 export const Brackets = ({ w, h, color, ...place }: Place & { w: number; h: number; color: string }) =>
@@ -107,11 +128,15 @@ export const Brackets = ({ w, h, color, ...place }: Place & { w: number; h: numb
     return <Path d={`M${x} ${y - Math.sign(y) * 80}V${y}h${-Math.sign(x) * 80}`} color={color} width={14} {...place} />;
   });
 
-export const ruled = (color: string, size = 80) => `linear-gradient(${color} 2px, transparent 0) center / ${size}px ${size}px, linear-gradient(90deg, ${color} 2px, transparent 0) center / ${size}px ${size}px`;
+export const ruled = (color: string, size = 80) =>
+  `linear-gradient(${color} 2px, transparent 0) center / ${size}px ${size}px, linear-gradient(90deg, ${color} 2px, transparent 0) center / ${size}px ${size}px`;
 
-export const dotted = (color: string, size = 48, radius = 3) => `radial-gradient(${color} ${radius}px, transparent ${radius + 1}px) center / ${size}px ${size}px`;
+export const dotted = (color: string, size = 48, radius = 3) =>
+  `radial-gradient(${color} ${radius}px, transparent ${radius + 1}px) center / ${size}px ${size}px`;
 
-export const Rays = ({ color, ...place }: Place & { color: string }) => <Box w={2400} fill={`repeating-conic-gradient(${color} 0 7.5deg, transparent 0 15deg)`} {...place} />;
+export const Rays = ({ color, ...place }: Place & { color: string }) => (
+  <Box w={2400} fill={`repeating-conic-gradient(${color} 0 7.5deg, transparent 0 15deg)`} {...place} />
+);
 
 /** Grey lines in place of a paragraph. */
 export function Copy({ w, lines, gap = 44, ...place }: Place & { w: number; lines: number; gap?: number }) {
@@ -128,7 +153,9 @@ export function Copy({ w, lines, gap = 44, ...place }: Place & { w: number; line
 
 export const Window = ({ w, h, children, ...box }: BoxProps & { w: number; h: number }) => (
   <Card w={w} h={h} crop {...box}>
-    {each(["#FF6259", "#FFBF2F", "#29CE42"], (fill, i) => <Dot x={50 + i * 40 - w / 2} y={48 - h / 2} w={24} fill={fill} />)}
+    {each(["#FF6259", "#FFBF2F", "#29CE42"], (fill, i) => (
+      <Dot x={50 + i * 40 - w / 2} y={48 - h / 2} w={24} fill={fill} />
+    ))}
     {children}
   </Card>
 );
