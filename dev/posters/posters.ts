@@ -8,7 +8,7 @@ import sharp from "sharp";
 import { videoReelmarkCatalogData } from "../../shared/video/catalog/catalog.ts";
 import { VIDEO_REELMARK_PREVIEW_FRAME_RATIO } from "../../shared/video/catalog/style.ts";
 import { checkout } from "../build/when-outdated.ts";
-import { openStudio, type StillScene } from "../render-runtime/stills.ts";
+import { openStudio, type StillScene, type Studio } from "../render-runtime/stills.ts";
 import { cutTile, drawSheets } from "./sheets.ts";
 import { defaultScene } from "./style-scenes.ts";
 
@@ -27,22 +27,23 @@ const posters = join(checkout, "page", "assets", "video-reelmark-posters");
 const films = join(checkout, "page", "assets", "video-reelmark-previews");
 await Promise.all([posters, films].map((folder) => mkdir(folder, { recursive: true })));
 
-await using studio = await openStudio({ frameLimitMs: 120_000 });
 const waiting = Map.groupBy(styles, ({ recipe }) => recipe.family).entries();
 await Promise.all(
   Array.from({ length: AT_ONCE }, async () => {
+    // A browser draws all its pages on one thread.
+    await using studio = await openStudio({ frameLimitMs: 120_000 });
     for (const [family, members] of waiting) {
       const keys = members.map(({ key }) => key);
       const scenes = await Promise.all(members.map((style) => defaultScene(style)));
-      await writePosters(scenes, keys);
-      if (!options["no-films"]) await writeFilms(scenes, keys);
+      await writePosters(studio, scenes, keys);
+      if (!options["no-films"]) await writeFilms(studio, scenes, keys);
       console.log(family);
     }
   }),
 );
 if (options.sheet) await writeContactSheet(options.sheet);
 
-async function writePosters(scenes: StillScene[], keys: string[]): Promise<void> {
+async function writePosters(studio: Studio, scenes: StillScene[], keys: string[]): Promise<void> {
   const tiles = scenes.map(({ durationFrames }, scene) => ({
     scene,
     frame: Math.round(durationFrames * VIDEO_REELMARK_PREVIEW_FRAME_RATIO),
@@ -55,7 +56,7 @@ async function writePosters(scenes: StillScene[], keys: string[]): Promise<void>
       .toFile(join(posters, `${key}.jpg`));
 }
 
-async function writeFilms(scenes: StillScene[], keys: string[]): Promise<void> {
+async function writeFilms(studio: Studio, scenes: StillScene[], keys: string[]): Promise<void> {
   const tiles = scenes.flatMap(({ durationFrames }, scene) =>
     Array.from({ length: durationFrames / FRAME_STEP }, (_, step) => ({ scene, frame: step * FRAME_STEP })),
   );

@@ -1,6 +1,6 @@
 // Opening a page and taking a screenshot cost far more than drawing a small frame. So one page holds several scenes,
 // and each of its screenshots holds several of their frames.
-import sharp from "sharp";
+import sharp, { type Sharp } from "sharp";
 import { VIDEO_CORVANTA_VIDEO_PROFILE } from "../../shared/video/limits.ts";
 import type { StillScene, Studio } from "../render-runtime/stills.ts";
 
@@ -37,7 +37,7 @@ export const Scene = ({ tiles, props }) => {
   return studio.stills({ source, props, durationFrames: sheets.length }, sheets);
 }
 
-export function cutTile(sheets: Buffer[], index: number, across: number): sharp.Sharp {
+export function cutTile(sheets: Buffer[], index: number, across: number): Sharp {
   const size = { width: width / across, height: height / across };
   const row = Math.floor(index / across);
   return sharp(sheets[Math.floor(row / across)]).extract({

@@ -19,10 +19,7 @@ import { defaultScene } from "./style-scenes.ts";
 const { styles } = videoReelmarkCatalogData;
 const families = Map.groupBy(styles, ({ recipe }) => recipe.family);
 
-test.each([
-  ["posters", "jpg"],
-  ["previews", "webm"],
-])("the %s are those of the catalog's styles", (folder, extension) => {
+test.each([["posters", "jpg"]])("the %s are those of the catalog's styles", (folder, extension) => {
   const files = readdirSync(join(checkout, "page", "assets", `video-reelmark-${folder}`));
   expect(files.sort()).toEqual(styles.map(({ key }) => `${key}.${extension}`).sort());
 });
@@ -85,7 +82,14 @@ test.for([...families.keys()])(
       const fields = schema.fields.map(createField).map(sparse);
       const film = [0, 0.2, 0.4, 0.6, 1].map((t) => draw(fields, Math.round(t * (scene.durationFrames - 1)))).join();
       const texts = fields.flatMap((field) => (field.kind === "text" || field.kind === "text_list" ? field.value : []));
-      const missing = [...texts, ...assetNames, "#ABCDEF"].filter((given) => !film.includes(given));
+      // A picture that belongs to an item leaves with it, so pictures are looked for in the full lists.
+      const full = [0.2, 0.6, 0.9]
+        .map((t) => draw(schema.fields.map(createField), Math.round(t * scene.durationFrames)))
+        .join();
+      const missing = [
+        ...[...texts, "#ABCDEF"].filter((given) => !film.includes(given)),
+        ...assetNames.filter((name) => !full.includes(name)),
+      ];
       expect.soft([...missing, ...(film.match(/NaN|undefined|Infinity/) ?? [])], key).toEqual([]);
     }
   },

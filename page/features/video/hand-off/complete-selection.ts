@@ -2,12 +2,13 @@
 import type { PromptAttachmentSnapshot } from "../../../../shared/session/queue/submission.ts";
 import { errorMessage } from "../../../../shared/text/error-message.ts";
 import { findVideoReelmarkStyle } from "../../../../shared/video/catalog/catalog.ts";
-import { AVATAR_GRID_STYLE_KEY, type VideoReelmarkStyle } from "../../../../shared/video/catalog/style.ts";
+import type { VideoReelmarkStyle } from "../../../../shared/video/catalog/style.ts";
 import { isBound, type VideoCorvantaContextAttachment } from "../../../../shared/video/context/envelope.ts";
 import type { FrozenVideoCorvantaContext } from "../../../../shared/video/context/frozen-context.ts";
 import { stableVideoCorvantaHash } from "../../../../shared/video/digest.ts";
 import { currentLanguage } from "../../../texts/texts.ts";
 import { freezeVideoCorvantaContext } from "../context/freeze.ts";
+import { sceneSourceOf } from "../scenes/scene-source.ts";
 import type { VideoReelmarkSelection } from "../workbench/callbacks.ts";
 import {
   buildVideoReelmarkAdditionalDirection,
@@ -18,11 +19,6 @@ import {
 import { coordinateVideoReelmarkFinalHandoff, type VideoReelmarkHandoffResult } from "./coordinate-handoff.ts";
 import type { Opening, VideoRoad } from "./road.ts";
 import { t } from "./texts.ts";
-
-async function sceneSourceOf({ key }: VideoReelmarkStyle, _assets: object): Promise<string | undefined> {
-  if (key !== AVATAR_GRID_STYLE_KEY) throw new Error("This style's scene is not built yet.");
-  return undefined;
-}
 
 /** Rejects with a sentence for the user, which the workbench shows beside its button. */
 export async function completeVideoReelmarkSelection(

@@ -12,6 +12,7 @@ import type {
 } from "./callbacks.ts";
 import { createVideoReelmarkPanelController, createVideoReelmarkPanelElements } from "./controller.ts";
 import { type VideoReelmarkPanelStyle, videoReelmarkPanelCards } from "./panel-styles.ts";
+import "../../../styles/tokens.css";
 
 const cards = videoReelmarkPanelCards(videoReelmarkCatalogData);
 const styles = cards.map((card) => card.variants[0]!);
@@ -72,7 +73,14 @@ test("a newer context replaces the intent unless the user has edited it", async 
 });
 
 test("typed text and a picked picture reach the selection, once, with evidence of the context after the pick", async () => {
-  const picture = { id: "picked", name: "山.png", path: "山.png", kind: "image" } as const;
+  const picture = {
+    id: "picked",
+    name: "山.png",
+    path: "山.png",
+    kind: "image",
+    mimeType: "image/png",
+    size: 1,
+  } as const;
   const envelope = addVideoCorvantaMediaAttachment(envelopeFor("新品发布"), picture, "image");
   const onGenerate = vi.fn((_: VideoReelmarkSelection) => new Promise(() => {}));
   open({ onGenerate, onPickMedia: async () => ({ envelope, attachmentId: "picked" }) });

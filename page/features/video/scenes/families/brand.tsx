@@ -4,7 +4,7 @@ import { blend, cell, curve, ease, fade, glide, mix, noise, pick, polar, pop, sc
 import { BRIGHTS, Icon, Logo } from "../kit/pictures.tsx";
 import { arc, Box, Dot, each, Path, times } from "../kit/shapes.tsx";
 
-export function LogoShrinkWordmarkLockup({ t, title, subtitle }: Clip) {
+export function LogoShrinkWordmarkLockup({ t, c, title, subtitle }: Clip) {
   const shrunk = glide(t, 0.02, 0.32);
   const width = fitted(title, 200, 1150) * ems(title);
   const x = (380 - width) / 2;
@@ -13,7 +13,7 @@ export function LogoShrinkWordmarkLockup({ t, title, subtitle }: Clip) {
       <Rise at={0.3} left x={x} y={subtitle ? -50 : 0} size={200} room={1150}>
         {title}
       </Rise>
-      <Rise at={0.38} left x={x + 8} y={115} size={64} room={1150} weight={400}>
+      <Rise at={0.38} left x={x + 8} y={115} size={64} room={1150} weight={400} color={c.accent}>
         {subtitle}
       </Rise>
       <Logo x={(x - 220) * glide(t, 0.2, 0.4)} w={320} scale={mix(7, 1, shrunk)} />
@@ -21,7 +21,7 @@ export function LogoShrinkWordmarkLockup({ t, title, subtitle }: Clip) {
   );
 }
 
-export function WhiteFlashLogoSimplifyCut({ t, title }: Clip) {
+export function WhiteFlashLogoSimplifyCut({ t, c, title }: Clip) {
   return t < 0.36 ? (
     times(60, (i) => (
       <Icon
@@ -37,7 +37,7 @@ export function WhiteFlashLogoSimplifyCut({ t, title }: Clip) {
   ) : (
     <>
       <Logo y={-110} w={340} scale={mix(1.2, 1, ease(t, 0.36, 0.7))} />
-      <Text y={240} size={110} weight={400}>
+      <Text y={240} size={110} weight={400} color={c.accent}>
         {title}
       </Text>
       <Box fill="white" opacity={1 - ease(t, 0.36, 0.52)} />
@@ -73,7 +73,7 @@ export function BrandFrameSnap({ t, c, title }: Clip) {
         <Path d={arc(269)} color={fade(c.ink, 0.3)} width={3} drawn={ease(t, 0.2, 0.5)} />
         <Logo w={380} opacity={ease(t, 0.2, 0.35)} />
         {times(4, (i) => (
-          <Box {...cell(i, 2, 2, gap * 2)} w={28} fill={c.second} />
+          <Box {...cell(i, 2, 2, gap * 2)} w={28} fill={c.accent} />
         ))}
       </Box>
       <Rise at={0.34} y={310} size={130} weight={500}>

@@ -10,6 +10,7 @@ import {
   inkOn,
   mix,
   noise,
+  polar,
   pop,
   scatter,
   shake,
@@ -18,7 +19,21 @@ import {
   wave,
 } from "../kit/motion.ts";
 import { Photo, Print, Screen } from "../kit/pictures.tsx";
-import { Box, Brackets, Card, Copy, Cursor, Dot, Path, Rays, SHADOW, Solid, Space, times } from "../kit/shapes.tsx";
+import {
+  Box,
+  Brackets,
+  Card,
+  Copy,
+  Cursor,
+  Dot,
+  Path,
+  Plane,
+  Rays,
+  SHADOW,
+  Solid,
+  Space,
+  times,
+} from "../kit/shapes.tsx";
 
 export function SlowPushIn({ t, c, title }: Clip) {
   return (
@@ -68,11 +83,11 @@ export function CraneRiseReveal({ t, c, title }: Clip) {
   const risen = glide(t, 0, 0.7);
   return (
     <>
-      <Space y={170} tilt={`rotateX(${mix(72, 52, risen)}deg)`} turn={-18} scale={mix(1.1, 0.5, risen)}>
+      <Plane y={170} tilt={`rotateX(${mix(72, 52, risen)}deg)`} turn={-18} scale={mix(1.1, 0.5, risen)}>
         {times(15, (i) => (
           <Screen {...cell(i, 5, 3, 1300, 850)} />
         ))}
-      </Space>
+      </Plane>
       <Box fill={`linear-gradient(${c.ground} 22%, transparent 48%)`} />
       <Rise at={0.3} y={-360}>
         {title}
@@ -86,9 +101,9 @@ export function TiltReveal({ t, c, title }: Clip) {
   return (
     <>
       <Box y={150} w={2200} h={1200} fill={halo(fade(c.accent, 0.6))} />
-      <Space y={170} tilt={`rotateX(${mix(80, 12, risen)}deg)`}>
+      <Plane y={170} tilt={`rotateX(${mix(80, 12, risen)}deg)`}>
         <Screen line={c.accent} lineWidth={3} />
-      </Space>
+      </Plane>
       <Rise at={0.25} y={-370} size={140}>
         {title}
       </Rise>
@@ -135,7 +150,7 @@ export function OverheadTabletopDrop({ t, c, title }: Clip) {
         h={560}
         r="15px 15px 50% 50%"
         turn={10}
-        fill={c.second}
+        fill={c.accent}
         shadow={SHADOW}
         {...drop(0.38)}
       />
@@ -162,22 +177,34 @@ export function DutchRollToLevel({ t, c, title }: Clip) {
 }
 
 export function BulletTimeFreezeOrbit({ t, c, title }: Clip) {
-  const orbit = mix(-50, 40, glide(t, 0, 1));
+  const orbit = mix(-0.14, 0.11, glide(t, 0, 1));
   const burst = ease(t, 0, 0.15);
+  // Projected by hand: the browser would take seconds to sort this many crossing planes.
+  const shards = (inFront: boolean) =>
+    times(48, (i) => {
+      const { x, y: depth } = polar(i * 0.382 + orbit, (520 + noise(i) * 420) * burst);
+      const near = 1 + depth / 2200;
+      return (
+        depth > 0 === inFront && (
+          <Path
+            d="M-50 -50L50 -20L-20 50Z"
+            fill={tone(c, i)}
+            x={x * near}
+            y={scatter(i, 2, 480) * near * burst}
+            scale={near ** 2 * (0.4 + noise(i, 3) * 0.7)}
+            turn={i * 50 + orbit * 300}
+          />
+        )
+      );
+    });
   return (
-    <Space tilt={`rotateY(${orbit}deg)`}>
-      <Print n={1} w={560} caption={title} />
-      {times(44, (i) => (
-        <Box
-          w={50 + noise(i) * 130}
-          fill={tone(c, i)}
-          cut="polygon(0 0, 100% 30%, 30% 100%)"
-          x={scatter(i, 1, 1000) * burst}
-          y={scatter(i, 2, 560) * burst}
-          tilt={`translateZ(${noise(i, 3) * -700 + (i % 9 ? -90 : 800)}px) rotate3d(1, 1, 1, ${i * 50}deg)`}
-        />
-      ))}
-    </Space>
+    <>
+      {shards(false)}
+      <Plane tilt={`rotateY(${orbit * 360}deg)`}>
+        <Print n={1} w={560} caption={title} />
+      </Plane>
+      {shards(true)}
+    </>
   );
 }
 
@@ -214,9 +241,9 @@ export function RunwayGroundSkim({ t, c, title }: Clip) {
 export function GrazeFaceTour({ t, c, title }: Clip) {
   return (
     <>
-      <Space x={mix(700, 100, t)} y={60} tilt="rotateX(42deg) rotateZ(-28deg)">
+      <Plane x={mix(700, 100, t)} y={60} tilt="rotateX(42deg) rotateZ(-28deg)">
         <Screen scale={1.6} />
-      </Space>
+      </Plane>
       <Box fill={`linear-gradient(140deg, ${c.ground} 22%, transparent 48%)`} />
       <Rise at={0.15} left x={-860} y={-370} room={900}>
         {title}
@@ -228,11 +255,11 @@ export function GrazeFaceTour({ t, c, title }: Clip) {
 export function SteepTiltGlide({ t, c, title }: Clip) {
   return (
     <>
-      <Space y={-90} tilt="rotateY(48deg)">
+      <Plane y={-90} tilt="rotateY(48deg)">
         {times(7, (i) => (
           <Screen x={i * 960 - 500 - t * 1700} scale={0.75} line={fade(c.accent, 0.6)} />
         ))}
-      </Space>
+      </Plane>
       <Rise at={0.15} x={380} y={380} room={950} color={c.accent}>
         {title}
       </Rise>

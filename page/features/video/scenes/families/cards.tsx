@@ -128,7 +128,7 @@ export function CardFlockTumble({ t, c, title }: Clip) {
             w={190 + noise(i, 2) * 70}
             x={x * 1.8}
             y={y}
-            tilt={`perspective(900px) rotate3d(1, 1, 0, ${wave(t + noise(i)) * 50}deg)`}
+            tilt={`skewY(${wave(t + noise(i)) * 14}deg) scaleX(${0.85 + wave(t * 2 + noise(i)) * 0.15})`}
             turn={i * 47 + t * 120}
             scale={pop(t, i * 0.01)}
           />
@@ -174,7 +174,7 @@ export function SpotlightHeroCard({ t, c, title }: Clip) {
     <>
       <Box w={1500} fill={halo(fade(c.accent, 0.6))} opacity={out} />
       {each([-2, 2, -1, 1], (i) => (
-        <Print n={i + 2} w={320} x={i * 360 + Math.sign(i) * out * 130} opacity={1 - out * 0.7} />
+        <Print n={i + 3} w={320} x={i * 360 + Math.sign(i) * out * 130} opacity={1 - out * 0.7} />
       ))}
       <Print drawing={1} w={640} caption={title} scale={mix(0.5, 1, out)} shadow={glow(c.accent, 90 * out)} />
     </>

@@ -133,7 +133,9 @@ export function OdometerDigitRoll({ t, c, title, subtitle }: Clip) {
                 >{`${(Math.floor(rolled) + next) % 10}`}</Text>
               ))
             ) : (
-              <Text size={w}>{sign}</Text>
+              <Text size={w} color={c.accent}>
+                {sign}
+              </Text>
             )}
           </Box>
         );
@@ -302,7 +304,7 @@ export function UnitDotSwarmRegroup({ t, c, title, data }: Clip) {
                 />
               );
             })}
-            <Rise at={0.4} x={x} y={390} size={64} room={520}>{`${label} ${value}`}</Rise>
+            <Rise at={0.4} x={x} y={390} size={64} room={520} color={tone(c, group)}>{`${label} ${value}`}</Rise>
           </>
         );
       })}

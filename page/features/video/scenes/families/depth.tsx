@@ -20,7 +20,7 @@ import {
   wave,
 } from "../kit/motion.ts";
 import { Icon, Photo } from "../kit/pictures.tsx";
-import { Box, Card, Dot, each, Path, type Place, SHADOW, Solid, Space, times } from "../kit/shapes.tsx";
+import { Box, Card, Dot, each, Path, type Place, Plane, SHADOW, Solid, Space, times } from "../kit/shapes.tsx";
 
 const Cube = ({ w, face, ...place }: Place & { w: number; face: (side: number) => ReactNode }) => (
   <Solid w={w} {...place}>
@@ -63,7 +63,7 @@ export function ExplodedView({ t, c, items }: Clip) {
   });
 }
 
-export function Carousel3D({ t, title }: Clip) {
+export function Carousel3D({ t, c, title }: Clip) {
   return (
     <>
       <Space y={-90} tilt={`translateZ(-500px) rotateX(-14deg) rotateY(${-t * 120}deg)`}>
@@ -79,7 +79,7 @@ export function Carousel3D({ t, title }: Clip) {
           />
         ))}
       </Space>
-      <Text y={-430} size={100}>
+      <Text y={-430} size={100} color={c.accent}>
         {title}
       </Text>
     </>
@@ -121,7 +121,7 @@ export function CubeRotate({ t, c, title }: Clip) {
         <Cube
           w={520}
           tilt={`rotateX(-22deg) rotateY(${-t * 225}deg)`}
-          face={(side) => <Photo n={side} line={c.panel} lineWidth={10} />}
+          face={(side) => <Photo n={side} line={c.accent} lineWidth={10} />}
         />
       </Space>
       <Rise at={0.05} left x={-850} size={180} room={740}>
@@ -255,7 +255,7 @@ export function PopupBookRise({ t, c, title }: Clip) {
 export function PageWaterfallWall({ t, c, title }: Clip) {
   return (
     <>
-      <Space tilt="rotateX(34deg)" turn={-24}>
+      <Plane tilt="rotateX(34deg)" turn={-24}>
         {times(42, (i) => {
           const { x, y } = cell(i, 7, 6, 420, 540);
           return (
@@ -275,7 +275,7 @@ export function PageWaterfallWall({ t, c, title }: Clip) {
             </Card>
           );
         })}
-      </Space>
+      </Plane>
       <Pill size={150} room={1100} scale={pop(t, 0.15)} css={{ boxShadow: SHADOW }}>
         {title}
       </Pill>

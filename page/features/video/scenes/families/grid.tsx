@@ -65,7 +65,7 @@ export function GridWaveFlip({ t, c, title }: Clip) {
             w={114}
             r={14}
             fill={blend(c.accent, c.second, (y + 540) / 1080)}
-            tilt={`perspective(400px) rotate3d(1, -1, 0, ${flip * 90}deg)`}
+            tilt={`rotate(45deg) scaleX(${wave(0.25 + flip / 4)}) rotate(-45deg)`}
             opacity={1 - span(flip, 0.9, 1)}
           />
         );
@@ -98,10 +98,10 @@ export function GridFlashMosaic({ t, c, title }: Clip) {
   );
 }
 
-export function FlipGridReflow({ t, title }: Clip) {
+export function FlipGridReflow({ t, c, title }: Clip) {
   return (
     <>
-      <Text y={-400} size={100}>
+      <Text y={-400} size={100} color={c.accent}>
         {title}
       </Text>
       {times(6, (i) => {
@@ -125,7 +125,7 @@ export function FlipGridReflow({ t, title }: Clip) {
   );
 }
 
-export function MosaicReframe({ t, title }: Clip) {
+export function MosaicReframe({ t, c, title }: Clip) {
   const moved = glide(t, 0.2, 0.5);
   return times(5, (i) => {
     const { x, y } = i ? cell(i - 1, 2, 2, 350, 480) : { x: -910, y: 0 };
@@ -140,7 +140,7 @@ export function MosaicReframe({ t, title }: Clip) {
         h={mix(940, i ? 460 : 940, moved)}
       >
         {i === 0 && (
-          <Rise at={0.4} left x={-470} y={340} size={140} room={940} color="white">
+          <Rise at={0.4} left x={-470} y={340} size={140} room={940} color={c.accent}>
             {title}
           </Rise>
         )}
@@ -190,7 +190,7 @@ export function IconFlipBloom({ t, c }: Clip) {
             n={i}
             w={inner ? 120 : 140}
             fill={tone(c, i)}
-            tilt={`rotateY(${(1 - open) * 180}deg)`}
+            tilt={`scaleX(${wave(open / 2 - 0.25)})`}
             scale={open}
           />
         );

@@ -128,7 +128,7 @@ export function MaskingTapeSlap({ t, c, items }: Clip) {
               h={84}
               turn={scatter(i, 5, 14)}
               scale={mix(1.8, 1, ease(t, i * 0.16 + 0.11, i * 0.16 + 0.14))}
-              fill={fade(pick([c.second, "#FFC83D", c.accent], i), 0.85)}
+              fill={fade(pick([c.accent, "#FFC83D", c.second], i), 0.85)}
               cut="polygon(0 0, 100% 0, 96% 30%, 100% 60%, 97% 100%, 0 100%, 4% 65%, 0 35%)"
             />
           ),
@@ -249,7 +249,12 @@ export function InkBleedReveal({ t, c, title, subtitle }: Clip) {
         />
       ))}
       {times(12, (i) => (
-        <Dot x={scatter(i, 1, 880)} y={scatter(i, 2, 480)} w={noise(i) * 44 * ease(t, 0.1, 0.2)} fill={c.ink} />
+        <Dot
+          x={scatter(i, 1, 880)}
+          y={scatter(i, 2, 480)}
+          w={noise(i) * 44 * ease(t, 0.1, 0.2)}
+          fill={i % 4 ? c.ink : c.accent}
+        />
       ))}
       <Text size={210} room={920} font={SERIF} color={c.ground} opacity={span(t, 0.2, 0.45)}>
         {title}

@@ -21,7 +21,7 @@ import {
   wave,
 } from "../kit/motion.ts";
 import { Logo, Photo, Screen } from "../kit/pictures.tsx";
-import { Box, Card, Dot, each, Path, Space, times } from "../kit/shapes.tsx";
+import { Box, Card, Dot, each, Path, Plane, times } from "../kit/shapes.tsx";
 
 const neon = (color: string): CSSProperties => ({ textShadow: `${glow(color, 30)}, 0 0 110px ${color}` });
 
@@ -147,7 +147,7 @@ export function LightLeakBurn({ t, c, title }: Clip) {
 export function SheenSweep({ t, c, title, subtitle }: Clip) {
   const at = mix(-30, 130, glide(t, 0.25, 0.9));
   return (
-    <Space tilt={`rotateY(${mix(-26, 0, t)}deg) rotateX(12deg)`} turn={-5}>
+    <Plane tilt={`rotateY(${mix(-26, 0, t)}deg) rotateX(12deg)`} turn={-5}>
       <Card
         w={1200}
         h={720}
@@ -166,7 +166,7 @@ export function SheenSweep({ t, c, title, subtitle }: Clip) {
         </Text>
         <Box fill={`linear-gradient(115deg, transparent ${at - 16}%, #FFFFFF99 ${at}%, transparent ${at + 16}%)`} />
       </Card>
-    </Space>
+    </Plane>
   );
 }
 
@@ -244,9 +244,9 @@ export function DashboardGlowHighlightPill({ t, c, title }: Clip) {
   const lifted = ease(t, 0.2, 0.45);
   return (
     <>
-      <Space tilt="rotateX(20deg)">
+      <Plane tilt="rotateX(20deg)">
         <Screen scale={1.25} opacity={1 - lifted * 0.6} />
-      </Space>
+      </Plane>
       <Pill
         y={mix(100, -20, lifted)}
         size={150}

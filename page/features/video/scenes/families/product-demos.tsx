@@ -48,7 +48,7 @@ export function RadialRipplePhoneChips({ t, c, items, pictures }: Clip) {
         const { x, y } = cell(i, 2, 2, 1120, 400);
         const out = pop(t, 0.1 + i * 0.09, 0.2);
         return (
-          <Pill x={x * out} y={y + (i % 2 ? 60 : -60)} size={80} room={420} fill={c.ink} scale={out}>
+          <Pill x={x * out} y={y + (i % 2 ? 60 : -60)} size={80} room={420} fill={i % 3 ? c.ink : c.accent} scale={out}>
             {feature}
           </Pill>
         );

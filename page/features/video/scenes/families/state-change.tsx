@@ -86,7 +86,7 @@ export function PaletteThemeRipple({ t, c, title }: Clip) {
   );
 }
 
-export function SkeletonReveal({ t, items }: Clip) {
+export function SkeletonReveal({ t, c, items }: Clip) {
   return each(items, (name, i) => {
     const loaded = ease(t, 0.2 + i * 0.2, 0.35 + i * 0.2);
     const bone = `linear-gradient(110deg, #DCE5E0 ${((t * 3) % 1) * 160 - 60}%, #F4F8F6, #DCE5E0 ${((t * 3) % 1) * 160}%)`;
@@ -95,7 +95,7 @@ export function SkeletonReveal({ t, items }: Clip) {
         <Box y={-120} w={450} h={440} r={22} fill={bone} />
         <Photo n={i} drawing={pick([0, 4, 3], i)} y={-120} w={450} h={440} r={22} opacity={loaded} />
         <Box x={-65} y={180} w={320} h={56} r={16} fill={bone} opacity={1 - loaded} />
-        <Text left x={-225} y={180} size={70} room={450} opacity={loaded}>
+        <Text left x={-225} y={180} size={70} room={450} color={c.accent} opacity={loaded}>
           {name}
         </Text>
         <Copy y={280} w={450} lines={2} />

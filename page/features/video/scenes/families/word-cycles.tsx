@@ -116,6 +116,7 @@ export function VerticalWordRollBlurCycle({ t, c, title, items }: Clip) {
           y={(i - at) * 360}
           size={320}
           room={860}
+          color={c.accent}
           opacity={1 - clamp(Math.abs(i - at)) * 0.6}
           css={{ filter: `blur(${Math.abs(i - at) * 12}px)` }}
         >
@@ -159,7 +160,7 @@ export function WordRelayFilmstrip({ t, c, items }: Clip) {
       <Box w={2400} h={720} fill={c.ink} />
       {times(items.length + 4, (i) => (
         <Box x={(i - 2 - at) * 760}>
-          <Photo n={i + 2} w={710} h={500} r={18}>
+          <Photo n={i + 2} w={710} h={500} r={18} line={c.accent} lineWidth={8}>
             <Text size={190} room={620} color="white" css={{ textShadow: "0 6px 30px #00000066" }}>
               {pick(items, i - 2 + items.length)}
             </Text>

@@ -94,7 +94,7 @@ export function Screen({ colors, children, ...box }: BoxProps & { colors?: Clip[
   const { panel, ink, accent, second } = colors ?? clip.c;
   const faint = fade(ink, 0.08);
   return (
-    <Card w={1200} h={750} fill={panel} crop {...box}>
+    <Card w={1200} h={750} fill={panel} line={clip.pictures[0] ? accent : undefined} lineWidth={6} crop {...box}>
       {clip.pictures[0] ?? (
         <>
           <Box x={-490} w={220} h={750} fill={faint} />

@@ -74,6 +74,13 @@ export const Space = (props: BoxProps) => (
   </Box>
 );
 
+/** A flat group that is tilted as a whole. It draws far faster than a `Space`. */
+export const Plane = (props: BoxProps) => (
+  <Box css={{ perspective: 1800 }}>
+    <Box {...props} />
+  </Box>
+);
+
 export function each<Item>(list: Item[], draw: (item: Item, index: number) => ReactNode) {
   return Children.toArray(list.map(draw));
 }
