@@ -8,14 +8,19 @@ import type {
 } from "../../shared/media/vidora.ts";
 import { request } from "../members.ts";
 
+const VIDORA_ACCOUNT_SYNC_CHANNELS = {
+  history: "vidora-account:get-shared-media-history",
+  jobs: "vidora-account:get-shared-media-jobs",
+  getFavorites: "vidora-account:get-favorites",
+  setFavorites: "vidora-account:set-favorites",
+};
+
 export const vidoraAccountMembers = {
-  getVidoraSharedMediaHistory: request<[page?: VidoraPageRequest], VidoraHistory>(
-    "vidora-account:get-shared-media-history",
-  ),
-  getVidoraSharedMediaJobs: request<[page?: VidoraPageRequest], VidoraJobs>("vidora-account:get-shared-media-jobs"),
-  getVidoraAccountFavorites: request<[], VidoraAccountFavorites>("vidora-account:get-favorites"),
+  getVidoraSharedMediaHistory: request<[page?: VidoraPageRequest], VidoraHistory>(VIDORA_ACCOUNT_SYNC_CHANNELS.history),
+  getVidoraSharedMediaJobs: request<[page?: VidoraPageRequest], VidoraJobs>(VIDORA_ACCOUNT_SYNC_CHANNELS.jobs),
+  getVidoraAccountFavorites: request<[], VidoraAccountFavorites>(VIDORA_ACCOUNT_SYNC_CHANNELS.getFavorites),
   setVidoraAccountFavorites: request<[change: VidoraFavoritesChange], VidoraAccountFavorites>(
-    "vidora-account:set-favorites",
+    VIDORA_ACCOUNT_SYNC_CHANNELS.setFavorites,
   ),
 };
 

@@ -7,6 +7,7 @@ import {
   handleExitContentReview,
 } from "../../shell/chrome/rail/content-review.ts";
 import { el } from "../../shell/elements.ts";
+import { state } from "../../shell/state.ts";
 import { type ContentReviewCard, createApprovalContentReview } from "./content-review-card.ts";
 
 let card: ContentReviewCard | undefined;
@@ -28,6 +29,8 @@ export function renderContentReview(review: ApprovalRequest | null, executing: b
 /** While a review is open, a prompt is about it and carries its text as the user has it now. */
 export function contentReviewAnswer(): ContentReviewAnswer | undefined {
   const review = currentContentReview();
+  // A confirmed review is still shown while its work runs, but the host takes no more answers to it.
+  if (review && state.approvalResolution?.approvalId === review.id) return undefined;
   const text = review && reviewCard().text(review);
   if (!review || !text?.trim()) return undefined;
   return { approvalId: review.id, revision: review.ownershipRevision ?? 0, text };

@@ -68,6 +68,28 @@ test("of a blank call and another, that one is asked for, and its picture replac
   expect(thread.statuses()).toEqual(["completed"]);
 });
 
+test.each([
+  ["an answer leaves them", { text: "It is a tabby." }, "A cat"],
+  ["new prompts replace them", drawing({ prompt: "A dog" }), "A dog"],
+])("when the user writes about the prompts, %s", async (_, reply, prompt) => {
+  const thread = await startDrawing(picture);
+  const { host, sessionId, gateway } = thread;
+  await thread.ask("Draw", drawing({ prompt: "A cat" }));
+  const { id: approvalId, ownershipRevision } = thread.approval()!;
+  gateway.scriptReplies(reply);
+  const contentReview = { approvalId, revision: ownershipRevision ?? 0, text: "A cat" };
+  await host.enqueuePrompt({ sessionId, mutationId: "about", prompt: "Hm", attachments: [], contentReview });
+  await thread.rested();
+  await thread.decide("approve");
+  expect(thread.orders()).toMatchObject([{ prompt }]);
+  expect([thread.approval(), thread.session().contentReview, ...thread.statuses()]).toEqual([
+    null,
+    null,
+    "completed",
+    "completed",
+  ]);
+});
+
 test("a refusal orders nothing, and the next prompt knows of it", async () => {
   const thread = await startDrawing();
   await thread.ask("Draw", drawing({ prompt: "A cat" }));
@@ -88,7 +110,10 @@ test("after a stop nothing more is submitted, and the picture that was under way
   expect(thread.items().map(({ status }) => status)).toEqual(["generating", "failed"]);
   provider.resolve();
   await eventually(() => expect(thread.items()[0]?.status).toBe("completed"));
+  await thread.resume();
   expect(thread.orders()).toHaveLength(1);
+  await thread.ask("Thanks", { text: "Welcome." });
+  expect(thread.answer()).toBe("Welcome.");
 });
 
 test("after a crash no picture stays in work, and none is ordered again", async () => {

@@ -12,6 +12,7 @@ import {
 import type { TurnFrame } from "../../../agent/turn/turn-record.ts";
 import { nowIso, timedId } from "../../../core/clock.ts";
 import type { CorvantaBackendHost } from "../../../corvanta-backend-host.ts";
+import { recordDecision } from "../../../permissions/approvals/approval-history.ts";
 import { saveAndRespond } from "../../../permissions/approvals/thread-updates.ts";
 import { linkContentReviewDocument } from "../../../permissions/reviews/review-document-block.ts";
 import type { ProviderCompletion } from "../../../providers/service/provider-completion.ts";
@@ -42,6 +43,7 @@ export async function stageImageGenApprovalFromCompletion(
   const batch = source ? null : batchQuestion(calls);
   const question = batch ?? singleQuestion(first, source);
 
+  withdrawDiscussedPrompts(host, sessionId);
   const id = timedId("approval");
   const approval: ApprovalRequest = {
     id,
@@ -68,6 +70,14 @@ export async function continueImageGenApproval(
     await runSingleImage(host, session, { prompt: editableText, size, filename, sourceImagePath }, turnMessageId);
   }
   return saveAndRespond(host, session.id);
+}
+
+/** New prompts replace those that the user has been discussing, which would otherwise come back to be paid for too. */
+function withdrawDiscussedPrompts(host: CorvantaBackendHost, sessionId: string): void {
+  const held = host.sessions.get(sessionId)?.contentReview;
+  if (held?.kind !== "image_gen") return;
+  changeSession(host, sessionId, () => ({ contentReview: null }));
+  recordDecision(host, held, "rejected");
 }
 
 /** Null unless several calls have a prompt. */

@@ -1,4 +1,4 @@
-import { relative } from "node:path";
+import { dirname, relative } from "node:path";
 import type { Language } from "../../../../shared/preferences/desktop-preferences.ts";
 import type { GalleryItem } from "../../../../shared/session/message-block.ts";
 import { oneLine } from "../../../../shared/text/one-line.ts";
@@ -11,6 +11,7 @@ const chinese = {
     if (made === 0) return "图片没有生成。";
     return made === total ? `已生成 ${made} 张图片。` : `已生成 ${made} 张图片，另有 ${total - made} 张没有生成。`;
   },
+  place: (folder: string) => `保存在 \`${folder}\`。`,
   failure: (position: number) => `第 ${position} 张：`,
   stopped: "已停止，这张图片没有提交。",
   blank: "提示词为空，这张图片没有提交。",
@@ -24,6 +25,7 @@ const english: typeof chinese = {
       ? `Generated ${made} image${made === 1 ? "" : "s"}.`
       : `Generated ${made} of ${total} images.`;
   },
+  place: (folder) => ` Saved in \`${folder}\`.`,
   failure: (position) => `Image ${position}: `,
   stopped: "Stopped before this image was submitted.",
   blank: "The prompt is empty, so this image was not submitted.",
@@ -31,17 +33,17 @@ const english: typeof chinese = {
 
 export const imageTexts = (language: Language): typeof chinese => (language === "zh-CN" ? chinese : english);
 
-/** The gallery's text. In the end it names every file and failure. */
+/** The gallery's text. In the end it names the folder and every failure. */
 export function progressText(language: Language, items: readonly GalleryItem[], workspace: string): string {
   const texts = imageTexts(language);
   const open = items.findIndex(({ status }) => status === "generating" || status === "queued");
   if (open >= 0) return texts.working(open + 1, items.length);
-  const lines = items.map(({ path, error }, index) =>
-    path
-      ? `- \`${workspace ? relative(workspace, path) : path}\``
-      : `- ${texts.failure(index + 1)}${textStart(oneLine(error ?? ""), 2000)}`,
+  const paths = items.flatMap(({ path }) => path || []);
+  const place = paths[0] ? texts.place(workspace ? relative(workspace, dirname(paths[0])) : dirname(paths[0])) : "";
+  const failures = items.flatMap(({ error }, index) =>
+    error ? `- ${texts.failure(index + 1)}${textStart(oneLine(error), 2000)}` : [],
   );
-  return `${texts.ended(items.filter(({ path }) => path).length, items.length)}\n\n${lines.join("\n")}`;
+  return [texts.ended(paths.length, items.length) + place, ...failures].join("\n");
 }
 
 export function outcomeForModel(items: readonly GalleryItem[]): string {

@@ -63,11 +63,11 @@ export function createPromptLibraryProtocol(dependencies: PromptLibraryDependenc
 
   async function resolveIndex(): Promise<Response> {
     const isCoolingDown = now() - failure.at <= PROMPT_LIBRARY_REMOTE_RETRY_COOLDOWN_MS;
-    if (!remoteIndex && !isCoolingDown) await loads.run(undefined, loadRemote);
+    if (!remoteIndex && !isCoolingDown) await loads.run(undefined, startRemoteLoad);
     return remoteIndex ? jsonText(remoteIndex) : baselineIndexResponse(failure.reason);
   }
 
-  async function loadRemote(): Promise<void> {
+  async function startRemoteLoad(): Promise<void> {
     const startedAt = now();
     try {
       const signal = AbortSignal.timeout(PROMPT_LIBRARY_REMOTE_TIMEOUT_MS);
