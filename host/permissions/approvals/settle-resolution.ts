@@ -73,6 +73,7 @@ export async function settleApprovalSubmission(
   host: CorvantaBackendHost,
   { id, sessionId, submissionId, operationId }: ApprovalRequest,
   state: RuntimeState | "cancelled",
+  mutationId = `approval:${id}:${state}`,
 ): Promise<boolean> {
   if (state !== "completed" && state !== "failed" && state !== "cancelled") return false;
   if (!submissionId || !operationId || !host.sessions.has(sessionId) || pendingApprovalOf(host, sessionId))
@@ -85,7 +86,6 @@ export async function settleApprovalSubmission(
 
   const checkpoint = host.toolLoopCheckpoints.get(sessionId);
   if (checkpoint?.submissionId === submissionId) host.consumeToolLoopCheckpoint(sessionId, checkpoint);
-  const mutationId = `approval:${id}:${state}`;
   const saved = host.settleSubmission(sessionId, {
     submissionId,
     status: state,

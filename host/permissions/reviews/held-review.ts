@@ -28,7 +28,8 @@ export async function holdReviewForTurn(
   const mutationId = `approval-held:${id}:${randomUUID()}`;
   host.appendSessionEvent(sessionId, "approval.cancelled", mutationId, { approval: { id, sessionId } });
   vacatePendingSlot(host, review);
-  await settleApprovalSubmission(host, review, "completed");
+  // Under an id of its own: the decision settles a later prompt, and would be ignored as a repeat.
+  await settleApprovalSubmission(host, review, "completed", `${mutationId}:settled`);
   host.resumePausedSessionQueue(sessionId);
 }
 
