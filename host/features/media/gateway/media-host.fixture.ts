@@ -17,17 +17,16 @@ import { galleryItemsOf } from "./gallery-session.ts";
 interface MediaTestOptions extends Pick<MediaOptions, "observe"> {
   /** The gateway answers pictures with an address. */
   byAddress?: boolean;
-  timeoutMs?: number;
   host?: HostOptions;
 }
 
 /** A signed-in host with a gateway of its own. `restart` quits the host and starts the next. */
-export async function startMediaHost({ byAddress, observe, timeoutMs = 60_000, host: options }: MediaTestOptions = {}) {
+export async function startMediaHost({ byAddress, observe, host: options }: MediaTestOptions = {}) {
   const folder = createTestFolder();
   const gateway = await startStandInGateway({
     features: [createMediaFeature({ observe, imageHost: byAddress ? practiceImageHost : undefined })],
   });
-  const mediaGateway = { ...imageHostAt(gateway.origin), pollIntervalMs: 20, timeoutMs };
+  const mediaGateway = { ...imageHostAt(gateway.origin), pollIntervalMs: 20 };
   const open = () => openSignedInHost(folder, gateway.origin, undefined, { mediaGateway, ...options });
   let host = await open();
   onTestFinished(async () => {

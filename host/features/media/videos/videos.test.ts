@@ -1,6 +1,6 @@
 import { existsSync, readdirSync } from "node:fs";
 import { dirname, join } from "node:path";
-import { expect, test } from "vitest";
+import { expect, onTestFinished, test, vi } from "vitest";
 import { type Answer, bytes, json, refusal } from "../../../../dev/gateway/answer.ts";
 import { practiceKey, type StandInGateway } from "../../../../dev/gateway/stand-in-gateway.ts";
 import { eventually } from "../../../../shared/eventually.fixture.ts";
@@ -133,4 +133,18 @@ test("a paid video still reaches the workspace when its thread is deleted", asyn
   expect(jobsOf(host)).toMatchObject([{ status: "succeeded" }]);
   expect(existsSync(host.velmoraMediaReceipts.receipts[0]!.verifiedOutputPath!)).toBe(true);
   expect(shownItems(host)).toEqual([]);
+});
+
+test("while the gateway keeps failing, a job is taken up ever more rarely", async () => {
+  const { host, gateway } = await startMediaHost();
+  scriptTask(gateway, { status: Array(8).fill(refusal(503, "down", "down")) });
+  const timers = vi.spyOn(globalThis, "setTimeout");
+  onTestFinished(() => timers.mockRestore());
+  const wakes = () =>
+    timers.mock.calls.filter(([run]) => run === host.drainPromptCorvantaVideoQueue).map(([, ms]) => ms! / 1_000);
+  await host.enqueuePromptCorvantaVideoGeneration(videoOrder());
+  await eventually(async () => {
+    if (wakes().length < 7) await host.drainPromptCorvantaVideoQueue();
+    expect(wakes()).toEqual([5, 10, 20, 40, 80, 160, 300]);
+  });
 });
