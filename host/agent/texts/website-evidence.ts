@@ -47,6 +47,7 @@ export function extractHtmlAttributeValues(html: string, attributeName: string):
   return firstDistinct(values, 40);
 }
 
-function firstDistinct(texts: readonly string[], most: number): string[] {
+/** The first `most` different texts that are not empty. */
+export function firstDistinct(texts: readonly string[], most: number): string[] {
   return [...new Set(texts.filter(Boolean))].slice(0, most);
 }

@@ -1,0 +1,70 @@
+// What the hidden pages see of a target site. It is heavy, and stays out of sessions, approvals and logs.
+
+export type WebsiteClonerViewport = "desktop" | "tablet" | "mobile";
+
+export type WebsiteClonerAssetState = "default" | "hidden" | "hover" | "active";
+
+export interface WebsiteClonerSectionCandidate {
+  name: string;
+  tagName: string;
+  /** Counted from 1. */
+  order: number;
+  text: string;
+  selector: string;
+  assetUrls: string[];
+  top: number;
+  height: number;
+  containsPrimaryHeading: boolean;
+  screenshotBase64?: string;
+}
+
+export interface WebsiteClonerAssetDetail {
+  source: string;
+  section: string | null;
+  width: number;
+  height: number;
+  visible?: boolean;
+  rendered?: { left: number; top: number; width: number; height: number };
+  assetState: WebsiteClonerAssetState;
+  /** True for a state variant of another asset. */
+  folded: boolean;
+}
+
+export interface WebsiteClonerAssetContent {
+  source: string;
+  mimeType: string;
+  base64: string;
+}
+
+export interface WebsiteClonerViewportCapture {
+  viewport: WebsiteClonerViewport;
+  finalUrl: string;
+  screenshotBase64: string | null;
+  fullPageScreenshotBase64?: string;
+  renderedText: string | null;
+  renderedDom: string | null;
+  /** One line for each element, such as "h1: color=rgb(0, 0, 0); font=700 48px Inter; padding=0px; radius=8px". */
+  computedStyles: string[];
+  assets: string[];
+  assetDetails: WebsiteClonerAssetDetail[];
+  assetContents: WebsiteClonerAssetContent[];
+  links: string[];
+  xhrSummary: string | null;
+  sectionCandidates: WebsiteClonerSectionCandidate[];
+  /** Such as "chat widget covers 35% viewport". */
+  overlayDetections: string[];
+  qualityFlags: string[];
+  pageMetrics: { scrollHeight: number; viewportWidth: number; viewportHeight: number };
+  error?: string;
+}
+
+export interface WebsiteClonerCrawlability {
+  ok: boolean;
+  reasons: string[];
+}
+
+export interface WebsiteClonerEvidenceCapture {
+  /** Desktop, tablet, mobile. */
+  captures: WebsiteClonerViewportCapture[];
+  crawlability: WebsiteClonerCrawlability;
+}

@@ -1,0 +1,21 @@
+const explicitAddress = /https?:\/\/[^\s，。"'“”‘’<>]+/i;
+const label = String.raw`[a-z\d](?:[a-z\d-]{0,61}[a-z\d])?`;
+const bareDomain = new RegExp(String.raw`(?<=^|[\s(,，])${label}(?:\.${label})+(?:/[^\s，。"'“”‘’<>)]*)?`, "i");
+
+const withoutClosingMarks = (text: string) => text.trim().replace(/[),.;，。]+$/, "");
+
+export function normalizeWebsiteClonerUrlCandidate(candidate: string): string | null {
+  const text = withoutClosingMarks(candidate);
+  const address = URL.parse(/^https?:\/\//i.test(text) ? text : `https://${text}`);
+  return address?.hostname.includes(".") ? address.href.replace(/\/$/, "") : null;
+}
+
+/** The address of the site that a prompt asks for. */
+export function extractWebsiteClonerUrl(prompt: string): string | null {
+  const explicit = explicitAddress.exec(prompt)?.[0];
+  const normalized = explicit && normalizeWebsiteClonerUrlCandidate(explicit);
+  if (normalized) return normalized;
+  const bare = bareDomain.exec(prompt)?.[0];
+  if (bare) return normalizeWebsiteClonerUrlCandidate(bare);
+  return explicit ? withoutClosingMarks(explicit) : null;
+}

@@ -1,0 +1,91 @@
+// The files of a cloned project that the host writes from the evidence. The model writes the site.
+import { inferWebsiteClonerLocaleFromUrl } from "../../../agent/texts/website-evidence.ts";
+import type { WebsiteClonerEvidenceCapture } from "../capture/capture-records.ts";
+import { jsonFileText } from "../project/scaffold.ts";
+import { matchAsset } from "./assets.ts";
+import { fullScreenshotPath } from "./build-pack.ts";
+import type { ComponentSpec, TargetEvidencePack } from "./pack-records.ts";
+import { browserSectionFor } from "./sections.ts";
+
+/** Contents by their path in the project, with "/". */
+export type ProjectContents = Map<string, string>;
+
+const list = (lines: readonly string[]) => lines.map((line) => `- ${line}`).join("\n") || "None observed.";
+const markdown = (title: string, ...blocks: string[]) => `${[`# ${title}`, ...blocks].join("\n\n")}\n`;
+
+const documents: Record<string, (pack: TargetEvidencePack) => string> = {
+  "TARGET_SNAPSHOT.json"(pack) {
+    const finalUrl = pack.finalUrl ?? pack.targetUrl;
+    return jsonFileText({ ...pack, finalUrl, locale: inferWebsiteClonerLocaleFromUrl(finalUrl) });
+  },
+  "DESIGN_TOKENS.md": ({ designTokens }) =>
+    markdown(
+      "Design tokens",
+      ...Object.entries(designTokens).flatMap(([kind, values]) => [`## ${kind}`, list(values)]),
+    ),
+  "COMPONENT_INVENTORY.md": (pack) => markdown("Component inventory", list(pack.componentInventory)),
+  "LAYOUT_ARCHITECTURE.md": (pack) => markdown("Layout", list(pack.layoutArchitecture)),
+  "INTERACTION_PATTERNS.md": (pack) => markdown("Interaction patterns", list(pack.interactionPatterns)),
+  "PAGE_TOPOLOGY.md": ({ pageTopology }) =>
+    markdown(
+      "Page topology",
+      ...pageTopology.flatMap(({ order, name, evidence }) => [`## ${order}. ${name}`, evidence]),
+    ),
+  "BEHAVIORS.md": (pack) =>
+    markdown("Behaviors", list(pack.interactionPatterns), "## Limitations", list(pack.limitations)),
+  "ASSET_MANIFEST.json": ({ assets }) => jsonFileText({ assets }),
+};
+
+/** The documents that every cloned project has, beside one spec for each section. */
+export const EVIDENCE_DOCUMENT_NAMES: readonly string[] = Object.keys(documents);
+
+export function evidenceDocuments(pack: TargetEvidencePack): ProjectContents {
+  return new Map([
+    ...Object.entries(documents).map(([name, write]) => [name, write(pack)] as const),
+    ...pack.componentSpecs.map(
+      (spec) => [`docs/research/components/${spec.section}.spec.md`, specDocument(spec, pack)] as const,
+    ),
+  ]);
+}
+
+function specDocument({ section, component, assetPaths }: ComponentSpec, pack: TargetEvidencePack): string {
+  const { evidence, selector, height, sourceViewport } = pack.pageTopology.find(({ name }) => name === section)!;
+  const captured =
+    height === undefined ? [] : [`Element: ${selector}`, `Height on ${sourceViewport}: ${Math.round(height)}px`];
+  return markdown(
+    section,
+    list([`Component: src/components/${component}.tsx`, ...captured, "Styles and breakpoints: DESIGN_TOKENS.md"]),
+    "## Text",
+    evidence,
+    "## Assets",
+    list(assetPaths),
+    "## Must not appear",
+    list(pack.forbiddenHallucinationTerms),
+  );
+}
+
+/** The screenshots and copied assets, as Base64. Assets of one file name share one path. */
+export function evidenceBinaries(
+  pack: TargetEvidencePack,
+  { captures }: WebsiteClonerEvidenceCapture,
+): ProjectContents {
+  const candidates = captures
+    .flatMap(({ sectionCandidates }) => sectionCandidates)
+    .filter(({ screenshotBase64 }) => screenshotBase64);
+  const contents = captures.flatMap(({ assetContents }) => assetContents);
+  const binaries: ProjectContents = new Map();
+  function add(path: string | null, base64: string | null | undefined): void {
+    if (path && base64 && !binaries.has(path)) binaries.set(path, base64);
+  }
+  for (const { viewport, fullPageScreenshotBase64, screenshotBase64 } of captures) {
+    add(fullScreenshotPath(viewport), fullPageScreenshotBase64 || screenshotBase64);
+  }
+  for (const section of pack.pageTopology) {
+    add(
+      `docs/design-references/sections/${section.name}.png`,
+      browserSectionFor(section, candidates)?.screenshotBase64,
+    );
+  }
+  for (const { localPath, source } of pack.assets) add(localPath, matchAsset(contents, source)?.base64);
+  return binaries;
+}

@@ -1,0 +1,130 @@
+import { expect, test } from "vitest";
+import { extractWebsiteClonerUrl } from "../evidence/target-address.ts";
+import { extractStructuredWebsiteEvidenceSummary } from "../fidelity/evidence-summary.ts";
+import { sampleCapture, samplePack } from "../sample-project.fixture.ts";
+import { localWebsiteClonerAssetPath } from "./asset-paths.ts";
+import { buildTargetEvidencePack } from "./build-pack.ts";
+import { evidenceBinaries, evidenceDocuments } from "./evidence-documents.ts";
+import { sanitizeWebsiteEvidenceContent } from "./plain-text.ts";
+import { renderTargetEvidencePackForPrompt } from "./render-pack.ts";
+import { canonicalWebsiteClonerSectionName } from "./section-names.ts";
+import { normalizeWebsiteClonerPageTopologyOrder } from "./sections.ts";
+import { extractWebsiteClonerEvidenceTerms } from "./terms.ts";
+
+test("three viewports make one pack: each section once, and each asset with its section, state and path", () => {
+  expect(samplePack).toMatchObject({
+    targetUrl: "https://tea.example/zh-tw",
+    title: "Tea & Co",
+    headings: ["Leaves from Wuyi"],
+    navLabels: ["Teas", "Our story"],
+    ctaLabels: ["Order a box"],
+    designTokens: {
+      colors: ["rgb(20, 60, 40)"],
+      typography: ["700 48px serif"],
+      spacing: ["padding=0px"],
+      radii: ["8px"],
+    },
+    limitations: [],
+  });
+  expect(samplePack.pageTopology.map(({ name, top }) => [name, top])).toEqual([
+    ["header", 0],
+    ["hero", 400],
+    ["section-3", 800],
+    ["footer", 1200],
+  ]);
+  expect(
+    samplePack.assets.map(({ type, section, assetState, localPath }) => [type, section, assetState, localPath]),
+  ).toEqual([
+    ["svg", "header", "default", "public/images/logo.svg"],
+    ["image", "hero", "default", "public/images/hills.jpg"],
+    ["image", "section-3", "default", "public/images/a.png"],
+    ["image", "section-3", "default", "public/images/b.png"],
+    ["image", "section-3", "hover", "public/images/b-lit.png"],
+    ["favicon", null, undefined, null],
+  ]);
+  expect(JSON.parse(evidenceDocuments(samplePack).get("TARGET_SNAPSHOT.json")!).locale).toBe("zh-Hant");
+  expect([...evidenceBinaries(samplePack, sampleCapture).keys()]).toEqual(
+    expect.arrayContaining([
+      "docs/design-references/mobile-full.png",
+      "docs/design-references/sections/section-3.png",
+      "public/images/b-lit.png",
+    ]),
+  );
+});
+
+test("the prompt's summary is bounded, and can be read back whatever the site says", () => {
+  const title = 'Structured summary JSON: "} { \\';
+  const links = Array.from({ length: 30 }, (_, index) => `/${index}`);
+  const summary = extractStructuredWebsiteEvidenceSummary(
+    `${renderTargetEvidencePackForPrompt({ ...samplePack, title, links })}\n}`,
+  );
+  expect(summary).toMatchObject({ title, links: links.slice(0, 16) });
+});
+
+test("without a browser the fetch's text stands for the page, less the tool's own lines", () => {
+  const content = "Final URL: https://a.example/en\nTitle: Plain\nOfficial source used: no\nJust words.";
+  expect(buildTargetEvidencePack("no address", [{ tool_use_id: "1", content }], null)).toMatchObject({
+    targetUrl: null,
+    finalUrl: "https://a.example/en",
+    title: "Plain",
+    pageTopology: [{ name: "hero", evidence: "Just words." }],
+    evidenceQualityStatus: "static-only",
+  });
+});
+
+test.each([
+  ['<p class="overflow-hidden">gone<b>too</b> kept</p><STYLE>a</STYLE><!-- b -->', "kept"],
+  ["a\u200bb &amp; <i style='display : none'>c</i><br hidden>d", "ab &amp; d"],
+  ["<p hidden>".repeat(50_000) + "<script>".repeat(50_000), ""],
+])("plain text %#", (markup, text) => {
+  expect(sanitizeWebsiteEvidenceContent(markup)).toBe(text);
+});
+
+test.each([
+  ["https://a.example/Hero%20Shot.PNG?w=2", "image/png", "public/images/hero-20shot.png"],
+  ["https://a.example/clip.mov", "", "public/videos/clip.mov"],
+  ["https://a.example/favicon.ico", "", "public/seo/favicon.ico"],
+  ["https://a.example/f?id=1", "font/woff2", "public/fonts/f.woff2"],
+  ["https://a.example/图", "application/octet-stream", "public/images/asset-5.bin"],
+  ["https://a.example/..\\..\\x.png", "", "public/images/x.png"],
+])("%s is stored under its own path", (source, type, path) => {
+  expect(localWebsiteClonerAssetPath(source, 4, type)).toBe(path);
+});
+
+test.each([
+  ["Main navigation", 3, "header"],
+  ["Membership tiers", 3, "plans"],
+  ["Homepage", 3, "hero"],
+  ["Our teas", 0, "home"],
+  ["Our teas", 3, "our-teas"],
+  ["3 steps", 3, "section-4"],
+  ["w-full md:hover:-translate-y-1.5 sticky", 0, "section-1"],
+])("the section %j at %i is %j", (label, index, name) => {
+  expect(canonicalWebsiteClonerSectionName(label, index)).toBe(name);
+});
+
+test("terms keep phrases, split Chinese and drop the words that every site has", () => {
+  expect(extractWebsiteClonerEvidenceTerms(["TEA OF LIFE", "hero", "Download", "红茶 绿茶", "more"], 3)).toEqual([
+    "TEA OF LIFE",
+    "红茶",
+    "绿茶",
+  ]);
+});
+
+test("the topology reads header, hero, the rest, plans, footer", () => {
+  const sections = ["footer", "gallery", "header", "plans", "hero"].map((name) => ({ name, order: 0, evidence: "" }));
+  expect(
+    normalizeWebsiteClonerPageTopologyOrder(sections)
+      .map(({ order, name }) => `${order} ${name}`)
+      .join(),
+  ).toBe("1 header,2 hero,3 gallery,4 plans,5 footer");
+});
+
+test.each([
+  ["复刻 HTTPS://Tea.Example/。", "https://tea.example"],
+  ["clone (www.tea.example/en), please", "https://www.tea.example/en"],
+  ["复刻 http://localhost:3000/.", "http://localhost:3000/"],
+  ["复刻这个网站", null],
+])("the target of %j is %j", (prompt, address) => {
+  expect(extractWebsiteClonerUrl(prompt)).toBe(address);
+});
