@@ -90,6 +90,34 @@ test.each([
   ]);
 });
 
+test("a change of an attached picture is one edit of it, however many calls the model makes", async () => {
+  const thread = await startDrawing(picture);
+  const path = join(thread.workspace, "hero.png");
+  const attachment = {
+    id: "hero",
+    name: "hero.png",
+    path,
+    kind: "image",
+    source: "picker",
+    mimeType: "image/png",
+    size: 1,
+  } as const;
+  thread.gateway.scriptReplies(drawing({ prompt: "Blue sky" }, { prompt: "Red sky" }));
+  await thread.host.enqueuePrompt({
+    sessionId: thread.sessionId,
+    mutationId: "edit",
+    prompt: "把这张图片的背景改成蓝色",
+    attachments: [attachment],
+  });
+  await thread.rested();
+  expect(thread.approval()).toMatchObject({
+    title: "确认改图提示词",
+    imageGen: { size: "1024x1024", sourceImagePath: path },
+  });
+  await thread.decide("approve");
+  expect([thread.orders(), thread.items()]).toMatchObject([[], [{ status: "completed" }]]);
+});
+
 test("a refusal orders nothing, and the next prompt knows of it", async () => {
   const thread = await startDrawing();
   await thread.ask("Draw", drawing({ prompt: "A cat" }));
