@@ -165,6 +165,11 @@ const networkTools = [
 
 const asConfirmed = (type: string) => ({ type, description: "As in the confirmed request." });
 
+const recordOf = (types: Record<string, string>) => ({
+  type: "object",
+  properties: Object.fromEntries(Object.entries(types).map(([name, type]) => [name, { type }])),
+});
+
 const renderVideo = tool(
   "video_corvanta_render",
   "Render the video that the user confirmed, as a 1920x1080 MP4 in the workspace. Call it once. Only compositionSource is needed: every member that you leave out is taken from the confirmed request, and one that differs from it is refused.",
@@ -172,11 +177,11 @@ const renderVideo = tool(
   {
     operation: oneOf("render"),
     taskId: asConfirmed("string"),
-    selectedStyle: asConfirmed("object"),
+    selectedStyle: recordOf({ styleKey: "string", envelopeVersion: "integer", recommendationProjectionHash: "string" }),
     recipeHash: asConfirmed("string"),
     frozenEnvelopeHash: asConfirmed("string"),
     props: asConfirmed("object"),
-    attachmentBindings: { ...asConfirmed("array"), items: { type: "object" } },
+    attachmentBindings: { ...asConfirmed("array"), items: recordOf({ role: "string", attachmentId: "string" }) },
     durationSeconds: asConfirmed("number"),
     generationConsent: oneOf("confirmed"),
   },

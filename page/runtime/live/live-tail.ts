@@ -24,7 +24,7 @@ export interface LiveTailPage {
     runtimeSteps: readonly TaskRuntimeStep[];
     taskChainBySession: Readonly<Record<string, TaskChain | null>>;
     streamingAnswers: Readonly<Record<string, { turnMessageId: string; phase: ModelOutput; done: boolean }>>;
-    toolActionResults: readonly Pick<ToolActionResult, "metadata">[];
+    toolActionResults: readonly (Pick<ToolActionResult, "metadata"> & { turnMessageId?: string | null })[];
   };
   argumentStreams: Pick<SessionProcessVisualizationStore, "get">;
   language(): Language;
@@ -47,6 +47,8 @@ export function createThreadLiveTail(page: LiveTailPage): (turn: string | null) 
 
     const stream = turns.map((id) => page.argumentStreams.get(sessionId, id)).findLast((known) => known !== null);
     const answers = Object.values(state.streamingAnswers).filter(({ turnMessageId }) => turns.includes(turnMessageId));
+    // A reply that is only a tool call streams nothing to the page, yet the model has answered.
+    const runsTool = state.toolActionResults.some(({ turnMessageId }) => turnMessageId === turn);
     state.liveTailVisibleStartedAtByTurn[turn] ??= now();
     const previousPercent = state.liveTailLastPercentByTurn[turn];
     if (chain?.kind === "website-cloner") {
@@ -65,7 +67,7 @@ export function createThreadLiveTail(page: LiveTailPage): (turn: string | null) 
         state,
         turn,
         requested === "active",
-        answers.length > 0 || stream !== undefined,
+        answers.length > 0 || stream !== undefined || runsTool,
         now(),
       ),
     });

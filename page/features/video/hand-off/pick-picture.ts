@@ -1,6 +1,10 @@
 import { hasAssetExtension } from "../../../../shared/video/asset-names.ts";
 import type { PictureRole } from "../../../../shared/video/attachment-roles.ts";
-import { addVideoCorvantaMediaAttachment, setVideoCorvantaObjectiveOverride } from "../context/corrections.ts";
+import {
+  addVideoCorvantaLogoAttachment,
+  addVideoCorvantaMediaAttachment,
+  setVideoCorvantaObjectiveOverride,
+} from "../context/corrections.ts";
 import type { VideoReelmarkPick } from "../workbench/callbacks.ts";
 import { keepAttachments, type VideoRoad } from "./road.ts";
 import { t } from "./texts.ts";
@@ -23,6 +27,9 @@ export async function pickPicture(
   keepAttachments(opening, [picture]);
   const held = opening.videoCorvantaEnvelope;
   const aimed = held.objective ? held : setVideoCorvantaObjectiveOverride(held, intent);
-  opening.videoCorvantaEnvelope = addVideoCorvantaMediaAttachment(aimed, picture, role);
+  opening.videoCorvantaEnvelope =
+    role === "logo"
+      ? addVideoCorvantaLogoAttachment(aimed, picture)
+      : addVideoCorvantaMediaAttachment(aimed, picture, role);
   return { envelope: opening.videoCorvantaEnvelope, attachmentId: picture.id };
 }
