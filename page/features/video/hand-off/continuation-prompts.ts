@@ -52,6 +52,7 @@ const sceneRules = [
   'Show an asset only as src={staticFile("alias")}, with the literal alias directly in the attribute. No web addresses, paths or downloaded fonts.',
   "No window, document or other globals, and no timers, Date or Math.random: derive everything from useCurrentFrame().",
   "The first, the middle and the last frame must each show more than one flat colour, so never fade from or to a plain background.",
+  "Frames are drawn in software: keep to a few crossing 3D planes and large blurs.",
   "Play the whole motion once, and hold its final state.",
 ];
 
