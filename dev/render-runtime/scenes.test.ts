@@ -86,6 +86,29 @@ describe("scenes as a model writes them", () => {
   });
 });
 
+test.each([
+  ["its markup", "<h1>{Math.min(frame, 9)}</h1>", 2],
+  [
+    "a CSS animation",
+    '<h1 style={{ animation: "go 1s" }}>A<style>{"@keyframes go { to { margin: 900px } }"}</style></h1>',
+    3,
+  ],
+  [
+    "scrolling",
+    "<p ref={(p) => p?.scrollTo(0, frame)} style={{ height: 20, overflow: 'hidden' }}>A<br />B<br />C</p>",
+    3,
+  ],
+])(
+  "only a frame that looks like the last is not captured again, in a scene that moves by %s",
+  async (_, element, looks) => {
+    const source = `import { useCurrentFrame } from "remotion";
+    export const Scene = () => { const frame = useCurrentFrame(); return ${element}; };`;
+    const pictures = await studio.stills({ source, props, durationFrames: 30 }, [0, 9, 18]);
+    expect(new Set(pictures).size).toBe(looks);
+    expect(new Set(pictures.map((picture) => picture.toString("base64"))).size).toBe(looks);
+  },
+);
+
 describe("a scene that slips past the static check", () => {
   let connections = 0;
   const server = createServer((socket) => {

@@ -35,10 +35,10 @@ export async function openStudio({ frameLimitMs }: { frameLimitMs?: number } = {
     const folder = join(root, `${++scenes}`);
     const modules = [{ relativePath: SCENE_ENTRYPOINT, source }];
     await writePreview(folder, { ...scene, sceneHash: "still", modules, assets }, tools);
-    await using page = new ScenePage(browser, folder, frameLimitMs);
+    await using page = new ScenePage(browser, folder, { format: "png" }, frameLimitMs);
     await page.open();
     const pictures: Buffer[] = [];
-    for (const frame of frames) pictures.push(await page.capture(frame, { format: "png" }));
+    for (const frame of frames) pictures.push(await page.capture(frame));
     return pictures;
   }
 

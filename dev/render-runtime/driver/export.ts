@@ -19,7 +19,10 @@ export interface Export {
 const PAGES = Math.min(4, Math.ceil(availableParallelism() / 2));
 
 export async function exportMp4({ clip, preview, mp4, browser, ffmpeg, onFrame }: Export): Promise<void> {
-  const pages = Array.from({ length: Math.min(PAGES, clip.durationFrames) }, () => new ScenePage(browser, preview));
+  const pages = Array.from(
+    { length: Math.min(PAGES, clip.durationFrames) },
+    () => new ScenePage(browser, preview, FRAME_FORMAT),
+  );
   await Promise.all(pages.map((page) => page.open()));
   try {
     await encodeMp4(ffmpeg, captureFrames(pages, clip.durationFrames, onFrame), mp4);
@@ -33,7 +36,7 @@ export async function exportMp4({ clip, preview, mp4, browser, ffmpeg, onFrame }
 /** The pages take the frames in turn. Each begins its next as soon as its last is handed on. */
 async function* captureFrames(pages: ScenePage[], count: number, onFrame: Export["onFrame"]): AsyncGenerator<Buffer> {
   function begin(frame: number): Promise<Buffer> {
-    const picture = pages[frame % pages.length]!.capture(frame, FRAME_FORMAT);
+    const picture = pages[frame % pages.length]!.capture(frame);
     // Its failure is thrown when its turn comes.
     picture.catch(() => {});
     return picture;

@@ -53,6 +53,7 @@ function sceneScript({ modules, props, assets, durationFrames }: Clip, ts: typeo
     durationInFrames: durationFrames,
     props,
     assets: Object.keys(assets),
+    touchesElements: modules.some(({ source }) => /\bref\b|Effect\b/.test(source)),
   };
   return `globalThis.${BUNDLE_GLOBAL} = { ...${JSON.stringify(data)}, modules: {\n${compiled.join(",\n")}\n} };`;
 }

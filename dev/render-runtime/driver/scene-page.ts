@@ -11,6 +11,7 @@ export class SceneFailure extends Error {}
 export type PictureFormat = { format: "png" } | { format: "jpeg"; quality: number };
 
 interface Evaluation {
+  result: { value?: unknown };
   exceptionDetails?: { text: string; exception?: { description?: string } };
 }
 
@@ -26,10 +27,12 @@ const FRAME_LIMIT_MS = 20_000;
 export class ScenePage {
   readonly #browser: Browser;
   readonly #folder: string;
+  readonly #format: PictureFormat;
   readonly #frameLimitMs: number;
   readonly #loaded = Promise.withResolvers<void>();
   #targetId = "";
   #sessionId = "";
+  #picture: Buffer | undefined;
   #refusal: SceneFailure | undefined;
 
   readonly #listeners = {
@@ -39,9 +42,10 @@ export class ScenePage {
       sessionId === this.#sessionId && this.#judge(paused).catch(() => {}),
   };
 
-  constructor(browser: Browser, folder: string, frameLimitMs = FRAME_LIMIT_MS) {
+  constructor(browser: Browser, folder: string, format: PictureFormat, frameLimitMs = FRAME_LIMIT_MS) {
     this.#browser = browser;
     this.#folder = folder;
+    this.#format = format;
     this.#frameLimitMs = frameLimitMs;
     for (const [event, listener] of Object.entries(this.#listeners)) browser.events.on(event, listener);
   }
@@ -66,8 +70,8 @@ export class ScenePage {
     await this.#inTime(this.#loaded.promise, "The scene did not load in time.");
   }
 
-  async capture(frame: number, format: PictureFormat): Promise<Buffer> {
-    const picture = await this.#inTime(this.#showAndCapture(frame, format), `Frame ${frame} did not finish in time.`);
+  async capture(frame: number): Promise<Buffer> {
+    const picture = await this.#inTime(this.#showAndCapture(frame), `Frame ${frame} did not finish in time.`);
     if (this.#refusal) throw this.#refusal;
     return picture;
   }
@@ -78,9 +82,9 @@ export class ScenePage {
     await this.#browser.send("Target.closeTarget", { targetId: this.#targetId }).catch(() => {});
   }
 
-  async #showAndCapture(frame: number, format: PictureFormat): Promise<Buffer> {
+  async #showAndCapture(frame: number): Promise<Buffer> {
     const expression = `${SHOW_FRAME_GLOBAL}(${frame})`;
-    const { exceptionDetails: thrown } = await this.#send<Evaluation>("Runtime.evaluate", {
+    const { result, exceptionDetails: thrown } = await this.#send<Evaluation>("Runtime.evaluate", {
       expression,
       awaitPromise: true,
       // By default, code that the protocol starts may compile texts in spite of the page's policy.
@@ -90,11 +94,13 @@ export class ScenePage {
       const [what] = (thrown.exception?.description ?? thrown.text).split("\n");
       throw this.#refusal ?? new SceneFailure(`The scene failed at frame ${frame}: ${what}`);
     }
+    if (result.value === false && this.#picture) return this.#picture;
     const { data } = await this.#send<{ data: string }>("Page.captureScreenshot", {
-      ...format,
+      ...this.#format,
       optimizeForSpeed: true,
     });
-    return Buffer.from(data, "base64");
+    this.#picture = Buffer.from(data, "base64");
+    return this.#picture;
   }
 
   #judge({ requestId, request: { url } }: PausedRequest): Promise<unknown> {

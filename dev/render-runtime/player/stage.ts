@@ -2,12 +2,13 @@ import { createElement } from "react";
 import { flushSync } from "react-dom";
 import { createRoot } from "react-dom/client";
 import { Timeline } from "../framework/timeline.ts";
+import { watchChanges } from "./changes.ts";
 import { loadScene } from "./load-scene.ts";
 import type { SceneBundle } from "./scene-bundle.ts";
 import { preloadPictures, settle } from "./settle.ts";
 
-/** Resolves when the frame is drawn whole, and rejects with what the scene threw. */
-export type ShowFrame = (frame: number) => Promise<void>;
+/** Resolves, when the frame is drawn whole, to false if it looks like the one before. Rejects with what the scene threw. */
+export type ShowFrame = (frame: number) => Promise<boolean>;
 
 export async function mountScene(stage: HTMLElement, bundle: SceneBundle): Promise<ShowFrame> {
   const { width, height, fps, durationInFrames, props } = bundle;
@@ -19,11 +20,13 @@ export async function mountScene(stage: HTMLElement, bundle: SceneBundle): Promi
   document.querySelector("#pictures")!.append(...(await preloadPictures(bundle.assets)));
   const Scene = loadScene(bundle);
   const root = createRoot(stage, { onUncaughtError: (error) => failures.push(error) });
+  const hasChanged = watchChanges(stage, bundle);
 
   return async (frame) => {
     const value = { width, height, fps, durationInFrames, frame };
     flushSync(() => root.render(createElement(Timeline, { value }, createElement(Scene, props))));
     await settle(stage, frame / fps);
     if (failures.length > 0) throw failures[0];
+    return hasChanged();
   };
 }
