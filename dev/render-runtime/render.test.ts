@@ -99,7 +99,6 @@ test("a stop ends the driver, its browser and its encoder, and publishes nothing
   expect(status).toBe("cancelled");
   await expect.poll(running).toEqual([]);
   expect(readdirSync(output)).toEqual([]);
-  expect(trial.renderer.isBusy).toBe(false);
 });
 
 test("nothing outlives a host that is killed, and the next one removes what it had staged", {

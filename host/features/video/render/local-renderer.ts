@@ -42,6 +42,8 @@ export interface RenderStore {
 export interface VideoCorvantaRendererDependencies extends RenderStore {
   /** Renders are staged below it. */
   dataRoot: string;
+  /** The default for renders outside a workspace. The executor writes where the authority says. */
+  outputRoot?: string;
   checkScene(scene: SceneToCheck): Promise<ValidatedVideoCorvantaScene>;
   ensureRuntime(): Promise<VideoCorvantaLocalRuntime>;
   runRender(

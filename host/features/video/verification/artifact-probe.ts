@@ -19,12 +19,14 @@ export class ProductionVideoCorvantaArtifactProbe implements ArtifactProbe {
     return { bytes: manifest.length, sceneHash: JSON.parse(manifest.toString()).sceneHash };
   }
 
-  preview(path: string): Promise<PreviewFacts> {
+  async preview(path: string): Promise<PreviewFacts> {
+    if (!this.#tools.capturePlayerTarget) throw new Error("production Player target capture port is required");
     return probePreview(path, this.#tools);
   }
 
   async mp4(path: string): Promise<Mp4Facts> {
     if (!this.#tools.ffprobePath || !this.#tools.ffmpegPath) throw new Error("fixed media executable is required");
+    if (!this.#tools.execute) throw new Error("production process executor is required");
     return probeMp4(path, this.#tools);
   }
 }

@@ -9,8 +9,6 @@ import { executeVideoCorvantaProbe } from "../runtime/run-tools.ts";
 import { ProductionVideoCorvantaArtifactProbe } from "./artifact-probe.ts";
 import { VideoCorvantaArtifactVerifier } from "./artifact-verifier.ts";
 import { analyzeVideoCorvantaPixels } from "./blank-frame.ts";
-import { inspectPngFrame, inspectRawFrame } from "./read-frames.ts";
-import { inspectPreviewReferences } from "./references/follow-references.ts";
 
 function setUp(blankFrame?: number) {
   const capturePlayerTarget = vi.fn(async ({ frame, output }: CaptureRequest) => {
@@ -21,7 +19,7 @@ function setUp(blankFrame?: number) {
     ffmpegPath: installedProgram("ffmpeg"),
     ffprobePath: installedProgram("ffprobe"),
     execute: executeVideoCorvantaProbe,
-    ...{ capturePlayerTarget, inspectPreviewReferences, inspectPngFrame, inspectRawFrame },
+    capturePlayerTarget,
   });
   return { verifier: new VideoCorvantaArtifactVerifier(probe), capturePlayerTarget };
 }

@@ -4,6 +4,7 @@ import { mp4Sidecar } from "../files/artifacts.ts";
 import type { Mp4Facts } from "./artifact-verifier.ts";
 import { inTemporaryFolder, type Sample, type SamplePoint, sampleFrames, UNUSABLE } from "./frame-samples.ts";
 import type { ProbeTools } from "./probe-tools.ts";
+import { inspectRawFrame } from "./read-frames.ts";
 
 interface MediaReport {
   streams?: Record<string, unknown>[];
@@ -42,7 +43,7 @@ export async function probeMp4(path: string, tools: ProbeTools): Promise<Mp4Fact
         ...["-v", "error", "-i", path, "-vf", `select=eq(n\\,${point.frame})`],
         ...["-frames:v", "1", "-f", "rawvideo", "-pix_fmt", "rgba", file],
       ]);
-      return { ...point, ...(await tools.inspectRawFrame(file, width, height)) };
+      return { ...point, ...(await inspectRawFrame(file, width, height)) };
     } catch {
       // The verifier refuses such a sample.
       return { ...point, ...UNUSABLE };

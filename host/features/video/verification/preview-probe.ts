@@ -15,6 +15,8 @@ import {
 } from "./frame-samples.ts";
 import { previewSources } from "./preview-sources.ts";
 import type { ProbeTools } from "./probe-tools.ts";
+import { inspectPngFrame } from "./read-frames.ts";
+import { inspectPreviewReferences } from "./references/follow-references.ts";
 
 const PROTOCOL = "frame-query-v2";
 
@@ -22,7 +24,7 @@ export async function probePreview(path: string, tools: ProbeTools): Promise<Pre
   const [sidecarText, sources, { complete, hasNetworkReference, hasAbsolutePath }] = await Promise.all([
     readFile(join(path, PREVIEW_SIDECAR), "utf8"),
     previewSources(path),
-    tools.inspectPreviewReferences(path),
+    inspectPreviewReferences(path),
   ]);
   const sidecar = JSON.parse(sidecarText);
   const sceneHash = String(sidecar.sceneHash);
@@ -72,7 +74,7 @@ async function previewSample(path: string, point: SamplePoint, folder: string, t
       frameValue: `${frame}`,
       output,
     });
-    return { ...point, ...(await tools.inspectPngFrame(output)) };
+    return { ...point, ...(await inspectPngFrame(output)) };
   } catch {
     // The verifier refuses such a sample.
     return { ...point, ...UNUSABLE };

@@ -1,24 +1,19 @@
-import { ChromeCdpVideoCorvantaCapturePort } from "../capture/player-capture.ts";
-import { promoteVideoCorvantaArtifact } from "../publishing/promote-artifact.ts";
-import { NodeVideoCorvantaChildProcessPort } from "../render/child-process.ts";
+import { randomUUID } from "node:crypto";
+import { resolve } from "node:path";
+import { BroadcastChannel, type MessagePort, receiveMessageOnPort } from "node:worker_threads";
+import { isWithin } from "../files/link-free-path.ts";
 import type { RenderControls, RenderStore, VideoCorvantaRendererDependencies } from "../render/local-renderer.ts";
-import type { VideoCorvantaRenderProgressFrame } from "../render/progress-frames.ts";
 import type { VideoCorvantaRenderJob } from "../render/render-job.ts";
-import { VideoCorvantaRenderService } from "../render/render-service.ts";
-import { executeVideoCorvantaProbe } from "../runtime/run-tools.ts";
 import { VideoCorvantaSourceContractError } from "../scene/contract-error.ts";
-import { ProductionVideoCorvantaArtifactProbe } from "../verification/artifact-probe.ts";
-import { VideoCorvantaArtifactVerifier } from "../verification/artifact-verifier.ts";
 import type { RenderThread } from "./render-thread.ts";
+import type { RenderNews } from "./run-render.ts";
 
-export interface ProductionOptions extends Pick<VideoCorvantaRendererDependencies, "dataRoot" | "ensureRuntime"> {
+export interface ProductionOptions
+  extends Pick<VideoCorvantaRendererDependencies, "dataRoot" | "outputRoot" | "ensureRuntime"> {
   privateStore: RenderStore;
   thread: RenderThread;
   onFault?: ((subject: string, error: unknown) => void) | undefined;
 }
-
-/** It includes the browser's start, which is slow on a cold or busy machine. */
-const CAPTURE_LIMIT_MS = 15_000;
 
 export function createVideoCorvantaProductionDependencies(
   options: ProductionOptions,
@@ -26,10 +21,11 @@ export function createVideoCorvantaProductionDependencies(
   const { dataRoot, ensureRuntime, privateStore, thread } = options;
   return {
     dataRoot,
+    outputRoot: resolveOutputRoot(options),
     ensureRuntime,
     resolveAttachments: (request) => privateStore.resolveAttachments(request),
     registerRender: (registration) => privateStore.registerRender(registration),
-    runRender: (job, controls) => createService(job, controls, options).execute(job, controls.signal),
+    runRender: (job, controls) => runInThread(job, controls, options),
     async checkScene(scene) {
       const verdict = await thread.job("checkScene")(scene);
       if ("files" in verdict) return verdict;
@@ -38,57 +34,33 @@ export function createVideoCorvantaProductionDependencies(
   };
 }
 
-/** The signal also ends the programs that verify, so that nothing runs on after a stop. */
-function createService(
-  { nodePath, driverPath, chromeHeadlessShellPath, ffmpegPath, ffprobePath }: VideoCorvantaRenderJob,
-  { signal, onProgress }: RenderControls,
-  { thread, onFault }: ProductionOptions,
-): VideoCorvantaRenderService {
-  const capture = new ChromeCdpVideoCorvantaCapturePort(chromeHeadlessShellPath, { timeoutMs: CAPTURE_LIMIT_MS });
-  const probe = new ProductionVideoCorvantaArtifactProbe({
-    ffmpegPath,
-    ffprobePath,
-    execute: (file, args) => executeVideoCorvantaProbe(file, args, signal),
-    capturePlayerTarget: (request) => capture.capturePlayerTarget(request, signal),
-    inspectPreviewReferences: thread.job("inspectPreviewReferences", signal),
-    inspectPngFrame: thread.job("inspectPngFrame", signal),
-    inspectRawFrame: thread.job("inspectRawFrame", signal),
-  });
-  const progress = new RisingPercent(onProgress);
-  return new VideoCorvantaRenderService({
-    nodePath,
-    driverPath,
-    child: new NodeVideoCorvantaChildProcessPort(),
-    verifier: new VideoCorvantaArtifactVerifier(probe),
-    async promote(...args) {
-      await promoteVideoCorvantaArtifact(...args);
-      progress.promoted();
-    },
-    onProgress: (frame) => progress.driverReported(frame),
-    ...(onFault && { onFault }),
-  });
+function resolveOutputRoot({ dataRoot, outputRoot = resolve(dataRoot, "outputs") }: ProductionOptions): string {
+  if (isWithin(dataRoot, outputRoot)) return resolve(outputRoot);
+  throw new Error("Video Corvanta output root must be contained by the user plugin root");
 }
 
-/** Drawing the frames takes most of the time, and the four promotions with their verification the rest. */
-class RisingPercent {
-  readonly #report: RenderControls["onProgress"];
-  #percent = 0;
-
-  constructor(report: RenderControls["onProgress"]) {
-    this.#report = report;
+/** A stop is a message and not the thread's end, so that the job still ends its programs and removes its files. */
+async function runInThread(
+  job: VideoCorvantaRenderJob,
+  { signal, onProgress }: RenderControls,
+  { thread, onFault }: ProductionOptions,
+) {
+  const channel = new BroadcastChannel(randomUUID());
+  const stop = () => channel.postMessage("stop");
+  function hear(news: RenderNews): void {
+    if (signal?.aborted) stop();
+    else if ("percent" in news) onProgress?.(news.percent);
+    else onFault?.(news.subject, news.fault);
   }
-
-  driverReported({ stage, completed, total }: VideoCorvantaRenderProgressFrame): void {
-    this.#reach(stage === "export" ? 5 + Math.floor((75 * completed) / total) : 3);
-  }
-
-  promoted(): void {
-    this.#reach(Math.min(100, this.#percent + 5));
-  }
-
-  #reach(percent: number): void {
-    if (percent <= this.#percent) return;
-    this.#percent = percent;
-    this.#report?.(percent);
+  channel.onmessage = ({ data }) => hear(data);
+  signal?.addEventListener("abort", stop);
+  try {
+    return await thread.job("runRender")(job, channel.name);
+  } finally {
+    signal?.removeEventListener("abort", stop);
+    // The result can overtake the last news.
+    const next = () => receiveMessageOnPort(channel as unknown as MessagePort);
+    for (let late = next(); late; late = next()) hear(late.message);
+    channel.close();
   }
 }

@@ -1,12 +1,15 @@
 import { TimeLimitedWorker } from "../../../core/workers/time-limited-worker.ts";
 import type { ThreadJob, ThreadJobs } from "./thread-jobs.ts";
 
+/** Downloads, frames, captures and probes have limits of their own. */
+const LAST_RESORT_MS = 12 * 60 * 60_000;
+
 /** Runs the jobs of `thread-jobs.ts`, one at a time. The thread starts with the first and lasts until `stop`. */
 export class RenderThread extends TimeLimitedWorker<ThreadJob, unknown> {
-  constructor(timeLimitMs: number) {
+  constructor() {
     super({
       script: new URL("./thread-jobs.ts", import.meta.url),
-      timeLimitMs,
+      timeLimitMs: LAST_RESORT_MS,
       memoryLimitMb: 1_024,
       messages: {
         timedOut: "Video Corvanta render step timed out",

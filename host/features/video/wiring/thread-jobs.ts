@@ -1,16 +1,13 @@
 // The steps of a render that would hold the host's event loop. Each loads its library when it is first needed.
 import { answerJobs } from "../../../core/workers/answer-jobs.ts";
+import type { VideoCorvantaRenderJob } from "../render/render-job.ts";
 import type { RuntimeSetting } from "../runtime/ensure-runtime.ts";
 import { VideoCorvantaSourceContractError } from "../scene/contract-error.ts";
 import type { SceneToCheck } from "../scene/scene-records.ts";
-import { inspectPngFrame, inspectRawFrame } from "../verification/read-frames.ts";
 
 const jobs = {
-  inspectPngFrame,
-  inspectRawFrame,
-
-  async inspectPreviewReferences(root: string) {
-    return (await import("../verification/references/follow-references.ts")).inspectPreviewReferences(root);
+  async runRender(job: VideoCorvantaRenderJob, channelName: string) {
+    return (await import("./run-render.ts")).runRender(job, channelName);
   },
 
   async ensureRuntime(setting: RuntimeSetting) {

@@ -29,10 +29,6 @@ export interface VideoRendererOptions {
 
 export const CHECKOUT_RUNTIME = "video-runtime";
 
-const STEP_LIMIT_MS = 120_000;
-/** A download that stalls ends much sooner by itself. */
-const INSTALLATION_LIMIT_MS = 2 * 60 * 60_000;
-
 /** The host's one way to render. Nothing runs, and no thread exists, between its uses. */
 export class VideoRenderer {
   readonly #options: VideoRendererOptions;
@@ -40,17 +36,12 @@ export class VideoRenderer {
   readonly #installation = new SingleFlight<VideoCorvantaLocalRuntime>();
   /** Nobody else stages here, so whatever is there at the start was left by a host that was killed. */
   readonly #swept: Promise<void>;
-  #rendersUnderWay = 0;
 
   constructor(options: VideoRendererOptions) {
     this.#options = options;
     this.#swept = rm(stagingParentOf(options.dataRoot), { recursive: true, force: true }).catch((error) =>
       options.onFault?.("cleanup", error),
     );
-  }
-
-  get isBusy(): boolean {
-    return this.#rendersUnderWay > 0;
   }
 
   /** Installs or verifies the runtime ahead of a render, which would use up its permission on a broken download. */
@@ -67,17 +58,15 @@ export class VideoRenderer {
 
   async render(...[request, authority, controls]: Parameters<RenderExecutor>): Promise<VideoCorvantaRenderResult> {
     const signal = AbortSignal.any([this.#disposal.signal, controls?.signal ?? []].flat());
-    const thread = new RenderThread(STEP_LIMIT_MS);
+    const thread = new RenderThread();
     const ensureRuntime = () => this.#ensureRuntime();
     const execute = createVideoCorvantaLocalRenderer(
       createVideoCorvantaProductionDependencies({ ...this.#options, thread, ensureRuntime }),
     );
-    this.#rendersUnderWay++;
     try {
       await this.#swept;
       return await execute(request, authority, { ...controls, signal });
     } finally {
-      this.#rendersUnderWay--;
       thread.stop();
     }
   }
@@ -96,7 +85,7 @@ export class VideoRenderer {
       const { dataRoot, systemRuntimeRoot, standIns, manifestPath = "" } = this.#options;
       const isPacked = !this.#hasManifest() && standIns?.has(CHECKOUT_RUNTIME);
       const packed = isPacked ? await standIns?.settingsOf(CHECKOUT_RUNTIME) : undefined;
-      const thread = new RenderThread(INSTALLATION_LIMIT_MS);
+      const thread = new RenderThread();
       const ensure = thread.job("ensureRuntime", this.#disposal.signal);
       return ensure({
         manifestPath: packed?.manifestPath ?? manifestPath,

@@ -1,0 +1,85 @@
+// A render job as its thread runs it. Even starting a program holds an event loop for tens of milliseconds.
+import { BroadcastChannel } from "node:worker_threads";
+import { errorMessage } from "../../../../shared/text/error-message.ts";
+import { ChromeCdpVideoCorvantaCapturePort } from "../capture/player-capture.ts";
+import { promoteVideoCorvantaArtifact } from "../publishing/promote-artifact.ts";
+import { NodeVideoCorvantaChildProcessPort } from "../render/child-process.ts";
+import type { VideoCorvantaRenderProgressFrame } from "../render/progress-frames.ts";
+import type { VideoCorvantaRenderJob } from "../render/render-job.ts";
+import { VideoCorvantaRenderService } from "../render/render-service.ts";
+import { executeVideoCorvantaProbe } from "../runtime/run-tools.ts";
+import { ProductionVideoCorvantaArtifactProbe } from "../verification/artifact-probe.ts";
+import { VideoCorvantaArtifactVerifier } from "../verification/artifact-verifier.ts";
+
+/** What the thread tells the host while it works. Any message in the other direction stops the job. */
+export type RenderNews = { percent: number } | { subject: string; fault: string };
+
+/** It includes the browser's start, which is slow on a cold or busy machine. */
+const CAPTURE_LIMIT_MS = 15_000;
+
+export async function runRender(job: VideoCorvantaRenderJob, channelName: string) {
+  const stop = new AbortController();
+  const channel = new BroadcastChannel(channelName);
+  channel.onmessage = () => stop.abort();
+  const tell = (news: RenderNews) => channel.postMessage(news);
+  // A stop that was sent before the channel existed is repeated in answer to this.
+  tell({ percent: 0 });
+  try {
+    const { status, artifacts } = await createService(job, stop.signal, tell).execute(job, stop.signal);
+    return { status, artifacts };
+  } finally {
+    channel.close();
+  }
+}
+
+/** The signal also ends the programs that verify, so that nothing runs on after a stop. */
+function createService(
+  { nodePath, driverPath, chromeHeadlessShellPath, ffmpegPath, ffprobePath }: VideoCorvantaRenderJob,
+  signal: AbortSignal,
+  tell: (news: RenderNews) => void,
+): VideoCorvantaRenderService {
+  const capture = new ChromeCdpVideoCorvantaCapturePort(chromeHeadlessShellPath, { timeoutMs: CAPTURE_LIMIT_MS });
+  const probe = new ProductionVideoCorvantaArtifactProbe({
+    ffmpegPath,
+    ffprobePath,
+    execute: (file, args) => executeVideoCorvantaProbe(file, args, signal),
+    capturePlayerTarget: (request) => capture.capturePlayerTarget(request, signal),
+  });
+  const progress = new RisingPercent((percent) => tell({ percent }));
+  return new VideoCorvantaRenderService({
+    nodePath,
+    driverPath,
+    child: new NodeVideoCorvantaChildProcessPort(),
+    verifier: new VideoCorvantaArtifactVerifier(probe),
+    async promote(...args) {
+      await promoteVideoCorvantaArtifact(...args);
+      progress.promoted();
+    },
+    onProgress: (frame) => progress.driverReported(frame),
+    onFault: (subject, error) => tell({ subject, fault: errorMessage(error) }),
+  });
+}
+
+/** Drawing the frames takes most of the time, and the four promotions with their verification the rest. */
+class RisingPercent {
+  readonly #report: (percent: number) => void;
+  #percent = 0;
+
+  constructor(report: (percent: number) => void) {
+    this.#report = report;
+  }
+
+  driverReported({ stage, completed, total }: VideoCorvantaRenderProgressFrame): void {
+    this.#reach(stage === "export" ? 5 + Math.floor((75 * completed) / total) : 3);
+  }
+
+  promoted(): void {
+    this.#reach(Math.min(100, this.#percent + 5));
+  }
+
+  #reach(percent: number): void {
+    if (percent <= this.#percent) return;
+    this.#percent = percent;
+    this.#report(percent);
+  }
+}
