@@ -6,7 +6,6 @@ import type { AppStorageLayout } from "./core/storage/app-storage-layout.ts";
 import type { SecretBox } from "./core/storage/secret-box.ts";
 import type { DiagnosticsOptions } from "./diagnostics/diagnostics-state.ts";
 import type { ProviderTrace } from "./diagnostics/provider-trace.ts";
-import type { WorkersAiAccess } from "./features/knowledge/questions/embed-texts.ts";
 import type { HostDesktop } from "./host-desktop.ts";
 import type { CuratedSkillPackage } from "./skills/packages/read-package.ts";
 import type { MediaGatewayOptions } from "./velmora/media-execution/host-media.ts";
@@ -67,8 +66,6 @@ export interface HostOptions extends DiagnosticsOptions {
   videoRuntimeManifestPath?: string;
   /** Installs the tool that publishes websites on first use. */
   resolveWranglerRuntime?(): Promise<WranglerRuntime>;
-  /** The account that embeds the knowledge base; without one, it is searched by words. */
-  workersAiAccess?(): WorkersAiAccess | null;
   /** Background automation starts unless this is false. */
   backgroundAutomationEnabled?: boolean;
   /** Is told how each model call of a turn went. */

@@ -15,6 +15,7 @@ export { knowledge } from "./features/knowledge/subject.ts";
 export { mediaGeneration } from "./features/media/gateway/subject.ts";
 export { media } from "./features/media/subject.ts";
 export { htmlStudio } from "./features/publishing/html-studio/subject.ts";
+export { publishing } from "./features/publishing/subject.ts";
 export { video } from "./features/video/subject.ts";
 export { approvals } from "./permissions/approvals/subject.ts";
 export { permissions } from "./permissions/gate/subject.ts";

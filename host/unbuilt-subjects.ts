@@ -87,7 +87,6 @@ export interface UnbuiltSubjects {
     turnMessageId: string,
   ): Promise<SessionResponse | null>;
   describeWecomCall?(call: ToolCallUse, effect: "read" | "write"): WecomCallDescription;
-  /** As the page may see them: both hold keys. */
-  readonly cloudflareDeliveryConfig?: unknown;
+  /** As the page may see it, without its keys. */
   readonly chinaChannelConfig?: unknown;
 }

@@ -138,7 +138,7 @@ test("an MCP server is added once, and the services that come later say so", asy
     await outcome.waitFor();
   }
   await page.locator(".catalog-row", { hasText: "Figma" }).getByText("已配置").waitFor();
-  for (const service of ["Cloudflare", "飞书", "企业微信"]) {
+  for (const service of ["飞书", "企业微信"]) {
     await page.keyboard.press("Escape");
     await button(service, page.locator("#capability-hub")).click();
     await dialog.getByText("这项连接将在后续版本提供。").waitFor();

@@ -113,7 +113,8 @@ test("after a restart questions in both languages are answered by words, with th
 
   await typeInto(page, "#knowledge-question", "酒店报销的上限是多少？");
   await page.keyboard.press("Enter");
-  await answer.getByText("已使用本地文字检索").waitFor();
+  await button("使用本地检索", page).click();
+  await answer.locator(".rich").getByText("600 元").first().waitFor();
   expect(await answer.locator(".rich").innerText()).toMatch(/^(?!.*SHA256).*酒店每晚不超过 600 元。/s);
   await answer.getByText("依据（").click();
   await answer.getByText("70_Sources/差旅制度").waitFor();
@@ -122,9 +123,9 @@ test("after a restart questions in both languages are answered by words, with th
   await page.keyboard.press("Enter");
   await answer.locator(".rich").getByText("freezes on Monday").first().waitFor();
 
-  await typeInto(page, "#knowledge-question", "知识库里有什么");
-  await page.keyboard.press("Enter");
-  await answer.getByText(/共有 5 /).waitFor();
+  // The local search that the user has chosen doesn't enumerate.
+  const inventory = await page.evaluate(() => corvantaApi.answerLlmWiki({ question: "知识库里有什么" }));
+  expect(inventory.answer).toMatch(/共有 5 /);
 });
 
 test("the memory cards turn by themselves, by keys and by a drag, and a short drag springs back", async () => {

@@ -17,10 +17,13 @@ const planned = plannedRequests("publishing", [
 
 export const publishingMembers = {
   ...planned,
-  cfGetConfig: request<[], CloudflareConfig>("publishing:cf-get-config"),
-  cfSaveConfig: request<[request: CloudflareSaveRequest], CloudflareConfig>("publishing:cf-save-config"),
   cfAuthorize: request<[], CloudflareConfig>("publishing:cf-authorize"),
   cfCheckStatus: request<[], CloudflareConfig>("publishing:cf-check-status"),
+};
+
+export const cloudflareAccountMembers = {
+  cfGetConfig: request<[], CloudflareConfig>("publishing:cf-get-config"),
+  cfSaveConfig: request<[request: CloudflareSaveRequest], CloudflareConfig>("publishing:cf-save-config"),
   cfTestWorkersAi: request<[], WorkersAiTestResult>("publishing:cf-test-workers-ai"),
   cfConnectorGetState: request<[], CloudflareConnectorSnapshot>("publishing:cf-connector-get-state"),
   /** Resolves only when the authorization in the browser has ended. */

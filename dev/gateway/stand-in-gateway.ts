@@ -6,7 +6,7 @@ import type { AddressInfo } from "node:net";
 import { buffer } from "node:stream/consumers";
 import { VELMORA_MEDIA_MODELS } from "../../shared/account/media-models.ts";
 import { type AccountBook, createAccountBook, type GatewayModel, languageModels, mediaModel } from "./account-book.ts";
-import { type Answer, deliver, refusal } from "./answer.ts";
+import { type Answer, deliver, json, refusal } from "./answer.ts";
 import * as listedFeatures from "./features.ts";
 import type { ModelRequest } from "./model-call.ts";
 import { type ModelReply, type Wire, writeOut } from "./model-call.ts";
@@ -15,7 +15,7 @@ import { isFromWebPage } from "./own-callers.ts";
 import { practiceReply } from "./practice-partner.ts";
 import { createRouter, type GatewayFeature } from "./routes.ts";
 import { chatWire } from "./wires/chat.ts";
-import { answerEmbeddings } from "./wires/embeddings.ts";
+import { embeddingsOf } from "./wires/embeddings.ts";
 import { messagesWire } from "./wires/messages.ts";
 import { refusalOfReply, refusalOfRequest } from "./wires/request-rules.ts";
 import { responsesWire } from "./wires/responses.ts";
@@ -72,7 +72,7 @@ const accountRoutes: Readonly<Record<string, (book: AccountBook, asked: AskedReq
   "GET /api/pricing": (book) => book.pricing(),
   "GET /api/usage/token/": (book) => book.usage(),
   "GET /api/log/token": (book, { query }) => book.log(query),
-  "POST /v1/embeddings": (_, { body }) => answerEmbeddings(body as Record<string, unknown>),
+  "POST /v1/embeddings": (_, { body }) => json(embeddingsOf(body as Record<string, unknown>)),
 };
 
 export async function startStandInGateway(options: StandInGatewayOptions = {}): Promise<StandInGateway> {

@@ -17,6 +17,10 @@ export const practiceServices: Record<string, PracticeService> = {
       origin: (await (await import("../prompt-library/stand-in-library.ts")).startStandInLibrary()).origin,
     }),
   },
+  cloudflare: {
+    isPublic: true,
+    start: async () => (await (await import("../cloudflare/stand-in-cloudflare.ts")).startStandInCloudflare()).settings,
+  },
   "video-runtime": {
     isPublic: false,
     start: async () => (await import("../render-runtime/practice-runtime.ts")).startCheckoutRuntime(),

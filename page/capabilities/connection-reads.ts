@@ -1,6 +1,5 @@
 // What the tour, the gates and the preflights read of the outside services.
 import type { CorvantaApi } from "../../bridge/bridge-api.ts";
-import { createDefaultCloudflareConfig } from "../../shared/publishing/cloudflare.ts";
 import { errorReason } from "../shell/notices.ts";
 
 export type TourFlow = "cloudflare" | "feishu";
@@ -26,7 +25,7 @@ export function createConnectionReads(api: Reads): ConnectionReads {
     });
   return {
     missing,
-    cfGetConfig: () => orUnconnected("cloudflare", api.cfGetConfig(), createDefaultCloudflareConfig()),
+    cfGetConfig: () => api.cfGetConfig(),
     agendaGetConnections: () => orUnconnected("feishu", api.agendaGetConnections(), []),
   };
 }

@@ -77,8 +77,9 @@ export function recordedServices() {
     cfGetConfig: async () => stored.config,
     cfCheckStatus: async () => stored.config,
     cfAuthorize: async () => keep("config", { ...stored.config, authStatus: "authorized", accountId: "account-1" }),
-    async cfSaveConfig({ workersAiApiToken = "", ...settings }) {
-      stored.token = workersAiApiToken;
+    async cfSaveConfig({ workersAiApiToken, workersAiEmbeddingModel: model, ...names }) {
+      stored.token = workersAiApiToken ?? "";
+      const settings = { ...names, workersAiEmbeddingModel: model ?? stored.config.workersAiEmbeddingModel };
       return keep("config", { ...stored.config, ...settings, workersAiCredentialConfigured: true });
     },
     async cfTestWorkersAi() {

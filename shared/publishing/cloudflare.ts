@@ -5,6 +5,9 @@ export const DEFAULT_EMBEDDING_MODEL = "@cf/baai/bge-m3";
 /** The only `message` of a connector snapshot that the page shows. */
 export const REVOKE_UNCONFIRMED = "Cloudflare remote revoke was not confirmed.";
 
+/** The host's refusal of every connector request while the settings name no OAuth client. */
+export const CONNECTOR_UNAVAILABLE = "Cloudflare connector is unavailable.";
+
 export type CloudflareCapabilityState = "unknown" | "available" | "needs-permission" | "unavailable";
 
 interface PublishingNames {
@@ -17,7 +20,9 @@ export interface CloudflareConfig extends PublishingNames {
   authStatus: "authorized" | "unauthorized" | "unknown";
   accountLabel: string | null;
   accountId: string | null;
+  lastCheckedAt: string | null;
   workersAccountId: string | null;
+  workersAiApiToken: null;
   workersAiEmbeddingModel: string;
   workersAiCredentialConfigured: boolean;
   workersAiLastTestAt: string | null;
@@ -32,8 +37,8 @@ export interface WorkersAiSettings {
   workersAiEmbeddingModel: string;
 }
 
-/** Every save replaces all three names. */
-export type CloudflareSaveRequest = PublishingNames & Partial<WorkersAiSettings>;
+/** Every save replaces all three names. An absent setting is kept, a blank one is removed. */
+export type CloudflareSaveRequest = PublishingNames & { [Name in keyof WorkersAiSettings]?: string | null };
 
 export interface WorkersAiTestResult {
   ok: boolean;
@@ -61,10 +66,12 @@ export const createDefaultCloudflareConfig = (): CloudflareConfig => ({
   authStatus: "unknown",
   accountLabel: null,
   accountId: null,
+  lastCheckedAt: null,
   d1DatabaseName: null,
   r2BucketName: null,
   projectName: null,
   workersAccountId: null,
+  workersAiApiToken: null,
   workersAiEmbeddingModel: DEFAULT_EMBEDDING_MODEL,
   workersAiCredentialConfigured: false,
   workersAiLastTestAt: null,

@@ -1,17 +1,15 @@
-import { type Answer, json } from "../answer.ts";
-
 const dimensions = 256;
 
 /** Texts that share pairs of characters get vectors that lie close together. */
-export function answerEmbeddings(body: Record<string, unknown>): Answer {
+export function embeddingsOf(body: Record<string, unknown>): object {
   const texts = (Array.isArray(body.input) ? body.input : [body.input]).map(String);
   const tokens = Math.ceil(texts.join("").length / 4);
-  return json({
+  return {
     object: "list",
     model: body.model,
     data: texts.map((text, index) => ({ object: "embedding", index, embedding: embed(text) })),
     usage: { prompt_tokens: tokens, total_tokens: tokens },
-  });
+  };
 }
 
 function embed(text: string): number[] {

@@ -64,7 +64,7 @@ function buildBootstrapPayload(host: CorvantaBackendHost, session: Session | nul
     automationQueue: host.automationQueue,
     mcpRegistry: host.mcpRegistry,
     pluginRegistry: host.pluginRegistry,
-    cloudflareDeliveryConfig: host.cloudflareDeliveryConfig ?? null,
+    cloudflareDeliveryConfig: host.getCloudflareConfig(),
     chinaChannelConfig: host.chinaChannelConfig ?? null,
     skillRegistry: host.skillRegistry,
     providerUsage: host.providerUsage,

@@ -62,7 +62,7 @@ export function mountCapabilityConnectors(root: HTMLElement, options: Connectors
     openModal(modal) {
       wecom.clearNotice();
       tab.change({ modal, message: "", feishuAttempt: "idle" });
-      if (modal === "cloudflare" && !state.missing.has(modal)) void refreshCloudflareModal(tab);
+      if (modal === "cloudflare") void refreshCloudflareModal(tab);
       if (modal === "wecom") void wecom.refresh();
     },
     closeModal() {
@@ -87,7 +87,7 @@ export function mountCapabilityConnectors(root: HTMLElement, options: Connectors
         return {};
       });
     const parts = await Promise.all([
-      read(readCloudflareState(api), "cloudflare"),
+      read(readCloudflareState(api)),
       read(
         api.agendaGetConnections().then((connections) => ({ connections })),
         "feishu",

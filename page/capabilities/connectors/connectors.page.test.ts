@@ -61,8 +61,8 @@ test("cancelling frees the Cloudflare dialog at once, and the abandoned authoriz
   await expect.element(button("连接 Cloudflare")).toBeEnabled();
 });
 
-test("a bridge without the connector authorizes through the configuration", async () => {
-  show({ cfConnectorGetState: undefined, cfConnectorConnect: undefined });
+test("a host without the connector authorizes through the configuration", async () => {
+  show({ cfConnectorGetState: () => Promise.reject(new Error("Cloudflare connector is unavailable.")) });
   await press("Cloudflare");
   await says("尚未检查状态");
   await press("连接");
@@ -163,8 +163,8 @@ test("while WeCom disconnects no push brings the old state back; a failure keeps
 
 test("a service that the host doesn't have says so, which is no failure; a failed read is one", async () => {
   const getMcpRegistry = vi.fn(recordedServices().api.getMcpRegistry);
-  show({ cfConnectorGetState: notBuilt, agendaGetConnections: notBuilt, getWecomConnection: notBuilt, getMcpRegistry });
-  for (const service of ["Cloudflare", "飞书", "企业微信"]) {
+  show({ agendaGetConnections: notBuilt, getWecomConnection: notBuilt, getMcpRegistry });
+  for (const service of ["飞书", "企业微信"]) {
     await press(service);
     await says("这项连接将在后续版本提供。");
     await press("关闭");

@@ -9,10 +9,10 @@ export type OpenDialog = Service | "mcp-new" | `disconnect:${"cloudflare" | "wec
 
 type Members<Name extends string> = Pick<CorvantaApi, Extract<keyof CorvantaApi, Name>>;
 
-/** Without its connector operations, Cloudflare is reached through its configuration. */
 export type ConnectorsApi = Members<`agenda${"GetConnections" | "ConnectSource" | "DisconnectSource"}`> &
   Members<"getMcpRegistry" | "updateMcpRegistry" | "cfGetConfig" | "cfCheckStatus" | "cfAuthorize"> &
-  Partial<Members<`cfConnector${string}`> & WecomApi>;
+  Members<`cfConnector${string}`> &
+  Partial<WecomApi>;
 
 export interface ConnectorsOptions {
   api: ConnectorsApi;

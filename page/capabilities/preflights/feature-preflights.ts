@@ -8,8 +8,7 @@ type Continuations = Pick<PreflightRequest, "restore" | "fallback" | "isActive">
 
 export function createLlmWikiComposerOnboardingController({ gates, reads }: PreflightServices) {
   const { request, invalidate } = createPreflight(gates);
-  // Without Cloudflare in this version the user could never get past the gate, while local search works.
-  const isReady = async () => isWorkersAiConnected(await reads.cfGetConfig()) || reads.missing.has("cloudflare");
+  const isReady = async () => isWorkersAiConnected(await reads.cfGetConfig());
   return {
     invalidate,
     request: (continuations: Continuations) =>

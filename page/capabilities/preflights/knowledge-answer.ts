@@ -56,8 +56,7 @@ export function createLlmWikiAnswerPreflightController(
       const mayAnswer = await preflight.request({
         gate: { capability: "cloudflare.workers_ai", source: "doz-ariz.semantic-search", mode: "soft" },
         async isReady() {
-          // Without Cloudflare in this version there is nothing to set up: the host searches by words and says so.
-          const isReady = isWikiEmbeddingConnected(await reads.cfGetConfig()) || reads.missing.has("cloudflare");
+          const isReady = isWikiEmbeddingConnected(await reads.cfGetConfig());
           if (isReady) isLocalTextAccepted = false;
           else if (!isLocalTextAccepted && isCurrent()) show("setup-needed", false);
           return isReady || isLocalTextAccepted;

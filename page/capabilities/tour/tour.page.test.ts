@@ -18,7 +18,7 @@ import {
   createMeetingWorkersAiSetupRequester,
 } from "../preflights/feature-preflights.ts";
 import { createLlmWikiAnswerPreflightController } from "../preflights/knowledge-answer.ts";
-import { heldRequest, notBuilt, recordedServices, VALID_TOKEN } from "../recorded-services.fixture.ts";
+import { heldRequest, recordedServices, VALID_TOKEN } from "../recorded-services.fixture.ts";
 import { sanitizeNewUserTourError } from "./mask-secrets.ts";
 import { createNewUserTour } from "./tour.ts";
 import type { TourPatch } from "./tour-progress.ts";
@@ -77,14 +77,12 @@ test("the first setup connects both services, masks a refused token and keeps th
   });
 });
 
-test("a declined offer isn't made again, and none is made while there is nothing to connect to", async () => {
+test("a declined offer isn't made again", async () => {
   const { tour, root } = start();
   await tour.offerAfterLogin();
   await press("稍后设置");
   await tour.offerAfterLogin();
-  const without = start({ cfGetConfig: notBuilt, agendaGetConnections: notBuilt });
-  await without.tour.offerAfterLogin();
-  expect([root.hidden, without.root.hidden]).toEqual([true, true]);
+  expect(root.hidden).toBe(true);
 });
 
 test("the replay goes on where it was left, and stays at its step when the save is refused", async () => {
@@ -100,19 +98,6 @@ test("the replay goes on where it was left, and stays at its step when the save 
   await press("下一步", "下一步", "下一步", "完成");
   await isGone();
   expect(preferences().replay.offerStatus).toBe("completed");
-});
-
-test("in a version without Cloudflare a question meets no gate, while a feature that needs it is told", async () => {
-  const { tour } = start({ cfGetConfig: notBuilt });
-  const answer = vi.fn(async () => {});
-  await createLlmWikiAnswerPreflightController(tour, { answer }).request("first");
-  expect(answer.mock.calls).toEqual([["first", "auto"]]);
-  await isGone();
-  await createMeetingWorkersAiSetupRequester(tour, vi.fn()).request({
-    source: "meeting.live-transcribe",
-    restore: vi.fn(),
-  });
-  await says("Cloudflare 连接将在后续版本提供。");
 });
 
 test("a question without Workers AI offers local search once", async () => {

@@ -134,8 +134,7 @@ export function createNewUserTour(
     /** Shows the offer that is due, and leaves the focus in the composer. Rejects when the connections can't be read. */
     async offerAfterLogin(): Promise<void> {
       await controller.load();
-      const hasNothingToConnect = reads.missing.has("cloudflare") && reads.missing.has("feishu");
-      if (hasNothingToConnect || gates.getSource()) return;
+      if (gates.getSource()) return;
       if (shouldShowLegacyReplayOffer(store.stored())) openNewUserTour("replay");
       else if (shouldShowNewUserTourDiscovery(store.stored(), controller.state())) openNewUserTour("setup");
     },

@@ -3,21 +3,13 @@ import type { CorvantaBackendHost } from "../../../corvanta-backend-host.ts";
 import { requestOpenAICompatibleEmbeddings } from "../../../providers/transport/embeddings.ts";
 import { classifyKnowledgeBaseFailure } from "../index/failure-category.ts";
 
-export interface WorkersAiAccess {
-  /** The origin of Cloudflare's API. */
-  endpoint: string;
-  accountId: string;
-  apiToken: string;
-  embeddingModel?: string;
-}
-
 const ROUTE = "cloudflare-workers-ai";
 const COOL_DOWN_MS = 30_000;
 
 const failureWithCode = (code: string, message: string) => Object.assign(new Error(message), { code });
 
 export function embeddingModelOf(host: CorvantaBackendHost): string {
-  return host.options.workersAiAccess?.()?.embeddingModel?.trim() || "@cf/baai/bge-m3";
+  return host.cloudflareConfig.workersAiEmbeddingModel;
 }
 
 /** After the service has failed, calls fail at once for a while, so that questions don't each wait for it. */
@@ -30,7 +22,7 @@ export async function embedLlmWikiTexts(host: CorvantaBackendHost, texts: string
     host.logLlmWikiDebug("embedding", { route: ROUTE, inputCount: texts.length, ...details });
   log({ phase: "start" });
   try {
-    const provider = embeddingProvider(host);
+    const provider = await embeddingProvider(host);
     const vectors = await requestOpenAICompatibleEmbeddings(provider, provider.model, texts, { timeoutMs: 45_000 });
     log({ phase: "done", durationMs: Date.now() - startedAt, vectorDimension: vectors[0]?.length ?? 0 });
     return vectors;
@@ -44,15 +36,13 @@ export async function embedLlmWikiTexts(host: CorvantaBackendHost, texts: string
   }
 }
 
-function embeddingProvider(host: CorvantaBackendHost): ProviderConfig {
-  const access = host.options.workersAiAccess?.();
-  if (!access?.accountId || !access.apiToken)
-    throw failureWithCode("embedding_not_configured", "Workers AI is not configured.");
+async function embeddingProvider(host: CorvantaBackendHost): Promise<ProviderConfig> {
+  const access = await host.requireWorkersAiCredentials("embedding");
   return {
     id: ROUTE,
     kind: "openai-compatible",
     name: "Cloudflare Workers AI",
-    baseUrl: `${access.endpoint}/client/v4/accounts/${encodeURIComponent(access.accountId)}/ai/v1`,
+    baseUrl: `${await host.workersAiAddress(access.accountId)}/v1`,
     apiKey: access.apiToken,
     model: embeddingModelOf(host),
     enabled: true,

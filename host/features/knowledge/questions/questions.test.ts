@@ -1,24 +1,31 @@
 import { expect, test } from "vitest";
-import { practiceKey } from "../../../../dev/gateway/stand-in-gateway.ts";
+import { refusal } from "../../../../dev/cloudflare/answers.ts";
+import { practiceAccount, practiceApiToken } from "../../../../dev/cloudflare/stand-in-cloudflare.ts";
 import { calling, startScriptedHost } from "../../../agent/turn/scripted-host.fixture.ts";
 import { createTestHost } from "../../../test-host.fixture.ts";
+import { startTestCloudflare } from "../../publishing/publishing.fixture.ts";
 import { writeFiles } from "../vault.fixture.ts";
-
-const embeddings = "/client/v4/accounts/practice/ai/v1/embeddings";
 
 async function start() {
   const thread = await startScriptedHost();
-  const { host, gateway } = thread;
+  const { host } = thread;
+  const { cloudflare, standIns } = await startTestCloudflare();
+  host.options.standIns = standIns;
   writeFiles(host.knowledgeBaseVaultDir, {
     "rent.md": "仓库租金每月八千元。",
     "pets.md": "The kitten sleeps all day.",
   });
   const connect = () => {
-    host.options.workersAiAccess = () => ({ endpoint: gateway.origin, accountId: "practice", apiToken: practiceKey });
+    host.saveCloudflareConfig({
+      ...host.cloudflareConfig,
+      workersAccountId: practiceAccount.id,
+      workersAiApiToken: practiceApiToken,
+    });
   };
   return Object.assign(thread, {
     connect,
-    embeddingCalls: () => gateway.asked.filter(({ path }) => path === embeddings).length,
+    cloudflare,
+    embeddingCalls: () => cloudflare.asked.length,
   });
 }
 
@@ -48,9 +55,10 @@ test.each([
   [401, "authorization"],
   [429, "rate_limited"],
 ])("after a %i the service is left alone for a while", async (status, reason) => {
-  const { host, gateway, connect, embeddingCalls } = await start();
+  const { host, cloudflare, connect, embeddingCalls } = await start();
   connect();
-  gateway.scriptAnswers(embeddings, { status, body: { success: false, errors: [{ code: 10_000, message: "No." }] } });
+  const refusals = [refusal(status, 10_000, "No.")];
+  cloudflare.behaviour.before = () => refusals.shift();
   expect(await host.retrieveLlmWiki({ query: "kitten" })).toMatchObject({
     hits: [{}],
     warning: `已使用本地文字检索（${reason}），语义检索暂不可用。`,

@@ -14,9 +14,7 @@ import {
 import { t } from "./texts.ts";
 
 export function renderCloudflareModal(tab: ConnectorsTab): TemplateResult {
-  const { cloudflareConnector: snapshot, missing, message } = tab.state;
-  if (missing.has("cloudflare"))
-    return html`${dialogHead("cloudflare", "Cloudflare", t("purpose"))}${noticeLine(common("comesLater"))}`;
+  const { cloudflareConnector: snapshot, message } = tab.state;
   return html`${dialogHead("cloudflare", "Cloudflare")}
     <section data-cloudflare-phase=${snapshot?.phase ?? nothing}>${snapshot ? bodies[snapshot.phase](tab, snapshot) : configurationBody(tab)}</section>
     ${noticeLine(message, "alert")}`;

@@ -1,0 +1,36 @@
+import { onTestFinished, vi } from "vitest";
+import { answerConsentPage } from "../../../dev/cloudflare/oauth.ts";
+import { startStandInCloudflare } from "../../../dev/cloudflare/stand-in-cloudflare.ts";
+import type { StandIns } from "../../core/stand-ins.ts";
+import { createTestDesktop } from "../../test-desktop.fixture.ts";
+import { createTestFolder, createTestHost } from "../../test-host.fixture.ts";
+
+/** A stand-in Cloudflare that ends with the test, and the `standIns` that lead a host to it. */
+export async function startTestCloudflare() {
+  const cloudflare = await startStandInCloudflare();
+  onTestFinished(cloudflare.close);
+  const standIns: StandIns = { has: (name) => name === "cloudflare", settingsOf: async () => cloudflare.settings };
+  return { cloudflare, standIns };
+}
+
+export async function startPublishingHost() {
+  const { cloudflare, standIns } = await startTestCloudflare();
+  const desktop = createTestDesktop();
+  const folder = createTestFolder();
+  const restart = () => createTestHost(folder, { desktop, standIns });
+  const host = restart();
+
+  /** Starts an authorization, and returns once the browser has been opened. */
+  async function beginConnecting() {
+    const connecting = host.cloudflareAction("connect");
+    const address = await vi.waitUntil(() => desktop.opened.shift(), { timeout: 20_000, interval: 5 });
+    return { connecting, address };
+  }
+
+  async function connect(choice: "allow" | "deny" = "allow") {
+    const { connecting, address } = await beginConnecting();
+    const page = await (await answerConsentPage(address, choice)).text();
+    return { ...(await connecting), page };
+  }
+  return { host, cloudflare, desktop, folder, restart, beginConnecting, connect };
+}

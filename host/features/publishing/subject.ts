@@ -1,0 +1,59 @@
+import type { CorvantaBackendHost } from "../../corvanta-backend-host.ts";
+import type { Subject } from "../../subject.ts";
+import { type CloudflareRecord, mergeCloudflareConfig } from "./account/config-record.ts";
+import * as configuration from "./account/configuration.ts";
+import type { CloudflareConnector } from "./account/connector/connector.ts";
+import * as connectorActions from "./account/connector-actions.ts";
+import { credentialFile } from "./account/credential-files.ts";
+import { type CloudflareManualTokenStore, createCloudflareManualTokenStore } from "./account/manual-token-store.ts";
+import * as workersAi from "./account/workers-ai.ts";
+import { answerPublishingRequests } from "./requests.ts";
+
+export interface PublishingState {
+  cloudflareConfig: CloudflareRecord;
+  /** The token that the user has pasted for Workers AI. */
+  manualCloudflareToken: string | null;
+  cloudflareManualTokenStore: CloudflareManualTokenStore | null;
+  /** Ask `findCloudflareConnector` for it. */
+  cloudflareConnector: CloudflareConnector | null;
+}
+
+const operations = { ...configuration, ...connectorActions, ...workersAi };
+
+export const publishing: Subject<PublishingState, typeof operations> = {
+  operations,
+  createState,
+  save: { cloudflareDeliveryConfig: (host) => host.cloudflareConfig },
+  restore(host, { document }) {
+    host.cloudflareConfig = mergeCloudflareConfig(document.cloudflareDeliveryConfig);
+  },
+  answer: answerPublishingRequests,
+  dispose: {
+    publishing(host) {
+      void host.cloudflareConnector?.cancel();
+    },
+  },
+};
+
+function createState(host: CorvantaBackendHost): PublishingState {
+  const secureStorage = host.options.desktop?.secureStorage;
+  const store = secureStorage
+    ? createCloudflareManualTokenStore(credentialFile(host, "workers-ai"), secureStorage)
+    : null;
+  return {
+    cloudflareConfig: mergeCloudflareConfig(),
+    manualCloudflareToken: store && readManualToken(store),
+    cloudflareManualTokenStore: store,
+    cloudflareConnector: null,
+  };
+}
+
+/** An unreadable token counts as none for this run. Its file stays, since the keychain may only be locked. */
+function readManualToken(store: CloudflareManualTokenStore): string | null {
+  try {
+    return store.read();
+  } catch (error) {
+    console.warn(`[publishing] ${error}`);
+    return null;
+  }
+}
