@@ -2,13 +2,16 @@ import { expect, test } from "vitest";
 import { attachment, avatarGrid, avatarGridSpec, chatOf } from "../../../../dev/video/selection.fixture.ts";
 import type { Session } from "../../../../shared/session/session.ts";
 import type { VideoReelmarkRerankRequest } from "../../../../shared/video/advice.ts";
+import { videoReelmarkCatalogData } from "../../../../shared/video/catalog/catalog.ts";
 import type { VideoCorvantaPersistRequest } from "../../../../shared/video/context/frozen-context.ts";
 import { setVideoCorvantaObjectiveOverride } from "../context/corrections.ts";
 import { projectVideoCorvantaRecommendation } from "../context/recommendation.ts";
 import { requestVideoReelmarkRecommendations } from "../recommend/request-recommendations.ts";
+import { sceneSourceOf } from "../scenes/scene-source.ts";
 import { panelStyle } from "../workbench/panel-styles.ts";
 import { completeVideoReelmarkSelection } from "./complete-selection.ts";
 import { openVideoReelmarkDirect, openVideoReelmarkForTask } from "./open-workbench.ts";
+import { sanitizeVideoReelmarkImplementationSource } from "./redact-source.ts";
 import { refreshVideoReelmarkTaskContext } from "./refresh-context.ts";
 import type { VideoRoad } from "./road.ts";
 import { t } from "./texts.ts";
@@ -96,4 +99,11 @@ test("generating needs a checked chat and a host that stores, and leaves out a f
   expect(composers).toMatchObject([
     [expect.stringContaining("介绍团队"), [{ name: "team.png" }], { sessionId: "thread-1" }],
   ]);
+});
+
+test("no style's scene is damaged on its way into the prompt", async () => {
+  for (const style of videoReelmarkCatalogData.styles) {
+    const source = (await sceneSourceOf(style, { pictures: ["asset-001-image"], logo: "asset-002-logo" })) ?? "";
+    expect(sanitizeVideoReelmarkImplementationSource(source), style.key).toBe(source);
+  }
 });
