@@ -6,7 +6,6 @@ import type { SessionResponse } from "../shared/session/session-response.ts";
 import type * as connected from "./agent/informational/connected/services.ts";
 import type { GeneratedProjects } from "./agent/turn/project-approvals.ts";
 import type { WecomCallDescription } from "./diagnostics/wecom-rejection.ts";
-import type { BuildVerificationContinuation } from "./permissions/approvals/continuations/build-verification.ts";
 import type { ApprovalContinuation } from "./permissions/approvals/continuations/continue-by-kind.ts";
 import type { FeishuDocumentCreator } from "./permissions/approvals/continuations/feishu-document-approval.ts";
 
@@ -17,31 +16,9 @@ import type { FeishuDocumentCreator } from "./permissions/approvals/continuation
 export interface UnbuiltSubjects {
   // Website cloner
   readonly generatedProjects?: GeneratedProjects;
-  /** What goes on after a build, by the id of the approval that runs it. */
-  readonly buildVerificationContinuations?: Map<string, BuildVerificationContinuation>;
   readonly continueWebsiteClonerEvidenceApproval?: ApprovalContinuation;
   readonly continueNodeProjectApproval?: ApprovalContinuation;
   readonly continueGameLiveDemoProjectApproval?: ApprovalContinuation;
-  websiteClonerBuildVerificationRuntimePhase?(suggestion: CommandSuggestion): string | null;
-  retainWebsiteClonerBuildApproval?(
-    session: Session,
-    key: string,
-    build: CommandSuggestion,
-    next: ApprovalRequest,
-  ): void;
-  settleWebsiteClonerBuildResult?(
-    session: Session,
-    key: string,
-    build: CommandSuggestion,
-    stepId: string | undefined,
-    continuation: BuildVerificationContinuation,
-  ): Promise<void>;
-  verifyWebsiteClonerBuildAfterRepair?(
-    session: Session,
-    key: string,
-    build: CommandSuggestion,
-    stepId: string,
-  ): Promise<void>;
 
   // Media
   readonly imageToUiTaskCancels?: ReadonlyMap<string, unknown>;

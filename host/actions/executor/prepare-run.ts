@@ -95,7 +95,7 @@ export async function prepareRun(
     capturedIntent,
     permission,
     documentGuard: document.guard,
-    runtimePhase: host.websiteClonerBuildVerificationRuntimePhase?.(suggestion) ?? null,
+    runtimePhase: host.websiteClonerBuildVerificationRuntimePhase(suggestion),
     retainedArtifacts: [],
     options,
     plan,

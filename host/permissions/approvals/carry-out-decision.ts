@@ -46,8 +46,11 @@ export async function resolveApprovalInOwnerContext(
   // A crash from here on must not bring the question back: the action would run twice.
   await host.saved();
   onDecided();
-  const response = await commandApprovalTicketContext.run(ticket, () =>
-    continueByKind(host, requireSession(host, sessionId), approval),
+  const response = await commandApprovalTicketContext.run(
+    ticket,
+    async () =>
+      (await host.continueWebsiteClonerBuild(approval)) ??
+      continueByKind(host, requireSession(host, sessionId), approval),
   );
   const isObserved = approval.kind === "image_gen" && host.observeImageGenLifecycle(approval, response.session);
   return isObserved ? host.composeResponse(requireSession(host, sessionId)) : response;

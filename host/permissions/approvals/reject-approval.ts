@@ -19,10 +19,9 @@ const withdrawn = "This tool call was not executed: the user sent a new prompt i
 
 /** Lets go of everything that waited for the approval. */
 export async function rejectApproval(host: CorvantaBackendHost, approval: ApprovalRequest): Promise<SessionResponse> {
-  const { id, sessionId } = approval;
+  const { sessionId } = approval;
   if (approval.kind === "skill_install") host.cancelExpertPreparation(sessionId, approval);
   if (approval.knowledgeBase) host.forgetKnowledgeBaseWrite(approval.knowledgeBase);
-  host.buildVerificationContinuations?.delete(id);
   refuseCalls(host, approval, declined);
   // The calls for pictures were answered when the user was asked.
   if (approval.kind === "image_gen" && approval.turnMessageId) {
@@ -30,6 +29,7 @@ export async function rejectApproval(host: CorvantaBackendHost, approval: Approv
   }
   showDeclined(host);
   changeThread(host, sessionId, { summary: `Approval declined for ${approval.title}.` });
+  host.endCloneTask(sessionId, "user-cancelled");
   failTaskChain(host, sessionId, "approval-rejected");
   return currentResponse(host, sessionId);
 }
@@ -43,6 +43,7 @@ export function withdrawApprovalOf(host: CorvantaBackendHost, sessionId: string,
     recordDecision(host, approval, "rejected");
     refuseCalls(host, approval, withdrawn);
     dropIntentOf(host, approval);
+    host.endCloneTask(sessionId, "user-cancelled");
   });
 }
 

@@ -32,6 +32,8 @@ export async function settleResolution(
   }
   dropIntentOf(host, approval);
   if (!isRejected && host.userPausedSessions.has(sessionId)) return leavePaused(host, approval);
+  // Nothing runs or waits any more that could carry a clone on.
+  host.endCloneTask(sessionId, "command-failed");
 
   const hasEnded = isRejected || state === "completed" || state === "failed";
   if (turnMessageId && hasEnded && !hasLiveTaskChain(host, sessionId)) {
@@ -112,6 +114,7 @@ async function endTurn(host: CorvantaBackendHost, approval: ApprovalRequest, sta
 /** Resuming takes the prompt up again, in a slot of its own. */
 function leavePaused(host: CorvantaBackendHost, { sessionId, submissionId }: ApprovalRequest): SessionResponse {
   if (submissionId) host.inferenceScheduler.releaseRetainedSlot(submissionJobId(submissionId));
+  if (!pendingApprovalOf(host, sessionId)) host.endCloneTask(sessionId, "user-cancelled");
   return currentResponse(host, sessionId);
 }
 

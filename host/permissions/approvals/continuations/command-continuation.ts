@@ -11,7 +11,6 @@ import type { CorvantaBackendHost } from "../../../corvanta-backend-host.ts";
 import { RUN_WITHIN_MODEL_TURN } from "../../gate/commands/allowed-provider-command.ts";
 import { keepTurnWaiting } from "../pending-approval.ts";
 import { approvalGone } from "../thread-updates.ts";
-import { continueBuildVerification } from "./build-verification.ts";
 
 export async function continueCommandApproval(
   host: CorvantaBackendHost,
@@ -19,11 +18,6 @@ export async function continueCommandApproval(
   approval: ApprovalRequest,
 ): Promise<SessionResponse> {
   const { directSuggestion, retrySuggestion, providerContinuation } = approval;
-  const build = host.buildVerificationContinuations?.get(approval.id);
-  if (build?.approvedBuildSuggestion || build?.resumeBuildSuggestion) {
-    return continueBuildVerification(host, approval, build);
-  }
-
   const options: CommandExecutionOptions = {
     turnMessageId: approval.turnMessageId,
     ...(providerContinuation && RUN_WITHIN_MODEL_TURN),

@@ -9,7 +9,7 @@ import { nowIso } from "../../../core/clock.ts";
 import { getLatestUserTurnMessageId } from "../../../core/records/session-message.ts";
 import type { CorvantaBackendHost } from "../../../corvanta-backend-host.ts";
 import { commandPermissionDisplay } from "./command-display.ts";
-import { isSameCommand, refersToSuggestion } from "./command-kinds.ts";
+import { refersToSuggestion } from "./command-kinds.ts";
 import { commandPermission, rawTerminalValidationError } from "./command-permission.ts";
 
 export function approvalCommandSuggestion(
@@ -57,8 +57,6 @@ export function refreshStaleCommandApproval(
   session: Session,
 ): SessionResponse {
   const id = `approval-${randomUUID()}`;
-  const build = buildContinuationOf(host, approval, session);
-  if (build) host.buildVerificationContinuations?.set(id, build);
   const { commandPermission: _stale, ...unchanged } = approval;
   return stageAndRespond(host, session, {
     ...unchanged,
@@ -107,21 +105,4 @@ export function stageAndRespond(
   host.createPendingApproval(approval);
   host.schedulePersist();
   return host.composeResponse(host.sessions.get(session.id) ?? session);
-}
-
-/** The check of a cloned website's build that waits on this approval, if it is still about this very run. */
-function buildContinuationOf(host: CorvantaBackendHost, approval: ApprovalRequest, session: Session) {
-  const build = host.buildVerificationContinuations?.get(approval.id);
-  if (build?.sessionId !== session.id || !build.approvedBuildSuggestion) return null;
-  const isOfCurrentWork = (current: string | undefined, recorded: unknown) => !current || current === recorded;
-  const isIntact =
-    host.getLiveContinuationOwner(session.id) !== null &&
-    host.pendingApprovalBySession.get(session.id)?.id === approval.id &&
-    approval.kind === "command" &&
-    approval.commandId === build.approvedBuildSuggestion.id &&
-    approval.turnMessageId === build.turnMessageId &&
-    isSameCommand(approvalCommandSuggestion(host, approval, session), build.approvedBuildSuggestion, session) &&
-    isOfCurrentWork(host.operationIdBySession.get(session.id), approval.operationId) &&
-    isOfCurrentWork(host.submissionIdBySession.get(session.id), approval.submissionId);
-  return isIntact ? build : null;
 }

@@ -1,0 +1,88 @@
+import { randomUUID } from "node:crypto";
+import type { CommandSuggestion } from "../../../../shared/agent/command-suggestion.ts";
+import type { ApprovalRequest } from "../../../../shared/approvals/approval-request.ts";
+import type { SessionResponse } from "../../../../shared/session/session-response.ts";
+import { errorMessage } from "../../../../shared/text/error-message.ts";
+import { repairVerificationPhase } from "../../../../shared/website-cloner/website-phases.ts";
+import { recordOfCommand } from "../../../actions/executor/execution-history.ts";
+import { timedId } from "../../../core/clock.ts";
+import type { CorvantaBackendHost } from "../../../corvanta-backend-host.ts";
+import { continueByKind } from "../../../permissions/approvals/continuations/continue-by-kind.ts";
+import { approvalGone } from "../../../permissions/approvals/thread-updates.ts";
+import { requireSession } from "../../../sessions/admission/session-operation.ts";
+import { currentResponse } from "../../../sessions/state/live-session.ts";
+import { continuationFor, isCurrent, type WebsiteClonerBuildContinuation } from "./continuations.ts";
+import { failVerification, loopRunOptions, runLoop, setChainWaiting, wasStopped } from "./loop-steps.ts";
+import { repairTurnWaits } from "./repair-turn.ts";
+import {
+  installAndVerify,
+  REPAIR_VERIFICATION_STEP,
+  runBuild,
+  verifyWebsiteClonerBuildAfterRepair,
+} from "./verify-build.ts";
+
+/** Carries out an approval for which a project's build waits, and goes on with the loop. Null for any other approval. */
+export async function continueWebsiteClonerBuild(
+  host: CorvantaBackendHost,
+  approval: ApprovalRequest,
+): Promise<SessionResponse | null> {
+  const continuation = continuationFor(host, approval);
+  if (!continuation) return null;
+  const { sessionId, approvedBuildSuggestion, resumeBuildSuggestion } = continuation;
+  const { directSuggestion: install, retrySuggestion: build } = approval;
+  await runLoop(host, sessionId, async () => {
+    setChainWaiting(host, sessionId, false);
+    if (approvedBuildSuggestion)
+      await runBuild(host, continuation, approvedBuildSuggestion, continuation.repairVerifyStepId);
+    else if (resumeBuildSuggestion) await writeRepair(host, continuation, approval, resumeBuildSuggestion);
+    else if (install && build) await installAndVerify(host, continuation, install, build);
+  });
+  return host.getLiveContinuationOwner(sessionId) ? currentResponse(host, sessionId) : approvalGone(host, sessionId);
+}
+
+async function writeRepair(
+  host: CorvantaBackendHost,
+  continuation: WebsiteClonerBuildContinuation,
+  approval: ApprovalRequest,
+  build: CommandSuggestion,
+): Promise<void> {
+  const { sessionId, commandId = "" } = approval;
+  if (approval.providerContinuation) {
+    // The model asked, so it hears the result and finishes its repair before the next build.
+    await continueByKind(host, requireSession(host, sessionId), approval);
+    if (repairTurnWaits(host, continuation, build)) return;
+  } else {
+    const response = await host.runSuggestedCommand({ sessionId, commandId, approved: true }, loopRunOptions);
+    if (response.pendingApproval || recordOfCommand(response, commandId)?.status !== "completed") return;
+  }
+  if (isCurrent(host, continuation)) await verifyRepair(host, continuation, build);
+}
+
+async function verifyRepair(
+  host: CorvantaBackendHost,
+  continuation: WebsiteClonerBuildContinuation,
+  build: CommandSuggestion,
+): Promise<void> {
+  const { turnMessageId, repairAttempt, maxRepairAttempts } = continuation;
+  const stepId = `${timedId("verify")}-${randomUUID().slice(0, 8)}`;
+  const detail = `修复轮 ${repairAttempt}/${maxRepairAttempts} 写盘完成，正在重新执行构建验证。`;
+  host.setRuntimeTurnMessageId(turnMessageId);
+  host.pushRuntimeStepWithId(stepId, "verification", REPAIR_VERIFICATION_STEP, detail, "active");
+  host.setRuntimeSummary("verifying", {
+    currentPhase: repairVerificationPhase(repairAttempt, maxRepairAttempts),
+    verificationStatus: "pending",
+  });
+  try {
+    await verifyWebsiteClonerBuildAfterRepair(host, continuation, build, stepId);
+  } catch (error) {
+    if (wasStopped() || !isCurrent(host, continuation)) throw error;
+    host.pushRuntimeStepWithId(
+      stepId,
+      "verification",
+      "Build repair verification failed to start",
+      errorMessage(error),
+      "failed",
+    );
+    failVerification(host, errorMessage(error));
+  }
+}
