@@ -19,7 +19,10 @@ import { defaultScene } from "./style-scenes.ts";
 const { styles } = videoReelmarkCatalogData;
 const families = Map.groupBy(styles, ({ recipe }) => recipe.family);
 
-test.each([["posters", "jpg"]])("the %s are those of the catalog's styles", (folder, extension) => {
+test.each([
+  ["posters", "jpg"],
+  ["previews", "webm"],
+])("the %s are those of the catalog's styles", (folder, extension) => {
   const files = readdirSync(join(checkout, "page", "assets", `video-reelmark-${folder}`));
   expect(files.sort()).toEqual(styles.map(({ key }) => `${key}.${extension}`).sort());
 });

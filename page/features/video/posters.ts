@@ -8,9 +8,9 @@ const files = import.meta.glob<string>("../../assets/video-reelmark-*/*.{jpg,web
 });
 
 /** Addresses by the path that the catalog uses, which starts one folder further up. */
-const addresses = new Map(Object.entries(files).map(([path, address]) => [path.slice("../".length), address]));
+const posterUrls = new Map(Object.entries(files).map(([path, address]) => [path.slice("../".length), address]));
 
 export const videoReelmarkPosterUrl = (styleKey: string): string | undefined =>
-  addresses.get(`../assets/video-reelmark-posters/${styleKey}.jpg`);
+  posterUrls.get(`../assets/video-reelmark-posters/${styleKey}.jpg`);
 
-export const videoReelmarkPreviewUrl = (path: string): string | undefined => addresses.get(path);
+export const videoReelmarkPreviewUrl = (path: string): string | undefined => posterUrls.get(path);

@@ -42,7 +42,7 @@ async function confirm(key: string): Promise<void> {
 test("the gallery takes the whole catalog or nothing, and loads only the previews near the view", async () => {
   const panel = open();
   expect(keysIn("gallery")).toHaveLength(152);
-  await expect.poll(() => document.querySelector(".reelmark-frame img[src]")).not.toBeNull();
+  await expect.poll(() => document.querySelector(".reelmark-frame[data-state=ready]")).not.toBeNull();
   expect(document.querySelectorAll("img[src]").length).toBeLessThan(40);
   panel.setCatalog(cards.slice(1));
   expect([...keysIn("gallery"), ...keysIn("recommendations")]).toEqual([]);

@@ -47,6 +47,6 @@ export function syncDirectObjective(workbench: Workbench): void {
 
 export function ensureDirectObjective(workbench: Workbench): void {
   const { state } = workbench;
-  if (state.source === "direct" && !state.intent.trim()) state.intent = t("defaultObjective");
+  if (state.source === "direct" && !state.intent.trim()) state.intent = t("VIDEO_REELMARK_DEFAULT_OBJECTIVE");
   syncDirectObjective(workbench);
 }

@@ -11,7 +11,10 @@ export const t = defineTexts({
     "zh-CN": "这支视频要做什么？例如：为新品发布做一段片头",
     "en-US": "What is the video for? For example: an opener for our product launch",
   },
-  defaultObjective: { "zh-CN": "制作一支简洁有力的产品宣传短片", "en-US": "Make a short, striking product promo" },
+  VIDEO_REELMARK_DEFAULT_OBJECTIVE: {
+    "zh-CN": "制作一支简洁有力的产品宣传短片",
+    "en-US": "Make a short, striking product promo",
+  },
   recommend: { "zh-CN": "推荐镜头", "en-US": "Recommend shots" },
   anotherBatch: { "zh-CN": "换一批", "en-US": "Show others" },
   recommending: { "zh-CN": "正在挑选合适的镜头…", "en-US": "Looking for shots that fit…" },

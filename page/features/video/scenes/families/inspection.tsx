@@ -152,7 +152,7 @@ export function FreezeAnnotate({ t, c, title }: Clip) {
 
 export function LoupeInspect({ t, c, title }: Clip) {
   const x = mix(-420, 410, glide(t, 0, 0.6));
-  const y = -235 + wave(t / 1.2) * 260;
+  const y = -235 + wave(span(t, 0, 0.6) / 2) * 260;
   return (
     <>
       <Box x={-120} y={20}>

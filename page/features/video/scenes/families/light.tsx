@@ -130,7 +130,7 @@ export function LightLeakBurn({ t, c, title }: Clip) {
       ))}
       {each([c.accent, "#FF5A1F", c.second], (color, i) => (
         <Box
-          x={mix(-1500, 100, t) + i * 130}
+          x={wave(t * 0.4) * 1000 - 1500 + i * 130}
           y={spread(i, 3, 380)}
           w={1500}
           fill={halo(color)}
