@@ -1,4 +1,3 @@
-import { join } from "node:path";
 import { knowledgeMembers } from "../../../bridge/channels/knowledge.ts";
 import type { KnowledgeFailureCategory } from "../../../shared/knowledge/questions.ts";
 import type { CorvantaBackendHost } from "../../corvanta-backend-host.ts";
@@ -22,6 +21,7 @@ import {
 } from "./sources/operations.ts";
 import { SourceNormalizer } from "./sources/source-normalizer.ts";
 import { SourceWork } from "./sources/source-work.ts";
+import { vaultDirOf } from "./vault/vault-dir.ts";
 
 export interface KnowledgeState {
   readonly knowledgeBaseVaultDir: string;
@@ -52,7 +52,7 @@ const operations = {
 };
 
 function createKnowledgeState(host: CorvantaBackendHost): KnowledgeState {
-  const vaultDir = host.options.storageLayout?.userWikiRoot() ?? join(host.storageRoot, "corvanta-wiki");
+  const vaultDir = vaultDirOf(host);
   return {
     knowledgeBaseVaultDir: vaultDir,
     knowledgeBase: new KnowledgeBase({

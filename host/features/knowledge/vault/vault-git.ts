@@ -98,6 +98,12 @@ export async function gitLogWiki(vaultDir: string, limit: number): Promise<WikiC
   });
 }
 
+export async function gitLastCommit(vaultDir: string, path: string): Promise<string | null> {
+  if (!hasRepository(vaultDir)) return null;
+  const { stdout } = await git(vaultDir, ["log", "-1", "--format=%H", "--", path]);
+  return stdout.slice(0, 7) || null;
+}
+
 /** A git that was killed leaves its locks behind. None of ours lives longer than the time limit. */
 async function removeDeadLocks(vaultDir: string): Promise<void> {
   for await (const name of glob([".git/*.lock", ".git/refs/heads/*.lock"], { cwd: vaultDir })) {

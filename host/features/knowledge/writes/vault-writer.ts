@@ -9,7 +9,7 @@ import { writeFileAtomic } from "../../../core/storage/atomic-file.ts";
 import { pathForArticle, sanitizeArticleId } from "../vault/article-id.ts";
 import { STARTER_TEMPLATES } from "../vault/starter-templates.ts";
 import { contentDigest, readTextIfPresent, unlessMissing } from "../vault/vault-files.ts";
-import { gitCommit, type VaultCommit } from "../vault/vault-git.ts";
+import { gitCommit, gitLastCommit, type VaultCommit } from "../vault/vault-git.ts";
 import { type AppendOptions, buildAppendWriteContent } from "./append-content.ts";
 import { lineDiff } from "./line-diff.ts";
 
@@ -128,6 +128,25 @@ export class VaultWriter {
         await gitCommit(this.#vaultDir, ...commits);
       }
     });
+  }
+
+  /** For a store that keeps records in articles and commits those of one change together, with `commitArticles`. */
+  writeUncommitted(articleId: string, content: string, { backUp = false } = {}): Promise<void> {
+    return this.#inTurn(async () => {
+      const targetPath = pathForArticle(this.#vaultDir, articleId);
+      const present = backUp && (await unlessMissing(readFile(targetPath)));
+      if (present) await writeFileAtomic(this.#backupPath(randomUUID()), present);
+      await writeFileAtomic(targetPath, content);
+    });
+  }
+
+  /** Returns null when none of the articles differs from its last commit. */
+  commitArticles(articleIds: readonly string[], message: string): Promise<string | null> {
+    return this.#inTurn(() => gitCommit(this.#vaultDir, commitOf(articleIds, message)));
+  }
+
+  lastCommitOf(articleId: string): Promise<string | null> {
+    return gitLastCommit(this.#vaultDir, `${articleId}.md`);
   }
 
   deleteArticle(requestedId: string): Promise<ArticleDeletion> {
