@@ -32,6 +32,8 @@ export interface HostOptions extends DiagnosticsOptions {
   standIns?: StandIns;
   /** Pushes to the page on a channel of the bridge. */
   sendToPage?(channel: string, payload: unknown): void;
+  /** Adds a line to the shell's debug log. */
+  writeDebugLog?(message: string): void;
   /** Seals keys and tokens before they reach a file. */
   secretBox?: SecretBox;
   /** The files and folders (with a closing separator) in which this installation keeps keys. */

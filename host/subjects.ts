@@ -11,6 +11,7 @@ export { turn } from "./agent/turn/subject.ts";
 export { attention } from "./attention/subject.ts";
 export { context } from "./context/subject.ts";
 export { diagnostics } from "./diagnostics/subject.ts";
+export { agenda } from "./features/agenda/subject.ts";
 export { knowledge } from "./features/knowledge/subject.ts";
 export { mediaGeneration } from "./features/media/gateway/subject.ts";
 export { media } from "./features/media/subject.ts";

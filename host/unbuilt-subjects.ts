@@ -6,6 +6,8 @@ import type { SessionResponse } from "../shared/session/session-response.ts";
 import type * as connected from "./agent/informational/connected/services.ts";
 import type { GeneratedProjects } from "./agent/turn/project-approvals.ts";
 import type { WecomCallDescription } from "./diagnostics/wecom-rejection.ts";
+import type { AgendaSourceCoordinator } from "./features/agenda/sources/coordinator.ts";
+import type { WecomAgendaPorts } from "./features/agenda/sources/wecom-ports.ts";
 import type { ApprovalContinuation } from "./permissions/approvals/continuations/continue-by-kind.ts";
 import type { FeishuDocumentCreator } from "./permissions/approvals/continuations/feishu-document-approval.ts";
 
@@ -39,6 +41,10 @@ export interface UnbuiltSubjects {
 
   // Connectors and delivery
   readonly feishuWorkspaceConnector?: connected.FeishuDocumentReader & Partial<FeishuDocumentCreator>;
+  /** Feishu's calendar and tasks in the agenda. It reaches the items through `host.agendaSyncRepository`. */
+  readonly larkAgendaSourceCoordinator?: AgendaSourceCoordinator;
+  /** What the agenda reads WeCom's calendar and to-dos through. */
+  readonly wecomAgendaPorts?: WecomAgendaPorts;
   readonly wecomWorkspaceConnector?: connected.WecomReader;
   readonly wecomCatalog?: connected.WecomRules;
   wecomReadNeedsGrant?(call: ToolCallUse, sessionId: string, turnMessageId: string | null): boolean;

@@ -172,6 +172,7 @@ export async function startShell(desktop: DesktopRuntime, options: ShellOptions)
     desktop: createHostDesktop(desktop, mainWindow, focusChanged),
     standIns: options.standIns,
     sendToPage: mainWindow.sendToPage,
+    writeDebugLog,
     // A checkout leaves the user's own skills alone.
     ...(options.localAppRoot && { skillLibraryRoot: join(options.localAppRoot, "isolated-skills") }),
     ...componentHostOptions(releases, components),

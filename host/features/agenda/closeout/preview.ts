@@ -1,0 +1,17 @@
+import type { AgendaCloseoutPreview } from "../../../../shared/agenda/closeout.ts";
+import { type AgendaItem, isOpenItem } from "../../../../shared/agenda/item.ts";
+import { localDate } from "../../../../shared/zoned-time.ts";
+import { toAgendaCard } from "../snapshot/cards.ts";
+
+export function buildCloseoutPreview(
+  items: readonly AgendaItem[],
+  date: string,
+  timezone: string,
+  now: string,
+): AgendaCloseoutPreview {
+  const isDue = (start: number) => start < Date.parse(now) || localDate(start, timezone) === date;
+  const candidates = items
+    .filter((item) => isOpenItem(item) && item.scheduledStart && isDue(Date.parse(item.scheduledStart)))
+    .map((item) => ({ item: toAgendaCard(item), recommendedAction: "roll_forward" as const }));
+  return { date, timezone, generatedAt: now, candidates };
+}

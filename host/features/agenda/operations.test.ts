@@ -1,0 +1,197 @@
+import { readFileSync } from "node:fs";
+import { expect, test } from "vitest";
+import type { AgendaCloseoutAction } from "../../../shared/agenda/closeout.ts";
+import type { AgendaItem } from "../../../shared/agenda/item.ts";
+import { folderWith } from "../../test-host.fixture.ts";
+import { mutationOf, openAgenda, sampleItem, setNow } from "./agenda.fixture.ts";
+import { buildAgendaSnapshot } from "./snapshot/build-snapshot.ts";
+
+const thursdayAfternoon = "2026-03-05T15:00:00+08:00";
+const idsOf = (entries: object[]) => entries.map((entry) => ("id" in entry ? entry.id : entry));
+const actionOn = (item: AgendaItem, kind: AgendaCloseoutAction["kind"]) => ({
+  itemId: item.id,
+  expectedRevision: item.revision,
+  kind,
+});
+
+test("the snapshot puts items on their local days", () => {
+  const { today, week, backlog, recentCompleted } = buildAgendaSnapshot({
+    items: [
+      sampleItem({ id: "late", scheduledStart: "2026-03-05T15:30:00Z" }),
+      sampleItem({ id: "early", scheduledStart: "2026-03-04T23:30:00Z" }),
+      sampleItem({ id: "monday", scheduledStart: "2026-03-02T00:00:00+08:00" }),
+      sampleItem({ id: "sunday", scheduledStart: "2026-03-08T23:59:00+08:00" }),
+      sampleItem({ id: "anytime" }),
+      sampleItem({ id: "old", dueAt: "2026-02-01T09:00:00+08:00" }),
+      sampleItem({ id: "cancelled", agendaStatus: "cancelled" }),
+      sampleItem({
+        id: "done",
+        agendaStatus: "completed",
+        scheduledStart: thursdayAfternoon,
+        completedAt: thursdayAfternoon,
+      }),
+    ],
+    anchorDate: "2026-03-05",
+    timezone: "Asia/Shanghai",
+    now: thursdayAfternoon,
+  });
+  expect(idsOf(today.needsAttention)).toEqual(["old", "monday", "early"]);
+  expect(week.days.map((day) => idsOf(day.scheduled))).toEqual([
+    ["monday"],
+    [],
+    [],
+    ["early", "late"],
+    [],
+    [],
+    ["sunday"],
+  ]);
+  expect(week.days.flatMap((day) => idsOf(day.needsAttention))).toEqual(["monday", "early"]);
+  expect([idsOf(backlog), idsOf(recentCompleted)]).toEqual([
+    ["old", "anytime"],
+    ["done", "cancelled"],
+  ]);
+});
+
+test("a visit is listed in its route, or by itself when the route has no stop for it", async () => {
+  const stop = { visitPlanId: "plan", plannedDay: "2026-03-05", startTime: "10:00", endTime: null, status: "planned" };
+  const files = {
+    accounts: [
+      { id: "a", companyName: "远山科技" },
+      { id: "b", companyName: "别家" },
+    ],
+    sites: ["s1", "s2", "s3"].map((id) => ({ id, accountId: "a" })),
+    "visit-plans": [{ id: "plan", name: "浦东", visitDate: null, createdAt: thursdayAfternoon }],
+    "visit-stops": [
+      { ...stop, id: "2", siteId: "s2", orderIndex: 1, status: "done" },
+      { ...stop, id: "1", siteId: "s1", orderIndex: 0 },
+      { ...stop, id: "3", siteId: "s3", orderIndex: 2, status: "cancelled" },
+    ],
+  };
+  const { add, snapshot, folder } = openAgenda(
+    folderWith(
+      Object.fromEntries(
+        Object.entries(files).map(([name, list]) => [`field-sales/${name}.json`, JSON.stringify(list)]),
+      ),
+    ),
+  );
+  const visit = (accountId: string, siteId: string) =>
+    add({ title: "拜访", fieldContext: { accountId, siteId, routeGroupId: "plan" } });
+  const [routed, dropped] = [await visit("a", "s1"), await visit("a", "s3")];
+
+  const { today, backlog } = await snapshot();
+  const cards = [
+    { id: routed.id, title: "远山科技", scheduledStart: "2026-03-05T10:00:00+08:00" },
+    { id: "field-route:plan:2", agendaStatus: "completed" },
+  ];
+  expect(today.scheduled).toMatchObject([{ label: "浦东", items: cards }]);
+  expect(idsOf(backlog)).toEqual([dropped.id]);
+  await expect(visit("b", "s1")).rejects.toThrow("agenda.fieldReferenceMissing");
+
+  folderWith({ "field-sales/sites.json": "{" }, folder);
+  expect((await snapshot()).backlog).toHaveLength(2);
+});
+
+test("closing the day moves an overdue item to tomorrow, and a failed row stops no other", async () => {
+  setNow(thursdayAfternoon);
+  const { host, add, commits, events } = openAgenda();
+  const overdue = await add({
+    title: "a",
+    scheduledStart: "2026-03-02T09:00:00+08:00",
+    scheduledEnd: "2026-03-02T10:00:00+08:00",
+  });
+  const tonight = await add({ title: "b", scheduledStart: "2026-03-05T20:00:00+08:00" });
+  await add({ title: "c", dueAt: "2026-03-01T09:00:00+08:00" });
+  const { candidates } = await host.getAgendaCloseoutPreview({ date: "2026-03-05", timezone: "Asia/Shanghai" });
+  expect(candidates.map(({ item }) => item.title).sort()).toEqual(["a", "b"]);
+
+  const actions = [actionOn(tonight, "reschedule"), actionOn(overdue, "roll_forward"), actionOn(tonight, "complete")];
+  const { results } = await host.applyAgendaCloseout({ actions });
+  expect(results).toMatchObject([
+    { status: "failed", error: { messageKey: "agenda.closeoutRescheduleMissingDate" } },
+    {
+      mutation: {
+        item: { scheduledStart: "2026-03-06T09:00:00.000+08:00", scheduledEnd: "2026-03-06T10:00:00.000+08:00" },
+      },
+    },
+    { mutation: { item: { agendaStatus: "completed" }, commitSha: commits()[0] } },
+  ]);
+  expect(await host.applyAgendaCloseout({ actions })).toMatchObject({ applied: 2, failed: 1 });
+  expect([commits().length, events.length]).toEqual([4, 4]);
+});
+
+test("continuing tomorrow keeps the time of day over a change of the clock", async () => {
+  setNow("2026-03-07T20:00:00-05:00");
+  const { host } = openAgenda();
+  const at = async (time: string) => {
+    const mutation = mutationOf("create", null, { title: time, scheduledStart: `2026-03-07T${time}:00-05:00` });
+    return actionOn((await host.agendaStore.mutate(mutation, "America/New_York")).item, "roll_forward");
+  };
+  expect((await host.applyAgendaCloseout({ actions: [await at("09:00"), await at("02:30")] })).results).toMatchObject([
+    { mutation: { item: { scheduledStart: "2026-03-08T09:00:00.000-04:00" } } },
+    { error: { messageKey: "agenda.closeoutInvalidLocalTime" } },
+  ]);
+});
+
+test.for(["roll_forward", "complete_with_memory"] as const)("%s can be retried after the disk failed", async (kind) => {
+  const { host, add, failWriteOf } = openAgenda();
+  const actions = [actionOn(await add({ title: "a", scheduledStart: thursdayAfternoon }), kind)];
+  failWriteOf(/Tasks/);
+  expect((await host.applyAgendaCloseout({ actions })).results).toMatchObject([
+    { error: { code: "AGENDA_WRITE_FAILED", retryable: true } },
+  ]);
+  expect(await host.applyAgendaCloseout({ actions })).toMatchObject({ applied: 1 });
+});
+
+test.for([
+  [/30_Memory/, 0, "memory_write_pending"],
+  [/Tasks/, 1, "link_pending"],
+] as const)(
+  "a completion outlasts a failure at %s, and repeating it links the memory even after an edit",
+  async ([place, skipping, status]) => {
+    const { host, add, edit, failWriteOf } = openAgenda();
+    const item = await add({ title: "定下方案", body: "用第二种" });
+    const request = { mutation: mutationOf("complete", item), memoryMode: "store" } as const;
+    failWriteOf(place, skipping);
+    const first = await host.completeAgendaItem(request);
+    expect(first).toMatchObject({ mutation: { item: { agendaStatus: "completed" } }, recovery: { status } });
+    await edit(first.mutation.item, { title: "改过" });
+
+    const memoryArticleId = `30_Memory/agenda-${item.id}`;
+    for (let repeat = 0; repeat < 2; repeat++) {
+      expect(await host.completeAgendaItem(request)).toMatchObject({
+        mutation: { item: { title: "改过", memoryArticleId } },
+        recovery: { status: "linked" },
+      });
+    }
+    expect(readFileSync(host.knowledgeBase.pathForArticle(memoryArticleId), "utf8")).toContain(
+      "# 定下方案\n\n用第二种\n",
+    );
+    expect(await host.knowledgeBase.listArticles()).toMatchObject([{ articleId: memoryArticleId }]);
+    await expect(host.completeAgendaItem({ ...request, memoryMode: "none" })).rejects.toThrow(
+      "AGENDA_IDEMPOTENCY_CONFLICT",
+    );
+  },
+);
+
+test.for([
+  ["getAgendaSnapshot", { anchorDate: "2026-02-30", timezone: "UTC" }, "agenda.invalidDate"],
+  ["getAgendaSnapshot", { anchorDate: "2026-02-28", timezone: " " }, "agenda.invalidTimezone"],
+  ["getAgendaItem", { itemId: "../../secret" }, "agenda.invalidItemId"],
+  ["createAgendaItem", undefined, "agenda.invalidMutation"],
+  ["updateAgendaItem", { mutation: mutationOf("archive", sampleItem()) }, "agenda.invalidMutationKind"],
+  ["completeAgendaItem", { mutation: mutationOf("complete", sampleItem()) }, "agenda.invalidMemoryMode"],
+  [
+    "applyAgendaCloseout",
+    { actions: [{ itemId: "a", expectedRevision: "r", kind: "cancel" }] },
+    "agenda.invalidCloseoutActions",
+  ],
+  [
+    "resolveAgendaConflict",
+    { conflictId: "c", resolution: { kind: "merge", expectedLocalRevision: "r" } },
+    "agenda.invalidConflictResolution",
+  ],
+  ["getAgendaOperationLog", { itemId: "a" }, "agenda.invalidOperationLogCursor"],
+  ["refreshAgendaSource", { source: "feishu_task", accountId: "ou" }, "Agenda external sources are not configured."],
+] as const)("%s refuses %j", async ([operation, request, message]) => {
+  await expect(openAgenda().host[operation](request as never)).rejects.toThrow(message);
+});

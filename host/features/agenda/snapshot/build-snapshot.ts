@@ -1,0 +1,76 @@
+import { isOpenItem } from "../../../../shared/agenda/item.ts";
+import type {
+  AgendaCard,
+  AgendaDay,
+  AgendaRouteGroup,
+  AgendaScheduledEntry,
+  AgendaSnapshot,
+  AgendaSnapshotRequest,
+} from "../../../../shared/agenda/snapshot.ts";
+import type { AgendaCalendarProjection } from "../../../../shared/agenda/source-state.ts";
+import { addDays, DAY_MS, localDate, weekBounds } from "../../../../shared/zoned-time.ts";
+import { instantOf, type ListedItem, NO_TIME, sortCards, sortedBy, toAgendaCard } from "./cards.ts";
+
+const MOST_RECENT_COMPLETED = 30;
+
+export interface SnapshotInput extends AgendaSnapshotRequest {
+  items: readonly ListedItem[];
+  now: string;
+  calendarProjections?: readonly AgendaCalendarProjection[];
+  routeGroups?: readonly AgendaRouteGroup[];
+}
+
+export function buildAgendaSnapshot(input: SnapshotInput): AgendaSnapshot {
+  const { items, anchorDate, timezone, now, calendarProjections = [], routeGroups = [] } = input;
+  const inRoutes = new Set(routeGroups.flatMap((group) => group.items.map(({ id }) => id)));
+  const cards = sortCards(items.filter((item) => isOpenItem(item) && !inRoutes.has(item.id)).map(toAgendaCard));
+  const backlog = cards.filter((card) => !card.scheduledStart);
+  const nowInstant = Date.parse(now);
+  const overdue = cards.filter((card) => instantOf(attentionTime(card)) < nowInstant);
+
+  const startDate = weekBounds(anchorDate).first;
+  const dateOf = datesNearWeek(startDate, timezone);
+  const entries: AgendaScheduledEntry[] = [...cards, ...calendarProjections, ...routeGroups];
+  const scheduledOn = Map.groupBy(entries, (entry) =>
+    "visitDate" in entry ? entry.visitDate : dateOf("start" in entry ? entry.start : entry.scheduledStart),
+  );
+  const overdueOn = Map.groupBy(overdue, (card) => dateOf(attentionTime(card)));
+  const buildDay = (date: string): AgendaDay => ({
+    date,
+    scheduled: sortedBy(scheduledOn.get(date) ?? [], scheduledInstant),
+    needsAttention: overdueOn.get(date) ?? [],
+    unscheduled: backlog,
+  });
+
+  const closed = items.filter((item) => !isOpenItem(item));
+  const newestFirst = sortedBy(closed, (item) => -Date.parse(item.completedAt ?? item.archivedAt ?? item.updatedAt));
+  return {
+    generatedAt: now,
+    timezone,
+    today: { ...buildDay(anchorDate), needsAttention: overdue },
+    week: { startDate, days: Array.from({ length: 7 }, (_, day) => buildDay(addDays(startDate, day))) },
+    backlog,
+    recentCompleted: newestFirst.slice(0, MOST_RECENT_COMPLETED).map(toAgendaCard),
+    sourceHealth: [],
+    quarantinedItemCount: 0,
+    quarantinedFiles: [],
+  };
+}
+
+const attentionTime = (card: AgendaCard) => card.dueAt ?? card.scheduledStart;
+
+/** Reading a date in a zone is slow, so a time that can't be in the week in any zone gets none. */
+function datesNearWeek(startDate: string, timezone: string): (timestamp: string | null) => string | null {
+  const monday = Date.parse(startDate);
+  return (timestamp) => {
+    const instant = instantOf(timestamp);
+    return instant > monday - DAY_MS && instant < monday + 8 * DAY_MS ? localDate(instant, timezone) : null;
+  };
+}
+
+function scheduledInstant(entry: AgendaScheduledEntry): number {
+  if ("scheduledStart" in entry) return instantOf(entry.scheduledStart);
+  if ("start" in entry) return instantOf(entry.start);
+  const earliest = Math.min(NO_TIME, ...entry.items.map(scheduledInstant));
+  return earliest < NO_TIME ? earliest : Date.parse(entry.visitDate);
+}

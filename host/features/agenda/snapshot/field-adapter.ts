@@ -1,0 +1,45 @@
+import type { AgendaFieldContext } from "../../../../shared/agenda/item.ts";
+import type { AgendaRouteGroup } from "../../../../shared/agenda/snapshot.ts";
+import { invalidInput, policyDenied } from "../refusals.ts";
+import type { ListedItem } from "./cards.ts";
+import type { FieldSalesRecords } from "./field-sales-files.ts";
+import { buildRouteGroups } from "./route-groups.ts";
+
+export interface AgendaFieldPort {
+  isEnabled(): boolean;
+  read(): Promise<FieldSalesRecords>;
+}
+
+export interface AgendaFieldAdapter {
+  isEnabled(): boolean;
+  /** Throws when the customer, site or plan is missing, or they don't belong together. */
+  validateContext(context: AgendaFieldContext): Promise<AgendaFieldContext>;
+  /** The visit plans of the date's week. */
+  buildRouteGroups(items: readonly ListedItem[], anchorDate: string): Promise<AgendaRouteGroup[]>;
+  listLegacyVisitPlans(): Promise<FieldSalesRecords["visitPlans"]>;
+}
+
+export function createAgendaFieldAdapter(port: AgendaFieldPort): AgendaFieldAdapter {
+  async function read(): Promise<FieldSalesRecords> {
+    if (!port.isEnabled()) throw policyDenied("agenda-field-adapter", "agenda.fieldFeatureDisabled");
+    return port.read();
+  }
+
+  return {
+    isEnabled: port.isEnabled,
+    async validateContext({ accountId, siteId, routeGroupId }) {
+      const { accounts, sites, visitPlans, visitStops } = await read();
+      const isValid =
+        accounts.some(({ id }) => id === accountId) &&
+        (!siteId || sites.some((site) => site.id === siteId && site.accountId === accountId)) &&
+        (!routeGroupId || visitPlans.some(({ id }) => id === routeGroupId)) &&
+        (!siteId ||
+          !routeGroupId ||
+          visitStops.some((stop) => stop.visitPlanId === routeGroupId && stop.siteId === siteId));
+      if (!isValid) throw invalidInput("agenda.fieldReferenceMissing", "agenda-field-adapter");
+      return { accountId, siteId: siteId || null, routeGroupId: routeGroupId || null };
+    },
+    buildRouteGroups: async (items, anchorDate) => buildRouteGroups(await read(), items, anchorDate),
+    listLegacyVisitPlans: async () => (await read()).visitPlans.map((plan) => ({ ...plan })),
+  };
+}
