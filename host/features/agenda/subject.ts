@@ -11,6 +11,8 @@ import type { CorvantaBackendHost as Host } from "../../corvanta-backend-host.ts
 import type { Subject } from "../../subject.ts";
 import { vaultDirOf } from "../knowledge/vault/vault-dir.ts";
 import * as reads from "./read-operations.ts";
+import * as reminders from "./reminders/operations.ts";
+import type { AgendaReminderRuntime } from "./reminders/reminder-runtime.ts";
 import { type AgendaFieldAdapter, createAgendaFieldAdapter } from "./snapshot/field-adapter.ts";
 import { readFieldSalesFiles } from "./snapshot/field-sales-files.ts";
 import * as sources from "./source-operations.ts";
@@ -31,9 +33,11 @@ export interface AgendaState {
   readonly agendaEvents: EmittedSignal<AgendaEvent>;
   /** Put together at the first call, when the connectors' own states exist. */
   agendaSourceCoordinator(): AgendaSourceCoordinator;
+  /** Only a host with a desktop has one. */
+  agendaReminderRuntime: AgendaReminderRuntime | null;
 }
 
-const operations = { ...reads, ...writes, ...sources };
+const operations = { ...reads, ...writes, ...sources, ...reminders };
 
 function createAgendaState(host: Host): AgendaState {
   const fieldSalesDataRoot =
@@ -66,6 +70,7 @@ function createAgendaState(host: Host): AgendaState {
       coordinator ??= createSourceCoordinator(host);
       return coordinator;
     },
+    agendaReminderRuntime: null,
   };
 }
 
@@ -87,7 +92,7 @@ function answerAgendaRequests(door: RequestDoor, host: Host): void {
     agendaApplyCloseout: (request) => host.applyAgendaCloseout(request),
     agendaGetConflict: (request) => host.getAgendaConflict(request),
     agendaResolveConflict: (request) => host.resolveAgendaConflict(request),
-    agendaActOnReminder: () => Promise.reject(new Error("The reminder service is not built yet.")),
+    agendaActOnReminder: ({ occurrenceId, action }) => host.handleAgendaReminderAction(occurrenceId, action),
   });
   door.answer(agendaSourceMembers, {
     agendaGetConnections: () => host.getAgendaConnections(),
@@ -102,8 +107,10 @@ export const agenda: Subject<AgendaState, typeof operations> = {
   operations,
   createState: createAgendaState,
   answer: answerAgendaRequests,
+  start: { others: (host) => host.initializeAgendaReminderRuntime() },
   dispose: {
-    others({ agendaStore }) {
+    others({ agendaReminderRuntime, agendaStore }) {
+      agendaReminderRuntime?.dispose();
       agendaStore.dispose();
     },
   },

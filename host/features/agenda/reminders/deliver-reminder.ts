@@ -1,0 +1,63 @@
+import type { ReminderNotificationPayload } from "../../../../shared/agenda/events.ts";
+import { textReader } from "../../../../shared/text/texts.ts";
+import type { CorvantaBackendHost as Host } from "../../../corvanta-backend-host.ts";
+import { desktopOf } from "../../../host-desktop.ts";
+import type { ReminderCandidate } from "./candidates.ts";
+
+const texts = {
+  snooze: { "zh-CN": "10 分钟后提醒", "en-US": "Remind me in 10 minutes" },
+  dismiss: { "zh-CN": "忽略", "en-US": "Dismiss" },
+};
+
+export interface ReminderDelivery {
+  /** Closes the notification; its buttons do nothing any more. */
+  dispose(): void;
+}
+
+/** The page hears of the reminder first, so that it does even when the notification fails. */
+export function deliverAgendaReminderCandidate(
+  host: Host,
+  { itemId, occurrenceId, title, dueAt }: ReminderCandidate,
+): ReminderDelivery | null {
+  const desktop = desktopOf(host);
+  host.agendaEvents.emit({ type: "reminder-fired", itemId, occurrenceId });
+  const dueLabel = new Date(dueAt).toLocaleTimeString("zh-CN", {
+    hour: "2-digit",
+    minute: "2-digit",
+    hourCycle: "h23",
+  });
+  const actions: ReminderNotificationPayload["actions"] = [{ type: "snooze", delayMinutes: 10 }, { type: "dismiss" }];
+  const showInApp = () =>
+    host.agendaEvents.emit({ type: "reminder-in-app", title, dueLabel, itemId, occurrenceId, actions });
+  if (!desktop.notifications.supported) {
+    showInApp();
+    return null;
+  }
+
+  const t = textReader(texts, () => host.preferences.language);
+  const notification = desktop.notifications.show({
+    title,
+    body: dueLabel,
+    actions: actions.map(({ type }) => t(type)),
+  });
+  const subscriptions = [
+    notification.failed.on(showInApp),
+    notification.clicked.on(() => {
+      desktop.focus();
+      host.agendaEvents.emit({ type: "reminder-opened", itemId, occurrenceId });
+    }),
+    notification.actionPressed.on((index) => {
+      try {
+        if (actions[index]) host.handleAgendaReminderAction(occurrenceId, actions[index]);
+      } catch (error) {
+        host.options.writeDebugLog?.(`Agenda reminder action refused: ${error}`);
+      }
+    }),
+  ];
+  return {
+    dispose() {
+      for (const leave of subscriptions) leave();
+      notification.close();
+    },
+  };
+}

@@ -1,0 +1,129 @@
+import { beforeEach, expect, onTestFinished, test, vi } from "vitest";
+import type { AgendaPatch } from "../../../../shared/agenda/mutations.ts";
+import { DAY_MS, MINUTE_MS } from "../../../../shared/zoned-time.ts";
+import { createTestDesktop } from "../../../test-desktop.fixture.ts";
+import { folderWith } from "../../../test-host.fixture.ts";
+import { openAgenda } from "../agenda.fixture.ts";
+
+const start = Date.parse("2026-03-05T08:00:00+08:00");
+const pass = (minutes: number) => vi.advanceTimersByTime(minutes * MINUTE_MS);
+
+/** An item whose reminder fires so many minutes after the test's start. */
+const remindIn = (minutes: number, title = "开会"): AgendaPatch => ({
+  title,
+  scheduledStart: new Date(start + (minutes + 15) * MINUTE_MS).toISOString(),
+  reminder: { offsetMinutes: 15, channel: "in_app_windows", remoteManaged: false },
+});
+
+function openWithDesktop(folder?: string) {
+  const desktop = createTestDesktop();
+  const log: string[] = [];
+  const agenda = openAgenda(folder, { desktop, writeDebugLog: (line) => log.push(line) });
+  const runtime = agenda.host.agendaReminderRuntime!;
+  const invalidate = vi.spyOn(runtime, "invalidate");
+  onTestFinished(() => runtime.dispose());
+  return {
+    ...agenda,
+    desktop,
+    log,
+    runtime,
+    titles: () => desktop.notified.map(({ title }) => title),
+    /** Waits for the reloads that the host has begun by itself. */
+    reloaded: () => Promise.all(invalidate.mock.results.map(({ value }) => value)),
+  };
+}
+
+beforeEach(() => {
+  vi.useFakeTimers({ now: start, toFake: ["Date", "setTimeout", "clearTimeout"] });
+  return () => vi.useRealTimers();
+});
+
+test("a reminder comes once, also with a second process on the same data, and a click opens it", async () => {
+  const first = openWithDesktop();
+  const { id } = await first.add(remindIn(30));
+  const second = openWithDesktop(first.folder);
+  await Promise.all([first.reloaded(), second.runtime.invalidate()]);
+  pass(29);
+  expect([...first.titles(), ...second.titles()]).toEqual([]);
+  pass(2);
+  first.desktop.focusChanged.emit(true);
+  await first.reloaded();
+  pass(60);
+  expect([...first.titles(), ...second.titles()]).toEqual(["开会"]);
+
+  const { desktop, events } = first.titles().length > 0 ? first : second;
+  desktop.notified[0]!.clicked.emit();
+  expect(events.slice(-2)).toMatchObject([
+    { type: "reminder-fired", itemId: id },
+    { type: "reminder-opened", itemId: id },
+  ]);
+});
+
+test("an item that was completed or moved doesn't fire at its old time", async () => {
+  const { add, edit, titles, reloaded } = openWithDesktop();
+  await edit(await add(remindIn(10, "完成的")), { agendaStatus: "completed" });
+  await edit(await add(remindIn(10)), remindIn((40 * DAY_MS) / MINUTE_MS, "挪走的"));
+  await reloaded();
+  pass(39 * 24 * 60);
+  expect(titles()).toEqual([]);
+  pass(24 * 60);
+  expect(titles()).toEqual(["挪走的"]);
+});
+
+test("a snooze outlasts reloads and a restart; a dismissal ends it", async () => {
+  const first = openWithDesktop();
+  await first.add(remindIn(1));
+  await first.reloaded();
+  pass(1);
+  await first.runtime.invalidate();
+  first.desktop.notified[0]!.actionPressed.emit(0);
+  pass(5);
+  first.runtime.dispose();
+
+  const { runtime, desktop, titles, log } = openWithDesktop(first.folder);
+  await runtime.invalidate();
+  pass(4);
+  expect(titles()).toEqual([]);
+  pass(1);
+  for (const button of [0, 1, 0]) desktop.notified[0]!.actionPressed.emit(button);
+  await runtime.invalidate();
+  pass(60);
+  expect(titles()).toEqual(["开会"]);
+  expect(log).toEqual([expect.stringContaining("Only a fired local reminder can be snoozed.")]);
+});
+
+test("after sleep a recent reminder is delivered, and older ones are only counted", async () => {
+  const { add, desktop, titles, reloaded, log } = openWithDesktop();
+  await add(remindIn(60, "早过了"));
+  await add(remindIn(295, "刚过"));
+  await reloaded();
+  vi.setSystemTime(start + 300 * MINUTE_MS);
+  for (let wake = 0; wake < 2; wake++) {
+    desktop.resumed.emit();
+    await reloaded();
+  }
+  pass(600);
+  expect([titles(), log]).toEqual([["刚过"], ["Agenda reminders summarized after resume: 1."]]);
+});
+
+test("a series reminds of each occurrence, whatever is wrong with another; without notifications the page is told", async () => {
+  const { add, desktop, events, reloaded, log } = openWithDesktop();
+  desktop.notifications.supported = false;
+  const repeating = (rrule: string) => ({ rrule, timezone: "Asia/Shanghai", excludedStarts: [], readOnly: false });
+  await add({ ...remindIn(5, "每小时"), recurrence: repeating("FREQ=HOURLY") });
+  await add({ ...remindIn(5, "每天"), recurrence: repeating("FREQ=DAILY;COUNT=2") });
+  await reloaded();
+  pass(3 * 24 * 60);
+  expect(events.filter(({ type }) => type === "reminder-in-app")).toMatchObject([{ title: "每天" }, { title: "每天" }]);
+  expect(log[0]).toContain("agenda.invalidRecurrenceRule");
+});
+
+test("nothing is delivered while the record of deliveries can't be read", async () => {
+  const { add, titles, reloaded } = openWithDesktop(
+    folderWith({ "agenda-reminders.json": '{"version":1,"claims":{"a":1.5}}' }),
+  );
+  await add(remindIn(1));
+  await reloaded();
+  pass(2);
+  expect(titles()).toEqual([]);
+});
