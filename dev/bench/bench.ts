@@ -6,6 +6,7 @@ const benches = [
   ["The workbench on disk", async () => (await import("./workbench.ts")).benchWorkbench()],
   ["A prompt in the host", async () => (await import("./prompt.ts")).benchPrompt()],
   ["The knowledge base", async () => (await import("./knowledge.ts")).benchKnowledge()],
+  ["The agenda", async () => (await import("./agenda.ts")).benchAgenda()],
   ["Paid pictures and videos", async () => (await import("./media.ts")).benchMedia()],
   ["A branded video", async () => (await import("./video.ts")).benchVideo()],
   ["An answer in Markdown", async () => (await import("./markdown.ts")).benchMarkdown()],
