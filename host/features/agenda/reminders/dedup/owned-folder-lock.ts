@@ -43,7 +43,7 @@ const fileLockDependencies = {
   createToken: (): string => randomUUID(),
   ownerLiveness,
   ownerProcessStartedAt,
-  wait: (milliseconds: number) => void Atomics.wait(new Int32Array(new SharedArrayBuffer(4)), 0, 0, milliseconds),
+  wait: (milliseconds: number): void => void Atomics.wait(new Int32Array(new SharedArrayBuffer(4)), 0, 0, milliseconds),
   maxAttempts: MOST_ATTEMPTS,
 };
 type Dependencies = typeof fileLockDependencies;
