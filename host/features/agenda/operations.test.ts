@@ -173,6 +173,15 @@ test.for([
   },
 );
 
+test("a memory that was written and never committed is committed by the repeat", async () => {
+  const { host, add, git } = openAgenda();
+  const item = await add({ title: "定下方案" });
+  folderWith({ [`30_Memory/agenda-${item.id}.md`]: "# 先前写的\n" }, host.knowledgeBaseVaultDir);
+  const result = await host.completeAgendaItem({ mutation: mutationOf("complete", item), memoryMode: "store" });
+  expect(result).toMatchObject({ memoryCommitSha: null, recovery: { status: "linked" } });
+  expect(git("show", `HEAD:${result.memoryArticleId}.md`)).toBe("# 先前写的");
+});
+
 test.for([
   ["getAgendaSnapshot", { anchorDate: "2026-02-30", timezone: "UTC" }, "agenda.invalidDate"],
   ["getAgendaSnapshot", { anchorDate: "2026-02-28", timezone: " " }, "agenda.invalidTimezone"],

@@ -47,9 +47,12 @@ function mutateAgenda(
 ): Promise<AgendaMutationResult> {
   return host.agendaWriteLock(async () => {
     const isRepeat = await host.agendaStore.hasFinished(mutation.mutationId);
-    const result = await host.agendaStore.mutate(mutation, AGENDA_TIMEZONE, context);
-    if (!isRepeat) invalidateSnapshot(host);
-    return result;
+    try {
+      return await host.agendaStore.mutate(mutation, AGENDA_TIMEZONE, context);
+    } finally {
+      // Also when only the commit has failed.
+      if (!isRepeat && (await host.agendaStore.hasFinished(mutation.mutationId))) invalidateSnapshot(host);
+    }
   });
 }
 

@@ -12,7 +12,7 @@ import type {
 import { writeFrontMatter } from "../../../core/front-matter.ts";
 import type { KnowledgeBase } from "../../knowledge/knowledge-base.ts";
 import type { AgendaStore } from "../store/agenda-store.ts";
-import { persistRecovery, readRecovery } from "./recovery-record.ts";
+import { commitRecovery, persistRecovery, readRecovery } from "./recovery-record.ts";
 
 const DEFAULT_AGENDA_REINDEX_TIMEOUT_MS = 1000;
 
@@ -78,8 +78,8 @@ export async function storeMemory(
   }
 
   /** The link exists by now, so a record that can't be written fails nothing. */
-  async function recordLink(link: AgendaMutationResult, recovery: AgendaMemoryRecovery) {
-    const isRecorded = await persistRecovery(vault, recovery).then(
+  async function recordLink(link: AgendaMutationResult, recovery: AgendaMemoryRecovery, record = persistRecovery) {
+    const isRecorded = await record(vault, recovery).then(
       () => true,
       () => false,
     );
@@ -94,13 +94,13 @@ export async function storeMemory(
       current.revision,
       stored ?? { memoryCommitSha: null, memoryIndexState: "current" },
     );
-    return stored?.status === "linked" ? resultOf(link, recovery) : recordLink(link, recovery);
+    return recordLink(link, recovery, stored?.status === "linked" ? commitRecovery : persistRecovery);
   }
 
   let memoryCommitSha: string | null = null;
   try {
-    if (!existsSync(vault.knowledgeBase.pathForArticle(articleId)))
-      memoryCommitSha = await vault.write(articleId, content);
+    if (existsSync(vault.knowledgeBase.pathForArticle(articleId))) await vault.ensureCommitted(articleId);
+    else memoryCommitSha = await vault.write(articleId, content);
   } catch (error) {
     return leavePending("memory_write_pending", null, error);
   }

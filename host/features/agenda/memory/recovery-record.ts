@@ -3,12 +3,17 @@ import { isNonBlank, isOneOf, isText, isTimestamp } from "../../../../shared/rul
 import { membersOf } from "../items/contracts.ts";
 import { isAgendaItemId } from "../items/item-id.ts";
 import { isOptionalText } from "../items/item-rules.ts";
-import type { AgendaVault, RecordShelf } from "../store/agenda-vault.ts";
+import { type AgendaVault, type RecordShelf, recordArticleId } from "../store/agenda-vault.ts";
 
 const recoveries: RecordShelf = { folder: "MemoryRecovery", digestKey: "item_id_hash" };
 
 export function persistRecovery(vault: AgendaVault, recovery: AgendaMemoryRecovery): Promise<void> {
   return vault.writeRecord(recoveries, recovery.itemId, recovery);
+}
+
+/** For a record that is written already. */
+export function commitRecovery(vault: AgendaVault, { itemId }: AgendaMemoryRecovery): Promise<void> {
+  return vault.ensureCommitted(recordArticleId(recoveries, itemId));
 }
 
 /** A damaged record counts as none. */

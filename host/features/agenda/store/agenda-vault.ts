@@ -74,6 +74,11 @@ export class AgendaVault {
     for (const articleId of articleIds) this.openChange?.articleIds.add(articleId);
   }
 
+  /** For a file that an interrupted attempt may have written without committing it. */
+  async ensureCommitted(articleId: string): Promise<void> {
+    await this.change(`write ${articleId}`, async () => this.include([articleId]));
+  }
+
   /** Null when there is none. A body that isn't JSON fails with the given error, or without one counts as none. */
   async readRecord(shelf: RecordShelf, key: string, corrupt?: () => Error): Promise<unknown> {
     const text = await readTextIfPresent(this.knowledgeBase.pathForArticle(recordArticleId(shelf, key)));

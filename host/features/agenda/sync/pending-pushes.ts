@@ -1,4 +1,5 @@
 import type { AgendaItem, AgendaItemSource } from "../../../../shared/agenda/item.ts";
+import { type AgendaMutation, PATCH_FIELDS } from "../../../../shared/agenda/mutations.ts";
 import { hashText } from "../digests.ts";
 import { hasUnsentEdits } from "./remote-task-writes.ts";
 import { normalizeVersionBody } from "./task-versions.ts";
@@ -69,4 +70,11 @@ export function pendingPush(item: AgendaItem, recreatedAfter: string | null): Ag
           expectedRemoteRevision: null,
         };
   return { expectedLocalRevision: revision, remoteMutation };
+}
+
+/** The item's unsent state as a local mutation, under the id of its push. */
+export function pendingMutation(item: AgendaItem, { mutationId, kind }: AgendaRemoteTaskMutation): AgendaMutation {
+  const patch = structuredClone(Object.fromEntries(PATCH_FIELDS.map((field) => [field, item[field]])));
+  const [itemId, expectedRevision] = kind === "create" ? [null, null] : [item.id, item.revision];
+  return { mutationId, kind, itemId, expectedRevision, patch, requestedAt: item.updatedAt };
 }

@@ -1,6 +1,6 @@
 import type { AgendaConflictResolution, AgendaSyncConflict } from "../../../../shared/agenda/conflicts.ts";
 import type { AgendaItem, AgendaItemSource } from "../../../../shared/agenda/item.ts";
-import type { AgendaMutationResult } from "../../../../shared/agenda/mutations.ts";
+import type { AgendaMutation, AgendaMutationResult } from "../../../../shared/agenda/mutations.ts";
 import { shortDigest } from "../digests.ts";
 import {
   type AgendaPushAcknowledgement,
@@ -9,7 +9,7 @@ import {
 } from "../items/contracts.ts";
 import { notFound, remoteConflict } from "../refusals.ts";
 import type { AgendaStore } from "../store/agenda-store.ts";
-import { type AgendaPendingPush, isPendingForSource, pendingPush } from "./pending-pushes.ts";
+import { type AgendaPendingPush, isPendingForSource, pendingMutation, pendingPush } from "./pending-pushes.ts";
 import { assertResolutionFits, hasUnsentEdits, isLinkedTo, RemoteTaskWrites } from "./remote-task-writes.ts";
 import { SyncRecords } from "./sync-records.ts";
 import {
@@ -50,6 +50,13 @@ export class LocalAgendaSyncRepository {
       const baseHash = await this.#records.persistBase(remoteVersion(change, local));
       return this.#writes.applyRemoteTask({ ...change, baseHash });
     });
+  }
+
+  async listPendingMutations(source: AgendaItemSource, accountId?: string): Promise<AgendaMutation[]> {
+    const mutations: AgendaMutation[] = [];
+    for await (const { item, push } of this.#pending(source, accountId))
+      mutations.push(pendingMutation(item, push.remoteMutation));
+    return mutations;
   }
 
   listPendingPushes(source: AgendaItemSource, accountId?: string): Promise<AgendaPendingPush[]> {
