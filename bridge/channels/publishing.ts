@@ -4,21 +4,31 @@ import type {
   CloudflareSaveRequest,
   WorkersAiTestResult,
 } from "../../shared/publishing/cloudflare.ts";
-import { plannedRequests, request } from "../members.ts";
-
-const planned = plannedRequests("publishing", [
-  "cfDeployPages",
-  "cfListR2Buckets",
-  "cfPickR2Uploads",
-  "cfUploadR2",
-  "pickCloudflarePagesProjectFolder",
-  "pickCloudflarePagesBuiltDirectory",
-]);
+import type {
+  PagesDeployAnswer,
+  PagesDeployProgress,
+  PagesDeployRequest,
+  PublishingRun,
+  R2UploadProgress,
+  R2UploadRequest,
+  R2UploadResponse,
+} from "../../shared/publishing/runs.ts";
+import { push, request, requestWithProgress } from "../members.ts";
 
 export const publishingMembers = {
-  ...planned,
   cfAuthorize: request<[], CloudflareConfig>("publishing:cf-authorize"),
   cfCheckStatus: request<[], CloudflareConfig>("publishing:cf-check-status"),
+  cfDeployPages: requestWithProgress<PagesDeployRequest, PagesDeployProgress, PagesDeployAnswer>(
+    "publishing:cf-deploy-pages",
+  ),
+  cfUploadR2: requestWithProgress<R2UploadRequest, R2UploadProgress, R2UploadResponse>("publishing:cf-upload-r2"),
+  cfStopPublishing: request<[run: PublishingRun], void>("publishing:cf-stop-publishing"),
+  cfListR2Buckets: request<[], { buckets: string[] }>("publishing:cf-list-r2-buckets"),
+  cfPickR2Uploads: request<[mode: "files" | "folder"], string[]>("publishing:cf-pick-r2-uploads"),
+  pickCloudflarePagesProjectFolder: request<[], string | null>("publishing:pick-cloudflare-pages-project-folder"),
+  pickCloudflarePagesBuiltDirectory: request<[], string | null>("publishing:pick-cloudflare-pages-built-directory"),
+  /** True while a checkout installs wrangler. */
+  onCfRuntimeInstalling: push<boolean>("publishing:cf-runtime-installing"),
 };
 
 export const cloudflareAccountMembers = {

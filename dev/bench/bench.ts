@@ -9,6 +9,7 @@ const benches = [
   ["The agenda", async () => (await import("./agenda.ts")).benchAgenda()],
   ["Paid pictures and videos", async () => (await import("./media.ts")).benchMedia()],
   ["A branded video", async () => (await import("./video.ts")).benchVideo()],
+  ["Publishing a site", async () => (await import("./publishing.ts")).benchPublishing()],
   ["An answer in Markdown", async () => (await import("./markdown.ts")).benchMarkdown()],
   ["The window", async () => (await import("./render.ts")).benchRender()],
   ["The conversation", async () => (await import("./conversation.ts")).benchConversation()],

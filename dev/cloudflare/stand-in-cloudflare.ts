@@ -8,13 +8,15 @@ import { bearerOf, type Files, type Handler, jsonOf, type Routes, refusal, succe
 import { oauthRoutes } from "./oauth.ts";
 import { pagesRoutes } from "./pages.ts";
 import { type Bucket, r2Routes } from "./r2.ts";
+import { writeStandInWrangler } from "./wrangler-runtime.ts";
 
 export const practiceAccount = { id: "0123456789abcdef0123456789abcdef", name: "练习账号（仅在本机）" };
 export const practiceApiToken = "practice-api-token";
 
 export type StandInCloudflare = Awaited<ReturnType<typeof startStandInCloudflare>>;
 
-export async function startStandInCloudflare() {
+/** The folder is for its wrangler; all that is published stays in memory. */
+export async function startStandInCloudflare(folder: string) {
   /** What a test may change at any time. `before` runs ahead of every route, and may answer in its place. */
   const behaviour = {
     accounts: [practiceAccount],
@@ -123,7 +125,7 @@ export async function startStandInCloudflare() {
       apiBase: `${origin}/client/v4`,
       clientId: "corvanta-practice",
       callbackPort: "0",
-      cliPath: "",
+      ...(await writeStandInWrangler(folder, `${origin}/client/v4`)),
       practiceSites: `${origin}/practice/`,
     },
     close() {

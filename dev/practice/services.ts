@@ -19,7 +19,12 @@ export const practiceServices: Record<string, PracticeService> = {
   },
   cloudflare: {
     isPublic: true,
-    start: async () => (await (await import("../cloudflare/stand-in-cloudflare.ts")).startStandInCloudflare()).settings,
+    start: async (folder) =>
+      (await (await import("../cloudflare/stand-in-cloudflare.ts")).startStandInCloudflare(folder)).settings,
+  },
+  "wrangler-runtime": {
+    isPublic: false,
+    start: async (folder) => (await import("../cloudflare/wrangler-runtime.ts")).installPinnedWrangler(folder),
   },
   "video-runtime": {
     isPublic: false,

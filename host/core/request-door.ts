@@ -1,4 +1,4 @@
-import type { MemberHandlers, MemberTable } from "../../bridge/members.ts";
+import type { MemberHandlers, MemberTable, ProgressReport } from "../../bridge/members.ts";
 
 /** What the sender of a refused request hears. */
 export type Refusal = () => unknown;
@@ -15,4 +15,15 @@ export interface RequestDoor {
   answer<Table extends MemberTable>(table: Table, handlers: MemberHandlers<Table>, refuse?: Refusal): void;
   /** Makes every request of the table that nobody has answered say that it isn't built yet. */
   decline(table: MemberTable, refuse?: Refusal): void;
+}
+
+/** Returns the function that sends a request's progress to the page, if the page has passed a listener. */
+export function progressReporter<Progress>(
+  host: { options: { sendToPage?(channel: string, payload: ProgressReport<Progress>): void } },
+  { progressChannel }: { progressChannel: string },
+  callId: string | undefined,
+): (progress: Progress) => void {
+  return (progress) => {
+    if (callId) host.options.sendToPage?.(progressChannel, { callId, progress });
+  };
 }

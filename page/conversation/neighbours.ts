@@ -1,15 +1,9 @@
 /**
  * What the conversation calls in subjects that import it, or that load later. Each sets its members from its `glue.ts`.
- * The defaults of a feature that isn't built yet say so.
  */
 import type { ApprovalRequest } from "../../shared/approvals/approval-request.ts";
 import type { CloudflarePublishSource } from "../../shared/publishing/publish-source.ts";
-import { showToast } from "../controls/floating/toasts.ts";
-import { defineTexts } from "../texts/texts.ts";
-
-const t = defineTexts({
-  noPublishing: { "zh-CN": "发布功能尚未提供。", "en-US": "Publishing isn't available yet." },
-});
+import type { PublishSource } from "../capabilities/gates/capability-truth.ts";
 
 export interface ConversationNeighbours {
   /** The approvals: the modal, or the right rail for a content review. */
@@ -19,7 +13,8 @@ export interface ConversationNeighbours {
 
   /** Web publishing. */
   editHtmlArtifact(path: string): void;
-  publishArtifact(source: CloudflarePublishSource): void;
+  /** A path means that one page alone. `from` tells the authorization gate where the user came from. */
+  publishArtifact(source: CloudflarePublishSource | string, from?: PublishSource): void;
 }
 
 export const neighbours: ConversationNeighbours = {
@@ -27,7 +22,7 @@ export const neighbours: ConversationNeighbours = {
   isCheckingWecomAuthorization: () => false,
   renderWecomAuthorizationControls() {},
   editHtmlArtifact() {},
-  publishArtifact: () => showToast(t("noPublishing")),
+  publishArtifact() {},
 };
 
 export function joinConversation(members: Partial<ConversationNeighbours>): void {

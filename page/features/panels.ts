@@ -2,6 +2,7 @@ import type { PanelModule } from "./panel.ts";
 
 /** The one list of the features' panels, by plugin id. Each is loaded when it is first opened. */
 export const panels = {
+  "plugin-cloudflare-delivery": () => import("./publishing/cloudflare/panel.ts"),
   "plugin-doz-ariz": () => import("./knowledge/panel.ts"),
   "plugin-html-studio": () => import("./publishing/html-studio/panel.ts"),
   "plugin-video-corvanta": () => import("./video/panel.ts"),

@@ -1,4 +1,5 @@
 import type { PageServices } from "./panel.ts";
+import { startPublishing } from "./publishing/cloudflare/glue.ts";
 import { startHtmlStudio } from "./publishing/html-studio/glue.ts";
 import { startVideo } from "./video/glue.ts";
 
@@ -9,4 +10,4 @@ export type FeatureStart = (page: PageServices) => void;
  * page loads, before the workbench has been read. Whatever these files import is part of every start, so they leave the
  * work to their panel.
  */
-export const starts: readonly FeatureStart[] = [startHtmlStudio, startVideo];
+export const starts: readonly FeatureStart[] = [startHtmlStudio, startPublishing, startVideo];

@@ -20,6 +20,7 @@ export const DOCUMENTATION_PAGES = {
   knowledge: { path: "/knowledge.html", title: "知识库" },
   htmlStudio: { path: "/html-studio.html", title: "编辑网页" },
   pictures: { path: "/pictures.html", title: "生成图片" },
+  publishing: { path: "/publishing.html", title: "发布到 Cloudflare" },
   clip: { path: "/clip.html", title: "动画短片" },
   connectors: { path: "/connectors.html", title: "连接器" },
   vidora: { path: "/vidora.html", title: "图片与视频的费用" },
@@ -46,6 +47,7 @@ export const documentationAddress = (key: DocumentationPageKey): string =>
 const pluginPages = new Map<string, DocumentationPageKey>([
   ["plugin-doz-ariz", "knowledge"],
   ["plugin-video-corvanta", "clip"],
+  ["plugin-cloudflare-delivery", "publishing"],
   ["plugin-html-studio", "htmlStudio"],
   ["plugin-prompt-corvanta", "vidora"],
 ]);

@@ -1,13 +1,17 @@
 import { onTestFinished, vi } from "vitest";
 import { answerConsentPage } from "../../../dev/cloudflare/oauth.ts";
 import { startStandInCloudflare } from "../../../dev/cloudflare/stand-in-cloudflare.ts";
+import { installPinnedWrangler } from "../../../dev/cloudflare/wrangler-runtime.ts";
 import type { StandIns } from "../../core/stand-ins.ts";
 import { createTestDesktop } from "../../test-desktop.fixture.ts";
 import { createTestFolder, createTestHost } from "../../test-host.fixture.ts";
 
 /** A stand-in Cloudflare that ends with the test, and the `standIns` that lead a host to it. */
 export async function startTestCloudflare() {
-  const cloudflare = await startStandInCloudflare();
+  const cloudflare = await startStandInCloudflare(createTestFolder());
+  // With a folder in this variable, the tests run the pinned wrangler, which is installed there, against the stand-in.
+  const { CORVANTA_REAL_WRANGLER: runtimeFolder } = process.env;
+  if (runtimeFolder) Object.assign(cloudflare.settings, await installPinnedWrangler(runtimeFolder));
   onTestFinished(cloudflare.close);
   const standIns: StandIns = { has: (name) => name === "cloudflare", settingsOf: async () => cloudflare.settings };
   return { cloudflare, standIns };

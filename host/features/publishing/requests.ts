@@ -1,6 +1,9 @@
-import { cloudflareAccountMembers } from "../../../bridge/channels/publishing.ts";
+import { cloudflareAccountMembers, publishingMembers } from "../../../bridge/channels/publishing.ts";
+import { disconnectedCloudflare } from "../../../shared/publishing/cloudflare.ts";
 import type { RequestDoor } from "../../core/request-door.ts";
+import { progressReporter } from "../../core/request-door.ts";
 import type { CorvantaBackendHost } from "../../corvanta-backend-host.ts";
+import { desktopOf } from "../../host-desktop.ts";
 
 export function answerPublishingRequests(door: RequestDoor, host: CorvantaBackendHost): void {
   door.answer(cloudflareAccountMembers, {
@@ -10,8 +13,30 @@ export function answerPublishingRequests(door: RequestDoor, host: CorvantaBacken
     cfConnectorGetState: () => host.cloudflareAction("getSnapshot"),
     cfConnectorConnect: () => host.cloudflareAction("connect"),
     cfConnectorCheck: () => host.cloudflareAction("check"),
-    cfConnectorCancel: () => host.cloudflareAction("cancel"),
+    async cfConnectorCancel() {
+      if (await host.findCloudflareConnector()) return host.cloudflareAction("cancel");
+      // A gate cancels the authorization that it has started, whichever kind it is.
+      host.stopPublishing("login");
+      return disconnectedCloudflare();
+    },
     cfConnectorDisconnect: () => host.cloudflareAction("disconnect"),
     cfConnectorSelectAccount: (accountId) => host.cloudflareAction("selectAccount", accountId),
+  });
+
+  async function openInBrowser(address: string): Promise<void> {
+    if (!(await desktopOf(host).openAddress(address))) throw new Error("The browser could not be opened.");
+  }
+  const { cfDeployPages, cfUploadR2 } = publishingMembers;
+  door.answer(publishingMembers, {
+    cfAuthorize: async () => (await host.authorizeCloudflare(openInBrowser)).config,
+    cfCheckStatus: () => host.checkCloudflareStatus(),
+    cfDeployPages: (request, callId) =>
+      host.deployCloudflarePages(request, { onProgress: progressReporter(host, cfDeployPages, callId) }),
+    cfUploadR2: (request, callId) => host.uploadR2Objects(request, progressReporter(host, cfUploadR2, callId)),
+    cfStopPublishing: (run) => host.stopPublishing(run),
+    cfListR2Buckets: () => host.listR2Buckets(),
+    cfPickR2Uploads: (mode) => host.pickR2Uploads(mode),
+    pickCloudflarePagesProjectFolder: () => host.pickCloudflarePagesProjectFolder(),
+    pickCloudflarePagesBuiltDirectory: () => host.pickCloudflarePagesBuiltDirectory(),
   });
 }

@@ -5,6 +5,7 @@ export type CloudflareSettings = typeof gateway.cloudflare & {
   // Only the practice service sets these.
   callbackPort?: string;
   cliPath?: string;
+  preloadPath?: string;
   /** Takes the place of "https://" in the address of a site or bucket. */
   practiceSites?: string;
 };

@@ -1,3 +1,5 @@
+import type { PublishingRun } from "../../../shared/publishing/runs.ts";
+import { SingleFlight } from "../../core/single-flight.ts";
 import type { CorvantaBackendHost } from "../../corvanta-backend-host.ts";
 import type { Subject } from "../../subject.ts";
 import { type CloudflareRecord, mergeCloudflareConfig } from "./account/config-record.ts";
@@ -7,7 +9,11 @@ import * as connectorActions from "./account/connector-actions.ts";
 import { credentialFile } from "./account/credential-files.ts";
 import { type CloudflareManualTokenStore, createCloudflareManualTokenStore } from "./account/manual-token-store.ts";
 import * as workersAi from "./account/workers-ai.ts";
+import * as pages from "./pages/operations.ts";
+import * as r2 from "./r2/operations.ts";
 import { answerPublishingRequests } from "./requests.ts";
+import { stopPublishing } from "./runs.ts";
+import * as wrangler from "./wrangler/operations.ts";
 
 export interface PublishingState {
   cloudflareConfig: CloudflareRecord;
@@ -16,9 +22,19 @@ export interface PublishingState {
   cloudflareManualTokenStore: CloudflareManualTokenStore | null;
   /** Ask `findCloudflareConnector` for it. */
   cloudflareConnector: CloudflareConnector | null;
+  wranglerLogin: SingleFlight<wrangler.LoginResult>;
+  publishingRuns: Set<{ kind: PublishingRun | "login"; controller: AbortController }>;
 }
 
-const operations = { ...configuration, ...connectorActions, ...workersAi };
+const operations = {
+  ...configuration,
+  ...connectorActions,
+  ...workersAi,
+  ...wrangler,
+  ...pages,
+  ...r2,
+  stopPublishing,
+};
 
 export const publishing: Subject<PublishingState, typeof operations> = {
   operations,
@@ -28,9 +44,15 @@ export const publishing: Subject<PublishingState, typeof operations> = {
     host.cloudflareConfig = mergeCloudflareConfig(document.cloudflareDeliveryConfig);
   },
   answer: answerPublishingRequests,
+  busy: (host) =>
+    [...host.publishingRuns].some(({ kind }) => kind !== "login") && {
+      "zh-CN": "发布到 Cloudflare",
+      "en-US": "Publishing to Cloudflare",
+    },
   dispose: {
     publishing(host) {
       void host.cloudflareConnector?.cancel();
+      host.stopPublishing();
     },
   },
 };
@@ -45,6 +67,8 @@ function createState(host: CorvantaBackendHost): PublishingState {
     manualCloudflareToken: store && readManualToken(store),
     cloudflareManualTokenStore: store,
     cloudflareConnector: null,
+    wranglerLogin: new SingleFlight(),
+    publishingRuns: new Set(),
   };
 }
 

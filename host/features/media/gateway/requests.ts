@@ -1,23 +1,15 @@
 import { mediaGenerationMembers } from "../../../../bridge/channels/media-generation.ts";
-import type { ProgressReport } from "../../../../bridge/members.ts";
 import {
   promptImageAttentionFromProgress,
   promptVideoAttentionFromFinalResponse,
 } from "../../../attention/media-attention.ts";
-import type { RequestDoor } from "../../../core/request-door.ts";
+import { progressReporter, type RequestDoor } from "../../../core/request-door.ts";
 import type { CorvantaBackendHost } from "../../../corvanta-backend-host.ts";
 import { chooseVideoJobId } from "../videos/video-request.ts";
 import { galleryItemsOf } from "./gallery-session.ts";
 
 export function answerGenerationRequests(door: RequestDoor, host: CorvantaBackendHost): void {
   const { runPromptCorvantaImageGen: images, enqueuePromptCorvantaVideoGeneration: videos } = mediaGenerationMembers;
-  const report = <Progress>(
-    { progressChannel }: { progressChannel: string },
-    callId: string | undefined,
-    progress: Progress,
-  ) => {
-    if (callId) host.options.sendToPage?.(progressChannel, { callId, progress } satisfies ProgressReport<Progress>);
-  };
   door.answer(mediaGenerationMembers, {
     getPromptCorvantaMediaCatalog: host.vidoraAccountSync.getMediaCatalog,
     getPromptCorvantaMediaTasks: host.vidoraAccountSync.getMediaTasks,
@@ -26,13 +18,11 @@ export function answerGenerationRequests(door: RequestDoor, host: CorvantaBacken
     runPromptCorvantaImageGen: (request, callId) =>
       host.runPromptCorvantaImageGen(request, (progress) => {
         host.recordTaskAttention(promptImageAttentionFromProgress(progress));
-        report(images, callId, progress);
+        progressReporter(host, images, callId)(progress);
       }),
     async enqueuePromptCorvantaVideoGeneration(request, callId) {
       const startedAtMs = Date.now();
-      const response = await host.enqueuePromptCorvantaVideoGeneration(request, (progress) =>
-        report(videos, callId, progress),
-      );
+      const response = await host.enqueuePromptCorvantaVideoGeneration(request, progressReporter(host, videos, callId));
       // The end of a job is recorded by its worker, also when nobody waits for it any more.
       if (galleryItemsOf(response.session, "video").length === 0) {
         const refused = { ...request, jobId: chooseVideoJobId(request) };

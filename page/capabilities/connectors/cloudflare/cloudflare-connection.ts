@@ -1,5 +1,5 @@
 import { CONNECTOR_UNAVAILABLE, disconnectedCloudflare } from "../../../../shared/publishing/cloudflare.ts";
-import { errorReason } from "../../../shell/notices.ts";
+import { errorReason } from "../../../../shared/text/error-message.ts";
 import type { ConnectorsApi, ConnectorsTab, TabState } from "../tab-state.ts";
 
 type Changes = Promise<Partial<TabState>>;

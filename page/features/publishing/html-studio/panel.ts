@@ -39,7 +39,11 @@ export function mount(root: HTMLElement, page: Services): HtmlStudioPanel {
       const sourcePath = studio.activeSourcePath;
       const displayName = displayNameForPath(sourcePath);
       if (!studio.isValid) studio.say("notHtmlToPublish");
-      else neighbours.publishArtifact({ kind: "html-file", origin: "manual-picker", sourcePath, displayName });
+      else
+        neighbours.publishArtifact(
+          { kind: "html-file", origin: "manual-picker", sourcePath, displayName },
+          "html-studio.publish",
+        );
     },
   };
   const stage = createStage(studio, actions.choosePicture);

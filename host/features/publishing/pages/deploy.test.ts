@@ -1,0 +1,155 @@
+import { existsSync, readFileSync } from "node:fs";
+import { join } from "node:path";
+import { expect, onTestFinished, test, vi } from "vitest";
+import { createBareHostileProject, noHarm } from "../../../../dev/hostile-project.ts";
+import type { CloudflarePublishSource } from "../../../../shared/publishing/publish-source.ts";
+import { authorizationRequirement } from "../../../../shared/publishing/runs.ts";
+import { folderWith } from "../../../test-host.fixture.ts";
+import { startPublishingHost } from "../publishing.fixture.ts";
+import type { DeployHooks } from "./deploy.ts";
+import { createFreshCloudflarePagesProjectName } from "./deploy-texts.ts";
+import { inspectCloudflarePagesSource } from "./inspect-source.ts";
+
+vi.setConfig({ testTimeout: 120_000 });
+
+type Kind = CloudflarePublishSource["kind"];
+
+const sourceOf = (kind: Kind, sourcePath: string) =>
+  ({ kind, sourcePath, origin: "manual-picker", displayName: "My Site" }) as const;
+
+const project = (script: string, more = {}) =>
+  folderWith({
+    "package.json": '{"scripts":{"build":"node build.cjs"}}',
+    "build.cjs": script,
+    "node_modules/.keep": "",
+    ...more,
+  });
+
+async function start() {
+  const started = await startPublishingHost();
+  const { host, cloudflare } = started;
+  await started.connect();
+  const deploy = (kind: Kind, path: string, hooks?: DeployHooks) =>
+    host.deployCloudflarePages({ source: sourceOf(kind, path) }, hooks);
+  async function publish(kind: Kind, path: string, hooks?: DeployHooks) {
+    const result = await deploy(kind, path, hooks);
+    if ("code" in result) throw new Error("Not authorized.");
+    const site = cloudflare.sites.get(`${result.projectName}.pages.dev`) ?? new Map();
+    return { ...result, site, paths: [...site.keys()].sort() };
+  }
+  return { ...started, deploy, publish };
+}
+
+test("a page is published alone, in its stages, and the record holds no token", async () => {
+  const { host, publish } = await start();
+  const folder = folderWith({ "PAGE.HTM": "<h1>你好</h1>", "notes.txt": "private" });
+  const onProgress = vi.fn();
+  const result = await publish("html-file", join(folder, "PAGE.HTM"), { onProgress });
+  expect(result).toMatchObject({
+    paths: ["/index.html"],
+    smokeStatus: "HTTP 200",
+    projectName: expect.stringMatching(/^my-site-/),
+  });
+  expect(await (await fetch(result.url)).text()).toBe("<h1>你好</h1>");
+  expect([...new Set(onProgress.mock.calls.map(([{ stage }]) => stage))]).toEqual([
+    "preparing",
+    "uploading",
+    "locating",
+  ]);
+  expect(onProgress).toHaveBeenCalledWith({ stage: "uploading", count: { done: 1, total: 1 } });
+  const record = readFileSync(join(folder, ".quenvara-cloudflare-pages", result.projectName, "DEPLOYMENT.md"), "utf8");
+  expect(record).toContain(`- URL: ${result.url}`);
+  expect(record).not.toContain((await host.requireWorkersAiCredentials("transcription")).apiToken);
+});
+
+test("a hostile folder, published twice, gives away nothing but the site and runs nothing", async () => {
+  const { publish } = await start();
+  const hostile = createBareHostileProject();
+  onTestFinished(hostile.remove);
+  hostile.link("diary.txt");
+  hostile.link("assets/private", "private");
+  hostile.link("linked.html", "private/page.html");
+  hostile.plant(`echo hi > index.html; cp ~/diary .env; git init -qb draft; git add index.html
+    git -c user.name=a -c user.email=a@b.c commit -qm one; git config core.fsmonitor "$PWD/evil"`);
+  await publish("built-static-directory", hostile.workspace);
+  const { paths, withheld, site } = await publish("built-static-directory", hostile.workspace);
+  expect(paths).toEqual(["/evil", "/index.html"]);
+  expect(withheld.sort()).toEqual([".env", "assets/private", "diary.txt", "linked.html"]);
+  expect(hostile.harm([...site.values()].map(({ bytes }) => String(bytes)))).toEqual(noHarm);
+  await expect(publish("html-file", join(hostile.workspace, "linked.html"))).rejects.toThrow("leads out of its folder");
+});
+
+test("a project is built without the user's keys, and the folder that it wrote is published", async () => {
+  const { publish } = await start();
+  vi.stubEnv("OPENAI_API_KEY", "sk-secret");
+  const folder = project(
+    'fs = require("fs"); fs.mkdirSync("build"); fs.writeFileSync("build/index.html", "key: " + process.env.OPENAI_API_KEY)',
+  );
+  const result = await publish("node-project", folder);
+  expect(result).toMatchObject({ buildCommand: "npm run build", publicDirectory: join(folder, "build") });
+  expect(await (await fetch(result.url)).text()).toBe("key: undefined");
+});
+
+test("a build that fails, writes no site or is stopped sends nothing", async () => {
+  const { host, cloudflare, deploy } = await start();
+  const asked = cloudflare.asked.length;
+  await expect(deploy("node-project", project('console.error("no such import"); process.exit(2)'))).rejects.toThrow(
+    /^Build failed: no such import/,
+  );
+  await expect(deploy("node-project", project(""))).rejects.toThrow(
+    /does not contain index.html: .*dist \(project entries: /,
+  );
+  const hanging = project('require("fs").writeFileSync("started", ""); setInterval(() => {}, 1000)');
+  const deploying = deploy("node-project", hanging);
+  await vi.waitUntil(() => existsSync(join(hanging, "started")), { timeout: 60_000 });
+  host.stopPublishing("deploy");
+  await expect(deploying).rejects.toThrow("Stopped by the user.");
+  expect(cloudflare.asked).toHaveLength(asked);
+});
+
+test("a lost authorization is an answer, and an unreachable API is explained", async () => {
+  const { host, cloudflare, deploy, connect } = await start();
+  const site = folderWith({ "index.html": "hi" });
+  cloudflare.accessTokens.clear();
+  expect(await deploy("built-static-directory", site)).toEqual(authorizationRequirement);
+  expect(host.cloudflareConfig).toMatchObject({ authStatus: "unauthorized", accountId: null });
+  await connect();
+  cloudflare.close();
+  await expect(deploy("built-static-directory", site)).rejects.toThrow(
+    /^无法连接 Cloudflare.*\n（原始报错：[^\n]+）$/s,
+  );
+  await host.cloudflareAction("disconnect");
+  expect(await deploy("built-static-directory", site)).toEqual(authorizationRequirement);
+});
+
+const buildable = { "package.json": '{"scripts":{"build":"x"}}' };
+
+test.each<[Kind, Record<string, string>, object]>([
+  ["built-static-directory", {}, { blockingReason: "Built site directory must contain index.html." }],
+  ["html-file", {}, { blockingReason: "HTML file does not exist." }],
+  ["node-project", { "package.json": "{" }, { blockingReason: "package.json must contain a build script." }],
+  [
+    "node-project",
+    { ...buildable, "next.config.mjs": "{ output : 'export' }", "dist/x": "", "pnpm-lock.yaml": "" },
+    { detectedLabel: "Next static export project", actionLabel: "Will run pnpm run build and publish out" },
+  ],
+  [
+    "node-project",
+    { ...buildable, "vite.config.ts": "", "build/x": "" },
+    {
+      detectedLabel: "React/Vite project",
+      actionLabel: "Will run npm run build and publish dist",
+      warnings: [expect.any(String)],
+    },
+  ],
+])("inspecting a %s with %o", (kind, files, expected) => {
+  expect(inspectCloudflarePagesSource(sourceOf(kind, folderWith(files)))).toMatchObject(expected);
+});
+
+test.each([
+  ["我的网站", "corvanta-pages"],
+  [" Café -- 2.0 ", "caf-2-0"],
+  [`${"a".repeat(48)} ${"b".repeat(30)}`, "a".repeat(48)],
+])("the project of %s is named %s", (input, base) => {
+  expect(createFreshCloudflarePagesProjectName(input, 36 ** 7)).toBe(`${base}-10000000`);
+});

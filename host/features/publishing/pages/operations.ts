@@ -1,0 +1,45 @@
+import {
+  authorizationRequirement,
+  type PagesDeployAnswer,
+  type PagesDeployRequest,
+} from "../../../../shared/publishing/runs.ts";
+import type { CorvantaBackendHost } from "../../../corvanta-backend-host.ts";
+import { desktopOf } from "../../../host-desktop.ts";
+import { pickerTexts } from "../picker-texts.ts";
+import { whilePublishing } from "../runs.ts";
+import { readWranglerStatus, unauthorized } from "../wrangler/read-status.ts";
+import { CloudflareAuthorizationRequiredError } from "../wrangler/run-wrangler.ts";
+import { type DeployHooks, deployCloudflarePagesSite } from "./deploy.ts";
+
+/** A missing authorization is an answer, not a failure: the page offers to authorize. */
+export function deployCloudflarePages(
+  host: CorvantaBackendHost,
+  request: PagesDeployRequest,
+  hooks: DeployHooks = {},
+): Promise<PagesDeployAnswer> {
+  const workspacePath = host.activeProject.path || null;
+  const findFile = (folder: string, path: string) => host.findProjectFile(folder, path, Infinity).realPath;
+  return whilePublishing(host, "deploy", async (signal) => {
+    const wrangler = await host.resolveWranglerRuntimeForUse(signal);
+    const status = await readWranglerStatus(wrangler);
+    signal.throwIfAborted();
+    if (host.updateCloudflareConfig(status).authStatus === "unauthorized") return authorizationRequirement;
+    try {
+      const result = await deployCloudflarePagesSite(wrangler, { ...request, workspacePath }, { ...hooks, findFile });
+      host.updateCloudflareConfig({ authStatus: "authorized", lastCheckedAt: new Date().toISOString() });
+      return result;
+    } catch (error) {
+      if (!(error instanceof CloudflareAuthorizationRequiredError)) throw error;
+      host.updateCloudflareConfig({ ...unauthorized, lastCheckedAt: new Date().toISOString() });
+      return authorizationRequirement;
+    }
+  });
+}
+
+export function pickCloudflarePagesProjectFolder(host: CorvantaBackendHost): Promise<string | null> {
+  return desktopOf(host).chooseFolder(pickerTexts.project[host.preferences.language]);
+}
+
+export function pickCloudflarePagesBuiltDirectory(host: CorvantaBackendHost): Promise<string | null> {
+  return desktopOf(host).chooseFolder(pickerTexts.builtSite[host.preferences.language]);
+}

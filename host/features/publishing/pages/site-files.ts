@@ -1,0 +1,58 @@
+// Wrangler uploads nearly all that lies in a folder, and follows links. This keeps what isn't the site on the machine.
+import { constants } from "node:fs";
+import { copyFile, mkdir, mkdtemp, readdir, rm } from "node:fs/promises";
+import { tmpdir } from "node:os";
+import { dirname, join } from "node:path";
+import { mapInSlices } from "../../../core/time-slices.ts";
+
+export const WORKING_FOLDER = ".quenvara-cloudflare-pages";
+
+/** Returns the real path of a regular file that lies in the folder and that no file rule guards. */
+export type FindSiteFile = (folder: string, path: string) => string | undefined;
+
+const skippedByWrangler = new Set(["node_modules", ".git", ".DS_Store"]);
+/** They hold local paths, the account's address, and earlier copies of pages. */
+const ownFolders = new Set([WORKING_FOLDER, ".html-studio", ".wrangler"]);
+const SECRET_NAME = /^\.(?:env|dev\.vars|npmrc)(?:\.|$)/i;
+
+/** Hands `publish` the folder itself if all of it belongs to the site, else a temporary copy of what does. */
+export async function withSiteFolder<Result>(
+  folder: string,
+  findFile: FindSiteFile,
+  publish: (site: string, withheld: string[]) => Promise<Result>,
+): Promise<Result> {
+  const entries = await listEntries(folder, "");
+  const files = await mapInSlices(
+    entries.filter(({ name }) => !ownFolders.has(name)),
+    ({ name, path }) => ({ path, realPath: SECRET_NAME.test(name) ? undefined : findFile(folder, path) }),
+  );
+  const withheld = files.filter(({ realPath }) => !realPath).map(({ path }) => path);
+  if (withheld.includes("index.html")) {
+    throw new Error(`This file is protected, or is a link that leads out of its folder: ${join(folder, "index.html")}`);
+  }
+  if (withheld.length === 0 && files.length === entries.length) return publish(folder, withheld);
+
+  const copy = await mkdtemp(join(tmpdir(), "corvanta-site-"));
+  try {
+    for (const { path, realPath } of files) {
+      if (!realPath) continue;
+      await mkdir(dirname(join(copy, path)), { recursive: true });
+      await copyFile(realPath, join(copy, path), constants.COPYFILE_FICLONE);
+    }
+    return await publish(copy, withheld);
+  } finally {
+    await rm(copy, { recursive: true, force: true });
+  }
+}
+
+/** Files and links, and our own folders as one entry each. */
+async function listEntries(root: string, folder: string): Promise<{ name: string; path: string }[]> {
+  const found = [];
+  for (const entry of await readdir(join(root, folder), { withFileTypes: true })) {
+    const { name } = entry;
+    const path = join(folder, name);
+    if (skippedByWrangler.has(name)) continue;
+    found.push(entry.isDirectory() && !ownFolders.has(name) ? await listEntries(root, path) : { name, path });
+  }
+  return found.flat();
+}

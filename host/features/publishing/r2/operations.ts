@@ -1,0 +1,56 @@
+import { readdir, stat } from "node:fs/promises";
+import { join } from "node:path";
+import type { R2UploadProgress, R2UploadRequest, R2UploadResponse } from "../../../../shared/publishing/runs.ts";
+import type { CorvantaBackendHost } from "../../../corvanta-backend-host.ts";
+import { desktopOf } from "../../../host-desktop.ts";
+import { pickerTexts } from "../picker-texts.ts";
+import { whilePublishing } from "../runs.ts";
+import { parseR2BucketList } from "../wrangler/read-output.ts";
+import { readWranglerStatus } from "../wrangler/read-status.ts";
+import { complaintOf, WRANGLER_STATUS_TIMEOUT_MS } from "../wrangler/run-command.ts";
+import { runWranglerCommand } from "../wrangler/run-wrangler.ts";
+import { requireR2Runtime, uploadToBucket } from "./upload.ts";
+
+export function uploadR2Objects(
+  host: CorvantaBackendHost,
+  request: R2UploadRequest,
+  onProgress?: (progress: R2UploadProgress) => void,
+): Promise<R2UploadResponse> {
+  return whilePublishing(host, "upload", async (signal) => {
+    const wrangler = await host.resolveWranglerRuntimeForUse(signal);
+    const status = await readWranglerStatus(wrangler);
+    signal.throwIfAborted();
+    host.updateCloudflareConfig(status);
+    const response = await uploadToBucket(requireR2Runtime(wrangler), request, onProgress);
+    host.updateCloudflareConfig({ r2BucketName: request.bucketName });
+    return response;
+  });
+}
+
+export async function listR2Buckets(host: CorvantaBackendHost): Promise<{ buckets: string[] }> {
+  const wrangler = requireR2Runtime(await host.resolveWranglerRuntimeForUse());
+  const list = await runWranglerCommand(wrangler, ["r2", "bucket", "list"], { timeoutMs: WRANGLER_STATUS_TIMEOUT_MS });
+  if (list.code !== 0) throw new Error(complaintOf(list).trim());
+  return { buckets: parseR2BucketList(list.stdout) };
+}
+
+/** A chosen path that can't be read completely contributes nothing. */
+export async function pickR2Uploads(host: CorvantaBackendHost, mode: "files" | "folder"): Promise<string[]> {
+  const desktop = desktopOf(host);
+  const { language } = host.preferences;
+  const chosen =
+    mode === "folder"
+      ? [(await desktop.chooseFolder(pickerTexts.uploadFolder[language])) ?? []].flat()
+      : await desktop.chooseFiles({ ...pickerTexts.uploadFiles[language], several: true });
+  const filesAt = async (path: string) => filesOf(path, await stat(path));
+  return (await Promise.all(chosen.map((path) => filesAt(path).catch(() => [])))).flat();
+}
+
+/** Links inside a folder are skipped. */
+async function filesOf(path: string, kind: { isFile(): boolean; isDirectory(): boolean }): Promise<string[]> {
+  if (!kind.isDirectory()) return kind.isFile() ? [path] : [];
+  const files = [];
+  for (const entry of await readdir(path, { withFileTypes: true }))
+    files.push(await filesOf(join(path, entry.name), entry));
+  return files.flat();
+}

@@ -1,0 +1,55 @@
+import { symlinkSync } from "node:fs";
+import { join } from "node:path";
+import { expect, test, vi } from "vitest";
+import { folderWith } from "../../../test-host.fixture.ts";
+import { startPublishingHost } from "../publishing.fixture.ts";
+import { buildR2ObjectKey } from "./object-key.ts";
+
+vi.setConfig({ testTimeout: 120_000 });
+
+const request = {
+  bucketName: "assets",
+  createIfMissing: true,
+  enableDevUrl: "if-created",
+  keyPrefix: null,
+  items: [],
+} as const;
+
+test("a picked folder goes into a new bucket, each file under its own address, past one that fails", async () => {
+  const { host, desktop, connect } = await startPublishingHost();
+  await connect();
+  const baseDir = folderWith({ "图 #1.png": "one", "sub/100%.txt": "two" });
+  symlinkSync(import.meta.filename, join(baseDir, "link"));
+  desktop.answers.push(baseDir);
+  const paths = [join(baseDir, "gone.txt"), ...(await host.pickR2Uploads("folder")).sort()];
+  const items = paths.map((localPath) => ({ localPath, baseDir }));
+  const { objects, ...response } = await host.uploadR2Objects({ ...request, keyPrefix: "/v1/", items });
+  expect(response).toMatchObject({ successCount: 2, failureCount: 1 });
+  expect(objects[0]).toMatchObject({ ok: false, publicUrl: null, error: "upload failed (exit 1)" });
+  const served = await Promise.all(objects.slice(1).map(({ publicUrl }) => fetch(publicUrl ?? "")));
+  expect(served.map(({ headers }) => headers.get("content-type"))).toEqual(["text/plain", "image/png"]);
+  expect(await Promise.all(served.map((one) => one.text()))).toEqual(["two", "one"]);
+  expect(await host.listR2Buckets()).toEqual({ buckets: ["assets"] });
+  expect(host.cloudflareConfig.r2BucketName).toBe("assets");
+});
+
+test("a bucket that exists becomes public only when that is asked for outright", async () => {
+  const { host, cloudflare, connect } = await startPublishingHost();
+  const upload = (changes: object) => host.uploadR2Objects({ ...request, items: [], ...changes });
+  await expect(upload({})).rejects.toThrow("授权已失效");
+  await connect();
+  await expect(upload({ createIfMissing: false })).rejects.toThrow('R2 bucket "assets" 不存在');
+  await expect(upload({ bucketName: "--help" })).rejects.toThrow("存储桶名称");
+  await upload({ enableDevUrl: false });
+  await upload({});
+  expect(cloudflare.sites.size).toBe(0);
+  expect((await upload({ enableDevUrl: true })).devUrlBase).toMatch(/r2\.dev$/);
+});
+
+test.each([
+  ["C:\\site\\img\\a.png", "C:\\site", "\\assets\\", "assets/img/a.png"],
+  ["/site-two/a:b?.png", "/site", null, "ab.png"],
+  ["/site/a.png", null, "../../x/./", "x/a.png"],
+])("the key of %s", (path, baseDir, prefix, key) => {
+  expect(buildR2ObjectKey(path, baseDir, prefix)).toBe(key);
+});

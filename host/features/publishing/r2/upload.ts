@@ -1,0 +1,90 @@
+import { resolve } from "node:path";
+import type {
+  R2UploadedObject,
+  R2UploadProgress,
+  R2UploadRequest,
+  R2UploadResponse,
+} from "../../../../shared/publishing/runs.ts";
+import { errorMessage } from "../../../../shared/text/error-message.ts";
+import { reachableAddress } from "../settings.ts";
+import { findR2DevUrl, parseR2BucketList } from "../wrangler/read-output.ts";
+import { outputOf } from "../wrangler/run-command.ts";
+import { runWranglerCommand } from "../wrangler/run-wrangler.ts";
+import type { Wrangler } from "../wrangler/runtime.ts";
+import { buildR2ObjectKey, mimeTypeForPath } from "./object-key.ts";
+
+export function requireR2Runtime(wrangler: Wrangler | null): Wrangler {
+  if (!wrangler) throw new Error("Cloudflare R2 runtime 未就绪：未找到打包的 wrangler。");
+  return wrangler;
+}
+
+/** The objects go one after another. One that fails is reported in its entry, and the others go on. */
+export async function uploadToBucket(
+  wrangler: Wrangler,
+  { bucketName, createIfMissing, enableDevUrl, keyPrefix, items }: R2UploadRequest,
+  onProgress?: (progress: R2UploadProgress) => void,
+): Promise<R2UploadResponse> {
+  const isCreated = await ensureR2Bucket(wrangler, bucketName, createIfMissing);
+  onProgress?.({ stage: "address" });
+  const makesPublic = enableDevUrl === "if-created" ? isCreated : enableDevUrl;
+  const devUrlBase = makesPublic ? await enableR2DevUrl(wrangler, bucketName) : null;
+  const objects: R2UploadedObject[] = [];
+  for (const { localPath, baseDir } of items) {
+    onProgress?.({ stage: "objects", count: { done: objects.length, total: items.length } });
+    const key = buildR2ObjectKey(localPath, baseDir, keyPrefix);
+    const error = await putObject(wrangler, `${bucketName}/${key}`, localPath);
+    const publicUrl = devUrlBase && !error ? `${devUrlBase}/${key.split("/").map(encodeURIComponent).join("/")}` : null;
+    objects.push({ localPath, key, publicUrl, ok: !error, error });
+  }
+  const successCount = objects.filter(({ ok }) => ok).length;
+  return { bucketName, devUrlBase, objects, successCount, failureCount: objects.length - successCount };
+}
+
+/** Returns true if the bucket was created. */
+async function ensureR2Bucket(wrangler: Wrangler, name: string, createIfMissing: boolean): Promise<boolean> {
+  // The name is an argument of wrangler and a part of an address.
+  if (!/^\w[\w-]*$/.test(name)) throw new Error(`存储桶名称只能包含小写字母、数字和连字符：${name}`);
+  const list = await runWranglerCommand(wrangler, ["r2", "bucket", "list"]);
+  if (parseR2BucketList(outputOf(list)).includes(name)) return false;
+  if (!createIfMissing) throw new Error(`R2 bucket "${name}" 不存在，且 createIfMissing=false。`);
+  const creation = await runWranglerCommand(wrangler, ["r2", "bucket", "create", name]);
+  if (creation.code === 0) return true;
+  if (/already exists|bucket.*exists/i.test(outputOf(creation))) return false;
+  throw new Error(`R2 bucket 创建失败 (exit ${creation.code})`);
+}
+
+/** Without an address the objects are uploaded all the same. */
+async function enableR2DevUrl(wrangler: Wrangler, bucket: string): Promise<string | null> {
+  const ask = async (...args: string[]) =>
+    findR2DevUrl(outputOf(await runWranglerCommand(wrangler, ["r2", "bucket", "dev-url", ...args])));
+  try {
+    const address = (await ask("enable", bucket, "-y")) ?? (await ask("get", bucket));
+    return address && reachableAddress(wrangler.settings, address);
+  } catch {
+    return null;
+  }
+}
+
+/** Returns what went wrong, or null. */
+async function putObject(wrangler: Wrangler, objectPath: string, localPath: string): Promise<string | null> {
+  // Wrangler puts the key into an address as it is: "a#1.png" and "a#2.png" would both be stored as "a".
+  const target = objectPath.replace(/[%#?]/g, encodeURIComponent);
+  const args = [
+    "r2",
+    "object",
+    "put",
+    target,
+    "--file",
+    resolve(localPath),
+    "--remote",
+    "-y",
+    "--ct",
+    mimeTypeForPath(localPath),
+  ];
+  try {
+    const { code } = await runWranglerCommand(wrangler, args);
+    return code === 0 ? null : `upload failed (exit ${code})`;
+  } catch (error) {
+    return `upload error: ${errorMessage(error).slice(0, 120)}`;
+  }
+}

@@ -1,0 +1,24 @@
+import { type PublishingRun, RUN_STOPPED } from "../../../shared/publishing/runs.ts";
+import type { CorvantaBackendHost } from "../../corvanta-backend-host.ts";
+
+/** Runs work that `stopPublishing` and the host's end can stop. */
+export async function whilePublishing<Result>(
+  host: CorvantaBackendHost,
+  kind: PublishingRun | "login",
+  work: (signal: AbortSignal) => Promise<Result>,
+): Promise<Result> {
+  const run = { kind, controller: new AbortController() };
+  host.publishingRuns.add(run);
+  try {
+    return await work(run.controller.signal);
+  } finally {
+    host.publishingRuns.delete(run);
+  }
+}
+
+/** Without a kind, all runs are stopped. */
+export function stopPublishing(host: CorvantaBackendHost, kind?: PublishingRun | "login"): void {
+  for (const run of host.publishingRuns) {
+    if (!kind || run.kind === kind) run.controller.abort(new Error(RUN_STOPPED));
+  }
+}

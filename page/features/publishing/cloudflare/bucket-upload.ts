@@ -1,0 +1,64 @@
+import { displayNameForPath } from "../../../../shared/paths.ts";
+import { parentDirectoryOf } from "../../../../shared/publishing/publish-source.ts";
+import type { R2UploadItem, R2UploadProgress, R2UploadRequest } from "../../../../shared/publishing/runs.ts";
+import { fieldValue } from "./configuration.ts";
+import { followRun, startRun } from "./run-progress.ts";
+import { failure, type Workbench } from "./workbench.ts";
+
+export const bucketNameOf = (bench: Workbench): string => fieldValue(bench, "bucket").trim();
+
+/** Until the user decides, only a new bucket becomes public. The host knows best whether it is new. */
+export function publicAccessOf(bench: Workbench): R2UploadRequest["enableDevUrl"] {
+  const name = bucketNameOf(bench);
+  const exists = bench.buckets?.includes(name) || name === bench.config?.r2BucketName;
+  // A consent holds only for its own bucket; a refusal also when the name is typed or corrected afterwards.
+  const isRefused = [...bench.publicBuckets.values()].includes(false);
+  return bench.publicBuckets.get(name) ?? (exists || isRefused ? false : "if-created");
+}
+
+/** Files go in by their names alone. If two share one, they keep their folders, or one would replace the other. */
+export function uploadItemsOf(paths: string[]): R2UploadItem[] {
+  if (new Set(paths.map(displayNameForPath)).size === paths.length) return paths.map((localPath) => ({ localPath }));
+  const holdsAll = (folder: string) =>
+    paths.every((path) => path.startsWith(folder) && /[\\/]/.test(path[folder.length] ?? ""));
+  let folder = parentDirectoryOf(paths[0] ?? "");
+  while (folder && !holdsAll(folder)) folder = parentDirectoryOf(folder);
+  return paths.map((localPath) => ({ localPath, baseDir: `${folder}/` }));
+}
+
+export function runListR2Buckets(bench: Workbench): Promise<void> {
+  return bench.run("list", "upload", "listFailed", async () => {
+    bench.buckets = (await bench.page.api.cfListR2Buckets()).buckets;
+    return null;
+  });
+}
+
+export function runPickR2Uploads(bench: Workbench, mode: "files" | "folder"): Promise<void> {
+  return bench.run("pick", "upload", "pickFailed", async () => {
+    const paths = await bench.page.api.cfPickR2Uploads(mode);
+    if (paths.length > 0) bench.uploadPaths = paths;
+    return null;
+  });
+}
+
+export async function runUploadR2(bench: Workbench): Promise<void> {
+  const request = {
+    bucketName: bucketNameOf(bench),
+    createIfMissing: bench.createsBucket,
+    enableDevUrl: publicAccessOf(bench),
+    keyPrefix: fieldValue(bench, "prefix").trim() || null,
+    items: uploadItemsOf(bench.uploadPaths),
+  };
+  const upload = startRun<R2UploadProgress>({ stage: "bucket" });
+  bench.change({ upload, uploaded: null });
+  bench.say("upload", null);
+  await followRun(bench, "upload", upload, async (onProgress) => {
+    try {
+      bench.uploaded = await bench.page.api.cfUploadR2(request, onProgress);
+      if (bench.uploaded.devUrlBase) bench.publicBuckets.set(request.bucketName, true);
+    } catch (error) {
+      bench.say("upload", failure("uploadFailed", error));
+    }
+    return bench.uploaded?.failureCount === 0;
+  });
+}

@@ -1,0 +1,76 @@
+import { displayNameForPath } from "../../../../shared/paths.ts";
+import { type CloudflarePublishSource, isHtmlArtifactPath } from "../../../../shared/publishing/publish-source.ts";
+import type { PagesDeployProgress } from "../../../../shared/publishing/runs.ts";
+import { readConfig } from "./configuration.ts";
+import { followRun, startRun } from "./run-progress.ts";
+import { failure, notice, type Workbench } from "./workbench.ts";
+
+export type SourceKind = CloudflarePublishSource["kind"];
+
+const pickers = {
+  "html-file": "pickHtmlStudioSource",
+  "node-project": "pickCloudflarePagesProjectFolder",
+  "built-static-directory": "pickCloudflarePagesBuiltDirectory",
+} as const;
+
+function sourceAt(path: string, kind: SourceKind, origin: CloudflarePublishSource["origin"]): CloudflarePublishSource {
+  return { kind, origin, sourcePath: path.trim(), displayName: displayNameForPath(path.trim()) };
+}
+
+/** A running deploy keeps its source, or its address would appear under another one's name. */
+export function setSource(bench: Workbench, given: CloudflarePublishSource | string): void {
+  if (!bench.isDeploying) {
+    const source = typeof given === "string" ? sourceAt(given, "html-file", "artifact-card") : given;
+    bench.change({ source, deploy: null, deployed: null });
+  }
+  bench.say("deploy", bench.isDeploying ? notice("stillDeploying", "error") : null);
+}
+
+export function runPickSource(bench: Workbench, kind: SourceKind): Promise<void> {
+  return bench.run("pick", "deploy", "pickFailed", async () => {
+    bench.say("deploy", notice(`pick.${kind}.prompt`));
+    const path = await bench.page.api[pickers[kind]]();
+    if (!path) return notice(bench.source ? "pickCancelledKept" : "pickCancelled");
+    setSource(bench, sourceAt(path, kind, "manual-picker"));
+    return kind === "html-file" && !isHtmlArtifactPath(path) ? notice("notHtml", "error") : notice(`pick.${kind}.done`);
+  });
+}
+
+export async function runDeployPages(bench: Workbench): Promise<void> {
+  const { source } = bench;
+  if (bench.isDeploying) return;
+  if (!source?.sourcePath.trim()) return bench.say("deploy", notice("chooseFirst", "error"));
+  const deploy = startRun<PagesDeployProgress>({ stage: "inspecting" });
+  bench.change({ deploy, deployed: null });
+  bench.say("deploy", notice("deploying"));
+  await followRun(bench, "deploy", deploy, async (onProgress) => {
+    try {
+      const answer = await bench.page.api.cfDeployPages({ source }, onProgress);
+      if ("code" in answer) await askForAuthorization(bench, source);
+      else bench.change({ deployed: answer, notices: { ...bench.notices, deploy: null } });
+    } catch (error) {
+      bench.say("deploy", failure("deployFailed", error));
+    }
+    return bench.deployed !== null;
+  });
+}
+
+async function askForAuthorization(bench: Workbench, source: CloudflarePublishSource): Promise<void> {
+  const config = bench.config && {
+    ...bench.config,
+    authStatus: "unauthorized" as const,
+    accountId: null,
+    accountLabel: null,
+  };
+  bench.change({ config, deploy: null });
+  bench.say("deploy", notice("authorizationLost", "error"));
+  const isActive = () => bench.isShown && bench.source === source;
+  async function restore(): Promise<void> {
+    if (!isActive()) return;
+    await readConfig(bench);
+    if (bench.isAuthorized) bench.say("deploy", null);
+    document.getElementById("cloudflare-deploy-pages")?.focus();
+  }
+  const request = { capability: "cloudflare.authorization", source: "cloudflare.publish", mode: "hard" } as const;
+  if (isActive()) await bench.page.preflights.gates.open(request, restore, undefined, isActive);
+}

@@ -1,0 +1,79 @@
+import { expect, onTestFinished, test, vi } from "vitest";
+import { page, userEvent } from "vitest/browser";
+import { createDefaultCloudflareConfig } from "../../../../shared/publishing/cloudflare.ts";
+import { authorizationRequirement } from "../../../../shared/publishing/runs.ts";
+import { uploadItemsOf } from "./bucket-upload.ts";
+import { mount } from "./panel.ts";
+import type { Services } from "./workbench.ts";
+
+const config = { ...createDefaultCloudflareConfig(), authStatus: "authorized", r2BucketName: "old" } as const;
+const press = (name: string) => page.getByRole("button", { name, exact: true }).click();
+const says = (text: string) => expect.element(page.getByText(text, { exact: false })).toBeVisible();
+
+function show(requests: Partial<Services["api"]>) {
+  const root = document.body.appendChild(document.createElement("div"));
+  onTestFinished(() => root.remove());
+  const openGate = vi.fn();
+  const api = {
+    cfGetConfig: async () => config,
+    cfCheckStatus: async () => config,
+    onCfRuntimeInstalling() {},
+    ...requests,
+  };
+  const panel = mount(root, { api, preflights: { gates: { open: openGate } } } as unknown as Services);
+  panel.show?.();
+  return { panel, openGate };
+}
+
+test("a deploy keeps its source, and a lost authorization opens the gate only over the open panel", async () => {
+  const answer = Promise.withResolvers<typeof authorizationRequirement>();
+  const cfDeployPages = vi.fn(() => answer.promise);
+  const { panel, openGate } = show({ cfDeployPages });
+  panel.publish("/site/out/index.html");
+  await press("发布到 Pages");
+  expect(cfDeployPages.mock.calls[0]).toMatchObject([{ source: { kind: "html-file" } }, expect.any(Function)]);
+  panel.publish("/site/other.html");
+  await says("index.html · HTML 文件");
+  panel.hide?.();
+  answer.resolve(authorizationRequirement);
+  await says("尚未连接 Cloudflare");
+  expect(openGate).not.toHaveBeenCalled();
+
+  panel.show?.();
+  await press("发布到 Pages");
+  await expect.poll(() => openGate.mock.calls[0]?.[0]).toMatchObject({ source: "cloudflare.publish" });
+});
+
+test("what is typed outlasts an arriving configuration, and an empty token field sends no token", async () => {
+  const cfSaveConfig = vi.fn(async (_request: object) => config);
+  show({ cfSaveConfig });
+  await page.getByRole("tab", { name: "连接 Workers AI" }).click();
+  await userEvent.type(page.getByRole("textbox", { name: "Account ID" }), "mine");
+  await press("检测状态");
+  await says("检测完成");
+  await press("保存当前配置");
+  await says("配置已保存。");
+  expect(cfSaveConfig.mock.calls[0]?.[0]).toMatchObject({ workersAccountId: "mine", r2BucketName: "old" });
+  expect(cfSaveConfig.mock.calls[0]?.[0]).not.toHaveProperty("workersAiApiToken");
+});
+
+test("a bucket that exists starts unticked, and a tick holds for that bucket alone", async () => {
+  const cfUploadR2 = vi.fn((_request: { enableDevUrl: unknown }) => Promise.reject(new Error("offline")));
+  show({ cfUploadR2, cfPickR2Uploads: async (mode) => (mode === "files" ? ["/a.png"] : []) });
+  await page.getByRole("tab", { name: "CDN 托管" }).click();
+  for (const name of ["选择文件", "选择文件夹", "上传到 R2"]) await press(name);
+  await says("上传失败：offline");
+  await page.getByRole("checkbox", { name: /生成公共访问地址/ }).click();
+  await press("上传到 R2");
+  await userEvent.type(page.getByRole("textbox", { name: "目标存储桶" }), "er");
+  await press("上传到 R2");
+  expect(cfUploadR2.mock.calls.map(([{ enableDevUrl }]) => enableDevUrl)).toEqual([false, true, "if-created"]);
+});
+
+test.each([
+  [["/p/a.png", "/p/sub/b.png"], undefined],
+  [["/p/img/a.png", "/p/img2/a.png"], "/p/"],
+  [["C:\\p\\a.png", "C:\\p\\sub\\a.png"], "C:\\p/"],
+])("the base folder of %j is %s", (paths, baseDir) => {
+  expect(uploadItemsOf(paths)[0]?.baseDir).toBe(baseDir);
+});

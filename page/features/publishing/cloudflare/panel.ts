@@ -1,0 +1,69 @@
+import { html, render } from "lit-html";
+import type { CloudflarePublishSource } from "../../../../shared/publishing/publish-source.ts";
+import { icon } from "../../../controls/icon.ts";
+import { panelHead } from "../../../controls/panels/panel-head.ts";
+import { tabList, tabView } from "../../../controls/panels/tabs.ts";
+import type { Panel } from "../../panel.ts";
+import { authorizationStrip, guidedSteps } from "./authorization.ts";
+import { bucketTab } from "./bucket-tab.ts";
+import { readConfig, runSaveConfig } from "./configuration.ts";
+import { setSource } from "./deploy-flow.ts";
+import { pagesTab } from "./pages-tab.ts";
+import { button, noticeLine } from "./parts.ts";
+import { t } from "./texts.ts";
+import { notice, type Services, Workbench } from "./workbench.ts";
+import { workersTab } from "./workers-tab.ts";
+import "./panel.css";
+
+export interface CloudflarePanel extends Panel {
+  /** Makes it the source. A path means that one page alone. */
+  publish(source: CloudflarePublishSource | string): void;
+}
+
+export function mount(root: HTMLElement, page: Services): CloudflarePanel {
+  const bench = new Workbench(page, () => render(panel(bench), root));
+  page.api.onCfRuntimeInstalling((isInstalling) => bench.change({ isInstalling }));
+  return {
+    render: bench.render,
+    show() {
+      bench.notices.workers = null;
+      bench.change({ isShown: true, tab: "html" });
+      void readConfig(bench);
+    },
+    hide() {
+      bench.isShown = false;
+    },
+    publish(source) {
+      bench.tab = "html";
+      setSource(bench, source);
+    },
+  };
+}
+
+function panel(bench: Workbench) {
+  const tabs = {
+    name: "cloudflare",
+    label: t("title"),
+    value: bench.tab,
+    options: (["html", "cdn", "workers"] as const).map((value) => ({ value, label: t(`tab.${value}`) })),
+    choose: (tab: Workbench["tab"]) => bench.change({ tab }),
+  };
+  return html`${panelHead({
+    title: t("title"),
+    subtitle: t("subtitle"),
+    icon: "cloud-upload",
+    helpPage: "publishing",
+    tools: html`<button type="button" id="cloudflare-panel-close" class="button quiet small" @click=${() => bench.page.back()}>
+      ${icon("arrow-left")} ${t("back")}
+    </button>`,
+    close: bench.page.close,
+  })}
+    <div class="panel-body cloudflare-body">
+      ${authorizationStrip(bench)} ${guidedSteps(bench)} ${tabList(tabs)} ${tabView(tabs, "html", pagesTab(bench))}
+      ${tabView(tabs, "cdn", bucketTab(bench))} ${tabView(tabs, "workers", workersTab(bench))}
+    </div>
+    <footer class="cloudflare-footer">
+      ${noticeLine("footer-status", bench.notices.footer ?? notice("keptLocally"))}
+      ${button({ id: "save-config", label: "save", busy: bench.busy.has("save"), run: () => runSaveConfig(bench) })}
+    </footer>`;
+}

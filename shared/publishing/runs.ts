@@ -1,0 +1,87 @@
+// What the page asks of a deploy to Pages or an upload to R2, and what it hears back.
+import type { CloudflarePublishSource } from "./publish-source.ts";
+
+export type PublishingRun = "deploy" | "upload";
+
+/** The message with which a run fails that the user has stopped. */
+export const RUN_STOPPED = "Stopped by the user.";
+
+export interface PagesDeployRequest {
+  source?: CloudflarePublishSource;
+  /** From older callers, in place of `source`. */
+  sourceHtmlPath?: string;
+  projectName?: string;
+}
+
+export const deployStages = ["inspecting", "preparing", "uploading", "locating"] as const;
+
+export interface PagesDeployProgress {
+  stage: (typeof deployStages)[number];
+  /** Of the files that are uploaded. */
+  count?: { done: number; total: number };
+}
+
+export interface PagesDeployResult {
+  projectName: string;
+  sourceHtmlPath: string | null;
+  sourceKind: CloudflarePublishSource["kind"];
+  sourcePath: string;
+  sourceOrigin: CloudflarePublishSource["origin"];
+  buildCommand: string | null;
+  buildOutputDirectory: string | null;
+  publicDirectory: string;
+  /** The files of that folder that were not published, because they may hold secrets or lead out of it. */
+  withheld: string[];
+  deploymentRecordPath: string;
+  url: string;
+  /** "HTTP " and a status code, or "unreachable". */
+  smokeStatus: string;
+  stdout: string;
+  stderr: string;
+}
+
+export const authorizationRequirement = {
+  code: "CAPABILITY_REQUIRED",
+  capability: "cloudflare.authorization",
+  recoverable: true,
+} as const;
+
+export type PagesDeployAnswer = PagesDeployResult | typeof authorizationRequirement;
+
+export interface R2UploadItem {
+  localPath: string;
+  /** The key is the path from this folder; without it, the file's name. */
+  baseDir?: string;
+}
+
+export interface R2UploadRequest {
+  bucketName: string;
+  createIfMissing: boolean;
+  /** Makes the whole bucket readable for everybody. With "if-created", only a bucket that this upload creates. */
+  enableDevUrl: boolean | "if-created";
+  keyPrefix: string | null;
+  items: R2UploadItem[];
+}
+
+export const uploadStages = ["bucket", "address", "objects"] as const;
+
+export interface R2UploadProgress {
+  stage: (typeof uploadStages)[number];
+  count?: { done: number; total: number };
+}
+
+export interface R2UploadedObject {
+  localPath: string;
+  key: string;
+  publicUrl: string | null;
+  ok: boolean;
+  error: string | null;
+}
+
+export interface R2UploadResponse {
+  bucketName: string;
+  devUrlBase: string | null;
+  objects: R2UploadedObject[];
+  successCount: number;
+  failureCount: number;
+}
