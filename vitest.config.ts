@@ -24,15 +24,9 @@ export default defineConfig({
         },
       },
       {
-        // Found one by one while tests run, they would be bundled apart and not fit together.
+        // A package that is found while tests run reloads the browser, which fails them: name every one here.
         optimizeDeps: {
-          include: [
-            "lit-html",
-            "lit-html/async-directive.js",
-            "zod",
-            "entities",
-            ...["class-map", "keyed", "live", "ref", "repeat"].map((name) => `lit-html/directives/${name}.js`),
-          ],
+          include: ["lit-html", "lit-html/async-directive.js", "lit-html/directives/*.js", "zod", "entities", "parse5"],
         },
         test: {
           name: "page",
