@@ -27,8 +27,8 @@ export function bucketTab(bench: Workbench): TemplateResult {
       </div>
       <div class="cloudflare-row">
         ${pick("files", "pickFiles")} ${pick("folder", "pickFolder")}
-        <small id="cloudflare-r2-file-count">${uploadPaths.length > 0 ? t("fileCount", { count: uploadPaths.length }) : t("noFiles")}</small>
       </div>
+      <small id="cloudflare-r2-file-count">${uploadPaths.length > 0 ? t("fileCount", { count: uploadPaths.length }) : t("noFiles")}</small>
       ${publicBox(bench)}
       ${disclosure(t("advanced"), [
         textField(bench, "prefix", { id: "r2-prefix-input", label: t("prefix"), placeholder: "prefix.placeholder" }),
