@@ -50,6 +50,11 @@ export interface Application {
   claimSingleInstance(): Promise<boolean>;
   /** Windows, displays and colours can be asked for from here on; schemes have to be registered before. */
   whenReady(): Promise<void>;
+  /**
+   * While a guard is set, the user's wish to quit or to close the main window takes effect only if the guard returns
+   * true. Neither `quit` nor the end of the user's session asks it.
+   */
+  guardQuit(mayQuit: (() => Promise<boolean>) | null): void;
   quit(): void;
 }
 

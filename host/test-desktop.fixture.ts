@@ -25,6 +25,7 @@ export function createTestDesktop() {
   const notified: ReturnType<typeof showNotification>[] = [];
   const focusChanged = createSignal<boolean>();
   let isFocused = true;
+  let quitGuard: (() => Promise<boolean>) | null = null;
   focusChanged.on((focused) => {
     isFocused = focused;
   });
@@ -49,6 +50,9 @@ export function createTestDesktop() {
     chooseFolder: (options) => answerTo<string | null>(options, null),
     chooseSavePath: (options) => answerTo<string | null>(options, null),
     ask: (options) => answerTo(options, options.cancelButton ?? options.buttons.length - 1),
+    guardQuit(mayQuit) {
+      quitGuard = mayQuit;
+    },
     openAddress: async (address) => /^https?:/.test(address) && opened.push(address) > 0,
     openPath: show(opened),
     openPageFile: show(opened),
@@ -74,5 +78,7 @@ export function createTestDesktop() {
     isFocused: () => isFocused,
     focus: () => focusChanged.emit(true),
   } satisfies HostDesktop;
-  return { ...desktop, answers, dialogs, opened, revealed, notified };
+  /** The user quits. Returns false if the application stays. */
+  const tryQuitting = async () => quitGuard?.() ?? true;
+  return { ...desktop, tryQuitting, answers, dialogs, opened, revealed, notified };
 }

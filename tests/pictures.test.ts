@@ -36,7 +36,7 @@ test("two icons are drawn as the user edited them, and the prompt that waited go
   await page.keyboard.press("End");
   await page.keyboard.type(", in *red*");
   expect(orderedPrompts()).toEqual([]);
-  await review.getByRole("button", { name: "同意" }).click();
+  await review.getByRole("button", { name: "生成", exact: true }).click();
 
   await page.getByText("正在生成第 1 张图片，共 2 张…").first().waitFor();
   await send(page, "run ls");
@@ -52,6 +52,19 @@ test("two icons are drawn as the user edited them, and the prompt that waited go
   const large = page.locator(".image-lightbox-stage img");
   await expect.poll(() => large.evaluate((image: HTMLImageElement) => image.naturalWidth)).toBe(1024);
   await page.keyboard.press("Escape");
+});
+
+test("a deleted prompt can't be paid for by mistake, and the card can be declined", async () => {
+  const ordered = orderedPrompts().length;
+  await send(page, "draw two birds");
+  const review = page.locator("#content-review");
+  await review.getByText("birds, thin line style").click({ clickCount: 3 });
+  await page.keyboard.press("Backspace");
+  await review.getByRole("status").getByText("这一批有 2 张图片").waitFor();
+  expect(await review.getByRole("button", { name: "生成", exact: true }).isDisabled()).toBe(true);
+  await review.getByRole("button", { name: "不生成" }).click();
+  await review.waitFor({ state: "hidden" });
+  expect(orderedPrompts()).toHaveLength(ordered);
 });
 
 test("a case of the library is shown, becomes a favourite, and serves as a reference", async () => {

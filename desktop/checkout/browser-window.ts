@@ -1,6 +1,7 @@
 import type { CDPSession, Page } from "playwright-core";
 import { createSignal } from "../../shared/signal.ts";
 import type { Bounds, ChildFrame, DesktopWindow, WindowMode } from "../desktop-runtime.ts";
+import { CloseGuard } from "./close-guard.ts";
 import { servedAddress } from "./pages/addresses.ts";
 import { pathOfBlob, withBlobsRead } from "./pages/large-bytes.ts";
 import { pack } from "./pages/parcel.ts";
@@ -47,6 +48,7 @@ export class BrowserWindow implements DesktopWindow {
 
   readonly id: number;
   readonly page: Page;
+  readonly closeGuard: CloseGuard;
   private readonly devtools: CDPSession;
   private readonly browserWindowId: number;
   private readonly least: LeastSize;
@@ -56,6 +58,7 @@ export class BrowserWindow implements DesktopWindow {
     this.least = least;
     this.id = browserWindowId;
     this.page = page;
+    this.closeGuard = new CloseGuard(page);
     this.devtools = devtools;
     this.browserWindowId = browserWindowId;
     this.normalBounds = bounds;
@@ -83,16 +86,16 @@ export class BrowserWindow implements DesktopWindow {
     const { x, y, width, height } = options;
     await devtools.send("Browser.setWindowBounds", { windowId, bounds: { left: x, top: y, width, height } });
     const window = new BrowserWindow(page, devtools, windowId, { x: x ?? 0, y: y ?? 0, width, height }, options);
-    await window.followConsole();
+    const topFrameId = (await devtools.send("Page.getFrameTree")).frameTree.frame.id;
+    await Promise.all([window.followConsole(topFrameId), window.closeGuard.followNavigations(devtools, topFrameId)]);
     return window;
   }
 
   /** Only the top frame's: what outside pages write in their frames belongs in no log of ours. */
-  private async followConsole(): Promise<void> {
-    const { frameTree } = await this.devtools.send("Page.getFrameTree");
+  private async followConsole(topFrameId: string): Promise<void> {
     let topContext: number | undefined;
     this.devtools.on("Runtime.executionContextCreated", ({ context: { id, auxData } }) => {
-      if (auxData?.frameId === frameTree.frame.id && auxData.isDefault) topContext = id;
+      if (auxData?.frameId === topFrameId && auxData.isDefault) topContext = id;
     });
     this.devtools.on("Runtime.consoleAPICalled", ({ executionContextId, type, args }) => {
       const message = args.map(({ value, description }) => String(description ?? value)).join(" ");

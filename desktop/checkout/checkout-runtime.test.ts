@@ -66,3 +66,8 @@ test("a key file that a crash left empty is set aside", () => {
   expect(createSecureStorage(join(folder, "key")).decrypt(sealed)).toBe("secret");
   rmSync(folder, { recursive: true });
 });
+
+test("a guarded window closes only when the guard agrees, and reloads without asking it", { timeout: 60_000 }, () => {
+  const outcome = outcomeOf("guarded-window.fixture.ts", mkdtempSync(join(tmpdir(), "desktop-")));
+  expect(outcome).toEqual({ afterReload: 0, textAfterRefusal: "Work", questions: 2 });
+});

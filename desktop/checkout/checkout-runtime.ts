@@ -64,6 +64,8 @@ export function createCheckoutRuntime(options: CheckoutOptions): DesktopRuntime 
   let browserVersion = "unknown";
   let instance: SingleInstance | undefined;
   let quitting = false;
+  let mayQuit: (() => Promise<boolean>) | null = null;
+  let isAsking = false;
 
   let workAreas: readonly Bounds[] = [];
   let chooseScreen: () => Promise<ScreenSource | undefined> = async () => undefined;
@@ -105,6 +107,10 @@ export function createCheckoutRuntime(options: CheckoutOptions): DesktopRuntime 
       return instance !== undefined;
     },
     whenReady: async () => void (await readyBrowser()),
+    guardQuit(guard) {
+      mayQuit = guard;
+      for (const { window } of windows.values()) guardWindow(window);
+    },
     quit() {
       if (quitting) return;
       quitting = true;
@@ -112,6 +118,19 @@ export function createCheckoutRuntime(options: CheckoutOptions): DesktopRuntime 
       void endProcess();
     },
   };
+
+  function guardWindow(window: BrowserWindow): void {
+    window.closeGuard.set(mayQuit && (() => void ifUserAgrees(() => window.close())));
+  }
+
+  async function ifUserAgrees(leave: () => void): Promise<void> {
+    if (isAsking) return;
+    isAsking = true;
+    // A question that can't be shown must not keep the application from ending.
+    const agrees = !mayQuit || (await mayQuit().catch(() => true));
+    isAsking = false;
+    if (agrees) leave();
+  }
 
   async function endProcess(): Promise<void> {
     const context = await browser?.catch(() => undefined);
@@ -203,6 +222,7 @@ export function createCheckoutRuntime(options: CheckoutOptions): DesktopRuntime 
     const window = await BrowserWindow.open(page, windowOptions);
     if (!options.hidden) window.followRealFocus();
     windows.set(page, { window, options: windowOptions });
+    if (mayQuit) guardWindow(window);
     await page.addInitScript(pageScript, {
       applicationOrigin: schemeOrigin(options.applicationScheme),
       schemeOrigins: Object.fromEntries([...schemes.keys()].map((scheme) => [scheme, schemeOrigin(scheme)])),
@@ -223,7 +243,12 @@ export function createCheckoutRuntime(options: CheckoutOptions): DesktopRuntime 
   }
 
   // Most of what the main process is told to end with; a killed one leaves its state on disk all the same.
-  for (const signal of ["SIGINT", "SIGTERM", "SIGHUP"] as const) process.on(signal, () => application.quit());
+  for (const signal of ["SIGTERM", "SIGHUP"] as const) process.on(signal, () => application.quit());
+  process.on("SIGINT", () => {
+    if (options.hidden) return application.quit();
+    if (mayQuit && !isAsking) console.log("Work is still running: answer the question in the window.");
+    void ifUserAgrees(application.quit);
+  });
 
   return {
     application,

@@ -17,6 +17,10 @@ export const practiceServices: Record<string, PracticeService> = {
       origin: (await (await import("../prompt-library/stand-in-library.ts")).startStandInLibrary()).origin,
     }),
   },
+  relay: {
+    isPublic: false,
+    start: async () => ({ origin: (await (await import("../relay/stand-in-relay.ts")).startStandInRelay()).origin }),
+  },
   cloudflare: {
     isPublic: true,
     start: async (folder) =>

@@ -23,6 +23,7 @@ export function createHostDesktop(
       (await dialogs.open({ ...options, select: "folder" }, mainWindow.window))[0] || null,
     chooseSavePath: async (options) => (await dialogs.save(options, mainWindow.window)) || null,
     ask: (options) => dialogs.ask(options, mainWindow.window),
+    guardQuit: (mayQuit) => application.guardQuit(mayQuit),
     openAddress: (address) => openExternalUrl(system, address),
     async openPath(path) {
       // A link may have any name and still lead to a program.

@@ -1,4 +1,4 @@
-export const IMAGE_GEN_BATCH_PROMPT_SEPARATOR = "\n\n---\n\n";
+import { batchPromptsIn, IMAGE_GEN_BATCH_PROMPT_SEPARATOR } from "../../../shared/media/batch-prompts.ts";
 
 /** The text in which the user reviews the prompts of a batch. */
 export function buildImageGenBatchEditableText(items: readonly { prompt: string }[]): string {
@@ -10,10 +10,7 @@ export function parseImageGenBatchEditedText<Item extends { prompt: string }>(
   editedText: string | null | undefined,
   fallbackItems: Item[],
 ): Item[] {
-  const prompts = (editedText ?? "")
-    .split(IMAGE_GEN_BATCH_PROMPT_SEPARATOR)
-    .map((section) => section.replace(/^#\s*\d+\s*\n/, "").trim())
-    .filter(Boolean);
+  const prompts = batchPromptsIn(editedText ?? "");
   if (prompts.length !== fallbackItems.length) return fallbackItems;
   return fallbackItems.map((item, index) => ({ ...item, prompt: prompts[index] ?? item.prompt }));
 }

@@ -17,6 +17,7 @@ import { serveLocalVideo } from "./files/serve-video.ts";
 import type { VideoPreviewService } from "./files/video-preview.ts";
 import * as gameImages from "./game-images/operations.ts";
 import * as handoff from "./handoff/operations.ts";
+import { askBeforeLosingPaidWork, PaidWork } from "./paid-work.ts";
 import { createPromptLibraryProtocol, type PromptLibraryProtocol } from "./prompt-library/protocol.ts";
 import { readBaselineFile, serveLibraryMedia } from "./prompt-library/shipped-library.ts";
 import { createPromptCorvantaCharacterReferenceMaterializer } from "./references/character-reference.ts";
@@ -24,7 +25,6 @@ import { createPromptCorvantaLibraryReferenceMaterializer } from "./references/l
 import { answerMediaRequests } from "./requests.ts";
 import * as revision from "./revision/operations.ts";
 import * as runRecords from "./run-records/operations.ts";
-import { RunningWork } from "./running-work.ts";
 import { hasService, serviceFetch } from "./service-fetch.ts";
 import * as sprites from "./sprites/operations.ts";
 import { createVidoraAccountSync, type VidoraAccountSync } from "./vidora/account-sync.ts";
@@ -35,8 +35,8 @@ export interface MediaState {
   readonly videoPreviewServices: Map<string, VideoPreviewService>;
   /** Ends them when the application quits. */
   readonly videoConversions: AbortController;
-  /** The pictures that the chat's provider is drawing. */
-  readonly imageWork: RunningWork;
+  /** An update waits for it, and a quit asks first. */
+  readonly paidWork: PaidWork;
   readonly promptLibrary: PromptLibraryProtocol;
   readonly materializeCharacterReference: ReturnType<typeof createPromptCorvantaCharacterReferenceMaterializer>;
   readonly materializeLibraryReference: ReturnType<typeof createPromptCorvantaLibraryReferenceMaterializer>;
@@ -58,8 +58,13 @@ export const media: Subject<MediaState, typeof operations> = {
     [LIBRARY_MEDIA_PREFIX]: (_, request) => serveLibraryMedia(request),
   },
   pageOrigins: () => (isConfigured("promptLibrary") ? [originOf("promptLibrary")] : []),
-  busy: (host) => host.imageWork.isRunning && { "zh-CN": "图片生成", "en-US": "Image generation" },
-  start: { others: (host) => hasService("mediaSite", host.options.standIns) && host.vidoraAccountSync.start() },
+  busy: (host) => host.paidWork.isRunning && { "zh-CN": "图片生成", "en-US": "Image generation" },
+  start: {
+    others(host) {
+      askBeforeLosingPaidWork(host);
+      if (hasService("mediaSite", host.options.standIns)) host.vidoraAccountSync.start();
+    },
+  },
   dispose: {
     accountMedia: (host) => host.vidoraAccountSync.dispose(),
     others: (host) => host.videoConversions.abort(),
@@ -73,7 +78,7 @@ function createState(host: CorvantaBackendHost): MediaState {
     localVideoPreviews: createLocalVideoPreviewRegistry(),
     videoPreviewServices: new Map(),
     videoConversions: new AbortController(),
-    imageWork: new RunningWork(),
+    paidWork: new PaidWork(),
     promptLibrary: createPromptLibraryProtocol({
       readBaselineFile,
       fetch: serviceFetch("promptLibrary", standIns),

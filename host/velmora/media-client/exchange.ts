@@ -1,4 +1,5 @@
 // One authorized request to the gateway, under one deadline until its body is read. Nothing is ever retried here.
+import { setImmediate as nextTurn } from "node:timers/promises";
 import { isNonBlank } from "../../../shared/rules.ts";
 import { readBody, readCappedBody } from "../../core/http/read-body.ts";
 import { memberAt } from "../media/media-failure.ts";
@@ -87,6 +88,8 @@ export async function readJsonText(exchange: Exchange): Promise<Blob> {
       length += piece.length;
       if (length > MAX_JSON_BYTES) throw failure("response_too_large");
       pieces.push(new Blob([piece as Uint8Array<ArrayBuffer>]));
+      // On a fast line the next piece is always ready, and this loop would not end before the whole body.
+      await nextTurn();
     }
     if (declared !== null && length !== declared) throw failure("truncated_content");
     return new Blob(pieces);

@@ -1,8 +1,8 @@
-import { mkdir } from "node:fs/promises";
 import { openBilling, type VelmoraSupport } from "../../../shared/account/media-billing.ts";
 import type { MediaKind } from "../../../shared/account/media-models.ts";
 import { type VelmoraSiteId, velmoraSite } from "../../../shared/account/sites.ts";
 import type { VelmoraMediaReceipt } from "../../core/records/media-receipt-state.ts";
+import { prepareOutputFolder } from "../media/output-folder.ts";
 import { VelmoraMediaError } from "../media-client/media-error.ts";
 import type { VelmoraMediaProvider } from "../media-client/media-provider.ts";
 import { velmoraCredentialFingerprint } from "../stores/velmora-credential.ts";
@@ -33,6 +33,8 @@ export interface ExecutionServices {
   currentCredential(): Promise<{ apiKey: string; siteId: VelmoraSiteId } | string | null | undefined>;
   /** For a store whose callback only hands the state on: resolves when all its changes so far are on disk. */
   saved?(): Promise<void>;
+  /** Is handed work whose paid result would be lost if the process ended first. */
+  protect?<Result>(work: Promise<Result>): Promise<Result>;
 }
 
 type Owner = Pick<VelmoraExecutionContext, "credential" | "siteId" | "ownerFingerprint">;
@@ -105,7 +107,7 @@ export class Generation {
       if (existing?.requestFingerprint && isOtherRequest) throw new Error("input_conflict");
       validate();
       // Nothing is paid for that has no place to go.
-      if (!existing) await mkdir(outputDirectory, { recursive: true });
+      if (!existing) await prepareOutputFolder(outputDirectory, projectPath);
       const input = { ...members, ...(projectPath && { projectPath }), inputFingerprint, kind, model };
       this.#maySubmit = this.#services.store.begin(input).created;
     }
@@ -125,6 +127,10 @@ export class Generation {
     const provider = await this.assertOwner();
     this.#maySubmit = false;
     return send(provider);
+  }
+
+  protect<Result>(work: Promise<Result>): Promise<Result> {
+    return this.#services.protect?.(work) ?? work;
   }
 
   /** Changes the newest version of the receipt. Identifiers that it holds already stay as they are. */

@@ -40,6 +40,7 @@ export function openMediaExecution(host: CorvantaBackendHost): void {
       return host.disposed ? null : credential;
     },
     saved: () => saveReceipts(host),
+    protect: (work) => host.paidWork.track(work),
   });
 }
 

@@ -19,7 +19,7 @@ export interface ImageResult extends InspectedImage {
  * Paid images that the disk has refused, by identity. The gateway doesn't hand out again what it sent inside its answer,
  * so they wait here until there is room.
  */
-export type UnwrittenImages = Map<string, ImageContent>;
+export type UnwrittenImages = Map<string, { image: ImageContent; release(): void }>;
 
 export async function runImage(
   generation: Generation,
@@ -31,23 +31,29 @@ export async function runImage(
   if (finished) return deliver(generation, finished, await readFile(finished));
 
   const identity = mediaIdentity(receipt.ownerFingerprint, receipt.logicalTaskId);
+  const forget = () => {
+    unwritten.get(identity)?.release();
+    unwritten.delete(identity);
+  };
   return generation.guard(async () => {
     const { files } = generation;
     const leftovers = receipt.submission === "intent" ? [] : await files.leftovers();
-    const image = unwritten.get(identity) ?? (await salvage(leftovers)) ?? (await obtain(generation, input));
+    const image = unwritten.get(identity)?.image ?? (await salvage(leftovers)) ?? (await obtain(generation, input));
     const { bytes, mimeType } = image;
     const path = files.path(imageSuffixes[mimeType]);
     let inspected: InspectedImage | undefined;
-    unwritten.set(identity, image);
+    if (!unwritten.has(identity)) {
+      void generation.protect(new Promise<void>((release) => unwritten.set(identity, { image, release })));
+    }
     // The bytes reach the disk before they are decoded, which takes long enough for a crash to come in between.
     await files.publish(path, async (file) => {
       await file.writeFile(bytes);
       inspected = await verified(bytes, mimeType).catch((error) => {
-        unwritten.delete(identity);
+        forget();
         throw error;
       });
     });
-    unwritten.delete(identity);
+    forget();
     await Promise.all(leftovers.map((leftover) => rm(leftover, { force: true })));
     return { path, ...inspected!, sizeBytes: bytes.length, receipt: await generation.deliver(path) };
   });

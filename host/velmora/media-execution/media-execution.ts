@@ -43,7 +43,7 @@ export class VelmoraMediaExecution {
   ): Promise<ImageResult> {
     // A ratio that the model can't draw must be refused before it gets a receipt.
     const run = { ...(await describe("image", input, context)), resumeOnly, validate: () => imageSize(input) };
-    return this.#single(context, run, (generation) => runImage(generation, input, this.#unwritten));
+    return this.#single(context, run, (generation) => generation.protect(runImage(generation, input, this.#unwritten)));
   }
 
   async video(
@@ -76,9 +76,12 @@ export class VelmoraMediaExecution {
   }
 
   /** Returns true if the image waits at its address or in memory. */
-  awaitsDelivery({ ownerFingerprint, logicalTaskId, locatorCiphertext, delivery }: VelmoraMediaReceipt): boolean {
-    if (delivery === "delivered") return false;
-    return Boolean(locatorCiphertext) || this.#unwritten.has(mediaIdentity(ownerFingerprint, logicalTaskId));
+  awaitsDelivery(receipt: VelmoraMediaReceipt): boolean {
+    return receipt.delivery !== "delivered" && (Boolean(receipt.locatorCiphertext) || this.isUnwritten(receipt));
+  }
+
+  isUnwritten({ ownerFingerprint, logicalTaskId }: VelmoraMediaReceipt): boolean {
+    return this.#unwritten.has(mediaIdentity(ownerFingerprint, logicalTaskId));
   }
 
   /** True while a paid image exists only in this process. */

@@ -52,7 +52,7 @@ export async function runVideo(
     return deliver();
   }
   return generation.guard(async () => {
-    const taskId = receipt.support.velmoraTaskId ?? (await create(generation, input, options));
+    const taskId = receipt.support.velmoraTaskId ?? (await generation.protect(create(generation, input, options)));
     await pollUntilDone(generation, taskId, options);
     await download(generation, taskId, path, options.signal);
     return deliver();

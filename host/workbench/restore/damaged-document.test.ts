@@ -27,6 +27,8 @@ function storeDocument(replaced: (document: PersistedWorkbenchState) => object):
   session.messages.push({ id: "question", role: "user", title: "You", content: "Hello", timestampLabel: "" });
   const document = host.buildPersistedState();
   writeFileSync(stateFile(), JSON.stringify({ ...document, ...replaced(document) }));
+  // A save that it still has scheduled would replace the document.
+  host.disposed = true;
 }
 
 test.for(["", '{"sessions": [', "[]", "null"])(
@@ -87,7 +89,9 @@ test("a broken record costs itself alone, and one of another kind than expected 
 
 test("a file beside the document that can't be read keeps the workbench neither from opening nor from being saved", async () => {
   storeDocument(() => ({}));
-  new CorvantaBackendHost(folder).persist();
+  const earlier = new CorvantaBackendHost(folder);
+  earlier.persist();
+  earlier.dispose();
   const [log] = readdirSync(join(folder, "session-events"));
   for (const file of [join("session-events", log!), "provider-settings.json"]) {
     rmSync(join(folder, file));

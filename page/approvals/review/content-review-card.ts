@@ -1,7 +1,9 @@
 // A document of the agent that the user edits in place and then confirms. Drafts outlast redraws and thread switches.
+
 import { render as draw, html, nothing } from "lit-html";
 import type { ApprovalRevisionRequest, ApprovalRevisionResult } from "../../../shared/approvals/approval-answers.ts";
 import type { ApprovalRequest } from "../../../shared/approvals/approval-request.ts";
+import { batchPromptsIn } from "../../../shared/media/batch-prompts.ts";
 import { mountMarkdownReviewEditor } from "../../conversation/text/review/review-editor.ts";
 import { errorReason } from "../../shell/notices.ts";
 import { defineTexts } from "../../texts/texts.ts";
@@ -13,12 +15,27 @@ const t = defineTexts({
   document: { "zh-CN": "审阅文档，可直接编辑", "en-US": "Review document, editable" },
   cancelWrite: { "zh-CN": "取消写入", "en-US": "Cancel write" },
   exitCreation: { "zh-CN": "退出制作", "en-US": "Exit creation" },
+  decline: { "zh-CN": "不生成", "en-US": "Don't generate" },
+  generate: { "zh-CN": "生成", "en-US": "Generate" },
+  sections: {
+    "zh-CN": "这一批有 {count} 张图片，请保留 {count} 段提示词和它们之间的分隔线。要增减张数，请在对话里说明。",
+    "en-US":
+      "This batch has {count} images, so keep {count} prompts and the lines between them. To change the number, say so in the chat.",
+  },
   working: { "zh-CN": "处理中…", "en-US": "Working…" },
   confirmWrite: { "zh-CN": "确认写入", "en-US": "Confirm write" },
   agree: { "zh-CN": "同意", "en-US": "Agree" },
   replying: { "zh-CN": "正在回复，请稍候。", "en-US": "A reply is in progress." },
   mismatch: { "zh-CN": "改稿未匹配当前审批，草稿已保留。", "en-US": "The revision did not match this review." },
 });
+
+type TextKey = Parameters<typeof t>[0];
+
+const buttonsByKind: Partial<Record<ApprovalRequest["kind"], { confirm?: TextKey; exit: TextKey }>> = {
+  kb_write: { confirm: "confirmWrite", exit: "cancelWrite" },
+  ppt_stage: { exit: "exitCreation" },
+  image_gen: { confirm: "generate", exit: "decline" },
+};
 
 /** Each rejects with the line that the card shows. */
 export interface ContentReviewActions {
@@ -88,24 +105,27 @@ export function createApprovalContentReview(root: HTMLElement, actions: ContentR
       ariaBusy: String(isBusy),
       ariaLabel: t("document"),
     });
-    const isWrite = approval.kind === "kb_write";
-    const exitButton = html`<button type="button" class="button" ?disabled=${isBusy} @click=${() => answer("exit", approval)}>
-      ${t(isWrite ? "cancelWrite" : "exitCreation")}
+    const { confirm = "agree", exit } = buttonsByKind[approval.kind] ?? {};
+    const objection = isBusy ? "" : objectionTo(approval, draft.text);
+    const exitButton =
+      exit &&
+      html`<button type="button" class="button" ?disabled=${isBusy} @click=${() => answer("exit", approval)}>
+      ${t(exit)}
     </button>`;
     root.ariaLabel = t("card");
     draw(
       html`<h2>${headingOf(approval)}</h2>
         ${draft.editor}
         <footer>
-          <p role="status">${draft.error}</p>
-          ${isWrite || approval.kind === "ppt_stage" ? exitButton : nothing}
+          <p role="status">${objection || draft.error}</p>
+          ${exitButton ?? nothing}
           <button
             type="button"
             class="button primary"
-            ?disabled=${isBusy || draft.text.trim() === ""}
+            ?disabled=${isBusy || objection !== "" || draft.text.trim() === ""}
             @click=${() => answer("confirm", approval)}
           >
-            ${t(isBusy ? "working" : isWrite ? "confirmWrite" : "agree")}
+            ${t(isBusy ? "working" : confirm)}
           </button>
         </footer>`,
       root,
@@ -163,6 +183,12 @@ export function createApprovalContentReview(root: HTMLElement, actions: ContentR
     },
     forget: (approval) => void drafts.delete(reviewKey(approval)),
   };
+}
+
+/** With another number of prompts the host would generate the original ones, and charge for those that were deleted. */
+function objectionTo({ imageGen, editableText }: ApprovalRequest, text: string): string {
+  const count = imageGen?.batchItems?.length ?? 0;
+  return count > 1 && text !== editableText && batchPromptsIn(text).length !== count ? t("sections", { count }) : "";
 }
 
 function headingOf({ title, pptCorvanta }: ApprovalRequest): string {

@@ -1,9 +1,10 @@
-import { readdirSync, readFileSync } from "node:fs";
+import { readdirSync, readFileSync, rmSync, symlinkSync, writeFileSync } from "node:fs";
 import { join } from "node:path";
 import { expect, test } from "vitest";
 import { type Answer, json, refusal } from "../../../../dev/gateway/answer.ts";
 import { eventually } from "../../../../shared/eventually.fixture.ts";
 import { onePixel, startScriptedHost } from "../../../agent/turn/scripted-host.fixture.ts";
+import { createTestFolder } from "../../../test-host.fixture.ts";
 import { galleryItemsOf } from "../gateway/gallery-session.ts";
 
 const GENERATIONS = "/v1/images/generations";
@@ -142,6 +143,65 @@ test("after a stop nothing more is submitted, and the picture that was under way
   expect(thread.orders()).toHaveLength(1);
   await thread.ask("Thanks", { text: "Welcome." });
   expect(thread.answer()).toBe("Welcome.");
+});
+
+test.each<[string, Answer, RegExp]>([
+  ["429", refusal(429, "rate_limited", "slow down"), /过于频繁.*通常不会扣费/],
+  ["500", refusal(500, "oops", "oops"), /服务出错.*可能已经扣费/],
+  ["a cut connection", { status: 200, cut: true }, /连接中断.*可能已经扣费/],
+  ["a cut body", { status: 200, body: ['{"data":'], cut: true }, /没有完整的图片.*可能已经扣费/],
+])("after %s the conversation says what happened and whether it was charged", async (_, answer, text) => {
+  const thread = await startDrawing(answer);
+  await thread.ask("Draw", drawing({ prompt: "Sun" }));
+  await thread.decide("approve");
+  expect(thread.session().messages.at(-1)?.content).toMatch(text);
+  expect(thread.orders()).toHaveLength(1);
+});
+
+/** Confirms two prompts, and lets the first picture arrive only after `meanwhile`. */
+async function drawTwo(meanwhile: (thread: Awaited<ReturnType<typeof startDrawing>>) => unknown) {
+  const provider = Promise.withResolvers<void>();
+  const thread = await startDrawing({ ...picture, heldUntil: provider.promise }, picture);
+  await thread.ask("Draw", drawing({ prompt: "Sun" }, { prompt: "Moon" }));
+  const confirmed = thread.confirm();
+  await eventually(() => expect(thread.orders()).toHaveLength(1));
+  await meanwhile(thread);
+  provider.resolve();
+  await confirmed;
+  return thread;
+}
+
+test("a paid picture that the disk refuses is stored when it can be, and the next one isn't paid for", async () => {
+  const { host, workspace, items, orders } = await drawTwo(({ workspace }) => {
+    rmSync(join(workspace, "generated_images"), { recursive: true });
+    writeFileSync(join(workspace, "generated_images"), "in the way");
+  });
+  expect(items().map(({ error }) => error)).toEqual([
+    expect.stringMatching(/已生成并扣费.*自动保存/),
+    expect.stringContaining("未扣费"),
+  ]);
+  expect(host.paidWork.isRunning).toBe(true);
+  rmSync(join(workspace, "generated_images"));
+  await eventually(() => expect(host.paidWork.isRunning).toBe(false));
+  expect(readFileSync(items()[0]!.path)).toEqual(onePixel);
+  expect(orders()).toHaveLength(1);
+});
+
+test("the rest of a batch is not charged to another account", async () => {
+  const { items, orders } = await drawTwo(({ host }) => host.velmoraCredentials.replace("sk-another", "production"));
+  expect(items()).toMatchObject([{ status: "completed" }, { error: expect.stringMatching(/账号已更换.*未扣费/) }]);
+  expect(orders()).toHaveLength(1);
+});
+
+test("an output folder that is a link out of the workspace gets no picture, and none is paid for", async () => {
+  const thread = await startDrawing(picture);
+  const outside = createTestFolder();
+  rmSync(join(thread.workspace, "generated_images"), { recursive: true });
+  symlinkSync(outside, join(thread.workspace, "generated_images"));
+  await thread.ask("Draw", drawing({ prompt: "Sun" }, { prompt: "Moon" }));
+  await thread.decide("approve");
+  expect(thread.items()[0]?.error).toMatch(/工作区之外.*未扣费/);
+  expect([...readdirSync(outside), ...thread.orders()]).toEqual([]);
 });
 
 test("after a crash no picture stays in work, and none is ordered again", async () => {

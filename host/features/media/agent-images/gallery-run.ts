@@ -1,14 +1,9 @@
 // Pictures from the chat's own provider, made one after the other and shown in one gallery message.
-import { mkdir, writeFile } from "node:fs/promises";
-import { basename, join } from "node:path";
 import type { GalleryItem, MessageBlock } from "../../../../shared/session/message-block.ts";
-import { errorMessage } from "../../../../shared/text/error-message.ts";
 import { nowIso } from "../../../core/clock.ts";
 import { createMessage } from "../../../core/records/session-message.ts";
 import type { CorvantaBackendHost } from "../../../corvanta-backend-host.ts";
 import { changeThread } from "../../../permissions/approvals/thread-updates.ts";
-import { imageTypeOf } from "../../../providers/structured/image-types.ts";
-import type { ProviderImageResult } from "../../../providers/web-routes/image-requests.ts";
 import { availableSession } from "../../../sessions/state/live-session.ts";
 import { mediaProjectPath } from "../gateway/execution-context.ts";
 import { withMessage } from "../gateway/gallery-session.ts";
@@ -58,33 +53,6 @@ export function retellGallery(host: CorvantaBackendHost, sessionId: string, item
     const text = progressText(host.preferences.language, block.items, workspacePath);
     putGalleryMessage(host, sessionId, block.galleryId, text, block.items);
   }
-}
-
-export interface ImageOrder {
-  folder: string;
-  ask(): Promise<ProviderImageResult>;
-  /** Called when the picture has arrived, so that a name can't be taken during the wait. */
-  filename(): string;
-}
-
-/** Returns the item as it ends. The folder is made first: a picture that can't be stored must not be paid for. */
-export async function deliverImage(item: GalleryItem, { folder, ask, filename }: ImageOrder): Promise<GalleryItem> {
-  try {
-    await mkdir(folder, { recursive: true });
-    const bytes = inlineImage(await ask());
-    const path = join(folder, filename());
-    await writeFile(path, bytes, { flag: "wx" });
-    return { ...item, path, label: basename(path), status: "completed" };
-  } catch (error) {
-    return { ...item, status: "failed", error: errorMessage(error) };
-  }
-}
-
-function inlineImage({ b64, url }: ProviderImageResult): Buffer {
-  if (!b64 && url) throw new Error(`Image provider returned URL without inline bytes: ${url}`);
-  const bytes = Buffer.from(b64 ?? "", "base64");
-  if (imageTypeOf(bytes)) return bytes;
-  throw new Error("Image provider did not return image bytes.");
 }
 
 /** The given folder, else the one that the studios use. */

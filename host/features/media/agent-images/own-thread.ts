@@ -18,7 +18,8 @@ export async function runInOwnThread(
     host.observeSpecialRouteLifecycle(id, route, undefined);
     const session = host.sessions.get(id);
     if (session) host.upsertRecentSession(session, nowIso());
-    await host.saved();
+    // The result tells of a full disk, and a failed save is tried again by itself.
+    await host.saved().catch(() => {});
     return currentResponse(host, id);
   } finally {
     host.restorePluginFocus(viewed, id);

@@ -14,7 +14,6 @@ const chinese = {
   place: (folder: string) => `保存在 \`${folder}\`。`,
   failure: (position: number) => `第 ${position} 张：`,
   stopped: "已停止，这张图片没有提交。",
-  blank: "提示词为空，这张图片没有提交。",
 };
 
 const english: typeof chinese = {
@@ -28,7 +27,6 @@ const english: typeof chinese = {
   place: (folder) => ` Saved in \`${folder}\`.`,
   failure: (position) => `Image ${position}: `,
   stopped: "Stopped before this image was submitted.",
-  blank: "The prompt is empty, so this image was not submitted.",
 };
 
 export const imageTexts = (language: Language): typeof chinese => (language === "zh-CN" ? chinese : english);
@@ -48,7 +46,7 @@ export function progressText(language: Language, items: readonly GalleryItem[], 
 
 export function outcomeForModel(items: readonly GalleryItem[]): string {
   const lines = items.map(({ prompt, path, error }) => {
-    const outcome = error ? `not generated: ${error}` : "still being generated when the user stopped; it will arrive";
+    const outcome = error ? `not delivered: ${error}` : "still being generated when the user stopped; it will arrive";
     return `- ${JSON.stringify(prompt)}: ${path ? `saved as ${path}` : outcome}`;
   });
   return ["Outcome of the image prompts as the user confirmed them:", ...lines].join("\n");

@@ -15,7 +15,8 @@ import {
   resolveGeneratedImageBatchFilename,
   resolveGeneratedImageDir,
 } from "../output/output-folders.ts";
-import { deliverImage, type GalleryRun, outputWorkspace, showGallery } from "./gallery-run.ts";
+import { deliverImage, type ImageOrder } from "./deliver-image.ts";
+import { type GalleryRun, outputWorkspace, showGallery } from "./gallery-run.ts";
 import { imageTexts, outcomeForModel, progressText } from "./progress-text.ts";
 
 export interface WantedImage {
@@ -71,17 +72,32 @@ async function runImages(
     showGallery(host, run, text(), items);
   };
 
+  const payer = payerOf(host);
+  async function deliver(image: WantedImage, index: number): Promise<void> {
+    const showItem = (item: GalleryItem) => show(items.with(index, item));
+    const item = items[index]!;
+    showItem({ ...item, status: "generating" });
+    const order: ImageOrder = {
+      workspace,
+      folder,
+      async ask(report) {
+        // The user has agreed to pay with the account of that moment.
+        if ((await payerOf(host)) !== (await payer)) throw new Error("velmora_owner_unavailable");
+        return askProvider(host, image, report);
+      },
+      filename: () => resolveGeneratedImageFilename(image.filename, folder),
+      log: (record) => host.logDebugEvent("runtime_step", sessionId, { probe: "image_request", ...record }),
+      onStoredLater: showItem,
+    };
+    showItem(await deliverImage(host, item, order));
+  }
+
   host.setRuntimeSummary("executing", { currentPhase: "Generating images", nextStep: "Wait for the image provider." });
   try {
     for (const [index, image] of images.entries()) {
       signal.throwIfAborted();
       if (!host.sessions.has(sessionId)) return;
-      const item = items[index]!;
-      show(items.with(index, { ...item, status: "generating" }));
-      const filename = () => resolveGeneratedImageFilename(image.filename, folder);
-      const delivery = deliverImage(item, { folder, filename, ask: () => askProvider(host, sessionId, image) });
-      const shown = delivery.then((ended) => show(items.with(index, ended)));
-      await waitForAbortableProvider(host.imageWork.track(shown), signal);
+      await waitForAbortableProvider(host.paidWork.track(deliver(image, index)), signal);
     }
   } catch (stop) {
     const error = imageTexts(language).stopped;
@@ -103,15 +119,15 @@ async function runImages(
   changeThread(host, sessionId, { summary: text().split("\n")[0] });
 }
 
-async function askProvider(host: CorvantaBackendHost, sessionId: string, image: WantedImage) {
+/** An account that can't be read counts as none. */
+const payerOf = (host: CorvantaBackendHost) => host.currentVelmoraOwner().catch(() => null);
+
+function askProvider(host: CorvantaBackendHost, image: WantedImage, report: Parameters<ImageOrder["ask"]>[0]) {
   const { prompt, size, sourceImagePath } = image;
-  if (!prompt.trim()) throw new Error(imageTexts(host.preferences.language).blank);
-  // A start after a crash has to know that this picture may have been charged.
-  await host.saved();
-  const log = (record: object) => host.logDebugEvent("runtime_step", sessionId, { probe: "image_request", ...record });
+  if (!prompt.trim()) throw new Error("blank_prompt");
   return sourceImagePath
-    ? host.providerService.editImage(sourceImagePath, prompt, size, log)
-    : host.providerService.generateImage(prompt, size, log);
+    ? host.providerService.editImage(sourceImagePath, prompt, size, report)
+    : host.providerService.generateImage(prompt, size, report);
 }
 
 /** A name from a model that no file system takes would lose a picture after it was paid for. */

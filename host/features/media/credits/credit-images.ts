@@ -1,5 +1,6 @@
 // Images that the wallet's credits pay for: reserve one for each, generate, then tell the relay how each has ended.
-import { mkdir, writeFile } from "node:fs/promises";
+
+import { writeFile } from "node:fs/promises";
 import { basename, join } from "node:path";
 import type {
   ImageBatchResponse,
@@ -21,6 +22,7 @@ import {
   relaySettlePromptCorvantaCredit,
 } from "../../../providers/relay/relay-wallet.ts";
 import { currentResponse } from "../../../sessions/state/live-session.ts";
+import { prepareOutputFolder } from "../../../velmora/media/output-folder.ts";
 import { mediaProjectPath } from "../gateway/execution-context.ts";
 import { failureSession } from "../gateway/failure-session.ts";
 import { notify } from "../gateway/notify.ts";
@@ -64,8 +66,10 @@ export async function runCreditImageGen(
     report(index, task.item, "queued");
   }
   const queue = host.promptCorvantaImageQueue;
-  await Promise.all(
-    tasks.map((task, index) => queue.enqueue(() => executionContext.run(task.sessionId, run, task, index))),
+  await host.paidWork.track(
+    Promise.all(
+      tasks.map((task, index) => queue.enqueue(() => executionContext.run(task.sessionId, run, task, index))),
+    ),
   );
   // The pictures are in the workspace, and a failed save is tried again by itself.
   await host.saved().catch(() => {});
@@ -79,7 +83,9 @@ async function reserveBatch(host: CorvantaBackendHost, request: PromptCorvantaIm
   const access = await openWallet(host).catch(refuse);
   const projectPath = await mediaProjectPath(host);
   const folder = resolveGeneratedImageBatchDir(projectPath, batchId);
-  await mkdir(folder, { recursive: true });
+  await prepareOutputFolder(folder, projectPath).catch((error) => {
+    throw new Error(host.velmoraMediaFailure(error, null).message);
+  });
   const { relay, wallet, options } = access;
   const reserved = await relayReservePromptCorvantaCredits(relay, wallet, { count: tasks.length }, options).catch(
     refuse,

@@ -31,11 +31,20 @@ export const VIDEO_CREDIT_TEXTS: WalletTexts = {
   revoked: "视频次数凭据已失效，请联系支持。",
 };
 
+/** The relay that the settings name, else a checkout's practice relay. Null if there is none, or it is switched off. */
+export async function creditRelay(host: CorvantaBackendHost): Promise<Relay | null> {
+  const { webTools } = host.providerService.getSettings();
+  const { standIns } = host.options;
+  if (!webTools.enabled) return null;
+  if (webTools.relayBaseUrl) return webTools;
+  return standIns?.has("relay") ? { relayBaseUrl: (await standIns.settingsOf("relay")).origin! } : null;
+}
+
 /** Fails before the wallet is read, or made, while no relay is set up. */
 export async function openWallet(host: CorvantaBackendHost): Promise<WalletAccess> {
-  const relay = host.providerService.getSettings().webTools;
+  const relay = await creditRelay(host);
   const { promptCorvantaWalletCredentials: readWallet, promptCorvantaRelayFetchImpl: fetchImpl } = host.options;
-  if (!relay?.enabled || !relay.relayBaseUrl || !readWallet) throw new Error("The relay is not set up.");
+  if (!relay || !readWallet) throw new Error("The relay is not set up.");
   return { relay, wallet: await readWallet(), options: { fetchImpl } };
 }
 

@@ -31,6 +31,7 @@ const advice: Record<string, string> = {
   velmora_receipt_not_saved: "生成记录无法保存，请检查磁盘空间。",
   output_checkpoint_failed: "生成记录无法保存，或账号已更换。",
   velmora_storage_failed: "磁盘已满或无法写入，请腾出空间或检查文件夹权限。",
+  velmora_output_outside_workspace: "输出文件夹是指向工作区之外的链接，请移除这个链接。",
   velmora_file_missing: "找不到参考素材或输出文件夹，请重新选择。",
   velmora_receipt_capacity: "本机的生成记录已达上限，请联系支持。",
   velmora_session_deleted: "这个任务的会话已被删除。",
@@ -87,18 +88,25 @@ export function velmoraMediaFailure(
   if (receipt?.billing.status === "not_submitted") return causeAnd(NOT_CHARGED);
   if (receipt?.support.velmoraTaskId) return causeAnd("任务已提交，是否扣费以账单为准。");
   if (receipt?.kind !== "video" && wasGenerated(answer, receipt)) {
-    const canRecover = receipt && host.velmoraMediaExecution.awaitsDelivery(receipt);
-    return say(
-      `${CHARGED_WITHOUT_IMAGE}。${cause ?? ""}${canRecover ? "打开原任务即可找回，不会再次扣费。" : "请凭任务编号联系支持。"}`,
-    );
+    return say(`${CHARGED_WITHOUT_IMAGE}。${cause ?? ""}${wayToImage(host, receipt)}`);
   }
   const status = answer?.httpStatus ?? 0;
   if (status >= 500 || status === 408) return causeAnd("这次请求可能已经扣费，重试前请先查看账单。");
   if (status >= 400) return causeAnd("请求已被拒绝，通常不会扣费，以账单为准。");
   if (receipt || answer?.submitted || code === "submission_unknown" || code === "original_receipt_unavailable") {
-    return say(submissionUncertain);
+    return say(`${answer ? (cause ?? "") : ""}${submissionUncertain}`);
   }
   return receipt === null ? causeAnd(NOT_CHARGED) : say(cause ?? "生成失败，请稍后重试。");
+}
+
+function wayToImage(
+  { velmoraMediaExecution: execution }: CorvantaBackendHost,
+  receipt?: VelmoraMediaReceipt | null,
+): string {
+  if (!receipt || !execution.awaitsDelivery(receipt)) return "请凭任务编号联系支持。";
+  return receipt.locatorCiphertext
+    ? "打开原任务即可找回，不会再次扣费。"
+    : "在退出应用前解决，图片就会自动找回，不会再次扣费。";
 }
 
 function wasGenerated(answer: VelmoraMediaError | undefined, receipt: VelmoraMediaReceipt | null | undefined): boolean {

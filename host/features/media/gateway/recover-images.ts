@@ -34,11 +34,17 @@ export async function recoverImage(host: CorvantaBackendHost, id: string): Promi
   if (receipt?.kind !== "image" || !(await host.velmoraMediaExecution.hasImage(receipt))) return null;
   const { sessionId, model, outputDirectory, projectPath = "", createdAt, requestFingerprint } = receipt;
   const shown = findGalleryItem(host.sessions.get(sessionId), "image", id);
-  if (!shown?.promptCorvanta || !outputDirectory) return null;
+  if (!outputDirectory) return null;
 
   const context = { ...account, sessionId, outputDirectory, projectPath, createdAt, requestFingerprint };
   const input = { model, prompt: "", aspectRatio: "1:1", resolution: "4K" };
-  const item = await host.velmoraMediaExecution.image(input, context, { resumeOnly: true }).then(
+  const resume = () => host.velmoraMediaExecution.image(input, context, { resumeOnly: true });
+  if (!shown?.promptCorvanta) {
+    // Its thread is gone, but the only copy still belongs in the workspace. The next pass tries again.
+    if (host.velmoraMediaExecution.isUnwritten(receipt)) await resume().catch(() => {});
+    return null;
+  }
+  const item = await resume().then(
     (image) => withInfo(deliveredImage(shown, image), { model, ...gatewayBilling }),
     (error) => {
       const latest = host.velmoraMediaReceiptStore.get(owner, id);
@@ -71,12 +77,15 @@ async function recoverImagesOf(host: CorvantaBackendHost, owner: string): Promis
     if (delivery === "delivered") await host.attachRecoveredDramaCanvasImage?.(owner, logicalTaskId);
   }
   if (host.velmoraImageRecoveryOwners.has(owner)) return;
-  const due = images.filter(
-    (receipt) => host.velmoraMediaExecution.awaitsDelivery(receipt) && host.sessions.has(receipt.sessionId),
-  );
+  const execution = host.velmoraMediaExecution;
+  // What exists only in memory comes first: addresses that have expired must not keep it waiting.
+  const due = new Set([
+    ...images.filter((receipt) => execution.isUnwritten(receipt)),
+    ...images.filter((receipt) => execution.awaitsDelivery(receipt) && host.sessions.has(receipt.sessionId)),
+  ]);
   host.velmoraImageRecoveryOwners.add(owner);
   try {
-    for (const { logicalTaskId } of due.slice(0, IMAGES_PER_RUN)) {
+    for (const { logicalTaskId } of [...due].slice(0, IMAGES_PER_RUN)) {
       if ((await host.currentVelmoraOwner()) !== owner || host.disposed) return;
       await recoverImage(host, logicalTaskId);
     }

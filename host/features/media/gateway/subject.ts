@@ -42,12 +42,6 @@ export const mediaGeneration: Subject<MediaGenerationState, typeof operations> =
   save: { promptCorvantaVideoGenerationQueue: (host) => host.promptCorvantaVideoGenerationQueue.snapshot() },
   restore: restoreVideoQueue,
   answer: answerGenerationRequests,
-  // A video is resumed after a restart. An image that is on its way can't be asked for again.
-  busy: (host) =>
-    (host.promptCorvantaImageQueue.activeCount > 0 || host.velmoraMediaExecution.holdsUnwrittenImages) && {
-      "zh-CN": "图片生成",
-      "en-US": "Image generation",
-    },
   start: {
     videoQueue: repairVideoSessions,
     videoWork: (host) => void host.drainPromptCorvantaVideoQueue(),

@@ -1,4 +1,4 @@
-import { existsSync, readFileSync, rmSync, writeFileSync } from "node:fs";
+import { existsSync, globSync, readdirSync, readFileSync, rmSync, symlinkSync, writeFileSync } from "node:fs";
 import { dirname, join } from "node:path";
 import { expect, test, vi } from "vitest";
 import { type Answer, json, refusal } from "../../../../dev/gateway/answer.ts";
@@ -13,8 +13,10 @@ import {
 import { PROMPT_CORVANTA_IMAGE_FEEDBACK as feedback } from "../../../../shared/media/image-feedback.ts";
 import { revisionsOf } from "../../../../shared/media/targets/change-targets.ts";
 import type { CorvantaBackendHost } from "../../../corvanta-backend-host.ts";
+import { createTestDesktop } from "../../../test-desktop.fixture.ts";
+import { createTestFolder } from "../../../test-host.fixture.ts";
 import { ResultFiles } from "../../../velmora/media-execution/result-files.ts";
-import { imageOrder, shownItems, startMediaHost } from "../gateway/media-host.fixture.ts";
+import { imageOrder, shownItems, startMediaHost, videoOrder } from "../gateway/media-host.fixture.ts";
 
 const generations = "/v1/images/generations";
 const never = new Promise(() => {});
@@ -89,7 +91,7 @@ test.each<[PromptCorvantaImageRequest, string]>([
 });
 
 test.each<[string, Answer, string | RegExp]>([
-  ["a cut connection", { status: 200, cut: true }, feedback.submissionUncertain],
+  ["a cut connection", { status: 200, cut: true }, `连接中断。${feedback.submissionUncertain}`],
   ["429", refusal(429, "rate_limited", "slow down"), /过于频繁.*通常不会扣费/],
   ["500", refusal(500, "oops", "oops"), /暂时不可用.*可能已经扣费/],
   ["an unknown model", refusal(404, "model_not_found", "gone"), /换一个模型.*通常不会扣费/],
@@ -149,6 +151,40 @@ test("a paid picture that the disk refuses is kept until it can be written", asy
   await host.recoverPendingVelmoraImages();
   expect(shownItems(host)).toMatchObject([{ status: "completed" }]);
   expect(submissions()).toHaveLength(1);
+});
+
+test("a quit asks while a paid picture is on its way or only in memory, even that of a deleted thread", async () => {
+  const desktop = createTestDesktop();
+  const { host, gateway, folder, submissions } = await startMediaHost({ host: { desktop } });
+  const { promise: heldUntil, resolve: release } = Promise.withResolvers<void>();
+  gateway.scriptAnswers(generations, { ...inline, heldUntil });
+  expect(await desktop.tryQuitting()).toBe(true);
+  const ordered = firstItem(host);
+  await eventually(() => expect(submissions()).toHaveLength(1));
+  desktop.answers.push(1, 0);
+  expect([await desktop.tryQuitting(), await desktop.tryQuitting()]).toEqual([false, true]);
+
+  const output = join(folder, "generated_images");
+  rmSync(output, { recursive: true });
+  writeFileSync(output, "in the way");
+  release();
+  host.deleteSession({ sessionId: (await ordered).sessionId! });
+  expect(await desktop.tryQuitting()).toBe(false);
+  rmSync(output);
+  await host.recoverPendingVelmoraImages();
+  expect(globSync("*/*.png", { cwd: output })).toHaveLength(1);
+  expect(await desktop.tryQuitting()).toBe(true);
+});
+
+test("neither a picture nor a video is ordered into a folder that is a link out of the workspace", async () => {
+  const { host, folder, submissions } = await startMediaHost();
+  const outside = createTestFolder();
+  for (const name of ["generated_images", "generated_videos"]) symlinkSync(outside, join(folder, name));
+  await firstItem(host);
+  await host.enqueuePromptCorvantaVideoGeneration(videoOrder());
+  const refusal = { error: expect.stringMatching(/工作区之外.*未扣费/) };
+  expect(shownItems(host)).toMatchObject([refusal, refusal]);
+  expect([...readdirSync(outside), ...submissions()]).toEqual([]);
 });
 
 test("a picture whose account left before its download waits for that account, and is hidden from others", async () => {

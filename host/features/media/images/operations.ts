@@ -41,7 +41,7 @@ export async function runVelmoraImageGen(
 ): Promise<ImageBatchResponse> {
   try {
     const { batchId, tasks } = await prepareBatch(host, request, expectedOwnerId);
-    return await runBatch(host, batchId, acceptTasks(host, tasks), onProgress, diagnostics);
+    return await host.paidWork.track(runBatch(host, batchId, acceptTasks(host, tasks), onProgress, diagnostics));
   } catch (error) {
     if (isSessionDeleted(error) || host.disposed) throw error;
     return failureSession(host, "image", "velmora-image-request-failed", host.velmoraMediaFailure(error).message);

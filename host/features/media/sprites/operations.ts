@@ -10,7 +10,8 @@ import { normalizeSpriteAnimateActions } from "../../../agent/tools/media-result
 import { timedId } from "../../../core/clock.ts";
 import type { CorvantaBackendHost } from "../../../corvanta-backend-host.ts";
 import { changeThread } from "../../../permissions/approvals/thread-updates.ts";
-import { deliverImage, type GalleryRun, outputWorkspace, showGallery } from "../agent-images/gallery-run.ts";
+import { deliverImage } from "../agent-images/deliver-image.ts";
+import { type GalleryRun, outputWorkspace, showGallery } from "../agent-images/gallery-run.ts";
 import { runInOwnThread } from "../agent-images/own-thread.ts";
 import { resolveGeneratedImageBatchDir } from "../output/output-folders.ts";
 import { buildSpritePrompt, SPRITE_PROMPT_VERSION } from "./sprite-prompt.ts";
@@ -25,7 +26,7 @@ export function runSpriteAnimate(host: CorvantaBackendHost, request: SpriteAnima
     if (fault) return refuse("sprite-animate-source-invalid", fault);
     const [action] = normalizeSpriteAnimateActions(request.actions, ACTION_IDS);
     if (!action) return refuse("sprite-animate-empty-actions", "Select at least one sprite action.");
-    return host.imageWork.track(runSpriteAnimateInternal(host, session.id, action, request));
+    return host.paidWork.track(runSpriteAnimateInternal(host, session.id, action, request));
   });
 }
 
@@ -33,10 +34,11 @@ async function runSpriteAnimateInternal(
   host: CorvantaBackendHost,
   sessionId: string,
   action: SpriteActionId,
-  { sourceImagePath, customPrompt = "", size, workspace }: SpriteAnimateRequest,
+  { sourceImagePath, customPrompt = "", size, workspace: preferred }: SpriteAnimateRequest,
 ): Promise<void> {
   const run = { sessionId, galleryId: timedId("sprite-batch"), turnMessageId: null };
-  const folder = resolveGeneratedImageBatchDir(await outputWorkspace(host, workspace), run.galleryId);
+  const workspace = await outputWorkspace(host, preferred);
+  const folder = resolveGeneratedImageBatchDir(workspace, run.galleryId);
   const prompt = buildSpritePrompt(action, customPrompt);
   const label = `${action}.png`;
   const item: GalleryItem = { id: `${run.galleryId}-${action}`, path: "", label, prompt, status: "generating" };
@@ -48,10 +50,18 @@ async function runSpriteAnimateInternal(
   host.pushRuntimeStep("command", "Generating sprite action 1/1", action, "active", "file");
 
   const probe = { probe: "sprite_animate_image_request", action, promptVersion: SPRITE_PROMPT_VERSION };
-  const log = (record: object) => host.logDebugEvent("runtime_step", sessionId, { ...probe, ...record });
-  const ask = () => host.providerService.editImage(sourceImagePath.trim(), prompt, size || "1024x1024", log);
-  const ended = await deliverImage(item, { folder, ask, filename: () => label });
-  if (host.sessions.has(sessionId)) (ended.path ? settleDelivered : settleFailed)(host, run, ended, folder);
+  const settle = (ended: GalleryItem) => {
+    if (host.sessions.has(sessionId)) (ended.path ? settleDelivered : settleFailed)(host, run, ended, folder);
+  };
+  const ended = await deliverImage(host, item, {
+    workspace,
+    folder,
+    ask: (report) => host.providerService.editImage(sourceImagePath.trim(), prompt, size || "1024x1024", report),
+    filename: () => label,
+    log: (record) => host.logDebugEvent("runtime_step", sessionId, { ...probe, ...record }),
+    onStoredLater: settle,
+  });
+  settle(ended);
 }
 
 function settleDelivered(host: CorvantaBackendHost, run: GalleryRun, item: GalleryItem, folder: string): void {

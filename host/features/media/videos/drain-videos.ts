@@ -1,4 +1,5 @@
 import type { CorvantaBackendHost } from "../../../corvanta-backend-host.ts";
+import { creditRelay } from "../credits/wallet.ts";
 import { fingerprintOfOwnerId, ownerIdOf } from "../gateway/execution-context.ts";
 import { isFinished, type PromptCorvantaVideoGenerationJob as Job } from "./video-queue.ts";
 import { gatewayWorker, relayWorker } from "./workers.ts";
@@ -24,11 +25,9 @@ export async function drainPromptCorvantaVideoQueue(host: CorvantaBackendHost): 
       served.push(ownerIdOf(owner));
       await queue.drain((job, context) => gatewayWorker(host, job, context), ownerIdOf(owner));
     }
-    const { enabled, relayBaseUrl } = host.providerSettings.webTools;
     const wallet =
-      enabled &&
-      relayBaseUrl &&
       !openJobs(host).every(isOfGateway) &&
+      (await creditRelay(host)) &&
       (await host.options.promptCorvantaWalletCredentials?.());
     if (wallet) {
       served.push(wallet.walletId);

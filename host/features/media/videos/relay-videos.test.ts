@@ -34,7 +34,7 @@ const jobIn = (status: string, members = {}) =>
 async function startWithRelay(creation: Answer, ...statuses: Answer[]) {
   const wallet = { walletId: "11111111-2222-4333-8444-555555555555", walletSecret: "s".repeat(43) };
   const { host, gateway } = await startMediaHost({ host: { promptCorvantaWalletCredentials: async () => wallet } });
-  host.providerSettings = { ...host.providerSettings, webTools: { enabled: true, relayBaseUrl: gateway.origin } };
+  host.updateProviderSettings({ ...host.providerSettings, webTools: { enabled: true, relayBaseUrl: gateway.origin } });
   gateway.scriptAnswers(jobs, creation);
   gateway.scriptAnswers(`${jobs}/status`, ...statuses);
   gateway.scriptAnswers(`${jobs}/artifact`, bytes(film, "video/mp4"));

@@ -1,5 +1,5 @@
 import { mkdir, readFile } from "node:fs/promises";
-import { join } from "node:path";
+import { dirname, join } from "node:path";
 import { setTimeout as wait } from "node:timers/promises";
 import { safeSupportId } from "../../../../shared/account/support-id.ts";
 import type {
@@ -23,8 +23,10 @@ import {
   relayPromptCorvantaVideoJobStatus,
 } from "../../../providers/relay/relay-video-jobs.ts";
 import type { RelayVideoJob } from "../../../providers/relay/video-job.ts";
+import { prepareOutputFolder } from "../../../velmora/media/output-folder.ts";
 import { isVerifiedMp4 } from "../../../velmora/media/signatures.ts";
 import type { WalletCredentials } from "../../../velmora/stores/wallet-store.ts";
+import { creditRelay } from "../credits/wallet.ts";
 import { mediaProjectPath } from "../gateway/execution-context.ts";
 import { causeOf, failureCode } from "../gateway/failure-texts.ts";
 import { findGalleryItem, gallerySummary, itemIn, withInfo } from "../gateway/gallery-session.ts";
@@ -63,11 +65,13 @@ export async function runRelayVideo(
   const item = shown ?? queuedVideoItem(request, jobId, sessionId);
   if (!shown && !host.cancelledSessions.has(sessionId)) showQueuedRelayVideo(host, item, projectPath);
 
-  const run = new RelayVideoRun(host, request, item, listener, execution);
+  const relay = (await creditRelay(host)) ?? host.providerSettings.webTools;
+  const run = new RelayVideoRun(host, relay, request, item, listener, execution);
   notify(execution.diagnostics, { sessionId, status: "running" });
   const job = await run.toEnd(
     wallet,
     join(execution.outputDirectory ?? join(projectPath, GENERATED_VIDEOS_FOLDER), `${jobId}.mp4`),
+    projectPath,
   );
   const session = host.sessions.get(sessionId);
   const response = session
@@ -91,6 +95,7 @@ class RelayVideoRun {
 
   constructor(
     host: CorvantaBackendHost,
+    relay: Relay,
     request: VideoRequest,
     item: GalleryItem,
     listener: VideoListener | undefined,
@@ -102,17 +107,22 @@ class RelayVideoRun {
     this.#listener = listener;
     this.#execution = execution;
     this.#mayBeSubmitted = execution.resumeOnly ?? false;
-    this.#relay = host.providerSettings.webTools;
+    this.#relay = relay;
     const send = host.options.promptCorvantaRelayFetchImpl ?? fetch;
     const joined = (own?: AbortSignal | null) =>
       AbortSignal.any([own, execution.signal].filter((signal) => signal != null));
     this.#options = { fetchImpl: (address, init) => send(address, { ...init, signal: joined(init?.signal) }) };
   }
 
-  async toEnd(wallet: WalletCredentials | undefined, path: string): Promise<PromptCorvantaVideoJobSnapshot> {
+  async toEnd(
+    wallet: WalletCredentials | undefined,
+    path: string,
+    workspace: string,
+  ): Promise<PromptCorvantaVideoJobSnapshot> {
     const sessionId = this.#item.sessionId!;
     try {
       if (!wallet) throw new Error("视频次数凭据暂不可用，请稍后重试。");
+      if (!this.#execution.resumeOnly) await prepareOutputFolder(dirname(path), workspace);
       await this.#follow(wallet);
       await this.#download(wallet, path);
       const item = { ...itemIn("completed", this.#item), path };
@@ -231,7 +241,7 @@ class RelayVideoRun {
   async #download(wallet: WalletCredentials, path: string): Promise<void> {
     const { bytes } = await relayDownloadPromptCorvantaVideoArtifact(this.#relay, wallet, this.#item.id, this.#options);
     if (!isVerifiedMp4(bytes)) throw new Error("视频文件校验失败，未保存无效结果。");
-    await mkdir(join(path, ".."), { recursive: true });
+    await mkdir(dirname(path), { recursive: true });
     await writeFileAtomic(path, bytes);
   }
 

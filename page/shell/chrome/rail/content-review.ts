@@ -51,7 +51,7 @@ export async function handleConfirmContentReview(approval: ApprovalRequest, text
 }
 
 export async function handleExitContentReview(approval: ApprovalRequest, text: string): Promise<void> {
-  if (approval.kind !== "ppt_stage" && approval.kind !== "kb_write") throw new Error(t("review.outdated.exit"));
+  if (!["ppt_stage", "kb_write", "image_gen"].includes(approval.kind)) throw new Error(t("review.outdated.exit"));
   takeReview(approval, text, "exit");
   await neighbours.handleResolveApproval("reject");
 }
