@@ -1,10 +1,12 @@
 // The model asks for pictures, the user reads and edits the prompts, and only then is anything generated.
+
 import type { ToolCallUse } from "../../../../shared/agent/tool-records.ts";
 import type { ApprovalRequest } from "../../../../shared/approvals/approval-request.ts";
 import { isNonBlank } from "../../../../shared/rules.ts";
 import type { PromptAttachmentSnapshot } from "../../../../shared/session/queue/submission.ts";
 import type { Session } from "../../../../shared/session/session.ts";
 import type { SessionResponse } from "../../../../shared/session/session-response.ts";
+import { type TextReader, textReader } from "../../../../shared/text/texts.ts";
 import {
   buildImageGenBatchEditableText,
   parseImageGenBatchEditedText,
@@ -17,11 +19,13 @@ import { saveAndRespond } from "../../../permissions/approvals/thread-updates.ts
 import { linkContentReviewDocument } from "../../../permissions/reviews/review-document-block.ts";
 import type { ProviderCompletion } from "../../../providers/service/provider-completion.ts";
 import { changeSession } from "../../../sessions/state/live-session.ts";
+import { cardTexts } from "./card-texts.ts";
 import { runImageBatch, runSingleImage } from "./run-images.ts";
 
 const GENERATED_SIZE = "1536x864";
 const EDITED_SIZE = "1024x1024";
 
+type CardText = TextReader<keyof typeof cardTexts>;
 type Question = Pick<
   ApprovalRequest,
   "title" | "detail" | "permissionLabel" | "editableText" | "editLabel" | "imageGen"
@@ -40,8 +44,9 @@ export async function stageImageGenApprovalFromCompletion(
   const first = calls.find((call) => inputOf(call, "prompt")) ?? calls[0];
   if (!first) return null;
   const source = intent === "edit" ? images[0]?.path : undefined;
-  const batch = source ? null : batchQuestion(calls);
-  const question = batch ?? singleQuestion(first, source);
+  const t = textReader(cardTexts, () => host.preferences.language);
+  const batch = source ? null : batchQuestion(t, calls);
+  const question = batch ?? singleQuestion(t, first, source);
 
   withdrawDiscussedPrompts(host, sessionId);
   const id = timedId("approval");
@@ -54,7 +59,7 @@ export async function stageImageGenApprovalFromCompletion(
     createdAt: nowIso(),
   };
   changeSession(host, sessionId, ({ messages }) => ({ messages: linkContentReviewDocument(messages, approval) }));
-  const summary = batch ? "等待确认批量生图提示词。" : "等待确认生图提示词。";
+  const summary = t(batch ? "batch.waiting" : "waiting");
   return host.requestApproval(approval, { title: approval.title, summary });
 }
 
@@ -81,7 +86,7 @@ function withdrawDiscussedPrompts(host: CorvantaBackendHost, sessionId: string):
 }
 
 /** Null unless several calls have a prompt. */
-function batchQuestion(calls: readonly ToolCallUse[]): Question | null {
+function batchQuestion(t: CardText, calls: readonly ToolCallUse[]): Question | null {
   const batchId = timedId("image-batch");
   const batchItems = calls
     .map((call, index) => ({
@@ -94,34 +99,25 @@ function batchQuestion(calls: readonly ToolCallUse[]): Question | null {
   const count = batchItems.length;
   if (count < 2) return null;
   return {
-    title: `确认 ${count} 张生图提示词`,
-    detail: `将按顺序生成 ${count} 张图片。可在此微调整批提示词后点击“生成”。`,
-    permissionLabel: "批量生图（消耗 API）",
+    title: t("batch.title", { count }),
+    detail: t("batch.detail", { count }),
+    permissionLabel: t("batch.cost"),
     editableText: buildImageGenBatchEditableText(batchItems),
-    editLabel: "批量提示词（用 --- 分隔）",
+    editLabel: t("prompts"),
     imageGen: { size: batchItems[0]!.size, filename: "", mode: "generate", batchId, batchItems },
   };
 }
 
-function singleQuestion(call: ToolCallUse, sourceImagePath: string | undefined): Question {
-  const prompt = { editableText: inputOf(call, "prompt"), editLabel: "提示词" };
-  const size = inputOf(call, "size");
-  const filename = inputOf(call, "filename");
-  if (sourceImagePath) {
-    return {
-      title: "确认改图提示词",
-      detail: "将基于参考图和下面的提示词生成改图结果。可在此微调后点击“生成”。",
-      permissionLabel: "改图（消耗 API）",
-      ...prompt,
-      imageGen: { size: size || EDITED_SIZE, filename, mode: "edit", sourceImagePath },
-    };
-  }
+function singleQuestion(t: CardText, call: ToolCallUse, sourceImagePath: string | undefined): Question {
+  const mode = sourceImagePath ? "edit" : "generate";
+  const size = inputOf(call, "size") || (sourceImagePath ? EDITED_SIZE : GENERATED_SIZE);
   return {
-    title: "确认生图提示词",
-    detail: "将用下面的提示词生成图片。可在此微调后点击“生成”。",
-    permissionLabel: "生图（消耗 API）",
-    ...prompt,
-    imageGen: { size: size || GENERATED_SIZE, filename, mode: "generate" },
+    title: t(`${mode}.title`),
+    detail: t(`${mode}.detail`),
+    permissionLabel: t(`${mode}.cost`),
+    editableText: inputOf(call, "prompt"),
+    editLabel: t("prompt"),
+    imageGen: { size, filename: inputOf(call, "filename"), mode, ...(sourceImagePath && { sourceImagePath }) },
   };
 }
 
