@@ -216,6 +216,9 @@ test("after a crash no picture stays in work, and none is ordered again", async 
     expect.stringContaining("没有提交"),
   ]);
   expect(JSON.stringify(thread.session().messages)).not.toContain("正在生成");
+  // Neither the card nor a resume may offer the confirmed prompts again.
+  await thread.resume();
+  expect(thread.approval() ?? thread.session().contentReview ?? null).toBeNull();
   expect(thread.orders()).toHaveLength(1);
 });
 
