@@ -1,4 +1,5 @@
 import type { Language } from "../../shared/preferences/desktop-preferences.ts";
+import { RENDER_FAILURES } from "../../shared/video/render-failure.ts";
 import { runtimeSentences } from "./runtime-sentences.ts";
 import { currentLanguage } from "./texts.ts";
 
@@ -46,6 +47,16 @@ const translations: Readonly<Record<Language, Readonly<Record<string, string>>>>
     "Video render failed": "视频渲染失败",
     "Video render recovered": "已找回渲染好的视频",
     "The render produced no verified MP4 file.": "这次渲染没有得到可用的视频。",
+    "Preparing the confirmed video render.": "正在准备渲染。",
+    "The Host completed the bounded render request.": "渲染已结束。",
+    "The Host could not complete the bounded render request.": "渲染没能完成。",
+    "The verified MP4 is ready to preview or open in its folder.": "视频已通过检查，可以播放，或在文件夹中打开。",
+    [RENDER_FAILURES.scene_refused]: "模型写的场景没有通过安全检查，没有生成视频。",
+    [RENDER_FAILURES.scene_threw]: "模型写的场景在绘制时出错，没有生成视频。",
+    [RENDER_FAILURES.scene_hung]: "场景中有一帧迟迟画不完，没有生成视频。",
+    [RENDER_FAILURES.scene_reached_out]: "场景试图加载素材以外的内容，已被拦下，没有生成视频。",
+    [RENDER_FAILURES.blank_frame]: "第一帧、中间帧或最后一帧是一片纯色，这段视频没有保留。",
+    [RENDER_FAILURES.material_changed]: "有图片或文件在确认之后被移动或修改了，没有生成视频。",
 
     "Describe the first task.": "描述第一个任务。",
     "Select a project or describe the first task.": "选择一个项目，或描述第一个任务。",

@@ -1,5 +1,6 @@
 import type { VideoCorvantaAttachmentBinding } from "./attachment-roles.ts";
 import type { ClipCustomizationSpec } from "./clip-customization/spec.ts";
+import type { RenderFailure } from "./render-failure.ts";
 
 export interface VideoCorvantaSelectedStyle {
   styleKey: string;
@@ -46,6 +47,8 @@ export interface VideoCorvantaRenderResult {
   status: VideoCorvantaRenderStatus;
   artifacts: { kind: VideoCorvantaArtifactKind; artifactId: string; verified: boolean }[];
   retry?: { renderId: string; operations: VideoCorvantaRetryOperation[] };
+  /** The first fault that has an explanation. A video may have come of the render all the same. */
+  failure?: RenderFailure;
 }
 
 /** "unavailable": this installation names no render runtime. */

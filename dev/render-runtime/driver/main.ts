@@ -85,6 +85,8 @@ try {
   await operation(...paths.map((path) => resolve(path)));
   report({ stage: "completion", completed: 1, total: 1, detail: "steps" });
 } catch (error) {
-  process.stderr.write(`${errorMessage(error).slice(0, 2_000)}\n`);
+  const failure = error instanceof SceneFailure ? `[${error.failure}] ` : "";
+  // The host keeps the last 2,000 characters.
+  process.stderr.write(`${failure}${errorMessage(error).slice(0, 1_900)}\n`);
   process.exitCode = 1;
 }

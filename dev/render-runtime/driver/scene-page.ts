@@ -2,11 +2,12 @@ import { dirname, join } from "node:path";
 import { fileURLToPath, pathToFileURL } from "node:url";
 import { settlesWithin } from "../../../host/core/settles-within.ts";
 import { VIDEO_CORVANTA_VIDEO_PROFILE } from "../../../shared/video/limits.ts";
+import { ExplainedRenderError } from "../../../shared/video/render-failure.ts";
 import { SHOW_FRAME_GLOBAL } from "../player/scene-bundle.ts";
 import type { Browser } from "./browser.ts";
 
 /** The scene itself is at fault, so no second attempt and no preview would do better. */
-export class SceneFailure extends Error {}
+export class SceneFailure extends ExplainedRenderError {}
 
 export type PictureFormat = { format: "png" } | { format: "jpeg"; quality: number };
 
@@ -21,7 +22,7 @@ interface PausedRequest {
 }
 
 /** Far beyond what a heavy frame takes on a busy machine. */
-const FRAME_LIMIT_MS = 20_000;
+const FRAME_LIMIT_MS = 60_000;
 
 /** One preview in a window of its own, which can load the files of that preview and nothing else. */
 export class ScenePage {
@@ -92,7 +93,7 @@ export class ScenePage {
     });
     if (thrown) {
       const [what] = (thrown.exception?.description ?? thrown.text).split("\n");
-      throw this.#refusal ?? new SceneFailure(`The scene failed at frame ${frame}: ${what}`);
+      throw this.#refusal ?? new SceneFailure("scene_threw", `The scene failed at frame ${frame}: ${what}`);
     }
     if (result.value === false && this.#picture) return this.#picture;
     const { data } = await this.#send<{ data: string }>("Page.captureScreenshot", {
@@ -105,7 +106,10 @@ export class ScenePage {
 
   #judge({ requestId, request: { url } }: PausedRequest): Promise<unknown> {
     if (this.#isOwnFile(url)) return this.#send("Fetch.continueRequest", { requestId });
-    this.#refusal ??= new SceneFailure(`The scene asked for "${url}", which is not one of its assets.`);
+    this.#refusal ??= new SceneFailure(
+      "scene_reached_out",
+      `The scene asked for "${url}", which is not one of its assets.`,
+    );
     return this.#send("Fetch.failRequest", { requestId, errorReason: "AccessDenied" });
   }
 
@@ -120,7 +124,7 @@ export class ScenePage {
 
   async #inTime<Result>(work: Promise<Result>, complaint: string): Promise<Result> {
     if (await settlesWithin(work, this.#frameLimitMs)) return work;
-    throw new SceneFailure(complaint);
+    throw new SceneFailure("scene_hung", complaint);
   }
 
   #send<Result>(method: string, params: object = {}): Promise<Result> {

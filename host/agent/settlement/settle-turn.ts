@@ -75,7 +75,10 @@ function honestAnswer(
     };
   }
   const lacksVideo = loop.progress.videoCorvantaRenderMissing;
-  return { ...answer, shortfall: shortfall ?? (lacksVideo ? "The render produced no verified MP4 file." : undefined) };
+  return {
+    ...answer,
+    shortfall: shortfall ?? (lacksVideo ? host.missingVideoReason(sessionId, turnMessageId) : undefined),
+  };
 }
 
 function lacksImageCall(host: CorvantaBackendHost, { prompt, loop }: LoopingTurn, reply: ProviderCompletion): boolean {

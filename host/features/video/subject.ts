@@ -9,11 +9,13 @@ import {
   persistVideoCorvantaContext,
   videoRenderAuthorityOfTurn,
 } from "./permission/grant-authority.ts";
+import { missingVideoReason } from "./permission/render-report.ts";
 import { executeVideoCorvantaRenderToolCall } from "./permission/render-tool-call.ts";
 import { restoreRenderPermissions } from "./permission/restore-authority.ts";
 import {
   getVideoCorvantaSettlementRecoveryCandidates,
   reconcileVideoCorvantaSettlement,
+  settleRender,
 } from "./permission/settle-render.ts";
 import { VideoCorvantaPrivateStore } from "./private-store/private-store.ts";
 import { createVideoCorvantaSettlementReconciler } from "./private-store/settlement-reconciler.ts";
@@ -40,6 +42,7 @@ const operations = {
   persistVideoCorvantaContext,
   videoRenderAuthorityOfTurn,
   executeVideoCorvantaRenderToolCall,
+  missingVideoReason,
   getVideoCorvantaSettlementRecoveryCandidates,
   reconcileVideoCorvantaSettlement,
   /** The file of a verified, unchanged artifact. */
@@ -65,7 +68,7 @@ function createVideoState(host: CorvantaBackendHost): VideoState {
     reconcileVideoSettlements: createVideoCorvantaSettlementReconciler({
       getCandidates: () => host.getVideoCorvantaSettlementRecoveryCandidates(),
       findVerifiedMp4Settlement: (candidate) => store.findVerifiedMp4Settlement(candidate),
-      reconcileSettlement: (settlement) => host.reconcileVideoCorvantaSettlement(settlement),
+      reconcileSettlement: (settlement) => settleRender(host, settlement),
       onCandidateError: ({ taskId }, error) => console.warn(`[video] The render of ${taskId} was not settled.`, error),
       onPassError: (error) => console.warn("[video] Finished renders could not be settled.", error),
     }),

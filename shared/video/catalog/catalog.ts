@@ -1,17 +1,15 @@
-// Expands the families' short entries into the catalog that page and host both read.
+// Expands the families' short entries into the catalog that the page shows.
 import { buildEditableSchema } from "./editable-schema.ts";
 import { motionFamilies } from "./families.ts";
 import type { MotionFamily, StyleEntry } from "./family.ts";
 import { isDarkPalette, paletteOf } from "./palettes.ts";
 import { AVATAR_GRID_STYLE_KEY, type VideoReelmarkStyle } from "./style.ts";
 
-const FPS = 30;
-const AVATAR_GRID_FRAMES = 168;
 const PUBLISHED_AT = "2026-12-01T00:00:00.000Z";
 
 export const videoReelmarkCatalogData: { styles: VideoReelmarkStyle[] } = {
   styles: motionFamilies.flatMap((family, familyIndex) =>
-    family.cards.flatMap((variants, cardIndex) =>
+    family.cards().flatMap((variants, cardIndex) =>
       // The gallery takes one card of each family in turn, so that its first screen shows the whole range.
       variants.map((entry, variant) =>
         expand(entry, family, {
@@ -37,10 +35,7 @@ function expand(
   const words = key.split("-");
   const capitalized = words.map((word) => (word === "3d" ? "3D" : word[0]!.toUpperCase() + word.slice(1)));
   const component = capitalized.join("");
-  const timing = {
-    fps: FPS,
-    durationInFrames: key === AVATAR_GRID_STYLE_KEY ? AVATAR_GRID_FRAMES : family.durationInFrames,
-  };
+  const editableSchema = buildEditableSchema(entry, family);
   const materials = [sample.pictures && "image", sample.screens && "screenshot", sample.logo && "logo"].filter(
     (material) => typeof material === "string",
   );
@@ -66,12 +61,18 @@ function expand(
     risks: family.risks.split(" "),
     reviewed: true,
     preview: { url: `../assets/video-reelmark-previews/${key}.webm` },
-    recipe: { motion: description["en-US"], family: family.id, component, palette: paletteOf(palette), ...timing },
+    recipe: {
+      motion: description["en-US"],
+      family: family.id,
+      component,
+      palette: paletteOf(palette),
+      ...editableSchema.timing,
+    },
     evidence: [
       { kind: "scene", locator: key === AVATAR_GRID_STYLE_KEY ? "built in" : `${family.id}/${component}` },
       { kind: "poster", locator: `${key}.jpg` },
     ],
-    editableSchema: buildEditableSchema(entry, timing),
+    editableSchema,
     english: { description: description["en-US"], fit: family.fit["en-US"], limitation: family.limitation["en-US"] },
   };
 }

@@ -1,13 +1,19 @@
 // Derives what the user may edit in a style from the content that its scene shows.
 import type { ClipCustomizationSchema, ClipFieldSchema } from "../clip-customization/schema.ts";
-import type { ClipTiming } from "../clip-customization/spec.ts";
-import type { SampleContent, StyleEntry } from "./family.ts";
+import type { MotionFamily, SampleContent, StyleEntry } from "./family.ts";
 import { accentChoices, type Palette, paletteOf } from "./palettes.ts";
+import { AVATAR_GRID_STYLE_KEY } from "./style.ts";
+
+const FPS = 30;
+const AVATAR_GRID_FRAMES = 168;
 
 /** A "line" token is plain text that starts a new line. */
 const TOKEN_KINDS = ["plain", "line", "keyword", "function", "string"];
 
-export function buildEditableSchema({ sample, palette }: StyleEntry, timing: ClipTiming): ClipCustomizationSchema {
+export function buildEditableSchema(
+  { key, sample, palette }: StyleEntry,
+  family: MotionFamily,
+): ClipCustomizationSchema {
   const { title, subtitle, items, rows, data, tokens, pictures, screens, logo } = sample;
   const colors = paletteOf(palette);
   const fields: (ClipFieldSchema | "" | 0 | undefined)[] = [
@@ -31,7 +37,10 @@ export function buildEditableSchema({ sample, palette }: StyleEntry, timing: Cli
   ];
   return {
     schemaVersion: 3,
-    timing,
+    timing: {
+      fps: FPS,
+      durationInFrames: key === AVATAR_GRID_STYLE_KEY ? AVATAR_GRID_FRAMES : family.durationInFrames,
+    },
     support: "editable",
     editorFamily: rows || data || tokens ? "rows" : pictures || screens ? "media" : "text",
     fields: fields.filter((field) => typeof field === "object"),

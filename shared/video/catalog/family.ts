@@ -44,8 +44,8 @@ export interface MotionFamily {
   subject: string;
   character: string;
   risks: string;
-  /** Each card lists its variants. */
-  cards: StyleEntry[][];
+  /** Each card lists its variants. A function, so that the host's start builds none of them. */
+  cards(): StyleEntry[][];
 }
 
 export const bilingual = (chinese: string, english: string): Bilingual => ({ "zh-CN": chinese, "en-US": english });

@@ -1,10 +1,11 @@
-import { realpathSync } from "node:fs";
+import { realpathSync, rmSync } from "node:fs";
 import { join } from "node:path";
 import { expect, test, vi } from "vitest";
 import { attachment, collectionOf, freezeAvatarGrid } from "../../../../dev/video/selection.fixture.ts";
 import { eventually } from "../../../../shared/eventually.fixture.ts";
 import { boundAttachments } from "../../../../shared/video/context/envelope.ts";
 import type { VideoCorvantaRenderRequest } from "../../../../shared/video/render.ts";
+import { RENDER_FAILURES } from "../../../../shared/video/render-failure.ts";
 import { calling, callingUnoffered, onePixel, startScriptedHost } from "../../../agent/turn/scripted-host.fixture.ts";
 import { buildBootstrapData } from "../../../sessions/session-requests.ts";
 import type { RenderExecutor } from "../render/local-renderer.ts";
@@ -16,6 +17,8 @@ const TOOL = "video_corvanta_render";
 const prompt = "/clip-corvanta\nrender the confirmed video.\nObjective: 帮我生成一张海报图片";
 const scene = (input: object = {}) => calling(TOOL, { compositionSource: "scene", ...input });
 const done = { text: "Done." };
+
+type ScriptedThread = Awaited<ReturnType<typeof startScriptedHost>>;
 
 /** A thread with a confirmed video, whose executor registers files that exist already. */
 async function confirmedThread() {
@@ -120,6 +123,27 @@ test("any other failure spends the render, and its message reaches neither model
   expect(JSON.stringify([thread.requests(), thread.events, thread.session()])).not.toContain("/secret/place");
 });
 
+test.each<[keyof typeof RENDER_FAILURES, (thread: ScriptedThread) => RenderExecutor]>([
+  ["scene_hung", () => async () => ({ status: "partial", artifacts: [], failure: "scene_hung" })],
+  ["scene_refused", () => () => Promise.reject(new VideoCorvantaSourceContractError("", "forbidden_global"))],
+  [
+    "material_changed",
+    ({ host, workspace }) => {
+      rmSync(join(workspace, "team.png"));
+      return host.videoRenderer.render;
+    },
+  ],
+])("the user is told why there is no video, whatever the model says: %s", async (failure, executorOf) => {
+  const { thread, renderWith } = await confirmedThread();
+  const warn = vi.spyOn(console, "warn").mockImplementation(() => {});
+  renderWith(executorOf(thread));
+  await thread.ask(prompt, scene(), done);
+  warn.mockRestore();
+  const detail = RENDER_FAILURES[failure];
+  expect(thread.session().messages.at(-1)?.blocks).toContainEqual(expect.objectContaining({ kind: "callout", detail }));
+  if (failure !== "scene_refused") expect(thread.toolResults()[0]).toContain(detail);
+});
+
 test("a stop doesn't wait for the executor, and a video that still finishes is shown afterwards, once", async () => {
   const { thread, renderWith, register, actions } = await confirmedThread();
   const running = Promise.withResolvers<[VideoCorvantaRenderRequest, AbortSignal]>();
@@ -166,6 +190,30 @@ test("a thread's second video, finished just before a crash, is shown after the 
     turnMessageId: messages.findLast(({ role }) => role === "user")?.id,
   });
   expect([lifecycleState, runtimeSteps?.[0]?.title]).toEqual(["completed", "Video render recovered"]);
+
+  // Nothing is left to resume, and the thread takes its next prompt.
+  expect(thread.statuses()).toEqual(["completed", "completed"]);
+  const asked = thread.requests().length;
+  await thread.resume();
+  expect(thread.requests()).toHaveLength(asked);
+  await thread.ask("Thanks", { text: "You are welcome." });
+  expect(thread.answer()).toBe("You are welcome.");
+});
+
+test("a prompt that waited behind a recovered render runs once the user resumes", async () => {
+  const { thread, renderWith, register } = await confirmedThread();
+  const registered = Promise.withResolvers<unknown>();
+  renderWith((request) => new Promise(() => registered.resolve(register(request))));
+  thread.gateway.scriptReplies(scene(), { text: "You are welcome." });
+  await thread.send(prompt);
+  await registered.promise;
+  await thread.send("Thanks");
+
+  await thread.restart();
+  await buildBootstrapData(thread.host);
+  expect(thread.statuses()).toEqual(["completed", "queued"]);
+  await thread.resume();
+  await eventually(() => expect(thread.answer()).toBe("You are welcome."));
 });
 
 test("a context that can't be written changes nothing", async () => {

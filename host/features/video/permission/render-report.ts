@@ -1,10 +1,14 @@
 // What the thread and the model are told of a render. Only a verified MP4 is ever named, and only by its id.
+
 import type { ExecutionArtifact } from "../../../../shared/agent/execution-record.ts";
 import type { TaskResultSummary } from "../../../../shared/agent/task-result-summary.ts";
 import type { ToolActionResult } from "../../../../shared/agent/tool-action-result.ts";
+import { isText } from "../../../../shared/rules.ts";
 import { isOpaqueVideoCorvantaIdentifier } from "../../../../shared/video/identifiers.ts";
 import type { VideoCorvantaRenderResult, VideoCorvantaRenderStatus } from "../../../../shared/video/render.ts";
+import { RENDER_FAILURES } from "../../../../shared/video/render-failure.ts";
 import { nowIso } from "../../../core/clock.ts";
+import type { CorvantaBackendHost } from "../../../corvanta-backend-host.ts";
 import type { VideoCorvantaSettlementCandidate } from "../private-store/settlement-reconciler.ts";
 
 export const RENDER_ADAPTER_ID = "video_corvanta.render";
@@ -78,8 +82,21 @@ export function finishedRenderAction(
   };
 }
 
+export const withReason = (action: ToolActionResult, reason: string | undefined): ToolActionResult =>
+  reason ? { ...action, metadata: { ...action.metadata, reason } } : action;
+
+/** Why the turn's last render gave no video, as a sentence for the user. */
+export function missingVideoReason(host: CorvantaBackendHost, sessionId: string, turnMessageId: string): string {
+  const reason = host.sessions
+    .get(sessionId)
+    ?.toolActionResults?.find(
+      (action) => action.adapterId === RENDER_ADAPTER_ID && action.turnMessageId === turnMessageId,
+    )?.metadata.reason;
+  return isText(reason) ? reason : "The render produced no verified MP4 file.";
+}
+
 /** The tool's result. The turn reads `artifacts` to tell whether a video was delivered. */
-export function reportOf({ status, artifacts, retry }: VideoCorvantaRenderResult) {
+export function reportOf({ status, artifacts, retry, failure }: VideoCorvantaRenderResult) {
   if (!artifacts.every(({ artifactId }) => isOpaqueVideoCorvantaIdentifier(artifactId)))
     throw new Error("Video Corvanta artifact identifiers must be opaque");
   const mp4 = artifacts.find(({ kind, verified }) => kind === "mp4" && verified);
@@ -88,5 +105,6 @@ export function reportOf({ status, artifacts, retry }: VideoCorvantaRenderResult
     primaryArtifact: mp4?.artifactId ?? null,
     artifacts: mp4 ? [{ kind: mp4.kind, artifactId: mp4.artifactId, verified: true }] : [],
     ...(retry && { retry }),
+    ...(failure && !mp4 && { reason: RENDER_FAILURES[failure] }),
   };
 }

@@ -1,4 +1,5 @@
 // The model's one render of a confirmed video, and its one correction of a refused scene.
+
 import { AsyncLocalStorage } from "node:async_hooks";
 import { createHash, randomUUID } from "node:crypto";
 import type { ToolActionResult } from "../../../../shared/agent/tool-action-result.ts";
@@ -6,6 +7,7 @@ import { toolErrorResult } from "../../../../shared/agent/tool-input.ts";
 import type { ToolCallResult, ToolCallUse, ToolPolicyContext } from "../../../../shared/agent/tool-records.ts";
 import { errorMessage } from "../../../../shared/text/error-message.ts";
 import type { VideoCorvantaRenderAuthority, VideoCorvantaRenderRequest } from "../../../../shared/video/render.ts";
+import { failureOf, RENDER_FAILURES } from "../../../../shared/video/render-failure.ts";
 import { rejectionResult } from "../../../agent/policy/validation.ts";
 import { executionAbortContext } from "../../../core/call-contexts.ts";
 import { nowIso } from "../../../core/clock.ts";
@@ -13,7 +15,7 @@ import { waitForAbortableProvider } from "../../../core/wait-for-abortable-provi
 import type { CorvantaBackendHost } from "../../../corvanta-backend-host.ts";
 import { authorizedRequest } from "../authority/render-authority.ts";
 import { videoCorvantaRenderIdentityKey } from "./render-identity.ts";
-import { finishedRenderAction, reportOf, startedRenderAction } from "./render-report.ts";
+import { finishedRenderAction, reportOf, startedRenderAction, withReason } from "./render-report.ts";
 import { rejectionText, sourceRejectionOf } from "./source-rejection.ts";
 
 const unavailable = "video_corvanta_render failed: the Host render authority is unavailable.";
@@ -82,13 +84,13 @@ async function runRender(
     .finally(progress.end);
 
   const report = reportOf(outcome);
-  const action = finishedRenderAction(started, report.status, report.primaryArtifact);
+  const action = withReason(finishedRenderAction(started, report.status, report.primaryArtifact), report.reason);
   const eventName = action.status === "failed" ? "tool_failed" : "tool_completed";
   host.pushToolActionStep(
     eventName,
     action,
     action.summary,
-    "The Host completed the bounded render request.",
+    report.reason ?? "The Host completed the bounded render request.",
     "coding",
   );
   return { tool_use_id: call.id, content: JSON.stringify(report) };
@@ -115,14 +117,19 @@ function progressReporter(host: CorvantaBackendHost, started: ToolActionResult) 
 /** The error's own message may name paths, so it reaches neither the model nor the page. */
 function reportFailure(host: CorvantaBackendHost, render: Render, error: unknown): ToolCallResult {
   const { call, request, authority, identity, started } = render;
-  const action = { ...started, status: "failed", summary: "Video render failed", finishedAt: nowIso() } as const;
+  const rejection = sourceRejectionOf(error);
+  const failure = rejection ? "scene_refused" : failureOf(error);
+  const reason = failure && RENDER_FAILURES[failure];
+  const action = withReason(
+    { ...started, status: "failed", summary: "Video render failed", finishedAt: nowIso() },
+    reason,
+  );
   const showFailure = (detail: string) =>
     host.pushToolActionStep("tool_failed", action, action.summary, detail, "coding");
-  const rejection = sourceRejectionOf(error);
   if (!rejection) {
     console.warn("[video] The render failed.", error);
-    showFailure("The Host could not complete the bounded render request.");
-    return toolErrorResult(call, "video_corvanta_render failed: Host render execution failed.");
+    showFailure(reason ?? "The Host could not complete the bounded render request.");
+    return toolErrorResult(call, `video_corvanta_render failed: ${reason ?? "Host render execution failed."}`);
   }
 
   const correctionAllowed = !host.videoCorvantaSourceCorrectionUsedIdentities.has(identity);

@@ -2,6 +2,7 @@
 import { MAX_TOOL_ACTION_RESULTS, type ToolActionResult } from "../../../../shared/agent/tool-action-result.ts";
 import type { Session } from "../../../../shared/session/session.ts";
 import { isOpaqueVideoCorvantaIdentifier } from "../../../../shared/video/identifiers.ts";
+import { isExplicitVideoCorvantaPrompt } from "../../../../shared/video/skill-prompt.ts";
 import { nowIso } from "../../../core/clock.ts";
 import { createRuntimeSummary } from "../../../core/records/runtime-summary.ts";
 import type { CorvantaBackendHost } from "../../../corvanta-backend-host.ts";
@@ -58,6 +59,12 @@ export function getVideoCorvantaSettlementRecoveryCandidates(
       const session = restingThreadOf(host, candidate);
       return session && lacksReport(session, candidate.frozenEnvelopeHash);
     });
+}
+
+/** Shows the video, and ends the turn that was cut off while it rendered: resumed, it could only report a failure. */
+export async function settleRender(host: CorvantaBackendHost, settlement: VideoCorvantaSettlement): Promise<void> {
+  await host.completeInterruptedTurn(settlement.taskId, ({ prompt }) => isExplicitVideoCorvantaPrompt(prompt));
+  host.reconcileVideoCorvantaSettlement(settlement);
 }
 
 /** Returns true if it changed the thread. A settlement applies once. */

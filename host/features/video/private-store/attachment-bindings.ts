@@ -1,7 +1,10 @@
 // Pins the files that the user confirmed for a video, so that the render uses exactly those.
+
 import { realpath } from "node:fs/promises";
 import { basename, dirname, join } from "node:path";
+import { errorMessage } from "../../../../shared/text/error-message.ts";
 import { assertIdentifier } from "../../../../shared/video/identifiers.ts";
+import { ExplainedRenderError } from "../../../../shared/video/render-failure.ts";
 import type { ResolvedMaterial } from "../files/artifacts.ts";
 import { inspectAttachment, type VideoCorvantaAttachmentIdentity } from "../files/file-identity.ts";
 import type { StoreFile } from "./store-file.ts";
@@ -53,10 +56,12 @@ export async function resolveAttachments(file: StoreFile, request: FrozenBinding
   for (const { role, attachmentId } of request.bindings) {
     const record = records.find((bound) => bound.role === role && bound.attachmentId === attachmentId);
     if (!record) throw new Error(`Unknown frozen Video Corvanta attachment: ${attachmentId}`);
-    const present = await inspectAttachment(record.sourcePath);
+    const present = await inspectAttachment(record.sourcePath).catch((cause) => {
+      throw new ExplainedRenderError("material_changed", errorMessage(cause), { cause });
+    });
     // Not the device: its number can change when the computer restarts.
     if ((["realPath", "sha256", "size", "inode"] as const).some((field) => present[field] !== record[field]))
-      throw new Error(`Frozen Video Corvanta attachment changed: ${attachmentId}`);
+      throw new ExplainedRenderError("material_changed", `Frozen Video Corvanta attachment changed: ${attachmentId}`);
     materials.push({ role, attachmentId, sourcePath: record.sourcePath });
   }
   return materials;

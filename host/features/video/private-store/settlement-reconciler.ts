@@ -27,7 +27,7 @@ export function createVideoCorvantaSettlementReconciler(dependencies: Reconciler
     for (const candidate of dependencies.getCandidates()) {
       try {
         const settlement = await dependencies.findVerifiedMp4Settlement(candidate);
-        if (settlement) dependencies.reconcileSettlement(settlement);
+        if (settlement) await dependencies.reconcileSettlement(settlement);
       } catch (error) {
         dependencies.onCandidateError(candidate, error);
       }

@@ -21,7 +21,7 @@ import type { SceneToCheck, ValidatedVideoCorvantaScene } from "../scene/scene-r
 import { assertRenderAuthority, assertResolvedMaterials } from "./check-request.ts";
 import { chooseScene } from "./choose-scene.ts";
 import { prepareOutputParent, renderScope } from "./output-folder.ts";
-import type { RenderOutcome, VideoCorvantaRenderJob } from "./render-job.ts";
+import type { RenderEnding, VideoCorvantaRenderJob } from "./render-job.ts";
 
 export interface RenderControls {
   signal?: AbortSignal | undefined;
@@ -46,10 +46,7 @@ export interface VideoCorvantaRendererDependencies extends RenderStore {
   outputRoot?: string;
   checkScene(scene: SceneToCheck): Promise<ValidatedVideoCorvantaScene>;
   ensureRuntime(): Promise<VideoCorvantaLocalRuntime>;
-  runRender(
-    job: VideoCorvantaRenderJob,
-    controls: RenderControls,
-  ): Promise<Pick<RenderOutcome, "status" | "artifacts">>;
+  runRender(job: VideoCorvantaRenderJob, controls: RenderControls): Promise<RenderEnding>;
 }
 
 export type RenderExecutor = (
@@ -112,7 +109,7 @@ export function createVideoCorvantaLocalRenderer(dependencies: VideoCorvantaRend
         status: outcome.status,
         artifacts: terminalArtifacts(outcome.artifacts, outputRoot),
       });
-      return { status, artifacts, ...(retry && { retry }) };
+      return { status, artifacts, ...(retry && { retry }), ...(outcome.failure && { failure: outcome.failure }) };
     } finally {
       // A leftover must not turn a registered video into a failure; the next start removes it.
       await rm(stagingRoot, { recursive: true, force: true, maxRetries: 3 }).catch(() => {});

@@ -1,5 +1,6 @@
 import { isAbsolute, join } from "node:path";
 import type { VideoCorvantaRenderStatus } from "../../../../shared/video/render.ts";
+import type { RenderFailure } from "../../../../shared/video/render-failure.ts";
 import type { TerminalArtifact } from "../files/artifacts.ts";
 import { isWithin } from "../files/link-free-path.ts";
 import { safeAncestors, safeRoots } from "../publishing/safe-paths.ts";
@@ -48,6 +49,11 @@ export interface RenderOutcome {
   progress: VideoCorvantaRenderProgressFrame[];
   /** Of the driver's first run. */
   command: ChildCommand;
+}
+
+/** What leaves the render's thread. */
+export interface RenderEnding extends Pick<RenderOutcome, "status" | "artifacts"> {
+  failure?: RenderFailure | undefined;
 }
 
 export function slots({ outputRoot }: RenderJob, retry?: PriorRender) {

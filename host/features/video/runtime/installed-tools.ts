@@ -12,6 +12,8 @@ export interface RuntimeTools {
   chromeHeadlessShellPath: string;
   ffmpegPath: string;
   ffprobePath: string;
+  /** For a browser that starts more slowly than the headless shell. */
+  captureLimitMs?: number;
 }
 
 export interface VideoCorvantaLocalRuntime extends RuntimeTools {

@@ -1,5 +1,6 @@
 import { VIDEO_CORVANTA_VIDEO_PROFILE } from "../../../../shared/video/limits.ts";
-import { isUsable, type Sample, sampleFrames } from "./frame-samples.ts";
+import { ExplainedRenderError } from "../../../../shared/video/render-failure.ts";
+import { type Sample, sampleFrames } from "./frame-samples.ts";
 
 export type Audio = "silent" | "provided";
 
@@ -86,5 +87,7 @@ function assertSamples(samples: readonly Sample[], frames: number): void {
   }
   const isInPlace = ({ frame }: Sample, index: number) =>
     Number.isInteger(frame) && frame >= 0 && frame < frames && Math.abs(frame - expected[index]!.frame) <= 1;
-  if (!samples.every(isInPlace) || !samples.every(isUsable)) throw new Error("samples are invalid");
+  const invalid = "samples are invalid";
+  if (!samples.every(isInPlace) || !samples.every(({ decodable }) => decodable)) throw new Error(invalid);
+  if (!samples.every(({ nonblank }) => nonblank)) throw new ExplainedRenderError("blank_frame", invalid);
 }

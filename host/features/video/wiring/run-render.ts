@@ -1,11 +1,13 @@
 // A render job as its thread runs it. Even starting a program holds an event loop for tens of milliseconds.
+
 import { BroadcastChannel } from "node:worker_threads";
 import { errorMessage } from "../../../../shared/text/error-message.ts";
+import { failureOf, type RenderFailure } from "../../../../shared/video/render-failure.ts";
 import { ChromeCdpVideoCorvantaCapturePort } from "../capture/player-capture.ts";
 import { promoteVideoCorvantaArtifact } from "../publishing/promote-artifact.ts";
 import { NodeVideoCorvantaChildProcessPort } from "../render/child-process.ts";
 import type { VideoCorvantaRenderProgressFrame } from "../render/progress-frames.ts";
-import type { VideoCorvantaRenderJob } from "../render/render-job.ts";
+import type { RenderEnding, VideoCorvantaRenderJob } from "../render/render-job.ts";
 import { VideoCorvantaRenderService } from "../render/render-service.ts";
 import { executeVideoCorvantaProbe } from "../runtime/run-tools.ts";
 import { ProductionVideoCorvantaArtifactProbe } from "../verification/artifact-probe.ts";
@@ -17,16 +19,24 @@ export type RenderNews = { percent: number } | { subject: string; fault: string 
 /** It includes the browser's start, which is slow on a cold or busy machine. */
 const CAPTURE_LIMIT_MS = 15_000;
 
-export async function runRender(job: VideoCorvantaRenderJob, channelName: string) {
+export async function runRender(job: VideoCorvantaRenderJob, channelName: string): Promise<RenderEnding> {
   const stop = new AbortController();
   const channel = new BroadcastChannel(channelName);
   channel.onmessage = () => stop.abort();
   const tell = (news: RenderNews) => channel.postMessage(news);
   // A stop that was sent before the channel existed is repeated in answer to this.
   tell({ percent: 0 });
+  let failure: RenderFailure | undefined;
+  const service = createService(job, stop.signal, {
+    onPercent: (percent) => tell({ percent }),
+    onFault(subject, error) {
+      failure ??= failureOf(error);
+      tell({ subject, fault: errorMessage(error) });
+    },
+  });
   try {
-    const { status, artifacts } = await createService(job, stop.signal, tell).execute(job, stop.signal);
-    return { status, artifacts };
+    const { status, artifacts } = await service.execute(job, stop.signal);
+    return { status, artifacts, failure };
   } finally {
     channel.close();
   }
@@ -34,18 +44,25 @@ export async function runRender(job: VideoCorvantaRenderJob, channelName: string
 
 /** The signal also ends the programs that verify, so that nothing runs on after a stop. */
 function createService(
-  { nodePath, driverPath, chromeHeadlessShellPath, ffmpegPath, ffprobePath }: VideoCorvantaRenderJob,
+  {
+    nodePath,
+    driverPath,
+    chromeHeadlessShellPath,
+    ffmpegPath,
+    ffprobePath,
+    captureLimitMs = CAPTURE_LIMIT_MS,
+  }: VideoCorvantaRenderJob,
   signal: AbortSignal,
-  tell: (news: RenderNews) => void,
+  { onPercent, onFault }: { onPercent(percent: number): void; onFault(subject: string, error: unknown): void },
 ): VideoCorvantaRenderService {
-  const capture = new ChromeCdpVideoCorvantaCapturePort(chromeHeadlessShellPath, { timeoutMs: CAPTURE_LIMIT_MS });
+  const capture = new ChromeCdpVideoCorvantaCapturePort(chromeHeadlessShellPath, { timeoutMs: captureLimitMs });
   const probe = new ProductionVideoCorvantaArtifactProbe({
     ffmpegPath,
     ffprobePath,
     execute: (file, args) => executeVideoCorvantaProbe(file, args, signal),
     capturePlayerTarget: (request) => capture.capturePlayerTarget(request, signal),
   });
-  const progress = new RisingPercent((percent) => tell({ percent }));
+  const progress = new RisingPercent(onPercent);
   return new VideoCorvantaRenderService({
     nodePath,
     driverPath,
@@ -56,7 +73,7 @@ function createService(
       progress.promoted();
     },
     onProgress: (frame) => progress.driverReported(frame),
-    onFault: (subject, error) => tell({ subject, fault: errorMessage(error) }),
+    onFault,
   });
 }
 

@@ -29,6 +29,9 @@ export interface VideoRendererOptions {
 
 export const CHECKOUT_RUNTIME = "video-runtime";
 
+/** A checkout starts a whole browser on a new profile for each capture, often beside a running test suite. */
+const CHECKOUT_CAPTURE_LIMIT_MS = 120_000;
+
 /** The host's one way to render. Nothing runs, and no thread exists, between its uses. */
 export class VideoRenderer {
   readonly #options: VideoRendererOptions;
@@ -87,7 +90,7 @@ export class VideoRenderer {
       const packed = isPacked ? await standIns?.settingsOf(CHECKOUT_RUNTIME) : undefined;
       const thread = new RenderThread();
       const ensure = thread.job("ensureRuntime", this.#disposal.signal);
-      return ensure({
+      const runtime = await ensure({
         manifestPath: packed?.manifestPath ?? manifestPath,
         isCheckoutRuntime: packed !== undefined,
         platform: hostPlatform(),
@@ -95,6 +98,7 @@ export class VideoRenderer {
         dataRoot,
         systemRuntimeRoot,
       }).finally(() => thread.stop());
+      return packed ? { ...runtime, captureLimitMs: CHECKOUT_CAPTURE_LIMIT_MS } : runtime;
     });
   }
 }

@@ -1,7 +1,8 @@
-import type { SessionSubmissionSnapshot } from "../../../../shared/session/queue/submission.ts";
+import { activeStatuses, type SessionSubmissionSnapshot } from "../../../../shared/session/queue/submission.ts";
 import { executionContext } from "../../../core/call-contexts.ts";
 import type { CorvantaBackendHost } from "../../../corvanta-backend-host.ts";
 import { dropInterruptedIntent } from "../../pause/continuation-check.ts";
+import { endPromptPause } from "../../pause/restart-submission.ts";
 import type { SettleStatus } from "../../queue/session-inbox.ts";
 import { submissionJobId } from "../agent-turn.ts";
 import { noteStoppedTurn } from "./stopped-note.ts";
@@ -50,6 +51,22 @@ async function endInterruptedTurn(host: CorvantaBackendHost, sessionId: string):
   host.pausedPromptSessions.delete(sessionId);
   host.resumePausedSessionQueue(sessionId);
   return true;
+}
+
+/** Ends an interrupted turn whose work turns out to be done. Prompts behind it still wait for the user to resume. */
+export async function completeInterruptedTurn(
+  host: CorvantaBackendHost,
+  sessionId: string,
+  isDone: (submission: SessionSubmissionSnapshot) => boolean,
+): Promise<void> {
+  if (!host.pausedPromptSessions.has(sessionId) || host.userPausedSessions.has(sessionId)) return;
+  const submission = submissionInWork(host, sessionId, null);
+  if (submission?.status !== "paused" || !isDone(submission)) return;
+
+  await endSubmission(host, submission, "completed");
+  dropInterruptedIntent(host, sessionId);
+  const { items } = host.getSessionInbox(sessionId).snapshot();
+  if (!items.some(({ status }) => activeStatuses.includes(status))) endPromptPause(host, sessionId);
 }
 
 /** On a full disk this throws before anything has ended: the new prompt is refused, and the turn can still be resumed. */

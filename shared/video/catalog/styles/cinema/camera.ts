@@ -16,7 +16,7 @@ export const camera: MotionFamily = {
   subject: "screenshot interface product 截图 界面 产品",
   character: "cinematic deep premium 电影感 高级 沉稳",
   risks: "static flat 静态",
-  cards: [
+  cards: () => [
     [
       style(
         "slow-push-in",

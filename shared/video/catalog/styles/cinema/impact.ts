@@ -13,7 +13,7 @@ export const impact: MotionFamily = {
   subject: "text score comic 文字 比分 漫画",
   character: "energetic loud anime bold 热血 动漫 冲击 醒目",
   risks: "calm quiet elegant 安静 沉稳 优雅",
-  cards: [
+  cards: () => [
     [
       style(
         "anime-impact",

@@ -13,7 +13,7 @@ export const rhythm: MotionFamily = {
   subject: "pictures beat words 图片 节拍",
   character: "energetic fast rhythmic 动感 快速 节奏",
   risks: "calm slow 安静 舒缓",
-  cards: [
+  cards: () => [
     [
       style("beat-pump", "plum", "节拍鼓动", ["标题和同心圆随节拍鼓动", "The title and its rings pump to a beat"], {
         title: "BEAT",

@@ -13,7 +13,7 @@ export const wipes: MotionFamily = {
   subject: "pictures scenes photos 画面 图片 照片",
   character: "graphic smooth clean 流畅 利落",
   risks: "data code 数据 代码",
-  cards: [
+  cards: () => [
     [
       style(
         "blinds-slice",

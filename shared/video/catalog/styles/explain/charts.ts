@@ -13,7 +13,7 @@ export const charts: MotionFamily = {
   subject: "chart numbers graph 图表 数字",
   character: "precise credible business 专业 可信 商务",
   risks: "mood emotion 氛围",
-  cards: [
+  cards: () => [
     [
       style(
         "column-rise",

@@ -13,7 +13,7 @@ export const diagrams: MotionFamily = {
   subject: "diagram nodes lines map 图解 节点 连线 地图",
   character: "clear technical logical 清晰 理性 技术",
   risks: "photo emotion 照片",
-  cards: [
+  cards: () => [
     [
       style(
         "integration-hub-map",

@@ -13,7 +13,7 @@ export const inspection: MotionFamily = {
   subject: "screenshot scan annotation 截图 扫描 标注",
   character: "precise technical credible 精准 专业 可信",
   risks: "playful 活泼",
-  cards: [
+  cards: () => [
     [
       style(
         "reticle-lock-on",

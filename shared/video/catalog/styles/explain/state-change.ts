@@ -13,7 +13,7 @@ export const stateChange: MotionFamily = {
   subject: "interface screenshot state 界面 截图 状态",
   character: "clear convincing smooth 清晰 直观 流畅",
   risks: "celebration 庆祝",
-  cards: [
+  cards: () => [
     [
       style(
         "before-after-slider-scrub",

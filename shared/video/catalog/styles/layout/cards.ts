@@ -13,7 +13,7 @@ export const cards: MotionFamily = {
   subject: "cards photos pictures 卡片 照片 图片",
   character: "playful tactile friendly 活泼 亲切 轻快",
   risks: "code terminal 代码",
-  cards: [
+  cards: () => [
     [
       style("deck-deal-flyin", "forest", "发牌入场", ["卡片像发牌一样飞到各自的位置", "Cards are dealt into a row"], {
         items: ["山野", "海岸", "城市", "沙丘"],

@@ -13,7 +13,7 @@ export const depth: MotionFamily = {
   subject: "3d cube layers pictures 三维 立方体 图层",
   character: "spatial modern premium 立体 现代 高级",
   risks: "flat minimal 扁平",
-  cards: [
+  cards: () => [
     [
       style("exploded-view", "night", "爆炸分层", ["产品拆成悬浮的几层", "A product separates into floating layers"], {
         items: ["界面", "逻辑", "数据", "基础设施"],

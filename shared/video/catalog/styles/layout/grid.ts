@@ -13,7 +13,7 @@ export const grid: MotionFamily = {
   subject: "grid tiles icons avatars 网格 图标 头像",
   character: "orderly modern clean 整齐 现代 简洁",
   risks: "story narrative 叙事",
-  cards: [
+  cards: () => [
     [
       style(
         "avatar-grid-radial-build-colorize",

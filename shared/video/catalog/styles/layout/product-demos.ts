@@ -13,7 +13,7 @@ export const productDemos: MotionFamily = {
   subject: "interface list phone cursor 界面 列表 手机 光标",
   character: "clean friendly modern 简洁 清爽 现代",
   risks: "cinematic 电影感",
-  cards: [
+  cards: () => [
     [
       style(
         "radial-ripple-phone-chips",

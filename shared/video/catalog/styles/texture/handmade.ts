@@ -13,7 +13,7 @@ export const handmade: MotionFamily = {
   subject: "paper ink sketch 纸张 水墨 手绘",
   character: "warm handmade friendly 温暖 手作 文艺 国风",
   risks: "futuristic neon 科技 霓虹",
-  cards: [
+  cards: () => [
     [
       style(
         "paper-title-card",

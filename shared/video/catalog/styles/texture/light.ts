@@ -13,7 +13,7 @@ export const light: MotionFamily = {
   subject: "light glow neon 光效 霓虹 聚光",
   character: "premium dark futuristic elegant 高级 科技 优雅 深色",
   risks: "playful bright 活泼 明亮",
-  cards: [
+  cards: () => [
     [
       style(
         "neon-frame-forerun",

@@ -13,7 +13,7 @@ export const particles: MotionFamily = {
   subject: "confetti particles fireworks 彩纸 粒子 烟花",
   character: "festive joyful playful 欢乐 喜庆 活泼",
   risks: "serious formal 严肃 正式",
-  cards: [
+  cards: () => [
     [
       style(
         "confetti-crossfire",

@@ -13,7 +13,7 @@ export const signal: MotionFamily = {
   subject: "glitch waveform signal 故障 波形 信号",
   character: "cyber futuristic edgy 赛博 未来 酷炫",
   risks: "warm gentle 温暖 柔和",
-  cards: [
+  cards: () => [
     [
       style(
         "glitch-cycle",

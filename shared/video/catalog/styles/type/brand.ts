@@ -13,7 +13,7 @@ export const brand: MotionFamily = {
   subject: "logo wordmark 标志 字标",
   character: "clean confident premium 简洁 大气 高级",
   risks: "data chart 数据",
-  cards: [
+  cards: () => [
     [
       style(
         "logo-shrink-wordmark-lockup",

@@ -13,7 +13,7 @@ export const kineticType: MotionFamily = {
   subject: "text typography words 文字 字体",
   character: "bold expressive minimal 醒目 大胆 极简",
   risks: "screenshot chart 截图 图表",
-  cards: [
+  cards: () => [
     [
       style(
         "letter-drop-physics",

@@ -13,7 +13,7 @@ export const typing: MotionFamily = {
   subject: "code terminal prompt text 代码 终端 命令 输入",
   character: "technical focused minimal 技术 极客 简洁",
   risks: "photo celebration 照片 庆祝",
-  cards: [
+  cards: () => [
     [
       style(
         "terminal-typewriter",

@@ -13,7 +13,7 @@ export const wordCycles: MotionFamily = {
   subject: "words list labels 词语 列表 标签",
   character: "rhythmic clean modern 节奏 简洁 现代",
   risks: "paragraph 长文",
-  cards: [
+  cards: () => [
     [
       style("split-flap-title", "carbon", "翻牌标题", ["机械翻牌逐格翻出标题", "Split flaps clatter into the title"], {
         title: "NEXT STOP",

@@ -1,0 +1,32 @@
+/** Why a render gave no video. The sentences are fixed, since an error's own text may name paths or come from the scene. */
+export const RENDER_FAILURES = {
+  scene_refused: "The model's scene did not pass the safety check, so no video was made.",
+  scene_threw: "The model's scene stopped with an error while it was drawn, so no video was made.",
+  scene_hung: "A frame of the scene took too long to draw, so no video was made.",
+  scene_reached_out:
+    "The scene tried to load something other than your materials and was stopped, so no video was made.",
+  blank_frame: "The first, middle or last frame was one flat colour, so the video was discarded.",
+  material_changed: "A picture or file was moved or changed after you confirmed it, so no video was made.",
+} as const;
+
+export type RenderFailure = keyof typeof RENDER_FAILURES;
+
+export const isRenderFailure = (value: unknown): value is RenderFailure =>
+  typeof value === "string" && Object.hasOwn(RENDER_FAILURES, value);
+
+/** An error whose cause the user can be told. */
+export class ExplainedRenderError extends Error {
+  readonly failure: RenderFailure;
+
+  constructor(failure: RenderFailure, message: string, options?: ErrorOptions) {
+    super(message, options);
+    this.failure = failure;
+  }
+}
+
+/** The driver begins its standard error with the failure in brackets, where it knows one. */
+export function failureOf(fault: unknown): RenderFailure | undefined {
+  if (fault instanceof ExplainedRenderError) return fault.failure;
+  const named = typeof fault === "string" && /^\[(\w+)\]/.exec(fault)?.[1];
+  return isRenderFailure(named) ? named : undefined;
+}
