@@ -38,7 +38,7 @@ import {
 export function SlowPushIn({ t, c, title }: Clip) {
   return (
     <>
-      <Photo drawing={1} y={-120} w={1920} h={1320} scale={1 + t * 0.35} />
+      <Photo drawing={1} shade="all" y={-120} w={1920} h={1320} scale={1 + t * 0.35} />
       <Box fill={fade(c.ground, 0.15)} />
       {times(2, (i) => (
         <Box y={spread(i, 2, 970)} w={1920} h={112} fill="black" />

@@ -52,6 +52,8 @@ const Legend = () => {
 const series = (c: Clip["c"], index: number) => (index < 3 ? tone(c, index) : fade(c.ink, 0.3));
 
 export function ColumnRise({ t, c, title, data }: Clip) {
+  // The first two columns stay below the title.
+  const top = Math.max(largest(data), largest(data.slice(0, 2)) * 1.26);
   return (
     <>
       <Text left x={-820} y={-380} size={110} room={900}>
@@ -60,7 +62,7 @@ export function ColumnRise({ t, c, title, data }: Clip) {
       <Box y={370} w={1640} h={4} fill={fade(c.ink, 0.3)} />
       {each(data, ({ label, value }, i) => {
         const grown = ease(t, i * 0.08, i * 0.08 + 0.3);
-        const h = (value / largest(data)) * 680 * grown;
+        const h = (value / top) * 680 * grown;
         const x = spread(i, data.length, 400);
         return (
           <>
@@ -148,7 +150,9 @@ export function OdometerDigitRoll({ t, c, title, subtitle }: Clip) {
 }
 
 export function AxisRescaleShock({ t, c, title, data }: Clip) {
-  const top = mix(largest(data.slice(0, -1)) * 1.3, largest(data), glide(t, 0.38, 0.56));
+  const earlier = largest(data.slice(0, -1));
+  // All points but the last end up below the title.
+  const top = mix(earlier * 1.3, Math.max(largest(data), earlier * 1.9), glide(t, 0.38, 0.56));
   const points = data.map(({ value }, i) => ({ x: spread(i, data.length, 370), y: 340 - (value / top) * 720 }));
   const d = curve(data.length - 1, (share) => pick(points, Math.round(share * (data.length - 1))));
   return (

@@ -133,6 +133,7 @@ export function MosaicReframe({ t, c, title }: Clip) {
       <Photo
         n={i}
         drawing={i + 1}
+        shade={i ? undefined : "bottom"}
         r={24}
         x={mix(spread(i, 5, 360), x + 550, moved)}
         y={y * moved}

@@ -117,7 +117,7 @@ export function LightLeakBurn({ t, c, title }: Clip) {
   return (
     <>
       <Box fill="#120A08" />
-      <Photo n={3} w={1920} h={800} />
+      <Photo n={3} shade="bottom" w={1920} h={800} />
       {times(36, (i) => (
         <Box
           {...cell(i, 18, 2, 120, 940)}

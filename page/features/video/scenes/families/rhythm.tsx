@@ -70,7 +70,14 @@ export function WrightTripleCut({ t, c, items }: Clip) {
     (word, i) =>
       t >= i * 0.2 && (
         <Box y={spread(i, items.length, 350)} w={1860} h={326} crop>
-          <Photo n={i} drawing={i + 1} w={1860} h={900} scale={mix(1.7, 1, ease(t, i * 0.2, i * 0.2 + 0.1))} />
+          <Photo
+            n={i}
+            drawing={i + 1}
+            shade="all"
+            w={1860}
+            h={900}
+            scale={mix(1.7, 1, ease(t, i * 0.2, i * 0.2 + 0.1))}
+          />
           <Text x={spread(i, items.length, 520)} size={210} room={720} color={c.accent} css={extruded(c.second, 10)}>
             {word}
           </Text>

@@ -33,7 +33,7 @@ const Shot = ({ n, ...box }: BoxProps & { n: number }) => {
     Number.parseInt(c.panel.slice(1), 16),
   );
   return (
-    <Photo n={n} drawing={pick(pair, n)} {...box}>
+    <Photo n={n} drawing={pick(pair, n)} shade="bottom" {...box}>
       <Text y={310} size={190} color="white" css={{ textShadow: "0 6px 30px #00000066" }}>
         {pick(items, n)}
       </Text>

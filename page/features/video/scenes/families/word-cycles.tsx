@@ -160,7 +160,7 @@ export function WordRelayFilmstrip({ t, c, items }: Clip) {
       <Box w={2400} h={720} fill={c.ink} />
       {times(items.length + 4, (i) => (
         <Box x={(i - 2 - at) * 760}>
-          <Photo n={i + 2} w={710} h={500} r={18} line={c.accent} lineWidth={8}>
+          <Photo n={i + 2} shade="all" w={710} h={500} r={18} line={c.accent} lineWidth={8}>
             <Text size={190} room={620} color="white" css={{ textShadow: "0 6px 30px #00000066" }}>
               {pick(items, i - 2 + items.length)}
             </Text>

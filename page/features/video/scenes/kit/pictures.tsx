@@ -51,10 +51,19 @@ function Landscape({ n }: { n: number }) {
   );
 }
 
-export function Photo({ n = 0, drawing = n, children, ...box }: PictureProps) {
+interface PhotoProps extends PictureProps {
+  /** Where a text lies on it. A photograph is darkened there; the drawings are calm enough. */
+  shade?: "all" | "bottom";
+}
+
+export function Photo({ n = 0, drawing = n, shade, children, ...box }: PhotoProps) {
+  const picture = pick(useClip().pictures, n);
   return (
     <Box crop {...box}>
-      {pick(useClip().pictures, n) ?? <Landscape n={drawing} />}
+      {picture ?? <Landscape n={drawing} />}
+      {picture && shade && (
+        <Box fill={shade === "all" ? "#00000066" : "linear-gradient(transparent 35%, #000000A6 85%)"} />
+      )}
       {children}
     </Box>
   );
