@@ -28,6 +28,8 @@ beforeAll(async () => {
   walk = await beginWalk();
   picture = join(walk.dataFolder, "team.png");
   await sharp({ create: { width: 320, height: 240, channels: 3, background: "#ff00ff" } }).toFile(picture);
+  mkdirSync(join(walk.dataFolder, "cloud"));
+  symlinkSync(join(walk.dataFolder, "cloud"), join(walk.dataFolder, "linked"));
   application = await walk.start();
   page = application.page;
   await signIn(page);
@@ -39,6 +41,12 @@ const panel = () => page.locator("#video-corvanta-plugin-panel");
 const button = (name: string) => panel().getByRole("button", { name, exact: true });
 const player = () => page.locator(".artifact-clip-card video");
 
+/** Returns the folder's real path. */
+async function openLinkedFolder(name: string): Promise<string> {
+  await openFolder(page, join(walk.dataFolder, "linked", name));
+  return join(walk.dataFolder, "cloud", name);
+}
+
 async function chooseStyle(key: string): Promise<void> {
   await panel().getByText("为你推荐").waitFor();
   await typeInto(page, panel().getByLabel("搜索镜头"), key);
@@ -47,9 +55,13 @@ async function chooseStyle(key: string): Promise<void> {
   await button("下一步：调整内容").click();
 }
 
-async function generateAndSend(): Promise<void> {
-  await button("生成视频").click();
+/** Without a scene, the practice partner passes on the style's own. */
+async function generateAndSend(compositionSource?: string): Promise<void> {
+  // The button waits for the runtime, which the first use packs.
+  await button("生成视频").click({ timeout: RENDER_MS });
   await page.locator("#composer-input:focus", { hasText: "样式生成动画" }).waitFor();
+  if (compositionSource)
+    walk.gateway.scriptReplies({ toolCalls: [{ name: "video_corvanta_render", input: { compositionSource } }] });
   await page.keyboard.press("Enter");
 }
 
@@ -67,9 +79,7 @@ async function play(): Promise<number[]> {
 function renderFolderIn(workspace: string): string {
   const folders = readdirSync(workspace).filter((name) => name.startsWith("corvanta-video-"));
   expect(folders).toHaveLength(1);
-  const folder = join(workspace, folders[0]!);
-  expect(readdirSync(folder)).toEqual(expect.arrayContaining(["preview", "project", "video.mp4"]));
-  return folder;
+  return join(workspace, folders[0]!);
 }
 
 /** True if the film's last second shows the test picture's colour. */
@@ -80,9 +90,8 @@ function showsPicture(folder: string): boolean {
 }
 
 test("a style is chosen and filled in, and its video plays in the thread", { timeout: RENDER_MS }, async () => {
-  const workspace = join(walk.dataFolder, "launch");
-  await openFolder(page, workspace);
-  await page.locator("#welcome-project-picker").getByText("launch").waitFor();
+  const workspace = await openLinkedFolder("C# 演示");
+  await page.locator("#welcome-project-picker").getByText("C# 演示").waitFor();
   await send(page, "/clip-corvanta 介绍我们的新团队");
   await chooseStyle("mosaic-reframe");
 
@@ -95,8 +104,9 @@ test("a style is chosen and filled in, and its video plays in the thread", { tim
   await generateAndSend();
 
   await page.getByText(/\d+%/).first().waitFor({ timeout: RENDER_MS });
-  expect((await play()).slice(0, 2)).toEqual([1920, 1080]);
+  expect(await play()).toEqual([1920, 1080, 120]);
   const folder = renderFolderIn(workspace);
+  expect(readdirSync(folder)).toEqual(expect.arrayContaining(["preview", "project", "video.mp4"]));
   expect(showsPicture(folder)).toBe(true);
   const project = readdirSync(join(folder, "project"), { recursive: true, encoding: "utf8" });
   expect(readFileSync(join(folder, "project", project.find((name) => name.endsWith("props.json"))!), "utf8")).toContain(
@@ -109,16 +119,14 @@ test("the video is still there after a restart", async () => {
   application = await walk.start();
   page = application.page;
   await workbenchOpens(page);
-  expect((await play()).slice(0, 2)).toEqual([1920, 1080]);
+  expect(await play()).toEqual([1920, 1080, 120]);
 });
 
-test('so it does from a long chat with paths, a pasted picture and a PDF, in a linked "C# 演示"', {
+// What a long chat can break ends where the drawing begins, so its scene fails there and saves a second render.
+test("a long chat with paths, a pasted picture and a PDF gets its render, and a failing scene a sentence", {
   timeout: RENDER_MS,
 }, async () => {
-  const workspace = join(walk.dataFolder, "cloud", "C# 演示");
-  mkdirSync(workspace, { recursive: true });
-  symlinkSync(join(walk.dataFolder, "cloud"), join(walk.dataFolder, "linked"));
-  await openFolder(page, join(walk.dataFolder, "linked", "C# 演示"));
+  const workspace = await openLinkedFolder("C# 长对话");
   await player().waitFor({ state: "detached" });
   await holdLongChat();
 
@@ -129,10 +137,10 @@ test('so it does from a long chat with paths, a pasted picture and a PDF, in a l
   await page.getByText("brief.pdf").waitFor();
   await send(page, "/clip-corvanta 按 /Users/lin/素材/方案.md 做一支团队短片");
   await panel().getByText("2 个素材").waitFor();
-  await chooseStyle("avatar-grid-radial-build-colorize");
-  await generateAndSend();
+  await chooseStyle("mosaic-reframe");
+  await generateAndSend("export const Scene = ({ clipCustomization }) => clipCustomization.no.such;");
 
-  expect(await play()).toEqual([1920, 1080, 168]);
+  await page.locator(".block-callout", { hasText: "场景在绘制时出错" }).waitFor({ timeout: RENDER_MS });
   expect(readdirSync(join(renderFolderIn(workspace), "project"), { recursive: true }).join()).toMatch(
     /asset-001-image\.png/,
   );
@@ -155,7 +163,7 @@ test("from the hub, a selection waits in the composer of a new thread, and nothi
   await typeInto(page, panel().getByLabel("这支视频要做什么"), "展示今年的营收增长");
   await button("推荐镜头").click();
   await chooseStyle("avatar-grid-radial-build-colorize");
-  await button("生成视频").click();
+  await button("生成视频").click({ timeout: RENDER_MS });
   await page.locator("#composer-input:focus", { hasText: "目标：展示今年的营收增长" }).waitFor();
   expect(await player().count()).toBe(0);
 });

@@ -24,10 +24,11 @@ export async function benchVideo(): Promise<string[]> {
     const took = median(rounds.map((round) => round.took));
     const floor = median(rounds.map((round) => round.floor));
     const stall = median(rounds.map((round) => round.stall));
+    const ownStall = median(rounds.map((round) => round.ownStall));
     return [
       `installing the runtime takes ${milliseconds(first.took)}; the host stands still for ${milliseconds(first.stall)} at most`,
       `a clip of ${AVATAR_GRID.frames} frames, checked, verified and published, takes ${milliseconds(took)}: ${(took / floor).toFixed(2)} times as many screenshots of a blank page and their encoding (${milliseconds(floor)}; the aim is 1.5)`,
-      `meanwhile the host stands still for ${milliseconds(stall)} at most (the aim is 20 ms)`,
+      `meanwhile the host stands still for ${milliseconds(stall)} at most, ${milliseconds(ownStall)} of it its own work (the aim is 20 ms)`,
     ];
   } finally {
     trial.close();

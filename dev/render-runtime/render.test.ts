@@ -9,7 +9,12 @@ import { AVATAR_GRID, openTrialRenderer, type TrialClip } from "./renderer.fixtu
 
 const SLOW = 300_000;
 const trial = openTrialRenderer();
-const LONG_CLIP: TrialClip = { ...AVATAR_GRID, frames: 1_800 };
+
+const sceneOf = (body: string) => `import { useCurrentFrame } from "remotion";
+  export const Scene = ({ clipCustomization }) => { const frame = useCurrentFrame(); return ${body}; };`;
+
+/** Reports progress after six frames, and is far from its end then. */
+const LONG_CLIP: TrialClip = { source: sceneOf("<h1>{frame}{clipCustomization.styleKey}</h1>"), frames: 600 };
 
 beforeAll(async () => expect(await trial.renderer.prepare(), trial.faults.join()).toBe("ready"), SLOW);
 afterAll(() => trial.close());
@@ -76,12 +81,12 @@ test("a refused scene tells why and where, and leaves nothing in the workspace",
 });
 
 test("a scene that fails midway publishes neither a video nor a preview", { timeout: SLOW }, async () => {
-  const source = `import { useCurrentFrame } from "remotion";
-    export const Scene = ({ clipCustomization }) => <h1>{useCurrentFrame() < 5 || clipCustomization.no.such}</h1>;`;
-  const { status, artifacts, output } = await trial.render({ source, frames: 30 });
+  const source = sceneOf("<h1>{frame < 5 || clipCustomization.no.such}</h1>");
+  const { status, artifacts, failure, output } = await trial.render({ source, frames: 30 });
+  expect(failure).toBe("scene_threw");
   expect([status, ...artifacts.map(({ verified }) => verified)]).toEqual(["partial", true, false, false]);
   expect(readdirSync(output)).toEqual(["project"]);
-  expect(trial.faults.join()).toContain("driver: The scene failed at frame 5");
+  expect(trial.faults.join()).toContain("driver: [scene_threw] The scene failed at frame 5");
 });
 
 test("a stop ends the driver, its browser and its encoder, and publishes nothing", { timeout: SLOW }, async () => {

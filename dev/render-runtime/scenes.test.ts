@@ -146,15 +146,16 @@ describe("a scene that slips past the static check", () => {
   }, 180_000);
 
   test.each([
-    ["shows a file of the disk", "", "<img {...{ src: file }} />", /not one of its assets/],
-    ["compiles a text", `get("eval")("1")`, "null", /failed at frame 0: EvalError/],
-    ["throws", "clipCustomization.missing.value", "null", /failed at frame 0: TypeError/],
-  ])("fails when it %s", async (_, code, element, sentence) => {
-    await expect(studio.still(hostile(code, element), 0)).rejects.toThrow(sentence);
+    ["shows a file of the disk", "", "<img {...{ src: file }} />", /not one of its assets/, "scene_reached_out"],
+    ["compiles a text", `get("eval")("1")`, "null", /failed at frame 0: EvalError/, "scene_threw"],
+    ["throws", "clipCustomization.missing.value", "null", /failed at frame 0: TypeError/, "scene_threw"],
+  ])("fails when it %s", async (_, code, element, sentence, failure) => {
+    const message = expect.stringMatching(sentence);
+    await expect(studio.still(hostile(code, element), 0)).rejects.toMatchObject({ message, failure });
   });
 
   test("is ended when it never returns", async () => {
     await using impatient = await openStudio({ frameLimitMs: 3_000 });
-    await expect(impatient.still(hostile("for (;;);"), 0)).rejects.toThrow(/in time/);
+    await expect(impatient.still(hostile("for (;;);"), 0)).rejects.toMatchObject({ failure: "scene_hung" });
   });
 });

@@ -2,6 +2,7 @@ import { execFileSync } from "node:child_process";
 import { join } from "node:path";
 import sharp from "sharp";
 import { expect, test, vi } from "vitest";
+import { failureOf } from "../../../../shared/video/render-failure.ts";
 import { installedProgram } from "../../../core/programs/find-program.ts";
 import { folderWith } from "../../../test-host.fixture.ts";
 import type { CaptureRequest } from "../capture/capture-request.ts";
@@ -69,6 +70,7 @@ test.each([
   execFileSync("ffmpeg", ["-v", "error", "-f", "lavfi", "-i", source, ...format, mp4]);
   const verified = setUp().verifier.verifyMp4(mp4, "scene", frames, "silent");
   await (words ? expect(verified).rejects.toThrow(words) : verified);
+  expect(await verified.catch(failureOf)).toBe(source.startsWith("color") ? "blank_frame" : undefined);
 });
 
 test("a frame that is nearly all transparent is blank, however varied the rest is", () => {
