@@ -13,9 +13,9 @@ import { missingVideoReason } from "./permission/render-report.ts";
 import { executeVideoCorvantaRenderToolCall } from "./permission/render-tool-call.ts";
 import { restoreRenderPermissions } from "./permission/restore-authority.ts";
 import {
+  completeRenderedTurns,
   getVideoCorvantaSettlementRecoveryCandidates,
   reconcileVideoCorvantaSettlement,
-  settleRender,
 } from "./permission/settle-render.ts";
 import { VideoCorvantaPrivateStore } from "./private-store/private-store.ts";
 import { createVideoCorvantaSettlementReconciler } from "./private-store/settlement-reconciler.ts";
@@ -68,7 +68,8 @@ function createVideoState(host: CorvantaBackendHost): VideoState {
     reconcileVideoSettlements: createVideoCorvantaSettlementReconciler({
       getCandidates: () => host.getVideoCorvantaSettlementRecoveryCandidates(),
       findVerifiedMp4Settlement: (candidate) => store.findVerifiedMp4Settlement(candidate),
-      reconcileSettlement: (settlement) => settleRender(host, settlement),
+      reconcileSettlement: (settlement) => host.reconcileVideoCorvantaSettlement(settlement),
+      completeTurns: () => completeRenderedTurns(host),
       onCandidateError: ({ taskId }, error) => console.warn(`[video] The render of ${taskId} was not settled.`, error),
       onPassError: (error) => console.warn("[video] Finished renders could not be settled.", error),
     }),

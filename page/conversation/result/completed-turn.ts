@@ -37,7 +37,7 @@ export function renderCompletedTurnAfterAssistant(target: Element, turn: Turn, p
     appendThreadFailureSummary(band, {
       turnMessageId: turn.id,
       title: translated(result.title.trim()) || copy.title,
-      detail: result.detail.trim() || copy.detail,
+      detail: translated(result.detail.trim()) || copy.detail,
       status: status === "partial" ? "partial" : "failed",
       artifactCount: kept.length,
       diagnostics: resultDiagnostics(presentation, kept.length),

@@ -144,6 +144,13 @@ test.each<[keyof typeof RENDER_FAILURES, (thread: ScriptedThread) => RenderExecu
   if (failure !== "scene_refused") expect(thread.toolResults()[0]).toContain(detail);
 });
 
+test("a render that left only its project is shown as failed, not as done in part", async () => {
+  const { thread, renderWith, actions } = await confirmedThread();
+  renderWith(async () => ({ status: "partial", artifacts: [] }));
+  await thread.ask(prompt, scene(), done);
+  expect(actions()).toMatchObject([{ status: "failed", summary: "Video render failed", resultSummary: null }]);
+});
+
 test("a stop doesn't wait for the executor, and a video that still finishes is shown afterwards, once", async () => {
   const { thread, renderWith, register, actions } = await confirmedThread();
   const running = Promise.withResolvers<[VideoCorvantaRenderRequest, AbortSignal]>();
@@ -198,6 +205,23 @@ test("a thread's second video, finished just before a crash, is shown after the 
   expect(thread.requests()).toHaveLength(asked);
   await thread.ask("Thanks", { text: "You are welcome." });
   expect(thread.answer()).toBe("You are welcome.");
+});
+
+test("a crash between the thread's report and the model's leaves nothing to resume either", async () => {
+  const { thread, actions } = await confirmedThread();
+  const reported = Promise.withResolvers<unknown>();
+  const render = thread.host.executeVideoCorvantaRenderToolCall;
+  vi.spyOn(thread.host, "executeVideoCorvantaRenderToolCall").mockImplementation(
+    (...call) => new Promise(() => reported.resolve(render(...call))),
+  );
+  thread.gateway.scriptReplies(scene(), done);
+  await thread.send(prompt);
+  await reported.promise;
+
+  await thread.restart();
+  await buildBootstrapData(thread.host);
+  expect(actions().map(({ status }) => status)).toEqual(["succeeded"]);
+  expect([thread.session().lifecycleState, ...thread.statuses()]).toEqual(["completed", "completed"]);
 });
 
 test("a prompt that waited behind a recovered render runs once the user resumes", async () => {

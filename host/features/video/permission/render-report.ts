@@ -82,8 +82,13 @@ export function finishedRenderAction(
   };
 }
 
-export const withReason = (action: ToolActionResult, reason: string | undefined): ToolActionResult =>
-  reason ? { ...action, metadata: { ...action.metadata, reason } } : action;
+export const failedRenderAction = (started: ToolActionResult, reason: string | undefined): ToolActionResult => ({
+  ...started,
+  status: "failed",
+  summary: "Video render failed",
+  finishedAt: nowIso(),
+  metadata: { ...started.metadata, ...(reason && { reason }) },
+});
 
 /** Why the turn's last render gave no video, as a sentence for the user. */
 export function missingVideoReason(host: CorvantaBackendHost, sessionId: string, turnMessageId: string): string {

@@ -10,12 +10,11 @@ import type { VideoCorvantaRenderAuthority, VideoCorvantaRenderRequest } from ".
 import { failureOf, RENDER_FAILURES } from "../../../../shared/video/render-failure.ts";
 import { rejectionResult } from "../../../agent/policy/validation.ts";
 import { executionAbortContext } from "../../../core/call-contexts.ts";
-import { nowIso } from "../../../core/clock.ts";
 import { waitForAbortableProvider } from "../../../core/wait-for-abortable-provider.ts";
 import type { CorvantaBackendHost } from "../../../corvanta-backend-host.ts";
 import { authorizedRequest } from "../authority/render-authority.ts";
 import { videoCorvantaRenderIdentityKey } from "./render-identity.ts";
-import { finishedRenderAction, reportOf, startedRenderAction, withReason } from "./render-report.ts";
+import { failedRenderAction, finishedRenderAction, reportOf, startedRenderAction } from "./render-report.ts";
 import { rejectionText, sourceRejectionOf } from "./source-rejection.ts";
 
 const unavailable = "video_corvanta_render failed: the Host render authority is unavailable.";
@@ -84,7 +83,11 @@ async function runRender(
     .finally(progress.end);
 
   const report = reportOf(outcome);
-  const action = withReason(finishedRenderAction(started, report.status, report.primaryArtifact), report.reason);
+  // To the user, a project or a preview without its video is no partial success.
+  const action =
+    report.status === "partial" && !report.primaryArtifact
+      ? failedRenderAction(started, report.reason)
+      : finishedRenderAction(started, report.status, report.primaryArtifact);
   const eventName = action.status === "failed" ? "tool_failed" : "tool_completed";
   host.pushToolActionStep(
     eventName,
@@ -120,10 +123,7 @@ function reportFailure(host: CorvantaBackendHost, render: Render, error: unknown
   const rejection = sourceRejectionOf(error);
   const failure = rejection ? "scene_refused" : failureOf(error);
   const reason = failure && RENDER_FAILURES[failure];
-  const action = withReason(
-    { ...started, status: "failed", summary: "Video render failed", finishedAt: nowIso() },
-    reason,
-  );
+  const action = failedRenderAction(started, reason);
   const showFailure = (detail: string) =>
     host.pushToolActionStep("tool_failed", action, action.summary, detail, "coding");
   if (!rejection) {

@@ -41,10 +41,13 @@ const deliveredMp4 = ({ status, artifacts }: ToolActionResult): string | undefin
     ? artifacts.find(({ kind, label }) => kind === "created" && label === MP4_LABEL)?.path
     : undefined;
 
-function lacksReport(session: Session, frozenEnvelopeHash: string): boolean {
-  const actions = renderActions(session).filter(
+const actionsOfRender = (session: Session, frozenEnvelopeHash: string): ToolActionResult[] =>
+  renderActions(session).filter(
     ({ metadata }) => (metadata.frozenEnvelopeHash ?? frozenEnvelopeHash) === frozenEnvelopeHash,
   );
+
+function lacksReport(session: Session, frozenEnvelopeHash: string): boolean {
+  const actions = actionsOfRender(session, frozenEnvelopeHash);
   // A report that later work has pushed out of the list was given all the same.
   const isForgotten = actions.length === 0 && session.toolActionResults?.length === MAX_TOOL_ACTION_RESULTS;
   return !isForgotten && !actions.some(deliveredMp4);
@@ -61,10 +64,13 @@ export function getVideoCorvantaSettlementRecoveryCandidates(
     });
 }
 
-/** Shows the video, and ends the turn that was cut off while it rendered: resumed, it could only report a failure. */
-export async function settleRender(host: CorvantaBackendHost, settlement: VideoCorvantaSettlement): Promise<void> {
-  await host.completeInterruptedTurn(settlement.taskId, ({ prompt }) => isExplicitVideoCorvantaPrompt(prompt));
-  host.reconcileVideoCorvantaSettlement(settlement);
+/** Ends the turns that a restart cut off after their video was made: resumed, the model couldn't tell that it was. */
+export async function completeRenderedTurns(host: CorvantaBackendHost): Promise<void> {
+  for (const { taskId, frozenEnvelopeHash } of host.videoCorvantaRenderAuthorityBySession.values()) {
+    const session = restingThreadOf(host, { taskId, frozenEnvelopeHash });
+    if (session && actionsOfRender(session, frozenEnvelopeHash).some(deliveredMp4))
+      await host.completeInterruptedTurn(taskId, ({ prompt }) => isExplicitVideoCorvantaPrompt(prompt));
+  }
 }
 
 /** Returns true if it changed the thread. A settlement applies once. */

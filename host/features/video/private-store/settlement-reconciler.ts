@@ -16,6 +16,7 @@ interface ReconcilerDependencies {
   getCandidates(): VideoCorvantaSettlementCandidate[];
   findVerifiedMp4Settlement(candidate: VideoCorvantaSettlementCandidate): Promise<VideoCorvantaSettlement | undefined>;
   reconcileSettlement(settlement: VideoCorvantaSettlement): unknown;
+  completeTurns?(): Promise<void>;
   onCandidateError(candidate: VideoCorvantaSettlementCandidate, error: unknown): void;
   onPassError(error: unknown): void;
 }
@@ -27,11 +28,12 @@ export function createVideoCorvantaSettlementReconciler(dependencies: Reconciler
     for (const candidate of dependencies.getCandidates()) {
       try {
         const settlement = await dependencies.findVerifiedMp4Settlement(candidate);
-        if (settlement) await dependencies.reconcileSettlement(settlement);
+        if (settlement) dependencies.reconcileSettlement(settlement);
       } catch (error) {
         dependencies.onCandidateError(candidate, error);
       }
     }
+    await dependencies.completeTurns?.();
   }
   return () => passes.run(undefined, () => pass().catch(dependencies.onPassError));
 }

@@ -53,13 +53,15 @@ async function endInterruptedTurn(host: CorvantaBackendHost, sessionId: string):
   return true;
 }
 
-/** Ends an interrupted turn whose work turns out to be done. Prompts behind it still wait for the user to resume. */
+/** Ends a turn that a restart cut off and whose work turns out to be done. Prompts behind it still wait for Resume. */
 export async function completeInterruptedTurn(
   host: CorvantaBackendHost,
   sessionId: string,
   isDone: (submission: SessionSubmissionSnapshot) => boolean,
 ): Promise<void> {
-  if (!host.pausedPromptSessions.has(sessionId) || host.userPausedSessions.has(sessionId)) return;
+  // A pause with a reason, as by the user or a failed model call, is the user's to end.
+  const hasReason = host.sessionRuntimeRegistry.get(sessionId)?.snapshot().pauseReason;
+  if (!host.pausedPromptSessions.has(sessionId) || hasReason) return;
   const submission = submissionInWork(host, sessionId, null);
   if (submission?.status !== "paused" || !isDone(submission)) return;
 
