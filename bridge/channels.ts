@@ -9,6 +9,7 @@ export * from "./channels/context.ts";
 export * from "./channels/desktop.ts";
 export * from "./channels/documentation.ts";
 export * from "./channels/drama.ts";
+export * from "./channels/feishu.ts";
 export * from "./channels/field-sales.ts";
 export * from "./channels/html-studio.ts";
 export * from "./channels/knowledge.ts";

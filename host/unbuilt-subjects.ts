@@ -6,10 +6,8 @@ import type { SessionResponse } from "../shared/session/session-response.ts";
 import type * as connected from "./agent/informational/connected/services.ts";
 import type { GeneratedProjects } from "./agent/turn/project-approvals.ts";
 import type { WecomCallDescription } from "./diagnostics/wecom-rejection.ts";
-import type { AgendaSourceCoordinator } from "./features/agenda/sources/coordinator.ts";
 import type { WecomAgendaPorts } from "./features/agenda/sources/wecom-ports.ts";
 import type { ApprovalContinuation } from "./permissions/approvals/continuations/continue-by-kind.ts";
-import type { FeishuDocumentCreator } from "./permissions/approvals/continuations/feishu-document-approval.ts";
 
 /**
  * What the host's operations ask of subjects that it doesn't have yet: without them there is nothing of theirs to show, to
@@ -40,9 +38,6 @@ export interface UnbuiltSubjects {
   logPhoneCommand?(event: string, sessionId: string, suggestion: CommandSuggestion): void;
 
   // Connectors and delivery
-  readonly feishuWorkspaceConnector?: connected.FeishuDocumentReader & Partial<FeishuDocumentCreator>;
-  /** Feishu's calendar and tasks in the agenda. It reaches the items through `host.agendaSyncRepository`. */
-  readonly larkAgendaSourceCoordinator?: AgendaSourceCoordinator;
   /** What the agenda reads WeCom's calendar and to-dos through. */
   readonly wecomAgendaPorts?: WecomAgendaPorts;
   readonly wecomWorkspaceConnector?: connected.WecomReader;

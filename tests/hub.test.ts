@@ -138,10 +138,13 @@ test("an MCP server is added once, and the services that come later say so", asy
     await outcome.waitFor();
   }
   await page.locator(".catalog-row", { hasText: "Figma" }).getByText("已配置").waitFor();
-  for (const service of ["飞书", "企业微信"]) {
+  for (const [service, notice] of [
+    ["飞书", "CORVANTA_FEISHU_CLIENT"],
+    ["企业微信", "这项连接将在后续版本提供。"],
+  ] as const) {
     await page.keyboard.press("Escape");
     await button(service, page.locator("#capability-hub")).click();
-    await dialog.getByText("这项连接将在后续版本提供。").waitFor();
+    await dialog.getByText(notice).waitFor();
   }
   await page.keyboard.press("Escape");
   await button("返回会话").click();
@@ -151,7 +154,7 @@ test("a prompt for Feishu waits in the composer, beside a card that says why", a
   const asked = walk.gateway.modelRequests.length;
   await send(page, "/feishu-doc 总结这篇文档");
   const card = page.getByRole("dialog", { name: "连接飞书后使用文档" });
-  await card.getByText("飞书连接将在后续版本提供。").waitFor();
+  await card.getByText("CORVANTA_FEISHU_CLIENT").waitFor();
   await page.keyboard.press("Escape");
   await card.waitFor({ state: "hidden" });
   expect(await page.locator("#composer-input:focus").innerText()).toContain("总结这篇文档");

@@ -1,5 +1,7 @@
 import type { PracticeService } from "./stand-ins.ts";
 
+const feishuClient = process.env.CORVANTA_FEISHU_CLIENT;
+
 /**
  * The one list of the stand-ins that run beside a checkout, by the name under which a feature asks for its own:
  * `map: { isPublic: true, start: async (folder) => (await import("../map/stand-in-map.ts")).startPracticeMap(folder) }`
@@ -29,6 +31,14 @@ export const practiceServices: Record<string, PracticeService> = {
   "wrangler-runtime": {
     isPublic: false,
     start: async (folder) => (await import("../cloudflare/wrangler-runtime.ts")).installPinnedWrangler(folder),
+  },
+  feishu: {
+    // A user's own client is packed in the same way, and needs no practice mode.
+    isPublic: !feishuClient,
+    start: async (folder) =>
+      feishuClient
+        ? (await import("../outside-clients/pack-client.ts")).packClient(feishuClient, folder)
+        : (await (await import("../feishu/stand-in-feishu.ts")).startStandInFeishu(folder)).settings(),
   },
   "video-runtime": {
     isPublic: false,

@@ -182,6 +182,8 @@ export async function startShell(desktop: DesktopRuntime, options: ShellOptions)
       layout.userCredentialRoot() + sep,
       join(layout.legacyCredentialRoot(), credentialFile),
       join(layout.legacyCredentialRoot(), walletFile),
+      // The Feishu client keeps the user's tokens there.
+      join(layout.pluginRoot("agenda"), "lark-config") + sep,
       desktop.secureStorage.keyFile ?? [],
     ].flat(),
     debugLogEnabled,

@@ -7,25 +7,23 @@ export type TourFlow = "cloudflare" | "feishu";
 type Reads = Pick<CorvantaApi, "cfGetConfig" | "agendaGetConnections">;
 
 export interface ConnectionReads extends Reads {
-  /** The services that this version of the host doesn't have, as far as the reads have shown. */
+  /** The services that can't be connected here, as far as the reads have shown. */
   missing: ReadonlySet<TourFlow>;
 }
 
 /** True for the host's refusal of a request whose feature this version doesn't have. */
 export const isNotBuilt = (error: unknown): boolean => errorReason(error).endsWith(" is not built yet.");
 
-/** A service that the host doesn't have reads as one that isn't connected, so that a feature's fallback stays in reach. */
-export function createConnectionReads(api: Reads): ConnectionReads {
+/** Without its client Feishu reads as not connected, so that a feature's fallback stays in reach. */
+export function createConnectionReads(api: Reads & Pick<CorvantaApi, "hasFeishuClient">): ConnectionReads {
   const missing = new Set<TourFlow>();
-  const orUnconnected = <Value>(service: TourFlow, read: Promise<Value>, unconnected: Value) =>
-    read.catch((error) => {
-      if (!isNotBuilt(error)) throw error;
-      missing.add(service);
-      return unconnected;
-    });
   return {
     missing,
     cfGetConfig: () => api.cfGetConfig(),
-    agendaGetConnections: () => orUnconnected("feishu", api.agendaGetConnections(), []),
+    async agendaGetConnections() {
+      const [connections, hasClient] = await Promise.all([api.agendaGetConnections(), api.hasFeishuClient()]);
+      if (!hasClient) missing.add("feishu");
+      return connections;
+    },
   };
 }

@@ -107,6 +107,7 @@ export function recordedServices() {
     cfConnectorDisconnect: async () => keep("connector", { ...disconnectedCloudflare(), message: REVOKE_UNCONFIRMED }),
 
     connectFeishu,
+    hasFeishuClient: async (): Promise<boolean> => true,
     agendaConnectSource: connectFeishu,
     agendaGetConnections: async () => stored.connections,
     async agendaDisconnectSource() {

@@ -1,3 +1,5 @@
+import gateway from "../../resources/gateway.json" with { type: "json" };
+
 export interface FeishuDocumentLink {
   kind: "docx" | "wiki";
   /** Scheme, host, kind and token, without query or fragment. */
@@ -5,7 +7,12 @@ export interface FeishuDocumentLink {
   inputToken: string;
 }
 
-const feishuHost = /(?:^|\.)(?:feishu\.cn|larksuite\.com|larkoffice\.com)$/;
+/** The URL parser would mend backslashes, blanks and "..", after which the link is not the one that was written. */
+const asWritten = /^https:\/\/[^/?#\\\s]+\/\w+\/[\w-]+(?:[?#][^\\\s]*)?$/i;
+
+/** Each company has a subdomain of its own. */
+const isOfficialDocumentHost = (hostname: string) =>
+  gateway.feishu.documentHosts.some((host) => `.${hostname}`.endsWith(`.${host}`));
 
 /** Throws for anything but an HTTPS link to a Feishu document or wiki page. */
 export function parseFeishuDocumentUrl(text: string): FeishuDocumentLink {
@@ -15,10 +22,10 @@ export function parseFeishuDocumentUrl(text: string): FeishuDocumentLink {
 }
 
 export function feishuDocumentLink(text: string): FeishuDocumentLink | null {
-  const url = URL.parse(text.trim());
+  const url = asWritten.test(text.trim()) ? URL.parse(text.trim()) : null;
   if (url?.protocol !== "https:" || url.username || url.password || url.port) return null;
   const [, kind, inputToken] = /^\/(docx|wiki)\/([\w-]+)$/.exec(url.pathname) ?? [];
-  if (!feishuHost.test(url.hostname) || !inputToken) return null;
+  if (!isOfficialDocumentHost(url.hostname) || !inputToken) return null;
   return { kind: kind as FeishuDocumentLink["kind"], canonicalUrl: url.origin + url.pathname, inputToken };
 }
 

@@ -35,4 +35,5 @@ export type SourceNotice = Notice<
   | "pdf_garbled"
   | "pdf_locked"
   | "pdf_damaged"
+  | "embedded_resources"
 >;

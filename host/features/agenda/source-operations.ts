@@ -14,9 +14,6 @@ function reportSource(host: Host, { source, accountId }: AgendaSourceRequest, he
 }
 
 export async function getAgendaConnections(host: Host): Promise<AgendaSourceConnection[]> {
-  // An empty list would make the connector cards and the tour offer a connection that can't be made.
-  if (!host.larkAgendaSourceCoordinator && !host.wecomAgendaPorts)
-    throw new Error("The Feishu connector is not built yet.");
   return host.agendaSourceCoordinator().getConnections();
 }
 

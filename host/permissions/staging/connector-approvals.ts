@@ -49,7 +49,7 @@ function targetIdsOf(value: unknown, key = ""): string[] {
 export async function stageFeishuDocument(host: CorvantaBackendHost, reply: JudgedReply): Outcome {
   const create = reply.sideEffects.find(({ name }) => name === "feishu_doc_create");
   if (!create) return null;
-  if (reply.sideEffects.length > 1 || !host.feishuWorkspaceConnector?.createDocument) {
+  if (reply.sideEffects.length > 1 || !host.feishuWorkspaceConnector) {
     const reason =
       "Feishu document creation must be the only write in the approval batch and requires an available Connector.";
     reply.results.set(create.id, toolErrorResult(create, reason));

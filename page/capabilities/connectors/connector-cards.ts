@@ -8,7 +8,7 @@ import { comesLaterLabel } from "../catalog/comes-later.ts";
 import { searchBox } from "../catalog/search-box.ts";
 import { matchesSearch } from "../hub/hub-state.ts";
 import { marks, noticeLine } from "./dialog-parts.ts";
-import { confirmedFeishuConnection } from "./feishu/feishu-connection.ts";
+import { feishuStatus } from "./feishu/feishu-dialog.ts";
 import type { ConnectorsTab, Service } from "./tab-state.ts";
 import { t } from "./texts.ts";
 import type { WecomConnection } from "./wecom/wecom-connection.ts";
@@ -54,17 +54,15 @@ export function connectorCards(tab: ConnectorsTab, wecom: WecomConnection): Temp
 }
 
 function statusOf({ state }: ConnectorsTab, wecom: WecomConnection, service: Service): Status {
-  if (service === "wecom" ? wecom.isMissing : state.missing.has(service)) return [comesLaterLabel(), "neutral"];
+  if (service === "feishu") return feishuStatus(state);
+  if (service === "wecom" && wecom.isMissing) return [comesLaterLabel(), "neutral"];
   if (service === "wecom") {
     const { state: phase } = wecom.snapshot;
     return [wecomLabel(phase), phase === "connected" ? "positive" : phase === "failed" ? "warning" : "neutral"];
   }
   const phase = state.cloudflareConnector?.phase;
-  if (service === "cloudflare" && phase === "error") return [t("needsAttention"), "warning"];
-  const isConnected =
-    service === "feishu"
-      ? confirmedFeishuConnection(state.connections) !== undefined
-      : phase === "connected" || (!phase && state.cloudflare?.authStatus === "authorized");
+  if (phase === "error") return [t("needsAttention"), "warning"];
+  const isConnected = phase === "connected" || (!phase && state.cloudflare?.authStatus === "authorized");
   return isConnected ? [t("connected"), "positive"] : [t("notConnected"), "neutral"];
 }
 

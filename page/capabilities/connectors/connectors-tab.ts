@@ -2,7 +2,6 @@ import { render as draw, nothing } from "lit-html";
 import { createModal, showModalWhile } from "../../controls/floating/modal.ts";
 import { createLatestOnlyGuard } from "../../controls/latest-only.ts";
 import { closeButton } from "../../controls/panels/panel-head.ts";
-import { isNotBuilt } from "../connection-reads.ts";
 import { readCloudflareState, refreshCloudflareModal } from "./cloudflare/cloudflare-connection.ts";
 import { renderCloudflareDisconnect, renderCloudflareModal } from "./cloudflare/cloudflare-dialog.ts";
 import { connectorCards } from "./connector-cards.ts";
@@ -14,7 +13,6 @@ import {
   type ConnectorsTab,
   createTabState,
   type OpenDialog,
-  type Service,
   type TabState,
 } from "./tab-state.ts";
 import { t } from "./texts.ts";
@@ -80,18 +78,11 @@ export function mountCapabilityConnectors(root: HTMLElement, options: Connectors
 
   /** What can't be read stays as it was. */
   async function readAll(): Promise<Partial<TabState>> {
-    const read = (work: Promise<Partial<TabState>>, service?: Service) =>
-      work.catch((error) => {
-        if (!service || !isNotBuilt(error)) return { message: t("someNotRefreshed") };
-        state.missing.add(service);
-        return {};
-      });
+    const read = (work: Promise<Partial<TabState>>) => work.catch(() => ({ message: t("someNotRefreshed") }));
     const parts = await Promise.all([
       read(readCloudflareState(api)),
-      read(
-        api.agendaGetConnections().then((connections) => ({ connections })),
-        "feishu",
-      ),
+      read(api.agendaGetConnections().then((connections) => ({ connections }))),
+      read(api.hasFeishuClient().then((hasFeishuClient) => ({ hasFeishuClient }))),
       read(api.getMcpRegistry().then((registry) => ({ registry }))),
     ]);
     return Object.assign({ message: "" }, ...parts);

@@ -163,12 +163,14 @@ test("while WeCom disconnects no push brings the old state back; a failure keeps
 
 test("a service that the host doesn't have says so, which is no failure; a failed read is one", async () => {
   const getMcpRegistry = vi.fn(recordedServices().api.getMcpRegistry);
-  show({ agendaGetConnections: notBuilt, getWecomConnection: notBuilt, getMcpRegistry });
-  for (const service of ["飞书", "企业微信"]) {
-    await press(service);
-    await says("这项连接将在后续版本提供。");
-    await press("关闭");
-  }
+  show({ hasFeishuClient: async () => false, getWecomConnection: notBuilt, getMcpRegistry });
+  await press("飞书");
+  await says(
+    "连接飞书需要它的命令行客户端。请把客户端的路径填入环境变量 CORVANTA_FEISHU_CLIENT，再重新启动 Corvanta。",
+  );
+  await press("关闭", "企业微信");
+  await says("这项连接将在后续版本提供。");
+  await press("关闭");
   await press("刷新连接状态");
   expect(page.getByRole("alert").query()).toBeNull();
   getMcpRegistry.mockRejectedValueOnce(new Error("disk"));

@@ -11,7 +11,7 @@ type Members<Name extends string> = Pick<CorvantaApi, Extract<keyof CorvantaApi,
 
 export type ConnectorsApi = Members<`agenda${"GetConnections" | "ConnectSource" | "DisconnectSource"}`> &
   Members<"getMcpRegistry" | "updateMcpRegistry" | "cfGetConfig" | "cfCheckStatus" | "cfAuthorize"> &
-  Members<`cfConnector${string}`> &
+  Members<`cfConnector${string}` | "hasFeishuClient"> &
   Partial<WecomApi>;
 
 export interface ConnectorsOptions {
@@ -29,8 +29,7 @@ export const createTabState = () => ({
   cloudflareConnector: null as CloudflareConnectorSnapshot | null,
   connections: [] as AgendaSourceConnection[],
   registry: null as McpRegistry | null,
-  /** The services that this version of the host doesn't have. */
-  missing: new Set<Service>(),
+  hasFeishuClient: true,
   modal: null as OpenDialog | null,
   busy: false,
   message: "",

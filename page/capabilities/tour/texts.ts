@@ -9,13 +9,10 @@ export const t = defineTexts({
   later: { "zh-CN": "稍后设置", "en-US": "Set up later" },
   loadFailed: { "zh-CN": "加载失败，请重试。", "en-US": "Loading failed. Try again." },
   replayFailed: { "zh-CN": "无法开始新版引导，请重试。", "en-US": "The guide could not be started. Try again." },
-  "comesLater.cloudflare": {
-    "zh-CN": "Cloudflare 连接将在后续版本提供。",
-    "en-US": "The Cloudflare connection comes in a later version.",
-  },
-  "comesLater.feishu": {
-    "zh-CN": "飞书连接将在后续版本提供。",
-    "en-US": "The Feishu connection comes in a later version.",
+  noFeishuClient: {
+    "zh-CN": "连接飞书需要它的命令行客户端。请把客户端的路径填入环境变量 CORVANTA_FEISHU_CLIENT，再重新启动 Corvanta。",
+    "en-US":
+      "Connecting needs Feishu's command-line client. Set CORVANTA_FEISHU_CLIENT to its path and start Corvanta again.",
   },
 
   setup: { "zh-CN": "首次设置", "en-US": "First setup" },

@@ -32,7 +32,7 @@ export function stepControls(step: SetupStep, context: StepContext): Pick<TourCa
   const action = step === "authorize" && context.awaitingAuthorizationCheck ? "check-cloudflare" : stepActions[step];
   const isMissing = context.missing.has(flowOf(step));
   const primary: TourButton | undefined = action && { action, label: t(action), disabled: isMissing };
-  if (isMissing) return { primary, note: t(`comesLater.${flowOf(step)}`) };
+  if (isMissing) return { primary, note: t("noFeishuClient") };
   if (step === "configure") return { primary, detail: renderWorkersAiForm(context.defaults) };
   return { primary, detail: step === "workers-ai" ? renderWorkersAiBrowserSteps(false) : undefined };
 }

@@ -23,7 +23,7 @@ export type NewUserTour = ReturnType<typeof createNewUserTour>;
 
 export function createNewUserTour(
   root: HTMLElement,
-  api: TourApi & Pick<CorvantaApi, "cfConnectorCancel">,
+  api: TourApi & Pick<CorvantaApi, "cfConnectorCancel" | "hasFeishuClient">,
   store: TourStore,
 ) {
   const reads = createConnectionReads(api);

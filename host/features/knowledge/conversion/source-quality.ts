@@ -30,6 +30,7 @@ const warnings: Record<SourceNotice["code"], string> = {
   pdf_garbled: "第 {pages} 页的文字无法正确读取，可能是乱码。请重新导出 PDF，或先用 OCR 识别。",
   pdf_locked: "PDF 已加密，请去掉密码后再导入。",
   pdf_damaged: "PDF 已损坏或不是 PDF 文件，请重新导出后再导入。",
+  embedded_resources: "Embedded remote resources require review.",
 };
 
 function warningOf({ code, values = {} }: SourceNotice): string {

@@ -20,7 +20,7 @@ export interface FeishuDocumentReceipt {
 }
 
 /** Fails with an error whose message is a code. */
-export interface FeishuDocumentCreator {
+interface FeishuDocumentCreator {
   createDocument(input: FeishuDocumentApproval, options: { signal: AbortSignal }): Promise<FeishuDocumentReceipt>;
 }
 
@@ -44,6 +44,13 @@ const outcomes = {
     currentPhase: "Feishu create blocked by permissions",
     nextStep: "Complete Feishu document authorization, then submit a new create request.",
   },
+  not_sent: {
+    title: "飞书文档未创建",
+    summary: "Feishu document was not created because the request could not be sent.",
+    advice: "飞书未连接或授权未完成，本次未发送创建请求，未创建文档。请检查网络和飞书连接后重新提交。",
+    currentPhase: "Feishu create was not sent",
+    nextStep: "Check the Feishu connection, then submit a new create request.",
+  },
   unknown: {
     title: "飞书创建待核查",
     summary: "Feishu creation could not be confirmed; check Feishu before creating again.",
@@ -52,6 +59,12 @@ const outcomes = {
   },
 };
 
+const outcomeByCode = new Map<string | null, keyof typeof outcomes>([
+  [null, "created"],
+  ["FEISHU_PERMISSION_REQUIRED", "not_created"],
+  ["FEISHU_NOT_SENT", "not_sent"],
+]);
+
 export async function continueFeishuDocumentCreateApproval(
   host: CorvantaBackendHost,
   session: Session,
@@ -59,17 +72,17 @@ export async function continueFeishuDocumentCreateApproval(
 ): Promise<SessionResponse> {
   const { id, sessionId } = approval;
   const input = validatedInput(approval);
-  const createDocument = host.feishuWorkspaceConnector?.createDocument?.bind(host.feishuWorkspaceConnector);
-  if (!input || !createDocument) {
+  const connector: FeishuDocumentCreator | null = host.feishuWorkspaceConnector;
+  if (!input || !connector) {
     const reason = "Feishu document creation is unavailable or no longer valid.";
     return host.finalizeCommandFailure(session, id, approval.title, "", reason);
   }
 
   const controller = new AbortController();
   const { receipt, code } = await create(host, sessionId, controller, () =>
-    createDocument(input, { signal: controller.signal }),
+    connector.createDocument(input, { signal: controller.signal }),
   );
-  const outcome = receipt ? "created" : code === "FEISHU_PERMISSION_REQUIRED" ? "not_created" : "unknown";
+  const outcome = outcomeByCode.get(code) ?? "unknown";
   const { title, summary, advice, currentPhase, nextStep } = outcomes[outcome];
   const warnings = receipt?.warnings ?? [];
   host.logDebugEvent("feishu_doc_create_result", sessionId, { approvalId: id, outcome, errorCode: code, warnings });
@@ -113,7 +126,7 @@ async function create(
     return { receipt: await send(), code: null };
   } catch (error) {
     const code = errorMessage(error);
-    const isKnown = code === "FEISHU_PERMISSION_REQUIRED" || code === "FEISHU_INVALID_INPUT";
+    const isKnown = outcomeByCode.has(code) || code === "FEISHU_INVALID_INPUT";
     return { receipt: null, code: isKnown ? code : "FEISHU_REMOTE_OUTCOME_UNKNOWN" };
   } finally {
     if (host.providerRequestAbortBySession.get(sessionId) === controller) {

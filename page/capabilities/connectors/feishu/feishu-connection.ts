@@ -5,7 +5,7 @@ import {
 } from "../../../../shared/agenda/source-connection.ts";
 import type { ConnectorsTab, TabState } from "../tab-state.ts";
 
-export type FeishuPhase = TabState["feishuAttempt"] | "connected";
+export type FeishuPhase = TabState["feishuAttempt"] | "connected" | "offline";
 
 /** Feishu counts as connected only with calendar and tasks on one account. */
 export function confirmedFeishuConnection(
@@ -26,7 +26,8 @@ const awaitsAuthorization = ({ feishuAttempt, connections }: TabState) =>
 export function feishuPhase(state: TabState): FeishuPhase {
   if (state.feishuAttempt === "connecting" || state.feishuAttempt === "failed") return state.feishuAttempt;
   if (confirmedFeishuConnection(state.connections)) return "connected";
-  return awaitsAuthorization(state) ? "waiting" : "idle";
+  if (awaitsAuthorization(state)) return "waiting";
+  return connectionFor(state.connections, "feishu_task")?.state === "offline" ? "offline" : "idle";
 }
 
 /** While an authorization waits in the browser this only checks, and starts no second one. */

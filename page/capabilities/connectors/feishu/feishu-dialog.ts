@@ -9,7 +9,7 @@ import {
   noticeLine,
   permissionsSection,
 } from "../dialog-parts.ts";
-import type { ConnectorsTab } from "../tab-state.ts";
+import type { ConnectorsTab, TabState } from "../tab-state.ts";
 import { t as common } from "../texts.ts";
 import {
   confirmedFeishuConnection,
@@ -22,10 +22,18 @@ import { t } from "./texts.ts";
 
 const feishuExamples = () => [t("example.summarize"), t("example.find"), t("example.create")];
 
+/** For the connector's card. */
+export function feishuStatus(state: TabState): [string, "positive" | "warning" | "neutral"] {
+  if (!state.hasFeishuClient) return [t("needsClient"), "neutral"];
+  if (feishuPhase(state) === "offline") return [t("source.offline"), "warning"];
+  const isConnected = confirmedFeishuConnection(state.connections) !== undefined;
+  return isConnected ? [common("connected"), "positive"] : [common("notConnected"), "neutral"];
+}
+
 export function renderFeishuModal(tab: ConnectorsTab): TemplateResult {
   const { state, options, closeModal } = tab;
-  if (state.missing.has("feishu"))
-    return html`${dialogHead("feishu", common("feishu"), t("purpose"))}${noticeLine(common("comesLater"))}`;
+  if (!state.hasFeishuClient)
+    return html`${dialogHead("feishu", common("feishu"), t("purpose"))}${noticeLine(t("noClient"))}`;
   const account = confirmedFeishuConnection(state.connections);
   const phase = feishuPhase(state);
   const useDocuments = (prompt?: string) => {
@@ -73,7 +81,7 @@ function sourceRow({ state, change }: ConnectorsTab, source: FeishuSource): Temp
   return connectionRow(
     t(source),
     connection ? t(`source.${connection.state}`, { source: t(source) }) : common("notConnected"),
-    connection?.state === "connected"
+    connection?.state === "connected" || connection?.state === "offline"
       ? actionButton("disconnect-feishu", common("disconnect"), askFirst, { kind: "small", disabled: state.busy })
       : nothing,
   );

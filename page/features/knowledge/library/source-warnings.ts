@@ -84,6 +84,10 @@ const t = defineTexts<SourceNotice["code"]>({
     "zh-CN": "PDF 文本提取已完成，复杂版式、图片、表格或页眉页脚可能需要人工检查。",
     "en-US": "The PDF's text was extracted. Complex layouts, images, tables, headers and footers may need a look.",
   },
+  embedded_resources: {
+    "zh-CN": "文档中嵌入的表格没有读取，请到飞书中查看。",
+    "en-US": "The sheets embedded in this document were not read. Open them in Feishu.",
+  },
   pdf_scanned: {
     "zh-CN": "扫描版 PDF 暂时不能读取。请先用 OCR 转成可复制文字的 PDF，或另存为 .txt/.md 后再导入。",
     "en-US": "A scanned PDF can't be read yet. Run OCR on it, or save its text as .txt or .md, and import that.",

@@ -1,0 +1,153 @@
+import { hash } from "node:crypto";
+import { AGENDA_TIMEZONE } from "../../../../shared/agenda/item.ts";
+import type { AgendaCalendarProjection } from "../../../../shared/agenda/source-state.ts";
+import { isNonBlank } from "../../../../shared/rules.ts";
+import {
+  type AgendaCalendarMutation,
+  assertAgendaCalendarMutationContract,
+  membersOf,
+} from "../../agenda/items/contracts.ts";
+import { calendarEvent } from "../client/answers.ts";
+import { MAX_WINDOW_SECONDS } from "../client/command-table.ts";
+import { sameProfile, type VerifiedLarkProfileContext } from "../client/profile.ts";
+import type { LarkCliCommandRunner } from "../client/runner.ts";
+import { invalidInput, policyError, revisionConflict, schemaError, uncertainWrite } from "../errors.ts";
+import type { DurableOwnedCalendarEventRegistry } from "./owned-events.ts";
+
+export const CALENDAR_TIMEOUT_MS = 30_000;
+const UNTITLED_EVENT = "未命名日程";
+
+/** Both bounds belong to it. */
+export interface CalendarWindow {
+  windowStart: string;
+  windowEnd: string;
+}
+
+export interface CalendarPushResult {
+  mutationId: string;
+  status: "applied" | "deleted";
+  eventId: string;
+  /** Null for a create that was carried out earlier. */
+  remoteRevision: string | null;
+}
+
+type MutationOf<Kind> = Extract<AgendaCalendarMutation, { kind: Kind }>;
+
+const secondsOf = (time: string) => Math.floor(Date.parse(time) / 1000);
+
+/** Reads the calendars of one account, and writes the events that this application owns. */
+export class FeishuCalendarAdapter {
+  readonly context: VerifiedLarkProfileContext;
+  readonly #runner: LarkCliCommandRunner;
+  readonly #ownedEvents: DurableOwnedCalendarEventRegistry;
+  readonly #now: () => string;
+
+  constructor(runner: LarkCliCommandRunner, ownedEvents: DurableOwnedCalendarEventRegistry, now: () => string) {
+    if (!sameProfile(runner.profile, ownedEvents.context)) throw policyError("calendar-runner-profile");
+    this.context = ownedEvents.context;
+    this.#runner = runner;
+    this.#ownedEvents = ownedEvents;
+    this.#now = now;
+  }
+
+  async pull(calendarId: string, { windowStart, windowEnd }: CalendarWindow): Promise<AgendaCalendarProjection[]> {
+    const [start, end] = [secondsOf(windowStart), secondsOf(windowEnd)];
+    if (!(end >= start && end - start <= MAX_WINDOW_SECONDS))
+      throw invalidInput("invalidCalendarWindow", "calendar-instance-window");
+    const args = { calendarId, startTime: String(start), endTime: String(end) };
+    const { data } = await this.#runner.run({ command: "calendar.events", args, timeoutMs: CALENDAR_TIMEOUT_MS });
+    const ownedIds = await this.#ownedEvents.ownedEventIds(calendarId);
+    const { accountId } = this.context;
+    const updatedAt = this.#now();
+
+    function projectEvent(instance: unknown): AgendaCalendarProjection {
+      const event = calendarEvent.safeParse(instance).data;
+      if (!event) throw schemaError("calendar-event-malformed");
+      const { event_id: eventId, summary, start_time, end_time } = event;
+      const place = membersOf(event.location).name;
+      return {
+        projectionId: `feishu_calendar:${accountId}:${calendarId}:${eventId}`,
+        source: "feishu_calendar",
+        accountId,
+        calendarId,
+        eventId,
+        title: isNonBlank(summary) ? summary : UNTITLED_EVENT,
+        start: new Date(start_time.instant).toISOString(),
+        end: new Date(end_time.instant).toISOString(),
+        timezone: start_time.timezone ?? AGENDA_TIMEZONE,
+        allDay: start_time.allDay,
+        location: isNonBlank(place) ? place : null,
+        organizerLabel: null,
+        ownership: ownedIds.has(eventId) ? "corvanta" : "external",
+        remoteRevision: event.revision ?? null,
+        cacheState: "fresh",
+        updatedAt,
+      };
+    }
+    return data.items.filter((instance) => membersOf(instance).status !== "cancelled").map(projectEvent);
+  }
+
+  /** The first failure ends the batch; what was written before it stays. */
+  async pushCalendar(mutations: readonly AgendaCalendarMutation[]): Promise<CalendarPushResult[]> {
+    const results: CalendarPushResult[] = [];
+    for (const mutation of mutations) {
+      assertAgendaCalendarMutationContract(mutation);
+      if (mutation.accountId !== this.context.accountId) throw policyError("calendar-profile-account");
+      results.push(await (mutation.kind === "create" ? this.#create(mutation) : this.#change(mutation)));
+    }
+    return results;
+  }
+
+  async #create(mutation: MutationOf<"create">): Promise<CalendarPushResult> {
+    const { mutationId, calendarId } = mutation;
+    const data = eventPayload(mutation);
+    const request = { mutationId, calendarId, payloadHash: hash("sha256", data) };
+    const begun = await this.#ownedEvents.beginCreate(request);
+    if (begun.kind === "replay") return { mutationId, status: "applied", eventId: begun.eventId, remoteRevision: null };
+    const args = { calendarId, idempotencyKey: begun.idempotencyKey, data };
+    const answer = await this.#runner
+      .run({ command: "calendar.create", args, timeoutMs: CALENDAR_TIMEOUT_MS })
+      .catch(async () => {
+        // A receipt that stays pending blocks a repeat just as well.
+        await this.#ownedEvents.markCreateUncertain(request).catch(() => {});
+        throw uncertainWrite("calendar-create-uncertain");
+      });
+    const { event_id: eventId, revision = null } = answer.data.event;
+    await this.#ownedEvents.completeCreate(request, eventId);
+    return { mutationId, status: "applied", eventId, remoteRevision: revision };
+  }
+
+  async #change(mutation: MutationOf<"update" | "delete">): Promise<CalendarPushResult> {
+    const { mutationId, kind, calendarId, eventId, expectedRemoteRevision } = mutation;
+    if (!(await this.#ownedEvents.ownedEventIds(calendarId)).has(eventId)) throw policyError("calendar-owned-registry");
+    if ((await this.#send(mutation)) !== expectedRemoteRevision) throw revisionConflict("calendar-write-revision");
+    if (kind === "delete") await this.#ownedEvents.forget({ calendarId, eventId });
+    const status = kind === "delete" ? "deleted" : "applied";
+    return { mutationId, status, eventId, remoteRevision: expectedRemoteRevision };
+  }
+
+  /** Returns the revision that Feishu reports. */
+  async #send(mutation: MutationOf<"update" | "delete">): Promise<string | undefined> {
+    const { calendarId, eventId, expectedRemoteRevision } = mutation;
+    const target = { calendarId, eventId, expectedRemoteRevision };
+    const timeoutMs = CALENDAR_TIMEOUT_MS;
+    if (mutation.kind === "delete")
+      return (await this.#runner.run({ command: "calendar.delete", args: target, timeoutMs })).data.revision;
+    const args = { ...target, data: eventPayload(mutation) };
+    const { event } = (await this.#runner.run({ command: "calendar.update", args, timeoutMs })).data;
+    if (event.event_id !== eventId) throw schemaError("calendar-write-event");
+    return event.revision;
+  }
+}
+
+/** Its hash is stored in the receipt, so the order of its members must never change. */
+function eventPayload({ title, start, end, allDay, timezone, location }: MutationOf<"create" | "update">): string {
+  const timeOf = (time: string) =>
+    allDay ? { date: time.slice(0, 10), timezone: "UTC" } : { timestamp: String(secondsOf(time)), timezone };
+  return JSON.stringify({
+    summary: title,
+    start_time: timeOf(start),
+    end_time: timeOf(end),
+    location: isNonBlank(location) ? { name: location } : undefined,
+  });
+}

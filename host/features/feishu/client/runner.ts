@@ -1,0 +1,76 @@
+import { stat } from "node:fs/promises";
+import { isAbsolute } from "node:path";
+import { runClient } from "../../../core/programs/clients/run-client.ts";
+import { parseJson } from "../account-file.ts";
+import { invalidInput, profileError } from "../errors.ts";
+import { type AnswerOf, LARK_COMMAND_SCHEMAS, type LarkCommand, type LarkCommandSpec } from "./command-table.ts";
+import { type ExitKind, sanitizeLarkFailure } from "./failure.ts";
+import { isValidLarkCliProfileBinding, type LarkCliProfile, sealedEnvironment } from "./profile.ts";
+
+const MAX_COMMAND_TIMEOUT_MS = 60_000;
+export const MAX_AUTH_RESUME_TIMEOUT_MS = 5 * 60_000;
+export const MAX_OUTPUT_BYTES = 8 * 1024 * 1024;
+
+export interface RunOptions {
+  signal?: AbortSignal | undefined;
+  cwd?: string;
+}
+
+export interface LarkClient {
+  profile: LarkCliProfile;
+  /** Installs or verifies the client, and returns the path of its executable. */
+  executable(): Promise<string>;
+}
+
+/** Runs the commands of the table, one process each. */
+export class LarkCliCommandRunner {
+  readonly profile: LarkCliProfile;
+  readonly #client: LarkClient;
+  readonly #lifetime: AbortSignal;
+
+  /** When `lifetime` fires, running commands are cancelled and no other starts. */
+  constructor(client: LarkClient, lifetime: AbortSignal) {
+    this.profile = client.profile;
+    this.#client = client;
+    this.#lifetime = lifetime;
+  }
+
+  /** A runner whose commands also end with the signal. */
+  until(signal: AbortSignal): LarkCliCommandRunner {
+    return new LarkCliCommandRunner(this.#client, AbortSignal.any([this.#lifetime, signal]));
+  }
+
+  async run<Command extends LarkCommand>(spec: LarkCommandSpec<Command>, options: RunOptions = {}) {
+    const { command, timeoutMs } = spec;
+    const { cwd, signal: own } = options;
+    const signal = own ? AbortSignal.any([this.#lifetime, own]) : this.#lifetime;
+    const failure = (exitKind: ExitKind) => sanitizeLarkFailure(command, timeoutMs, exitKind);
+    if (signal.aborted) throw failure("cancelled");
+    const words = commandLine(spec, this.profile);
+    if (command === "docs.create" && !(await isFolder(cwd)))
+      throw invalidInput("invalidLarkCommand", "lark-doc-create-cwd");
+
+    const env = sealedEnvironment(this.profile);
+    const limits = { timeoutMs, signal, maxOutputBytes: MAX_OUTPUT_BYTES };
+    const run = await runClient(await this.#client.executable(), words, { env, cwd, ...limits });
+    if (run.ending !== "exited") throw failure(run.ending === "overflow" ? "nonzero" : run.ending);
+    if (run.exitCode !== 0) throw failure("nonzero");
+    const answer = LARK_COMMAND_SCHEMAS[command].answer.safeParse(parseJson(run.stdout));
+    if (!answer.success) throw failure("schema");
+    return answer.data as AnswerOf<Command>;
+  }
+}
+
+export function commandLine({ command, args, timeoutMs }: LarkCommandSpec, profile: LarkCliProfile): string[] {
+  if (!isValidLarkCliProfileBinding(profile)) throw profileError("lark-profile-binding");
+  const row = Object.hasOwn(LARK_COMMAND_SCHEMAS, command) ? LARK_COMMAND_SCHEMAS[command] : null;
+  const words = row?.serialize(args);
+  const longest = "deviceCode" in args && args.deviceCode ? MAX_AUTH_RESUME_TIMEOUT_MS : MAX_COMMAND_TIMEOUT_MS;
+  if (!row || !words || !(timeoutMs > 0 && timeoutMs <= longest))
+    throw invalidInput("invalidLarkCommand", "lark-command-input");
+  return [...row.path, ...words, "--profile", profile.profileId, ...row.outputFlag];
+}
+
+async function isFolder(path: string | undefined): Promise<boolean> {
+  return !!path && isAbsolute(path) && (await stat(path).catch(() => null))?.isDirectory() === true;
+}

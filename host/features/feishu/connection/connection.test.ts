@@ -1,0 +1,117 @@
+import { existsSync, readdirSync, readFileSync, writeFileSync } from "node:fs";
+import { join } from "node:path";
+import { expect, test, vi } from "vitest";
+import { newTask, PRACTICE_USER } from "../../../../dev/feishu/company.ts";
+import { eventually } from "../../../../shared/eventually.fixture.ts";
+import { openFeishuAgenda } from "../feishu.fixture.ts";
+
+vi.setConfig({ testTimeout: 120_000 });
+
+const plan = "https://practice.feishu.cn/wiki/wikPracticePlan";
+const signal = new AbortController().signal;
+
+test("nothing is installed for a user who never connects; connected and disconnected both outlast a restart", async () => {
+  const { host, folder, feishu, browser, today, connect, start } = await openFeishuAgenda();
+  expect([await host.getAgendaConnections(), (await today()).sourceHealth]).toEqual([[], []]);
+  expect(existsSync(join(folder, "runtimes"))).toBe(false);
+
+  const [connection] = await Promise.all([connect(), connect()]);
+  expect(connection).toMatchObject({ state: "connected", accountId: PRACTICE_USER });
+  expect(browser.opened.map((link) => new URL(link).pathname)).toEqual(["/page/cli", "/device"]);
+
+  const second = start();
+  expect(await second.refresh()).toMatchObject({ changedCount: 2 });
+  await second.disconnect();
+  const callCount = feishu.calls.length;
+  const third = start();
+  expect(await third.host.getAgendaConnections()).toEqual([]);
+  await expect(third.refresh()).rejects.toThrow("AGENDA_SOURCE_POLICY_DENIED");
+  expect(feishu.calls).toHaveLength(callCount);
+});
+
+test("a start shows what it had at once, marks it as old while offline, and recovers", async () => {
+  const { feishu, connect, refresh, start } = await openFeishuAgenda();
+  await connect();
+  await refresh("feishu_calendar");
+  const status = Promise.withResolvers<void>();
+  feishu.behaviour.holds.set("auth status", status.promise);
+  feishu.behaviour.isOffline = true;
+  const next = start();
+  const meeting = async () => (await next.today()).today.scheduled;
+  expect(await meeting()).toMatchObject([{ title: "产品周会（练习）", location: "三楼会议室" }]);
+
+  status.resolve();
+  await eventually(() => expect(next.events).toContainEqual({ type: "snapshot-invalidated" }));
+  expect(await meeting()).toMatchObject([{ cacheState: "stale" }]);
+  expect((await next.today()).sourceHealth).toMatchObject(Array(2).fill({ connectionState: "offline", stale: true }));
+
+  feishu.behaviour.isOffline = false;
+  await next.refresh("feishu_calendar");
+  expect(await meeting()).toMatchObject([{ cacheState: "fresh" }]);
+  expect(await next.host.getAgendaConnections()).toMatchObject(Array(2).fill({ state: "connected" }));
+});
+
+test("every failed connect can be tried again at once", async () => {
+  const { feishu, browser, connect } = await openFeishuAgenda();
+  const failsWith = (diagnosticsId: unknown) =>
+    expect(connect()).rejects.toMatchObject({ envelope: { diagnosticsId } });
+  feishu.behaviour.faults.set("config init", "half a link");
+  await failsWith("lark-config-init");
+  expect(browser.opened).toEqual([]);
+
+  Object.assign(browser, { exists: false, approves: false });
+  await failsWith("lark-browser");
+  expect(() => process.kill(feishu.calls.at(-1)!.pid, 0)).toThrow();
+
+  Object.assign(browser, { exists: true, approves: true });
+  vi.spyOn(feishu.behaviour.faults, "get").mockImplementation((command) =>
+    command === "auth status" ? "dies" : undefined,
+  );
+  await failsWith(expect.stringMatching(/^lark-/));
+  vi.restoreAllMocks();
+  expect(await connect()).toMatchObject({ state: "connected" });
+});
+
+test("quitting ends a waiting authorization, whose sealed attempt doesn't block the next start", async () => {
+  const { host, folder, feishu, browser, callsOf, connect, start } = await openFeishuAgenda();
+  browser.approves = false;
+  const failure = connect().catch((error) => error.envelope.diagnosticsId);
+  await eventually(() => expect(browser.opened).toHaveLength(1));
+  feishu.approve(browser.opened[0]!);
+  await eventually(() => expect(callsOf("auth login")).toHaveLength(2));
+  const { words, pid } = callsOf("auth login")[1]!;
+  const attempts = join(folder, "agenda/lark-auth");
+  const path = join(attempts, readdirSync(attempts).find((name) => name.endsWith(".json"))!);
+  const attempt = readFileSync(path, "utf8");
+  expect(attempt).not.toContain(words[words.indexOf("--device-code") + 1]);
+
+  await host.dispose();
+  expect(await failure).toBe("lark-authorization-cancelled");
+  expect(() => process.kill(pid, 0)).toThrow();
+
+  browser.approves = true;
+  for (const leftBehind of [attempt, "{"]) {
+    writeFileSync(path, leftBehind);
+    const next = start();
+    expect(await next.connect()).toMatchObject({ state: "connected" });
+    await next.disconnect();
+  }
+});
+
+test("when a document's authorization signs in another account, the first one's tasks never reach it", async () => {
+  const { host, feishu, connect, refresh, addToFeishu, item } = await openFeishuAgenda();
+  await connect();
+  await addToFeishu("甲的任务");
+  const other = { name: "乙", tasks: [newTask("乙的任务")], calendars: [] };
+  feishu.company.users.ou_other = other;
+  feishu.behaviour.signedInUser = "ou_other";
+  await host.feishuWorkspaceConnector!.fetchDocument(plan, signal);
+
+  expect(await host.getAgendaConnections()).toMatchObject(Array(2).fill({ accountId: "ou_other" }));
+  await expect(refresh()).rejects.toThrow("AGENDA_SOURCE_POLICY_DENIED");
+  Object.values(feishu.company.profiles)[0]!.scopes.push("task:task:read");
+  await refresh("feishu_task", "ou_other");
+  expect(other.tasks).toHaveLength(1);
+  expect((await item("乙的任务")).sourceRef?.accountId).toBe("ou_other");
+  expect((await item("甲的任务")).syncState).toBe("pending_push");
+});

@@ -1,0 +1,41 @@
+import { z } from "zod";
+import { isNonBlank, isText, isTimestamp, nonEmptyText, timestamp } from "../../../../shared/rules.ts";
+import type { LarkCliCommandRunner } from "../client/runner.ts";
+import { policyError } from "../errors.ts";
+
+const AUTH_STATUS_TIMEOUT_MS = 15_000;
+const AUTHORIZATION_DOMAINS = ["calendar", "task", "docs"] as const;
+export type AuthorizationDomain = (typeof AUTHORIZATION_DOMAINS)[number];
+
+export const FeishuAuthorizationStatus = z.strictObject({
+  /** The user's open id. */
+  accountId: nonEmptyText,
+  accountLabel: nonEmptyText,
+  scopeLabels: z.array(z.string()),
+  connectedAt: timestamp.nullable(),
+});
+export type FeishuAuthorizationStatus = z.infer<typeof FeishuAuthorizationStatus>;
+
+/** Asks Feishu whose token the client holds. Returns null when it holds no user's. */
+export async function readVerifiedStatus(runner: LarkCliCommandRunner): Promise<FeishuAuthorizationStatus | null> {
+  const { identity, identities } = await runner.run({
+    command: "auth.status",
+    args: { verify: true },
+    timeoutMs: AUTH_STATUS_TIMEOUT_MS,
+  });
+  const { openId, userName, scope, grantedAt } = identities.user;
+  if (identity !== "user" || !openId) return null;
+  return {
+    accountId: openId,
+    accountLabel: isNonBlank(userName) ? userName : openId,
+    scopeLabels: [...new Set(isText(scope) ? scope.match(/\S+/g) : [])],
+    connectedAt: isTimestamp(grantedAt) ? new Date(grantedAt).toISOString() : null,
+  };
+}
+
+/** The same domains always give the same text, which is also what the client is sent. */
+export function authorizationDomainKey(domains: readonly AuthorizationDomain[]): string {
+  if (domains.length === 0 || domains.some((domain) => !AUTHORIZATION_DOMAINS.includes(domain)))
+    throw policyError("lark-authorization-domain");
+  return AUTHORIZATION_DOMAINS.filter((domain) => domains.includes(domain)).join(",");
+}

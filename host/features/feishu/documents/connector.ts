@@ -1,0 +1,92 @@
+// What the agent can do with the user's Feishu documents.
+import { z } from "zod";
+import type { FeishuDocumentApproval } from "../../../../shared/approvals/approval-payloads.ts";
+import { feishuDocumentLink, parseFeishuDocumentUrl } from "../../../../shared/feishu/document-links.ts";
+import { waitForAbortableProvider } from "../../../core/wait-for-abortable-provider.ts";
+import type { FeishuCapability } from "../connection/capabilities.ts";
+import type { FeishuWorkspaceRuntime } from "../connection/workspace-runtime.ts";
+import { FeishuConnectorError } from "../errors.ts";
+import { capContent, findEmbeddedResources, redact, titleFrom } from "./content.ts";
+import { createAndReadBack, DOCUMENT_TIMEOUT_MS } from "./create-document.ts";
+import { stageDocumentSource } from "./source-store.ts";
+
+const optionalText = z.string().nullable().catch(null);
+
+const SearchHit = z.object({
+  entity_type: z.enum(["DOC", "WIKI"]),
+  title_highlighted: z.string().catch(""),
+  result_meta: z.object({
+    doc_types: z.literal("DOCX"),
+    url: z.string(),
+    owner_name: optionalText,
+    update_time_iso: optionalText,
+  }),
+});
+
+export interface WorkspaceConnectorOptions {
+  runtime: FeishuWorkspaceRuntime;
+  vaultDir: string;
+  now(): string;
+}
+
+export type FeishuWorkspaceConnector = ReturnType<typeof createFeishuWorkspaceConnector>;
+
+export function createFeishuWorkspaceConnector({ runtime, vaultDir, now }: WorkspaceConnectorOptions) {
+  /** The permissions may be waiting for the user in the browser, which must not keep a stopped turn waiting too. */
+  async function runnerFor(capabilities: FeishuCapability[], signal: AbortSignal) {
+    signal.throwIfAborted();
+    await waitForAbortableProvider(runtime.ensureCapabilities(capabilities), signal);
+    signal.throwIfAborted();
+    return runtime.runner.until(signal);
+  }
+
+  return {
+    async searchDocuments(search: { query: string; pageSize?: number; pageToken?: string }, signal: AbortSignal) {
+      const runner = await runnerFor(["document_search"], signal);
+      const args = { ...search, pageToken: search.pageToken || undefined };
+      const { data } = await runner.run({ command: "docs.search", args, timeoutMs: DOCUMENT_TIMEOUT_MS });
+      return { items: data.results.flatMap(projectHit), hasMore: data.has_more, pageToken: data.page_token || null };
+    },
+
+    /** The staged source keeps everything; what is returned has no token that opens a document. */
+    async fetchDocument(url: string, signal: AbortSignal) {
+      const link = parseFeishuDocumentUrl(url);
+      const runner = await runnerFor(["document_read"], signal);
+      const args = { doc: link.canonicalUrl };
+      const { data } = await runner.run({ command: "docs.fetch", args, timeoutMs: DOCUMENT_TIMEOUT_MS });
+      const { document_id: documentId, revision_id: revisionId, content } = data.document;
+      const embeddedResources = findEmbeddedResources(content);
+      const title = titleFrom(content);
+      const document = { link, documentId, revisionId, title, content, embeddedResources };
+      const tokens = [documentId, link.inputToken, ...embeddedResources.map(({ token }) => token)];
+      return {
+        title: redact(title, tokens),
+        ...(await stageDocumentSource(vaultDir, document, now())),
+        embeddedResourceKinds: [...new Set(embeddedResources.map(({ kind }) => kind))],
+        ...capContent(redact(content, tokens)),
+      };
+    },
+
+    async createDocument(input: FeishuDocumentApproval, { signal }: { signal: AbortSignal }) {
+      try {
+        return await createAndReadBack(await runnerFor(["document_create", "document_read"], signal), vaultDir, input);
+      } catch (cause) {
+        throw cause instanceof FeishuConnectorError ? cause : new FeishuConnectorError("FEISHU_NOT_SENT", { cause });
+      }
+    },
+  };
+}
+
+function projectHit(value: unknown) {
+  const hit = SearchHit.safeParse(value).data;
+  const link = hit && feishuDocumentLink(hit.result_meta.url);
+  if (!link) return [];
+  return {
+    title: hit.title_highlighted.replace(/<\/?h>/g, ""),
+    kind: link.kind,
+    backingKind: "docx",
+    canonicalUrl: link.canonicalUrl,
+    ownerLabel: hit.result_meta.owner_name,
+    modifiedAt: hit.result_meta.update_time_iso,
+  };
+}

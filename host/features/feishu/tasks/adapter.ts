@@ -1,0 +1,86 @@
+import type { AgendaPushResult } from "../../agenda/items/contracts.ts";
+import type { AgendaRemoteTaskMutation } from "../../agenda/sync/pending-pushes.ts";
+import type { LarkCliCommandRunner } from "../client/runner.ts";
+import { invalidInput, policyError, schemaError, uncertainWrite } from "../errors.ts";
+import {
+  isSendable,
+  TASK_PAGE_SIZE,
+  taskCreateCommand,
+  taskDeleteCommand,
+  taskPageCommand,
+  taskUpdateCommand,
+} from "./commands.ts";
+import { type RemoteTask, readTask, type TaskPullIssue, taskRevision, timestamp } from "./read-task.ts";
+
+const TASK_MAX_PAGES_PER_CONTAINER = 100;
+
+/** Reads and writes the tasks of one account. */
+export class LarkTaskAdapter {
+  readonly accountId: string;
+  readonly #runner: LarkCliCommandRunner;
+  readonly #now: () => string;
+  /** By guid, as they were last pulled. */
+  #pulled = new Map<string, RemoteTask>();
+
+  constructor(runner: LarkCliCommandRunner, accountId: string, now: () => string) {
+    this.accountId = accountId;
+    this.#runner = runner;
+    this.#now = now;
+  }
+
+  /** Reads the whole list. A bad task is skipped with its issue; a bad page fails the pull. */
+  async pull(): Promise<{ tasks: RemoteTask[]; issues: TaskPullIssue[] }> {
+    const tasks = new Map<string, RemoteTask>();
+    const issues: TaskPullIssue[] = [];
+    const cursors: string[] = [];
+    while (cursors.length < TASK_MAX_PAGES_PER_CONTAINER) {
+      const { items, has_more, page_token } = (await this.#runner.run(taskPageCommand(cursors.at(-1)))).data;
+      const path = "containers[0].data.items";
+      if (items.length > TASK_PAGE_SIZE) issues.push({ path, reason: `exceeds page limit of ${TASK_PAGE_SIZE}` });
+      for (const [index, item] of items.slice(0, TASK_PAGE_SIZE).entries()) {
+        const task = readTask(item, this.accountId, `${path}[${index}]`);
+        if ("reason" in task) issues.push(task);
+        else tasks.set(task.itemId, task);
+      }
+      if (!has_more) {
+        this.#pulled = tasks;
+        return { tasks: [...tasks.values()], issues };
+      }
+      if (!page_token || cursors.includes(page_token)) throw schemaError("lark-task-cursor-0");
+      cursors.push(page_token);
+    }
+    throw schemaError("lark-task-page-cap-0");
+  }
+
+  /** `index` is the mutation's place in its batch. A failure is a result, so that the rest of the batch is still sent. */
+  async push(mutation: AgendaRemoteTaskMutation, index: number): Promise<AgendaPushResult> {
+    const { mutationId, accountId } = mutation;
+    if (accountId !== this.accountId) throw policyError("lark-task-push-account");
+    const isValid = isSendable(mutation);
+    const written = isValid ? await this.#write(mutation).catch(() => null) : null;
+    if (written) return { mutationId, status: "applied", ...written, error: null };
+    const error = isValid
+      ? uncertainWrite(`lark-task-command-uncertain-${index}`)
+      : invalidInput("invalidMutation", `lark-task-command-invalid-${index}`);
+    return { mutationId, status: "failed", remoteItemId: null, remoteRevision: null, error: error.toJSON() };
+  }
+
+  async deleteRemote(taskId: string): Promise<{ deleted: true }> {
+    await this.#runner.run(taskDeleteCommand(taskId));
+    return { deleted: true };
+  }
+
+  async #write(mutation: AgendaRemoteTaskMutation) {
+    const { remoteItemId, expectedRemoteRevision } = mutation;
+    const pulled = this.#pulled.get(remoteItemId ?? "");
+    const remote = pulled?.remoteRevision === expectedRemoteRevision ? pulled : undefined;
+    const command = remoteItemId
+      ? taskUpdateCommand(remoteItemId, mutation, remote, this.#now())
+      : taskCreateCommand(mutation, this.#now());
+    if (!command) return { remoteItemId, remoteRevision: expectedRemoteRevision };
+    const { task } = (await this.#runner.run<"task.create" | "task.update">(command)).data;
+    const updatedAt = timestamp(task.updated_at);
+    if (!updatedAt || task.guid !== (remoteItemId ?? task.guid)) throw schemaError("lark-task-schema");
+    return { remoteItemId: task.guid, remoteRevision: taskRevision(task, updatedAt) };
+  }
+}

@@ -1,0 +1,128 @@
+import type { AgendaPendingPush } from "../../agenda/sync/pending-pushes.ts";
+import type { LocalAgendaSyncRepository } from "../../agenda/sync/sync-repository.ts";
+import { hasCode, pendingPushError, policyError } from "../errors.ts";
+import type { LarkTaskAdapter } from "./adapter.ts";
+import type { RemoteTask, TaskPullIssue } from "./read-task.ts";
+
+const TASK_PUSH_BATCH_LIMIT = 50;
+
+const isCreation = ({ remoteMutation }: AgendaPendingPush) => remoteMutation.kind === "create";
+
+/** Carries tasks between Feishu and the agenda. Merging and conflicts are the repository's; this never compares versions. */
+export class LarkTaskSyncEngine {
+  readonly #adapter: LarkTaskAdapter;
+  readonly #repository: LocalAgendaSyncRepository;
+  readonly #onSkipped: (issue: TaskPullIssue) => void;
+  #running: Promise<number> | null = null;
+  #hasListedPushes = false;
+  #needsAnotherRound = false;
+
+  constructor(
+    adapter: LarkTaskAdapter,
+    repository: LocalAgendaSyncRepository,
+    onSkipped: (issue: TaskPullIssue) => void,
+  ) {
+    this.#adapter = adapter;
+    this.#repository = repository;
+    this.#onSkipped = onSkipped;
+  }
+
+  /** Pulls, then pushes. Returns the number of tasks that Feishu has changed. Callers share a running sync. */
+  sync(): Promise<number> {
+    // The caller may have saved an edit that the running push no longer sees.
+    this.#needsAnotherRound ||= this.#hasListedPushes;
+    this.#running ??= this.#runRounds();
+    return this.#running;
+  }
+
+  async #runRounds(): Promise<number> {
+    let applied = 0;
+    try {
+      do {
+        this.#needsAnotherRound = this.#hasListedPushes = false;
+        applied += await this.#pull();
+        this.#hasListedPushes = true;
+        await this.#push(await this.#listPending());
+      } while (this.#needsAnotherRound);
+      return applied;
+    } finally {
+      this.#running = null;
+      this.#hasListedPushes = false;
+    }
+  }
+
+  async #pull(): Promise<number> {
+    const { tasks, issues } = await this.#adapter.pull();
+    issues.forEach(this.#onSkipped);
+    const unsettledTitles = await this.#settleCreations(tasks);
+    return this.#repository.asOneChange(async () => {
+      let applied = 0;
+      for (const task of tasks) {
+        const item = await this.#itemOf(task);
+        if (!item && unsettledTitles.has(task.title)) continue;
+        if (item?.syncState === "conflict" || item?.syncState === "remote_deleted") continue;
+        if (item?.sourceRef?.remoteRevision !== task.remoteRevision && (await this.#apply(task))) applied++;
+      }
+      return applied;
+    });
+  }
+
+  /**
+   * A new task may be one that was created from here and whose answer was lost. Repeating that creation links it to its
+   * item, before it could be taken in as a second one. Returns the titles of the creations that are still in doubt.
+   */
+  async #settleCreations(tasks: RemoteTask[]): Promise<Set<string>> {
+    const listCreations = async () => (await this.#listPending()).filter(isCreation);
+    const creations = await listCreations();
+    if (creations.length === 0) return new Set();
+    const items = await this.#repository.asOneChange(() => Promise.all(tasks.map((task) => this.#itemOf(task))));
+    if (items.every(Boolean)) return new Set();
+    await this.#push(creations);
+    return new Set((await listCreations()).map(({ remoteMutation }) => remoteMutation.title));
+  }
+
+  #itemOf({ accountId, itemId }: RemoteTask) {
+    return this.#repository.getBySourceItem("feishu_task", accountId, itemId);
+  }
+
+  /** One task that the agenda can't hold must not stop all the others for good. */
+  async #apply(task: RemoteTask): Promise<boolean> {
+    try {
+      await this.#repository.applyRemoteTask(task);
+      return true;
+    } catch (error) {
+      if (!hasCode(error, "AGENDA_INVALID_INPUT")) throw error;
+      this.#onSkipped({ path: task.itemId, reason: "refused by the agenda" });
+      return false;
+    }
+  }
+
+  async #listPending(): Promise<AgendaPendingPush[]> {
+    const { accountId } = this.#adapter;
+    const pending = await this.#repository.listPendingPushes("feishu_task", accountId);
+    assertValidPendingBatch(pending, accountId);
+    return pending;
+  }
+
+  async #push(pending: AgendaPendingPush[]): Promise<void> {
+    for (const [index, { expectedLocalRevision, remoteMutation }] of pending
+      .slice(0, TASK_PUSH_BATCH_LIMIT)
+      .entries()) {
+      const result = await this.#adapter.push(remoteMutation, index);
+      // A change that may not have arrived stays pending. The next pull shows whether it did, and it is sent only if not.
+      if (result.error?.code === "AGENDA_WRITE_FAILED") continue;
+      await this.#repository.recordPushAcknowledgement({ expectedLocalRevision, result });
+    }
+  }
+}
+
+function assertValidPendingBatch(pending: AgendaPendingPush[], accountId: string): void {
+  const mutations = pending.map(({ remoteMutation }) => remoteMutation);
+  const repeats = (member: "mutationId" | "itemId" | "remoteItemId") => {
+    const values = mutations.flatMap((mutation) => mutation[member] ?? []);
+    return new Set(values).size < values.length;
+  };
+  if (mutations.some((mutation) => mutation.accountId !== accountId)) throw policyError("lark-task-pending-account");
+  if (repeats("mutationId")) throw pendingPushError("lark-task-pending-mutation-id");
+  if (repeats("itemId") || repeats("remoteItemId")) throw pendingPushError("lark-task-pending-identity");
+}

@@ -1,0 +1,119 @@
+import { expect, test, vi } from "vitest";
+import { newTask } from "../../../../dev/feishu/company.ts";
+import { eventually } from "../../../../shared/eventually.fixture.ts";
+import { mutationOf } from "../../agenda/agenda.fixture.ts";
+import { openFeishuAgenda } from "../feishu.fixture.ts";
+import { readTask } from "./read-task.ts";
+
+vi.setConfig({ testTimeout: 120_000 });
+
+async function openSynced() {
+  const world = await openFeishuAgenda();
+  await world.connect();
+  await world.refresh();
+  const [expenses, minutes] = world.user.tasks;
+  return { ...world, expenses: expenses!, minutes: minutes! };
+}
+
+const sample = { guid: "g", summary: "s", status: "todo", completed_at: "0", updated_at: "1700000000" };
+
+test.each([
+  [{ summary: "" }, { reason: "missing guid or summary" }],
+  [{ updated_at: "12" }, { reason: "invalid updated_at" }],
+  [{ due: { timestamp: "1700000000" } }, { reason: "invalid due" }],
+  [{ status: "doing" }, { reason: "invalid task status" }],
+  [{ description: 1 }, { path: "p.description" }],
+  [
+    { completed_at: 0, due: {} },
+    { completed: false, dueAt: null, body: "", updatedAt: "2023-11-14T22:13:20.000Z" },
+  ],
+  [
+    { completed_at: "17", updated_at: "1700000000000" },
+    { completed: true, updatedAt: "2023-11-14T22:13:20.000Z" },
+  ],
+])("a task with %j reads as %j", (changes, expected) => {
+  expect(readTask({ ...sample, ...changes }, "ou", "p")).toMatchObject(expected);
+});
+
+test("a long list is read page by page, past a bad task, and only once", async () => {
+  const { user, connect, refresh, items, log } = await openFeishuAgenda();
+  user.tasks.push(newTask(""), newTask("两行\n标题", { description: "---\nid: x\n---\n" }));
+  user.tasks.push(...Array.from({ length: 100 }, (_, index) => newTask(`任务 ${index}`)));
+  await connect();
+  expect(await refresh()).toMatchObject({ changedCount: 103 });
+  expect(await refresh()).toMatchObject({ changedCount: 0 });
+  expect(await items()).toHaveLength(103);
+  expect(log.join()).toContain("items[2]: missing guid or summary");
+});
+
+test("edits of different fields merge and leave the rest alone; edits of the same field wait for the user", async () => {
+  const { host, expenses, minutes, edit, item, refresh, today } = await openSynced();
+  Object.assign(expenses, { description: "附发票", completed_at: "1700000000000" });
+  const due = structuredClone(expenses.due);
+  await edit(await item("报销"), { title: "提交报销" });
+  minutes.summary = "对方的纪要";
+  await edit(await item("纪要"), { title: "我的纪要" });
+  await refresh();
+  expect(expenses).toMatchObject({ summary: "提交报销", description: "附发票", due, completed_at: "1700000000000" });
+  expect(await item("报销")).toMatchObject({ syncState: "synced", agendaStatus: "completed" });
+  expect(minutes.summary).toBe("对方的纪要");
+
+  const { activeConflictId, revision } = (await today()).backlog.find(({ syncState }) => syncState === "conflict")!;
+  const resolution = { kind: "keep_local", expectedLocalRevision: revision } as const;
+  await host.resolveAgendaConflict({ conflictId: activeConflictId!, resolution });
+  await refresh();
+  expect(minutes).toMatchObject({ summary: "我的纪要", description: "发给项目组" });
+});
+
+test.each([
+  ["dies", 2],
+  ["dies after sending", 1],
+] as const)("an edit whose client %s is neither lost nor sent once too often", async (fault, sends) => {
+  const { feishu, minutes, edit, item, refresh, callsOf } = await openSynced();
+  await edit(await item("纪要"), { title: "新纪要" });
+  feishu.behaviour.faults.set("task tasks patch", fault);
+  await refresh();
+  expect((await item("纪要")).syncState).toBe("pending_push");
+  await refresh();
+  expect([minutes.summary, (await item("新纪要")).syncState]).toEqual(["新纪要", "synced"]);
+  expect(callsOf("task tasks patch")).toHaveLength(sends);
+});
+
+test("a creation whose answer is lost ends as one task and one item, with the edit made meanwhile", async () => {
+  const { feishu, user, addToFeishu, edit, item, items, refresh } = await openSynced();
+  await addToFeishu("订机票");
+  for (const fault of ["dies after sending", "dies"] as const) {
+    feishu.behaviour.faults.set("task tasks create", fault);
+    if (fault === "dies") await edit(await item("订机票"), { body: "靠窗" });
+    await refresh();
+    expect(await items()).toHaveLength(3);
+  }
+  await refresh();
+  expect(user.tasks.slice(2)).toMatchObject([{ summary: "订机票", description: "靠窗" }]);
+  expect((await items()).map(({ syncState }) => syncState)).toEqual(["synced", "synced", "synced"]);
+});
+
+test("an edit saved while another is being sent goes out with the same refresh", async () => {
+  const { feishu, expenses, edit, item, refresh, callsOf } = await openSynced();
+  const answer = Promise.withResolvers<void>();
+  feishu.behaviour.holds.set("task tasks patch", answer.promise);
+  await edit(await item("纪要"), { title: "一" });
+  const first = refresh();
+  await eventually(() => expect(callsOf("task tasks patch")).toHaveLength(1));
+  await edit(await item("报销"), { title: "二" });
+  const second = refresh();
+  answer.resolve();
+  await Promise.all([first, second]);
+  expect(expenses.summary).toBe("二");
+});
+
+test("archiving deletes the task in Feishu only when asked to, and a failed delete archives nothing", async () => {
+  const { host, feishu, user, item } = await openSynced();
+  const archive = async (title: string, remoteDisposition: "keep_remote" | "delete_remote") =>
+    host.archiveAgendaItem({ mutation: mutationOf("archive", await item(title)), remoteDisposition });
+  await archive("报销", "keep_remote");
+  feishu.behaviour.faults.set("task tasks delete", "dies");
+  await expect(archive("纪要", "delete_remote")).rejects.toThrow("AGENDA_SOURCE_OFFLINE");
+  await archive("纪要", "delete_remote");
+  expect(user.tasks).toMatchObject([{ summary: "提交季度报销（练习）" }]);
+});
