@@ -67,7 +67,10 @@ export interface AgendaSnapshot {
   today: AgendaDay;
   /** Monday to Sunday. */
   week: { startDate: string; days: AgendaDay[] };
+  /** The open items without a start. */
   backlog: AgendaCard[];
+  /** The open items with a start, earliest first. One that is planned beyond this week is in no other list. */
+  planned: AgendaCard[];
   /** Completed, cancelled or archived; the 30 most recent. */
   recentCompleted: AgendaCard[];
   sourceHealth: AgendaSourceHealth[];

@@ -50,6 +50,7 @@ export function buildAgendaSnapshot(input: SnapshotInput): AgendaSnapshot {
     today: { ...buildDay(anchorDate), needsAttention: overdue },
     week: { startDate, days: Array.from({ length: 7 }, (_, day) => buildDay(addDays(startDate, day))) },
     backlog,
+    planned: cards.filter((card) => card.scheduledStart),
     recentCompleted: newestFirst.slice(0, MOST_RECENT_COMPLETED).map(toAgendaCard),
     sourceHealth: [],
     quarantinedItemCount: 0,
