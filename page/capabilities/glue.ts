@@ -12,6 +12,7 @@ import { rememberComposerPlace, restoreComposerCapabilityReturn } from "./catalo
 import { useCapabilityHubExpert } from "./catalog/hand-off.ts";
 import { showHubSurface } from "./catalog/open-plugin.ts";
 import { socialSourcePluginCatalog } from "./catalog/social-source-entry.ts";
+import type { OpenDialog } from "./connectors/tab-state.ts";
 import type { CapabilityHub } from "./hub/hub.ts";
 import type { HubTab } from "./hub/hub-state.ts";
 import { skillInvocation } from "./skills/registry-actions.ts";
@@ -19,9 +20,17 @@ import { skillInvocation } from "./skills/registry-actions.ts";
 const noExperts: readonly ExpertCatalogEntry[] = [];
 const experts = () => state.bootstrap?.expertCatalog ?? noExperts;
 
+let hub: CapabilityHub | undefined;
+
+/** Leaves a panel for a connector's dialog. The hub lies under every panel, so it has been loaded. */
+export function openConnectorDialog(dialog: OpenDialog): void {
+  hub?.setTab("connectors");
+  showHubSurface();
+  hub?.openConnector(dialog);
+}
+
 /** The skills surface with its hub and dialogs: joins the page once, when it loads. */
 export function startCapabilities(): void {
-  let hub: CapabilityHub | undefined;
   let firstTab: HubTab | undefined;
   startAtFirstUse(
     () => state.activeSecondarySurface === "skills" || state.skillDetailOpen || state.skillManagementOpen,

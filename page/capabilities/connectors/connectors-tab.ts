@@ -21,6 +21,7 @@ import { renderWecomDisconnectModal, renderWecomModal } from "./wecom/wecom-dial
 
 export interface CapabilityConnectors {
   setVisible(visible: boolean): void;
+  openModal(dialog: OpenDialog): void;
   /** Reads every connector's state anew. Never rejects. */
   refresh(): Promise<void>;
   destroy(): void;
@@ -119,6 +120,7 @@ export function mountCapabilityConnectors(root: HTMLElement, options: Connectors
 
   return {
     setVisible,
+    openModal: tab.openModal,
     refresh: tab.refresh,
     destroy() {
       setVisible(false);

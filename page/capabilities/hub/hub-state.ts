@@ -2,6 +2,7 @@ import type { PluginEntry } from "../../../shared/session/workbench-records.ts";
 import type { ExpertCatalogEntry } from "../../../shared/skills/expert-catalog.ts";
 import type { SkillSourceKind } from "../../../shared/skills/skill-install.ts";
 import type { SkillRegistryEntry } from "../../../shared/skills/skill-registry.ts";
+import type { CapabilityConnectors } from "../connectors/connectors-tab.ts";
 import type { ScopeFilter } from "../skills/skill-filter.ts";
 import { loadFavoriteExperts } from "./favorite-experts.ts";
 
@@ -18,7 +19,7 @@ export interface HubCatalog {
 
 /** A callback may return a promise; the hub awaits it and takes a rejection for a failure. */
 export interface HubCallbacks {
-  mountConnectors(root: HTMLElement): { setVisible(visible: boolean): void; destroy(): void };
+  mountConnectors(root: HTMLElement): Omit<CapabilityConnectors, "refresh">;
   /** Without it no expert can be summoned. */
   onSelectExpert?(expertId: string, prompt: string): unknown;
   /** True for an app that has no panel yet. */

@@ -30,7 +30,7 @@ const catalog: HubCatalog = {
 function show(changes: Partial<HubCatalog> = {}) {
   const root = document.body.appendChild(document.createElement("section"));
   root.style.height = "700px";
-  const connectors = { setVisible: vi.fn(), destroy() {} };
+  const connectors = { openModal: vi.fn(), setVisible: vi.fn(), destroy() {} };
   const callbacks = {
     onSelectExpert: vi.fn(),
     onToggleSkill: vi.fn(),

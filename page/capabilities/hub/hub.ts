@@ -3,6 +3,7 @@ import { canStartExpert } from "../../../shared/skills/expert-catalog.ts";
 import { createModal, showModalWhile } from "../../controls/floating/modal.ts";
 import { createLatestOnlyGuard } from "../../controls/latest-only.ts";
 import { shownExpert, shownPlugin, shownSkill } from "../../texts/catalog-texts.ts";
+import type { CapabilityConnectors } from "../connectors/connectors-tab.ts";
 import { expertDialog } from "./expert-dialog.ts";
 import { expertsView } from "./experts-view.ts";
 import { createHubView, type Hub, type HubCallbacks, type HubCatalog, type HubTab } from "./hub-state.ts";
@@ -17,6 +18,7 @@ export interface CapabilityHub {
   /** Cheap for an unchanged catalog: the page calls it at every render. */
   update(catalog: HubCatalog): void;
   setTab(tab: HubTab): void;
+  openConnector: CapabilityConnectors["openModal"];
   setVisible(visible: boolean): void;
   destroy(): void;
 }
@@ -127,6 +129,7 @@ export function mountCapabilityHub(root: HTMLElement, callbacks: HubCallbacks): 
       render();
     },
     setTab: hub.setTab,
+    openConnector: connectors.openModal,
     setVisible(isVisible) {
       if (destroyed) return;
       visible = isVisible;

@@ -11,14 +11,33 @@ const icons: Record<ToastTone, string> = {
 
 const shownFor = 5_000;
 
+interface ToastAction {
+  label: string;
+  run(): unknown;
+}
+
 /** Shows a short notice at the top of the window; it stays while the pointer rests on it. */
-export function showToast(text: string, tone: ToastTone = "neutral", action?: { label: string; run(): unknown }): void {
+export function showToast(text: string, tone: ToastTone = "neutral", action?: ToastAction): void {
+  const { toast, leave } = addToast(text, tone, action ? [action] : []);
+  let timer = setTimeout(leave, shownFor);
+  toast.addEventListener("pointerenter", () => clearTimeout(timer));
+  toast.addEventListener("pointerleave", () => {
+    timer = setTimeout(leave, shownFor);
+  });
+}
+
+/** For what the user must not miss while away: it stays until one of its actions is chosen. */
+export function showLastingToast(text: string, actions: readonly [ToastAction, ...ToastAction[]]): void {
+  addToast(text, "neutral", actions).toast.classList.add("lasting");
+}
+
+function addToast(text: string, tone: ToastTone, actions: readonly ToastAction[]) {
   const toast = document.createElement("div");
   toast.className = "toast";
   toast.dataset.tone = tone;
   render(
     html`<i class=${icons[tone]} aria-hidden="true"></i><span>${text}</span>
-    ${action && html`<button type="button" class="button small" @click=${act}>${action.label}</button>`}`,
+    ${actions.map((action) => html`<button type="button" class="button small" @click=${() => act(action)}>${action.label}</button>`)}`,
     toast,
   );
   const stack = toastStack();
@@ -27,19 +46,15 @@ export function showToast(text: string, tone: ToastTone = "neutral", action?: { 
   stack.hidePopover();
   stack.showPopover();
 
-  let timer = setTimeout(leave, shownFor);
-  toast.addEventListener("pointerenter", () => clearTimeout(timer));
-  toast.addEventListener("pointerleave", () => {
-    timer = setTimeout(leave, shownFor);
-  });
-  function act() {
+  function act(action: ToastAction) {
     leave();
-    action?.run();
+    action.run();
   }
   function leave() {
     toast.remove();
     if (stack.childElementCount === 0) stack.hidePopover();
   }
+  return { toast, leave };
 }
 
 function toastStack(): HTMLElement {
