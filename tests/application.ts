@@ -148,6 +148,14 @@ export async function openFolder(page: Page, path: string): Promise<void> {
   await dialog.getByRole("button", { name: "打开" }).click();
 }
 
+/** Opens an app's panel from the hub. */
+export async function openApp(page: Page, name: RegExp): Promise<void> {
+  await workbenchOpens(page);
+  await page.click("#sidebar-skills-apps-button");
+  await page.getByRole("tab", { name: "技能" }).click();
+  await page.locator("#capability-hub").getByRole("button", { name }).first().click();
+}
+
 /** Types a prompt into the composer and sends it. */
 export async function send(page: Page, prompt: string): Promise<void> {
   await page.click("#composer-input");

@@ -57,7 +57,7 @@ async function watched(what: string, runs: number, work: () => Promise<unknown>)
 }
 
 /** Five tasks a day, of which the last thousand are open. Returns those. */
-function writeItems(tasks: string): AgendaItem[] {
+export function writeItems(tasks: string): AgendaItem[] {
   mkdirSync(tasks, { recursive: true });
   const items = Array.from({ length: itemCount }, (_, number) => {
     const start = isoInZone(Date.now() + (100 - number / 5) * DAY_MS, AGENDA_TIMEZONE);

@@ -14,6 +14,7 @@ const benches = [
   ["The window", async () => (await import("./render.ts")).benchRender()],
   ["The conversation", async () => (await import("./conversation.ts")).benchConversation()],
   ["A prompt on screen", async () => (await import("./prompt-on-screen.ts")).benchPromptOnScreen()],
+  ["The agenda on screen", async () => (await import("./agenda-on-screen.ts")).benchAgendaOnScreen()],
   ["From start to a usable workbench", async () => (await import("./start.ts")).benchStart()],
 ] as const;
 

@@ -4,6 +4,7 @@ import type { PanelModule } from "./panel.ts";
 export const panels = {
   "plugin-cloudflare-delivery": () => import("./publishing/cloudflare/panel.ts"),
   "plugin-doz-ariz": () => import("./knowledge/panel.ts"),
+  "plugin-field-sales": () => import("./agenda/panel.ts"),
   "plugin-html-studio": () => import("./publishing/html-studio/panel.ts"),
   "plugin-video-corvanta": () => import("./video/panel.ts"),
 } satisfies Record<string, () => Promise<PanelModule>>;

@@ -1,3 +1,4 @@
+import { startAgenda } from "./agenda/glue.ts";
 import type { PageServices } from "./panel.ts";
 import { startPublishing } from "./publishing/cloudflare/glue.ts";
 import { startHtmlStudio } from "./publishing/html-studio/glue.ts";
@@ -10,4 +11,4 @@ export type FeatureStart = (page: PageServices) => void;
  * page loads, before the workbench has been read. Whatever these files import is part of every start, so they leave the
  * work to their panel.
  */
-export const starts: readonly FeatureStart[] = [startHtmlStudio, startPublishing, startVideo];
+export const starts: readonly FeatureStart[] = [startAgenda, startHtmlStudio, startPublishing, startVideo];

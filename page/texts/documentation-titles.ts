@@ -12,6 +12,7 @@ const englishTitles: Readonly<Record<DocumentationPageKey, string>> = {
   publishing: "Publishing to Cloudflare",
   pictures: "Generating pictures",
   clip: "Animated clips",
+  agenda: "Agenda",
   connectors: "Connectors",
   vidora: "What pictures and videos cost",
   faq: "Common questions",

@@ -22,6 +22,7 @@ export const DOCUMENTATION_PAGES = {
   pictures: { path: "/pictures.html", title: "生成图片" },
   publishing: { path: "/publishing.html", title: "发布到 Cloudflare" },
   clip: { path: "/clip.html", title: "动画短片" },
+  agenda: { path: "/agenda.html", title: "日程助手" },
   connectors: { path: "/connectors.html", title: "连接器" },
   vidora: { path: "/vidora.html", title: "图片与视频的费用" },
   faq: { path: "/faq.html", title: "常见问题" },
@@ -46,6 +47,7 @@ export const documentationAddress = (key: DocumentationPageKey): string =>
 
 const pluginPages = new Map<string, DocumentationPageKey>([
   ["plugin-doz-ariz", "knowledge"],
+  ["plugin-field-sales", "agenda"],
   ["plugin-video-corvanta", "clip"],
   ["plugin-cloudflare-delivery", "publishing"],
   ["plugin-html-studio", "htmlStudio"],

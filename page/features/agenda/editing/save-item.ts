@@ -1,0 +1,113 @@
+import type { AgendaItem } from "../../../../shared/agenda/item.ts";
+import { focusTimeSlotField } from "../../../controls/time-slot/time-slot-field.ts";
+import type { Agenda } from "../agenda.ts";
+import { patchFromFields, TIME_FIELDS } from "../model/editor-fields.ts";
+import { formatAgendaErrorMessage } from "../model/failure-text.ts";
+import { type AgendaEditorState, isRemoteSave } from "../model/panel-state.ts";
+import { validateAgendaEditorTimes } from "../model/validate-times.ts";
+import { editorText } from "../sheets/editor.ts";
+import { t } from "../texts.ts";
+import { editorOf } from "./open-editor.ts";
+
+/** A local save and a new item close the editor. A save to Feishu keeps it open, with the item as it was synced. */
+export async function saveEditor(agenda: Agenda): Promise<void> {
+  const { editor, loading } = agenda.state;
+  if (!editor || loading || !checkDraft(agenda, editor)) return;
+  const isRemote = isRemoteSave(editor);
+  if (isRemote && !(await requestAgendaFeishuAccount(agenda, editor))) return;
+  if (isRemote && editor.card?.source !== "feishu_task" && !editor.syncTarget) {
+    return agenda.change({ error: t("noSyncTarget") });
+  }
+
+  const isCurrent = agenda.overlayRequests.begin();
+  editor.syncMessage = isRemote ? "syncing" : "saving";
+  await agenda.runMutation(() =>
+    store(agenda, editor, isCurrent).finally(() => {
+      editor.syncMessage = null;
+    }),
+  );
+}
+
+/** Shows what is wrong with the draft, if anything, and puts the focus there. */
+function checkDraft(agenda: Agenda, editor: AgendaEditorState): boolean {
+  const { draft, card } = editor;
+  if (draft.title.trim() === "") {
+    agenda.root.querySelector<HTMLElement>("[name=title]")?.focus();
+    return false;
+  }
+  const now = new Date().toISOString();
+  editor.errors = validateAgendaEditorTimes(draft, {
+    now,
+    originalScheduledStart: card?.scheduledStart,
+    originalDueAt: card?.dueAt,
+  });
+  const failing = TIME_FIELDS.find((field) => editor.errors[field]);
+  if (!failing) return true;
+  agenda.render();
+  focusTimeSlotField(agenda.root, failing);
+  return false;
+}
+
+async function requestAgendaFeishuAccount(agenda: Agenda, editor: AgendaEditorState): Promise<boolean> {
+  const isLatest = agenda.accountChecks.begin();
+  const isActive = () => isLatest() && agenda.isShown && agenda.state.editor === editor;
+  try {
+    return await agenda.page.requestFeishuAccount("agenda.feishu-sync", agenda.render, isActive);
+  } catch (error) {
+    agenda.change({ error: formatAgendaErrorMessage(t("checkFailed"), error) });
+    return false;
+  }
+}
+
+async function store(agenda: Agenda, editor: AgendaEditorState, isCurrent: () => boolean): Promise<void> {
+  const { controller, state } = agenda;
+  const { card, draft, saveTarget } = editor;
+  const patch = patchFromFields(draft, card);
+  const syncTarget = saveTarget === "feishu_task" ? editor.syncTarget : undefined;
+  if (!card) {
+    const created = await controller.create(draft.title.trim(), patch, syncTarget);
+    if (isCurrent()) agenda.closeOverlays();
+    if (syncTarget && created.syncState !== "synced") state.error = t("notCreated");
+    return;
+  }
+  await controller.update(card, patch, syncTarget);
+  if (!isRemoteSave(editor)) {
+    if (isCurrent()) agenda.closeOverlays();
+    return;
+  }
+
+  const item = await readAfterSync(agenda, card);
+  const isSynced = item.source === "feishu_task" && item.syncState === "synced";
+  if (!isSynced) state.error = item.source === "local" ? t("notPromoted") : editorText("keptLocally");
+  if (!isCurrent()) return;
+  state.editor = editorOf(agenda, item, isSynced ? null : "keptLocally");
+  // What the user typed while Feishu was busy stays a draft.
+  if (editor.draft !== draft) state.editor.draft = editor.draft;
+}
+
+/** The write has pushed already. A task that is still waiting gets one more try. */
+async function readAfterSync({ controller }: Agenda, { id }: AgendaItem): Promise<AgendaItem> {
+  const stored = await controller.getItem(id);
+  const item = stored?.syncState === "pending_push" ? (await controller.loadEditorItem(stored)).item : stored;
+  if (!item) throw new Error("The saved item is gone.");
+  return item;
+}
+
+/** Replaces the draft with what Feishu has now. If Feishu can't be reached, the draft stays. */
+export async function refreshEditorFromFeishu(agenda: Agenda): Promise<void> {
+  const { controller, state } = agenda;
+  const { editor } = state;
+  const card = editor?.card;
+  if (!card) return;
+  state.editorRefreshConfirm = false;
+  editor.syncMessage = "syncing";
+  await agenda.runForOverlay(
+    async () => {
+      await controller.syncFeishuTask(card).finally(() => {
+        editor.syncMessage = null;
+      });
+      return controller.getItem(card.id);
+    },
+    (item) => agenda.change(item ? { editor: editorOf(agenda, item, null) } : { error: t("itemGone") }),
+  );
+}

@@ -1,0 +1,45 @@
+import type { AgendaItem } from "../../../../shared/agenda/item.ts";
+import type { AgendaPatch } from "../../../../shared/agenda/mutations.ts";
+import { isoInZone } from "../../../../shared/zoned-time.ts";
+import {
+  agendaIsoToLocalInput,
+  agendaLocalDateTimeToIso,
+  dateInShanghai,
+  nextHalfHourLocalDateTime,
+} from "./local-times.ts";
+
+export const TIME_FIELDS = ["scheduledStart", "dueAt"] as const;
+export type TimeField = (typeof TIME_FIELDS)[number];
+
+/** What the editor edits. A time is a local date-time text, or half of one while the user is choosing it. */
+export interface AgendaEditorFields extends Record<TimeField, string | null> {
+  title: string;
+}
+
+export function emptyAgendaEditorFields(date: string | null, now: string): AgendaEditorFields {
+  const soon = date === dateInShanghai(now) ? nextHalfHourLocalDateTime(now) : null;
+  return { title: "", scheduledStart: date && (soon ?? `${date}T09:00`), dueAt: null };
+}
+
+export const editorFieldsOf = ({ title, scheduledStart, dueAt }: AgendaItem): AgendaEditorFields => ({
+  title,
+  scheduledStart: agendaIsoToLocalInput(scheduledStart),
+  dueAt: agendaIsoToLocalInput(dueAt),
+});
+
+export const haveSameFields = (one: AgendaEditorFields, other: AgendaEditorFields): boolean =>
+  one.title.trim() === other.title.trim() && TIME_FIELDS.every((field) => one[field] === other[field]);
+
+/** A time that the user left alone isn't sent, and so keeps its seconds and its offset. */
+export function patchFromFields(fields: AgendaEditorFields, item: AgendaItem | null): AgendaPatch {
+  const patch: AgendaPatch = { title: fields.title.trim() };
+  for (const field of TIME_FIELDS) {
+    if (fields[field] !== agendaIsoToLocalInput(item?.[field])) patch[field] = agendaLocalDateTimeToIso(fields[field]);
+  }
+  // The end has no field, and may not lie before the start: it moves along.
+  if (patch.scheduledStart !== undefined && item?.scheduledStart && item.scheduledEnd) {
+    const duration = Date.parse(item.scheduledEnd) - Date.parse(item.scheduledStart);
+    patch.scheduledEnd = patch.scheduledStart && isoInZone(Date.parse(patch.scheduledStart) + duration, item.timezone);
+  }
+  return patch;
+}

@@ -1,0 +1,45 @@
+import { AGENDA_TIMEZONE } from "../../../../shared/agenda/item.ts";
+import type { AgendaCard, AgendaScheduledEntry } from "../../../../shared/agenda/snapshot.ts";
+import { isoInZone, localDate } from "../../../../shared/zoned-time.ts";
+import { currentLanguage } from "../../../texts/texts.ts";
+import { entryStart, isProjection } from "../model/entries.ts";
+import { t } from "./texts.ts";
+
+/** Making a formatter costs far more than using it, and every row needs one. */
+function dateFormat(options: Intl.DateTimeFormatOptions): (date: string) => string {
+  const formats: Record<string, Intl.DateTimeFormat> = {};
+  return (date) => {
+    const language = currentLanguage();
+    formats[language] ??= new Intl.DateTimeFormat(language, { ...options, timeZone: "UTC" });
+    return formats[language].format(Date.parse(date));
+  };
+}
+
+export const dateLabel = dateFormat({ month: "short", day: "numeric" });
+export const weekdayLabel = dateFormat({ weekday: "short" });
+export const shortDateLabel = (date: string): string => String(Number(date.slice(8)));
+export const dateHeading = (date: string): string => `${dateLabel(date)} ${weekdayLabel(date)}`;
+
+export const timeLabel = (instant: string, timezone = AGENDA_TIMEZONE): string =>
+  isoInZone(Date.parse(instant), timezone).slice(11, 16);
+
+export const dueLabel = (instant: string, timezone = AGENDA_TIMEZONE): string =>
+  `${dateLabel(localDate(Date.parse(instant), timezone))} ${timeLabel(instant, timezone)}`;
+
+export function startLabel(entry: AgendaScheduledEntry): string {
+  const start = entryStart(entry);
+  return start ? timeLabel(start) : t(isProjection(entry) ? "allDay" : "unscheduled");
+}
+
+/** When a card is planned and due, with the dates, for lists that span several days. */
+export function whenLabel({ scheduledStart, dueAt }: AgendaCard): string {
+  const parts = detailLine(scheduledStart && dueLabel(scheduledStart), dueAt && t("due", { time: dueLabel(dueAt) }));
+  return parts || t("unscheduled");
+}
+
+export const syncLabel = ({ syncState }: AgendaCard): string =>
+  syncState === "local_only" || syncState === "synced" ? "" : t(syncState);
+
+export const detailLine = (...parts: (string | null | false)[]): string => parts.filter(Boolean).join(" · ");
+
+export const listOf = (names: Iterable<string>): string => [...names].join(t("listSeparator"));
