@@ -16,6 +16,7 @@ export { feishu } from "./features/feishu/subject.ts";
 export { knowledge } from "./features/knowledge/subject.ts";
 export { mediaGeneration } from "./features/media/gateway/subject.ts";
 export { media } from "./features/media/subject.ts";
+export { meetings } from "./features/meetings/subject.ts";
 export { htmlStudio } from "./features/publishing/html-studio/subject.ts";
 export { publishing } from "./features/publishing/subject.ts";
 export { video } from "./features/video/subject.ts";

@@ -27,12 +27,6 @@ export interface UnbuiltSubjects {
   /** The file of a drama project's generation log; nothing when no project has a log of this id. */
   getDramaGenerationLogPath?(logId: string): string | undefined;
 
-  // Meetings
-  readonly meetingRecordings?: {
-    hasActiveRecording(): boolean;
-    quiesceActiveRecordingsForUpdateRestart(): Promise<unknown>;
-  };
-
   // Phone
   /** Does nothing for a command that doesn't operate the phone. */
   logPhoneCommand?(event: string, sessionId: string, suggestion: CommandSuggestion): void;

@@ -1,23 +1,56 @@
-import { plannedRequests, push } from "../members.ts";
+import type {
+  AudioImport,
+  CaptureEvent,
+  InMeeting,
+  LiveChunk,
+  MeetingAudioCapture,
+  MeetingLibraryEntry,
+  MeetingPermissionSnapshot,
+  MeetingResult,
+  MeetingSummary,
+  MeetingTranscribeProgress,
+  NewMeetingSummary,
+  RecordingRequest,
+  TranscribedRecording,
+  TranscribeRequest,
+} from "../../shared/meetings/records.ts";
+import { push, request } from "../members.ts";
+
+const asking = <Request, Data = object>(name: string) => request<[Request], MeetingResult<Data>>(`meeting:${name}`);
+
+type OfRecording = { recordingId: string };
+type Named = InMeeting & { name: string };
 
 export const meetingMembers = {
-  ...plannedRequests("meeting", [
-    "meetingRecorderOpen",
-    "meetingRecorderAppendChunk",
-    "meetingRecorderRollSegment",
-    "meetingRecorderFinalize",
-    "meetingLiveTranscribe",
-    "meetingTranscribe",
-    "meetingTranscriptRead",
-    "meetingTranscriptSave",
-    "meetingSummarize",
-    "meetingSummaryRead",
-    "meetingSummarySave",
-    "meetingLibraryList",
-    "meetingLibraryRename",
-    "meetingLibraryDelete",
-    "meetingLibraryImport",
-    "meetingLibraryReadAudio",
-  ]),
-  onMeetingTranscribeProgress: push<unknown>("meeting:transcribe-progress"),
+  getMeetingMediaPermissions: request<[], MeetingPermissionSnapshot>("meeting:media-permissions"),
+  meetingRecorderOpen: asking<RecordingRequest, OfRecording & InMeeting & { filePath: string }>("recorder-open"),
+  meetingRecorderAppendChunk: asking<OfRecording & { chunk: Uint8Array }, { bytesWritten: number }>("recorder-append"),
+  meetingRecorderRollSegment: asking<
+    OfRecording & { elapsedMs: number },
+    { segmentIndex: number; segmentFile: string }
+  >("recorder-roll"),
+  meetingRecorderFinalize: asking<
+    OfRecording & { durationMs: number },
+    InMeeting & { filePath: string; sizeBytes: number; audioCapture?: MeetingAudioCapture | undefined }
+  >("recorder-finalize"),
+  meetingRecorderDiscard: asking<OfRecording>("recorder-discard"),
+  meetingRecorderReportCaptureEvent: asking<CaptureEvent>("recorder-report"),
+
+  meetingLibraryList: request<[], MeetingResult<{ entries: MeetingLibraryEntry[] }>>("meeting:library-list"),
+  meetingLibraryRename: asking<InMeeting & { newName: string }, Named>("library-rename"),
+  meetingLibraryDelete: asking<InMeeting>("library-delete"),
+  meetingLibraryImport: asking<AudioImport, Named>("library-import"),
+  meetingLibraryReadAudio: asking<InMeeting & { file: string }, { bytes: Uint8Array<ArrayBuffer>; mimeType: string }>(
+    "library-read-audio",
+  ),
+
+  meetingLiveTranscribe: asking<LiveChunk, { text: string }>("live-transcribe"),
+  meetingTranscribe: asking<TranscribeRequest, TranscribedRecording>("transcribe"),
+  onMeetingTranscribeProgress: push<MeetingTranscribeProgress>("meeting:transcribe-progress"),
+  meetingTranscriptRead: asking<InMeeting, { exists: boolean; content: string }>("transcript-read"),
+  meetingTranscriptSave: asking<InMeeting & { content: string }, { path: string }>("transcript-save"),
+
+  meetingSummarize: asking<InMeeting, NewMeetingSummary>("summarize"),
+  meetingSummaryRead: asking<{ sourceId: string }, MeetingSummary>("summary-read"),
+  meetingSummarySave: asking<MeetingSummary, { sourceId: string }>("summary-save"),
 };

@@ -8,6 +8,7 @@ import { bearerOf, type Files, type Handler, jsonOf, type Routes, refusal, succe
 import { oauthRoutes } from "./oauth.ts";
 import { pagesRoutes } from "./pages.ts";
 import { type Bucket, r2Routes } from "./r2.ts";
+import { speechRoutes } from "./speech.ts";
 import { writeStandInWrangler } from "./wrangler-runtime.ts";
 
 export const practiceAccount = { id: "0123456789abcdef0123456789abcdef", name: "练习账号（仅在本机）" };
@@ -22,6 +23,7 @@ export async function startStandInCloudflare(folder: string) {
     accounts: [practiceAccount],
     tokenLifetimeSeconds: 3600,
     withheldScopes: [] as string[],
+    spokenText: undefined as string | undefined,
     before: (_path: string): Response | undefined | Promise<Response | undefined> => undefined,
   };
   const accessTokens = new Set([practiceApiToken]);
@@ -35,6 +37,7 @@ export async function startStandInCloudflare(folder: string) {
   const routes: Routes = {
     ...oauthRoutes(behaviour, accessTokens),
     ...pagesRoutes(sites, accessTokens),
+    ...speechRoutes(behaviour),
     ...r2Routes(buckets, sites),
     "GET /client/v4/accounts"({ url }) {
       const query = new URL(url).searchParams;

@@ -2,5 +2,6 @@
 
 export { knowledge } from "./knowledge-gateway.ts";
 export { media } from "./media/media-gateway.ts";
+export { meetings } from "./meeting-replies.ts";
 export { pictureWishes } from "./picture-replies.ts";
 export { video } from "./video-gateway.ts";

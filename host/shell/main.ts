@@ -161,6 +161,7 @@ export async function startShell(desktop: DesktopRuntime, options: ShellOptions)
       },
       focusChanged: focusChanged.emit,
       minimized: () => host?.taskAttention?.initialize(),
+      pageGone: () => void host?.meetingRecordings.closeAll(),
       closing: () => void inputSource.restore(),
       mark: (moment) => releases.timing.mark(moment),
     },

@@ -11,6 +11,7 @@ import { syncViewingSessionOperation } from "../shell/threads/turn-state.ts";
 import { defineTexts } from "../texts/texts.ts";
 import { approvalAddress, approvalRequestIdentity } from "./approval-identity.ts";
 import type { PermissionChoice } from "./card/permission-actions.ts";
+import { approvalKbDateDraft } from "./modal/knowledge-write.ts";
 
 const t = defineTexts({ notResolved: { "zh-CN": "未能提交审批决定", "en-US": "Failed to resolve the approval" } });
 
@@ -33,7 +34,13 @@ export async function sendDecision(answer: Decision): Promise<void> {
   render();
   try {
     const editedText = approvalEditDraft?.approvalId === approval.id ? approvalEditDraft.value : undefined;
-    const response = await corvantaApi.resolveApproval({ ...approvalAddress(approval), editedText, ...answer });
+    const date = approvalKbDateDraft?.approvalId === approval.id && { meetingDate: approvalKbDateDraft.value };
+    const response = await corvantaApi.resolveApproval({
+      ...approvalAddress(approval),
+      editedText,
+      ...date,
+      ...answer,
+    });
     if (applyResponse(response)) void refreshHaltedWork(approval.sessionId);
     approvalDecided.emit({ approval, decision: answer.decision });
   } catch (error) {

@@ -61,6 +61,8 @@ export interface PageServices {
   /** Sets the window's error banner. Returns the reason in plain words, since the panel covers the banner. */
   reportError(lead: string, error: unknown): string;
   clearError(): void;
+  /** Adds a place to the window bar, for work that the user must see wherever they are. */
+  addWindowBarPlace(): HTMLElement;
   /** Shows a file or folder in the system's file manager. */
   reveal(path: string): void;
   /** Makes the links and copy buttons of rendered Markdown work. */

@@ -6,6 +6,7 @@ export const panels = {
   "plugin-doz-ariz": () => import("./knowledge/panel.ts"),
   "plugin-field-sales": () => import("./agenda/panel.ts"),
   "plugin-html-studio": () => import("./publishing/html-studio/panel.ts"),
+  "plugin-meeting-assistant": () => import("./meetings/panel.ts"),
   "plugin-video-corvanta": () => import("./video/panel.ts"),
 } satisfies Record<string, () => Promise<PanelModule>>;
 

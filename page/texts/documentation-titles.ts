@@ -13,6 +13,7 @@ const englishTitles: Readonly<Record<DocumentationPageKey, string>> = {
   pictures: "Generating pictures",
   clip: "Animated clips",
   agenda: "Agenda",
+  meetings: "Meeting assistant",
   connectors: "Connectors",
   vidora: "What pictures and videos cost",
   faq: "Common questions",

@@ -34,6 +34,8 @@ export interface SourcePromotion {
   builtAt: string;
   /** By source id. */
   taggings: Record<string, { tags: string[]; summary: string }>;
+  /** Of the first source, a meeting: the day that the user typed into the approval. */
+  meetingDate?: string;
 }
 
 export interface KnowledgeBaseWriteApproval extends KnowledgeWriteItem {

@@ -23,6 +23,7 @@ export const DOCUMENTATION_PAGES = {
   publishing: { path: "/publishing.html", title: "发布到 Cloudflare" },
   clip: { path: "/clip.html", title: "动画短片" },
   agenda: { path: "/agenda.html", title: "日程助手" },
+  meetings: { path: "/meetings.html", title: "会议助手" },
   connectors: { path: "/connectors.html", title: "连接器" },
   vidora: { path: "/vidora.html", title: "图片与视频的费用" },
   faq: { path: "/faq.html", title: "常见问题" },
@@ -50,6 +51,7 @@ const pluginPages = new Map<string, DocumentationPageKey>([
   ["plugin-field-sales", "agenda"],
   ["plugin-video-corvanta", "clip"],
   ["plugin-cloudflare-delivery", "publishing"],
+  ["plugin-meeting-assistant", "meetings"],
   ["plugin-html-studio", "htmlStudio"],
   ["plugin-prompt-corvanta", "vidora"],
 ]);

@@ -38,7 +38,9 @@ export async function resolveApprovalInOwnerContext(
   }
 
   const granted = isRefused ? asked : host.grantFromApproval(asked, session, request);
-  const approval = isContentReview(asked) ? { ...granted, editableText: confirmedText(asked, request) } : granted;
+  const approval = isContentReview(asked)
+    ? { ...granted, editableText: confirmedText(asked, request) }
+    : withMeetingDate(granted, request.meetingDate);
   const ticket = host.commandApprovalTicket(approval, session);
   host.approvalContinuationsBySession.set(sessionId, approval);
   close(host, approval, "approved", request);
@@ -54,6 +56,12 @@ export async function resolveApprovalInOwnerContext(
   );
   const isObserved = approval.kind === "image_gen" && host.observeImageGenLifecycle(approval, response.session);
   return isObserved ? host.composeResponse(requireSession(host, sessionId)) : response;
+}
+
+function withMeetingDate(approval: ApprovalRequest, meetingDate: string | undefined): ApprovalRequest {
+  const { knowledgeBase: write } = approval;
+  if (!meetingDate || !write?.sourcePromotion) return approval;
+  return { ...approval, knowledgeBase: { ...write, sourcePromotion: { ...write.sourcePromotion, meetingDate } } };
 }
 
 /** Asking again would never end for a command that the rules now refuse; the executor says why it doesn't run. */

@@ -21,6 +21,8 @@ export interface MainWindowListeners {
   moved?(): void;
   closing?(): void;
   closed?(): void;
+  /** The page that was shown no longer runs: it was reloaded or closed, or its process died. */
+  pageGone?(): void;
   /** "main_window_created", "renderer_dom_ready" and "renderer_did_finish_load", for those who measure a start. */
   mark?(moment: string): void;
 }
@@ -140,6 +142,8 @@ export class MainWindow {
 
   private followPage(window: DesktopWindow): void {
     const { writeDebugLog, listeners } = this.options;
+    for (const signal of [window.documentReady, window.processGone, window.closed])
+      signal.on(() => listeners?.pageGone?.());
     window.documentReady.on(() => listeners?.mark?.("renderer_dom_ready"));
     window.finishedLoading.on(() => {
       listeners?.mark?.("renderer_did_finish_load");

@@ -11,21 +11,18 @@ import { openCapabilityHubPlugin } from "../catalog/open-plugin.ts";
 import {
   createFeishuAccountPreflightController,
   createLlmWikiComposerOnboardingController,
-  createMeetingWorkersAiSetupRequester,
 } from "./feature-preflights.ts";
 import type { PreflightServices } from "./preflight.ts";
 
 /** What a feature builds its own preflight from. Set when the page loads. */
 export let preflightServices: PreflightServices;
 export let feishuAccountPreflight: ReturnType<typeof createFeishuAccountPreflightController>;
-export let meetingWorkersAiSetup: ReturnType<typeof createMeetingWorkersAiSetupRequester>;
 let knowledgeComposerOnboarding: ReturnType<typeof createLlmWikiComposerOnboardingController>;
 
 export function startPreflights(gates: PreflightServices["gates"], reads: PreflightServices["reads"]): void {
   preflightServices = { gates, reads };
   feishuAccountPreflight = createFeishuAccountPreflightController(preflightServices);
   knowledgeComposerOnboarding = createLlmWikiComposerOnboardingController(preflightServices);
-  meetingWorkersAiSetup = createMeetingWorkersAiSetupRequester(preflightServices, report);
 
   for (const signal of [draftChanged, placeLeft, threadLeft, pluginPanelsHidden]) {
     signal.on(() => {
@@ -34,7 +31,6 @@ export function startPreflights(gates: PreflightServices["gates"], reads: Prefli
     });
   }
   pluginPanelsHidden.on(() => {
-    meetingWorkersAiSetup.invalidate();
     if (gates.getSource() === "cloudflare.publish") gates.cancel();
   });
   joinComposer({

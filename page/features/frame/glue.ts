@@ -10,6 +10,7 @@ import { filmAddress, pictureAddress } from "../../conversation/media/local-imag
 import { openSecondarySurface } from "../../shell/chrome/navigation.ts";
 import { afterLeavingPanel, hidePluginPanels } from "../../shell/chrome/panels/plugin-panels.ts";
 import { setSecondarySurface } from "../../shell/chrome/surfaces.ts";
+import { el } from "../../shell/elements.ts";
 import { clearRuntimeError, errorReason, setRuntimeError } from "../../shell/notices.ts";
 import { render, renderPlace } from "../../shell/render.ts";
 import { draftWorkspacePath, isViewedSession, projectedRecentSessions } from "../../shell/selectors.ts";
@@ -90,6 +91,8 @@ export const windowServices = (): Omit<PageServices, "open" | "load"> => ({
     clearRuntimeError();
     renderPlace("errorNotice");
   },
+  addWindowBarPlace: () =>
+    el.windowBar.appendChild(Object.assign(document.createElement("div"), { className: "window-bar-place" })),
   reveal: revealFolder,
   followMarkdownClick(event) {
     if (handleFeedInteraction(event.target as Element)) event.preventDefault();

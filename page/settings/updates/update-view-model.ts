@@ -3,7 +3,7 @@ import type {
   DesktopUpdatePhase,
   DesktopUpdateSnapshot,
 } from "../../../shared/window/desktop-update.ts";
-import { currentLanguage } from "../../texts/texts.ts";
+import { formatBytes } from "../../texts/byte-sizes.ts";
 import { shortTime } from "../surface/short-time.ts";
 import { t } from "./texts.ts";
 
@@ -42,15 +42,6 @@ function headline({ phase, errorContext, availableVersion }: DesktopUpdateSnapsh
   if (phase !== "error") return { title: t(phase, { version }), detail: t(`${phase}.detail`) };
   if (errorContext === "download") return { title: t("available", { version }), detail: t("usable") };
   return { title: t("idle"), detail: t("idle.detail") };
-}
-
-const units = ["B", "KB", "MB", "GB"];
-
-export function formatBytes(bytes: number): string {
-  if (!Number.isFinite(bytes) || bytes <= 0) return "0 B";
-  const power = Math.min(units.length - 1, Math.max(0, Math.floor(Math.log2(bytes) / 10)));
-  const size = bytes / 1024 ** power;
-  return `${size.toLocaleString(currentLanguage(), { maximumFractionDigits: size >= 10 ? 0 : 1 })} ${units[power]}`;
 }
 
 function progressLabel({ transferredBytes, totalBytes, bytesPerSecond }: DesktopUpdateSnapshot): string | null {

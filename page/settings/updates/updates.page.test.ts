@@ -2,9 +2,9 @@ import { beforeEach, expect, test, vi } from "vitest";
 import { page as screen } from "vitest/browser";
 import type { DesktopUpdateSnapshot } from "../../../shared/window/desktop-update.ts";
 import { openPage } from "../../shell/fake-bridge.fixture.ts";
+import { formatBytes } from "../../texts/byte-sizes.ts";
 import { startUpdates } from "./glue.ts";
 import { extractUpdateReleaseNotes } from "./release-notes.ts";
-import { formatBytes } from "./update-view-model.ts";
 
 const snapshot = (changes: Partial<DesktopUpdateSnapshot> = {}) =>
   ({

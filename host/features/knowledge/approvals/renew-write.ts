@@ -1,6 +1,6 @@
 // While an approval waits, a restart loses its proposals and others can change its articles. So an approved write is
 // always proposed again, and goes ahead only if it still does what the user was shown.
-import type { KnowledgeBaseWriteApproval } from "../../../../shared/approvals/approval-payloads.ts";
+import type { KnowledgeBaseWriteApproval, SourcePromotion } from "../../../../shared/approvals/approval-payloads.ts";
 import type { CorvantaBackendHost } from "../../../corvanta-backend-host.ts";
 import { proposePromotion } from "../promotion/propose-promotion.ts";
 import { contentDigest } from "../vault/vault-files.ts";
@@ -21,9 +21,21 @@ export async function renewWrite(
   forgetProposals(host, approved);
   if (!approved.sourcePromotion) return renewArticle(host, approved, reviewedText ?? proposedText, proposedText);
 
-  const write = await proposePromotion(host, approved.sourcePromotion);
+  const { meetingDate, ...shown } = approved.sourcePromotion;
+  const write = await requirePromotion(host, shown);
+  const isAsApproved = effectOf(write) === effectOf(approved);
+  if (!isAsApproved || !meetingDate) return { write, isAsApproved };
+  forgetProposals(host, write);
+  return { write: await requirePromotion(host, approved.sourcePromotion), isAsApproved };
+}
+
+async function requirePromotion(
+  host: CorvantaBackendHost,
+  promotion: SourcePromotion,
+): Promise<KnowledgeBaseWriteApproval> {
+  const write = await proposePromotion(host, promotion);
   if (!write) throw new Error("没有可入库的资料。");
-  return { write, isAsApproved: effectOf(write) === effectOf(approved) };
+  return write;
 }
 
 function effectOf(write: KnowledgeBaseWriteApproval): string {

@@ -3,6 +3,7 @@ import type {
   KnowledgeWriteItem,
   SourcePromotion,
 } from "../../../../shared/approvals/approval-payloads.ts";
+import { rebuildMeetingArticleIdWithDate } from "../../../../shared/knowledge/meeting-article-id.ts";
 import { isPromotable } from "../../../../shared/knowledge/sources.ts";
 import { shorten } from "../../../core/cut-text.ts";
 import type { CorvantaBackendHost } from "../../../corvanta-backend-host.ts";
@@ -33,15 +34,19 @@ export async function proposePromotion(
   promotion: SourcePromotion,
 ): Promise<KnowledgeBaseWriteApproval | null> {
   const { knowledgeBase, knowledgeBaseVaultDir: vaultDir } = host;
-  const { builtAt, taggings } = promotion;
+  const { builtAt, taggings, meetingDate = "" } = promotion;
   const manifest = (await readSourceManifest(vaultDir)).sources;
   const sources = promotableSources(manifest, promotion.sourceIds);
   const articleIdOf = await createArticleNamer(vaultDir, manifest);
   const diffChars = Math.floor(SHOWN_DIFF_CHARS / sources.length);
 
   const articles = [];
-  for (const source of sources) {
-    const normalized = await readNormalizedFile(vaultDir, source);
+  for (const stored of sources) {
+    const normalized = await readNormalizedFile(vaultDir, stored);
+    const redatedId =
+      stored === sources[0] && rebuildMeetingArticleIdWithDate(stored.suggestedArticleId ?? "", meetingDate);
+    const source = redatedId ? { ...stored, suggestedArticleId: redatedId } : stored;
+    if (redatedId) normalized.data.meeting_started_at = meetingDate;
     const tagging = taggings[source.sourceId];
     const content =
       source.kind === "meeting"

@@ -6,6 +6,7 @@ export async function askModel(
   prompt: string,
   silence: string,
   abortSignal?: AbortSignal,
+  timeoutMs = 45_000,
 ): Promise<string> {
   const { providerService, activeProject, developerSettings } = host;
   const { mode, content, errorDetail, earlyEnd } = await providerService.completePrompt(
@@ -13,7 +14,7 @@ export async function askModel(
     activeProject.path,
     developerSettings,
     null,
-    { toolDefinitions: [], timeoutMs: 45_000, abortSignal },
+    { toolDefinitions: [], timeoutMs, abortSignal },
   );
   const answer = content.trim();
   if (mode === "fallback" || !answer) throw new Error(errorDetail || answer || silence);

@@ -5,7 +5,7 @@ import { isInside } from "../../../core/path-identity.ts";
 import { NORMALIZER, NORMALIZER_VERSION } from "../conversion/adapter-table.ts";
 import { type KnowledgeSourceRecord, withoutExtension } from "./source-record.ts";
 
-const NORMALIZED_SOURCE_NOTICE =
+export const NORMALIZED_SOURCE_NOTICE =
   "> This file is a normalized source. It is not a final DOZ Ariz article until promoted.";
 
 /** All of the normalized file that comes before the converted text. */

@@ -15,7 +15,7 @@ export function createRestartHooks(
   mainWindow: { readonly window: HideableWindow | undefined },
   exit: DesktopExit,
 ): RestartHooks {
-  const isRecording = () => host.meetingRecordings?.hasActiveRecording() ?? false;
+  const isRecording = () => host.meetingRecordings.hasActiveRecording();
   const port: ShutdownPort = {
     beginInstallIntent() {
       const restoreWindow = prepareDesktopUpdateWindowForInstall(mainWindow.window);
@@ -36,7 +36,7 @@ export function createRestartHooks(
     },
     stopBackgroundAutomation: () => host.stopBackgroundAutomationForUpdateRestart(),
     async finalizeActiveRecordings() {
-      await host.meetingRecordings?.quiesceActiveRecordingsForUpdateRestart();
+      host.meetingRecordings.quiesceActiveRecordingsForUpdateRestart();
       if (isRecording()) throw new Error("Meeting recordings remain active after update restart quiescing.");
     },
   };

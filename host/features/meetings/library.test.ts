@@ -1,0 +1,118 @@
+import { existsSync, mkdirSync, readdirSync, readFileSync, symlinkSync, writeFileSync } from "node:fs";
+import { join } from "node:path";
+import { expect, test } from "vitest";
+import { createTestFolder, createTestHost } from "../../test-host.fixture.ts";
+import { importMeeting, succeeded } from "./meetings.fixture.ts";
+
+function startRecording(folder = createTestFolder()) {
+  const host = createTestHost(folder);
+  const store = host.meetingRecordings;
+  const { recordingId, meetingDir } = succeeded(
+    store.open({ mimeType: "audio/webm" }, new Date(2025, 2, 14, 9, 30, 5)),
+  );
+  return {
+    host,
+    store,
+    recordingId,
+    meetingDir,
+    append: (text: string) => store.appendChunk({ recordingId, chunk: Buffer.from(text) }),
+    roll: (elapsedMs: number) => store.rollSegment({ recordingId, elapsedMs }),
+    listed: async () => succeeded(await host.meetingLibrary.list()).entries,
+  };
+}
+
+test("a recording is listed once it is finalized, with its segments in place and no empty one", async () => {
+  const { store, recordingId, meetingDir, append, roll, listed } = startRecording();
+  append("one");
+  roll(600_000);
+  append("two!");
+  roll(900_000);
+  expect(await listed()).toEqual([]);
+  expect(succeeded(store.open({ mimeType: "" }, new Date(2025, 2, 14, 9, 30, 5))).meetingDir).toBe(`${meetingDir}-2`);
+
+  store.finalize({ recordingId, durationMs: 900_010 });
+  expect(await listed()).toMatchObject([{ name: "meeting-20250314-093005", sizeBytes: 7, durationMs: 900_010 }]);
+  expect(JSON.parse(readFileSync(join(meetingDir, "recording.json"), "utf8")).segments).toEqual([
+    { file: "segment-001.webm", startOffsetMs: 0, durationMs: 600_000, sizeBytes: 3 },
+    { file: "segment-002.webm", startOffsetMs: 600_000, durationMs: 300_000, sizeBytes: 4 },
+  ]);
+  expect(append("late")).toEqual({ ok: false, error: "录音会话不存在或已结束" });
+});
+
+test.runIf(existsSync("/dev/full"))("neither a full disk nor a discard loses what was written", async () => {
+  const { store, recordingId, meetingDir, append, roll, listed } = startRecording();
+  append("one");
+  symlinkSync("/dev/full", join(meetingDir, "segment-002.webm"));
+  roll(600_000);
+  expect(append("two")).toMatchObject({ error: expect.stringMatching(/^写入录音数据失败：ENOSPC/) });
+  store.discard({ recordingId });
+  expect(await listed()).toMatchObject([{ segmentFiles: ["segment-001.webm"], sizeBytes: 3 }]);
+});
+
+test("a recording that a kill left open is found by the next host, and one without sound is not kept", async () => {
+  const folder = createTestFolder();
+  const { append, roll } = startRecording(folder);
+  append("one");
+  roll(600_000);
+  append("two");
+  const next = startRecording(folder);
+  next.store.closeAll();
+  expect(await next.listed()).toMatchObject([
+    {
+      startedAt: new Date(2025, 2, 14, 9, 30, 5).toISOString(),
+      segmentFiles: ["segment-001.webm", "segment-002.webm"],
+    },
+  ]);
+  expect(existsSync(next.meetingDir)).toBe(false);
+});
+
+test.each([
+  ["C:\\audio\\Team.WAV", /^Team$/],
+  ['a/b:*"c. .mp3', /^bc$/],
+  ["???.mp3", /^meeting-\d{8}-\d{6}$/],
+  ["CON.mp3", /^meeting-/],
+])("the import of %s gets a valid folder", async (fileName, name) => {
+  expect((await importMeeting(createTestHost(), fileName)).name).toMatch(name);
+});
+
+test.each(["周".repeat(80), "transcript"])(
+  "a meeting renamed to %s keeps its transcript, which can be saved again",
+  async (newName) => {
+    const host = createTestHost();
+    const library = host.meetingLibrary;
+    const imported = await importMeeting(host);
+    await library.saveTranscript({ ...imported, content: "old" });
+    const renamed = succeeded(await library.rename({ ...imported, newName }));
+    expect(await library.readTranscript(renamed)).toMatchObject({ content: "old" });
+    await library.saveTranscript({ ...renamed, content: "new" });
+    expect(await library.readTranscript(renamed)).toMatchObject({ content: "new" });
+    expect((await library.saveTranscript({ ...imported, content: "late" })).ok).toBe(false);
+    expect(readdirSync(library.root)).toEqual([newName]);
+  },
+);
+
+test("nothing outside a meeting's own folder is read, moved or deleted", async () => {
+  const host = createTestHost();
+  const library = host.meetingLibrary;
+  const { meetingDir } = await importMeeting(host);
+  await importMeeting(host);
+  for (const outside of [library.root, join(library.root, ".."), join(meetingDir, "inner"), ""]) {
+    expect(await library.deleteMeeting({ meetingDir: outside })).toEqual({ ok: false, error: "非法的会议目录路径" });
+  }
+  for (const newName of ["..", "../x", "a".repeat(81), " "]) {
+    expect(await library.rename({ meetingDir, newName })).toEqual({ ok: false, error: "名称包含非法字符或为空" });
+  }
+  expect(await library.rename({ meetingDir, newName: "weekly-2" })).toEqual({ ok: false, error: "已存在同名录音" });
+  expect(await library.readAudio({ meetingDir, file: "../weekly-2/segment-001.mp3" })).toMatchObject({
+    error: "非法的文件名",
+  });
+
+  symlinkSync(meetingDir, join(library.root, "link"));
+  mkdirSync(join(library.root, "damaged"));
+  writeFileSync(join(library.root, "damaged", "recording.json"), '{"startedAt":"2025"}');
+  expect(
+    succeeded(await library.list())
+      .entries.map(({ name }) => name)
+      .sort(),
+  ).toEqual(["weekly", "weekly-2"]);
+});

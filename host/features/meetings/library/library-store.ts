@@ -1,0 +1,201 @@
+import { existsSync } from "node:fs";
+import { lstat, readdir, readFile, rename, rm, stat, writeFile } from "node:fs/promises";
+import { basename, extname, join } from "node:path";
+import { MAX_AUDIO_BYTES } from "../../../../shared/meetings/audio-formats.ts";
+import type { AudioImport, InMeeting, MeetingLibraryEntry } from "../../../../shared/meetings/records.ts";
+import { errorMessage } from "../../../../shared/text/error-message.ts";
+import { nowIso } from "../../../core/clock.ts";
+import { unlessMissing } from "../../knowledge/vault/vault-files.ts";
+import type { MeetingLog } from "../diagnostics.ts";
+import {
+  buildMeetingDirName,
+  createMeetingDir,
+  readManifest,
+  requireAudioType,
+  requireMeetingDir,
+  requireSegmentPath,
+  segmentFileName,
+  transcriptPath,
+  writeManifest,
+  writeTranscript,
+} from "../meeting-folder.ts";
+import { describeUnfinishedRecording } from "../recording/unfinished-recordings.ts";
+import { Refusal, resultOf } from "../results.ts";
+import { isValidMeetingName, sanitizeImportDirName } from "./meeting-names.ts";
+
+const MAX_TRANSCRIPT_BYTES = 4 * 1024 * 1024;
+
+const olderTranscriptPath = (meetingDir: string) => join(meetingDir, "transcript.md");
+
+const resolveTranscriptPath = (meetingDir: string) =>
+  [transcriptPath(meetingDir, ".md"), olderTranscriptPath(meetingDir)].find((path) => existsSync(path));
+
+export type MeetingLibraryStore = ReturnType<typeof createMeetingLibraryStore>;
+
+/** The meetings on disk. It keeps nothing in memory, since the user may change the folders at any time. */
+export function createMeetingLibraryStore(
+  root: string,
+  log: MeetingLog,
+  isRecordingInto: (meetingDir: string) => boolean,
+) {
+  const logAs = (kind: string, payload?: object) => (error: string) => log(kind, { ...payload, error });
+
+  async function entryOf(name: string): Promise<MeetingLibraryEntry> {
+    const meetingDir = join(root, name);
+    const unfinished = !isRecordingInto(meetingDir) && (await describeUnfinishedRecording(meetingDir));
+    if (unfinished) {
+      try {
+        writeManifest(meetingDir, unfinished);
+        log("recorder_recovered", { meetingDir, sizeBytes: unfinished.sizeBytes });
+      } catch (error) {
+        // The disk may still be full. The meeting is listed and can be played all the same.
+        log("recorder_finalize_error", { meetingDir, error: errorMessage(error) });
+      }
+    }
+    const { startedAt, durationMs, sizeBytes, mimeType, segments, kbImportedAt, sourceId } =
+      unfinished || (await readManifest(meetingDir));
+    return {
+      meetingDir,
+      name,
+      startedAt,
+      durationMs,
+      sizeBytes,
+      mimeType,
+      segmentFiles: segments.map(({ file }) => file),
+      hasTranscript: resolveTranscriptPath(meetingDir) !== undefined,
+      kbImported: kbImportedAt !== undefined,
+      sourceId,
+    };
+  }
+
+  async function list() {
+    const entries: MeetingLibraryEntry[] = [];
+    for (const found of (await unlessMissing(readdir(root, { withFileTypes: true }))) ?? []) {
+      // A folder without a valid manifest is no meeting.
+      const entry = found.isDirectory() && (await entryOf(found.name).catch(() => null));
+      if (entry) entries.push(entry);
+    }
+    entries.sort((one, other) => Number(one.startedAt < other.startedAt) - Number(one.startedAt > other.startedAt));
+    log("library_list", { count: entries.length });
+    return { entries };
+  }
+
+  async function renameMeeting(requestedDir: string, name: string) {
+    const oldDir = requireMeetingDir(root, requestedDir);
+    if (!isValidMeetingName(name)) throw new Refusal("名称包含非法字符或为空");
+    const meetingDir = join(root, name);
+    if (existsSync(meetingDir)) throw new Refusal("已存在同名录音");
+    await rename(oldDir, meetingDir);
+    for (const extension of [".md", ".vtt"] as const) {
+      const moving = rename(join(meetingDir, basename(oldDir) + extension), transcriptPath(meetingDir, extension));
+      await unlessMissing(moving).catch((error) =>
+        log("library_rename_transcript_sync_error", { name, error: errorMessage(error) }),
+      );
+    }
+    log("library_rename", { from: basename(oldDir), to: name });
+    return { meetingDir, name };
+  }
+
+  async function deleteMeeting(meetingDir: string) {
+    await rm(requireMeetingDir(root, meetingDir), { recursive: true, force: true });
+    log("library_delete", { name: basename(meetingDir) });
+    return {};
+  }
+
+  async function readAudio(meetingDir: string, file: string) {
+    const path = requireSegmentPath(requireMeetingDir(root, meetingDir), file);
+    const stats = await unlessMissing(lstat(path));
+    if (!stats?.isFile()) throw new Refusal("音频文件不存在");
+    if (stats.size > MAX_AUDIO_BYTES) throw new Refusal("音频文件过大，请在文件夹中播放");
+    const manifest = await readManifest(meetingDir).catch(() => null);
+    const { buffer, byteOffset, length } = await readFile(path);
+    return {
+      bytes: new Uint8Array(buffer, byteOffset, length),
+      mimeType: manifest?.mimeType ?? requireAudioType(file),
+    };
+  }
+
+  async function importAudio({ fileName: path, bytes, lastModified = 0 }: AudioImport) {
+    const fileName = basename(path.replaceAll("\\", "/"));
+    const mimeType = requireAudioType(fileName);
+    if (!bytes?.length) throw new Refusal("文件内容为空");
+    const modified = new Date(lastModified);
+    const startedAt = modified.getTime() > 0 ? modified.toISOString() : nowIso();
+    const meetingDir = createMeetingDir(root, sanitizeImportDirName(fileName) || buildMeetingDirName(new Date()));
+    const file = segmentFileName(1, extname(fileName).toLowerCase());
+    const sizeBytes = bytes.length;
+    try {
+      await writeFile(join(meetingDir, file), bytes);
+      const segments = [{ file, startOffsetMs: 0, durationMs: 0, sizeBytes }];
+      writeManifest(meetingDir, { startedAt, durationMs: 0, sizeBytes, mimeType, segments, importedFrom: fileName });
+    } catch (error) {
+      // Half a copy would keep the name and the disk space, unseen.
+      await rm(meetingDir, { recursive: true, force: true });
+      throw error;
+    }
+    log("library_import", { meetingDir, fileName, sizeBytes });
+    return { meetingDir, name: basename(meetingDir) };
+  }
+
+  async function saveTranscript(requestedDir: string, content: string) {
+    const meetingDir = requireMeetingDir(root, requestedDir);
+    const path = await writeTranscript(meetingDir, ".md", content);
+    // In a meeting called "transcript" the two are one file. An older one that stays behind is never read.
+    if (basename(meetingDir).toLowerCase() !== "transcript") await rm(olderTranscriptPath(meetingDir)).catch(() => {});
+    log("transcript_save", { name: basename(meetingDir), length: content.length });
+    return { path };
+  }
+
+  async function readTranscript(meetingDir: string) {
+    const path = resolveTranscriptPath(requireMeetingDir(root, meetingDir));
+    if (!path) return { exists: false, content: "" };
+    if ((await stat(path)).size > MAX_TRANSCRIPT_BYTES) throw new Refusal("转写文本过大，请在文件夹中查看");
+    return { exists: true, content: await readFile(path, "utf8") };
+  }
+
+  async function markSummarized(meetingDir: string, sourceId: string) {
+    const manifest = await readManifest(requireMeetingDir(root, meetingDir));
+    writeManifest(meetingDir, { ...manifest, sourceId, summarizedAt: nowIso() });
+    log("summarize_mark", { name: basename(meetingDir), sourceId });
+    return {};
+  }
+
+  return {
+    root,
+    list: () => resultOf("扫描会议目录失败：", list, logAs("library_list_error")),
+    rename: ({ meetingDir, newName }: InMeeting & { newName: string }) =>
+      resultOf(
+        "重命名失败：",
+        () => renameMeeting(meetingDir, newName.trim()),
+        logAs("library_rename_error", { meetingDir }),
+      ),
+    deleteMeeting: ({ meetingDir }: InMeeting) =>
+      resultOf("删除录音失败：", () => deleteMeeting(meetingDir), logAs("library_delete_error", { meetingDir })),
+    readAudio: ({ meetingDir, file }: InMeeting & { file: string }) =>
+      resultOf(
+        "读取音频失败：",
+        () => readAudio(meetingDir, file),
+        logAs("library_read_audio_error", { meetingDir, file }),
+      ),
+    importAudio: (request: AudioImport) =>
+      resultOf(
+        "导入音频失败：",
+        () => importAudio(request),
+        logAs("library_import_error", { fileName: request.fileName }),
+      ),
+    saveTranscript: ({ meetingDir, content }: InMeeting & { content: string }) =>
+      resultOf(
+        "保存转写文本失败：",
+        () => saveTranscript(meetingDir, content),
+        logAs("transcript_save_error", { meetingDir }),
+      ),
+    readTranscript: ({ meetingDir }: InMeeting) =>
+      resultOf("读取转写文本失败：", () => readTranscript(meetingDir), logAs("transcript_read_error", { meetingDir })),
+    markSummarized: (meetingDir: string, sourceId: string) =>
+      resultOf(
+        "标记总结状态失败：",
+        () => markSummarized(meetingDir, sourceId),
+        logAs("summarize_mark_error", { meetingDir }),
+      ),
+  };
+}

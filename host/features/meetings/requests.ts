@@ -1,0 +1,42 @@
+import { meetingMembers } from "../../../bridge/channels/meetings.ts";
+import { hostPlatform } from "../../core/platform.ts";
+import type { RequestDoor } from "../../core/request-door.ts";
+import type { CorvantaBackendHost } from "../../corvanta-backend-host.ts";
+import { readSourceManifest } from "../knowledge/sources/source-manifest.ts";
+import { enrichLibraryEntries } from "./library/knowledge-facts.ts";
+import { readMeetingMediaPermissions } from "./media-permissions.ts";
+import { readMeetingSummarySource, saveMeetingSummarySource } from "./summary/summary-file.ts";
+
+export function answerMeetingRequests(door: RequestDoor, host: CorvantaBackendHost): void {
+  const { meetingRecordings: recordings, meetingLibrary: library, knowledgeBaseVaultDir: vaultDir } = host;
+  door.answer(meetingMembers, {
+    getMeetingMediaPermissions: () => readMeetingMediaPermissions(hostPlatform(), host.options.desktop?.mediaAccess),
+    meetingRecorderOpen: (request) => recordings.open(request),
+    meetingRecorderAppendChunk: (request) => recordings.appendChunk(request),
+    meetingRecorderRollSegment: (request) => recordings.rollSegment(request),
+    meetingRecorderFinalize: (request) => recordings.finalize(request),
+    meetingRecorderDiscard: (request) => recordings.discard(request),
+    meetingRecorderReportCaptureEvent: (event) => recordings.reportCaptureEvent(event),
+
+    async meetingLibraryList() {
+      const listed = await library.list();
+      if (!listed.ok) return listed;
+      // A damaged vault must not hide the recordings.
+      const manifest = await readSourceManifest(vaultDir).catch(() => null);
+      return { ok: true, entries: enrichLibraryEntries(listed.entries, manifest?.sources ?? []) };
+    },
+    meetingLibraryRename: library.rename,
+    meetingLibraryDelete: library.deleteMeeting,
+    meetingLibraryImport: library.importAudio,
+    meetingLibraryReadAudio: library.readAudio,
+
+    meetingLiveTranscribe: host.transcribeMeetingLiveChunk,
+    meetingTranscribe: host.transcribeMeetingRecording,
+    meetingTranscriptRead: library.readTranscript,
+    meetingTranscriptSave: library.saveTranscript,
+
+    meetingSummarize: host.summarizeMeeting,
+    meetingSummaryRead: ({ sourceId }) => readMeetingSummarySource(vaultDir, sourceId),
+    meetingSummarySave: (summary) => saveMeetingSummarySource(vaultDir, summary),
+  });
+}

@@ -1,0 +1,35 @@
+import { join } from "node:path";
+import type { CorvantaBackendHost } from "../../corvanta-backend-host.ts";
+import type { Subject } from "../../subject.ts";
+import { createMeetingDiagnostics, type MeetingLog } from "./diagnostics.ts";
+import { createMeetingLibraryStore, type MeetingLibraryStore } from "./library/library-store.ts";
+import { MeetingRecordingStore } from "./recording/recording-store.ts";
+import { answerMeetingRequests } from "./requests.ts";
+import { summarizeMeeting } from "./summary/operations.ts";
+import { transcribeMeetingLiveChunk, transcribeMeetingRecording } from "./transcription/operations.ts";
+
+export interface MeetingsState {
+  readonly meetingRecordings: MeetingRecordingStore;
+  readonly meetingLibrary: MeetingLibraryStore;
+  readonly appendMeetingDiagnostic: MeetingLog;
+}
+
+const operations = { transcribeMeetingRecording, transcribeMeetingLiveChunk, summarizeMeeting };
+
+function createMeetingsState({ storageRoot, options: { storageLayout } }: CorvantaBackendHost): MeetingsState {
+  const root = storageLayout?.userMeetingRoot() ?? join(storageRoot, "meetings");
+  const log = createMeetingDiagnostics(storageLayout?.userLogRoot() ?? join(storageRoot, "logs"));
+  const recordings = new MeetingRecordingStore(root, log);
+  return {
+    meetingRecordings: recordings,
+    meetingLibrary: createMeetingLibraryStore(root, log, (meetingDir) => recordings.isRecordingInto(meetingDir)),
+    appendMeetingDiagnostic: log,
+  };
+}
+
+export const meetings: Subject<MeetingsState, typeof operations> = {
+  operations,
+  createState: createMeetingsState,
+  answer: answerMeetingRequests,
+  dispose: { others: ({ meetingRecordings }) => void meetingRecordings.closeAll() },
+};

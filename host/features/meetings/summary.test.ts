@@ -1,0 +1,70 @@
+import { readdirSync } from "node:fs";
+import { join } from "node:path";
+import { expect, test } from "vitest";
+import { createTestFolder } from "../../test-host.fixture.ts";
+import { readSourceManifest } from "../knowledge/sources/source-manifest.ts";
+import { planSummaryChunks } from "./summary/chunks.ts";
+import { type SummaryInput, summarizeMeetingToSource } from "./summary/summarize-meeting.ts";
+import { readMeetingSummarySource, saveMeetingSummarySource } from "./summary/summary-file.ts";
+
+function openVault() {
+  const vaultDir = createTestFolder();
+  const meeting = {
+    meetingDir: "/meetings/周会",
+    meetingName: "周会",
+    startedAt: "2025-03-14T01:30:05.000Z",
+    transcript: "aaa\nbbb\nccc",
+  };
+  return {
+    vaultDir,
+    summarize: (changes: Partial<SummaryInput> = {}) =>
+      summarizeMeetingToSource({ vaultDir, ...meeting, complete: async () => "## 会议主题\n上线", ...changes }),
+    sources: async () => (await readSourceManifest(vaultDir)).sources,
+  };
+}
+
+test.each([
+  ["ab\nc", ["ab\nc"]],
+  ["ab\ncd", ["ab", "cd"]],
+  ["a\n0123456789\nb", ["a", "0123", "4567", "89", "b"]],
+])("%j is cut between lines", (transcript, chunks) => {
+  expect(planSummaryChunks(transcript, 4)).toEqual(chunks);
+});
+
+test.each([
+  [" 2024-03-05\n", "20240305"],
+  ["2024-02-30", "20250314"],
+  ["是 2024-03-05", "20250314"],
+])("the date answer %j dates the article %s", async (answer, day) => {
+  const { suggestedArticleId } = await openVault().summarize({ complete: async () => answer });
+  expect(suggestedArticleId).toBe(`50_Meetings/${day}-周会`);
+});
+
+test("a failed run keeps the good summary, and the next one asks only for what is missing", async () => {
+  const { vaultDir, summarize, sources } = openVault();
+  const { sourceId } = await summarize({ transcript: "earlier" });
+  await saveMeetingSummarySource(vaultDir, { sourceId, content: "# 我的标题\n\n改过的总结 \n" });
+  const asked: string[] = [];
+  const complete: SummaryInput["complete"] = async (_, stage) => {
+    asked.push(stage.phase === "part" ? String(stage.index) : stage.phase);
+    if (asked.length === 2 || stage.phase === "date") throw new Error("超时");
+    return "总结";
+  };
+
+  await expect(summarize({ chunkChars: 3, complete })).rejects.toThrow("超时。原文已留档，可重试。");
+  expect(await readMeetingSummarySource(vaultDir, sourceId)).toMatchObject({ content: "# 我的标题\n\n改过的总结" });
+  const next = await summarize({ chunkChars: 3, complete });
+  expect(asked).toEqual(["1", "2", "2", "3", "merge", "date"]);
+  expect(await sources()).toMatchObject([{ sourceId: next.sourceId, status: "ready" }]);
+  for (const folder of ["normalized", "originals"]) {
+    expect(readdirSync(join(vaultDir, ".sources", folder))).toEqual([`${next.sourceId}.md`]);
+  }
+});
+
+test("a source that is added while the model works stays in the manifest", async () => {
+  const { summarize, sources } = openVault();
+  await summarize({
+    complete: async () => (await summarize({ meetingDir: "/meetings/other", meetingName: "other" })).content,
+  });
+  expect((await sources()).map(({ originalName }) => originalName)).toEqual(["other", "周会"]);
+});

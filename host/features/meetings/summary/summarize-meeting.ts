@@ -1,0 +1,168 @@
+import { rm } from "node:fs/promises";
+import { basename, join } from "node:path";
+import {
+  MEETING_ARTICLE_ID_PREFIX,
+  parseExtractedMeetingDate,
+} from "../../../../shared/knowledge/meeting-article-id.ts";
+import type { NewMeetingSummary } from "../../../../shared/meetings/records.ts";
+import { isTimestamp } from "../../../../shared/rules.ts";
+import { errorMessage } from "../../../../shared/text/error-message.ts";
+import { nowIso } from "../../../core/clock.ts";
+import { writeFileAtomic } from "../../../core/storage/atomic-file.ts";
+import { removeSourceNormalizerArtifacts } from "../../knowledge/sources/normalized-file.ts";
+import { sourcesFolder, updateSourceManifest } from "../../knowledge/sources/source-manifest.ts";
+import { buildSourceId, type KnowledgeSourceRecord } from "../../knowledge/sources/source-record.ts";
+import { slugForArticle } from "../../knowledge/vault/article-id.ts";
+import { contentDigest } from "../../knowledge/vault/vault-files.ts";
+import { type Checkpoint, openCheckpoint } from "./checkpoint.ts";
+import { MEETING_SUMMARY_CHUNK_CHARS, planSummaryChunks } from "./chunks.ts";
+import { buildMeetingDateExtractionPrompt, buildMeetingSummaryPrompt, buildMergeSummariesPrompt } from "./prompts.ts";
+import { isReadySummary, writeSummaryFile } from "./summary-file.ts";
+
+export type Stage = { phase: "part"; index: number; total: number } | { phase: "merge" | "date" };
+
+export interface SummaryInput {
+  vaultDir: string;
+  meetingDir: string;
+  meetingName: string;
+  startedAt: string;
+  transcript: string;
+  previousSourceId?: string | undefined;
+  legacyKbArticleId?: string | undefined;
+  /** Answers are reused only under the same key. */
+  checkpointKey?: string;
+  chunkChars?: number;
+  complete(prompt: string, stage: Stage): Promise<string>;
+}
+
+/** Makes a transcript a source of the knowledge base, in place of the meeting's earlier one. */
+export async function summarizeMeetingToSource(input: SummaryInput): Promise<NewMeetingSummary> {
+  const {
+    vaultDir,
+    meetingName,
+    startedAt,
+    transcript,
+    chunkChars = MEETING_SUMMARY_CHUNK_CHARS,
+    checkpointKey = "",
+  } = input;
+  const transcriptSha256 = contentDigest(transcript);
+  const sourceId = buildSourceId(nowIso().slice(0, 10), meetingName, transcriptSha256);
+  await writeFileAtomic(originalPath(vaultDir, sourceId), transcript);
+
+  const chunks = planSummaryChunks(transcript, chunkChars);
+  const identity = { meetingName, startedAt, transcriptSha256, chunkChars, checkpointKey };
+  const checkpoint = openCheckpoint(failedFolder(vaultDir), identity, chunks.length);
+  const summary = await summarizeChunks(input, chunks, checkpoint).catch(async (error) => {
+    await recordFailure(input, sourceId, errorMessage(error));
+    throw new Error(`${errorMessage(error).replace(/[。.]$/, "")}。原文已留档，可重试。`);
+  });
+  // The date is a nicety: without an answer the recording's own is used.
+  const dateAnswer = await input.complete(buildMeetingDateExtractionPrompt(summary), { phase: "date" }).catch(() => "");
+  const meetingDate = parseExtractedMeetingDate(dateAnswer) ?? startedAt;
+
+  const normalizedPath = `.sources/normalized/${sourceId}.md`;
+  let replaced: KnowledgeSourceRecord | undefined;
+  // The manifest is read only now: other sources may have been added while the model worked.
+  await updateSourceManifest(vaultDir, async (sources) => {
+    replaced = findReplaced(input, sources);
+    const record = { ...buildRecord(input, sourceId, meetingDate, replaced), normalizedPath };
+    await writeSummaryFile(vaultDir, record, meetingDate, summary);
+    return withRecord(sources, replaced, record);
+  });
+  if (replaced && replaced.sourceId !== sourceId) {
+    await removeSourceNormalizerArtifacts(vaultDir, replaced);
+    await rm(originalPath(vaultDir, replaced.sourceId), { force: true });
+  }
+  await checkpoint.remove();
+  return {
+    sourceId,
+    suggestedArticleId: buildMeetingSuggestedArticleId(meetingDate, meetingName),
+    content: summary.trim(),
+  };
+}
+
+async function summarizeChunks(
+  { meetingName, complete }: SummaryInput,
+  chunks: readonly string[],
+  checkpoint: Checkpoint,
+): Promise<string> {
+  const { parts = [], summary: finished } = await checkpoint.read();
+  if (finished?.trim()) return finished;
+  for (const chunk of chunks.slice(parts.length)) {
+    const stage = { phase: "part", index: parts.length + 1, total: chunks.length } as const;
+    parts.push(await complete(buildMeetingSummaryPrompt(meetingName, chunk), stage));
+    await checkpoint.write({ parts });
+  }
+  const summary =
+    parts.length === 1 ? parts[0]! : await complete(buildMergeSummariesPrompt(meetingName, parts), { phase: "merge" });
+  await checkpoint.write({ parts, summary });
+  return summary;
+}
+
+/** A good earlier summary stays in the manifest. */
+async function recordFailure(input: SummaryInput, sourceId: string, reason: string): Promise<void> {
+  await updateSourceManifest(input.vaultDir, async (sources) => {
+    const replaced = findReplaced(input, sources);
+    const record: KnowledgeSourceRecord = {
+      ...buildRecord(input, sourceId, input.startedAt, replaced),
+      status: "failed",
+      quality: { status: "failed", warnings: [reason] },
+    };
+    await writeFileAtomic(
+      join(failedFolder(input.vaultDir), `${sourceId}.json`),
+      `${JSON.stringify(record, null, 2)}\n`,
+    );
+    return isReadySummary(replaced) ? null : withRecord(sources, replaced, record);
+  });
+}
+
+const failedFolder = (vaultDir: string) => join(sourcesFolder(vaultDir), "failed");
+
+const originalPath = (vaultDir: string, sourceId: string) =>
+  join(sourcesFolder(vaultDir), "originals", `${basename(sourceId)}.md`);
+
+const findReplaced = ({ previousSourceId, meetingDir }: SummaryInput, sources: readonly KnowledgeSourceRecord[]) =>
+  sources.find(({ sourceId }) => sourceId === previousSourceId) ??
+  sources.find(({ originalPath }) => originalPath === meetingDir);
+
+function withRecord(
+  sources: readonly KnowledgeSourceRecord[],
+  replaced: KnowledgeSourceRecord | undefined,
+  record: KnowledgeSourceRecord,
+) {
+  return replaced ? sources.with(sources.indexOf(replaced), record) : [...sources, record];
+}
+
+function buildMeetingSuggestedArticleId(meetingDate: string, name: string): string {
+  const day = isTimestamp(meetingDate) ? new Date(meetingDate).toISOString().slice(0, 10) : "0000-00-00";
+  return `${MEETING_ARTICLE_ID_PREFIX}${day.replaceAll("-", "")}-${slugForArticle(name)}`;
+}
+
+function buildRecord(
+  { meetingDir, meetingName, transcript, legacyKbArticleId }: SummaryInput,
+  sourceId: string,
+  meetingDate: string,
+  replaced: KnowledgeSourceRecord | undefined,
+): KnowledgeSourceRecord {
+  const now = nowIso();
+  return {
+    sourceId,
+    originalPath: meetingDir,
+    originalName: meetingName,
+    extension: ".md",
+    sha256: "meeting-transcript",
+    sizeBytes: Buffer.byteLength(transcript),
+    status: "ready",
+    converter: "meeting-summarizer",
+    converterVersion: "0.1.0",
+    normalizedPath: null,
+    assetDir: null,
+    quality: { status: "ready", warnings: [] },
+    createdAt: replaced?.createdAt ?? now,
+    updatedAt: now,
+    promotedArticleId: null,
+    kind: "meeting",
+    suggestedArticleId: buildMeetingSuggestedArticleId(meetingDate, meetingName),
+    previousArticleId: replaced?.promotedArticleId ?? replaced?.previousArticleId ?? legacyKbArticleId ?? null,
+  };
+}

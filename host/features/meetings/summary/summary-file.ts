@@ -1,0 +1,65 @@
+// A summary is a source of the knowledge base, which the user can edit until it is promoted.
+import { basename, join } from "node:path";
+import type { MeetingResult, MeetingSummary } from "../../../../shared/meetings/records.ts";
+import { isText } from "../../../../shared/rules.ts";
+import { nowIso } from "../../../core/clock.ts";
+import { writeFrontMatter } from "../../../core/front-matter.ts";
+import { writeFileAtomic } from "../../../core/storage/atomic-file.ts";
+import { NORMALIZED_SOURCE_NOTICE, readNormalizedFile } from "../../knowledge/sources/normalized-file.ts";
+import { readSourceManifest, updateSourceManifest } from "../../knowledge/sources/source-manifest.ts";
+import type { KnowledgeSourceRecord } from "../../knowledge/sources/source-record.ts";
+import { Refusal, resultOf } from "../results.ts";
+
+type ReadySummary = KnowledgeSourceRecord & { normalizedPath: string };
+
+export const isReadySummary = (record?: KnowledgeSourceRecord): record is ReadySummary =>
+  record?.kind === "meeting" && record.status === "ready" && Boolean(record.normalizedPath);
+
+export function writeSummaryFile(
+  vaultDir: string,
+  record: ReadySummary,
+  meetingDate: string,
+  summary: string,
+): Promise<void> {
+  const data = {
+    source_id: record.sourceId,
+    source_name: record.originalName,
+    source_type: "meeting",
+    meeting_dir: basename(record.originalPath),
+    meeting_started_at: meetingDate,
+    normalized_at: record.updatedAt,
+    llm_wiki_role: "normalized_source",
+  };
+  const body = `# ${record.originalName}\n\n${NORMALIZED_SOURCE_NOTICE}\n\n${summary.trimEnd()}\n`;
+  return writeFileAtomic(join(vaultDir, record.normalizedPath), writeFrontMatter({ data, body }));
+}
+
+function requireSummary(sources: readonly KnowledgeSourceRecord[], sourceId: string): ReadySummary {
+  const record = sources.find((source) => source.sourceId === sourceId);
+  if (!isReadySummary(record)) throw new Refusal("未找到会议总结记录");
+  return record;
+}
+
+export function readMeetingSummarySource(vaultDir: string, sourceId: string): Promise<MeetingResult<MeetingSummary>> {
+  return resultOf("读取会议总结失败：", async () => {
+    const record = requireSummary((await readSourceManifest(vaultDir)).sources, sourceId);
+    const { body } = await readNormalizedFile(vaultDir, record);
+    return { sourceId, content: body.replace(/\r\n?/g, "\n") };
+  });
+}
+
+export function saveMeetingSummarySource(
+  vaultDir: string,
+  { sourceId, content }: MeetingSummary,
+): Promise<MeetingResult<{ sourceId: string }>> {
+  return resultOf("保存会议总结失败：", async () => {
+    await updateSourceManifest(vaultDir, async (sources) => {
+      const record = requireSummary(sources, sourceId);
+      const { meeting_started_at: date } = (await readNormalizedFile(vaultDir, record)).data;
+      const edited = { ...record, updatedAt: nowIso() };
+      await writeSummaryFile(vaultDir, edited, isText(date) ? date : "", content);
+      return sources.with(sources.indexOf(record), edited);
+    });
+    return { sourceId };
+  });
+}

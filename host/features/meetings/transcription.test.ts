@@ -1,0 +1,66 @@
+import { execFileSync } from "node:child_process";
+import { readFileSync, writeFileSync } from "node:fs";
+import { join } from "node:path";
+import { expect, test } from "vitest";
+import { refusal } from "../../../dev/cloudflare/answers.ts";
+import { startPublishingHost } from "../publishing/publishing.fixture.ts";
+import { importMeeting, succeeded } from "./meetings.fixture.ts";
+
+const sound = (source: string, format: string) =>
+  execFileSync("ffmpeg", ["-v", "error", "-f", "lavfi", "-i", source, "-f", format, "-"], { maxBuffer: 2 ** 26 });
+
+async function startConnectedHost() {
+  const started = await startPublishingHost();
+  await started.connect();
+  started.cloudflare.behaviour.spokenText = "周五上线";
+  return started;
+}
+
+test("a later segment that fails twice keeps the earlier ones, shifted to their place", async () => {
+  const { host, cloudflare } = await startConnectedHost();
+  const store = host.meetingRecordings;
+  const { recordingId, meetingDir } = succeeded(store.open({ mimeType: "audio/webm" }));
+  const chunk = sound("sine=d=2", "wav");
+  for (const segment of [1, 2, 3, 4]) {
+    store.appendChunk({ recordingId, chunk });
+    store.rollSegment({ recordingId, elapsedMs: segment * 600_000 });
+  }
+  store.finalize({ recordingId, durationMs: 3_723_000 });
+  let requests = 0;
+  cloudflare.behaviour.before = (path) =>
+    path.includes("/run/") && ++requests > 2 ? refusal(429, 3036, "Limit") : undefined;
+
+  const { transcriptPath, vttPath, partial } = succeeded(await host.transcribeMeetingRecording({ meetingDir }));
+  expect([partial, requests]).toEqual([true, 4]);
+  expect(readFileSync(transcriptPath, "utf8")).toContain(
+    "- 时长: 1:02:03\n- 语言: 自动检测\n\n**[00:00]** 周五上线\n\n**[10:00]** 周五上线\n\n> ⚠ 第 3 段起转写失败：转写请求失败（HTTP 429）：请求过于频繁",
+  );
+  expect(readFileSync(vttPath, "utf8")).toBe(
+    "WEBVTT\n\n00:00:00.000 --> 00:00:02.000\n周五上线\n\n00:10:00.000 --> 00:10:02.000\n周五上线\n\n",
+  );
+});
+
+test("a long import is cut into pieces", async () => {
+  const { host } = await startConnectedHost();
+  const meeting = await importMeeting(host, "long.wav", sound("sine=d=200:r=8000", "wav"));
+  succeeded(await host.transcribeMeetingRecording({ ...meeting, language: "zh" }));
+  expect(succeeded(await host.meetingLibrary.readTranscript(meeting)).content).toContain("**[03:00]** 周五上线");
+});
+
+test("silence, a broken file and a manifest that names a foreign file leave no transcript", async () => {
+  const { host, cloudflare } = await startConnectedHost();
+  const silent = await importMeeting(host, "silent.wav", sound("anullsrc=d=1", "wav"));
+  expect(await host.transcribeMeetingRecording(silent)).toEqual({ ok: false, error: "没有识别到语音。" });
+  const broken = await importMeeting(host);
+  expect(await host.transcribeMeetingRecording(broken)).toMatchObject({ error: expect.stringContaining("HTTP 400") });
+
+  const manifest = join(broken.meetingDir, "recording.json");
+  writeFileSync(manifest, readFileSync(manifest, "utf8").replace("segment-001.mp3", "../silent/segment-001.wav"));
+  cloudflare.asked.length = 0;
+  expect(await host.transcribeMeetingRecording(broken)).toEqual({ ok: false, error: "非法的文件名" });
+  expect(cloudflare.asked.join()).not.toContain("/run/");
+  expect(succeeded(await host.meetingLibrary.list()).entries.map((entry) => entry.hasTranscript)).toEqual([
+    false,
+    false,
+  ]);
+});

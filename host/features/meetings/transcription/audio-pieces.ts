@@ -1,0 +1,57 @@
+// A recording comes in segments that fit a request each. An imported file may be hours long, so it is cut first.
+import { lstat, mkdtemp, readdir, rm } from "node:fs/promises";
+import { tmpdir } from "node:os";
+import { join } from "node:path";
+import type { MeetingRecordingManifest } from "../../../../shared/meetings/records.ts";
+import { runProgram } from "../../../core/programs/run-program.ts";
+import { unlessMissing } from "../../knowledge/vault/vault-files.ts";
+import { requireSegmentPath } from "../meeting-folder.ts";
+
+const UNCUT_BYTES = 2 * 1024 * 1024;
+const PIECE_SECONDS = 180;
+
+export type FindFfmpeg = () => Promise<string>;
+
+interface AudioPiece {
+  path: string;
+  startOffsetMs: number;
+}
+
+/** In the order of time. Disposing removes the pieces that were cut. */
+export async function openAudioPieces(
+  meetingDir: string,
+  { segments, importedFrom, sizeBytes }: MeetingRecordingManifest,
+  findFfmpeg: FindFfmpeg,
+): Promise<{ pieces: AudioPiece[] } & AsyncDisposable> {
+  const stored = segments
+    .map(({ file, startOffsetMs }) => ({ path: requireSegmentPath(meetingDir, file), startOffsetMs }))
+    .sort((one, other) => one.startOffsetMs - other.startOffsetMs);
+  for (const { path } of stored) if (!(await unlessMissing(lstat(path)))?.isFile()) throw new Error("音频文件不存在");
+  const [first] = stored;
+  if (!first) throw new Error("音频文件不存在");
+  if (!importedFrom || stored.length > 1 || sizeBytes <= UNCUT_BYTES)
+    return { pieces: stored, async [Symbol.asyncDispose]() {} };
+
+  const folder = await mkdtemp(join(tmpdir(), "corvanta-meeting-"));
+  // Without ffmpeg, or for a file that it can't read, the service gets the whole file and gives its own verdict.
+  const pieces = await cut(first.path, folder, findFfmpeg).catch(() => []);
+  return {
+    pieces: pieces.length > 0 ? pieces : stored,
+    [Symbol.asyncDispose]: () => rm(folder, { recursive: true, force: true }),
+  };
+}
+
+async function cut(path: string, folder: string, findFfmpeg: FindFfmpeg): Promise<AudioPiece[]> {
+  const { exitCode } = await runProgram(
+    await findFfmpeg(),
+    [
+      // A playlist under an audio file's name must not make ffmpeg read other files.
+      ...["-nostdin", "-v", "fatal", "-format_whitelist", "matroska,mp3,wav,mov,ogg", "-i", `file:${path}`],
+      ...["-vn", "-ac", "1", "-ar", "16000", "-f", "segment", "-segment_time", String(PIECE_SECONDS), "%05d.wav"],
+    ],
+    { cwd: folder, timeoutMs: 10 * 60_000 },
+  );
+  if (exitCode !== 0) return [];
+  const names = (await readdir(folder)).sort();
+  return names.map((name, index) => ({ path: join(folder, name), startOffsetMs: index * PIECE_SECONDS * 1000 }));
+}

@@ -1,0 +1,69 @@
+import { setImmediate as nextTurn } from "node:timers/promises";
+import { z } from "zod";
+
+const MODEL = "@cf/openai/whisper-large-v3-turbo";
+/** A multiple of three, so that the Base64 of the slices can be joined. */
+const SLICE_BYTES = 3 * 256 * 1024;
+
+export interface SpeechService {
+  /** The Workers AI address of the account. */
+  address: string;
+  apiToken: string;
+}
+
+export interface SpeechOptions {
+  language?: string | undefined;
+  initialPrompt?: string | undefined;
+}
+
+export interface Speech {
+  text: string;
+  vtt: string;
+}
+
+/** A failure that a second attempt won't cure. */
+export class LastingFailure extends Error {}
+
+const Answer = z.object({ result: z.object({ text: z.string().catch(""), vtt: z.string().catch("") }) });
+const Errors = z.object({ errors: z.array(z.object({ code: z.unknown() })) });
+
+export async function transcribeAudioBuffer(
+  { address, apiToken }: SpeechService,
+  audio: Uint8Array,
+  options: SpeechOptions,
+): Promise<Speech> {
+  const response = await fetch(`${address}/run/${MODEL}`, {
+    method: "POST",
+    headers: { Authorization: `Bearer ${apiToken}`, "Content-Type": "application/json" },
+    body: await requestBody(audio, options),
+  }).catch(() => {
+    throw new Error("无法连接 Cloudflare API，请检查网络或代理设置。");
+  });
+  // A proxy's page is no JSON; it fails below, by its status or its shape.
+  const body: unknown = await response.json().catch(() => null);
+  if (!response.ok) throw refusalOf(response.status, Errors.safeParse(body).data?.errors[0]?.code);
+  const answer = Answer.safeParse(body);
+  if (!answer.success) throw refusalOf(response.status);
+  return answer.data.result;
+}
+
+/** Encoded in slices, since a long segment in one string would hold the host. */
+async function requestBody(audio: Uint8Array, { language, initialPrompt }: SpeechOptions): Promise<Blob> {
+  const parts = [new Blob(['{"audio":"'])];
+  for (let start = 0; start < audio.length; start += SLICE_BYTES) {
+    parts.push(new Blob([Buffer.from(audio.subarray(start, start + SLICE_BYTES)).toString("base64")]));
+    await nextTurn();
+  }
+  const rest = Object.entries({ language, initial_prompt: initialPrompt })
+    .filter(([, value]) => value)
+    .map(([name, value]) => `,"${name}":${JSON.stringify(value)}`);
+  return new Blob([...parts, '"', ...rest, "}"]);
+}
+
+function refusalOf(status: number, code?: unknown): Error {
+  if (code === 4002) return new Error("转写服务暂时不可用（模型路由失败），请稍后重试。");
+  const lead = `转写请求失败（HTTP ${status}）：`;
+  if (status === 401 || status === 403)
+    return new LastingFailure(`${lead}请在 Cloudflare 连接器中重新授权或补充权限。`);
+  return new Error(lead + (status === 429 ? "请求过于频繁或共享额度已用尽，请稍后重试。" : "请检查服务状态后重试。"));
+}

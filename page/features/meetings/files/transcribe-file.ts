@@ -1,0 +1,113 @@
+// The page transcribes a meeting in short chunks, so that its text grows on screen. What it can't decode goes to the host.
+import { formatElapsed } from "../../../../shared/meetings/elapsed.ts";
+import type { MeetingLibraryEntry, MeetingTranscribeProgress } from "../../../../shared/meetings/records.ts";
+import type { ProgressCount } from "../../../controls/content/progress.ts";
+import type { Assistant, Note } from "../assistant.ts";
+import { answerOf } from "../host-answers.ts";
+import { runSummarize } from "../summary/run-summary.ts";
+import type { BatchRun } from "../transcript/batch-run.ts";
+import { chooseForFile } from "../transcription-choice.ts";
+import { isTooLargeForPage, prepareFileChunks, UndecodableAudio } from "./file-chunks.ts";
+import { t } from "./texts.ts";
+
+export interface FileTranscription {
+  entry: MeetingLibraryEntry;
+  /** Null while the host does the work. */
+  run: BatchRun | null;
+  text: string;
+  count?: ProgressCount;
+}
+
+interface Outcome {
+  note: Note;
+  isComplete?: boolean;
+}
+
+/** Resolves to "gated" when the user was led to set up Workers AI instead. */
+export async function askAndTranscribe(
+  assistant: Assistant,
+  entry: MeetingLibraryEntry,
+  context: "imported" | "library",
+): Promise<"not-started" | "gated" | "started"> {
+  const { library, player, workersAiSetup } = assistant;
+  const { meetingDir } = entry;
+  const isRefused = () => {
+    if (assistant.isWorking && assistant.fileTranscription?.entry.meetingDir !== meetingDir) {
+      library.sayAbout(meetingDir, { text: t(assistant.capture.isActive ? "whileRecording" : "busy") });
+    }
+    return assistant.isWorking;
+  };
+  if (isRefused()) return "not-started";
+  const opener = document.activeElement as HTMLElement | null;
+  if ((await chooseForFile(assistant, entry, context)) !== "transcribe") return "not-started";
+  const restore = () => opener?.focus();
+  if ((await workersAiSetup.request({ source: "meeting.file-transcribe", restore, fallback: restore })) === "gated")
+    return "gated";
+  if (isRefused()) return "not-started";
+
+  player.reset();
+  library.sayAbout(meetingDir, { text: t("transcribing"), tone: "busy" });
+  const { note, isComplete } = await (isTooLargeForPage(entry) ? transcribeInHost : transcribeInPage)(assistant, entry);
+  assistant.fileTranscription = null;
+  library.sayAbout(meetingDir, note);
+  if (isComplete) await runSummarize(assistant, meetingDir);
+  return "started";
+}
+
+export function followHostTranscription(
+  assistant: Assistant,
+  { meetingDir, phase, segmentIndex, segmentCount: total }: MeetingTranscribeProgress,
+): void {
+  const file = assistant.fileTranscription;
+  if (file?.entry.meetingDir !== meetingDir || phase !== "transcribing") return;
+  file.text = t("segmentProgress", { done: segmentIndex, total });
+  file.count = { done: segmentIndex - 1, total };
+  assistant.library.sayAbout(meetingDir, { text: file.text, tone: "busy" });
+}
+
+async function transcribeInPage(assistant: Assistant, entry: MeetingLibraryEntry): Promise<Outcome> {
+  const { page, transcript } = assistant;
+  const run = transcript.begin(entry.name);
+  const file: FileTranscription = { entry, run, text: t("preparing") };
+  assistant.fileTranscription = file;
+  assistant.draw();
+  let hint = "";
+  const chunks = await prepareFileChunks(page.api, entry, () => run.isCancelled).catch((error) => {
+    // The service may still understand it, so this is said only if that fails too.
+    if (error instanceof UndecodableAudio) hint = `\n${t("undecodable")}`;
+    return [];
+  });
+  if (chunks.length === 0 && !run.isCancelled) return transcribeInHost(assistant, entry, hint);
+
+  for (const [index, { audio, offsetMs, endMs }] of chunks.entries()) {
+    if (run.isCancelled) break;
+    run.add(audio, offsetMs);
+    await run.settled();
+    file.count = { done: index + 1, total: chunks.length };
+    file.text = t("chunkProgress", {
+      ...file.count,
+      time: formatElapsed(endMs),
+      length: formatElapsed(chunks.at(-1)!.endMs),
+    });
+  }
+  if (run.isCancelled) return { note: { text: t("cancelled") } };
+
+  run.meetingDir = entry.meetingDir;
+  const note = await transcript.save(run);
+  if (note.tone === "error") return { note };
+  const count = run.batches.filter(({ status }) => status !== "done").length;
+  return count > 0 ? { note: { text: t("doneWithFailures", { count }) } } : { note, isComplete: true };
+}
+
+async function transcribeInHost(assistant: Assistant, entry: MeetingLibraryEntry, failureHint = ""): Promise<Outcome> {
+  const { page, transcript, library, settings } = assistant;
+  transcript.clear();
+  assistant.fileTranscription = { entry, run: null, text: t("transcribing") };
+  assistant.draw();
+  const result = await answerOf(
+    page.api.meetingTranscribe({ meetingDir: entry.meetingDir, language: settings.language || undefined }),
+  );
+  if (!result.ok) return { note: { text: t("failed", { reason: result.error }) + failureHint, tone: "error" } };
+  await Promise.all([library.refresh(), transcript.view(entry)]);
+  return { note: { text: t(result.partial ? "donePartly" : "done") }, isComplete: !result.partial };
+}

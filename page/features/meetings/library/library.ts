@@ -1,0 +1,111 @@
+import type { MeetingLibraryEntry } from "../../../../shared/meetings/records.ts";
+import { askInDialog } from "../../../controls/floating/dialog.ts";
+import type { Assistant, Note } from "../assistant.ts";
+import { answerOf } from "../host-answers.ts";
+import { t } from "./texts.ts";
+
+const NOTICE_MS = 6000;
+
+export const isInKnowledgeBase = (entry: MeetingLibraryEntry): boolean =>
+  Boolean(entry.promotedArticleId) || entry.kbImported;
+
+export class Library {
+  /** Null until the first answer. */
+  entries: MeetingLibraryEntry[] | null = null;
+  loadFailure = "";
+  notice: Note | null = null;
+  justImported: readonly string[] = [];
+  /** The folder of the meeting whose name is being edited. */
+  renaming: string | null = null;
+  /** What each row says about its last or running work, by folder. */
+  readonly notes = new Map<string, Note>();
+  readonly #assistant: Assistant;
+  #newestRead = Promise.resolve();
+  #noticeTimer: ReturnType<typeof setTimeout> | undefined;
+  #isDeleting = false;
+
+  constructor(assistant: Assistant) {
+    this.#assistant = assistant;
+  }
+
+  find(meetingDir: string | null | undefined): MeetingLibraryEntry | undefined {
+    return this.entries?.find((entry) => entry.meetingDir === meetingDir);
+  }
+
+  /** Running work will write into the meeting's folder, which therefore can't be renamed or deleted. */
+  isBusy(meetingDir: string): boolean {
+    return this.notes.get(meetingDir)?.tone === "busy";
+  }
+
+  /** Only the newest answer is shown, and every caller waits for that one. */
+  refresh(): Promise<void> {
+    const read: Promise<void> = answerOf(this.#assistant.page.api.meetingLibraryList()).then((listed) => {
+      if (this.#newestRead !== read) return this.#newestRead;
+      this.entries = listed.ok ? listed.entries : [];
+      this.loadFailure = listed.ok ? "" : t("loadFailed", { reason: listed.error });
+      return this.#assistant.draw();
+    });
+    this.#newestRead = read;
+    return read;
+  }
+
+  sayAbout(meetingDir: string, note: Note | null): void {
+    if (note) this.notes.set(meetingDir, note);
+    else this.notes.delete(meetingDir);
+    this.#assistant.draw();
+  }
+
+  /** A notice ends by itself; a failure stays until the next one. */
+  announce(notice: Note | null, justImported: readonly string[] = []): void {
+    clearTimeout(this.#noticeTimer);
+    if (notice && !notice.tone) this.#noticeTimer = setTimeout(() => this.announce(null), NOTICE_MS);
+    this.notice = notice;
+    this.justImported = justImported;
+    this.#assistant.draw();
+  }
+
+  editName(meetingDir: string | null): void {
+    this.renaming = meetingDir;
+    this.#assistant.draw();
+  }
+
+  async rename(entry: MeetingLibraryEntry, newName: string): Promise<void> {
+    const { page, player, transcript } = this.#assistant;
+    const { meetingDir } = entry;
+    if (!newName || newName === entry.name) return;
+    const result = await answerOf(page.api.meetingLibraryRename({ meetingDir, newName }));
+    if (!result.ok)
+      return this.sayAbout(meetingDir, { text: t("renameFailed", { reason: result.error }), tone: "error" });
+    const renamed = { meetingDir: result.meetingDir, name: result.name };
+    for (const held of [this.find(meetingDir), player.entry])
+      if (held?.meetingDir === meetingDir) Object.assign(held, renamed);
+    transcript.follow(meetingDir, renamed);
+    this.notes.delete(meetingDir);
+    this.sayAbout(renamed.meetingDir, isInKnowledgeBase(entry) ? { text: t("resync") } : null);
+    await this.refresh();
+  }
+
+  async delete({ meetingDir, name }: MeetingLibraryEntry): Promise<void> {
+    const { page, player, transcript } = this.#assistant;
+    if (this.#isDeleting) return this.announce({ text: t("deleteBusy") });
+    const answer = await askInDialog({
+      title: t("deleteQuestion"),
+      text: t("deleteCopy", { name }),
+      actions: [
+        { answer: "keep", label: t("cancel") },
+        { answer: "delete", label: t("delete"), danger: true },
+      ],
+      signal: page.whileShown(),
+    });
+    if (answer !== "delete") return;
+    this.#isDeleting = true;
+    const result = await answerOf(page.api.meetingLibraryDelete({ meetingDir }));
+    this.#isDeleting = false;
+    if (!result.ok) return this.announce({ text: t("deleteFailed", { reason: result.error }), tone: "error" });
+    if (player.entry?.meetingDir === meetingDir) player.reset();
+    transcript.follow(meetingDir, null);
+    this.notes.delete(meetingDir);
+    this.announce({ text: t("deleted", { name }) });
+    await this.refresh();
+  }
+}

@@ -1,0 +1,78 @@
+import type { MeetingLibraryEntry, MeetingSummary } from "../../../../shared/meetings/records.ts";
+import { displayNameForPath } from "../../../../shared/paths.ts";
+import { errorReason } from "../../../../shared/text/error-message.ts";
+import { showToast } from "../../../controls/floating/toasts.ts";
+import type { Assistant } from "../assistant.ts";
+import { answerOf } from "../host-answers.ts";
+import { reviewMeetingSummary, showSummaryProgress } from "./review-dialog.ts";
+import { t } from "./texts.ts";
+
+/** `previous` is the summary that the user has just left, which is offered again if this one fails. */
+export async function runSummarize(assistant: Assistant, meetingDir: string, previous?: MeetingSummary): Promise<void> {
+  const { page, library } = assistant;
+  if (assistant.isSummarizing) return library.sayAbout(meetingDir, { text: t("busy") });
+  const name = displayNameForPath(meetingDir);
+  const [label, title, wait] = previous
+    ? (["resummarizing", "resummarizingTitle", "waitAgain"] as const)
+    : (["summarizing", "summarizingTitle", "wait"] as const);
+  assistant.isSummarizing = true;
+  library.sayAbout(meetingDir, { text: t(label), tone: "busy" });
+  const mayInterrupt = assistant.isOpen && !document.querySelector("dialog[open]");
+  const progress = mayInterrupt ? showSummaryProgress(t(title, { name }), t(wait)) : null;
+
+  const result = await answerOf(page.api.meetingSummarize({ meetingDir }));
+  await library.refresh();
+  assistant.isSummarizing = false;
+  library.sayAbout(meetingDir, result.ok ? { text: t("done") } : { text: result.error, tone: "error" });
+  // A user who has turned to something else isn't interrupted by a dialog.
+  const isAwaited = progress?.open && assistant.isOpen;
+  progress?.close();
+  if (!isAwaited)
+    return showToast(result.ok ? t("doneElsewhere", { name }) : result.error, result.ok ? "positive" : "danger");
+  if (result.ok) await review(assistant, meetingDir, result);
+  else if (previous)
+    await review(assistant, meetingDir, previous, t("kept", { reason: result.error.replace(/[。.]$/, "") }));
+}
+
+export async function openSavedMeetingSummary(
+  assistant: Assistant,
+  { meetingDir, sourceId = "" }: MeetingLibraryEntry,
+): Promise<void> {
+  const read = await answerOf(assistant.page.api.meetingSummaryRead({ sourceId }));
+  if (!read.ok)
+    assistant.library.sayAbout(meetingDir, { text: t("readFailed", { reason: read.error }), tone: "error" });
+  // A double click reads twice.
+  else if (assistant.isOpen && !document.querySelector(".meeting-review[open]"))
+    await review(assistant, meetingDir, read);
+}
+
+async function review(
+  assistant: Assistant,
+  meetingDir: string,
+  summary: MeetingSummary,
+  failure?: string,
+): Promise<void> {
+  const { sourceId } = summary;
+  const { action, content } = await reviewMeetingSummary(
+    assistant.page.api,
+    summary,
+    displayNameForPath(meetingDir),
+    failure,
+  );
+  assistant.library.sayAbout(meetingDir, null);
+  if (action === "resummarize") await runSummarize(assistant, meetingDir, { sourceId, content });
+  if (action === "promote") await promote(assistant, meetingDir, sourceId);
+}
+
+async function promote({ page, library }: Assistant, meetingDir: string, sourceId: string): Promise<void> {
+  library.sayAbout(meetingDir, { text: t("staging"), tone: "busy" });
+  try {
+    await page.ensureThread();
+    const response = await page.api.promoteLlmWikiSources({ sourceIds: [sourceId] });
+    const isStaged = !response.obstacle && response.pendingApproval;
+    library.sayAbout(meetingDir, isStaged ? null : { text: t("notStaged"), tone: "error" });
+    if (!response.obstacle) page.applyResponse(response);
+  } catch (error) {
+    library.sayAbout(meetingDir, { text: t("stageFailed", { reason: errorReason(error) }), tone: "error" });
+  }
+}

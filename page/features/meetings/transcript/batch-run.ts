@@ -1,0 +1,121 @@
+import { formatElapsed } from "../../../../shared/meetings/elapsed.ts";
+import type { MeetingResult } from "../../../../shared/meetings/records.ts";
+
+const MAX_WAITING = 6;
+const RETAINED_BLOB_LIMITS = { maxCount: 20, maxBytes: 32 * 1024 * 1024 };
+const PROMPT_CHARS = 200;
+
+export interface LiveBatch {
+  readonly offsetMs: number;
+  /** "dropped": transcription fell behind. "discarded": it was cancelled. */
+  status: "pending" | "done" | "failed" | "discarded" | "dropped";
+  text: string;
+}
+
+type Transcribe = (audio: Blob, initialPrompt: string) => Promise<MeetingResult<{ text: string }>>;
+
+export const formatLiveTimestamp = (offsetMs: number): string => `[${formatElapsed(offsetMs)}]`;
+
+/** The transcription of one recording or file, a batch at a time. A late answer can only reach its own run. */
+export class BatchRun {
+  readonly batches: LiveBatch[] = [];
+  name: string;
+  /** Where it is saved; null until it may be. */
+  meetingDir: string | null = null;
+  /** The text as it was last saved. */
+  savedMarkdown = "";
+  lastFailure = "";
+  isCancelled = false;
+  readonly #transcribe: Transcribe;
+  readonly #changed: () => void;
+  readonly #waiting: { batch: LiveBatch; audio: Blob }[] = [];
+  /** The sound of failed batches, oldest first, for a retry. */
+  readonly #retained = new Map<LiveBatch, Blob>();
+  #working: Promise<void> | null = null;
+  #lastText = "";
+
+  constructor(name: string, transcribe: Transcribe, changed: () => void) {
+    this.name = name;
+    this.#transcribe = transcribe;
+    this.#changed = changed;
+  }
+
+  get hasWords(): boolean {
+    return this.batches.some(({ text }) => text !== "");
+  }
+
+  get markdown(): string {
+    const wording = ({ status, text }: LiveBatch) =>
+      status === "done" ? text : status === "failed" ? "（该片段转写失败）" : "（该片段未转写）";
+    return this.batches.map((batch) => `${formatLiveTimestamp(batch.offsetMs)} ${wording(batch)}`).join("\n");
+  }
+
+  add(audio: Blob, offsetMs: number): void {
+    const batch: LiveBatch = { offsetMs, status: "pending", text: "" };
+    this.batches.push(batch);
+    this.#dispatch(batch, audio);
+  }
+
+  canRetry(batch: LiveBatch): boolean {
+    return batch.status === "failed" && this.#retained.has(batch);
+  }
+
+  retry(batch: LiveBatch): void {
+    if (!this.canRetry(batch)) return;
+    batch.status = "pending";
+    this.#dispatch(batch, this.#retained.get(batch)!);
+  }
+
+  /** The batch in flight still gets its text. */
+  cancel(): void {
+    this.isCancelled = true;
+    for (const { batch } of this.#waiting.splice(0)) batch.status = "discarded";
+    this.#retained.clear();
+    this.#changed();
+  }
+
+  async settled(): Promise<void> {
+    await this.#working;
+  }
+
+  #dispatch(batch: LiveBatch, audio: Blob): void {
+    if (this.#waiting.length === MAX_WAITING) {
+      const oldest = this.#waiting.shift()!.batch;
+      oldest.status = this.#retained.has(oldest) ? "failed" : "dropped";
+    }
+    this.#waiting.push({ batch, audio });
+    this.#working ??= this.#work();
+    this.#changed();
+  }
+
+  async #work(): Promise<void> {
+    for (let next = this.#waiting.shift(); next; next = this.#waiting.shift()) {
+      await this.#submit(next.batch, next.audio);
+      this.#changed();
+    }
+    this.#working = null;
+  }
+
+  async #submit(batch: LiveBatch, audio: Blob): Promise<void> {
+    const attempt = () => this.#transcribe(audio, this.#lastText.slice(-PROMPT_CHARS).replace(/^\p{Surrogate}/u, ""));
+    const first = await attempt();
+    const result = first.ok || this.isCancelled ? first : await attempt();
+    this.#retained.delete(batch);
+    batch.status = result.ok ? "done" : "failed";
+    this.lastFailure = result.ok ? "" : result.error;
+    if (result.ok) {
+      batch.text = result.text.trim();
+      this.#lastText = batch.text;
+    } else if (!this.isCancelled) this.#retain(batch, audio);
+  }
+
+  #retain(batch: LiveBatch, audio: Blob): void {
+    const retained = this.#retained.set(batch, audio);
+    const { maxCount, maxBytes } = RETAINED_BLOB_LIMITS;
+    for (const oldest of retained.keys()) {
+      const bytes = [...retained.values()].reduce((sum, { size }) => sum + size, 0);
+      if (retained.size <= maxCount && bytes <= maxBytes) return;
+      retained.delete(oldest);
+    }
+  }
+}

@@ -1,0 +1,89 @@
+import type { InMeeting, MeetingLibraryEntry } from "../../../../shared/meetings/records.ts";
+import { displayNameForPath } from "../../../../shared/paths.ts";
+import { createLatestOnlyGuard } from "../../../controls/latest-only.ts";
+import type { Assistant, Note } from "../assistant.ts";
+import { answerOf } from "../host-answers.ts";
+import { BatchRun } from "./batch-run.ts";
+import { t } from "./texts.ts";
+
+/** What the transcript area shows: a saved transcript if the user opened one, otherwise the latest run. */
+export class Transcript {
+  run: BatchRun | null = null;
+  viewed: (InMeeting & { name: string; content: string }) | null = null;
+  note: Note | null = null;
+  followsNewest = true;
+  readonly #assistant: Assistant;
+  readonly #reads = createLatestOnlyGuard();
+
+  constructor(assistant: Assistant) {
+    this.#assistant = assistant;
+  }
+
+  clear(): void {
+    this.#reads.invalidate();
+    this.run = this.viewed = this.note = null;
+    this.followsNewest = true;
+  }
+
+  begin(name: string): BatchRun {
+    const { page, settings, draw } = this.#assistant;
+    const send = async (audio: Blob, prompt: string) =>
+      page.api.meetingLiveTranscribe({
+        chunk: new Uint8Array(await audio.arrayBuffer()),
+        mimeType: audio.type,
+        language: settings.language || undefined,
+        initialPrompt: prompt || undefined,
+      });
+    this.clear();
+    this.run = new BatchRun(name, (audio, prompt) => answerOf(send(audio, prompt)), draw);
+    return this.run;
+  }
+
+  async view({ meetingDir, name }: MeetingLibraryEntry): Promise<void> {
+    const isLatest = this.#reads.begin();
+    const read = await answerOf(this.#assistant.page.api.meetingTranscriptRead({ meetingDir }));
+    if (!isLatest()) return;
+    this.viewed = { meetingDir, name, content: read.ok ? read.content : "" };
+    this.#say(read.ok ? null : { text: t("readFailed", { reason: read.error }), tone: "error" });
+  }
+
+  backToRun(): void {
+    this.viewed = null;
+    this.followsNewest = true;
+    this.#assistant.draw();
+  }
+
+  /** Returns what it tells the user. A run without a single word isn't saved, so that it can be tried again. */
+  async save(run: BatchRun, success: "saved" | "savedAutomatically" = "saved"): Promise<Note> {
+    const say = (note: Note) => {
+      if (this.run === run) this.#say(note);
+      return note;
+    };
+    const { meetingDir, markdown: content } = run;
+    if (!meetingDir || !run.hasWords) {
+      return say({ text: t("transcriptionFailed", { reason: run.lastFailure || t("noSpeech") }), tone: "error" });
+    }
+    say({ text: t("saving"), tone: "busy" });
+    const saved = await answerOf(this.#assistant.page.api.meetingTranscriptSave({ meetingDir, content }));
+    if (!saved.ok) return say({ text: t("saveFailed", { reason: saved.error }), tone: "error" });
+    run.savedMarkdown = content;
+    await this.#assistant.library.refresh();
+    return say({ text: t(success, { file: displayNameForPath(saved.path) }) });
+  }
+
+  /** Follows a meeting that was renamed, or deleted (null). */
+  follow(meetingDir: string, renamed: (InMeeting & { name: string }) | null): void {
+    for (const part of ["viewed", "run"] as const) {
+      const shown = this[part];
+      if (shown?.meetingDir !== meetingDir) continue;
+      if (renamed) Object.assign(shown, renamed);
+      else this[part] = null;
+      this.note = null;
+    }
+  }
+
+  #say(note: Note | null): void {
+    this.note = note;
+    this.#assistant.draw();
+  }
+}

@@ -1,0 +1,51 @@
+import { html } from "lit-html";
+import type { MeetingLibraryEntry } from "../../../shared/meetings/records.ts";
+import { askInDialog } from "../../controls/floating/dialog.ts";
+import { formatBytes } from "../../texts/byte-sizes.ts";
+import type { Assistant } from "./assistant.ts";
+import { t } from "./texts.ts";
+
+type ChoiceView = Record<"eyebrow" | "title" | "copy" | "confirmLabel" | "skipLabel", string>;
+type Choice = "transcribe" | "skip" | "cancel";
+
+/** Nothing is sent to the transcription service without this question. */
+async function chooseTranscription({ page }: Assistant, view: ChoiceView): Promise<Choice> {
+  if (document.querySelector(".meeting-choice[open]")) return "cancel";
+  const answer = await askInDialog({
+    title: view.title,
+    text: view.copy,
+    className: "meeting-choice",
+    content: html`<p class="meeting-choice-hint"><strong>${view.eyebrow}</strong>${t("quotaHint")}</p>`,
+    actions: [
+      { answer: "skip", label: view.skipLabel },
+      { answer: "transcribe", label: view.confirmLabel },
+    ],
+    signal: page.whileShown(),
+  });
+  return answer ?? "cancel";
+}
+
+export function chooseForRecording(assistant: Assistant): Promise<Choice> {
+  return chooseTranscription(assistant, {
+    eyebrow: t("recordingEyebrow"),
+    title: t("recordingQuestion"),
+    copy: t("recordingCopy"),
+    confirmLabel: t("transcribeLive"),
+    skipLabel: t("recordOnly"),
+  });
+}
+
+export function chooseForFile(
+  assistant: Assistant,
+  { name, sizeBytes, hasTranscript }: MeetingLibraryEntry,
+  context: "imported" | "library",
+): Promise<Choice> {
+  const copy = t("fileCopy", { size: formatBytes(sizeBytes), language: t(assistant.settings.language || "automatic") });
+  return chooseTranscription(assistant, {
+    eyebrow: t(context),
+    title: t("fileQuestion", { name }),
+    copy: hasTranscript ? `${copy} ${t("replaces")}` : copy,
+    confirmLabel: t("transcribeNow"),
+    skipLabel: t("transcribeLater"),
+  });
+}

@@ -1,0 +1,10 @@
+/** The audio files that the library takes, by their extension in lower case. */
+export const AUDIO_MIME_TYPES: ReadonlyMap<string, string> = new Map([
+  [".webm", "audio/webm"],
+  [".mp3", "audio/mpeg"],
+  [".wav", "audio/wav"],
+  [".m4a", "audio/mp4"],
+  [".ogg", "audio/ogg"],
+]);
+
+export const MAX_AUDIO_BYTES = 256 * 1024 * 1024;
