@@ -1,7 +1,7 @@
-import { chmodSync, readdirSync, readFileSync, rmSync, symlinkSync, writeFileSync } from "node:fs";
-import { delimiter, join, resolve } from "node:path";
+import { readdirSync, readFileSync, rmSync, symlinkSync, writeFileSync } from "node:fs";
+import { join, resolve } from "node:path";
 import type { Page } from "playwright-core";
-import { afterAll, beforeAll, expect, test, vi } from "vitest";
+import { afterAll, beforeAll, expect, test } from "vitest";
 import { answerConsentPage } from "../dev/cloudflare/oauth.ts";
 import { practiceApiToken } from "../dev/cloudflare/stand-in-cloudflare.ts";
 import { folderWith } from "../host/test-host.fixture.ts";
@@ -15,21 +15,19 @@ import {
   type Walk,
   workbenchOpens,
 } from "./application.ts";
+import { replaceSystemBrowser } from "./system-browser.ts";
 
 let walk: Walk;
 let application: RunningApplication;
 let page: Page;
 let folder: string;
+let browser: ReturnType<typeof replaceSystemBrowser>;
 
 beforeAll(async () => {
   walk = await beginWalk();
   folder = join(walk.dataFolder, "网站");
-  // The system's browser, which only notes the address.
-  const programs = join(walk.dataFolder, "programs");
-  for (const name of ["xdg-open", "open"])
-    folderWith({ [name]: `#!/bin/sh\nprintf %s "$1" > "$0.new"; mv "$0.new" '${programs}/opened'` }, programs);
-  for (const name of readdirSync(programs)) chmodSync(join(programs, name), 0o755);
-  application = await walk.start({ CORVANTA_PRACTICE: "1", PATH: programs + delimiter + process.env.PATH });
+  browser = replaceSystemBrowser(walk.dataFolder);
+  application = await walk.start({ CORVANTA_PRACTICE: "1", PATH: browser.PATH });
   page = application.page;
   await signIn(page);
   await workbenchOpens(page);
@@ -39,13 +37,6 @@ afterAll(() => walk.end());
 
 const button = (name: string | RegExp) => page.getByRole("button", { name, exact: true });
 const says = (text: string | RegExp) => page.locator(".cloudflare-body").getByText(text).waitFor({ timeout: 90_000 });
-
-async function openedAddress(): Promise<string> {
-  const file = join(walk.dataFolder, "programs", "opened");
-  const address = await vi.waitFor(() => readFileSync(file, "utf8"), { timeout: 30_000 });
-  rmSync(file);
-  return address;
-}
 
 async function chooseFolder(opener: string | RegExp, path: string, confirmation: string): Promise<void> {
   await button(opener).click();
@@ -59,7 +50,7 @@ async function publish(): Promise<Response> {
   await button("发布到 Pages").click();
   await says("部署完成");
   await page.click("#cloudflare-deploy-result a");
-  return fetch(await openedAddress());
+  return fetch(await browser.openedAddress());
 }
 
 test("a page that the agent wrote is published after an authorization in the browser", async () => {
@@ -71,7 +62,7 @@ test("a page that the agent wrote is published after an authorization in the bro
   await button("允许一次").click();
   await page.click("[data-artifact-cloudflare]");
   await button("连接 Cloudflare").click();
-  await answerConsentPage(await openedAddress(), "allow");
+  await answerConsentPage(await browser.openedAddress(), "allow");
   await button("返回交付物").click();
   await says("hello.html · HTML 文件");
   expect(await (await publish()).text()).toContain("<h1>你好</h1>");
