@@ -4,7 +4,6 @@ import type { ApprovalRequest } from "../shared/approvals/approval-request.ts";
 import type { Session } from "../shared/session/session.ts";
 import type { SessionResponse } from "../shared/session/session-response.ts";
 import type * as connected from "./agent/informational/connected/services.ts";
-import type { GeneratedProjects } from "./agent/turn/project-approvals.ts";
 import type { WecomCallDescription } from "./diagnostics/wecom-rejection.ts";
 import type { WecomAgendaPorts } from "./features/agenda/sources/wecom-ports.ts";
 import type { ApprovalContinuation } from "./permissions/approvals/continuations/continue-by-kind.ts";
@@ -14,12 +13,6 @@ import type { ApprovalContinuation } from "./permissions/approvals/continuations
  * stop or to forget. A subject that arrives takes its members out of this list.
  */
 export interface UnbuiltSubjects {
-  // Website cloner
-  readonly generatedProjects?: GeneratedProjects;
-  readonly continueWebsiteClonerEvidenceApproval?: ApprovalContinuation;
-  readonly continueNodeProjectApproval?: ApprovalContinuation;
-  readonly continueGameLiveDemoProjectApproval?: ApprovalContinuation;
-
   // Media
   readonly imageToUiTaskCancels?: ReadonlyMap<string, unknown>;
   /** Gives the delivered image of this receipt to the canvas nodes that wait for it. */

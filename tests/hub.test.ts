@@ -166,9 +166,9 @@ test("a skill whose feature comes later says so on its card and its page", async
   await page.getByRole("searchbox", { name: "搜索目录" }).clear();
   const statusOf = (name: string) =>
     page.locator(".catalog-card", { hasText: name }).locator(".status-label").innerText();
-  expect([await statusOf("Game Live Demo"), await statusOf("Image Gen")]).toEqual(["后续版本提供", "可用"]);
-  await button("Game Live Demo", page.locator("#capability-hub")).click();
-  await page.getByText("「Game Live Demo」将在后续版本提供。").waitFor();
+  expect([await statusOf("企业微信助手"), await statusOf("Image Gen")]).toEqual(["后续版本提供", "可用"]);
+  await button("企业微信助手", page.locator("#capability-hub")).click();
+  await page.getByText("「企业微信助手」将在后续版本提供。").waitFor();
   await button("返回目录").click();
   await button("返回会话").click();
 });

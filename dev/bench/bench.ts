@@ -11,6 +11,7 @@ const benches = [
   ["A branded video", async () => (await import("./video.ts")).benchVideo()],
   ["Publishing a site", async () => (await import("./publishing.ts")).benchPublishing()],
   ["A meeting of two hours", async () => (await import("./meetings.ts")).benchMeetings()],
+  ["Capturing a site", async () => (await import("./website-capture.ts")).benchWebsiteCapture()],
   ["An answer in Markdown", async () => (await import("./markdown.ts")).benchMarkdown()],
   ["The window", async () => (await import("./render.ts")).benchRender()],
   ["The conversation", async () => (await import("./conversation.ts")).benchConversation()],

@@ -4,4 +4,5 @@ export { knowledge } from "./knowledge-gateway.ts";
 export { media } from "./media/media-gateway.ts";
 export { meetings } from "./meeting-replies.ts";
 export { pictureWishes } from "./picture-replies.ts";
+export { projects } from "./project-replies.ts";
 export { video } from "./video-gateway.ts";

@@ -14,6 +14,7 @@ const englishTitles: Readonly<Record<DocumentationPageKey, string>> = {
   clip: "Animated clips",
   agenda: "Agenda",
   meetings: "Meeting assistant",
+  projects: "Site clones and game demos",
   connectors: "Connectors",
   vidora: "What pictures and videos cost",
   faq: "Common questions",

@@ -24,6 +24,7 @@ export const DOCUMENTATION_PAGES = {
   clip: { path: "/clip.html", title: "动画短片" },
   agenda: { path: "/agenda.html", title: "日程助手" },
   meetings: { path: "/meetings.html", title: "会议助手" },
+  projects: { path: "/projects.html", title: "复刻网页与游戏原型" },
   connectors: { path: "/connectors.html", title: "连接器" },
   vidora: { path: "/vidora.html", title: "图片与视频的费用" },
   faq: { path: "/faq.html", title: "常见问题" },

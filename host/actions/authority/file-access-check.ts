@@ -92,6 +92,7 @@ export function createProjectBatchChecks(
       check(own);
     },
     afterBatch: () => check(targets),
+    ...createOverwriteChecks(ticket),
     stopOnFailure: true,
   };
 }

@@ -5,6 +5,7 @@ import { getLatestUserPrompt } from "../../core/records/session-message.ts";
 import type { CorvantaBackendHost } from "../../corvanta-backend-host.ts";
 import { approvedCommandId } from "../../permissions/approvals/pending-approval.ts";
 import { changeThread, saveAndRespond } from "../../permissions/approvals/thread-updates.ts";
+import { RUN_WITHIN_MODEL_TURN } from "../../permissions/gate/commands/allowed-provider-command.ts";
 import { livePptChain } from "../../permissions/reviews/ppt-workflow.ts";
 import { requireSession } from "../../sessions/admission/session-operation.ts";
 import { isPaperResourceDownloadCommand } from "../local/command-kinds.ts";
@@ -25,7 +26,10 @@ export async function settleRun(
   run: PreparedRun,
   record: ExecutionRecord,
 ): Promise<SessionResponse> {
-  const { sessionId, options } = run;
+  const { sessionId } = run;
+  // The generator of a project says itself what follows a write that has succeeded.
+  const isProjectWrite = run.capturedIntent?.approvalScope && record.status === "completed";
+  const options = isProjectWrite ? { ...run.options, ...RUN_WITHIN_MODEL_TURN } : run.options;
   const ownerGone = () =>
     host.composeUnavailableResponse(sessionId, "The requested command owner is no longer available.");
   if (!host.getLiveContinuationOwner(sessionId)) return ownerGone();

@@ -19,7 +19,6 @@ import { availableSession, changeSession, currentResponse } from "../../sessions
 import { appendWrittenFileBlocks, writtenTurnFiles } from "../html-delivery/written-files.ts";
 import { isModelReply } from "../model-call/model-call.ts";
 import { wikiRetrievalNotices } from "../texts/retrieval-notices.ts";
-import { unbuiltGeneratorNotices } from "../texts/unbuilt-generators.ts";
 import type { Turn } from "../turn/turn-record.ts";
 
 export interface Answer {
@@ -106,7 +105,6 @@ function answerMessage(
       searches.map(({ call }) => call),
       searches.map(({ result }) => result),
     ),
-    ...(host.generatedProjects ? [] : unbuiltGeneratorNotices(turn.frame.displayPrompt)),
     ...(shortfall ? [{ kind: "callout", tone: "error", title: shortfallTitle, detail: shortfall } as const] : []),
   ];
   const blocks = appendWrittenFileBlocks(

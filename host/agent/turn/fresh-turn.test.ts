@@ -3,7 +3,6 @@ import { dirname, join } from "node:path";
 import { expect, onTestFinished, test, vi } from "vitest";
 import { setSkillStatus } from "../../skills/skills.fixture.ts";
 import { createTestFolder } from "../../test-host.fixture.ts";
-import type { GeneratedProjects } from "./project-approvals.ts";
 import { calling, modelOnWire, onePixel, startScriptedHost } from "./scripted-host.fixture.ts";
 
 const attached = (workspace: string, name: string, kind: "file" | "image") =>
@@ -96,19 +95,6 @@ test("what the host does itself calls no model", async () => {
   ]);
 });
 
-test("a request for a feature that isn't there says so", async () => {
-  const thread = await startScriptedHost();
-  for (const [prompt, ...notices] of [
-    ["/game-live-demo 贪吃蛇", "游戏项目生成功能尚未提供"],
-    ["复刻 https://example.com 这个网站", "网站克隆功能尚未提供"],
-    ["How do I clone https://example.com/tool.git?"],
-  ]) {
-    await thread.ask(prompt!, { text: "Here." });
-    const { blocks = [] } = thread.session().messages.at(-1)!;
-    expect(blocks.flatMap((block) => (block.kind === "callout" ? block.title : []))).toEqual(notices);
-  }
-});
-
 test("a request for a picture that the model answers with words fails", async () => {
   const thread = await startScriptedHost();
   Object.assign(thread.host, { stageImageGenApprovalFromCompletion: async () => null });
@@ -141,18 +127,11 @@ test("a file that the answer hands over in its text is offered as a write", asyn
 
 test("a project that is generated as a whole asks before any model is called", async () => {
   const thread = await startScriptedHost();
-  const generatedProjects: GeneratedProjects = {
-    isGameLiveDemoPrompt: () => false,
-    isWebsiteClonerPrompt: () => true,
-    extractWebsiteClonerUrl: () => "https://example.com",
-    buildGameLiveDemoPreapprovalDetail: () => "",
-    buildWebsiteClonerEvidenceApprovalDetail: (url) => `Collect ${url}`,
-    GAME_LIVE_DEMO_REQUIRED_DELIVERY_FILES: [],
-    WEBSITE_CLONER_EVIDENCE_FILES: ["page.json"],
-  };
-  Object.assign(thread.host, { generatedProjects });
-  await thread.ask("Clone that site");
-  expect(thread.approval()).toMatchObject({ kind: "website_cloner_evidence", detail: "Collect https://example.com" });
+  await thread.ask("Clone the site https://example.com");
+  expect(thread.approval()).toMatchObject({
+    kind: "website_cloner_evidence",
+    websiteClonerEvidence: { targetUrl: "https://example.com" },
+  });
   expect(thread.host.taskChains.getChain(thread.sessionId)).toMatchObject({ phase: "evidence-approval" });
   expect([thread.requests(), ...thread.statuses()]).toEqual([[], "paused"]);
 });

@@ -44,9 +44,9 @@ export async function submitPromptForHostCore(
   const knowledgeWrite =
     !turn.frame.internalTurn && host.stageKnowledgeCommand(session, submission, owner.turnMessageId);
   if (knowledgeWrite) return knowledgeWrite;
+  if (turn.frame.isGameLiveDemoTurn || turn.frame.isWebsiteClonerTurn) return stageProjectApproval(host, turn);
   const localAction = localActionOf(host, turn);
   if (localAction) return settleLocalAction(host, turn, localAction);
-  if (turn.frame.isGameLiveDemoTurn || turn.frame.isWebsiteClonerTurn) return stageProjectApproval(host, turn);
   return askAndLoop(host, turn, goesToVisionModel(host, turn) ? askVisionModel : askFirst);
 }
 

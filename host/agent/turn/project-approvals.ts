@@ -11,8 +11,9 @@ import type { Turn } from "./turn-record.ts";
 
 /** What the turn needs of the generators of whole projects. */
 export interface GeneratedProjects {
-  isGameLiveDemoPrompt(prompt: string): boolean;
-  isWebsiteClonerPrompt(prompt: string): boolean;
+  /** `skillId` is that of the skill that the turn has chosen. */
+  isGameLiveDemoPrompt(prompt: string, skillId?: string): boolean;
+  isWebsiteClonerPrompt(prompt: string, skillId?: string): boolean;
   extractWebsiteClonerUrl(prompt: string): string | null;
   buildGameLiveDemoPreapprovalDetail(workspacePath: string | null): string;
   buildWebsiteClonerEvidenceApprovalDetail(targetUrl: string | null, evidenceFiles: readonly string[]): string;
@@ -31,7 +32,7 @@ interface ProjectCard {
 
 export async function stageProjectApproval(host: CorvantaBackendHost, turn: Turn): Promise<SessionResponse> {
   const { sessionId, turnMessageId, frame } = turn;
-  const card = (frame.isGameLiveDemoTurn ? gameCard : clonerCard)(host.generatedProjects!, turn);
+  const card = (frame.isGameLiveDemoTurn ? gameCard : clonerCard)(host.generatedProjects, turn);
   const { name, nextStep, blockingReason } = card;
   const approval = { ...card.approval, id: timedId("approval"), sessionId, turnMessageId, createdAt: nowIso() };
   const startChain = (phase: string, state: "active" | "awaiting_approval") => {

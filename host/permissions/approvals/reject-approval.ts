@@ -22,6 +22,7 @@ export async function rejectApproval(host: CorvantaBackendHost, approval: Approv
   const { sessionId } = approval;
   if (approval.kind === "skill_install") host.cancelExpertPreparation(sessionId, approval);
   if (approval.knowledgeBase) host.forgetKnowledgeBaseWrite(approval.knowledgeBase);
+  if (approval.nodeProject) await host.discardStagedEvidence(approval.id);
   refuseCalls(host, approval, declined);
   // The calls for pictures were answered when the user was asked.
   if (approval.kind === "image_gen" && approval.turnMessageId) {
@@ -44,6 +45,7 @@ export function withdrawApprovalOf(host: CorvantaBackendHost, sessionId: string,
     refuseCalls(host, approval, withdrawn);
     dropIntentOf(host, approval);
     host.endCloneTask(sessionId, "user-cancelled");
+    if (approval.nodeProject) void host.discardStagedEvidence(approval.id);
   });
 }
 

@@ -9,7 +9,7 @@ const t = defineTexts({
 });
 
 /** A feature that arrives takes its skill out of this list. */
-const waitingSkillIds = new Set(["game-live-demo", "wecom-doc"]);
+const waitingSkillIds = new Set(["wecom-doc"]);
 
 export const skillComesLater = (skillId: string): boolean => waitingSkillIds.has(skillId);
 

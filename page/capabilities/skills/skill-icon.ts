@@ -11,6 +11,7 @@ const glyphsById: Readonly<Record<string, string>> = {
   "recovery-toolkit": "lifebuoy",
   "command-hud": "terminal-2",
   "game-live-demo": "device-gamepad-2",
+  "website-cloner": "world-www",
   "task-planner": "list-check",
   "kol-reply-drafter": "message-reply",
   "doc-process": "files",

@@ -12,6 +12,7 @@ import type { CorvantaBackendHost } from "../../../corvanta-backend-host.ts";
 import { normalizePromptAttachments } from "../../../providers/web/summaries/prompt-attachments.ts";
 import type { PromptSubmission } from "../../../sessions/admission/agent-turn.ts";
 import { availableSession, changeSession } from "../../../sessions/state/live-session.ts";
+import { chosenSkill } from "../../../skills/tasks/turn-skills.ts";
 import type { Turn, TurnFrame, TurnOwner } from "../turn-record.ts";
 import { recallMemory } from "./recall-memory.ts";
 
@@ -48,8 +49,9 @@ export async function prepareTurn(
   const request = { prompt: resolvedPrompt, attachments, suppressNetworkSearch, ledger: evidenceLedger };
   const providerPromptContext = await host.buildProviderPromptContext(sessionId, request);
   const project = internalTurn ? null : host.generatedProjects;
-  const isGameLiveDemoTurn = project?.isGameLiveDemoPrompt(prompt) ?? false;
-  const isWebsiteClonerTurn = project?.isWebsiteClonerPrompt(prompt) ?? false;
+  const skillId = chosenSkill(host, sessionId, submission)?.id;
+  const isGameLiveDemoTurn = project?.isGameLiveDemoPrompt(displayPrompt, skillId) ?? false;
+  const isWebsiteClonerTurn = project?.isWebsiteClonerPrompt(displayPrompt, skillId) ?? false;
   const frame: TurnFrame = {
     displayPrompt,
     promptWithAttachments: [resolvedPrompt, ...attachmentFacts].join("\n"),

@@ -1,6 +1,9 @@
 const explicitAddress = /https?:\/\/[^\s，。"'“”‘’<>]+/i;
 const label = String.raw`[a-z\d](?:[a-z\d-]{0,61}[a-z\d])?`;
-const bareDomain = new RegExp(String.raw`(?<=^|[\s(,，])${label}(?:\.${label})+(?:/[^\s，。"'“”‘’<>)]*)?`, "i");
+const bareDomain = new RegExp(
+  String.raw`(?<=^|[\s(,，：\p{sc=Han}])${label}(?:\.${label})+(?:/[^\s，。"'“”‘’<>)]*)?`,
+  "iu",
+);
 
 const withoutClosingMarks = (text: string) => text.trim().replace(/[),.;，。]+$/, "");
 
@@ -12,7 +15,10 @@ export function normalizeWebsiteClonerUrlCandidate(candidate: string): string | 
 
 /** The address of the site that a prompt asks for. */
 export function extractWebsiteClonerUrl(prompt: string): string | null {
-  const explicit = explicitAddress.exec(prompt)?.[0];
+  // Chinese goes on without a space, as in "https://tea.example这个网站".
+  const explicit = explicitAddress
+    .exec(prompt)?.[0]
+    .replace(/(?<=^https?:\/\/[\w.:-]*\w)\p{sc=Han}.*|[！？；、）].*/iu, "");
   const normalized = explicit && normalizeWebsiteClonerUrlCandidate(explicit);
   if (normalized) return normalized;
   const bare = bareDomain.exec(prompt)?.[0];

@@ -10,10 +10,9 @@ const mostAssets = 80;
 
 const fileKey = (address: string) => assetFileName(address).toLowerCase();
 
-/** The first item with that address or with the same file name. */
+/** Only the address counts: "team/1.jpg" and "work/1.jpg" are two pictures, as are all that one resizing service serves. */
 export function matchAsset<Item extends { source: string }>(items: readonly Item[], source: string): Item | undefined {
-  const name = fileKey(source);
-  return items.find((item) => item.source === source || (name !== "" && fileKey(item.source) === name));
+  return items.find((item) => item.source === source);
 }
 
 /** The prompt shows only the first assets, so what a visitor sees first comes first. */
@@ -24,6 +23,13 @@ export function describeAssets(
   const details = captures.flatMap(({ assetDetails }) => assetDetails);
   const contents = captures.flatMap(({ assetContents }) => assetContents);
   const addresses = captures.flatMap(({ assets }) => assets).filter((address) => /^https?:/i.test(address));
+  const takenPaths = new Set<string>();
+  function freePath(wanted: string): string {
+    let path = wanted;
+    for (let number = 2; takenPaths.has(path); number++) path = wanted.replace(/(?=\.\w+$)/, `-${number}`);
+    takenPaths.add(path);
+    return path;
+  }
   return firstDistinct(addresses, 5 * mostAssets)
     .map((source) => ({ source, detail: matchAsset(details, source), content: matchAsset(contents, source) }))
     .sort((left, right) => rankOf(left.source, left.detail) - rankOf(right.source, right.detail))
@@ -32,11 +38,11 @@ export function describeAssets(
       name: `asset-${index + 1}`,
       type: types.find(([pattern]) => pattern.test(source))?.[1] ?? "image",
       source,
-      role: roleOf(source, index),
+      role: roleOf(source, index, detail?.section),
       section: sectionOf(source, detail?.section?.trim() ?? "", sections),
       dimensions: dimensionsOf(detail),
       assetState: detail?.assetState,
-      ...(content?.base64 ? copiedTo(localWebsiteClonerAssetPath(source, index, content.mimeType)) : remote),
+      ...(content?.base64 ? copiedTo(freePath(localWebsiteClonerAssetPath(source, index, content.mimeType))) : remote),
     }));
 }
 
@@ -67,8 +73,9 @@ function rankOf(source: string, detail: WebsiteClonerAssetDetail | undefined): n
   return detail.section === "hero" || detail.section === "header" || /logo|brand/i.test(fileKey(source)) ? 0 : 1;
 }
 
-function roleOf(source: string, index: number): string {
-  if (/logo|brand/i.test(source)) return "logo or brand asset";
+function roleOf(source: string, index: number, section: string | null | undefined): string {
+  if (section === "header" || /logo|brand|favicon/i.test(source)) return "logo or brand asset";
+  if (section === "hero") return "hero visual";
   return index === 0 || /hero|banner|phone|cloud|game/i.test(source) ? "primary visual reference" : "page asset";
 }
 

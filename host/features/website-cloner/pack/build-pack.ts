@@ -6,6 +6,7 @@ import { extractWebsiteClonerUrl } from "../evidence/target-address.ts";
 import { describeAssets } from "./assets.ts";
 import {
   type BrowserSection,
+  fullScreenshotPath,
   PACK_SCHEMA,
   type PackSection,
   type TargetEvidencePack,
@@ -23,8 +24,6 @@ import { extractStyleTokensFromSamples } from "./style-tokens.ts";
 import { extractWebsiteClonerEvidenceTerms, forbiddenTermsFor } from "./terms.ts";
 
 const mostSections = 16;
-
-export const fullScreenshotPath = (viewport: string): string => `docs/design-references/${viewport}-full.png`;
 
 export function buildTargetEvidencePack(
   prompt: string,

@@ -3,8 +3,7 @@ import { inferWebsiteClonerLocaleFromUrl } from "../../../agent/texts/website-ev
 import type { WebsiteClonerEvidenceCapture } from "../capture/capture-records.ts";
 import { jsonFileText } from "../project/scaffold.ts";
 import { matchAsset } from "./assets.ts";
-import { fullScreenshotPath } from "./build-pack.ts";
-import type { ComponentSpec, TargetEvidencePack } from "./pack-records.ts";
+import { type ComponentSpec, fullScreenshotPath, type TargetEvidencePack } from "./pack-records.ts";
 import { browserSectionFor } from "./sections.ts";
 
 /** Contents by their path in the project, with "/". */
@@ -64,7 +63,7 @@ function specDocument({ section, component, assetPaths }: ComponentSpec, pack: T
   );
 }
 
-/** The screenshots and copied assets, as Base64. Assets of one file name share one path. */
+/** The screenshots and copied assets, as Base64. */
 export function evidenceBinaries(
   pack: TargetEvidencePack,
   { captures }: WebsiteClonerEvidenceCapture,

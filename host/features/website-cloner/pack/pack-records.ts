@@ -10,6 +10,8 @@ export const PACK_SCHEMA = "TargetEvidencePack.v3";
 /** The line after which a prompt carries the pack as JSON. */
 export const SUMMARY_MARKER = "Structured summary JSON:";
 
+export const fullScreenshotPath = (viewport: string): string => `docs/design-references/${viewport}-full.png`;
+
 export interface PackAsset {
   name: string;
   type: "svg" | "video" | "font" | "favicon" | "image";

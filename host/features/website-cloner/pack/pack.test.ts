@@ -124,6 +124,7 @@ test.each([
   ["复刻 HTTPS://Tea.Example/。", "https://tea.example"],
   ["clone (www.tea.example/en), please", "https://www.tea.example/en"],
   ["复刻 http://localhost:3000/.", "http://localhost:3000/"],
+  ["复刻https://tea.example这个网站", "https://tea.example"],
   ["复刻这个网站", null],
 ])("the target of %j is %j", (prompt, address) => {
   expect(extractWebsiteClonerUrl(prompt)).toBe(address);

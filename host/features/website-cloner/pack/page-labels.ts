@@ -29,10 +29,14 @@ export function readPageLabels(renderedDom: string): PageLabels {
   const markup = withoutUnseenMarkup(renderedDom);
   const navigation = (markup.match(/<(nav|header)[\s>].*?(?:<\/\1>|$)/gis) ?? []).join("");
   const buttons = extractHtmlTagTexts(markup, "button", rules).filter((label) => label.length <= 40);
+  const calls = firstDistinct([...extractHtmlAnchorCtaTexts(markup, rules), ...buttons], 12);
+  // A plain page has no button. What it offers first is the link below its heading.
+  const firstLink = () =>
+    extractHtmlTagTexts(markup.slice(Math.max(0, markup.search(/<h[12]\b/i))), "a", rules).slice(0, 1);
   return {
     title: extractHtmlTagTexts(markup, "title", rules)[0] ?? "",
     headings: extractHtmlTagTexts(markup, "h[1-3]", rules),
     navLabels: extractHtmlTagTexts(navigation, "a", rules).slice(0, 16),
-    ctaLabels: firstDistinct([...extractHtmlAnchorCtaTexts(markup, rules), ...buttons], 12),
+    ctaLabels: calls.length > 0 ? calls : firstLink(),
   };
 }

@@ -12,7 +12,18 @@ import { RUN_WITHIN_MODEL_TURN } from "../../gate/commands/allowed-provider-comm
 import { keepTurnWaiting } from "../pending-approval.ts";
 import { approvalGone } from "../thread-updates.ts";
 
-export async function continueCommandApproval(
+export function continueCommandApproval(
+  host: CorvantaBackendHost,
+  session: Session,
+  approval: ApprovalRequest,
+): Promise<SessionResponse> {
+  const intent = session.pendingIntent;
+  const run = () => runApprovedCommand(host, session, approval);
+  const writesProject = intent?.approvalScope && intent.commandSuggestion?.id === approval.commandId;
+  return writesProject ? host.continueProjectWriteApproval(approval, intent, run) : run();
+}
+
+async function runApprovedCommand(
   host: CorvantaBackendHost,
   session: Session,
   approval: ApprovalRequest,

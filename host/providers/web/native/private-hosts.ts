@@ -41,12 +41,14 @@ export function plainHostName({ hostname }: URL): string {
   return halves.flatMap((half) => [half >> 8, half & 0xff]).join(".");
 }
 
-async function isPrivateHost(host: string): Promise<boolean> {
+export async function isPrivateHost(host: string): Promise<boolean> {
   if (securityDomainMatches(host, "localhost")) return true;
   // A name that can't be resolved fails in the request itself, with a better message.
   const addresses = isIP(host) ? [{ address: host }] : await lookup(host, { all: true }).catch(() => []);
-  return addresses.some(({ address }) => privateRanges.check(address, familyOf(address)));
+  return addresses.some(({ address }) => isPrivateAddress(address));
 }
+
+export const isPrivateAddress = (ipAddress: string): boolean => privateRanges.check(ipAddress, familyOf(ipAddress));
 
 function familyOf(address: string): "ipv4" | "ipv6" {
   return isIP(address) === 4 ? "ipv4" : "ipv6";

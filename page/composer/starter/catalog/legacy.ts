@@ -287,6 +287,14 @@ const categories: readonly ThreadStarterCategory[] = [
         "做一个运营后台首页：四个核心指标、趋势图、渠道占比和可以排序筛选的订单表，切换日期范围时一起更新。使用标明为示例的数据。",
       ],
       [
+        "dev-clone",
+        "web lens",
+        "复刻一个网页",
+        "从网址到静态站点",
+        "复刻这个网站，保留它的文字、区块顺序和图片，做成可以继续修改的静态站点。网址：",
+        "website-cloner",
+      ],
+      [
         "dev-components",
         "web shapes",
         "组件库",

@@ -166,6 +166,11 @@ export const legacyInEnglish: Readonly<Record<string, PresetWords>> = {
     "Metrics, trends, details",
     "Make an admin home page: four key metrics, a trend chart, shares by channel and an order table to sort and filter, all following one date range. Use data that is marked as a sample.",
   ],
+  "dev-clone": [
+    "Clone a web page",
+    "From address to static site",
+    "Clone this website as a static site that I can go on editing, with its texts, its order of sections and its pictures. The address:",
+  ],
   "dev-components": [
     "Component library",
     "Controls in one style",

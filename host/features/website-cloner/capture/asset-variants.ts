@@ -1,0 +1,43 @@
+// Pictures that share one place are states of one thing, such as a card and the same card under the pointer.
+import type { WebsiteClonerAssetDetail } from "./capture-records.ts";
+
+export type AssetVariantInput = Omit<WebsiteClonerAssetDetail, "assetState" | "folded">;
+type Rectangle = NonNullable<AssetVariantInput["rendered"]>;
+
+export const DEFAULT_ASSET_VARIANT_THRESHOLDS = { minSlotArea: 1_600, overlapRatio: 0.6 };
+
+const areaOf = ({ width, height }: { width: number; height: number }) => width * height;
+
+/** The share of the smaller rectangle that the other covers. */
+function overlapRatio(a: Rectangle, b: Rectangle): number {
+  const width = Math.min(a.left + a.width, b.left + b.width) - Math.max(a.left, b.left);
+  const height = Math.min(a.top + a.height, b.top + b.height) - Math.max(a.top, b.top);
+  const smaller = Math.min(areaOf(a), areaOf(b));
+  return width > 0 && height > 0 && smaller > 0 ? (width * height) / smaller : 0;
+}
+
+function dominates(dominant: AssetVariantInput, candidate: AssetVariantInput): boolean {
+  if (!dominant.visible || !candidate.visible) return dominant.visible === true;
+  const difference = areaOf(dominant) - areaOf(candidate);
+  return difference === 0 ? dominant.source < candidate.source : difference < 0;
+}
+
+export function foldAssetVariants(inputs: readonly AssetVariantInput[], thresholds = DEFAULT_ASSET_VARIANT_THRESHOLDS) {
+  const slotOf = ({ rendered }: AssetVariantInput) =>
+    rendered && areaOf(rendered) >= thresholds.minSlotArea ? rendered : null;
+  function sharesSlot(one: AssetVariantInput, other: AssetVariantInput): boolean {
+    const [slot, otherSlot] = [slotOf(one), slotOf(other)];
+    if (!slot || !otherSlot || one.section !== other.section) return false;
+    return overlapRatio(slot, otherSlot) >= thresholds.overlapRatio;
+  }
+
+  const annotated = inputs.map((input): WebsiteClonerAssetDetail => {
+    const folded = inputs.some((other) => other !== input && sharesSlot(input, other) && dominates(other, input));
+    return { ...input, folded, assetState: folded ? "hover" : input.visible === false ? "hidden" : "default" };
+  });
+  return {
+    annotated,
+    kept: annotated.filter(({ folded }) => !folded),
+    foldedSources: annotated.flatMap(({ folded, source }) => (folded ? source : [])),
+  };
+}

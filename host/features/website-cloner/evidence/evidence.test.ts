@@ -1,0 +1,64 @@
+import { expect, test } from "vitest";
+import type { WebsiteClonerViewportCapture } from "../capture/capture-records.ts";
+import { projectFile } from "../generation/collect-files.ts";
+import { isWebsiteClonerPrompt } from "../prompt-tests.ts";
+import { sampleCapture } from "../sample-project.fixture.ts";
+import { decodeWebsiteClonerBinaryEvidence } from "./evidence-files.ts";
+import { validateWebsiteClonerEvidenceQuality } from "./quality-gate.ts";
+
+function png(width: number, length = 33): string {
+  const bytes = Buffer.alloc(length);
+  bytes.set([137, 80, 78, 71, 13, 10, 26, 10]);
+  bytes.writeUInt32BE(width, 16);
+  bytes.writeUInt32BE(1_000, 20);
+  return bytes.toString("base64");
+}
+
+test.for([
+  ["复刻 https://tea.example", true],
+  ["帮我克隆一下 tea.example 这个官网", true],
+  ["Clone the website https://tea.example/en, but in blue", true],
+  ["复刻tea.example这个网站", true],
+  ["$website-cloner", true],
+  ["/doc-process 复刻 https://tea.example 网站", false],
+  ["clone https://tea.example/site", false],
+  ["clone https://github.com/tea/shop and build the site", false],
+  ["仿照 index.html 再做一个网站", false],
+  ["如何复刻 https://tea.example 这个网站？", false],
+  ["复刻一个茶叶网站", false],
+] as const)("%s asks for a clone: %s", ([prompt, asks]) => {
+  expect(isWebsiteClonerPrompt(prompt)).toBe(asks);
+});
+
+test.for<[Partial<WebsiteClonerViewportCapture>, string | null]>([
+  [{ finalUrl: "https://www.tea.example/zh-tw" }, null],
+  [{ renderedText: `Sign in ${"tea ".repeat(400)}` }, null],
+  [{ renderedText: "Sign in to go on" }, "appears to be a challenge, login, or error page"],
+  [{ finalUrl: "https://tea.example/en/" }, "finalUrl path/locale mismatch: expected /zh-tw, got /en/"],
+  [{ finalUrl: "https://other.example/zh-tw" }, "finalUrl host mismatch: expected tea.example, got other.example"],
+  [{ screenshotBase64: png(63) }, "desktop screenshot is too small (63x1000)"],
+  [{ screenshotBase64: png(64, 32) }, "mobile screenshot is not a PNG"],
+  [{ qualityFlags: ["screenshot-truncated"] }, "quality flags are blocking: screenshot-truncated"],
+  [{ overlayDetections: ["chat widget covers 29% viewport"] }, null],
+  [{ overlayDetections: ["chat widget covers 30% viewport"] }, "support overlay appears to dominate"],
+  [{ sectionCandidates: [] }, "crops are missing; header/navigation evidence is missing; hero/first viewport"],
+  [{ renderedDom: "<h1>Tea</h1>", assets: [] }, "primary CTA evidence is missing; core visual asset evidence"],
+])("the quality gate judges case %#", ([change, failure]) => {
+  const captures = sampleCapture.captures.map((capture) => ({ ...capture, screenshotBase64: png(64), ...change }));
+  const verdict = validateWebsiteClonerEvidenceQuality("https://tea.example/zh-tw", [], { ...sampleCapture, captures });
+  expect(verdict).toEqual(failure && expect.stringContaining(failure));
+});
+
+test.for([
+  ["docs/design-references/Desktop-Full.PNG", png(64), null],
+  ["docs/design-references/sections/hero.png", "AAAA", "Screenshot evidence is not a PNG file: hero.png"],
+  ["docs/design-references/sections/-hero.png", png(64), "Unsupported binary generated file"],
+  ["src/logo.png", png(64), "Unsupported binary generated file"],
+  ["public/images/logo.png", "", "local asset is empty"],
+  ["public/images/large.png", png(64, 5 * 1024 * 1024 + 1), "local asset is too large"],
+] as const)("decoding %s", ([path, content, failure]) => {
+  const decode = () =>
+    decodeWebsiteClonerBinaryEvidence({ ...projectFile("/site", path, content), encoding: "base64" });
+  if (failure) expect(decode).toThrow(failure);
+  else expect(decode()).toHaveLength(33);
+});

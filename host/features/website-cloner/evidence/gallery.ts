@@ -1,0 +1,108 @@
+// The screenshots and assets that the thread shows before it asks for the project.
+import { mkdir, writeFile } from "node:fs/promises";
+import { tmpdir } from "node:os";
+import { extname, join } from "node:path";
+import type { GalleryItem, MessageBlock } from "../../../../shared/session/message-block.ts";
+import { createMessage } from "../../../core/records/session-message.ts";
+import type { CorvantaBackendHost } from "../../../corvanta-backend-host.ts";
+import { changeThread } from "../../../permissions/approvals/thread-updates.ts";
+import { requireSession } from "../../../sessions/admission/session-operation.ts";
+import type { WebsiteClonerEvidenceCapture } from "../capture/capture-records.ts";
+import { assetFileName } from "../pack/asset-paths.ts";
+import type { ProjectTask } from "../project-task.ts";
+
+const MOST_ITEMS = 12;
+
+const galleryIdOf = ({ turnMessageId }: ProjectTask) => `website-cloner-evidence-${turnMessageId}`;
+
+const safeName = (label: string) => label.replace(/[^\w-]+/g, "-").slice(0, 80);
+
+function previewExtensionForWebsiteClonerAsset(source: string, mimeType: string): string {
+  const named = /svg|webp|jpe?g|gif|avif/.exec(mimeType.toLowerCase())?.[0].replace("jpeg", "jpg");
+  const own = extname(assetFileName(source)).toLowerCase();
+  return named ? `.${named}` : /^\.(?:png|jpe?g|webp|gif|svg|avif)$/.test(own) ? own : ".png";
+}
+
+function previewsOf({ captures }: WebsiteClonerEvidenceCapture) {
+  const previews = captures.flatMap(({ viewport, fullPageScreenshotBase64, screenshotBase64 }) => {
+    const base64 = fullPageScreenshotBase64 || screenshotBase64;
+    return base64 ? { id: `screenshot-${viewport}`, label: `${viewport}-full-page`, base64, extension: ".png" } : [];
+  });
+  const met = new Set<string>();
+  for (const { source, mimeType, base64 } of captures.flatMap(({ assetContents }) => assetContents)) {
+    // A font or a film would be a broken picture.
+    const isPicture =
+      !/font|video/.test(mimeType) && !/\.(?:woff2?|ttf|otf|eot|mp4|webm|mov)$/i.test(assetFileName(source));
+    if (previews.length >= MOST_ITEMS || met.has(source) || !base64.trim() || !isPicture) continue;
+    met.add(source);
+    const id = `asset-${previews.length + 1}`;
+    const extension = previewExtensionForWebsiteClonerAsset(source, mimeType);
+    previews.push({ id, label: assetFileName(source) || id, base64, extension });
+  }
+  return previews;
+}
+
+export const websiteClonerGalleryPreviewItemCount = (evidence: WebsiteClonerEvidenceCapture): number =>
+  previewsOf(evidence).length;
+
+async function writeWebsiteClonerPreviewImage(folder: string, name: string, base64: string): Promise<string> {
+  await mkdir(folder, { recursive: true, mode: 0o700 });
+  const path = join(folder, name);
+  await writeFile(path, base64, "base64");
+  return path;
+}
+
+export function emitWebsiteClonerEvidenceGalleryPlaceholder(
+  host: CorvantaBackendHost,
+  task: ProjectTask,
+  targetUrl: string,
+): void {
+  const items = ["桌面截图", "移动截图", "目标素材 1", "目标素材 2"].map(
+    (label, index): GalleryItem => ({ id: `pending-${index + 1}`, path: "", label, status: "generating" }),
+  );
+  emitGallery(host, task, `正在抓取目标站素材与截图：${targetUrl}`, items);
+}
+
+const nothingToShow: GalleryItem = {
+  id: "asset-preview-unavailable",
+  path: "",
+  label: "目标站素材预览",
+  status: "failed",
+  error: "本轮没有抓到可本地预览的小体积图片素材。",
+};
+
+/** Ends the placeholder of a capture that was stopped or has failed. */
+export function emitUnfinishedGallery(host: CorvantaBackendHost, task: ProjectTask, targetUrl: string): void {
+  emitGallery(host, task, `未能抓取目标站：${targetUrl}`, [nothingToShow]);
+}
+
+export async function emitWebsiteClonerEvidenceGalleryResult(
+  host: CorvantaBackendHost,
+  task: ProjectTask,
+  evidence: WebsiteClonerEvidenceCapture,
+  targetUrl: string,
+): Promise<void> {
+  const galleryId = galleryIdOf(task);
+  const temporary = host.options.desktop?.folders.temporary ?? tmpdir();
+  const folder = join(temporary, "quenvara-website-cloner-previews", safeName(galleryId));
+  const written = previewsOf(evidence).map(async ({ id, label, base64, extension }): Promise<GalleryItem> => {
+    // Two assets may have one file name.
+    const path = await writeWebsiteClonerPreviewImage(folder, `${id}-${safeName(label)}${extension}`, base64);
+    return { id, path, label, status: "completed" };
+  });
+  const items = written.length > 0 ? await Promise.all(written) : [nothingToShow];
+  const caption = `已抓取目标站截图/素材预览：${targetUrl}`;
+
+  // Under the id that the page gives the gallery of an event, so that one takes the place of the other.
+  const blocks: MessageBlock[] = [{ kind: "markdown", text: caption }];
+  if (written.length > 0) blocks.push({ kind: "image_gallery", galleryId, items });
+  const message = { ...createMessage("assistant", "Corvanta", caption, blocks), id: `image-gallery-${galleryId}` };
+  const messages = requireSession(host, task.sessionId).messages.filter(({ id }) => id !== message.id);
+  changeThread(host, task.sessionId, { messages }, message);
+  emitGallery(host, task, caption, items);
+}
+
+function emitGallery(host: CorvantaBackendHost, task: ProjectTask, content: string, items: GalleryItem[]): void {
+  const { sessionId, turnMessageId } = task;
+  host.emitImageGalleryDelta(sessionId, { turnMessageId, galleryId: galleryIdOf(task), content, items });
+}

@@ -1,0 +1,185 @@
+import { existsSync, mkdirSync, readdirSync, symlinkSync, writeFileSync } from "node:fs";
+import { join } from "node:path";
+import { expect, test } from "vitest";
+import type { ModelReply } from "../../../../dev/gateway/model-call.ts";
+import { practiceGame } from "../../../../dev/website-cloner/practice-game.ts";
+import { practiceSite } from "../../../../dev/website-cloner/practice-site.ts";
+import { eventually } from "../../../../shared/eventually.fixture.ts";
+import { onePixel } from "../../../agent/turn/scripted-host.fixture.ts";
+import { running, startThread, write } from "../../../permissions/approvals/approvals.fixture.ts";
+import { isSessionRunning } from "../../../sessions/threads/running-sessions.ts";
+import { createTestFolder } from "../../../test-host.fixture.ts";
+import { readStagedEvidence, stageEvidence } from "../evidence/staged-evidence.ts";
+import { evidenceDocuments } from "../pack/evidence-documents.ts";
+import { renderTargetEvidencePackForPrompt } from "../pack/render-pack.ts";
+import { websiteClonerProjectFilesForEvidenceLabels } from "../project/generation-batches.ts";
+import { samplePack } from "../sample-project.fixture.ts";
+
+type Thread = Awaited<ReturnType<typeof startThread>>;
+
+const writing = (folder: string, files: Record<string, string>, paths = Object.keys(files)): ModelReply => ({
+  toolCalls: paths.map((path) => write(folder + path, files[path]!)),
+});
+const state = (thread: Thread) => [thread.session().runtimeSummary.state, ...thread.statuses()];
+const ended = (thread: Thread) => !isSessionRunning(thread.host, thread.session()) && thread.takenSlots() === 0;
+
+async function approvedGame(thread: Thread, ...replies: ModelReply[]): Promise<void> {
+  await thread.ask("/game-live-demo 接星星", ...replies);
+  expect([thread.approval()?.kind, thread.requests()]).toEqual(["game_live_demo", []]);
+  await thread.approve();
+}
+
+test("a game that arrives in pieces is written as one, also inside a web project", async () => {
+  const thread = await startThread({ files: { "package.json": "mine" } });
+  const [first, ...rest] = Object.keys(practiceGame);
+  const withStray = writing("game/", { ...practiceGame, "notes.txt": "" }, [first!, "notes.txt"]);
+  await approvedGame(thread, running("ls"), withStray, writing("game/", practiceGame, rest));
+  expect([...state(thread), thread.requests().length]).toEqual(["completed", "completed", 3]);
+  expect([thread.file("package.json"), thread.file("game/notes.txt")]).toEqual(["mine", null]);
+  expect(thread.file("game/src/App.jsx")).toBe(practiceGame["src/App.jsx"]);
+  expect(thread.answer()).toContain("npm run dev");
+  expect(JSON.stringify(thread.requests()[2]!.turns.at(-1))).toContain("Project files generated: 1/9");
+});
+
+test.for(["default", "auto"] as const)("in %s mode a game replaces a file only after a card names it", async (mode) => {
+  const thread = await startThread({ files: { "index.html": "mine" } });
+  thread.setMode(mode);
+  await thread.ask("/game-live-demo 接星星", writing("", practiceGame));
+  if (mode === "default") await thread.approve();
+  const path = join(thread.workspace, "index.html");
+  expect(thread.approval()).toMatchObject({ detail: expect.stringContaining(path), overwrites: [{ path }] });
+  expect([thread.file("index.html"), thread.file("package.json")]).toEqual(["mine", null]);
+
+  await thread.restart();
+  await thread.approve();
+  expect([thread.file("index.html"), ...state(thread)]).toEqual([
+    `${practiceGame["index.html"]}\n`,
+    "completed",
+    "completed",
+  ]);
+  expect(thread.answer()).toContain("npm run dev");
+});
+
+test("a game behind a link that leaves the workspace asks, and a denial writes nothing", async () => {
+  const [thread, outside] = [await startThread(), createTestFolder()];
+  symlinkSync(outside, join(thread.workspace, "game"));
+  await approvedGame(thread, writing("game/", practiceGame));
+  expect(thread.approval()?.detail).toContain("工作区之外");
+  await thread.decide("reject");
+  expect([readdirSync(outside), ended(thread)]).toEqual([[], true]);
+});
+
+test.for([
+  [[{ text: "Imagine a game." }], "did not return file-writing tool calls"],
+  [[writing("g/", { ...practiceGame, "src/App.jsx": "score" })], "Missing Canvas-based playable game surface."],
+  [[writing("g/", practiceGame, ["package.json", "src/App.jsx"]), {}, {}], "Missing required files: vite.config.js"],
+] as const)("a game that falls short fails and says why: %#", async ([replies, reason]) => {
+  const thread = await startThread();
+  await approvedGame(thread, ...replies);
+  expect(state(thread)).toEqual(["failed", "failed"]);
+  expect(JSON.stringify(thread.session().messages)).toContain(reason);
+});
+
+test("under full access a game is generated and written without a card", async () => {
+  const thread = await startThread();
+  thread.setMode("auto");
+  await thread.ask("$game-live-demo 接星星");
+  expect([...state(thread), thread.file("game-demo/playtest.md") !== null]).toEqual(["completed", "completed", true]);
+});
+
+/** A clone that waits for its project's approval, as the capture leaves it. */
+async function startClone() {
+  const thread = await startThread();
+  await thread.ask("复刻 https://tea.example");
+  const documents = evidenceDocuments(samplePack);
+  const siteFiles = websiteClonerProjectFilesForEvidenceLabels([...documents.keys()]);
+  const { id } = thread.host.createPendingApproval({
+    ...thread.approval()!,
+    kind: "node_project",
+    nodeProject: {
+      prompt: renderTargetEvidencePackForPrompt(samplePack),
+      projectLabel: "Website Cloner",
+      projectDirectory: join(thread.workspace, "tea"),
+      requiredFiles: siteFiles.map((path) => path.replaceAll("\\", "/")),
+      sourceSkill: "website-cloner",
+    },
+  });
+  const binaries = new Map([["public/images/a.png", onePixel.toString("base64")]]);
+  await stageEvidence(thread.host, id, { documents, binaries });
+  await thread.host.saved();
+  return Object.assign(thread, {
+    chain: () => Object.values({ ...thread.host.taskChains.getChain(thread.sessionId) }),
+    hasStagedEvidence: async () => (await readStagedEvidence(thread.host, id)) !== null,
+  });
+}
+
+const site = practiceSite(samplePack);
+const emptyPage = { ...site, "src/app/page.tsx": "export default function Page() { return null }" };
+
+test("after a restart the clone is written with its pictures, which never enter the thread", async () => {
+  const clone = await startClone();
+  await clone.restart();
+  // The model names files from the project's folder, with backslashes, and tries its own scaffold.
+  clone.gateway.scriptReplies({
+    toolCalls: [write("src\\app\\globals.css", site["src/app/globals.css"]!), write("tea/package.json", "{}")],
+  });
+  await clone.approve();
+  expect(clone.chain()).toEqual(expect.arrayContaining(["awaiting_approval", "build-approval"]));
+  expect([clone.file("tea/src/app/globals.css"), clone.file("src/app/globals.css")]).toEqual([
+    site["src/app/globals.css"],
+    null,
+  ]);
+  expect(clone.file("tea/package.json")).toContain("next build");
+  expect(clone.file("tea/public/images/a.png")).toBe(onePixel.toString());
+  expect(JSON.stringify(clone.session())).not.toContain(onePixel.toString("base64"));
+  expect(await clone.hasStagedEvidence()).toBe(false);
+});
+
+test("a site that fails the fidelity gate is repaired before it is written", async () => {
+  const clone = await startClone();
+  clone.gateway.scriptReplies(writing("tea/", emptyPage));
+  await clone.approve();
+  expect(clone.file("tea/src/app/page.tsx")).toBe(site["src/app/page.tsx"]);
+});
+
+test.for([
+  [[writing("tea/", emptyPage), { text: "No." }, { text: "No." }], "must render all evidenced sections"],
+  [[writing("tea/", site, ["CLONE_BRIEF.md"]), ...Array(3).fill({ text: "No." })], "did not return these files"],
+] as const)("a clone that stays incomplete writes nothing and ends: %#", async ([replies, reason]) => {
+  const clone = await startClone();
+  clone.gateway.scriptReplies(...replies);
+  await clone.approve();
+  expect(clone.session().executionHistory[0]?.summary).toContain(reason);
+  expect([existsSync(join(clone.workspace, "tea")), ended(clone), clone.statuses()]).toEqual([false, true, ["failed"]]);
+});
+
+test("a file that appeared in the clone's folder gets a card, after which the build is asked for", async () => {
+  const clone = await startClone();
+  mkdirSync(join(clone.workspace, "tea/public/images"), { recursive: true });
+  writeFileSync(join(clone.workspace, "tea/public/images/a.png"), "mine");
+  await clone.approve();
+  expect(clone.approval()?.overwrites).toMatchObject([{ path: join(clone.workspace, "tea/public/images/a.png") }]);
+  expect(clone.file("tea/public/images/a.png")).toBe("mine");
+  await clone.approve();
+  expect([clone.file("tea/public/images/a.png"), clone.chain()]).toEqual([
+    onePixel.toString(),
+    expect.arrayContaining(["build-approval"]),
+  ]);
+});
+
+test("a denial ends the clone and removes its evidence", async () => {
+  const clone = await startClone();
+  await clone.decide("reject");
+  expect([ended(clone), await clone.hasStagedEvidence()]).toEqual([true, false]);
+});
+
+test("a stop during the generation ends the chain, and resuming starts from the first card", async () => {
+  const clone = await startClone();
+  clone.gateway.scriptReplies({ ...writing("tea/", site), heldUntil: new Promise(() => {}) });
+  await clone.respond();
+  await eventually(() => expect(clone.requests()).toHaveLength(1));
+  await clone.host.pauseSession(clone.sessionId);
+  expect(clone.chain()).toEqual(expect.arrayContaining(["failed", "user-cancelled"]));
+  await clone.resume();
+  expect([clone.approval()?.kind, readdirSync(clone.workspace)]).toEqual(["website_cloner_evidence", []]);
+});
