@@ -30,6 +30,9 @@ interface ProjectCard {
   stepDetail: string;
 }
 
+/** Of the step that shows the wait, and later its end. */
+export const approvalStepId = ({ id }: ApprovalRequest): string => `project-${id}`;
+
 export async function stageProjectApproval(host: CorvantaBackendHost, turn: Turn): Promise<SessionResponse> {
   const { sessionId, turnMessageId, frame } = turn;
   const card = (frame.isGameLiveDemoTurn ? gameCard : clonerCard)(host.generatedProjects, turn);
@@ -51,7 +54,13 @@ export async function stageProjectApproval(host: CorvantaBackendHost, turn: Turn
   startChain("evidence-approval", "awaiting_approval");
   const currentPhase = `Awaiting ${name} approval`;
   host.setRuntimeSummary("planning", { currentPhase, nextStep, blockingReason, verificationStatus: "pending" });
-  host.pushRuntimeStep("approval", `${name} approval staged`, card.stepDetail, "pending");
+  host.pushRuntimeStepWithId(
+    approvalStepId(approval),
+    "approval",
+    `${name} approval staged`,
+    card.stepDetail,
+    "pending",
+  );
   const summary = `${name} approval requested: ${textStart(frame.displayPrompt, 90)}`;
   updatePanels(host, turn, summary);
   return host.requestApproval(approval, { summary });

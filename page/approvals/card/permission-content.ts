@@ -75,15 +75,20 @@ function featureOperations(approval: ApprovalRequest): [operations: string[], me
     approval;
   if (skillInstall) return [skillInstall.previews.map(skillInstallOperation)];
   if (feishuDocumentCreate) return [[formatOperation("feishu_doc_create", feishuDocumentCreate)], "飞书"];
+  // A project's fields alone don't tell the user what will happen.
+  const explained = (name: string, fields: object) => [
+    `${approval.title}\n${approval.detail}`,
+    formatOperation(name, fields),
+  ];
   if (nodeProject) {
     const { projectLabel, projectDirectory, expectedFileCount, requiredFiles, prompt } = nodeProject;
     const project = { projectLabel, projectDirectory, expectedFileCount, requiredFiles, prompt };
-    return [[formatOperation("node_project", project)], projectDirectory];
+    return [explained("node_project", project), projectDirectory];
   }
   if (websiteClonerEvidence) {
-    return [[formatOperation("website_cloner_evidence", websiteClonerEvidence)], websiteClonerEvidence.targetUrl];
+    return [explained("website_cloner_evidence", websiteClonerEvidence), websiteClonerEvidence.targetUrl];
   }
-  if (gameLiveDemo) return [[formatOperation("game_live_demo", gameLiveDemo)]];
+  if (gameLiveDemo) return [explained("game_live_demo", gameLiveDemo)];
   if (knowledgeBase) {
     const { articleId, title, targetPath, changeKind, diffText: diff, sourcePromotion, batch } = knowledgeBase;
     const write = { articleId, title, targetPath, changeKind, diff, sources: sourcePromotion?.sourceIds, batch };

@@ -4,6 +4,7 @@ import type { SessionResponse } from "../../../../shared/session/session-respons
 import { errorMessage } from "../../../../shared/text/error-message.ts";
 import { websitePhases } from "../../../../shared/website-cloner/website-phases.ts";
 import { buildNodeProjectPreapprovalDetail } from "../../../agent/texts/approval-details.ts";
+import { approvalStepId } from "../../../agent/turn/project-approvals.ts";
 import { executionAbortContext } from "../../../core/call-contexts.ts";
 import { nowIso, timedId } from "../../../core/clock.ts";
 import type { CorvantaBackendHost } from "../../../corvanta-backend-host.ts";
@@ -148,6 +149,12 @@ async function askForProject(
     blockingReason: "Waiting for approval to create the Website Cloner project.",
     verificationStatus: "pending",
   });
-  host.pushRuntimeStep("approval", "Node project approval staged", projectDirectory, "pending");
+  host.pushRuntimeStepWithId(
+    approvalStepId(approval),
+    "approval",
+    "Node project approval staged",
+    projectDirectory,
+    "pending",
+  );
   return host.requestApproval(approval);
 }
