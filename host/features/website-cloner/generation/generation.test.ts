@@ -167,6 +167,13 @@ test("a file that appeared in the clone's folder gets a card, after which the bu
   ]);
 });
 
+test("a type that the model imports and forgets to declare is supplied", async () => {
+  const clone = await startClone();
+  clone.gateway.scriptReplies(writing("tea/", { ...site, "src/types/index.ts": "export {}" }));
+  await clone.approve();
+  expect(clone.file("tea/src/types/index.ts")).toContain("export type SiteData");
+});
+
 test("a denial ends the clone and removes its evidence", async () => {
   const clone = await startClone();
   await clone.decide("reject");

@@ -10,12 +10,14 @@ import { WEBSITE_CLONER_LABEL } from "../approval-texts.ts";
 import { discardStagedEvidence, readStagedEvidence } from "../evidence/staged-evidence.ts";
 import { isBlockingWebsiteClonerFidelityFailure } from "../fidelity/failures.ts";
 import { validateWebsiteClonerFidelity } from "../fidelity/fidelity-gate.ts";
+import { normalizeWebsiteClonerComponentPropContracts } from "../project/component-props.ts";
 import {
   buildWebsiteClonerNodeProjectBatchPrompt,
   websiteClonerNodeProjectBatch,
 } from "../project/generation-batches.ts";
 import { normalizeWebsiteClonerGeneratedProjectFile } from "../project/normalize-file.ts";
 import { scaffoldFiles } from "../project/scaffold.ts";
+import { normalizeWebsiteClonerTypeExports } from "../project/type-exports.ts";
 import { enterClonePhase, failProject, newProjectFolder, type ProjectTask } from "../project-task.ts";
 import { buildFilesWrittenRuntimeCopy, buildNodeProjectApprovalCopy } from "./approval-copies.ts";
 import { askForFiles, type FilesReply } from "./ask-for-files.ts";
@@ -145,6 +147,10 @@ async function checkAndWrite(
   { prompt, projectLabel, projectDirectory, requiredFiles, isClone }: Generation,
   { files }: FileCollection,
 ): Promise<SessionResponse> {
+  if (isClone) {
+    normalizeWebsiteClonerComponentPropContracts(files, projectDirectory);
+    normalizeWebsiteClonerTypeExports(files, projectDirectory);
+  }
   const warning = isClone ? validateWebsiteClonerFidelity(files, prompt) : null;
   if (warning && isBlockingWebsiteClonerFidelityFailure(warning)) {
     return failProject(host, task, {
