@@ -60,10 +60,12 @@ async function transcribe(folder: string): Promise<string> {
   const module = JSON.stringify(import.meta.resolve("../cloudflare/stand-in-cloudflare.ts"));
   const service = spawn(process.execPath, [
     "-e",
-    `import(${module}).then((m) => m.startStandInCloudflare()).then((c) => console.log(c.settings.apiBase))`,
+    `import(${module}).then((m) => m.startStandInCloudflare(${JSON.stringify(folder)})).then((c) => console.log(c.settings.apiBase))`,
   ]);
   try {
     const address = `${String((await once(service.stdout, "data"))[0]).trim()}/accounts/${practiceAccount.id}/ai`;
+    // A running host has loaded Node's HTTP client long before.
+    await fetch(address);
     let peak = 0;
     const { took, ownStall } = await watchEventLoop(() =>
       transcribeRecording(imported.meetingDir, {

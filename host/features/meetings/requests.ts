@@ -35,7 +35,7 @@ export function answerMeetingRequests(door: RequestDoor, host: CorvantaBackendHo
     meetingTranscriptRead: library.readTranscript,
     meetingTranscriptSave: library.saveTranscript,
 
-    meetingSummarize: host.summarizeMeeting,
+    meetingSummarize: host.summarizeMeetingSource,
     meetingSummaryRead: ({ sourceId }) => readMeetingSummarySource(vaultDir, sourceId),
     meetingSummarySave: (summary) => saveMeetingSummarySource(vaultDir, summary),
   });

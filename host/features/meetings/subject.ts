@@ -5,7 +5,7 @@ import { createMeetingDiagnostics, type MeetingLog } from "./diagnostics.ts";
 import { createMeetingLibraryStore, type MeetingLibraryStore } from "./library/library-store.ts";
 import { MeetingRecordingStore } from "./recording/recording-store.ts";
 import { answerMeetingRequests } from "./requests.ts";
-import { summarizeMeeting } from "./summary/operations.ts";
+import { summarizeMeetingSource } from "./summary/operations.ts";
 import { transcribeMeetingLiveChunk, transcribeMeetingRecording } from "./transcription/operations.ts";
 
 export interface MeetingsState {
@@ -14,7 +14,7 @@ export interface MeetingsState {
   readonly appendMeetingDiagnostic: MeetingLog;
 }
 
-const operations = { transcribeMeetingRecording, transcribeMeetingLiveChunk, summarizeMeeting };
+const operations = { transcribeMeetingRecording, transcribeMeetingLiveChunk, summarizeMeetingSource };
 
 function createMeetingsState({ storageRoot, options: { storageLayout } }: CorvantaBackendHost): MeetingsState {
   const root = storageLayout?.userMeetingRoot() ?? join(storageRoot, "meetings");

@@ -18,7 +18,7 @@ export const t = defineTexts({
   en: { "zh-CN": "英文", "en-US": "English" },
   live: {
     "zh-CN": "实时转写（首段约 5 秒，之后约 20 秒）",
-    "en-US": "Live transcript (first after 5 s, then every 20 s)",
+    "en-US": "Live text (after 5 s, then every 20 s)",
   },
   recordingEyebrow: { "zh-CN": "录音设置", "en-US": "Recording" },
   recordingQuestion: { "zh-CN": "本次录音是否实时转写？", "en-US": "Transcribe this recording live?" },

@@ -9,7 +9,7 @@ import { type Stage, summarizeMeetingToSource } from "./summarize-meeting.ts";
 const resolveMeetingSummaryTimeoutMs = (promptChars: number) =>
   Math.min(600, 120 + Math.ceil(promptChars / 200)) * 1000;
 
-export async function summarizeMeeting(
+export async function summarizeMeetingSource(
   host: CorvantaBackendHost,
   { meetingDir }: InMeeting,
 ): Promise<MeetingResult<NewMeetingSummary>> {

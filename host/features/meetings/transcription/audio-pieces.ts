@@ -8,7 +8,7 @@ import { unlessMissing } from "../../knowledge/vault/vault-files.ts";
 import { requireSegmentPath } from "../meeting-folder.ts";
 
 const UNCUT_BYTES = 2 * 1024 * 1024;
-const PIECE_SECONDS = 180;
+const PIECE_SECONDS = 60;
 
 export type FindFfmpeg = () => Promise<string>;
 

@@ -37,7 +37,7 @@ export async function transcribeRecording(
     const bytes = await readFile(path);
     const began = Date.now();
     try {
-      parts.push({ ...(await withOneRetry(() => transcribe(bytes))), startOffsetMs });
+      parts.push({ ...(await transcribeWithOneRetry(() => transcribe(bytes))), startOffsetMs });
       log("segment_done", { ...segment, segmentCount, elapsedMs: Date.now() - began });
     } catch (error) {
       log("segment_error", { ...segment, error: errorMessage(error) });
@@ -56,7 +56,7 @@ export async function transcribeRecording(
   };
 }
 
-function withOneRetry(attempt: () => Promise<Speech>): Promise<Speech> {
+function transcribeWithOneRetry(attempt: () => Promise<Speech>): Promise<Speech> {
   return attempt().catch(async (error) => {
     if (error instanceof LastingFailure) throw error;
     await pause(RETRY_PAUSE_MS);

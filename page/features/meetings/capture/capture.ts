@@ -52,7 +52,7 @@ export class Capture {
     return this.permissions;
   }
 
-  async start(): Promise<void> {
+  async startRecording(): Promise<void> {
     const { page, player, settings, fileTranscription } = this.#assistant;
     if (this.isActive) return;
     if (fileTranscription) return this.#enter("idle", { text: t("fileIsRunning"), tone: "error" });
@@ -70,7 +70,7 @@ export class Capture {
     }
   }
 
-  async stop(): Promise<void> {
+  async stopRecording(): Promise<void> {
     const { recording, elapsedMs: durationMs } = this;
     if (!recording || this.phase !== "recording") return;
     const { page, library } = this.#assistant;
@@ -153,7 +153,7 @@ export class Capture {
 
   #abort(failure: string): void {
     if (this.recording) this.recording.failure ??= failure;
-    void this.stop();
+    void this.stopRecording();
   }
 
   #fail(text: string): void {

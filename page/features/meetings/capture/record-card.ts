@@ -24,7 +24,7 @@ export function recordCard(assistant: Assistant): TemplateResult {
       type="button"
       class="button ${isRecording ? "danger" : "primary"}"
       aria-busy=${capture.isActive && !isRecording}
-      @click=${() => (capture.isActive ? capture.stop() : askAndRecord(assistant))}
+      @click=${() => (capture.isActive ? capture.stopRecording() : askAndRecord(assistant))}
     >
       ${icon(isRecording ? "player-stop" : "microphone")} ${t(isRecording ? "stop" : "start")}
     </button>
@@ -65,5 +65,5 @@ async function askAndRecord(assistant: Assistant): Promise<void> {
     });
     if (setup === "gated") return;
   }
-  await assistant.capture.start();
+  await assistant.capture.startRecording();
 }

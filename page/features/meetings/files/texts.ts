@@ -26,7 +26,7 @@ export const t = defineTexts({
     "en-US": "This computer can't decode the audio either, so the file may be damaged.",
   },
   upload: { "zh-CN": "上传音频入库", "en-US": "Add audio files" },
-  drop: { "zh-CN": "拖入或点击选择音频文件", "en-US": "Drop audio files here, or click to choose" },
+  drop: { "zh-CN": "拖入或点击选择音频文件", "en-US": "Drop or choose audio files" },
   formats: {
     "zh-CN": "支持 webm / mp3 / wav / m4a / ogg。导入后可立即选择转写或稍后处理。",
     "en-US": "webm, mp3, wav, m4a or ogg. Transcribe them right away or later.",
