@@ -139,6 +139,19 @@ test("a conflict with the task holds the selection back, and a task that is gone
   await expect.element(number).toHaveValue(1.05);
 });
 
+test("an updated task holds the selection back only when it has added something", async () => {
+  const result = { envelope: envelopeFor("新品发布"), records: [], conflicts: [] };
+  const refreshContext = vi
+    .fn()
+    .mockResolvedValueOnce({ kind: "updated", result, addedRequirements: 1, addedMaterials: 0 })
+    .mockResolvedValueOnce({ kind: "updated", result, addedRequirements: 0, addedMaterials: 0 });
+  open({ refreshContext }, { source: "task" });
+  await confirm("column-rise");
+  await expect.element(page.getByText(/新增 1 条要求/).first()).toBeVisible();
+  await button("下一步：调整内容").click();
+  await expect.element(button("生成视频")).toBeVisible();
+});
+
 test("a list that is too long is shortened on request", async () => {
   const answer = { fieldId: "items", values: ["短", "句"], providerLabel: "", fallbackReason: null };
   open({ requestCustomizationAssist: async () => answer });

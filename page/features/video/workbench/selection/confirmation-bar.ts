@@ -60,6 +60,8 @@ async function confirmSelection(workbench: Workbench): Promise<void> {
     case "unchanged":
       return beginCustomization(workbench);
     case "updated":
+      // A thread also changes in the background, as when its summary is renewed. That leaves nothing to check.
+      if (outcome.addedRequirements + outcome.addedMaterials === 0) return beginCustomization(workbench);
       state.refreshNotice = t("taskUpdated", {
         requirements: outcome.addedRequirements,
         materials: outcome.addedMaterials,
