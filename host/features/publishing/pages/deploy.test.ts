@@ -94,7 +94,7 @@ test("a build that fails, writes no site or is stopped sends nothing", async () 
   const { host, cloudflare, deploy } = await start();
   const asked = cloudflare.asked.length;
   await expect(deploy("node-project", project('console.error("no such import"); process.exit(2)'))).rejects.toThrow(
-    /^Build failed: no such import/,
+    /^Build failed: .*no such import/s,
   );
   await expect(deploy("node-project", project(""))).rejects.toThrow(
     /does not contain index.html: .*dist \(project entries: /,
@@ -105,6 +105,17 @@ test("a build that fails, writes no site or is stopped sends nothing", async () 
   host.stopPublishing("deploy");
   await expect(deploying).rejects.toThrow("Stopped by the user.");
   expect(cloudflare.asked).toHaveLength(asked);
+});
+
+test("a failed build shows the compiler's complaint, whatever the install or the build has warned of", async () => {
+  const { deploy } = await start();
+  const folder = folderWith({
+    "package.json": '{"scripts":{"postinstall":"node install.cjs","build":"node build.cjs"}}',
+    ".npmrc": "offline=true\naudit=false\nupdate-notifier=false",
+    "install.cjs": 'console.error("old package")',
+    "build.cjs": 'console.error("old option"); console.log("error TS2322"); process.exitCode = 2',
+  });
+  await expect(deploy("node-project", folder)).rejects.toThrow(/^(?!.*old package).*error TS2322/s);
 });
 
 test("a lost authorization is an answer, and an unreachable API is explained", async () => {

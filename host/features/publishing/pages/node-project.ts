@@ -80,6 +80,8 @@ export async function runNodeProjectBuild(
   const install = isFolder(join(project, "node_modules")) ? null : await run("install");
   if (install && install.code !== 0) return install;
   const build = await run("run", "build");
+  // The install's warnings would pass for the reason.
+  if (build.code !== 0) return build;
   const both = (name: "command" | "stdout" | "stderr") => [install?.[name], build[name]].filter(Boolean);
   return {
     code: build.code,

@@ -1,7 +1,7 @@
 import { copyFile, mkdir, readdir } from "node:fs/promises";
 import { dirname, join } from "node:path";
 import type { CloudflarePublishSource } from "../../../../shared/publishing/publish-source.ts";
-import { complaintOf, outputOf, WRANGLER_DEPLOY_TIMEOUT_MS } from "../wrangler/run-command.ts";
+import { outputOf, WRANGLER_DEPLOY_TIMEOUT_MS } from "../wrangler/run-command.ts";
 import { assertDeployable } from "./inspect-source.ts";
 import { buildCommandOf, isFile, outputDirectoryOf, runNodeProjectBuild } from "./node-project.ts";
 import type { FindSiteFile } from "./site-files.ts";
@@ -39,7 +39,8 @@ async function buildProject(source: CloudflarePublishSource, signal?: AbortSigna
   const project = source.sourcePath;
   const buildCommand = buildCommandOf(project);
   const build = await runNodeProjectBuild(project, WRANGLER_DEPLOY_TIMEOUT_MS, signal);
-  if (build.code !== 0) throw new Error(`Build failed: ${complaintOf(build)}`);
+  // Both streams: a compiler reports on stdout, while any warning fills stderr.
+  if (build.code !== 0) throw new Error(`Build failed: \n${outputOf(build).trim() || build.command}`);
   const output = outputDirectoryOf(project, source.outputDirectory);
   if (!isFile(join(output, "index.html"))) {
     const entries = (await readdir(project).catch(() => [])).slice(0, 12).join(", ");

@@ -15,6 +15,10 @@ const skippedByWrangler = new Set(["node_modules", ".git", ".DS_Store"]);
 const ownFolders = new Set([WORKING_FOLDER, ".html-studio", ".wrangler"]);
 const SECRET_NAME = /^\.(?:env|dev\.vars|npmrc)(?:\.|$)/i;
 
+/** True for a file or folder that is never meant for the public, wherever it lies. */
+export const isPrivateName = (name: string): boolean =>
+  name === ".git" || ownFolders.has(name) || SECRET_NAME.test(name);
+
 /** Hands `publish` the folder itself if all of it belongs to the site, else a temporary copy of what does. */
 export async function withSiteFolder<Result>(
   folder: string,
