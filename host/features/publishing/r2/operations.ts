@@ -1,8 +1,10 @@
 import { readdir, stat } from "node:fs/promises";
 import { join } from "node:path";
 import type { R2UploadProgress, R2UploadRequest, R2UploadResponse } from "../../../../shared/publishing/runs.ts";
+import { mapInSlices } from "../../../core/time-slices.ts";
 import type { CorvantaBackendHost } from "../../../corvanta-backend-host.ts";
 import { desktopOf } from "../../../host-desktop.ts";
+import { isPrivateName } from "../pages/site-files.ts";
 import { pickerTexts } from "../picker-texts.ts";
 import { whilePublishing } from "../runs.ts";
 import { parseR2BucketList } from "../wrangler/read-output.ts";
@@ -34,7 +36,10 @@ export async function listR2Buckets(host: CorvantaBackendHost): Promise<{ bucket
   return { buckets: parseR2BucketList(list.stdout) };
 }
 
-/** A chosen path that can't be read completely contributes nothing. */
+/**
+ * A chosen path that can't be read completely contributes nothing. A folder brings neither secrets nor guarded files,
+ * since a new bucket is public; such a file goes only when the user picks it by itself.
+ */
 export async function pickR2Uploads(host: CorvantaBackendHost, mode: "files" | "folder"): Promise<string[]> {
   const desktop = desktopOf(host);
   const { language } = host.preferences;
@@ -42,15 +47,23 @@ export async function pickR2Uploads(host: CorvantaBackendHost, mode: "files" | "
     mode === "folder"
       ? [(await desktop.chooseFolder(pickerTexts.uploadFolder[language])) ?? []].flat()
       : await desktop.chooseFiles({ ...pickerTexts.uploadFiles[language], several: true });
-  const filesAt = async (path: string) => filesOf(path, await stat(path));
+  async function filesAt(path: string): Promise<string[]> {
+    const kind = await stat(path);
+    if (!kind.isDirectory()) return kind.isFile() ? [path] : [];
+    const isOpen = (file: string) => !host.findProjectFile(path, file, Infinity).refusal;
+    return (await mapInSlices(await filesIn(path), (file) => (isOpen(file) ? [file] : []))).flat();
+  }
   return (await Promise.all(chosen.map((path) => filesAt(path).catch(() => [])))).flat();
 }
 
 /** Links inside a folder are skipped. */
-async function filesOf(path: string, kind: { isFile(): boolean; isDirectory(): boolean }): Promise<string[]> {
-  if (!kind.isDirectory()) return kind.isFile() ? [path] : [];
+async function filesIn(folder: string): Promise<string[]> {
   const files = [];
-  for (const entry of await readdir(path, { withFileTypes: true }))
-    files.push(await filesOf(join(path, entry.name), entry));
+  for (const entry of await readdir(folder, { withFileTypes: true })) {
+    if (isPrivateName(entry.name)) continue;
+    const path = join(folder, entry.name);
+    if (entry.isDirectory()) files.push(await filesIn(path));
+    else if (entry.isFile()) files.push(path);
+  }
   return files.flat();
 }

@@ -33,6 +33,15 @@ test("a picked folder goes into a new bucket, each file under its own address, p
   expect(host.cloudflareConfig.r2BucketName).toBe("assets");
 });
 
+test("a picked folder brings no secrets, no repository and no deployment records", async () => {
+  const { host, desktop } = await startPublishingHost();
+  const kept = [".well-known/a.txt", "logo.png"];
+  const left = [".env", "api/.env.local", ".git/config", ".quenvara-cloudflare-pages/site/DEPLOYMENT.md"];
+  const folder = folderWith(Object.fromEntries([...kept, ...left].map((name) => [name, "x"])));
+  desktop.answers.push(folder);
+  expect((await host.pickR2Uploads("folder")).sort()).toEqual(kept.map((name) => join(folder, name)));
+});
+
 test("a bucket that exists becomes public only when that is asked for outright", async () => {
   const { host, cloudflare, connect } = await startPublishingHost();
   const upload = (changes: object) => host.uploadR2Objects({ ...request, items: [], ...changes });

@@ -47,6 +47,7 @@ export function bucketTab(bench: Workbench): TemplateResult {
     <section class="cloudflare-stack">
       ${heading("thisUpload", "thisUpload.line", runBadge(bench, "upload"))}
       ${runProgress(bench, "upload", stages, isPrivate ? "uploadLabel.private" : undefined)}
+      <small>${t("folderLeavesOut")}</small>
       ${noticeLine("r2-status", bench.notices.upload)}
       <div id="cloudflare-r2-results" aria-live="polite">
         ${guard([uploaded, currentLanguage()], () => (uploaded ? results(bench, uploaded) : nothing))}
