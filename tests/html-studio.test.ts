@@ -3,6 +3,7 @@ import { join } from "node:path";
 import type { Locator, Page } from "playwright-core";
 import sharp from "sharp";
 import { afterAll, beforeAll, expect, test } from "vitest";
+import { publishingMembers } from "../bridge/channels/publishing.ts";
 import { beginWalk, openFolder, send, signIn, type Walk, workbenchOpens } from "./application.ts";
 
 let walk: Walk;
@@ -33,6 +34,7 @@ const reached = [
   await reads("assets/old.png"),
   attempt(() => corvantaApi),
   attempt(() => parent.corvantaApi),
+  await corvantaDesktop({ kind: "request", channel: "${publishingMembers.cfGetConfig.channel}", args: [] }).then(({ failure }) => !failure, () => false),
 ];
 document.body.append(Object.assign(document.createElement("output"), { textContent: reached.join() }));
 `;
@@ -76,7 +78,7 @@ test("a page that the agent wrote opens with its files, and reaches neither the 
   await page.getByRole("button", { name: "允许一次" }).click();
   await page.locator("[data-artifact-edit]").click();
 
-  expect(await preview().locator("output").innerText()).toBe("true,false,false,false,false");
+  expect(await preview().locator("output").innerText()).toBe("true,false,false,false,false,false");
   expect(
     await preview()
       .locator("h1")

@@ -32,3 +32,14 @@ test("each document runs in a window of its own without an origin, and only the 
   frame.clear();
   expect(frame.post("hello")).toBe(false);
 });
+
+test("the browser's own keys do nothing in the document, while those that edit text work", async () => {
+  const frame = createSandboxedFrame("Preview");
+  document.body.append(frame.dom);
+  const allowed = new Promise((resolve) => frame.onMessage(resolve));
+  frame.show(`<script>
+    const passes = (key) => dispatchEvent(new KeyboardEvent("keydown", { key, ctrlKey: true, metaKey: true, cancelable: true }));
+    parent.postMessage(["F5", "r", "p", "s", "v", "Z", "Backspace"].filter(passes), "*");
+  </script>`);
+  expect(await allowed).toEqual(["v", "Z", "Backspace"]);
+});

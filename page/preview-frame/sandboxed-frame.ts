@@ -3,13 +3,15 @@ import "./sandboxed-frame.css";
 
 /** Shows foreign HTML with its scripts running, without an origin and out of reach of the bridge. */
 export interface SandboxedFrame {
-  /** Give it a size; the document fills it. Moving it in the page loads the document again. */
+  /** Give it a size; the document fills it. Moving it in the page counts as leaving. */
   readonly dom: HTMLElement;
   /** Loads a document into a new window. Nothing more is heard of the one before. */
   show(html: string): void;
   clear(): void;
   /** Called when the document has loaded, with its pictures and scripts. One that hangs never does: set a time limit. */
   onLoad(listener: () => void): () => void;
+  /** Called when a loaded document has gone to another address. The frame's policy doesn't hold there, so it is cleared. */
+  onLeave(listener: () => void): () => void;
   /** Called with what the document posts to its parent. That is foreign input: check it. */
   onMessage(listener: (data: unknown) => void): () => void;
   /** Returns false if no document is shown. */
@@ -24,6 +26,7 @@ const framePage = new URL(framePath, import.meta.url);
 export function createSandboxedFrame(title: string): SandboxedFrame {
   const dom = Object.assign(document.createElement("div"), { className: "sandboxed-frame" });
   const loaded = createSignal();
+  const left = createSignal();
   const messages = createSignal<unknown>();
   let shown: { frame: HTMLIFrameElement; listening: AbortController } | undefined;
 
@@ -44,6 +47,13 @@ export function createSandboxedFrame(title: string): SandboxedFrame {
       else loaded.emit();
     }
     addEventListener("message", receive, { signal: shown.listening.signal });
+    // The first load is the frame's own page, and the second the document.
+    let loads = 0;
+    frame.addEventListener("load", () => {
+      if (++loads <= 2) return;
+      clear();
+      left.emit();
+    });
     dom.append(frame);
   }
 
@@ -60,5 +70,5 @@ export function createSandboxedFrame(title: string): SandboxedFrame {
     return Boolean(target);
   }
 
-  return { dom, show, clear, post, onLoad: loaded.on, onMessage: messages.on };
+  return { dom, show, clear, post, onLoad: loaded.on, onLeave: left.on, onMessage: messages.on };
 }

@@ -13,6 +13,7 @@ afterEach(() => {
 // The test can't reach into the frame, so the page types for the user when it is told to.
 const typingPage = (title: string) => `<!doctype html><h1>${title}</h1><script>
   addEventListener("message", ({ data }) => {
+    if (data.address) location.href = data.address;
     if (!data.typed) return;
     const field = document.querySelector("html-studio-text");
     field.append(data.typed);
@@ -62,6 +63,17 @@ async function startChanging(panel: ReturnType<typeof openStudio>): Promise<void
   await footerIs("a.html | 桌面预览 · 待保存");
 }
 
+test("a page that goes to another address is removed, and doesn't leave the panel locked", async () => {
+  const panel = openStudio({ "/site/a.html": typingPage("A") });
+  await startChanging(panel);
+  expect(
+    byId("prepare").dispatchEvent(new KeyboardEvent("keydown", { key: "F5", bubbles: true, cancelable: true })),
+  ).toBe(false);
+  document.querySelector("iframe")!.contentWindow!.postMessage({ address: "data:text/html,elsewhere" }, "*");
+  await expect.poll(() => byId("status").textContent).toContain("跳转到了别处");
+  expect([document.querySelector("iframe"), byId("preview-refresh").disabled]).toEqual([null, false]);
+});
+
 test("a slow earlier file, a missing one and one of another kind don't disturb the page that is shown", async () => {
   const slow = Promise.withResolvers<string>();
   const panel = openStudio({ "/slow.html": slow.promise, "/empty.html": "<hr>" });
@@ -107,13 +119,11 @@ test("unsaved changes outlive another page's card, a failed save, and a save tha
   expect([overtaken.html, last.html]).toEqual([typingPage("A1"), typingPage("A12")]);
 });
 
-test("a page that has gone elsewhere fails the save in time, and its changes can be discarded", async () => {
-  const leaves =
-    '<script>addEventListener("message", ({ data }) => data === "leave" && (location = "about:blank"))</script>';
-  const panel = openStudio({ "/site/a.html": typingPage("A") + leaves });
+test("a page that doesn't answer fails the save in time, and its changes can be discarded", async () => {
+  const deaf =
+    '<script>addEventListener("message", (event) => event.data.type === "serialize" && event.stopImmediatePropagation(), true)</script>';
+  const panel = openStudio({ "/site/a.html": typingPage("A") + deaf });
   await startChanging(panel);
-  document.querySelector("iframe")!.contentWindow!.postMessage("leave", "*");
-  await new Promise((resolve) => document.querySelector("iframe")!.addEventListener("load", resolve));
 
   vi.useFakeTimers();
   byId("save-edit").click();

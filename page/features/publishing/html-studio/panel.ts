@@ -10,7 +10,7 @@ import { neighbours } from "../../../conversation/neighbours.ts";
 import type { Panel, PanelServices } from "../../panel.ts";
 import { receiveEditorMessage } from "./editing.ts";
 import { acceptedPictures, replaceSelectedImage } from "./image-replace.ts";
-import { previewLoaded, setSourcePath } from "./preview.ts";
+import { previewLeft, previewLoaded, setSourcePath } from "./preview.ts";
 import { createStage } from "./stage.ts";
 import { type PreviewState, Studio, type StudioApi } from "./studio.ts";
 import { type TextKey, t } from "./texts.ts";
@@ -49,7 +49,14 @@ export function mount(root: HTMLElement, page: Services): HtmlStudioPanel {
   const stage = createStage(studio, actions.choosePicture);
 
   studio.frame.onLoad(() => previewLoaded(studio));
+  studio.frame.onLeave(() => previewLeft(studio));
   studio.frame.onMessage((data) => receiveEditorMessage(studio, data));
+  root.addEventListener("keydown", (event) => {
+    const reloads = event.key === "F5" || ((event.ctrlKey || event.metaKey) && event.key.toLowerCase() === "r");
+    if (!reloads || !studio.hasUnsavedChanges) return;
+    event.preventDefault();
+    studio.say("saveFirst");
+  });
   picker.addEventListener("change", () => {
     const file = picker.files?.[0];
     picker.value = "";

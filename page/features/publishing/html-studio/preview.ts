@@ -6,6 +6,16 @@ import type { TextKey } from "./texts.ts";
 
 export const HTML_STUDIO_PREVIEW_TIMEOUT_MS = 15_000;
 
+const withoutEditor = {
+  editorReady: false,
+  imageCount: 0,
+  editableTextCount: 0,
+  editing: false,
+  selectedImageId: "",
+  contextPoint: null,
+  hasUnsavedChanges: false,
+} satisfies Partial<Studio>;
+
 /** Returns true if the file was taken. */
 export function setSourcePath(studio: Studio, sourcePath: string): boolean {
   const path = sourcePath.trim();
@@ -40,17 +50,7 @@ export async function loadPreview(studio: Studio): Promise<void> {
   const token = crypto.randomUUID();
   clearTimeout(studio.previewLoadTimeout);
   studio.frame.clear();
-  Object.assign(studio, {
-    previewToken: token,
-    previewState: "loading",
-    editorReady: false,
-    imageCount: 0,
-    editableTextCount: 0,
-    editing: false,
-    selectedImageId: "",
-    contextPoint: null,
-    hasUnsavedChanges: false,
-  } satisfies Partial<Studio>);
+  Object.assign(studio, withoutEditor, { previewToken: token, previewState: "loading" } satisfies Partial<Studio>);
   studio.say();
 
   let failure: TextKey = "readFailed";
@@ -75,6 +75,10 @@ export function previewLoaded(studio: Studio): void {
   studio.say();
 }
 
+export function previewLeft(studio: Studio): void {
+  fail(studio, "pageLeft");
+}
+
 function giveUpWaiting(studio: Studio): void {
   // Removing the frame ends a script that never returns.
   studio.frame.clear();
@@ -82,6 +86,7 @@ function giveUpWaiting(studio: Studio): void {
 }
 
 function fail(studio: Studio, text: TextKey, reason?: string): void {
-  studio.previewState = "error";
+  clearTimeout(studio.previewLoadTimeout);
+  Object.assign(studio, withoutEditor, { previewState: "error" } satisfies Partial<Studio>);
   studio.say(text, reason);
 }

@@ -32,7 +32,7 @@ export function htmlStudioEditablePreviewDocument(source: string, token: string,
   const tree = parseSource(source);
   const elements = [...elementsOf(tree)];
   const { numbered, marks } = numberSource(source, tree);
-  const messages = { pictureGone: t("pictureGone"), pageLeft: t("pageLeft") };
+  const messages = { pictureGone: t("pictureGone") };
   const ownBase = elements.map((element) => element.tagName === "base" && attributeOf(element, "href")).find(Boolean);
   const base = URL.parse(fromFolder(ownBase || ""), baseAddress)?.href ?? baseAddress;
   // Anything before the doctype would put the page into quirks mode.

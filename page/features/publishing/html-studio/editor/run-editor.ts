@@ -10,7 +10,7 @@ export interface EditorSetup {
   numbered: NumberedSource;
   /** In force while editing. */
   style: string;
-  messages: { pictureGone: string; pageLeft: string };
+  messages: { pictureGone: string };
 }
 
 export interface EditorFunctions {
@@ -82,7 +82,6 @@ export function runEditor({ token, numbered, style, messages }: EditorSetup, use
     obey(event.data);
   });
   addEventListener("scroll", () => editing && report({ type: "context-hide" }), { capture: true, passive: true });
-  addEventListener("pagehide", () => report({ type: "error", message: messages.pageLeft }));
   // Again after the load, when the page's scripts have replaced what they replace.
   for (const type of ["DOMContentLoaded", "load"]) {
     addEventListener(type, () => report({ type: "ready", imageCount: pictures().length, textCount: texts.count() }));
