@@ -123,9 +123,9 @@ test("after a restart questions in both languages are answered by words, with th
   await page.keyboard.press("Enter");
   await answer.locator(".rich").getByText("freezes on Monday").first().waitFor();
 
-  // The local search that the user has chosen doesn't enumerate.
-  const inventory = await page.evaluate(() => corvantaApi.answerLlmWiki({ question: "知识库里有什么" }));
-  expect(inventory.answer).toMatch(/共有 5 /);
+  await typeInto(page, "#knowledge-question", "知识库里有什么");
+  await page.keyboard.press("Enter");
+  await answer.getByText(/共有 5 /).waitFor();
 });
 
 test("the memory cards turn by themselves, by keys and by a drag, and a short drag springs back", async () => {

@@ -6,9 +6,15 @@ import { createPreflight, type PreflightRequest, type PreflightServices } from "
 
 type Continuations = Pick<PreflightRequest, "restore" | "fallback" | "isActive">;
 
+/** The gate is an offer, made once: without Workers AI the skill searches by words. */
 export function createLlmWikiComposerOnboardingController({ gates, reads }: PreflightServices) {
   const { request, invalidate } = createPreflight(gates);
-  const isReady = async () => isWorkersAiConnected(await reads.cfGetConfig());
+  let wasOffered = false;
+  async function isReady(): Promise<boolean> {
+    if (wasOffered || isWorkersAiConnected(await reads.cfGetConfig())) return true;
+    wasOffered = true;
+    return false;
+  }
   return {
     invalidate,
     request: (continuations: Continuations) =>

@@ -21,7 +21,10 @@ export interface KnowledgeAnswerPreflight {
   isLocalTextAccepted(): boolean;
 }
 
-/** Without Workers AI a question offers local search once; the choice holds until Workers AI is ready again. */
+/**
+ * Without Workers AI a question offers local search once; the choice holds until Workers AI is ready again. A user who
+ * passes over the offer gets the ordinary answer, for which the host searches by words.
+ */
 export function createLlmWikiAnswerPreflightController(
   { gates, reads }: PreflightServices,
   panel: KnowledgeAnswerPanel,
@@ -29,6 +32,7 @@ export function createLlmWikiAnswerPreflightController(
   const preflight = createPreflight(gates);
   const questions = createLatestOnlyGuard();
   let isLocalTextAccepted = false;
+  let wasOffered = false;
 
   function show(status: KnowledgeAnswerStatus, busy: boolean): void {
     panel.setStatus?.(status);
@@ -56,10 +60,17 @@ export function createLlmWikiAnswerPreflightController(
       const mayAnswer = await preflight.request({
         gate: { capability: "cloudflare.workers_ai", source: "doz-ariz.semantic-search", mode: "soft" },
         async isReady() {
-          const isReady = isWikiEmbeddingConnected(await reads.cfGetConfig());
-          if (isReady) isLocalTextAccepted = false;
-          else if (!isLocalTextAccepted && isCurrent()) show("setup-needed", false);
-          return isReady || isLocalTextAccepted;
+          if (isWikiEmbeddingConnected(await reads.cfGetConfig())) {
+            isLocalTextAccepted = false;
+            wasOffered = false;
+            return true;
+          }
+          if (wasOffered) return true;
+          if (isCurrent()) {
+            wasOffered = true;
+            show("setup-needed", false);
+          }
+          return false;
         },
         restore() {
           show("restore-ask-again", false);

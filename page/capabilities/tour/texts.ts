@@ -14,6 +14,10 @@ export const t = defineTexts({
     "en-US":
       "Connecting needs Feishu's command-line client. Set CORVANTA_FEISHU_CLIENT to its path and start Corvanta again.",
   },
+  installing: {
+    "zh-CN": "首次使用：正在安装 wrangler，约需一分钟…",
+    "en-US": "First use: installing wrangler, which takes about a minute…",
+  },
 
   setup: { "zh-CN": "首次设置", "en-US": "First setup" },
   "offer.title": { "zh-CN": "连接更多能力", "en-US": "Connect more capabilities" },

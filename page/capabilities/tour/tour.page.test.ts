@@ -15,6 +15,7 @@ import {
 } from "../gates/capability-truth.ts";
 import {
   createCloudflarePublishPreflightController,
+  createLlmWikiComposerOnboardingController,
   createMeetingWorkersAiSetupRequester,
 } from "../preflights/feature-preflights.ts";
 import { createLlmWikiAnswerPreflightController } from "../preflights/knowledge-answer.ts";
@@ -32,7 +33,11 @@ function start(changes: Partial<CorvantaApi> = {}) {
     preferences = mergeDesktopPreferences(preferences, { newUserTour });
     tour.setPreferences(stored());
   });
-  const tour = createNewUserTour(root, { ...services.api, ...changes }, { stored, save });
+  const tour = createNewUserTour(
+    root,
+    { ...services.api, onCfRuntimeInstalling: () => () => {}, ...changes },
+    { stored, save },
+  );
   return { tour, root, save, preferences: stored, host: services.stored };
 }
 
@@ -112,6 +117,31 @@ test("a question without Workers AI offers local search once", async () => {
     ["first", "local-text"],
     ["second", "local-text"],
   ]);
+});
+
+test("a user who wants no Cloudflare passes over the gate once, in the knowledge base and in the composer", async () => {
+  const { tour } = start();
+  const answer = vi.fn(async () => {});
+  const questions = createLlmWikiAnswerPreflightController(tour, { answer });
+  await questions.request("question");
+  await press("稍后");
+  await questions.request("question");
+  expect(answer.mock.calls).toEqual([["question", "auto"]]);
+
+  const composer = createLlmWikiComposerOnboardingController(tour);
+  expect(await composer.request({ restore() {} })).toBe(false);
+  await press("稍后");
+  expect(await composer.request({ restore() {} })).toBe(true);
+  await isGone();
+});
+
+test("a gate says why its first authorization takes long", async () => {
+  const onCfRuntimeInstalling = vi.fn<CorvantaApi["onCfRuntimeInstalling"]>();
+  const { tour } = start({ cfAuthorize: heldRequest<CloudflareConfig>().request, onCfRuntimeInstalling });
+  await tour.gates.open(publishing, () => {});
+  await press("连接 Cloudflare");
+  onCfRuntimeInstalling.mock.lastCall?.[0](true);
+  await says("正在安装 wrangler");
 });
 
 test("a gate sets Workers AI up and hands the question back; the next one is answered by meaning", async () => {

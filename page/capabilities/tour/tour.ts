@@ -2,6 +2,7 @@
 
 import type { CorvantaApi } from "../../../bridge/bridge-api.ts";
 import type { WorkersAiSettings } from "../../../shared/publishing/cloudflare.ts";
+import { progressLine } from "../../controls/content/progress.ts";
 import { showToast } from "../../controls/floating/toasts.ts";
 import { createLatestOnlyGuard } from "../../controls/latest-only.ts";
 import { createConnectionReads } from "../connection-reads.ts";
@@ -23,7 +24,7 @@ export type NewUserTour = ReturnType<typeof createNewUserTour>;
 
 export function createNewUserTour(
   root: HTMLElement,
-  api: TourApi & Pick<CorvantaApi, "cfConnectorCancel" | "hasFeishuClient">,
+  api: TourApi & Pick<CorvantaApi, "cfConnectorCancel" | "hasFeishuClient" | "onCfRuntimeInstalling">,
   store: TourStore,
 ) {
   const reads = createConnectionReads(api);
@@ -34,6 +35,11 @@ export function createNewUserTour(
   let gateDefaults = contextualWorkersAiDefaultsFromConfig(null);
   let pending: TourAction | null = null;
   let error = "";
+  let isInstalling = false;
+  api.onCfRuntimeInstalling((isOn) => {
+    isInstalling = isOn;
+    renderNewUserTour();
+  });
 
   const gates = createContextualCapabilityGateController({
     async loadTruth() {
@@ -68,7 +74,12 @@ export function createNewUserTour(
 
   function renderNewUserTour(): void {
     if (view?.isClosed) view = null;
-    dialog.render(currentCard(), pending, error);
+    const card = currentCard();
+    dialog.render(
+      card && pending && isInstalling ? { ...card, detail: progressLine({ text: t("installing") }) } : card,
+      pending,
+      error,
+    );
   }
 
   /** Gives up the running action, and shows a tour or, with null, only what the gates hold. */

@@ -39,17 +39,8 @@ export async function answerQuestion(
   if (!question)
     return buildInsufficientAnswer(question, noQuestion, "可以先补充一份说明你身份、项目或最近决定的 Markdown。");
 
-  const intent = detectEnumerationIntent(question);
-  if (intent) {
-    const contents = await vault.readContents().catch(() => null);
-    if (!contents)
-      return {
-        ...buildInsufficientAnswer(question, "暂时无法读取知识库资料。", "请检查本地 Markdown 文件。"),
-        ...inventoryFailure(),
-      };
-    const listed = await answerEnumeration(question, intent, contents);
-    if (listed) return listed;
-  }
+  const listed = await answerFromInventory(vault, question);
+  if (listed) return listed;
   const search = await searchCurrentSnapshot(vault, question, { limit: 24, threshold: 0.01 });
   const answer = await buildSearchAnswer(question, search, synthesizer);
   const warning = [search.warning, answer.warning].filter(Boolean).join(" ") || null;
@@ -65,6 +56,8 @@ export async function answerLocalText(vault: SearchableVault, asked: string): Pr
       warning: "已使用本地文字检索。",
     };
 
+  const listed = await answerFromInventory(vault, question);
+  if (listed) return listed;
   const { hits, retrieval, warning } = await searchCurrentSnapshot(vault, question, { limit: 24, localOnly: true });
   const citations = compactCitationsForAnswer(question, aggregateHitsByArticle(hits));
   const [best] = citations;
@@ -82,6 +75,18 @@ export async function answerLocalText(vault: SearchableVault, asked: string): Pr
     mode: "extractive",
     warning: "已使用本地文字检索，未调用语义检索或回答生成。",
     retrieval,
+  };
+}
+
+/** Null for a question that asks for no list of articles. */
+async function answerFromInventory(vault: SearchableVault, question: string): Promise<KnowledgeAnswer | null> {
+  const intent = detectEnumerationIntent(question);
+  if (!intent) return null;
+  const contents = await vault.readContents().catch(() => null);
+  if (contents) return answerEnumeration(question, intent, contents);
+  return {
+    ...buildInsufficientAnswer(question, "暂时无法读取知识库资料。", "请检查本地 Markdown 文件。"),
+    ...inventoryFailure(),
   };
 }
 

@@ -1,5 +1,6 @@
 import { html, nothing, type TemplateResult } from "lit-html";
 import { statusBadge } from "../../../controls/content/badges.ts";
+import { progressLine } from "../../../controls/content/progress.ts";
 import { icon } from "../../../controls/icon.ts";
 import { showGuide, takeConfig } from "./configuration.ts";
 import { button, formatTime, noticeLine } from "./parts.ts";
@@ -17,7 +18,7 @@ export function authorizationStrip(bench: Workbench): TemplateResult {
     <span id="cloudflare-auth-status" data-state=${status}>${statusBadge(t(`badge.${status}`), tones[status])}</span>
     <div>
       <p id="cloudflare-auth-hint">${hint.filter(Boolean).join(" · ")}</p>
-      ${noticeLine("auth-feedback", bench.isInstalling ? notice("installing") : bench.notices.authorization)}
+      ${bench.isInstalling ? progressLine({ text: t("installing") }) : noticeLine("auth-feedback", bench.notices.authorization)}
     </div>
     ${busy.has("authorize") ? button({ id: "cancel", label: "cancel", run: () => page.api.cfConnectorCancel() }) : nothing}
     ${button({ id: "check-status", label: "check", busy: busy.has("check"), run: () => runCheckStatus(bench) })}

@@ -120,8 +120,8 @@ test("unsaved changes outlive another page's card, a failed save, and a save tha
 });
 
 test("a page that doesn't answer fails the save in time, and its changes can be discarded", async () => {
-  const deaf =
-    '<script>addEventListener("message", (event) => event.data.type === "serialize" && event.stopImmediatePropagation(), true)</script>';
+  // The editor needs it to write the page.
+  const deaf = "<script>delete Array.prototype.toSorted</script>";
   const panel = openStudio({ "/site/a.html": typingPage("A") + deaf });
   await startChanging(panel);
 
