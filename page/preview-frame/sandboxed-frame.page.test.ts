@@ -33,13 +33,14 @@ test("each document runs in a window of its own without an origin, and only the 
   expect(frame.post("hello")).toBe(false);
 });
 
-test("the browser's own keys do nothing in the document, while those that edit text work", async () => {
+test("the browser's own keys and menu do nothing in the document, while the keys that edit text work", async () => {
   const frame = createSandboxedFrame("Preview");
   document.body.append(frame.dom);
   const allowed = new Promise((resolve) => frame.onMessage(resolve));
   frame.show(`<script>
     const passes = (key) => dispatchEvent(new KeyboardEvent("keydown", { key, ctrlKey: true, metaKey: true, cancelable: true }));
-    parent.postMessage(["F5", "r", "p", "s", "v", "Z", "Backspace"].filter(passes), "*");
+    const menu = document.documentElement.dispatchEvent(new MouseEvent("contextmenu", { cancelable: true }));
+    parent.postMessage({ keys: ["F5", "r", "p", "s", "v", "Z", "Backspace"].filter(passes), menu }, "*");
   </script>`);
-  expect(await allowed).toEqual(["v", "Z", "Backspace"]);
+  expect(await allowed).toEqual({ keys: ["v", "Z", "Backspace"], menu: false });
 });
