@@ -3,7 +3,7 @@ import { join } from "node:path";
 import type { Locator, Page } from "playwright-core";
 import sharp from "sharp";
 import { afterAll, beforeAll, expect, test } from "vitest";
-import { publishingMembers } from "../bridge/channels/publishing.ts";
+import { cloudflareAccountMembers } from "../bridge/channels/publishing.ts";
 import { beginWalk, openFolder, send, signIn, type Walk, workbenchOpens } from "./application.ts";
 
 let walk: Walk;
@@ -34,7 +34,7 @@ const reached = [
   await reads("assets/old.png"),
   attempt(() => corvantaApi),
   attempt(() => parent.corvantaApi),
-  await corvantaDesktop({ kind: "request", channel: "${publishingMembers.cfGetConfig.channel}", args: [] }).then(({ failure }) => !failure, () => false),
+  await corvantaDesktop({ kind: "request", channel: "${cloudflareAccountMembers.cfGetConfig.channel}", args: [] }).then(({ failure }) => !failure, () => false),
 ];
 document.body.append(Object.assign(document.createElement("output"), { textContent: reached.join() }));
 `;
