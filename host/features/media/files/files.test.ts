@@ -65,7 +65,7 @@ test("only a video in a known project's own folder is trusted", () => {
 });
 
 function startConverter(convert = async (output: string) => writeFileSync(output, "h264")) {
-  const root = folderWith({ "sea.mp4": "hevc" });
+  const root = folderWith({ "sea.mp4": "....ftyp hevc" });
   const runFfmpeg = vi.fn((_file: string, args: string[]) => convert(args.at(-1)!));
   const service = createPromptCorvantaVideoPreviewService({
     generatedVideosRoot: root,
@@ -84,7 +84,7 @@ test("a video is converted once for each content", async () => {
     copies,
     1,
   ]);
-  writeFileSync(source, "another film");
+  writeFileSync(source, "....ftyp another film");
   const next = await service.prepare(source);
   expect(readdirSync(copies).sort()).toEqual([basename(copy), basename(next)].sort());
   await expect(service.prepare(join(folderWith({ "a.mp4": "x" }), "a.mp4"))).rejects.toThrow("source is unavailable");

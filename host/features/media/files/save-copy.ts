@@ -3,6 +3,7 @@ import { basename, extname, join, parse } from "node:path";
 import type { SavedMedia, SaveMediaRequest } from "../../../../shared/media/feed-media.ts";
 import type { Language } from "../../../../shared/preferences/desktop-preferences.ts";
 import type { SaveDialogOptions } from "../../../../shared/system/dialogs.ts";
+import { realPathOf, statsOf } from "../../../core/path-identity.ts";
 
 export interface SaveTools {
   language: Language;
@@ -22,12 +23,18 @@ const CANCELLED: SavedMedia = { filePath: null, cancelled: true };
 
 const extensionOf = (path: string) => extname(path).slice(1).toLowerCase();
 
+/** A project can put a pipe, or a link to a key, under a picture's name. A missing file is left for the copy to report. */
+function isFileOfType(path: string, extensions: readonly string[]): boolean {
+  const names = [path, realPathOf(path) ?? path];
+  return names.every((name) => extensions.includes(extensionOf(name))) && statsOf(path)?.isFile() !== false;
+}
+
 export async function savePromptCorvantaImageFile(
   { sourcePath, suggestedName }: SaveMediaRequest,
   downloadsPath: string,
   { language, showSaveDialog, copyFile }: SaveTools,
 ): Promise<SavedMedia> {
-  if (!IMAGE_EXTENSIONS.includes(extensionOf(sourcePath))) {
+  if (!isFileOfType(sourcePath, IMAGE_EXTENSIONS)) {
     throw new Error("Prompt Corvanta can only save PNG, JPG, or WebP images");
   }
   const chosen = await showSaveDialog({
@@ -44,7 +51,7 @@ export async function savePromptCorvantaVideoFile(
   downloadsPath: string,
   { language, showSaveDialog, copyFile }: SaveTools,
 ): Promise<SavedMedia> {
-  if (extensionOf(sourcePath) !== "mp4") throw new Error("Prompt Corvanta can only save MP4 videos");
+  if (!isFileOfType(sourcePath, ["mp4"])) throw new Error("Prompt Corvanta can only save MP4 videos");
   const chosen = await showSaveDialog({
     title: TITLES.video[language],
     startPath: join(downloadsPath, `${parse(suggestedName).name || "prompt-corvanta-video"}.mp4`),

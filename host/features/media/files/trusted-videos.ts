@@ -15,8 +15,10 @@ export function resolveTrustedGeneratedVideosRoot(
   const video = isAbsolutePath(videoPath) ? realPathOf(videoPath) : null;
   if (!video || !statsOf(video)?.isFile()) return null;
   for (const project of [activeProject, ...recentProjects]) {
-    const root = isAbsolutePath(project?.path) ? realPathOf(join(project.path, GENERATED_VIDEOS_FOLDER)) : null;
-    if (root && statsOf(root)?.isDirectory() && isInside(video, root)) return root;
+    const workspace = isAbsolutePath(project?.path) && realPathOf(project.path);
+    const root = workspace && realPathOf(join(workspace, GENERATED_VIDEOS_FOLDER));
+    // Nothing is generated into a linked folder that leaves the workspace.
+    if (root && isInside(root, workspace) && statsOf(root)?.isDirectory() && isInside(video, root)) return root;
   }
   return null;
 }

@@ -1,11 +1,12 @@
 // Makes H.264 copies of generated videos whose codec the page can't play. Each lies in a hidden folder beside its source.
 import { createHash, randomUUID } from "node:crypto";
 import type { Stats } from "node:fs";
-import { lstat, mkdir, realpath, rename, rm, stat, writeFile } from "node:fs/promises";
+import { lstat, mkdir, open, realpath, rename, rm, stat, writeFile } from "node:fs/promises";
 import { dirname, isAbsolute, join, resolve } from "node:path";
 import { isInside } from "../../../core/path-identity.ts";
 import { runProgram } from "../../../core/programs/run-program.ts";
 import { SingleFlight } from "../../../core/single-flight.ts";
+import { isVerifiedMp4 } from "../../../velmora/media/signatures.ts";
 import { isMp4 } from "./preview-addresses.ts";
 
 interface PreviewTools {
@@ -58,6 +59,9 @@ async function validateSource(
   const source = await realpath(sourcePath);
   if (!isInside(source, await realpath(root))) throw new Error("Not a generated video.");
   if (!(await sourceStat(source)).isFile()) throw new Error("Not a file.");
+  // ffmpeg goes by the content, and would follow a playlist of this name to any other file.
+  await using file = await open(source);
+  if (!isVerifiedMp4((await file.read(Buffer.alloc(12))).buffer)) throw new Error("Not an MP4 file.");
   return source;
 }
 
