@@ -24,6 +24,9 @@ test.each([
   ["PASSWORD: hunter2, then", "PASSWORD=[redacted], then"],
   ["capi-key = abc;x", "capi-key=[redacted];x"],
   ["token: Bearer abcdefghijklmnop", "token=[redacted] [redacted-token]"],
+  ["OPENAI_API_KEY=abc access_token:\tabc", "OPENAI_API_KEY=[redacted] access_token=[redacted]"],
+  ['{"password": "two words"}', '{"password=[redacted]}'],
+  ["password：hunter2，标题是 secret：花园", "password=[redacted]，标题是 secret：花园"],
   ["a secret garden, sk-or-v1-abcdefghijkl", "a secret garden, [redacted-api-key]"],
 ])("%s is stored as %s", (text, stored) => {
   expect(redactPrompt(text)).toBe(stored);
