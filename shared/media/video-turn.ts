@@ -46,7 +46,7 @@ const revision = pattern(
 
 /** Rules a video out as the result. "No subtitles in the video" and "don't make the video too long" do not. */
 export const excludedVideoOutput = pattern(
-  "(?:不要|不需要|不用|不必|无需|无须|别|不)\\s*(?:再|直接|实际)?(?:生成|制作|输出|产出|做成?|出)?\\s*(?:任何|最终)?" +
+  "(?:不要|不需要|不用|不必|无需|无须|别|不)\\s{0,3}(?:再|直接|实际)?(?:生成|制作|输出|产出|做成?|出)?\\s{0,3}(?:任何|最终)?" +
     "(?:视频|短片|影片|动画)(?:了|文件)?\\s*(?:[，,。.！!？?；;、\\r\\n]|$)",
   `(?:${words("no")}|${words("do not|don't|never")}\\s+(?:generate|create|make|produce|need|want))\\s+(?:(?:an?|any|the)\\s+)?` +
     `${words("videos?|films?|animations?")}(?:\\s+(?:yet|needed|please))?\\s*(?:[.,!?;:\\r\\n]|$)`,

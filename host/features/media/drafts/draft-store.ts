@@ -13,7 +13,7 @@ import {
 } from "../../../../shared/media/targets/read-targets.ts";
 import type { DraftFailure, SaveDraftRequest, SavedDraft } from "../../../../shared/media/targets/records.ts";
 import { displayNameForPath } from "../../../../shared/paths.ts";
-import { isText } from "../../../../shared/rules.ts";
+import { isNonBlank, isText } from "../../../../shared/rules.ts";
 import type { PromptAttachmentSnapshot } from "../../../../shared/session/queue/submission.ts";
 import type { Session } from "../../../../shared/session/session.ts";
 import { oneLine } from "../../../../shared/text/one-line.ts";
@@ -45,7 +45,8 @@ export async function storeDraft(
   const files = attachmentsOf(request);
   if (!files) return REFERENCE_INVALID;
 
-  const kept = (before.attachmentMemory ?? []).filter(({ id }) => !files.some((file) => file.id === id));
+  const outdated = [...files.map(({ id }) => id), ...removedReferenceIds(before, context)];
+  const kept = (before.attachmentMemory ?? []).filter(({ id }) => !outdated.includes(id));
   const withFiles = { ...before, attachmentMemory: [...kept, ...files] };
   let session = upsertPromptCorvantaRevisionTarget(withFiles, context, Date.now(), videoDraftSource);
   let target = storedTarget(revisionsOf(session), context.mediaType, targetIdOf(context));
@@ -87,6 +88,14 @@ function newDraftSession(host: CorvantaBackendHost, context: PromptCorvantaRevis
   };
 }
 
+/** Left in the thread's memory, they would still count as attached. Other threads share it between their targets. */
+function removedReferenceIds(session: Session, context: PromptCorvantaRevisionContext): string[] {
+  const targetId = targetIdOf(context);
+  if (session.id !== draftSessionId(context.mediaType, targetId)) return [];
+  const earlier = storedTarget(revisionsOf(session), context.mediaType, targetId)?.context.references ?? [];
+  return earlier.map(({ id }) => id).filter((id) => !context.references.some((kept) => kept.id === id));
+}
+
 /** A file that has gone doesn't keep the prompt from being saved; a revision names it. The roles are in the context. */
 function attachmentsOf({ context, referenceFiles = [] }: SaveDraftRequest): PromptAttachmentSnapshot[] | null {
   if (!Array.isArray(referenceFiles) || !referenceFiles.every((file) => isText(file?.path) && isAbsolute(file.path)))
@@ -95,7 +104,7 @@ function attachmentsOf({ context, referenceFiles = [] }: SaveDraftRequest): Prom
     const file = referenceFiles.find(({ clientReferenceId }) => clientReferenceId === id);
     if (!file) return [];
     const { path } = file;
-    const name = file.name || displayNameForPath(path);
+    const name = isNonBlank(file.name) ? file.name : displayNameForPath(path);
     return {
       id,
       name,

@@ -44,7 +44,7 @@ test("a draft outlasts a crash, is revised as it was saved, and is dismissed onl
   expect(revisionsOf(host.sessions.get(context.sessionId)!).imageTasks.cat?.dismissedAtMs).toBeGreaterThan(0);
 });
 
-test("a revision names the reference whose file has gone", async () => {
+test("a revision names the reference whose file has gone, and one that the user removes is forgotten", async () => {
   const { host, workspace, save } = await startStudio();
   const reference = { name: "cat.png", kind: "image", role: "style" } as const;
   const context = imageContext({ references: [{ id: "one", ...reference }] });
@@ -54,6 +54,8 @@ test("a revision names the reference whose file has gone", async () => {
   expect(await revise()).not.toMatchObject({ code: "invalid_request" });
   rmSync(path);
   expect(await revise()).toMatchObject({ message: "参考素材“cat.png”已删除或不可用，请重新选择。" });
+  await save({ ...context, references: [] });
+  expect(host.sessions.get(context.sessionId)?.attachmentMemory).toEqual([]);
 });
 
 test("a billed draft is its account's alone, and no id or number of drafts can spoil the stored owners", async () => {
