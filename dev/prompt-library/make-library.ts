@@ -30,7 +30,7 @@ writeFileSync(
 );
 
 async function writeFilm(path: string, svg: string): Promise<void> {
-  const input = await sharp(Buffer.from(svg), { density: 288 }).png().toBuffer();
+  const input = await sharp(Buffer.from(svg), { density: 144 }).png().toBuffer();
   const move = "zoompan=z='1+on/600':x='(iw-iw/zoom)/2':y='(ih-ih/zoom)/2':d=96:s=640x360:fps=24";
   const encoding = ["-c:v", "libx264", "-crf", "28", "-pix_fmt", "yuv420p", "-movflags", "+faststart"];
   execFileSync("ffmpeg", ["-v", "error", "-i", "-", "-vf", move, ...encoding, path], { input });
