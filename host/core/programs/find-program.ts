@@ -29,7 +29,7 @@ export function carryProgram(name: string, path: string | undefined): void {
   else carriedPrograms.delete(name);
 }
 
-export const isCarried = (name: string): boolean => carriedPrograms.has(name);
+export const carriedProgram = (name: string): string | undefined => carriedPrograms.get(name);
 
 /**
  * What to start for a program's name. Windows looks for a bare name in the working folder first, where a project could

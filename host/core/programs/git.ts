@@ -2,14 +2,14 @@ import { existsSync } from "node:fs";
 import { dirname, join } from "node:path";
 import { canonicalPath } from "../path-identity.ts";
 import { hostPlatform } from "../platform.ts";
-import { isCarried, programsOnPath } from "./find-program.ts";
+import { carriedProgram, programsOnPath } from "./find-program.ts";
 import { type ProgramOutcome, type RunOptions, runProgram } from "./run-program.ts";
 
 const GIT_QUERY_TIMEOUT_MS = 10_000;
 
 /** Plain "git" when it is carried or on the search path; an application started from the desktop often has a shorter one. */
 export function resolveGitExecutable(): string {
-  if (isCarried("git") || programsOnPath("git").length > 0) return "git";
+  if (carriedProgram("git") || programsOnPath("git").length > 0) return "git";
   const usualPlaces =
     hostPlatform() === "win32"
       ? [join(process.env.ProgramFiles ?? "C:\\Program Files", "Git", "cmd", "git.exe")]

@@ -63,6 +63,8 @@ export class TimeLimitedWorker<Job, Result> {
   #start(): Worker {
     const { script, memoryLimitMb } = this.#options;
     const worker = new Worker(script, { execArgv: [], resourceLimits: { maxOldGenerationSizeMb: memoryLimitMb } });
+    // An idle thread must not keep the process alive. A running job does, through its timer.
+    worker.unref();
     // A job can also fail after its reply; without a listener, that would end the host.
     worker.on("error", () => {});
     return worker.on("exit", () => worker === this.#thread?.worker && this.stop());
