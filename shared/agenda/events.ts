@@ -18,5 +18,7 @@ export type AgendaEvent =
   | { type: "reminder-fired"; itemId: string; occurrenceId: string }
   /** The user clicked the notification. */
   | { type: "reminder-opened"; itemId: string; occurrenceId: string }
+  /** A fired reminder was snoozed or dismissed, or its item was completed or moved: nothing may show it any more. */
+  | { type: "reminder-ended"; occurrenceId: string }
   /** The system shows no notification, so the page presents the reminder and its actions. */
   | ({ type: "reminder-in-app" } & ReminderNotificationPayload);

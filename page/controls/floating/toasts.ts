@@ -26,9 +26,11 @@ export function showToast(text: string, tone: ToastTone = "neutral", action?: To
   });
 }
 
-/** For what the user must not miss while away: it stays until one of its actions is chosen. */
-export function showLastingToast(text: string, actions: readonly [ToastAction, ...ToastAction[]]): void {
-  addToast(text, "neutral", actions).toast.classList.add("lasting");
+/** For what the user must not miss while away: it stays until an action is chosen or the returned function is called. */
+export function showLastingToast(text: string, actions: readonly [ToastAction, ...ToastAction[]]): () => void {
+  const { toast, leave } = addToast(text, "neutral", actions);
+  toast.classList.add("lasting");
+  return leave;
 }
 
 function addToast(text: string, tone: ToastTone, actions: readonly ToastAction[]) {

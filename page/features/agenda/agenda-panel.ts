@@ -59,8 +59,9 @@ export function createAgendaPanel(root: HTMLElement, page: PanelServices, agenda
   function followEvent(event: AgendaEvent): void {
     if (!agenda.isShown) return;
     if (event.type === "reminder-fired") state.reminder = event;
-    // The window's toast presents this one.
-    if (event.type === "reminder-in-app" && event.occurrenceId === state.reminder?.occurrenceId) state.reminder = null;
+    // The window's toast takes over a reminder that the system didn't show.
+    const leavesStrip = event.type === "reminder-in-app" || event.type === "reminder-ended";
+    if (leavesStrip && event.occurrenceId === state.reminder?.occurrenceId) state.reminder = null;
     void quietly(controller.onEvent(event));
   }
 

@@ -9,6 +9,8 @@ import { reminderText as t } from "./reminder-texts.ts";
 
 export function startAgenda(page: PageServices): void {
   const open = () => page.open("plugin-field-sales");
+  /** By occurrence id. */
+  const closeToast = new Map<string, () => void>();
 
   function showReminderToast(reminder: ReminderNotificationPayload): void {
     const { title, dueLabel, occurrenceId } = reminder;
@@ -16,14 +18,19 @@ export function startAgenda(page: PageServices): void {
       label: action.type === "snooze" ? t("snooze", { minutes: action.delayMinutes }) : t("dismiss"),
       run: () => page.api.agendaActOnReminder({ occurrenceId, action }).catch(() => showToast(t("failed"), "danger")),
     });
-    showLastingToast(`${dueLabel} ${t("due", { title })}`, [
+    const close = showLastingToast(`${dueLabel} ${t("due", { title })}`, [
       { label: t("view"), run: async () => (await open())?.openReminded(reminder) },
       ...reminder.actions.map(button),
     ]);
+    closeToast.set(occurrenceId, close);
   }
 
   page.api.onAgendaEvent(async (event) => {
     if (event.type === "reminder-in-app") showReminderToast(event);
+    if (event.type === "reminder-ended") {
+      closeToast.get(event.occurrenceId)?.();
+      closeToast.delete(event.occurrenceId);
+    }
     if (event.type === "reminder-opened") (await open())?.showReminder(event);
   });
 }

@@ -1,5 +1,6 @@
 import type { ReminderNotificationPayload } from "../../../../shared/agenda/events.ts";
 import { textReader } from "../../../../shared/text/texts.ts";
+import { MINUTE_MS } from "../../../../shared/zoned-time.ts";
 import type { CorvantaBackendHost as Host } from "../../../corvanta-backend-host.ts";
 import { desktopOf } from "../../../host-desktop.ts";
 import type { ReminderCandidate } from "./candidates.ts";
@@ -9,13 +10,41 @@ const texts = {
   dismiss: { "zh-CN": "忽略", "en-US": "Dismiss" },
 };
 
-export interface ReminderDelivery {
+interface ReminderDelivery {
   /** Closes the notification; its buttons do nothing any more. */
   dispose(): void;
 }
 
+/** A new notification replaces the older ones, except those that the user has had no time to see. */
+export class ReminderNotifications {
+  readonly #host: Host;
+  /** By occurrence id. */
+  readonly #shown = new Map<string, ReminderDelivery & { shownAt: number }>();
+
+  constructor(host: Host) {
+    this.#host = host;
+  }
+
+  show(candidate: ReminderCandidate): void {
+    const now = Date.now();
+    for (const [id, { shownAt }] of this.#shown)
+      if (now - shownAt >= MINUTE_MS || id === candidate.occurrenceId) this.close(id);
+    const delivery = deliverAgendaReminderCandidate(this.#host, candidate);
+    if (delivery) this.#shown.set(candidate.occurrenceId, { ...delivery, shownAt: now });
+  }
+
+  close(occurrenceId: string): void {
+    this.#shown.get(occurrenceId)?.dispose();
+    this.#shown.delete(occurrenceId);
+  }
+
+  closeAll(): void {
+    for (const id of this.#shown.keys()) this.close(id);
+  }
+}
+
 /** The page hears of the reminder first, so that it does even when the notification fails. */
-export function deliverAgendaReminderCandidate(
+function deliverAgendaReminderCandidate(
   host: Host,
   { itemId, occurrenceId, title, dueAt }: ReminderCandidate,
 ): ReminderDelivery | null {

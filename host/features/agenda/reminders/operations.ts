@@ -5,7 +5,7 @@ import { nowIso } from "../../../core/clock.ts";
 import type { CorvantaBackendHost as Host } from "../../../corvanta-backend-host.ts";
 import { buildReminderCandidates, type ReminderCandidate } from "./candidates.ts";
 import { ReminderDedupStore } from "./dedup/dedup-store.ts";
-import { deliverAgendaReminderCandidate, type ReminderDelivery } from "./deliver-reminder.ts";
+import { ReminderNotifications } from "./deliver-reminder.ts";
 import { AgendaReminderRuntime } from "./reminder-runtime.ts";
 import { ReminderScheduler } from "./scheduler.ts";
 
@@ -21,13 +21,14 @@ export function initializeAgendaReminderRuntime(host: Host): void {
   const lifecycle = new ReminderDedupStore({
     filePath: join(storageLayout?.userStateRoot() ?? host.storageRoot, "agenda-reminders.json"),
   });
-  let activeDelivery: ReminderDelivery | null = null;
+  const notifications = new ReminderNotifications(host);
 
   const scheduler = new ReminderScheduler({
     lifecycle,
-    deliver(candidate) {
-      activeDelivery?.dispose();
-      activeDelivery = deliverAgendaReminderCandidate(host, candidate);
+    deliver: (candidate) => notifications.show(candidate),
+    onEnded(occurrenceId) {
+      notifications.close(occurrenceId);
+      host.agendaEvents.emit({ type: "reminder-ended", occurrenceId });
     },
     onInvalidCandidate: (_candidate, reason) => log(`Agenda reminder candidate skipped: ${reason}.`),
     onDeliveryError: (_candidate, { message }) => log(`Agenda reminder delivery failed: ${message}`),
@@ -38,7 +39,7 @@ export function initializeAgendaReminderRuntime(host: Host): void {
     loadCandidates: () => host.getAgendaReminderCandidates(),
     disposeDelivery() {
       for (const leave of subscriptions) leave();
-      activeDelivery?.dispose();
+      notifications.closeAll();
     },
   });
   const refreshAgendaReminders = () =>

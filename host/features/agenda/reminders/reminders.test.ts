@@ -59,6 +59,21 @@ test("a reminder comes once, also with a second process on the same data, and a 
   ]);
 });
 
+test("reminders of the same minute both stay, until a later one replaces them", async () => {
+  const { add, desktop, events, reloaded } = openWithDesktop();
+  for (const minutes of [10, 10, 30]) await add(remindIn(minutes));
+  await reloaded();
+  const clickAll = () => {
+    events.length = 0;
+    for (const { clicked } of desktop.notified) clicked.emit();
+    return events.length;
+  };
+  pass(11);
+  expect(clickAll()).toBe(2);
+  pass(20);
+  expect(clickAll()).toBe(1);
+});
+
 test("an item that was completed or moved doesn't fire at its old time", async () => {
   const { add, edit, titles, reloaded } = openWithDesktop();
   await edit(await add(remindIn(10, "完成的")), { agendaStatus: "completed" });
@@ -80,17 +95,41 @@ test("a snooze outlasts reloads and a restart; a dismissal ends it", async () =>
   pass(5);
   first.runtime.dispose();
 
-  const { runtime, desktop, titles, log } = openWithDesktop(first.folder);
+  const { host, runtime, titles } = openWithDesktop(first.folder);
   await runtime.invalidate();
   pass(4);
   expect(titles()).toEqual([]);
   pass(1);
-  for (const button of [0, 1, 0]) desktop.notified[0]!.actionPressed.emit(button);
+  const { occurrenceId } = (await host.getAgendaReminderCandidates())[0]!;
+  const snooze = () => host.handleAgendaReminderAction(occurrenceId, { type: "snooze", delayMinutes: 10 });
+  snooze();
+  host.handleAgendaReminderAction(occurrenceId, { type: "dismiss" });
+  expect(snooze).toThrow("Only a fired local reminder can be snoozed.");
   await runtime.invalidate();
   pass(60);
   expect(titles()).toEqual(["开会"]);
-  expect(log).toEqual([expect.stringContaining("Only a fired local reminder can be snoozed.")]);
 });
+
+test.for(["snoozed", "dismissed", "completed", "moved"] as const)(
+  "a reminder that is %s leaves the screen",
+  async (end) => {
+    const { add, edit, desktop, events, reloaded } = openWithDesktop();
+    const item = await add(remindIn(1));
+    await reloaded();
+    pass(2);
+    const { actionPressed, clicked } = desktop.notified[0]!;
+    await {
+      snoozed: () => actionPressed.emit(0),
+      dismissed: () => actionPressed.emit(1),
+      completed: () => edit(item, { agendaStatus: "completed" }),
+      moved: () => edit(item, remindIn(60)),
+    }[end]();
+    await reloaded();
+    clicked.emit();
+    const told = events.map(({ type }) => type).filter((type) => type.startsWith("reminder-"));
+    expect(told).toEqual(["reminder-fired", "reminder-ended"]);
+  },
+);
 
 test("after sleep a recent reminder is delivered, and older ones are only counted", async () => {
   const { add, desktop, titles, reloaded, log } = openWithDesktop();

@@ -11,6 +11,8 @@ const RESUME_GRACE_MS = 15 * MINUTE_MS;
 export interface ReminderSchedulerOptions {
   lifecycle: ReminderDedupStore;
   deliver(candidate: ReminderCandidate): void;
+  /** What was delivered for this occurrence needs no answer any more. */
+  onEnded(occurrenceId: string): void;
   onInvalidCandidate(candidate: ReminderCandidate, reason: "invalid_due_at"): void;
   onDeliveryError(candidate: ReminderCandidate, error: Error): void;
   onMissedSummary(count: number): void;
@@ -53,7 +55,7 @@ export class ReminderScheduler {
     const now = Date.now();
     const open = candidates.filter((candidate) => this.#isValid(candidate) && isOursToDeliver(candidate));
     this.#occurrences = new Map(open.map((candidate) => [candidate.occurrenceId, candidate]));
-    for (const id of this.#lastFired.keys()) if (!this.#occurrences.has(id)) this.#lastFired.delete(id);
+    for (const id of this.#lastFired.keys()) if (!this.#occurrences.has(id)) this.#forgetFired(id);
 
     const triggers = this.#withSnoozes(open, now).filter((trigger) => !this.#hasFired(trigger));
     // One that was due at the last check may still be waiting for its turn.
@@ -78,13 +80,14 @@ export class ReminderScheduler {
     if (!this.#options.lifecycle.snooze({ ...snoozed, expiresAt }, now))
       throw new Error("Reminder snooze could not be persisted.");
     this.#schedule([...this.#waitingExcept(occurrenceId), snoozed]);
+    this.#options.onEnded(occurrenceId);
     return snoozed;
   }
 
   /** Returns true when the dismissal is new. */
   dismiss(occurrenceId: string): boolean {
     const now = Date.now();
-    this.#lastFired.delete(occurrenceId);
+    this.#forgetFired(occurrenceId);
     this.#schedule(this.#waitingExcept(occurrenceId));
     return this.#options.lifecycle.dismiss(occurrenceId, lifecycleEnd(this.#occurrences.get(occurrenceId), now), now);
   }
@@ -92,6 +95,10 @@ export class ReminderScheduler {
   dispose(): void {
     this.#lastFired.clear();
     this.#schedule([]);
+  }
+
+  #forgetFired(occurrenceId: string): void {
+    if (this.#lastFired.delete(occurrenceId)) this.#options.onEnded(occurrenceId);
   }
 
   #isValid(candidate: ReminderCandidate): boolean {
