@@ -85,13 +85,16 @@ test("by keyboard alone a task is added, given a time, completed and reopened", 
   await page.keyboard.type("11");
   await activate(button("保存"));
   await panel().getByText("请选择有效的开始时间").waitFor();
-  // The order of a date's segments depends on the system.
-  await panel().getByLabel("开始时间日期").fill("2099-03-09");
+  // Their order depends on the system, so all segments get the same keys: the second of February, next year.
+  await hasFocus("[data-time-slot-date]");
+  for (let segment = 0; segment < 3; segment++) await press("Backspace", "ArrowUp", "ArrowUp", "ArrowRight");
   await activate(panel().getByRole("combobox", { name: "开始时间时间" }));
   await press("ArrowDown", "ArrowDown", "ArrowDown", "ArrowDown", "ArrowDown", "ArrowRight", "Enter");
   await activate(button("保存"));
   await panel().getByText("1 项待处理").waitFor();
-  expect(fileOf("Write the report draft").text).toContain('scheduled_start: "2099-03-09T10:30:00+08:00"');
+  expect(fileOf("Write the report draft").text).toContain(
+    `scheduled_start: "${new Date().getFullYear() + 1}-02-02T10:30:00+08:00"`,
+  );
 
   await activate(button("完成 Call the bank"));
   await hasFocus("[data-agenda-action=complete-confirm]");
@@ -102,7 +105,7 @@ test("by keyboard alone a task is added, given a time, completed and reopened", 
   await settled();
   await hasFocus("[role=tab]");
   await press("End");
-  await group("已排期").getByText("3月9日 10:30").waitFor();
+  await group("已排期").getByText("2月2日 10:30").waitFor();
   await activate(button("重新打开"));
   await group("待安排").getByText("Call the bank").waitFor();
 });
