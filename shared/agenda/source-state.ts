@@ -6,11 +6,14 @@ export interface AgendaSourceRequest {
   accountId: string;
 }
 
+/** What a task can be waiting for although the last pull went well. Most urgent first. */
+export const UNSETTLED_STATES = ["conflict", "remote_deleted", "pending_push"] as const;
+
 export interface AgendaSourceHealth {
   source: ExternalAgendaSource;
   accountId: string | null;
   connectionState: AgendaConnectionState;
-  syncState: "synced" | "stale" | "error";
+  syncState: "synced" | "stale" | "error" | (typeof UNSETTLED_STATES)[number];
   lastSuccessfulSyncAt: string | null;
   nextRetryAt: string | null;
   stale: boolean;

@@ -2,9 +2,12 @@ import { readFileSync } from "node:fs";
 import { expect, test } from "vitest";
 import type { AgendaCloseoutAction } from "../../../shared/agenda/closeout.ts";
 import type { AgendaItem } from "../../../shared/agenda/item.ts";
+import type { AgendaCalendarProjection, AgendaSourceHealth } from "../../../shared/agenda/source-state.ts";
 import { folderWith } from "../../test-host.fixture.ts";
 import { mutationOf, openAgenda, sampleItem, setNow } from "./agenda.fixture.ts";
+import { buildCloseoutPreview } from "./closeout/preview.ts";
 import { buildAgendaSnapshot } from "./snapshot/build-snapshot.ts";
+import { withUnsettledTasks } from "./snapshot/task-health.ts";
 
 const thursdayAfternoon = "2026-03-05T15:00:00+08:00";
 const idsOf = (entries: object[]) => entries.map((entry) => ("id" in entry ? entry.id : entry));
@@ -51,6 +54,47 @@ test("the snapshot puts items on their local days", () => {
     ["done", "cancelled"],
   ]);
 });
+
+test("an all-day event comes before the early morning", () => {
+  const holiday = { start: "2026-03-05T00:00:00Z", allDay: true } as AgendaCalendarProjection;
+  const { today } = buildAgendaSnapshot({
+    items: [sampleItem({ id: "run", scheduledStart: "2026-03-05T06:30:00+08:00" })],
+    calendarProjections: [holiday],
+    anchorDate: "2026-03-05",
+    timezone: "Asia/Shanghai",
+    now: thursdayAfternoon,
+  });
+  expect(idsOf(today.scheduled)).toEqual([holiday, "run"]);
+});
+
+test("the newest task without a time leads its kind, and the closeout goes by time", () => {
+  const items = [
+    sampleItem({ id: "a", createdAt: "2026-03-02T09:00:00+08:00" }),
+    sampleItem({ id: "b", createdAt: "2026-03-03T09:00:00+08:00" }),
+    sampleItem({ id: "c", createdAt: "2026-03-01T09:00:00+08:00" }),
+    sampleItem({ id: "evening", scheduledStart: "2026-03-05T19:00:00+08:00" }),
+    sampleItem({ id: "morning", scheduledStart: "2026-03-05T09:00:00+08:00" }),
+  ];
+  const [date, timezone, now] = ["2026-03-05", "Asia/Shanghai", thursdayAfternoon];
+  expect(idsOf(buildAgendaSnapshot({ items, anchorDate: date, timezone, now }).backlog)).toEqual(["b", "a", "c"]);
+  const { candidates } = buildCloseoutPreview(items, date, timezone, now);
+  expect(candidates.map(({ item }) => item.id)).toEqual(["morning", "evening"]);
+});
+
+test.for([
+  ["synced", "me", ["synced", "error"], "pending_push"],
+  ["synced", "me", ["pending_push", "remote_deleted", "conflict"], "conflict"],
+  ["synced", "another", ["conflict"], "synced"],
+  ["error", "me", ["conflict"], "error"],
+] as const)(
+  "after a pull that ended %s, tasks of %s that are %j leave the source %s",
+  ([pull, accountId, states, expected]) => {
+    const sourceRef = { accountId, containerId: "my-tasks", itemId: "t", remoteRevision: null, baseHash: null };
+    const health = { source: "feishu_task", accountId: "me", syncState: pull } as AgendaSourceHealth;
+    const items = states.map((syncState) => sampleItem({ source: "feishu_task", sourceRef, syncState }));
+    expect(withUnsettledTasks(health, items).syncState).toBe(expected);
+  },
+);
 
 test("a visit is listed in its route, or by itself when the route has no stop for it", async () => {
   const stop = { visitPlanId: "plan", plannedDay: "2026-03-05", startTime: "10:00", endTime: null, status: "planned" };

@@ -9,6 +9,7 @@ import { assertAgendaItemIdContract } from "./items/item-id.ts";
 import { checkRequest } from "./request-checks.ts";
 import { buildAgendaSnapshot } from "./snapshot/build-snapshot.ts";
 import type { ListedItem } from "./snapshot/cards.ts";
+import { withUnsettledTasks } from "./snapshot/task-health.ts";
 import type { AgendaOperationLogPage } from "./store/operation-log.ts";
 import type { AgendaTodoParseResult } from "./todo/todo-service.ts";
 
@@ -23,6 +24,7 @@ export async function getAgendaSnapshot(host: Host, request: AgendaSnapshotReque
   return {
     ...buildAgendaSnapshot({ items, anchorDate, timezone, now: nowIso(), calendarProjections, routeGroups }),
     ...sources,
+    sourceHealth: sources.sourceHealth.map((health) => withUnsettledTasks(health, items)),
     quarantinedItemCount: listing.quarantined.length,
     quarantinedFiles: [...listing.quarantined],
   };

@@ -4,6 +4,7 @@ import type { CorvantaApi } from "../../../bridge/bridge-api.ts";
 import type { AgendaEvent } from "../../../shared/agenda/events.ts";
 import type { AgendaSnapshot } from "../../../shared/agenda/snapshot.ts";
 import type { AgendaSourceConnection } from "../../../shared/agenda/source-connection.ts";
+import type { AgendaSourceHealth } from "../../../shared/agenda/source-state.ts";
 import { createSignal } from "../../../shared/signal.ts";
 import { createPresence, type Presence } from "../frame/presence.ts";
 import type { PanelServices } from "../panel.ts";
@@ -156,6 +157,9 @@ test("a failed Feishu save can be repeated, and one that Feishu didn't take says
     .element(page.getByRole("dialog").getByRole("alert"))
     .toHaveTextContent("飞书暂时未完成同步，已保留本机修改");
   expect(agendaUpdateItem.mock.lastCall?.[0].mutation.patch).toEqual({ title: "ab" });
+  snapshot.backlog = [feishuTask("a", { title: "ab", syncState: "conflict" })];
+  await button("同步").click();
+  await shown(/这项任务在飞书里也被修改了/);
 });
 
 test("a new item goes to Feishu when that is connected, and is kept locally if the push fails", async () => {
@@ -226,6 +230,43 @@ test("a conflict is compared by field and resolved at the item's current revisio
     resolution: { kind: "keep_local", expectedLocalRevision: "r7" },
   });
   await expect.element(page.getByRole("dialog")).not.toBeInTheDocument();
+});
+
+test("an end on another day shows its date", async () => {
+  const until = (id: string, scheduledEnd: string) => item(id, { scheduledStart: NOW, scheduledEnd });
+  await open(
+    snapshotOf({ scheduled: [until("a", "2026-03-11T16:00:00+08:00"), until("b", "2026-03-13T16:00:00+08:00")] }),
+  );
+  await shown("至 16:00");
+  await shown("至 3月13日 16:00");
+});
+
+test.for([
+  ["pending_push", "待推送", "有内容待同步"],
+  ["conflict", "存在冲突", "有冲突待处理"],
+  ["remote_deleted", "远端已删除", "已同步 · 15:00"],
+] as const)("tasks that are %s show in the summary and the Feishu sheet", async ([syncState, summary, badge]) => {
+  const health = { source: "feishu_task", syncState, lastSuccessfulSyncAt: NOW } as AgendaSourceHealth;
+  await open(snapshotOf({}, { sourceHealth: [health] }));
+  await shown(summary);
+  await button("飞书已连接").click();
+  await shown(badge);
+});
+
+test("a reminder's strip snoozes it, and goes when that reminder has ended", async () => {
+  const agendaActOnReminder = vi.fn();
+  const { events } = await open(snapshotOf({ unscheduled: [item("a")] }), { agendaActOnReminder });
+  const strip = () => document.querySelector(".agenda-floating [role=status]");
+  events.emit({ type: "reminder-fired", itemId: "a", occurrenceId: "first" });
+  events.emit({ type: "reminder-ended", occurrenceId: "another" });
+  await button(/10 分钟/).click();
+  expect(agendaActOnReminder.mock.calls).toEqual([
+    [{ occurrenceId: "first", action: { type: "snooze", delayMinutes: 10 } }],
+  ]);
+  events.emit({ type: "reminder-fired", itemId: "a", occurrenceId: "second" });
+  await expect.poll(strip).not.toBeNull();
+  events.emit({ type: "reminder-ended", occurrenceId: "second" });
+  await expect.poll(strip).toBeNull();
 });
 
 test("Feishu is offered once", async () => {

@@ -1,7 +1,7 @@
 import type { AgendaCloseoutPreview } from "../../../../shared/agenda/closeout.ts";
 import { type AgendaItem, isOpenItem } from "../../../../shared/agenda/item.ts";
 import { localDate } from "../../../../shared/zoned-time.ts";
-import { toAgendaCard } from "../snapshot/cards.ts";
+import { sortedCards } from "../snapshot/cards.ts";
 
 export function buildCloseoutPreview(
   items: readonly AgendaItem[],
@@ -10,8 +10,7 @@ export function buildCloseoutPreview(
   now: string,
 ): AgendaCloseoutPreview {
   const isDue = (start: number) => start < Date.parse(now) || localDate(start, timezone) === date;
-  const candidates = items
-    .filter((item) => isOpenItem(item) && item.scheduledStart && isDue(Date.parse(item.scheduledStart)))
-    .map((item) => ({ item: toAgendaCard(item), recommendedAction: "roll_forward" as const }));
+  const due = items.filter((item) => isOpenItem(item) && item.scheduledStart && isDue(Date.parse(item.scheduledStart)));
+  const candidates = sortedCards(due).map((item) => ({ item, recommendedAction: "roll_forward" as const }));
   return { date, timezone, generatedAt: now, candidates };
 }

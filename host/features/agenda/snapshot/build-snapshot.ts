@@ -9,7 +9,7 @@ import type {
 } from "../../../../shared/agenda/snapshot.ts";
 import type { AgendaCalendarProjection } from "../../../../shared/agenda/source-state.ts";
 import { addDays, DAY_MS, localDate, weekBounds } from "../../../../shared/zoned-time.ts";
-import { instantOf, type ListedItem, NO_TIME, sortCards, sortedBy, toAgendaCard } from "./cards.ts";
+import { instantOf, type ListedItem, NO_TIME, sortedBy, sortedCards, toAgendaCard } from "./cards.ts";
 
 const MOST_RECENT_COMPLETED = 30;
 
@@ -23,7 +23,7 @@ export interface SnapshotInput extends AgendaSnapshotRequest {
 export function buildAgendaSnapshot(input: SnapshotInput): AgendaSnapshot {
   const { items, anchorDate, timezone, now, calendarProjections = [], routeGroups = [] } = input;
   const inRoutes = new Set(routeGroups.flatMap((group) => group.items.map(({ id }) => id)));
-  const cards = sortCards(items.filter((item) => isOpenItem(item) && !inRoutes.has(item.id)).map(toAgendaCard));
+  const cards = sortedCards(items.filter((item) => isOpenItem(item) && !inRoutes.has(item.id)));
   const backlog = cards.filter((card) => !card.scheduledStart);
   const nowInstant = Date.parse(now);
   const overdue = cards.filter((card) => instantOf(attentionTime(card)) < nowInstant);
@@ -71,7 +71,8 @@ function datesNearWeek(startDate: string, timezone: string): (timestamp: string 
 
 function scheduledInstant(entry: AgendaScheduledEntry): number {
   if ("scheduledStart" in entry) return instantOf(entry.scheduledStart);
-  if ("start" in entry) return instantOf(entry.start);
+  // An all-day event leads its day, whichever zone its midnight is in.
+  if ("start" in entry) return entry.allDay ? -NO_TIME : instantOf(entry.start);
   const earliest = Math.min(NO_TIME, ...entry.items.map(scheduledInstant));
   return earliest < NO_TIME ? earliest : Date.parse(entry.visitDate);
 }

@@ -44,11 +44,15 @@ export function sortedBy<Entry>(
     .map(({ entry }) => entry);
 }
 
-/** By start, else by due time, then by id; those with neither time come last. */
-export function sortCards(cards: readonly AgendaCard[]): AgendaCard[] {
-  return sortedBy(
-    cards,
-    (card) => instantOf(card.scheduledStart ?? card.dueAt),
-    (one, other) => compareIds(one.id, other.id),
+/** By start, else by due time, then by id. Items with neither time come last, the newest first. */
+export function sortedCards(items: readonly ListedItem[]): AgendaCard[] {
+  const timeOf = (item: ListedItem) => item.scheduledStart ?? item.dueAt;
+  const byId = (one: ListedItem, other: ListedItem) => compareIds(one.id, other.id);
+  const timed = sortedBy(items.filter(timeOf), (item) => instantOf(timeOf(item)), byId);
+  const untimed = sortedBy(
+    items.filter((item) => !timeOf(item)),
+    (item) => -Date.parse(item.createdAt),
+    byId,
   );
+  return [...timed, ...untimed].map(toAgendaCard);
 }

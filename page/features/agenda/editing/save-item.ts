@@ -78,11 +78,16 @@ async function store(agenda: Agenda, editor: AgendaEditorState, isCurrent: () =>
 
   const item = await readAfterSync(agenda, card);
   const isSynced = item.source === "feishu_task" && item.syncState === "synced";
-  if (!isSynced) state.error = item.source === "local" ? t("notPromoted") : editorText("keptLocally");
+  if (!isSynced) state.error = whyNotSynced(item);
   if (!isCurrent()) return;
   state.editor = editorOf(agenda, item, isSynced ? null : "keptLocally");
   // What the user typed while Feishu was busy stays a draft.
   if (editor.draft !== draft) state.editor.draft = editor.draft;
+}
+
+function whyNotSynced({ source, syncState }: AgendaItem): string {
+  if (syncState === "conflict") return t("inConflict");
+  return source === "local" ? t("notPromoted") : editorText("keptLocally");
 }
 
 /** The write has pushed already. A task that is still waiting gets one more try. */

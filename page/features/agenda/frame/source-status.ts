@@ -2,7 +2,7 @@
 import { html, nothing, type TemplateResult } from "lit-html";
 import type { AgendaSnapshot } from "../../../../shared/agenda/snapshot.ts";
 import type { AgendaSourceConnection } from "../../../../shared/agenda/source-connection.ts";
-import type { AgendaSourceHealth } from "../../../../shared/agenda/source-state.ts";
+import { type AgendaSourceHealth, UNSETTLED_STATES } from "../../../../shared/agenda/source-state.ts";
 import { wecomUserMessage } from "../../../../shared/wecom/user-messages.ts";
 import { icon } from "../../../controls/icon.ts";
 import { defineTexts } from "../../../texts/texts.ts";
@@ -25,6 +25,9 @@ const t = defineTexts({
   refreshWecom: { "zh-CN": "刷新企业微信", "en-US": "Refresh WeCom" },
   staleSource: { "zh-CN": "{source}数据可能不是最新", "en-US": "{source}: may be out of date" },
   failedSource: { "zh-CN": "{source}同步失败", "en-US": "{source}: sync failed" },
+  pending_push: { "zh-CN": "待推送", "en-US": "Changes to send" },
+  conflict: { "zh-CN": "存在冲突", "en-US": "Conflicts" },
+  remote_deleted: { "zh-CN": "远端已删除", "en-US": "Deleted in Feishu" },
   stale: { "zh-CN": "数据已过期", "en-US": "Out of date" },
   error: { "zh-CN": "同步出错", "en-US": "Sync error" },
   offline: { "zh-CN": "离线", "en-US": "Offline" },
@@ -83,6 +86,7 @@ function wecomHealthLabel(health: AgendaSourceHealth): string {
 
 export function sourceHealthSummary(snapshot: AgendaSnapshot | null): string {
   const problems = snapshot?.sourceHealth.flatMap((health) => [
+    ...UNSETTLED_STATES.filter((state) => state === health.syncState).map((state) => t(state)),
     ...(isStale(health) ? [t("stale")] : []),
     ...(health.syncState === "error" || health.connectionState === "error" ? [t("error")] : []),
     ...(health.connectionState === "offline" ? [t("offline")] : []),

@@ -164,7 +164,8 @@ export function createAgendaWorkbenchController(api: AgendaApi, now: () => strin
 
     /** A Feishu task is pulled first; if that fails, the stored item is returned as stale. */
     async loadEditorItem({ id }: Pick<AgendaCard, "id">): Promise<{ item: AgendaItem | null; stale: boolean }> {
-      const stored = await getItem(id);
+      // A reminder opens the editor while the lists, which tell the next item, are still loading.
+      const [stored] = await Promise.all([getItem(id), Promise.allSettled([loadInFlight])]);
       if (stored?.source !== "feishu_task" || !stored.sourceRef) return { item: stored, stale: false };
       try {
         await refreshTasks(stored.sourceRef.accountId);

@@ -49,6 +49,8 @@ const t = defineTexts({
   neverSynced: { "zh-CN": "等待首次同步", "en-US": "Not synced yet" },
   failed: { "zh-CN": "同步失败", "en-US": "Sync failed" },
   offline: { "zh-CN": "当前离线", "en-US": "Offline" },
+  pending_push: { "zh-CN": "有内容待同步", "en-US": "Changes to send" },
+  conflict: { "zh-CN": "有冲突待处理", "en-US": "Conflicts to resolve" },
   stale: { "zh-CN": "数据需要刷新", "en-US": "Needs a refresh" },
   synced: { "zh-CN": "已同步 · {time}", "en-US": "Synced · {time}" },
   connected: { "zh-CN": "已连接", "en-US": "Connected" },
@@ -102,6 +104,7 @@ function healthBadge(health: AgendaSourceHealth | undefined): TemplateResult {
   const { connectionState, syncState, stale, lastSuccessfulSyncAt: syncedAt } = health;
   if (connectionState === "error" || syncState === "error") return statusBadge(t("failed"), "error");
   if (connectionState === "offline") return statusBadge(t("offline"), "warning");
+  if (syncState === "pending_push" || syncState === "conflict") return statusBadge(t(syncState), "warning");
   if (stale || syncState === "stale") return statusBadge(t("stale"), "warning");
   return statusBadge(syncedAt ? t("synced", { time: timeLabel(syncedAt) }) : t("connected"), "success");
 }

@@ -26,6 +26,12 @@ export const timeLabel = (instant: string, timezone = AGENDA_TIMEZONE): string =
 export const dueLabel = (instant: string, timezone = AGENDA_TIMEZONE): string =>
   `${dateLabel(localDate(Date.parse(instant), timezone))} ${timeLabel(instant, timezone)}`;
 
+/** An end on another day than the start is shown with its date. */
+export function untilLabel(start: string | null, end: string): string {
+  const dayOf = (instant: string) => localDate(Date.parse(instant), AGENDA_TIMEZONE);
+  return t("until", { time: start && dayOf(start) === dayOf(end) ? timeLabel(end) : dueLabel(end) });
+}
+
 export function startLabel(entry: AgendaScheduledEntry): string {
   const start = entryStart(entry);
   return start ? timeLabel(start) : t(isProjection(entry) ? "allDay" : "unscheduled");

@@ -2,7 +2,7 @@ import { html, nothing, type TemplateResult } from "lit-html";
 import type { AgendaCard, AgendaScheduledEntry } from "../../../../shared/agenda/snapshot.ts";
 import { growingRows } from "../../../controls/content/growing-rows.ts";
 import { entryId, entryStart, entryTitle, isProjection, isRouteGroup, sourceOf } from "../model/entries.ts";
-import { detailLine, dueLabel, listOf, startLabel, syncLabel, timeLabel } from "./labels.ts";
+import { detailLine, dueLabel, listOf, startLabel, syncLabel, timeLabel, untilLabel } from "./labels.ts";
 import {
   conflictButton,
   editButton,
@@ -49,7 +49,7 @@ function renderTimelineEntry(entry: AgendaScheduledEntry): TemplateResult {
     return readOnlyRow(detailLine(t("places", { count: entry.items.length }), listOf(stops)));
   }
   if (isProjection(entry)) {
-    const until = !entry.allDay && t("until", { time: timeLabel(entry.end) });
+    const until = !entry.allDay && untilLabel(entry.start, entry.end);
     const action = source === "wecom-calendar" ? wecomDraftButton("calendar", entry) : nothing;
     return readOnlyRow(detailLine(entry.location || t("calendarEvent"), until), action);
   }
@@ -61,7 +61,7 @@ function renderTimelineEntry(entry: AgendaScheduledEntry): TemplateResult {
 }
 
 function cardDetail(card: AgendaCard): string {
-  const until = card.scheduledEnd && t("until", { time: timeLabel(card.scheduledEnd) });
+  const until = card.scheduledEnd && untilLabel(card.scheduledStart, card.scheduledEnd);
   const due = card.dueAt && t("due", { time: dueLabel(card.dueAt) });
   return detailLine(until, due, syncLabel(card)) || t(card.source === "local" ? "savedLocally" : "synced");
 }
