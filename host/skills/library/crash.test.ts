@@ -9,7 +9,8 @@ import { openSkillScreens, setSkillStatus, skillText } from "../skills.fixture.t
 import { libraryPath } from "./library-files.ts";
 import { readManifest } from "./manifest.ts";
 
-vi.setConfig({ testTimeout: 60_000 });
+// Each test starts a process for every step at which it can be killed.
+vi.setConfig({ testTimeout: 300_000 });
 
 const skillId = "personal-skill:report";
 const version = (name: string) => folderWith({ "SKILL.md": skillText(name), "docs/notes.md": name });

@@ -38,8 +38,11 @@ test("the model hears of the workspace's skills, but not of disabled or explicit
   expect(taskStatuses(thread)).toEqual([]);
 });
 
+// These two ask the user before any model is called.
+const projectGenerators = ["game-live-demo", "website-cloner"];
+
 // The page puts the whole document into the prompt, where the host's own rules could take its words for the user's.
-test.each(SYSTEM_SKILLS)(
+test.each(SYSTEM_SKILLS.filter(({ id }) => !projectGenerators.includes(id)))(
   "a prompt with $id reaches the model, with the document once and every tool",
   async (skill) => {
     const thread = await startScriptedHost();
