@@ -6,6 +6,7 @@ import type { AppStorageLayout } from "./core/storage/app-storage-layout.ts";
 import type { SecretBox } from "./core/storage/secret-box.ts";
 import type { DiagnosticsOptions } from "./diagnostics/diagnostics-state.ts";
 import type { ProviderTrace } from "./diagnostics/provider-trace.ts";
+import type { captureWebsiteClonerEvidence } from "./features/website-cloner/capture/capture-site.ts";
 import type { HostDesktop } from "./host-desktop.ts";
 import type { CuratedSkillPackage } from "./skills/packages/read-package.ts";
 import type { MediaGatewayOptions } from "./velmora/media-execution/host-media.ts";
@@ -42,6 +43,8 @@ export interface HostOptions extends DiagnosticsOptions {
   velmoraCredentials?: VelmoraCredentialStore;
   /** In place of the network, time limits and pace with which media is asked of the gateway. */
   mediaGateway?: MediaGatewayOptions;
+  /** In place of the hidden pages in which a site is captured for its clone. */
+  websiteClonerBrowserEvidenceProvider?: typeof captureWebsiteClonerEvidence;
   /** Reads the wallet whose credits pay for the relay's images and videos. */
   promptCorvantaWalletCredentials?(): Promise<WalletCredentials>;
   /** In place of `fetch` for the relay's images and videos. */

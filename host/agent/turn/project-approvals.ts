@@ -1,5 +1,6 @@
 // Projects that are generated as a whole ask once, before any model is called.
 
+import type { GeneratedFile } from "../../../shared/agent/pending-intent.ts";
 import type { ApprovalRequest } from "../../../shared/approvals/approval-request.ts";
 import type { SessionResponse } from "../../../shared/session/session-response.ts";
 import { nowIso, timedId } from "../../core/clock.ts";
@@ -17,6 +18,8 @@ export interface GeneratedProjects {
   extractWebsiteClonerUrl(prompt: string): string | null;
   buildGameLiveDemoPreapprovalDetail(workspacePath: string | null): string;
   buildWebsiteClonerEvidenceApprovalDetail(targetUrl: string | null, evidenceFiles: readonly string[]): string;
+  /** Null unless the files are those of a game demo. */
+  gameBatchCopy(files: readonly GeneratedFile[]): { title: string; detail: string } | null;
   readonly GAME_LIVE_DEMO_REQUIRED_DELIVERY_FILES: readonly string[];
   readonly WEBSITE_CLONER_EVIDENCE_FILES: readonly string[];
 }
@@ -30,11 +33,11 @@ interface ProjectCard {
   stepDetail: string;
 }
 
-/** Of the step that shows the wait, and later its end. */
-export const approvalStepId = ({ id }: ApprovalRequest): string => `project-${id}`;
-
 export async function stageProjectApproval(host: CorvantaBackendHost, turn: Turn): Promise<SessionResponse> {
   const { sessionId, turnMessageId, frame } = turn;
+  const resumed = frame.isWebsiteClonerTurn && (await host.resumeWrittenClone(sessionId, turnMessageId));
+  if (resumed) return resumed;
+
   const card = (frame.isGameLiveDemoTurn ? gameCard : clonerCard)(host.generatedProjects, turn);
   const { name, nextStep, blockingReason } = card;
   const approval = { ...card.approval, id: timedId("approval"), sessionId, turnMessageId, createdAt: nowIso() };
@@ -54,13 +57,7 @@ export async function stageProjectApproval(host: CorvantaBackendHost, turn: Turn
   startChain("evidence-approval", "awaiting_approval");
   const currentPhase = `Awaiting ${name} approval`;
   host.setRuntimeSummary("planning", { currentPhase, nextStep, blockingReason, verificationStatus: "pending" });
-  host.pushRuntimeStepWithId(
-    approvalStepId(approval),
-    "approval",
-    `${name} approval staged`,
-    card.stepDetail,
-    "pending",
-  );
+  host.pushRuntimeStep("approval", `${name} approval staged`, card.stepDetail, "pending");
   const summary = `${name} approval requested: ${textStart(frame.displayPrompt, 90)}`;
   updatePanels(host, turn, summary);
   return host.requestApproval(approval, { summary });

@@ -3,7 +3,6 @@ import { lstatSync } from "node:fs";
 import { join } from "node:path";
 import type { ApprovalRequest } from "../../../shared/approvals/approval-request.ts";
 import type { SessionResponse } from "../../../shared/session/session-response.ts";
-import { approvalStepId } from "../../agent/turn/project-approvals.ts";
 import { recordAssistantAnswer } from "../../context/recording/continuation.ts";
 import { executionAbortContext, executionContext } from "../../core/call-contexts.ts";
 import { getLatestUserTurnMessageId } from "../../core/records/session-message.ts";
@@ -41,8 +40,6 @@ export function runProjectStep(
     const turnMessageId = approval.turnMessageId ?? getLatestUserTurnMessageId(session) ?? "unknown";
     const wasStopped = () => executionAbortContext.getStore()?.aborted;
     host.setRuntimeTurnMessageId(turnMessageId);
-    const waited = host.runtimeSteps.find(({ id }) => id === approvalStepId(approval));
-    if (waited) host.pushRuntimeStepWithId(waited.id, "approval", approval.title, waited.detail, "done");
     try {
       return await step({ sessionId, turnMessageId, workspacePath: session.workspacePath });
     } catch (error) {

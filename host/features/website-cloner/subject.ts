@@ -9,10 +9,12 @@ import type { Subject } from "../../subject.ts";
 import { buildGameLiveDemoPreapprovalDetail, buildWebsiteClonerEvidenceApprovalDetail } from "./approval-texts.ts";
 import { discardStagedEvidence } from "./evidence/staged-evidence.ts";
 import { extractWebsiteClonerUrl } from "./evidence/target-address.ts";
+import { gameBatchCopy } from "./generation/approval-copies.ts";
 import { GAME_LIVE_DEMO_REQUIRED_DELIVERY_FILES } from "./generation/game-prompts.ts";
 import { EVIDENCE_DOCUMENT_NAMES } from "./pack/evidence-documents.ts";
 import { runProjectStep } from "./project-task.ts";
 import { isGameLiveDemoPrompt, isWebsiteClonerPrompt } from "./prompt-tests.ts";
+import { resumeWrittenClone } from "./resume-clone.ts";
 
 const generatedProjects: GeneratedProjects = {
   isGameLiveDemoPrompt,
@@ -20,6 +22,7 @@ const generatedProjects: GeneratedProjects = {
   extractWebsiteClonerUrl,
   buildGameLiveDemoPreapprovalDetail,
   buildWebsiteClonerEvidenceApprovalDetail,
+  gameBatchCopy,
   GAME_LIVE_DEMO_REQUIRED_DELIVERY_FILES,
   WEBSITE_CLONER_EVIDENCE_FILES: EVIDENCE_DOCUMENT_NAMES,
 };
@@ -47,8 +50,15 @@ const operations = {
     write: () => Answer,
   ): Answer =>
     runProjectStep(host, approval, async (task) =>
-      (await import("./generation/after-approved-write.ts")).afterApprovedWrite(host, task, intent, await write()),
+      (await import("./generation/after-approved-write.ts")).afterApprovedWrite(
+        host,
+        task,
+        approval,
+        intent,
+        await write(),
+      ),
     ),
+  resumeWrittenClone,
   discardStagedEvidence,
 };
 

@@ -10,6 +10,8 @@ import { buildToolActionResultFromApproval } from "../../actions/results/tool-ac
 import { buildStructuredReceiptFromApprovalResolution } from "../../context/receipts/receipt-builders.ts";
 import { nowIso } from "../../core/clock.ts";
 import type { CorvantaBackendHost } from "../../corvanta-backend-host.ts";
+import { recordRuntimeStep } from "../../sessions/events/steps/record-runtime-step.ts";
+import { taskTimelineStoreForSession } from "../../sessions/timeline/session-timelines.ts";
 import { changeThread } from "./thread-updates.ts";
 
 type Answer = Pick<ApprovalHistoryEntry, "commandApprovalScope" | "reviewedText" | "resolutionReason">;
@@ -30,6 +32,7 @@ export function recordDecision(
   enterInHistory(host, approval, decision, answer);
   const text = answer.reviewedText === undefined ? {} : { editableText: answer.reviewedText };
   replaceBlocks(host, approval, (block) => [{ ...block, decision, ...text }]);
+  settleAnnouncements(host, approval, decision);
   host.pushToolActionStep("approval_resolved", buildToolActionResultFromApproval(approval, decision), title, detail);
   host.logDebugEvent("approval_decision", sessionId, {
     approvalId: id,
@@ -41,6 +44,21 @@ export function recordDecision(
   if (!workspacePath) return;
   const resolution = { sessionId, workspacePath, approval, decision, resolvedAt: nowIso() };
   host.workspaceMemory.append(buildStructuredReceiptFromApprovalResolution(resolution));
+}
+
+/** A step that said "approval staged" before there was an approval has a timeline row of its own, which waits too. */
+function settleAnnouncements(
+  host: CorvantaBackendHost,
+  { sessionId, turnMessageId }: ApprovalRequest,
+  decision: "approved" | "rejected",
+): void {
+  for (const entry of taskTimelineStoreForSession(host, sessionId).entries) {
+    const stepId = /^notice:(.+)/.exec(entry.id)?.[1];
+    const waits = entry.kind === "approval" && entry.status === "pending" && entry.turnMessageId === turnMessageId;
+    if (!stepId || !waits) continue;
+    const { title = "", detail = "" } = entry;
+    recordRuntimeStep(host, { id: stepId, kind: "approval", title, detail, status: "done", decision });
+  }
 }
 
 /** Nobody decided on a stale approval: its successor takes its place in the thread. */

@@ -77,10 +77,16 @@ async function stageWrite(
   const scoped = await host.executeScopedGeneratedPlan(session, plan, suggestion, turnMessageId, continuation, isDeck);
   if (scoped) return { type: "approval", response: await keepTurnWaiting(host, scoped, continuation) };
 
-  const intent = { ...intentOf(reply, plan.type, suggestion), ...filesAsIntent(plan), detail: request.detail };
+  const copy = plan.type === "write_files" ? host.generatedProjects.gameBatchCopy(files) : null;
+  const intent = { ...intentOf(reply, plan.type, suggestion), ...filesAsIntent(plan), detail: request.detail, ...copy };
   const pendingIntent = isDeck ? { ...intent, id: timedId("pending-ppt-html-write") } : intent;
   suggestFirst(host, suggestion);
-  const response = await ask(host, reply, { ...request, providerContinuation: continuation }, { pendingIntent });
+  const response = await ask(
+    host,
+    reply,
+    { ...request, ...copy, providerContinuation: continuation },
+    { pendingIntent },
+  );
   return { type: "approval", response };
 }
 

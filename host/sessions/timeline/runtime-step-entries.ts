@@ -19,6 +19,7 @@ export function timelineForRuntimeStep(
   eventName?: RuntimeEventName | null,
   actionResult?: ToolActionResult | null,
   toolRef?: TimelineToolReference | null,
+  decision?: "approved" | "rejected",
 ): { entry?: TaskTimelineEntry; changed: boolean } {
   const { turnMessageId } = step;
   const isApproval =
@@ -45,7 +46,11 @@ export function timelineForRuntimeStep(
           : `${toolRef ? "tool" : "notice"}:${step.id}`,
     turnMessageId,
     kind: isApproval ? "approval" : "tool_event",
-    status: isApproval ? approvalStatus(step, actionResult) : wasStopped ? "cancelled" : toolStatus(step, actionResult),
+    status: isApproval
+      ? (decision ?? approvalStatus(step, actionResult))
+      : wasStopped
+        ? "cancelled"
+        : toolStatus(step, actionResult),
     title: step.title,
     detail: step.detail,
     text: actionResult?.summary,

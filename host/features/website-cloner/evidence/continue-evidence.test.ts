@@ -55,3 +55,16 @@ test("a target that the web rules block is not opened, and the task ends with th
   expect([thread.pages, readdirSync(thread.workspace), thread.statuses()]).toEqual([[], [], ["failed"]]);
   expect(isSessionRunning(thread.host, thread.session())).toBe(false);
 });
+
+test.for(["default", "auto"] as const)(
+  "in %s mode a capture that fails ends the task with the reason",
+  async (mode) => {
+    const thread = await startWithDesktop();
+    thread.host.options.websiteClonerBrowserEvidenceProvider = () => Promise.reject(new Error("The browser crashed."));
+    thread.setMode(mode);
+    await thread.ask(`复刻 ${sites.origin}`);
+    if (mode === "default") await thread.approve();
+    expect(thread.session().executionHistory[0]?.summary).toContain("The browser crashed.");
+    expect([thread.statuses(), thread.chain()?.state, thread.takenSlots()]).toEqual([["failed"], "failed", 0]);
+  },
+);

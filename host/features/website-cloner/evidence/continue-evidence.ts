@@ -4,7 +4,6 @@ import type { SessionResponse } from "../../../../shared/session/session-respons
 import { errorMessage } from "../../../../shared/text/error-message.ts";
 import { websitePhases } from "../../../../shared/website-cloner/website-phases.ts";
 import { buildNodeProjectPreapprovalDetail } from "../../../agent/texts/approval-details.ts";
-import { approvalStepId } from "../../../agent/turn/project-approvals.ts";
 import { executionAbortContext } from "../../../core/call-contexts.ts";
 import { nowIso, timedId } from "../../../core/clock.ts";
 import type { CorvantaBackendHost } from "../../../corvanta-backend-host.ts";
@@ -83,7 +82,8 @@ async function lookAtTarget(host: CorvantaBackendHost, task: ProjectTask, prompt
     host.pushRuntimeStepWithId(stepId, "command", title, url, status);
   showStep("Capturing rendered website evidence", "active");
   try {
-    const evidence = await captureWebsiteClonerEvidence({
+    const capture = host.options.websiteClonerBrowserEvidenceProvider ?? captureWebsiteClonerEvidence;
+    const evidence = await capture({
       url,
       hiddenPages: desktopOf(host).hiddenPages,
       webPolicy: () => host.securityCenterSettings.get().network,
@@ -149,12 +149,6 @@ async function askForProject(
     blockingReason: "Waiting for approval to create the Website Cloner project.",
     verificationStatus: "pending",
   });
-  host.pushRuntimeStepWithId(
-    approvalStepId(approval),
-    "approval",
-    "Node project approval staged",
-    projectDirectory,
-    "pending",
-  );
+  host.pushRuntimeStep("approval", "Node project approval staged", projectDirectory, "pending");
   return host.requestApproval(approval);
 }

@@ -23,6 +23,10 @@ function isWebsiteClonerLocalAssetEvidenceFile(file: GeneratedFile): boolean {
   return !isTextFile(file) && isAsset && liesIn(file, /public\\(?:images|videos|fonts|seo)$/);
 }
 
+export function isWebsiteClonerComponentSpecEvidenceFile(file: GeneratedFile): boolean {
+  return isTextFile(file) && liesIn(file, /docs\\research\\components$/) && /\.spec\.md$/i.test(file.filename);
+}
+
 export function decodeWebsiteClonerBinaryEvidence(file: GeneratedFile): Buffer {
   const bytes = Buffer.from(file.content, "base64");
   const { filename } = file;

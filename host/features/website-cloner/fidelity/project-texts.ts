@@ -1,5 +1,7 @@
 // Views of a project that is collected but not yet written.
+
 import type { GeneratedFile } from "../../../../shared/agent/pending-intent.ts";
+import { isWebsiteClonerComponentSpecEvidenceFile } from "../evidence/evidence-files.ts";
 import { isTextFile, LAYOUT, PAGE, pathOfFile, projectPathKey, STYLE_SHEET } from "../project/path-key.ts";
 
 type Files = readonly GeneratedFile[];
@@ -20,8 +22,7 @@ export function websiteClonerFilePathEndsWith(files: Files, relativePath: string
 }
 
 export function websiteClonerComponentSpecCount(files: Files): number {
-  return files.filter((file) => isTextFile(file) && /docs\\research\\components\\.*\.spec\.md$/.test(keyOf(file)))
-    .length;
+  return files.filter(isWebsiteClonerComponentSpecEvidenceFile).length;
 }
 
 /** In lower case. Style sheets count: a background shows a picture too. */

@@ -1,5 +1,9 @@
+import { relative } from "node:path";
+import type { GeneratedFile } from "../../../../shared/agent/pending-intent.ts";
 import { websitePhases } from "../../../../shared/website-cloner/website-phases.ts";
+import { pathOfFile, projectPathKey } from "../project/path-key.ts";
 import { GAME_LIVE_DEMO_REQUIRED_DELIVERY_FILES } from "./game-prompts.ts";
+import { projectDirectoryFromWritePlan } from "./project-root.ts";
 
 /** The words of a project's write, in place of those of any write. */
 export interface ApprovalCopy {
@@ -23,6 +27,16 @@ export function buildGameLiveDemoProjectApprovalCopy(projectDirectory: string, c
     command: `Generate Game Live Demo project files into ${projectDirectory}`,
     reason: `Write ${count} Game Live Demo project files into ${projectDirectory}.`,
   };
+}
+
+/** For a batch of an ordinary turn: a game's design document with others of its files, and nothing besides. */
+export function gameBatchCopy(files: readonly GeneratedFile[]): Pick<ApprovalCopy, "title" | "detail"> | null {
+  const directory = files.some(({ filename }) => filename === "game-gdd.md") && projectDirectoryFromWritePlan(files);
+  if (!directory) return null;
+  const required = GAME_LIVE_DEMO_REQUIRED_DELIVERY_FILES.map(projectPathKey);
+  if (!files.every((file) => required.includes(projectPathKey(relative(directory, pathOfFile(file)))))) return null;
+  const { title, detail } = buildGameLiveDemoProjectApprovalCopy(directory, files.length);
+  return { title, detail };
 }
 
 export function buildNodeProjectApprovalCopy(

@@ -27,12 +27,12 @@ const notRun = "This call was not executed: only complete write_file calls are t
 export async function askForFiles(
   host: CorvantaBackendHost,
   task: ProjectTask,
-  projectPrompt: string,
+  projectPrompt: string | null,
   request: string,
 ): Promise<FilesReply> {
   const { sessionId, turnMessageId, workspacePath } = task;
   host.ensureContextHistory(sessionId, turnMessageId);
-  recordHostPrompt(host, sessionId, turnMessageId, projectPrompt);
+  if (projectPrompt) recordHostPrompt(host, sessionId, turnMessageId, projectPrompt);
   // The history takes the same words only once, and a request may be repeated.
   const prompt = `${request.trim()}\n(${timedId("request")})`;
   const context = await host.buildProviderPromptContext(sessionId, { prompt });

@@ -6,10 +6,12 @@ import type { SessionResponse } from "../../../../shared/session/session-respons
 import { appendWrittenFileBlocks } from "../../../agent/html-delivery/written-files.ts";
 import { recordAssistantAnswer } from "../../../context/recording/continuation.ts";
 import { timedId } from "../../../core/clock.ts";
+import { isInside } from "../../../core/path-identity.ts";
 import { createMessage } from "../../../core/records/session-message.ts";
 import type { CorvantaBackendHost } from "../../../corvanta-backend-host.ts";
 import { changeThread, saveAndRespond } from "../../../permissions/approvals/thread-updates.ts";
 import { routineTaskContext } from "../../../permissions/staging/routine-context.ts";
+import { pathOfFile } from "../project/path-key.ts";
 import { failProject, NO_WORKSPACE, newProjectFolder, type ProjectTask } from "../project-task.ts";
 import { buildGameLiveDemoProjectApprovalCopy } from "./approval-copies.ts";
 import { askForFiles, type FilesReply } from "./ask-for-files.ts";
@@ -36,8 +38,7 @@ export async function generateGame(
   if (!task.workspacePath) return fail("game-live-demo-workspace-missing", "approval", NO_WORKSPACE);
 
   const endStep = announce(host);
-  const { files, failure } = await collectGame(host, task, approval).finally(endStep);
-  const projectDirectory = projectDirectoryFromWritePlan(files);
+  const { files, projectDirectory, failure } = await collectGame(host, task, approval).finally(endStep);
   if (!projectDirectory) {
     const reason = "The provider did not return file-writing tool calls for the approved Game Live Demo project.";
     return fail("game-live-demo-write-missing", "write_file", failure ?? reason);
@@ -63,7 +64,7 @@ function announce(host: CorvantaBackendHost): () => void {
 }
 
 async function ask(host: CorvantaBackendHost, task: ProjectTask, approval: ApprovalRequest, request: string) {
-  const reply = await askForFiles(host, task, approval.gameLiveDemo?.prompt ?? request, request);
+  const reply = await askForFiles(host, task, approval.gameLiveDemo?.prompt ?? null, request);
   if (reply.text) changeThread(host, task.sessionId, {}, createMessage("assistant", "Corvanta", reply.text));
   return reply;
 }
@@ -72,7 +73,7 @@ async function collectGame(
   host: CorvantaBackendHost,
   task: ProjectTask,
   approval: ApprovalRequest,
-): Promise<Pick<FilesReply, "files" | "failure">> {
+): Promise<Pick<FilesReply, "files" | "failure"> & { projectDirectory: string | null }> {
   const { workspacePath } = task;
   const newFolder = newProjectFolder(workspacePath, "game-demo");
   let first = await ask(host, task, approval, prompts.buildFirstGameRequest(newFolder));
@@ -83,15 +84,17 @@ async function collectGame(
     first = await ask(host, task, approval, prompts.buildGameCorrectionRequest(newFolder));
   }
 
-  const projectDirectory = projectDirectoryFromWritePlan(first.files);
-  if (!projectDirectory) return first;
+  // Sources that come first have no anchor yet, and would be taken for those of a project around the new folder.
+  const isInNewFolder = first.files.some((file) => isInside(pathOfFile(file), newFolder));
+  const projectDirectory = isInNewFolder ? newFolder : projectDirectoryFromWritePlan(first.files);
+  if (!projectDirectory) return { ...first, projectDirectory };
   const collection = new FileCollection({ projectDirectory, workspacePath, requiredFiles });
   let taken = collection.collect(first.files);
   while (taken > 0 && collection.missing.length > 0) {
     const request = prompts.buildRemainingGameFilesRequest(projectDirectory, collection.missing, collection.keys);
     taken = collection.collect((await ask(host, task, approval, request)).files);
   }
-  return collection.files.length > 1 ? { files: collection.files, failure: null } : first;
+  return { files: collection.files.length > 1 ? collection.files : first.files, projectDirectory, failure: null };
 }
 
 function writeGame(
@@ -109,7 +112,7 @@ const missingIn = (projectDirectory: string) =>
   requiredFiles.filter((path) => !existsSync(join(projectDirectory, path)));
 
 /** Asks once for what a written game still lacks. */
-async function finishGame(
+export async function finishGame(
   host: CorvantaBackendHost,
   task: ProjectTask,
   approval: ApprovalRequest,
@@ -134,7 +137,7 @@ async function finishGame(
 }
 
 /** Says how to start the game, or what is wrong with it. */
-export function deliverGame(
+function deliverGame(
   host: CorvantaBackendHost,
   { sessionId, turnMessageId }: ProjectTask,
   projectDirectory: string,

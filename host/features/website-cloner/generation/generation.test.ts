@@ -1,6 +1,6 @@
-import { existsSync, mkdirSync, readdirSync, symlinkSync, writeFileSync } from "node:fs";
-import { join } from "node:path";
-import { expect, test } from "vitest";
+import { chmodSync, existsSync, mkdirSync, readdirSync, symlinkSync, writeFileSync } from "node:fs";
+import { delimiter, join } from "node:path";
+import { expect, test, vi } from "vitest";
 import type { ModelReply } from "../../../../dev/gateway/model-call.ts";
 import { practiceGame } from "../../../../dev/website-cloner/practice-game.ts";
 import { practiceSite } from "../../../../dev/website-cloner/practice-site.ts";
@@ -8,7 +8,8 @@ import { eventually } from "../../../../shared/eventually.fixture.ts";
 import { onePixel } from "../../../agent/turn/scripted-host.fixture.ts";
 import { running, startThread, write } from "../../../permissions/approvals/approvals.fixture.ts";
 import { isSessionRunning } from "../../../sessions/threads/running-sessions.ts";
-import { createTestFolder } from "../../../test-host.fixture.ts";
+import { taskTimelineStoreForSession } from "../../../sessions/timeline/session-timelines.ts";
+import { createTestFolder, folderWith } from "../../../test-host.fixture.ts";
 import { readStagedEvidence, stageEvidence } from "../evidence/staged-evidence.ts";
 import { evidenceDocuments } from "../pack/evidence-documents.ts";
 import { renderTargetEvidencePackForPrompt } from "../pack/render-pack.ts";
@@ -58,6 +59,41 @@ test.for(["default", "auto"] as const)("in %s mode a game replaces a file only a
     "completed",
   ]);
   expect(thread.answer()).toContain("npm run dev");
+});
+
+test("a game that begins with its sources stays in its own folder", async () => {
+  const thread = await startThread({ files: { "package.json": "mine" } });
+  await approvedGame(thread, writing("game-demo/", practiceGame, ["src/App.jsx", "src/styles.css"]));
+  expect([readdirSync(thread.workspace).sort(), ...state(thread)]).toEqual([
+    ["game-demo", "package.json"],
+    "completed",
+    "completed",
+  ]);
+  expect(thread.file("game-demo/index.html")).not.toBeNull();
+});
+
+test("what a game lacks after a write that had a card is asked for, also after a restart", async () => {
+  const thread = await startThread({ files: { "index.html": "mine" } });
+  await approvedGame(thread, writing("", practiceGame, ["package.json", "index.html"]), { text: "Later." });
+  await thread.restart();
+  await thread.approve();
+  expect([thread.file("src/App.jsx"), thread.approval(), ...state(thread)]).toEqual([
+    practiceGame["src/App.jsx"],
+    null,
+    "completed",
+    "completed",
+  ]);
+});
+
+test.for([
+  [practiceGame, true],
+  [{ ...practiceGame, "run.sh": "true" }, false],
+] as const)("in an ordinary turn only a game's own files are asked for as a game: %#", async ([files, isGame]) => {
+  const thread = await startThread();
+  await thread.ask("把刚才说的写下来", writing("game/", files));
+  expect(thread.approval()!.title === "生成 Game Live Demo 项目").toBe(isGame);
+  await thread.approve();
+  expect(thread.file("game/game-gdd.md")).not.toBeNull();
 });
 
 test("a game behind a link that leaves the workspace asks, and a denial writes nothing", async () => {
@@ -178,6 +214,32 @@ test("a denial ends the clone and removes its evidence", async () => {
   const clone = await startClone();
   await clone.decide("reject");
   expect([ended(clone), await clone.hasStagedEvidence()]).toEqual([true, false]);
+});
+
+test.for(["approve", "reject"] as const)("no row of the timeline waits after a card's answer: %s", async (decision) => {
+  const thread = await startThread();
+  await thread.ask("/game-live-demo 接星星");
+  await thread.restart();
+  await thread.decide(decision);
+  const rows = taskTimelineStoreForSession(thread.host, thread.sessionId).entries.filter(
+    ({ kind }) => kind === "approval",
+  );
+  expect(rows.map(({ status }) => status)).toEqual(Array(2).fill(decision === "approve" ? "approved" : "rejected"));
+});
+
+test("a clone that was interrupted while npm ran is resumed at its build", async () => {
+  const programs = folderWith({ npm: "#!/bin/sh\ntouch installing; exec sleep 600\n" });
+  chmodSync(join(programs, "npm"), 0o755);
+  vi.stubEnv("PATH", programs + delimiter + process.env.PATH);
+  const clone = await startClone();
+  await clone.approve();
+  await clone.respond();
+  await eventually(() => expect(clone.file("tea/installing")).toBe(""));
+  await clone.host.pauseSession(clone.sessionId);
+  await clone.host.saved();
+  await clone.restart();
+  await clone.resume();
+  expect(clone.approval()?.directSuggestion?.workingDirectory).toBe(join(clone.workspace, "tea"));
 });
 
 test("a stop during the generation ends the chain, and resuming starts from the first card", async () => {

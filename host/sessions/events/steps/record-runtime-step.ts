@@ -21,6 +21,8 @@ export interface RuntimeStepReport extends Pick<TaskRuntimeStep, "kind" | "title
   actionResult?: ToolActionResult;
   /** The tool call that the step reports, where it has no action result. */
   toolRef?: TimelineToolReference;
+  /** For a step that announced an approval, once the user has decided. */
+  decision?: "approved" | "rejected";
 }
 
 /** Records what the session of the running call does, and tells the page. Outside a session's context nothing happens. */
@@ -30,7 +32,7 @@ export function recordRuntimeStep(host: CorvantaBackendHost, report: RuntimeStep
   if (sessionId === undefined || !runtime) return;
 
   const { turnMessageId, toolGroupId } = runtime.getTurnContext();
-  const { type = "runtime_step", kind, title, detail, status, agentRole, eventName, toolRef } = report;
+  const { type = "runtime_step", kind, title, detail, status, agentRole, eventName, toolRef, decision } = report;
   const actionResult = report.actionResult && {
     ...report.actionResult,
     groupId: report.actionResult.groupId ?? toolGroupId ?? undefined,
@@ -42,7 +44,7 @@ export function recordRuntimeStep(host: CorvantaBackendHost, report: RuntimeStep
     ...(toolGroupId && { groupId: toolGroupId }),
     ...(commandExecutionId && { commandExecutionIds: [commandExecutionId] }),
   };
-  const timeline = host.timelineForRuntimeStep(sessionId, step, eventName, actionResult, toolRef);
+  const timeline = host.timelineForRuntimeStep(sessionId, step, eventName, actionResult, toolRef, decision);
   host.logDebugEvent("runtime_step", sessionId, { kind, title, detail, status, agentRole: agentRole ?? null });
 
   const runtimeSteps = withRuntimeStep(runtime.getRuntimeSteps(), step);
