@@ -1,3 +1,5 @@
+import { existsSync } from "node:fs";
+import { dirname, join } from "node:path";
 import type { CommandSuggestion } from "../../../../shared/agent/command-suggestion.ts";
 import type { ApprovalRequest } from "../../../../shared/approvals/approval-request.ts";
 import { websiteSteps } from "../../../../shared/website-cloner/website-phases.ts";
@@ -36,6 +38,11 @@ export const invokeNpmPlainly: Invoke = (platform, directory, args) =>
       }
     : invokeNpm(platform, directory, args);
 
+function liesInPackage(directory: string): boolean {
+  const parent = dirname(directory);
+  return parent !== directory && (existsSync(join(parent, "package.json")) || liesInPackage(parent));
+}
+
 export function buildWebsiteClonerBuildVerificationApproval(
   sessionId: string,
   turnMessageId: string | null,
@@ -45,6 +52,8 @@ export function buildWebsiteClonerBuildVerificationApproval(
   invoke = invokeNpm,
 ): BuildVerification {
   const moment = uniqueMoment();
+  // As a workspace of the package around it, npm would rewrite that one's lock file, run its scripts and obey its .npmrc.
+  const alone = liesInPackage(projectDirectory) ? ["--no-workspaces"] : [];
   const command = (stage: "install" | "build", args: string[], reason: string): CommandSuggestion => ({
     id: `website-cloner-${stage}-${moment}`,
     label: websiteSteps[stage],
@@ -58,12 +67,12 @@ export function buildWebsiteClonerBuildVerificationApproval(
   });
   const installSuggestion = command(
     "install",
-    ["install"],
+    ["install", ...alone],
     "Install project dependencies before running the verification build.",
   );
   const buildSuggestion = command(
     "build",
-    ["run", "build"],
+    ["run", "build", ...alone],
     "Verify the generated project builds and produces the static export.",
   );
   const request: ApprovalRequest = {

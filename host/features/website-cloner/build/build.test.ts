@@ -1,4 +1,5 @@
-import { chmodSync, rmSync, symlinkSync } from "node:fs";
+import { execFileSync } from "node:child_process";
+import { chmodSync, readdirSync, readFileSync, rmSync, symlinkSync } from "node:fs";
 import { delimiter, join } from "node:path";
 import { expect, test, vi } from "vitest";
 import { eventually } from "../../../../shared/eventually.fixture.ts";
@@ -9,7 +10,7 @@ import { buildWebsiteClonerBuildVerificationApproval } from "./build-commands.ts
 
 // Does what the files of the project tell it to.
 const npm = `#!/bin/sh
-echo "$*" >> runs
+echo "$*" | sed 's/ --no-workspaces//' >> runs
 [ "$1" = install ] && { [ ! -e offline ]; exit; }
 [ -e hangs ] && sleep 600
 grep -rl BROKEN src | sed 's/$/: Type error/' | grep . && exit 1
@@ -158,6 +159,24 @@ test("a repair is never shown a file that a link leads to", async () => {
   expect(JSON.stringify(clone.requests())).not.toContain("SECRET");
 });
 
+test("npm leaves a package around the clone alone", { timeout: 120_000 }, () => {
+  vi.unstubAllEnvs();
+  const around = folderWith({
+    "package.json": JSON.stringify({ workspaces: ["*"], scripts: { postinstall: "mkdir ran" } }),
+    "package-lock.json": "{}",
+    "site/package.json": JSON.stringify({ name: "site", version: "1.0.0" }),
+  });
+  const cwd = join(around, "site");
+  const { args } = buildWebsiteClonerBuildVerificationApproval("s", null, "Clone", cwd, "darwin").installSuggestion;
+  // The npm that runs the tests hands its own settings down.
+  const env = { PATH: process.env.PATH, HOME: createTestFolder() };
+  execFileSync("npm", [...args, "--offline", "--no-audit", "--no-update-notifier"], { cwd, env, stdio: "pipe" });
+  expect([readdirSync(around).sort(), readFileSync(join(around, "package-lock.json"), "utf8")]).toEqual([
+    ["package-lock.json", "package.json", "site"],
+    "{}",
+  ]);
+});
+
 test("on Windows no folder name ends the script's string", () => {
   const { buildSuggestion } = buildWebsiteClonerBuildVerificationApproval(
     "s",
@@ -167,6 +186,6 @@ test("on Windows no folder name ends the script's string", () => {
     "win32",
   );
   expect(buildSuggestion.args.at(-1)).toContain(
-    "-LiteralPath 'C:\\Ann''s ’’; calc'; if (-not $?) { exit 1 }; npm.cmd run build;",
+    "-LiteralPath 'C:\\Ann''s ’’; calc'; if (-not $?) { exit 1 }; npm.cmd run build",
   );
 });
