@@ -10,7 +10,7 @@ import { serializeAgendaMarkdown } from "../../host/features/agenda/items/write-
 import { createItem } from "../../host/features/agenda/store/local-mutations.ts";
 import { AGENDA_TIMEZONE, type AgendaItem } from "../../shared/agenda/item.ts";
 import { DAY_MS, isoInZone, localDate } from "../../shared/zoned-time.ts";
-import { median, milliseconds, watchEventLoop } from "./measure.ts";
+import { watched } from "./measure.ts";
 
 const itemCount = 5000;
 const remoteTasks = 1000;
@@ -47,13 +47,6 @@ export async function benchAgenda(): Promise<string[]> {
     host.dispose();
     rmSync(folder, { recursive: true, maxRetries: 5 });
   }
-}
-
-async function watched(what: string, runs: number, work: () => Promise<unknown>): Promise<string> {
-  const times = [];
-  for (let run = 0; run < runs; run++) times.push(await watchEventLoop(work));
-  const [took, stall] = [times.map((time) => time.took), times.map((time) => time.stall)].map(median).map(milliseconds);
-  return `${what} takes ${took} and holds the host for at most ${stall}`;
 }
 
 /** Five tasks a day, of which the last thousand are open. Returns those. */

@@ -7,6 +7,7 @@ const benches = [
   ["A prompt in the host", async () => (await import("./prompt.ts")).benchPrompt()],
   ["The knowledge base", async () => (await import("./knowledge.ts")).benchKnowledge()],
   ["The agenda", async () => (await import("./agenda.ts")).benchAgenda()],
+  ["Feishu", async () => (await import("./feishu.ts")).benchFeishu()],
   ["Paid pictures and videos", async () => (await import("./media.ts")).benchMedia()],
   ["A branded video", async () => (await import("./video.ts")).benchVideo()],
   ["Publishing a site", async () => (await import("./publishing.ts")).benchPublishing()],

@@ -31,3 +31,11 @@ export const milliseconds = (time: number): string => `${time.toFixed(time < 100
 
 /** On a clock that other processes and the page share. */
 export const now = (): number => performance.timeOrigin + performance.now();
+
+/** The median of several runs, as a sentence. */
+export async function watched(what: string, runs: number, work: () => Promise<unknown>): Promise<string> {
+  const times = [];
+  for (let run = 0; run < runs; run++) times.push(await watchEventLoop(work));
+  const [took, stall] = [times.map((time) => time.took), times.map((time) => time.stall)].map(median).map(milliseconds);
+  return `${what} takes ${took} and holds the host for at most ${stall}`;
+}

@@ -119,17 +119,18 @@ export async function startStandInFeishu(folder: string) {
   }
 
   const save = () => writeFileSync(companyFile, JSON.stringify(company, null, 2));
-  const approve = (link: string) => approvals.get(link)?.resolve();
+  function approve(link: string): boolean {
+    approvals.get(link)?.resolve();
+    return approvals.has(link);
+  }
 
   const server = await startLoopbackServer(({ method, url, body }) => {
     if (url.pathname === "/commands") {
       const sent: Omit<ClientCall, "command"> = JSON.parse(body);
       return answerClient({ ...sent, command: sent.words.join(" ").split(" --")[0] ?? "" });
     }
-    if (method === "POST") approve(url.searchParams.get("link") ?? "");
-    return approvalPage(
-      method === "POST" ? "已同意，请回到 Corvanta。" : '<form method="post"><button>同意</button></form>',
-    );
+    if (method !== "POST") return approvalPage('<form method="post"><button>同意</button></form>');
+    return approvalPage(approve(url.searchParams.get("link") ?? "") ? "已同意，请回到 Corvanta。" : "这个链接已失效。");
   });
   const client = join(folder, "practice-client");
   await writeLauncher(client, join(import.meta.dirname, "client.mjs"), join(folder, "origin"));
