@@ -2,25 +2,25 @@
 import { AgendaDomainError, type AgendaErrorCode, type AgendaErrorEnvelope } from "../../../shared/agenda/errors.ts";
 
 const failure = (code: AgendaErrorCode, messageKey: string, retryable: boolean) => (diagnosticsId: string) =>
-  new AgendaDomainError(code, `agenda.${messageKey}`, retryable, diagnosticsId);
+  new AgendaDomainError(code, messageKey, retryable, diagnosticsId);
 
-export const authenticationError = failure("AGENDA_SOURCE_DISCONNECTED", "authorizationFailed", false);
-export const configurationError = failure("AGENDA_SOURCE_DISCONNECTED", "connectionFailed", true);
-export const profileError = failure("AGENDA_SOURCE_DISCONNECTED", "profileInvalid", false);
-export const schemaError = failure("AGENDA_PROVIDER_SCHEMA_INVALID", "providerSchemaInvalid", false);
-export const policyError = failure("AGENDA_SOURCE_POLICY_DENIED", "sourcePolicyDenied", false);
-export const readOnlyError = failure("AGENDA_SOURCE_POLICY_DENIED", "calendarExternalReadOnly", false);
-export const offlineError = failure("AGENDA_SOURCE_OFFLINE", "sourceOffline", true);
-export const cancelledError = failure("AGENDA_RUNTIME_CANCELLED", "runtimeCancelled", false);
-export const runtimeUnavailable = failure("AGENDA_RUNTIME_INSTALL_FAILED", "runtimeUnavailable", true);
-export const installError = failure("AGENDA_RUNTIME_INSTALL_FAILED", "runtimeInstallFailed", true);
-export const integrityError = failure("AGENDA_RUNTIME_INTEGRITY_FAILED", "runtimeIntegrityFailed", false);
-export const corruptFileError = failure("AGENDA_FILE_QUARANTINED", "fileQuarantined", true);
-export const fileError = failure("AGENDA_WRITE_FAILED", "writeFailed", true);
-export const uncertainWrite = failure("AGENDA_WRITE_FAILED", "remoteMutationReconciliationRequired", false);
-export const revisionConflict = failure("AGENDA_REVISION_CONFLICT", "revisionConflict", false);
-export const idempotencyConflict = failure("AGENDA_IDEMPOTENCY_CONFLICT", "idempotencyConflict", false);
-export const pendingPushError = failure("AGENDA_IDEMPOTENCY_CONFLICT", "pendingPushInvariantViolation", false);
+export const authenticationError = failure("AGENDA_SOURCE_DISCONNECTED", "agenda.authorizationFailed", false);
+export const configurationError = failure("AGENDA_SOURCE_DISCONNECTED", "agenda.connectionFailed", true);
+export const profileError = failure("AGENDA_SOURCE_DISCONNECTED", "agenda.profileInvalid", false);
+export const schemaError = failure("AGENDA_PROVIDER_SCHEMA_INVALID", "agenda.providerSchemaInvalid", false);
+export const policyError = failure("AGENDA_SOURCE_POLICY_DENIED", "agenda.sourcePolicyDenied", false);
+export const readOnlyError = failure("AGENDA_SOURCE_POLICY_DENIED", "agenda.calendarExternalReadOnly", false);
+export const offlineError = failure("AGENDA_SOURCE_OFFLINE", "agenda.sourceOffline", true);
+export const cancelledError = failure("AGENDA_RUNTIME_CANCELLED", "agenda.runtimeCancelled", false);
+export const runtimeUnavailable = failure("AGENDA_RUNTIME_INSTALL_FAILED", "agenda.runtimeUnavailable", true);
+export const installError = failure("AGENDA_RUNTIME_INSTALL_FAILED", "agenda.runtimeInstallFailed", true);
+export const integrityError = failure("AGENDA_RUNTIME_INTEGRITY_FAILED", "agenda.runtimeIntegrityFailed", false);
+export const corruptFileError = failure("AGENDA_FILE_QUARANTINED", "agenda.fileQuarantined", true);
+export const fileError = failure("AGENDA_WRITE_FAILED", "agenda.writeFailed", true);
+export const uncertainWrite = failure("AGENDA_WRITE_FAILED", "agenda.remoteMutationReconciliationRequired", false);
+export const revisionConflict = failure("AGENDA_REVISION_CONFLICT", "agenda.revisionConflict", false);
+export const idempotencyConflict = failure("AGENDA_IDEMPOTENCY_CONFLICT", "agenda.idempotencyConflict", false);
+export const pendingPushError = failure("AGENDA_IDEMPOTENCY_CONFLICT", "agenda.pendingPushInvariantViolation", false);
 
 export const invalidInput = (messageKey: string, diagnosticsId: string): AgendaDomainError =>
   failure("AGENDA_INVALID_INPUT", messageKey, false)(diagnosticsId);

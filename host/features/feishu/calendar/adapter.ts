@@ -53,7 +53,7 @@ export class FeishuCalendarAdapter {
   async pull(calendarId: string, { windowStart, windowEnd }: CalendarWindow): Promise<AgendaCalendarProjection[]> {
     const [start, end] = [secondsOf(windowStart), secondsOf(windowEnd)];
     if (!(end >= start && end - start <= MAX_WINDOW_SECONDS))
-      throw invalidInput("invalidCalendarWindow", "calendar-instance-window");
+      throw invalidInput("agenda.invalidCalendarWindow", "calendar-instance-window");
     const args = { calendarId, startTime: String(start), endTime: String(end) };
     const { data } = await this.#runner.run({ command: "calendar.events", args, timeoutMs: CALENDAR_TIMEOUT_MS });
     const ownedIds = await this.#ownedEvents.ownedEventIds(calendarId);

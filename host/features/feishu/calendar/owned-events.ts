@@ -52,7 +52,7 @@ export class DurableOwnedCalendarEventRegistry {
 
   async beginCreate(request: CreateRequest) {
     if (!CreateRequest.safeParse(request).success)
-      throw invalidInput("invalidCalendarMutation", "calendar-create-receipt-input");
+      throw invalidInput("agenda.invalidCalendarMutation", "calendar-create-receipt-input");
     const { mutationId, calendarId, payloadHash } = request;
     return this.#change(({ createMutations }) => {
       const earlier = createMutations.find((receipt) => receipt.mutationId === mutationId);

@@ -6,7 +6,7 @@ const MAX_CALENDARS = 50;
 
 export const byText = (one: string, other: string): number => Number(one > other) - Number(one < other);
 
-export const selectionError = (diagnosticsId: string) => invalidInput("invalidCalendarSelection", diagnosticsId);
+export const selectionError = (diagnosticsId: string) => invalidInput("agenda.invalidCalendarSelection", diagnosticsId);
 
 /** Calendar ids in canonical form: sorted, and each once. */
 export const CalendarIds = z

@@ -14,7 +14,7 @@ const DAYS_AHEAD = 90;
 /** The whole range that is kept, and the windows in which Feishu hands it out. */
 export function buildWindows(now: string): CalendarWindow & { windows: CalendarWindow[] } {
   const second = Math.floor(Date.parse(now) / 1000) * 1000;
-  if (Number.isNaN(second)) throw invalidInput("invalidCalendarWindow", "calendar-sync-now");
+  if (Number.isNaN(second)) throw invalidInput("agenda.invalidCalendarWindow", "calendar-sync-now");
   const [first, last, length] = [second - DAYS_BACK * DAY_MS, second + DAYS_AHEAD * DAY_MS, MAX_WINDOW_SECONDS * 1000];
   const between = (start: number, next: number) => ({
     windowStart: new Date(start).toISOString(),

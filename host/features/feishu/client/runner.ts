@@ -48,7 +48,7 @@ export class LarkCliCommandRunner {
     if (signal.aborted) throw failure("cancelled");
     const words = commandLine(spec, this.profile);
     if (command === "docs.create" && !(await isFolder(cwd)))
-      throw invalidInput("invalidLarkCommand", "lark-doc-create-cwd");
+      throw invalidInput("agenda.invalidLarkCommand", "lark-doc-create-cwd");
 
     const env = sealedEnvironment(this.profile);
     const limits = { timeoutMs, signal, maxOutputBytes: MAX_OUTPUT_BYTES };
@@ -67,7 +67,7 @@ export function commandLine({ command, args, timeoutMs }: LarkCommandSpec, profi
   const words = row?.serialize(args);
   const longest = "deviceCode" in args && args.deviceCode ? MAX_AUTH_RESUME_TIMEOUT_MS : MAX_COMMAND_TIMEOUT_MS;
   if (!row || !words || !(timeoutMs > 0 && timeoutMs <= longest))
-    throw invalidInput("invalidLarkCommand", "lark-command-input");
+    throw invalidInput("agenda.invalidLarkCommand", "lark-command-input");
   return [...row.path, ...words, "--profile", profile.profileId, ...row.outputFlag];
 }
 

@@ -1,12 +1,16 @@
 // What the agent can do with the user's Feishu documents.
 import { z } from "zod";
 import type { FeishuDocumentApproval } from "../../../../shared/approvals/approval-payloads.ts";
-import { feishuDocumentLink, parseFeishuDocumentUrl } from "../../../../shared/feishu/document-links.ts";
+import {
+  type FeishuDocumentLink,
+  feishuDocumentLink,
+  parseFeishuDocumentUrl,
+} from "../../../../shared/feishu/document-links.ts";
 import { waitForAbortableProvider } from "../../../core/wait-for-abortable-provider.ts";
 import type { FeishuCapability } from "../connection/capabilities.ts";
 import type { FeishuWorkspaceRuntime } from "../connection/workspace-runtime.ts";
 import { FeishuConnectorError } from "../errors.ts";
-import { capContent, findEmbeddedResources, redact, titleFrom } from "./content.ts";
+import { capContent, type EmbeddedResource, findEmbeddedResources, redact, titleFrom } from "./content.ts";
 import { createAndReadBack, DOCUMENT_TIMEOUT_MS } from "./create-document.ts";
 import { stageDocumentSource } from "./source-store.ts";
 
@@ -22,6 +26,26 @@ const SearchHit = z.object({
     update_time_iso: optionalText,
   }),
 });
+
+export interface FeishuDocumentSearchPage {
+  items: {
+    title: string;
+    kind: FeishuDocumentLink["kind"];
+    backingKind: "docx";
+    canonicalUrl: string;
+    ownerLabel: string | null;
+    modifiedAt: string | null;
+  }[];
+  hasMore: boolean;
+  pageToken: string | null;
+}
+
+export interface FeishuDocumentSnapshot extends Awaited<ReturnType<typeof stageDocumentSource>> {
+  title: string;
+  embeddedResourceKinds: EmbeddedResource["kind"][];
+  content: string;
+  contentTruncated: boolean;
+}
 
 export interface WorkspaceConnectorOptions {
   runtime: FeishuWorkspaceRuntime;
@@ -41,7 +65,10 @@ export function createFeishuWorkspaceConnector({ runtime, vaultDir, now }: Works
   }
 
   return {
-    async searchDocuments(search: { query: string; pageSize?: number; pageToken?: string }, signal: AbortSignal) {
+    async searchDocuments(
+      search: { query: string; pageSize?: number; pageToken?: string },
+      signal: AbortSignal,
+    ): Promise<FeishuDocumentSearchPage> {
       const runner = await runnerFor(["document_search"], signal);
       const args = { ...search, pageToken: search.pageToken || undefined };
       const { data } = await runner.run({ command: "docs.search", args, timeoutMs: DOCUMENT_TIMEOUT_MS });
@@ -49,7 +76,7 @@ export function createFeishuWorkspaceConnector({ runtime, vaultDir, now }: Works
     },
 
     /** The staged source keeps everything; what is returned has no token that opens a document. */
-    async fetchDocument(url: string, signal: AbortSignal) {
+    async fetchDocument(url: string, signal: AbortSignal): Promise<FeishuDocumentSnapshot> {
       const link = parseFeishuDocumentUrl(url);
       const runner = await runnerFor(["document_read"], signal);
       const args = { doc: link.canonicalUrl };
@@ -77,16 +104,18 @@ export function createFeishuWorkspaceConnector({ runtime, vaultDir, now }: Works
   };
 }
 
-function projectHit(value: unknown) {
+function projectHit(value: unknown): FeishuDocumentSearchPage["items"] {
   const hit = SearchHit.safeParse(value).data;
   const link = hit && feishuDocumentLink(hit.result_meta.url);
   if (!link) return [];
-  return {
-    title: hit.title_highlighted.replace(/<\/?h>/g, ""),
-    kind: link.kind,
-    backingKind: "docx",
-    canonicalUrl: link.canonicalUrl,
-    ownerLabel: hit.result_meta.owner_name,
-    modifiedAt: hit.result_meta.update_time_iso,
-  };
+  return [
+    {
+      title: hit.title_highlighted.replace(/<\/?h>/g, ""),
+      kind: link.kind,
+      backingKind: "docx",
+      canonicalUrl: link.canonicalUrl,
+      ownerLabel: hit.result_meta.owner_name,
+      modifiedAt: hit.result_meta.update_time_iso,
+    },
+  ];
 }

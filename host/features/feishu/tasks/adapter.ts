@@ -1,5 +1,6 @@
 import type { AgendaPushResult } from "../../agenda/items/contracts.ts";
 import type { AgendaRemoteTaskMutation } from "../../agenda/sync/pending-pushes.ts";
+import type { AgendaRemoteTaskChange } from "../../agenda/sync/task-versions.ts";
 import type { LarkCliCommandRunner } from "../client/runner.ts";
 import { invalidInput, policyError, schemaError, uncertainWrite } from "../errors.ts";
 import {
@@ -29,7 +30,7 @@ export class LarkTaskAdapter {
   }
 
   /** Reads the whole list. A bad task is skipped with its issue; a bad page fails the pull. */
-  async pull(): Promise<{ tasks: RemoteTask[]; issues: TaskPullIssue[] }> {
+  async pull(): Promise<{ tasks: AgendaRemoteTaskChange[]; issues: TaskPullIssue[] }> {
     const tasks = new Map<string, RemoteTask>();
     const issues: TaskPullIssue[] = [];
     const cursors: string[] = [];
@@ -61,7 +62,7 @@ export class LarkTaskAdapter {
     if (written) return { mutationId, status: "applied", ...written, error: null };
     const error = isValid
       ? uncertainWrite(`lark-task-command-uncertain-${index}`)
-      : invalidInput("invalidMutation", `lark-task-command-invalid-${index}`);
+      : invalidInput("agenda.invalidMutation", `lark-task-command-invalid-${index}`);
     return { mutationId, status: "failed", remoteItemId: null, remoteRevision: null, error: error.toJSON() };
   }
 

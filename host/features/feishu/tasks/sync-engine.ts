@@ -1,8 +1,10 @@
+import type { AgendaItem } from "../../../../shared/agenda/item.ts";
 import type { AgendaPendingPush } from "../../agenda/sync/pending-pushes.ts";
 import type { LocalAgendaSyncRepository } from "../../agenda/sync/sync-repository.ts";
+import { type AgendaRemoteTaskChange, itemVersion, remoteDeletionConflict } from "../../agenda/sync/task-versions.ts";
 import { hasCode, pendingPushError, policyError } from "../errors.ts";
 import type { LarkTaskAdapter } from "./adapter.ts";
-import type { RemoteTask, TaskPullIssue } from "./read-task.ts";
+import type { TaskPullIssue } from "./read-task.ts";
 
 const TASK_PUSH_BATCH_LIMIT = 50;
 
@@ -61,7 +63,8 @@ export class LarkTaskSyncEngine {
         const item = await this.#itemOf(task);
         if (!item && unsettledTitles.has(task.title)) continue;
         if (item?.syncState === "conflict" || item?.syncState === "remote_deleted") continue;
-        if (item?.sourceRef?.remoteRevision !== task.remoteRevision && (await this.#apply(task))) applied++;
+        const isNews = task.kind === "deleted" ? item : item?.sourceRef?.remoteRevision !== task.remoteRevision;
+        if (isNews && (await this.#apply(task, item))) applied++;
       }
       return applied;
     });
@@ -71,7 +74,7 @@ export class LarkTaskSyncEngine {
    * A new task may be one that was created from here and whose answer was lost. Repeating that creation links it to its
    * item, before it could be taken in as a second one. Returns the titles of the creations that are still in doubt.
    */
-  async #settleCreations(tasks: RemoteTask[]): Promise<Set<string>> {
+  async #settleCreations(tasks: AgendaRemoteTaskChange[]): Promise<Set<string | null>> {
     const listCreations = async () => (await this.#listPending()).filter(isCreation);
     const creations = await listCreations();
     if (creations.length === 0) return new Set();
@@ -81,14 +84,15 @@ export class LarkTaskSyncEngine {
     return new Set((await listCreations()).map(({ remoteMutation }) => remoteMutation.title));
   }
 
-  #itemOf({ accountId, itemId }: RemoteTask) {
+  #itemOf({ accountId, itemId }: AgendaRemoteTaskChange) {
     return this.#repository.getBySourceItem("feishu_task", accountId, itemId);
   }
 
   /** One task that the agenda can't hold must not stop all the others for good. */
-  async #apply(task: RemoteTask): Promise<boolean> {
+  async #apply(task: AgendaRemoteTaskChange, item: AgendaItem | null): Promise<boolean> {
     try {
-      await this.#repository.applyRemoteTask(task);
+      if (task.kind === "deleted" && item) await this.#repository.saveRemoteDeletion(deletionOf(item, task));
+      else await this.#repository.applyRemoteTask(task);
       return true;
     } catch (error) {
       if (!hasCode(error, "AGENDA_INVALID_INPUT")) throw error;
@@ -114,6 +118,13 @@ export class LarkTaskSyncEngine {
       await this.#repository.recordPushAcknowledgement({ expectedLocalRevision, result });
     }
   }
+}
+
+function deletionOf(item: AgendaItem, { remoteRevision: revision, updatedAt }: AgendaRemoteTaskChange) {
+  const version = itemVersion(item);
+  const remote = { ...version, revision, updatedAt, deleted: true };
+  const conflictId = `remote-delete:${item.id}:${revision ?? "none"}`;
+  return remoteDeletionConflict(conflictId, item.id, version, version, remote, updatedAt);
 }
 
 function assertValidPendingBatch(pending: AgendaPendingPush[], accountId: string): void {

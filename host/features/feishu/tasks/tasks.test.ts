@@ -1,9 +1,10 @@
-import { expect, test, vi } from "vitest";
+import { expect, onTestFinished, test, vi } from "vitest";
 import { newTask } from "../../../../dev/feishu/company.ts";
 import { eventually } from "../../../../shared/eventually.fixture.ts";
 import { mutationOf } from "../../agenda/agenda.fixture.ts";
 import { openFeishuAgenda } from "../feishu.fixture.ts";
-import { readTask } from "./read-task.ts";
+import { LarkTaskAdapter } from "./adapter.ts";
+import { type RemoteTask, readTask } from "./read-task.ts";
 
 vi.setConfig({ testTimeout: 120_000 });
 
@@ -116,4 +117,15 @@ test("archiving deletes the task in Feishu only when asked to, and a failed dele
   await expect(archive("纪要", "delete_remote")).rejects.toThrow("AGENDA_SOURCE_OFFLINE");
   await archive("纪要", "delete_remote");
   expect(user.tasks).toMatchObject([{ summary: "提交季度报销（练习）" }]);
+});
+
+test("a task that is reported as deleted waits for the user's decision", async () => {
+  const { minutes, item, refresh } = await openSynced();
+  const { accountId } = (await item("纪要")).sourceRef!;
+  const task = readTask({ ...sample, guid: minutes.guid }, accountId, "p") as RemoteTask;
+  const pull = vi.spyOn(LarkTaskAdapter.prototype, "pull");
+  onTestFinished(() => pull.mockRestore());
+  pull.mockResolvedValueOnce({ tasks: [{ ...task, kind: "deleted" }], issues: [] });
+  expect(await refresh()).toMatchObject({ changedCount: 1 });
+  expect((await item("纪要")).syncState).toBe("remote_deleted");
 });
