@@ -33,6 +33,9 @@ export function connectionFor(
   return connections.find((connection) => connection.source === source);
 }
 
+/** An account that is offline is still the user's: its data is shown, and edits wait for it. */
+export const isBound = ({ state }: AgendaSourceConnection): boolean => state === "connected" || state === "offline";
+
 export function isConnectedFeishuAccount({ source, state }: AgendaSourceConnection): boolean {
   return source === "feishu_task" && state === "connected";
 }

@@ -1,5 +1,5 @@
 // Which feature asks for which capability.
-import { isConnectedFeishuAccount } from "../../../shared/agenda/source-connection.ts";
+import { connectionFor, isBound, isConnectedFeishuAccount } from "../../../shared/agenda/source-connection.ts";
 import { isWorkersAiConnected } from "../../../shared/publishing/cloudflare.ts";
 import type { FeishuGateSource, MeetingSource, PublishSource } from "../gates/capability-truth.ts";
 import { createPreflight, type PreflightRequest, type PreflightServices } from "./preflight.ts";
@@ -28,11 +28,20 @@ export function createLlmWikiComposerOnboardingController({ gates, reads }: Pref
 
 export function createFeishuAccountPreflightController({ gates, reads }: PreflightServices) {
   const { request, invalidate } = createPreflight(gates);
-  const isReady = async () => (await reads.agendaGetConnections()).some(isConnectedFeishuAccount);
+  async function hasAccount(gateSource: FeishuGateSource): Promise<boolean> {
+    const tasks = connectionFor(await reads.agendaGetConnections(), "feishu_task");
+    // A task that is saved while Feishu is offline waits for the next sync.
+    return tasks !== undefined && (gateSource === "agenda.feishu-sync" ? isBound : isConnectedFeishuAccount)(tasks);
+  }
   return {
     invalidate,
     request: (source: FeishuGateSource, restore: () => unknown, isActive?: () => boolean) =>
-      request({ isReady, restore, isActive, gate: { capability: "feishu.account", source, mode: "hard" } }),
+      request({
+        isReady: () => hasAccount(source),
+        restore,
+        isActive,
+        gate: { capability: "feishu.account", source, mode: "hard" },
+      }),
   };
 }
 

@@ -1,4 +1,5 @@
 import { defineTexts } from "../../texts/texts.ts";
+import { noFeishuClientText } from "../connectors/feishu/no-client.ts";
 
 export const t = defineTexts({
   close: { "zh-CN": "关闭引导", "en-US": "Close the guide" },
@@ -9,11 +10,7 @@ export const t = defineTexts({
   later: { "zh-CN": "稍后设置", "en-US": "Set up later" },
   loadFailed: { "zh-CN": "加载失败，请重试。", "en-US": "Loading failed. Try again." },
   replayFailed: { "zh-CN": "无法开始新版引导，请重试。", "en-US": "The guide could not be started. Try again." },
-  noFeishuClient: {
-    "zh-CN": "连接飞书需要它的命令行客户端。请把客户端的路径填入环境变量 CORVANTA_FEISHU_CLIENT，再重新启动 Corvanta。",
-    "en-US":
-      "Connecting needs Feishu's command-line client. Set CORVANTA_FEISHU_CLIENT to its path and start Corvanta again.",
-  },
+  noFeishuClient: noFeishuClientText,
   installing: {
     "zh-CN": "首次使用：正在安装 wrangler，约需一分钟…",
     "en-US": "First use: installing wrangler, which takes about a minute…",

@@ -1,4 +1,5 @@
 // Reading the agenda again, and the sheet that connects its outside sources.
+import { isBound } from "../../../shared/agenda/source-connection.ts";
 import { readStoredValue, writeStoredJson } from "../../controls/stored-value.ts";
 import type { Agenda } from "./agenda.ts";
 import { logAgendaRendererDebug } from "./frame/diagnostics.ts";
@@ -7,13 +8,25 @@ import { t } from "./texts.ts";
 
 const promptKey = "corvanta.agenda-connection-prompt";
 
+export function refreshAgendaPanel(agenda: Agenda): Promise<void> {
+  const { connections, refreshConnections, load } = agenda.controller;
+  return readAgenda(agenda, connections.some(isBound) ? refreshConnections : load);
+}
+
+/** Shows what the host has at once. The outside sources are refreshed behind it, and disable nothing meanwhile. */
+export async function openAgendaPanel(agenda: Agenda): Promise<void> {
+  const { controller } = agenda;
+  await readAgenda(agenda, controller.load);
+  if (controller.connections.some(isBound)) await controller.refreshConnections();
+}
+
 /** Also offers to connect Feishu, until the user has connected a source or turned that down once. */
-export async function refreshAgendaPanel(agenda: Agenda): Promise<void> {
+async function readAgenda(agenda: Agenda, read: () => Promise<unknown>): Promise<void> {
   const { controller, state, root } = agenda;
-  const isAnyConnected = () => controller.connections.some((connection) => connection.state === "connected");
+  const isAnyConnected = () => controller.connections.some(isBound);
   logAgendaRendererDebug(agenda, "refresh_start");
   await agenda.runForOverlay(
-    isAnyConnected() ? controller.refreshConnections : controller.load,
+    read,
     () => {
       if (isAnyConnected() || agenda.isFeishuMissing || readStoredValue(promptKey) || topOverlay(state)) return;
       agenda.focus.rememberOpener(root.querySelector('[data-agenda-action="source-status"]'));
@@ -31,7 +44,7 @@ export async function refreshAgendaPanel(agenda: Agenda): Promise<void> {
 }
 
 export function dismissConnectionPrompt(agenda: Agenda, reason: "escape" | "close" | "local-only"): void {
-  // Someone who only looked at a connector that doesn't exist yet is still offered it when it does.
+  // Someone who only looked while the client was missing is still offered the connection once it is there.
   if (!agenda.isFeishuMissing) writeStoredJson(promptKey, { reason, dismissedAt: new Date().toISOString() });
   agenda.closeOverlays();
 }

@@ -1,4 +1,5 @@
 import { defineTexts } from "../../../texts/texts.ts";
+import { noFeishuClientText } from "./no-client.ts";
 
 export const t = defineTexts({
   connectTitle: { "zh-CN": "连接 飞书", "en-US": "Connect Feishu" },
@@ -9,11 +10,7 @@ export const t = defineTexts({
       "Connect Feishu to view calendars, manage tasks, and work with documents in your conversations. Document permissions are requested when needed.",
   },
   needsClient: { "zh-CN": "需要客户端", "en-US": "Client needed" },
-  noClient: {
-    "zh-CN": "连接飞书需要它的命令行客户端。请把客户端的路径填入环境变量 CORVANTA_FEISHU_CLIENT，再重新启动 Corvanta。",
-    "en-US":
-      "Connecting needs Feishu's command-line client. Set CORVANTA_FEISHU_CLIENT to its path and start Corvanta again.",
-  },
+  noClient: noFeishuClientText,
   "button.offline": { "zh-CN": "重新连接", "en-US": "Reconnect" },
   "status.offline": {
     "zh-CN": "暂时无法确认飞书账号，日程显示的是上次的内容。请检查网络；如果授权已过期，请重新连接。",

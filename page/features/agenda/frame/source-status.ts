@@ -19,6 +19,13 @@ const t = defineTexts({
   connectFeishu: { "zh-CN": "连接飞书", "en-US": "Feishu" },
   feishuConnected: { "zh-CN": "飞书已连接", "en-US": "Feishu is connected" },
   feishuDisconnected: { "zh-CN": "飞书未连接", "en-US": "Feishu isn't connected" },
+  feishu: { "zh-CN": "飞书", "en-US": "Feishu" },
+  feishuOffline: { "zh-CN": "飞书当前离线", "en-US": "Feishu is offline" },
+  feishuUnreachable: {
+    "zh-CN": "暂时连不上飞书，这里是上次同步的内容。你的修改会留在本机，下次同步时发送。",
+    "en-US":
+      "Feishu can't be reached, so this is what was last synced. Your edits are kept and sent with the next sync.",
+  },
   wecom: { "zh-CN": "企业微信", "en-US": "WeCom" },
   wecomConnected: { "zh-CN": "企业微信已连接", "en-US": "WeCom is connected" },
   manageWecom: { "zh-CN": "管理企业微信连接", "en-US": "Manage the WeCom connection" },
@@ -46,11 +53,16 @@ const statusButton = (action: AgendaAction, { label, name, detail, isConnected }
     ?data-connected=${isConnected} ?disabled=${disabled}><span class="agenda-dot"></span>${name}<small>${detail}</small></button>`;
 
 export function renderFeishuStatus(connections: readonly AgendaSourceConnection[], disabled: boolean): TemplateResult {
-  const accounts = listOf(aggregateConnections(connections).map((account) => account.accountLabel));
-  const status = connections.some((one) => one.state === "connected" && !isWecomRecord(one))
-    ? { label: t("feishuConnected"), name: t("connected"), detail: accounts, isConnected: true }
-    : { label: t("feishuDisconnected"), name: t("connectFeishu"), detail: t("disconnected"), isConnected: false };
-  return statusButton("source-status", status, disabled);
+  return statusButton("source-status", feishuStatus(aggregateConnections(connections)), disabled);
+}
+
+function feishuStatus(accounts: AgendaSourceConnection[]): Status {
+  if (accounts.length === 0)
+    return { label: t("feishuDisconnected"), name: t("connectFeishu"), detail: t("disconnected"), isConnected: false };
+  if (accounts.every(({ state }) => state === "offline"))
+    return { label: t("feishuOffline"), name: t("feishu"), detail: t("offline"), isConnected: false };
+  const detail = listOf(accounts.map((account) => account.accountLabel));
+  return { label: t("feishuConnected"), name: t("connected"), detail, isConnected: true };
 }
 
 export function renderWecomConnectionStatus(
@@ -69,12 +81,21 @@ export function renderWecomConnectionStatus(
 
 const isStale = ({ stale, syncState }: AgendaSourceHealth) => stale || syncState === "stale";
 
+const healthNotice = (text: string) => html`<p class="agenda-notice" role="status">${icon("alert-circle")}${text}</p>`;
+
+export function renderFeishuHealth({ sourceHealth }: AgendaSnapshot): unknown {
+  const failing = sourceHealth.filter((health) => !isWecomRecord(health) && health.error);
+  if (failing.some(({ connectionState }) => connectionState === "offline")) return healthNotice(t("feishuUnreachable"));
+  return failing.map((health) => {
+    const source = sourceLabel(health.source === "feishu_task" ? "feishu-task" : "feishu-calendar");
+    return healthNotice(t(health.syncState === "error" ? "failedSource" : "staleSource", { source }));
+  });
+}
+
 export function renderWecomHealth({ sourceHealth }: AgendaSnapshot): unknown {
   return sourceHealth
     .filter((health) => isWecomRecord(health) && (health.stale || health.error))
-    .map(
-      (health) => html`<p class="agenda-notice" role="status">${icon("alert-circle")}${wecomHealthLabel(health)}</p>`,
-    );
+    .map((health) => healthNotice(wecomHealthLabel(health)));
 }
 
 function wecomHealthLabel(health: AgendaSourceHealth): string {

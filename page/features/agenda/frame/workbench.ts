@@ -30,6 +30,7 @@ import { renderWecomReadonlyTasks } from "../views/wecom-tasks.ts";
 import { renderWeek } from "../views/week.ts";
 import { floatingNotices, quarantineNotice } from "./notices.ts";
 import {
+  renderFeishuHealth,
   renderFeishuStatus,
   renderWecomConnectionStatus,
   renderWecomHealth,
@@ -148,6 +149,7 @@ function view(snapshot: AgendaSnapshot, options: AgendaWorkbenchOptions, on: Wor
   }[activeView]();
   return [
     quarantineNotice(snapshot),
+    renderFeishuHealth(snapshot),
     content,
     renderWecomHealth(snapshot),
     renderWecomReadonlyTasks(snapshot, activeView, backlogFilter),

@@ -12,7 +12,7 @@ import type {
   AgendaPatch,
 } from "../../../../shared/agenda/mutations.ts";
 import type { AgendaCard, AgendaSnapshot } from "../../../../shared/agenda/snapshot.ts";
-import type { AgendaSourceConnection } from "../../../../shared/agenda/source-connection.ts";
+import { type AgendaSourceConnection, isBound } from "../../../../shared/agenda/source-connection.ts";
 import { findCard } from "./entries.ts";
 import { dateInShanghai } from "./local-times.ts";
 
@@ -89,7 +89,7 @@ export function createAgendaWorkbenchController(api: AgendaApi, now: () => strin
     isWanted: typeof isWecomRecord = () => true,
   ) {
     connections = await listed;
-    const wanted = connections.filter((one) => (one.state === "connected" || one.state === "offline") && isWanted(one));
+    const wanted = connections.filter((one) => isBound(one) && isWanted(one));
     const pairs = new Map(wanted.map(({ source, accountId }) => [`${source} ${accountId}`, { source, accountId }]));
     await Promise.allSettled([...pairs.values()].map((pair) => api.agendaRefreshSource(pair)));
     return reload();

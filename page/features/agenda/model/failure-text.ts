@@ -1,10 +1,8 @@
+import { noFeishuClientText } from "../../../capabilities/connectors/feishu/no-client.ts";
 import { defineTexts } from "../../../texts/texts.ts";
 
 const t = defineTexts({
-  notConfigured: {
-    "zh-CN": "飞书连接尚未准备好，请重启 Corvanta 后重试。",
-    "en-US": "The Feishu connection isn't ready. Restart Corvanta and try again.",
-  },
+  notConfigured: noFeishuClientText,
   download: {
     "zh-CN": "飞书连接组件下载失败，请检查网络后重试。",
     "en-US": "The Feishu component could not be downloaded. Check the network and try again.",

@@ -1,8 +1,12 @@
 import { html, nothing, type TemplateResult } from "lit-html";
 import type { AgendaSnapshot } from "../../../../shared/agenda/snapshot.ts";
-import type { AgendaSourceConnection, FeishuSource } from "../../../../shared/agenda/source-connection.ts";
+import {
+  type AgendaSourceConnection,
+  type FeishuSource,
+  isBound,
+} from "../../../../shared/agenda/source-connection.ts";
 import type { AgendaSourceHealth } from "../../../../shared/agenda/source-state.ts";
-import { comesLaterLine } from "../../../capabilities/catalog/comes-later.ts";
+import { noFeishuClientText } from "../../../capabilities/connectors/feishu/no-client.ts";
 import { statusBadge } from "../../../controls/content/badges.ts";
 import { progressBar } from "../../../controls/content/progress.ts";
 import { icon } from "../../../controls/icon.ts";
@@ -45,6 +49,8 @@ const t = defineTexts({
   syncTasksLine: { "zh-CN": "把飞书任务纳入统一日程", "en-US": "To bring Feishu tasks into your agenda" },
   localOnly: { "zh-CN": "暂时仅本地使用", "en-US": "Stay local for now" },
   connect: { "zh-CN": "连接飞书", "en-US": "Connect Feishu" },
+  reconnect: { "zh-CN": "重新连接", "en-US": "Reconnect" },
+  noClient: noFeishuClientText,
   connecting: { "zh-CN": "连接中", "en-US": "Connecting" },
   neverSynced: { "zh-CN": "等待首次同步", "en-US": "Not synced yet" },
   failed: { "zh-CN": "同步失败", "en-US": "Sync failed" },
@@ -58,14 +64,14 @@ const t = defineTexts({
 
 export interface FeishuSources {
   connections: readonly AgendaSourceConnection[];
-  /** This version of the host has no Feishu connector. */
+  /** This installation has no Feishu client. */
   isFeishuMissing: boolean;
   sourceConnecting: boolean;
 }
 
 /** The connected Feishu accounts, each once, with the names of its sources as `scopeLabels`. */
 export function aggregateConnections(connections: readonly AgendaSourceConnection[]): AgendaSourceConnection[] {
-  const connected = connections.filter((one) => one.state === "connected" && !isWecomRecord(one));
+  const connected = connections.filter((one) => isBound(one) && !isWecomRecord(one));
   const label = ({ source }: AgendaSourceConnection) =>
     sourceLabel(source === "feishu_task" ? "feishu-task" : "feishu-calendar");
   return [...Map.groupBy(connected, (one) => one.accountId).values()].map((records) => ({
@@ -86,6 +92,7 @@ export function renderSourceSheet(
 
 function connectedContent(accounts: AgendaSourceConnection[], snapshot: AgendaSnapshot | null, sources: FeishuSources) {
   const scopes = listOf(new Set(accounts.flatMap((account) => account.scopeLabels)));
+  const disabled = sources.sourceConnecting;
   const health = (source: FeishuSource) => healthBadge(snapshot?.sourceHealth.find((one) => one.source === source));
   return {
     subtitle: t("manage"),
@@ -95,7 +102,11 @@ function connectedContent(accounts: AgendaSourceConnection[], snapshot: AgendaSn
       factRow(icon("list-check"), "My Tasks", t("tasksLine"), health("feishu_task")),
       factRow(icon("route"), t("projects"), t("projectsLine"), statusBadge(t("projectsState"))),
     ],
-    footer: actionButton("source-refresh", t("refresh"), { look: "primary", disabled: sources.sourceConnecting }),
+    footer: [
+      // An expired authorization looks just like a missing network.
+      accounts[0]!.state === "offline" ? actionButton("source-connect", t("reconnect"), { disabled }) : nothing,
+      actionButton("source-refresh", t("refresh"), { look: "primary", disabled }),
+    ],
   };
 }
 
@@ -117,7 +128,7 @@ function onboardingContent({ sourceConnecting: isConnecting, isFeishuMissing }: 
   ] as const;
   return {
     subtitle: t("invite"),
-    body: html`${isFeishuMissing ? html`<p class="agenda-notice">${icon("info-circle")}${comesLaterLine(t("title"))}</p>` : nothing}
+    body: html`${isFeishuMissing ? html`<p class="agenda-notice">${icon("info-circle")}${t("noClient")}</p>` : nothing}
       <ol class="agenda-steps" aria-label=${t("steps")} data-agenda-onboarding-state=${isConnecting ? "connecting" : "idle"}>
         ${steps.map(
           ([title, line, isActive], at) =>

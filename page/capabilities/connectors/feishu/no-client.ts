@@ -1,0 +1,6 @@
+// The hub, the tour and the agenda all say what to fill in with the same words.
+export const noFeishuClientText = {
+  "zh-CN": "连接飞书需要它的命令行客户端。请把客户端的路径填入环境变量 CORVANTA_FEISHU_CLIENT，再重新启动 Corvanta。",
+  "en-US":
+    "Connecting needs Feishu's command-line client. Set CORVANTA_FEISHU_CLIENT to its path and start Corvanta again.",
+} as const;
