@@ -120,11 +120,18 @@ test("a link in a prompt is read into the knowledge sources, and a document is c
   await page.keyboard.press("ControlOrMeta+N");
   await send(page, `/feishu-doc 把 ${url} 的摘要写成新文档`);
   await approveInBrowser(3);
-  await button("允许一次").waitFor();
+  await page.getByText("飞书 · 个人文档库").waitFor();
   expect(feishu.company.documents).toHaveLength(1);
   await button("允许一次").click();
   await page.getByText("摘要已经写好。").waitFor();
   expect(feishu.company.documents.slice(1)).toMatchObject([{ content: "# 计划摘要\n\n十二月上线。\n" }]);
+
+  feishu.behaviour.faults.set("docs +create", "dies after sending");
+  walk.gateway.scriptReplies({ toolCalls: [{ name: "feishu_doc_create", input: { title: "第二篇", body: "正文" } }] });
+  await send(page, "再写一篇");
+  await button("允许一次").click();
+  await page.getByText("请先到飞书核对").filter({ visible: true }).waitFor();
+  expect(feishu.company.documents).toHaveLength(3);
 
   await openApp(page, /DOZ/);
   await page.getByRole("tab", { name: "全部资料" }).click();

@@ -41,7 +41,7 @@ export function permissionApprovalContent(approval: ApprovalRequest): Permission
   if (wecomOperation) {
     return shown([formatOperation(wecomOperation.request.operation, wecomOperation.request.parameters)], "企业微信");
   }
-  if (calls.length > 0) return shown(calls);
+  if (calls.length > 0 && !approval.feishuDocumentCreate) return shown(calls);
   return shown(...featureOperations(approval));
 }
 
@@ -74,7 +74,7 @@ function featureOperations(approval: ApprovalRequest): [operations: string[], me
   const { skillInstall, feishuDocumentCreate, nodeProject, websiteClonerEvidence, gameLiveDemo, knowledgeBase } =
     approval;
   if (skillInstall) return [skillInstall.previews.map(skillInstallOperation)];
-  if (feishuDocumentCreate) return [[formatOperation("feishu_doc_create", feishuDocumentCreate)], "飞书"];
+  if (feishuDocumentCreate) return [[formatOperation("feishu_doc_create", feishuDocumentCreate)], t("feishuLibrary")];
   // A project's fields alone don't tell the user what will happen.
   const explained = (name: string, fields: object) => [
     `${approval.title}\n${approval.detail}`,
