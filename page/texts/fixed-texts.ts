@@ -167,6 +167,9 @@ const translations: Readonly<Record<Language, Readonly<Record<string, string>>>>
     "本次使用本地文字检索；语义检索尚未启用或暂不可用。": "Searched by words. Search by meaning is off or unavailable.",
     "本次使用语义与本地文字混合检索。": "Searched by meaning and by words.",
     "本次使用语义检索。": "Searched by meaning.",
+    飞书文档已创建: "Feishu document created",
+    飞书文档未创建: "Feishu document not created",
+    飞书创建待核查: "Check Feishu for the document",
     等待用户授权: "Waiting for authorization",
     "请完成企业微信授权，生效后自动继续当前任务。":
       "Complete the WeCom authorization. The task goes on by itself afterwards.",
