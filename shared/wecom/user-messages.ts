@@ -34,5 +34,38 @@ const messages: Readonly<Record<string, string>> = {
 
 const generalMessage = "企业微信操作未完成，请检查连接和目标后重试；如已提交写入，请先核查实际结果。";
 
-/** What the user is told of a WeCom error code. These texts exist in Chinese only. */
-export const wecomUserMessage = (code: string): string => messages[code] ?? generalMessage;
+const moduleWords = new Map(
+  Object.entries({
+    contact: "通讯录",
+    doc: "文档",
+    sheet: "文档与表格",
+    smartsheet: "文档与表格",
+    smartpage: "文档",
+    calendar: "日程",
+    meeting: "会议",
+    todo: "待办",
+    disk: "微盘",
+    mail: "邮件",
+    message: "消息",
+    media: "媒体",
+  }),
+);
+
+export const CAPABILITY_REQUIRED = "WECOM_CAPABILITY_AUTHORIZATION_REQUIRED";
+
+/** "todo" for "todo.delete". */
+export const serviceOf = (operation: string): string => operation.split(".")[0]!;
+
+/** What the user is told of a WeCom error code. The operation names the module whose capability is missing. */
+export function wecomUserMessage(code: string, operation = ""): string {
+  if (code !== CAPABILITY_REQUIRED) return Object.hasOwn(messages, code) ? messages[code]! : generalMessage;
+  const module = moduleWords.get(serviceOf(operation)) ?? "对应模块";
+  return `当前机器人的${module}能力尚未授权或授权已到期。请打开授权链接，按页面提示扫码、续期或到机器人授权列表向管理员申请权限审批。任务已保留，授权生效后将自动继续。`;
+}
+
+/** True for the failures that end when the user authorizes again. */
+export const isWecomAuthorizationRequired = (code: unknown): code is string =>
+  code === "WECOM_AUTH_REQUIRED" || code === "WECOM_AUTH_EXPIRED" || code === CAPABILITY_REQUIRED;
+
+export const hasWecomUserMessage = (code: string): boolean =>
+  code === CAPABILITY_REQUIRED || Object.hasOwn(messages, code);

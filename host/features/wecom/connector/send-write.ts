@@ -1,0 +1,60 @@
+// Sends an approved write, if its files and its target are still what the user saw.
+import { basename } from "node:path";
+import { canonicalJson } from "../../../../shared/canonical-json.ts";
+import { isNonBlank } from "../../../../shared/rules.ts";
+import type { WecomRequest } from "../catalog/operation-spec.ts";
+import { codeOf, ensure } from "../errors.ts";
+import { stageInputs } from "../files/stage-inputs.ts";
+import { membersOf, recordsOf } from "../json.ts";
+import { WecomCommandFailure } from "../runtime/decode-failure.ts";
+import { readTarget, targetFingerprint } from "../targets/fingerprint.ts";
+import { WECOM_REFERENCE_TTL_MS } from "../targets/remembered-references.ts";
+import { assertWriteEvidence } from "../targets/write-evidence.ts";
+import { invoke, type WecomCall } from "./invoke.ts";
+import type { WecomApprovalEvidence, WecomOperationResult } from "./records.ts";
+
+export const OUTCOME_UNKNOWN = "WECOM_REMOTE_OUTCOME_UNKNOWN";
+
+export async function sendWrite(
+  call: WecomCall,
+  request: WecomRequest,
+  evidence: WecomApprovalEvidence,
+): Promise<WecomOperationResult> {
+  const { operation } = request;
+  const { parameters, files } = await stageInputs(request.parameters, call.staging, Object.keys(evidence.files));
+  const targets = targetFingerprint(operation, await readTarget(call, request));
+  const approved = [evidence.files, evidence.targets];
+  ensure(canonicalJson([files, targets]) === canonicalJson(approved), "WECOM_APPROVAL_MISMATCH");
+  call.signal?.throwIfAborted();
+
+  let data: unknown;
+  try {
+    data = await invoke(call, operation, parameters);
+    assertWriteEvidence(request, data);
+  } catch (error) {
+    throw wasRefused(error) ? error : new Error(OUTCOME_UNKNOWN);
+  }
+
+  const items = recordsOf(membersOf(data).items);
+  const refused = items.filter(({ success }) => success === false).length;
+  if (refused > 0) {
+    const outcome = refused < items.length ? "partial" : "failed";
+    return { outcome, operation, data, errorCode: "WECOM_REMOTE_REJECTED" };
+  }
+  if (operation !== "media.upload") return { outcome: "succeeded", operation, data };
+  const capturedAt = Date.now();
+  const mediaUpload = {
+    sourceBasename: basename(String(parameters.file_path)),
+    ...(isNonBlank(parameters.type) && { type: parameters.type }),
+    capturedAt,
+    expiresAt: capturedAt + WECOM_REFERENCE_TTL_MS,
+  };
+  return { outcome: "succeeded", operation, data, mediaUpload };
+}
+
+/** Only a code of the service shows that nothing was written. A client that hangs, dies or babbles may have sent it. */
+function wasRefused(error: unknown): boolean {
+  if (error instanceof WecomCommandFailure) return error.remoteCode !== undefined;
+  // The runner found another login, and started nothing.
+  return codeOf(error) === "WECOM_ACCOUNT_CHANGED";
+}

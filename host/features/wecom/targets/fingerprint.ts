@@ -1,0 +1,80 @@
+// Reads the present state of what a write would change, once for its card and again before it is sent.
+import { canonicalJson } from "../../../../shared/canonical-json.ts";
+import { isNonBlank } from "../../../../shared/rules.ts";
+import type { WecomRequest } from "../catalog/operation-spec.ts";
+import { invoke, type WecomCall } from "../connector/invoke.ts";
+import { materialize } from "../connector/materialize.ts";
+import { ensure } from "../errors.ts";
+import { digestOf, type Json, membersOf, recordsOf } from "../json.ts";
+import { isSmartpageId } from "./document-links.ts";
+
+type TargetRead = (parameters: Json, operation: string) => [command: string, parameters: Json];
+
+export const DOCUMENT_EDITS = /^doc\.(?:contents\.(?:append|overwrite)|names\.update)$/;
+
+/** The first pattern that fits an operation says how its target is read. */
+const targetReads: [RegExp, TargetRead][] = [
+  [
+    /^smartpage\.(?:pages|blocks)\./,
+    ({ docid, url, page_id }) => ["smartpage.pages.get", { docid, url, page_id, content_type: "markdown" }],
+  ],
+  [
+    DOCUMENT_EDITS,
+    ({ docid }) => [
+      isSmartpageId(docid) ? "smartpage.pages.get" : "doc.contents.get",
+      { docid, content_type: "markdown" },
+    ],
+  ],
+  [
+    /^todo\.(?:update|finish|delete)$/,
+    ({ items }) => ["todo.get", { items: recordsOf(items).map(({ todo_id }) => ({ todo_id })) }],
+  ],
+  [
+    /^calendar\.schedules\.(?:update|cancel)$/,
+    ({ schedule_id }) => ["calendar.schedules.get", { schedule_ids: [schedule_id] }],
+  ],
+  [/^meeting\.(?:update|cancel)$/, ({ meeting_id }) => ["meeting.get", { meeting_ids: [{ meeting_id }] }]],
+  [/^disk\.files\.rename$/, ({ file_id }) => ["disk.files.get", { file_id }]],
+  [/^smartsheet\.sheets\./, ({ docid }) => ["smartsheet.sheets.list", { docid }]],
+  [
+    /^smartsheet\.(?:fields|views|charts)\./,
+    ({ docid, sheet_title }, operation) => [operation.replace(/\w+$/, "list"), { docid, sheet_title }],
+  ],
+  [/^smartsheet\.records\./, ({ docid, sheet_title }) => ["smartsheet.records.list", { docid, sheet_title, limit: 100 }]],
+];
+
+/** Returns undefined for a write that changes nothing readable, such as a new mail. */
+export async function readTarget(call: WecomCall, { operation, parameters }: WecomRequest): Promise<unknown> {
+  if (operation === "disk.files.upload" && parameters.folder_id) return readUploadFolder(call, parameters.folder_id);
+  if (/^sheet\.(?:contents|rows|subsheets)\./.test(operation)) return readWorksheet(call, parameters);
+  const read = targetReads.find(([operations]) => operations.test(operation))?.[1];
+  if (!read) return undefined;
+  const target = await materialize(await invoke(call, ...read(parameters, operation)), call.staging);
+  ensure(membersOf(target).has_more !== true, "WECOM_TARGET_PREVIEW_INCOMPLETE");
+  const isEvent = /^(?:calendar|meeting)\./.test(operation);
+  ensure(!isEvent || !/"(?:is_repeat|recurring)":true/.test(JSON.stringify(target)), "WECOM_RECURRING_WRITE_UNSUPPORTED");
+  return target;
+}
+
+/** As the evidence of an approval holds it. */
+export const targetFingerprint = (operation: string, target: unknown): Record<string, string> =>
+  target === undefined ? {} : { [operation]: digestOf(canonicalJson(target)) };
+
+async function readUploadFolder(call: WecomCall, folderId: unknown): Promise<Json> {
+  const folder = membersOf(membersOf(await invoke(call, "disk.files.get", { file_id: folderId })).file);
+  const isFolder = folder.id === folderId && folder.type === "folder";
+  ensure(isFolder && isNonBlank(folder.file_name ?? folder.name), "WECOM_TARGET_NOT_VERIFIED");
+  return folder;
+}
+
+async function readWorksheet(call: WecomCall, { docid, sheet_id }: Json): Promise<Json> {
+  const { sheets } = membersOf(await invoke(call, "sheet.get", { docid }));
+  const sheet = recordsOf(sheets).find((one) => one.sheet_id === sheet_id);
+  ensure(sheet, "WECOM_TARGET_NOT_VERIFIED");
+  if (!isNonBlank(sheet.data_range)) {
+    ensure(sheet.row_count === 0, "WECOM_INCOMPLETE_CONTENT");
+    return { sheet, empty: true };
+  }
+  const cells = await invoke(call, "sheet.ranges.get", { docid, sheet_id, mode: "default", range: sheet.data_range });
+  return { sheet, data: await materialize(cells, call.staging) };
+}

@@ -1,0 +1,3 @@
+import settings from "../../resources/gateway.json" with { type: "json" };
+
+export const wecomHosts = settings.wecom;
