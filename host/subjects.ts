@@ -22,6 +22,7 @@ export { publishing } from "./features/publishing/subject.ts";
 export { video } from "./features/video/subject.ts";
 export { websiteBuild } from "./features/website-cloner/build/subject.ts";
 export { websiteCloner } from "./features/website-cloner/subject.ts";
+export { wecom } from "./features/wecom/subject.ts";
 export { approvals } from "./permissions/approvals/subject.ts";
 export { permissions } from "./permissions/gate/subject.ts";
 export { providers } from "./providers/subject.ts";

@@ -6,3 +6,4 @@ export { meetings } from "./meeting-replies.ts";
 export { pictureWishes } from "./picture-replies.ts";
 export { projects } from "./project-replies.ts";
 export { video } from "./video-gateway.ts";
+export { wecom } from "./wecom-replies.ts";

@@ -28,6 +28,10 @@ export const practiceServices: Record<string, PracticeService> = {
     start: async (folder) =>
       (await (await import("../cloudflare/stand-in-cloudflare.ts")).startStandInCloudflare(folder)).settings,
   },
+  wecom: {
+    isPublic: !process.env.CORVANTA_WECOM_CLIENT,
+    start: async (folder) => (await import("../wecom/practice-client.ts")).packWecomClient(folder),
+  },
   "wrangler-runtime": {
     isPublic: false,
     start: async (folder) => (await import("../cloudflare/wrangler-runtime.ts")).installPinnedWrangler(folder),

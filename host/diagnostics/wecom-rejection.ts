@@ -12,13 +12,6 @@ export interface WecomCallDescription {
   isValid: boolean;
 }
 
-const undescribed: WecomCallDescription = {
-  toolCorrelation: null,
-  operation: "unknown",
-  inputShape: { fields: {}, missingRequired: [] },
-  isValid: false,
-};
-
 /** Records a call that was refused before anything was sent. */
 export function logWecomPolicyRejection(
   host: CorvantaBackendHost,
@@ -27,7 +20,7 @@ export function logWecomPolicyRejection(
   errorCode: string,
 ): void {
   const effect = call.name === "wecom_read" ? "read" : "write";
-  const { toolCorrelation, operation, inputShape, isValid } = host.describeWecomCall?.(call, effect) ?? undescribed;
+  const { toolCorrelation, operation, inputShape, isValid } = host.describeWecomCall(call, effect);
   host.logDebugEvent("runtime_step", sessionId, {
     probe: "wecom_operation",
     requestId: randomUUID(),

@@ -94,6 +94,8 @@ export interface WecomAuthorizationApproval {
   /** The login has expired. */
   reauthorize: boolean;
   authorizationUrl: string;
+  /** The host opens the browser once for each wait. */
+  browserOpened?: boolean;
   /** The write that runs again once the authorization is there. */
   approvedOperation?: WecomOperationApproval;
   retryOperationId?: string;

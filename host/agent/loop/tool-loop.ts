@@ -43,8 +43,10 @@ async function workOnCalls(host: CorvantaBackendHost, turn: LoopingTurn, reply: 
   const fileApproval = looks.length > 0 && refusals.length === 0 && (await askForFileAccess(host, turn, reply, acts));
   if (fileApproval) return handedOver(fileApproval);
 
+  const readsWecom = looks.some(({ name }) => name === "wecom_read");
+  const wecomBinding = readsWecom ? await host.storedWecomBinding() : null;
   const results = [...refusals, ...(await runInformationalCalls(host, turn, looks))];
-  const authorization = await askForWecomAuthorization(host, turn, reply, results);
+  const authorization = readsWecom && (await askForWecomAuthorization(host, turn, reply, results, wecomBinding));
   if (authorization) return handedOver(authorization);
 
   return acts.length > 0 ? stageSideEffects(host, turn, reply, acts, results) : nextRound(turn, reply, results);

@@ -67,7 +67,8 @@ function requestOptions(host: CorvantaBackendHost, { sessionId, context, options
   return {
     ...options,
     frozenRoute,
-    toolDefinitions: options.toolDefinitions ?? getCorvantaToolDefinitions(hostPlatform(), policy ?? undefined),
+    toolDefinitions:
+      options.toolDefinitions ?? getCorvantaToolDefinitions(hostPlatform(), policy, host.wecomCatalog?.toolDefinitions),
     promptCacheKey: sessionId,
     // This protocol demands a limit, and its default would cut a written file short.
     ...(frozenRoute?.requestProtocol === "anthropic" && { maxOutputTokens: 16_384 }),

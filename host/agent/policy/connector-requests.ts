@@ -2,6 +2,7 @@ import { toolInputString } from "../../../shared/agent/tool-input.ts";
 import type { ToolCallUse, ToolPolicyContext } from "../../../shared/agent/tool-records.ts";
 import { feishuDocumentLink, promptContainsFeishuDocumentUrl } from "../../../shared/feishu/document-links.ts";
 import { hasExactKeys, isNonBlank, isSafeInteger } from "../../../shared/rules.ts";
+import { wecomHosts } from "../../../shared/wecom/hosts.ts";
 import { accept, reject, type ToolCallValidation } from "./validation.ts";
 
 /** What the policy needs to know of the WeCom connector's operations. */
@@ -13,19 +14,13 @@ export interface WecomCatalog {
   wecomRequestCorrection(input: unknown): string;
 }
 
-const wecomHosts = [
-  "work.weixin.qq.com",
-  "weixin.qq.com",
-  "doc.weixin.qq.com",
-  "page.weixin.qq.com",
-  "drive.weixin.qq.com",
-];
+const wecomLinkHosts = ["weixin.qq.com", ...Object.values(wecomHosts)];
 
 export function isExplicitWecomPrompt(prompt: string, catalog?: WecomCatalog): boolean {
   const links = prompt.match(/https:\/\/[^\s<>"`]+/gi) ?? [];
   return (
     /\bwecom\b|企业微信|企微/i.test(prompt) ||
-    links.some((link) => wecomHosts.includes(URL.parse(link)?.hostname ?? "")) ||
+    links.some((link) => wecomLinkHosts.includes(URL.parse(link)?.hostname ?? "")) ||
     (catalog?.isExplicitWecomDocSkillPrompt(prompt) ?? false)
   );
 }

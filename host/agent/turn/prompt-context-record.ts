@@ -5,8 +5,6 @@ export interface ProviderPromptContext extends HistoryPromptContext {
   sessionId: string;
   /** A call on the phone stays out of the thread's history. */
   interactionMode?: "phone";
-  /** The WeCom account to which the session was bound when the turn began. */
-  wecomBindingFingerprint?: string | null;
 }
 
 export const usesHistory = ({ interactionMode }: ProviderPromptContext): boolean => interactionMode !== "phone";

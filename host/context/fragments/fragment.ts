@@ -18,6 +18,8 @@ export interface FragmentContext {
   pendingIntentFact?: string;
   /** Paths of the files that the session produced. */
   sessionArtifacts?: readonly string[];
+  /** The WeCom documents and uploads that the session has seen. */
+  wecomFacts?: readonly string[];
 }
 
 export interface ContextDocument {

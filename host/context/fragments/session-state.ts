@@ -1,12 +1,11 @@
 import type { FragmentContext } from "./fragment.ts";
 
-export function sessionStateLines({ pendingIntentFact, sessionArtifacts = [] }: FragmentContext): string[] {
-  const lines = pendingIntentFact ? ["Pending continuation state:", `- ${pendingIntentFact}`] : [];
-  if (sessionArtifacts.length === 0) return lines;
+export function sessionStateLines({ pendingIntentFact, sessionArtifacts, wecomFacts }: FragmentContext): string[] {
+  const section = (heading: string, items: readonly string[] = []) =>
+    items.length > 0 ? ["", heading, ...items.map((item) => `- ${item}`)] : [];
   return [
-    ...lines,
-    ...(lines.length > 0 ? [""] : []),
-    "Artifacts produced in this session:",
-    ...sessionArtifacts.map((path) => `- ${path}`),
-  ];
+    ...section("Pending continuation state:", pendingIntentFact ? [pendingIntentFact] : []),
+    ...section("Artifacts produced in this session:", sessionArtifacts),
+    ...section("Seen in WeCom in this session:", wecomFacts),
+  ].slice(1);
 }

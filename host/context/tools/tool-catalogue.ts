@@ -10,7 +10,12 @@ export interface CatalogueTool extends ToolDefinition {
   input_schema: { type: "object"; properties: Properties; required: string[]; additionalProperties: false };
 }
 
-function tool(name: string, description: string, required: Properties, optional: Properties = {}): CatalogueTool {
+export function tool(
+  name: string,
+  description: string,
+  required: Properties,
+  optional: Properties = {},
+): CatalogueTool {
   const properties = { ...required, ...optional };
   return {
     name,
@@ -190,12 +195,14 @@ const renderVideo = tool(
 export function getCorvantaToolDefinitions(
   platform: NodeJS.Platform = hostPlatform(),
   policy?: Pick<ToolPolicyContext, "suppressNetworkSearch" | "videoCorvantaRenderAuthority"> | null,
+  /** Of the connectors that this machine has a client for. */
+  connectorTools: readonly CatalogueTool[] = [],
 ): CatalogueTool[] {
   return [
     ...fileTools,
     runCommand(platform),
     ...workbenchTools,
-    ...(policy?.suppressNetworkSearch ? [] : networkTools),
+    ...(policy?.suppressNetworkSearch ? [] : [...networkTools, ...connectorTools]),
     ...(policy?.videoCorvantaRenderAuthority ? [renderVideo] : []),
   ];
 }

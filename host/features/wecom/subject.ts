@@ -41,7 +41,8 @@ function createWecomState(host: Host): WecomState {
     async openAuthorizationUrl(url) {
       if (!(await desktopOf(host).openAddress(url))) throw new Error("The authorization page could not be opened.");
     },
-    onConnectionChange: (snapshot) => host.options.sendToPage?.(wecomMembers.onWecomConnectionSnapshot.channel, snapshot),
+    onConnectionChange: (snapshot) =>
+      host.options.sendToPage?.(wecomMembers.onWecomConnectionSnapshot.channel, snapshot),
     lifetime: wecomLifetime.signal,
   });
   const isAvailable = hasClient("wecom", standIns);

@@ -98,7 +98,7 @@ export function clearPendingApproval(
   const approval = sessionId === undefined ? null : pendingApprovalOf(host, sessionId);
   if (!approval || (approvalId !== undefined && approval.id !== approvalId)) return;
   const isAuthorization = approval.kind === "wecom_authorization";
-  if (isAuthorization) host.settleWecomAuthorization?.(approval, authorization);
+  if (isAuthorization) host.settleWecomAuthorization(approval, authorization);
   host.appendSessionEvent(approval.sessionId, "approval.resolved", `approval-cleared:${approval.id}`, {
     approval: { id: approval.id, sessionId, ...(isAuthorization && { decision: authorization }) },
   });

@@ -26,6 +26,15 @@ export async function resolveApproval(
   host: CorvantaBackendHost,
   request: ApprovalResolutionRequest,
 ): Promise<SessionResponse> {
+  // The host answers a wait for an authorization itself, again and again, and the user must get past that.
+  const isWait = requireOpenApproval(host, request).kind === "wecom_authorization";
+  return isWait ? host.answerWecomWait(request) : carryOutAnswer(host, request);
+}
+
+export async function carryOutAnswer(
+  host: CorvantaBackendHost,
+  request: ApprovalResolutionRequest,
+): Promise<SessionResponse> {
   const approval = claimApproval(host, request);
   const { id, sessionId } = approval;
   try {

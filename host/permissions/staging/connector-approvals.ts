@@ -3,17 +3,31 @@ import { randomUUID } from "node:crypto";
 import { toolErrorResult } from "../../../shared/agent/tool-input.ts";
 import type { ToolCallUse } from "../../../shared/agent/tool-records.ts";
 import type { ApprovalRequest } from "../../../shared/approvals/approval-request.ts";
-import { isRecord, isText } from "../../../shared/rules.ts";
 import type { CorvantaBackendHost } from "../../corvanta-backend-host.ts";
 import { continuationAwaiting, feedback, type JudgedReply, refuse, refuseForCorrection } from "./judged-reply.ts";
 import type { SideEffectStagingResult } from "./staging-records.ts";
 
 type Outcome = Promise<SideEffectStagingResult | null>;
 
+/** The authorization that a WeCom call lacked. */
+export interface WecomAuthorizationNeed {
+  /** The login under which the call failed. */
+  binding: string | null;
+  operation: string;
+  errorCode: string;
+  authorizationUrl: unknown;
+}
+
+export type PreparedWecomWrite =
+  | { type: "question"; question: Omit<ApprovalRequest, "sessionId"> }
+  | { type: "unauthorized"; need: WecomAuthorizationNeed }
+  /** `message` is for the user; `correction` tells the model how to mend its call, where it can. */
+  | { type: "refused"; message: string; correction?: string | undefined };
+
 export async function holdWecomReads(host: CorvantaBackendHost, reply: JudgedReply): Outcome {
   const { session, turnMessageId, calls, results } = reply;
   const reads = calls.filter(
-    (call) => !results.has(call.id) && host.wecomReadNeedsGrant?.(call, session.id, turnMessageId),
+    (call) => !results.has(call.id) && host.wecomReadNeedsGrant(call, session.id, turnMessageId),
   );
   if (reads.length === 0) return null;
   refuse(
@@ -25,7 +39,7 @@ export async function holdWecomReads(host: CorvantaBackendHost, reply: JudgedRep
     id: `approval-wecom-read-${randomUUID()}`,
     kind: "wecom_read_grant",
     title: "查看企业微信数据",
-    detail: host.buildWecomReadGrantDetail?.(reads) ?? "",
+    detail: host.buildWecomReadGrantDetail(reads),
     permissionLabel: "WeCom read approval",
   });
 }
@@ -34,16 +48,21 @@ export async function holdWecomReads(host: CorvantaBackendHost, reply: JudgedRep
 export async function stageWecomWrite(host: CorvantaBackendHost, reply: JudgedReply): Outcome {
   const write = reply.sideEffects.find(({ name }) => name === "wecom_write");
   if (!write) return null;
-  if (!host.prepareWecomWriteApproval) return { type: "terminal", content: "WeCom is not available yet." };
-  const prepared = await host.prepareWecomWriteApproval(reply.session, write, targetIdsOf(write.input));
-  return isText(prepared) ? { type: "terminal", content: prepared } : ask(host, reply, [write], prepared);
-}
-
-/** Every text under a key "id" or "…_id", at any depth; the elements of a list count under its key. */
-function targetIdsOf(value: unknown, key = ""): string[] {
-  if (isText(value)) return /(?:^|_)id$/i.test(key) ? [value] : [];
-  if (Array.isArray(value)) return value.flatMap((element) => targetIdsOf(element, key));
-  return isRecord(value) ? Object.entries(value).flatMap(([name, member]) => targetIdsOf(member, name)) : [];
+  const { session, turnMessageId, correction } = reply;
+  const prepared = await host.prepareWecomWrite(session.id, write, reply.policyContext);
+  if (prepared.type === "question") return ask(host, reply, [write], prepared.question);
+  if (prepared.type === "unauthorized") {
+    const continuation = continuationAwaiting(host, reply, [write]);
+    const response = await host.stageWecomAuthorizationApproval(session, continuation, turnMessageId, prepared.need);
+    return { type: "approval", response };
+  }
+  if (!prepared.correction || !correction || correction.policyCorrectionUsed) {
+    return { type: "terminal", content: prepared.message };
+  }
+  correction.policyCorrectionUsed = true;
+  reply.results.set(write.id, toolErrorResult(write, prepared.correction));
+  refuseForCorrection(reply);
+  return feedback(reply, "correction");
 }
 
 export async function stageFeishuDocument(host: CorvantaBackendHost, reply: JudgedReply): Outcome {

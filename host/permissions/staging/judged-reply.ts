@@ -32,13 +32,14 @@ export function judgeReply(
   const answered = results.size;
   const actsByItself = (call: ToolCallUse) => call.name === "video_corvanta_render" || !isInformationalToolCall(call);
   const needsValidation = (call: ToolCallUse) =>
-    actsByItself(call) || call.name === "run_command" || host.wecomReadNeedsGrant?.(call, session.id, turnMessageId);
+    actsByItself(call) || call.name === "run_command" || host.wecomReadNeedsGrant(call, session.id, turnMessageId);
 
   const calls = (completion.toolCalls ?? []).map((call) => {
     if (results.has(call.id) || !needsValidation(call)) return call;
-    const checked = validateProviderToolCall(call, host.fileValidationPolicy(call, policyContext, ledger), ledger);
+    const policy = host.fileValidationPolicy(call, policyContext, ledger);
+    const checked = validateProviderToolCall(call, policy, ledger, { wecomCatalog: host.wecomCatalog });
     if (!checked.ok) {
-      if (call.name === "wecom_write") host.logWecomPolicyRejection(session.id, call, "WECOM_INVALID_INPUT");
+      if (call.name.startsWith("wecom_")) host.logWecomPolicyRejection(session.id, call, "WECOM_INVALID_INPUT");
       results.set(call.id, checked.result);
       return call;
     }

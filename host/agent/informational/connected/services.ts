@@ -1,6 +1,7 @@
 // What the connected tools need of the features behind them, which lie on a higher floor and are reached through the host.
 import type { ToolActionResult } from "../../../../shared/agent/tool-action-result.ts";
 import type { ToolPolicyContext } from "../../../../shared/agent/tool-records.ts";
+import type { CatalogueTool } from "../../../context/tools/tool-catalogue.ts";
 import type { WecomCatalog } from "../../policy/connector-requests.ts";
 import type { OwnedTurn } from "./owned-turn.ts";
 
@@ -40,6 +41,7 @@ export interface WecomDownloadOwner extends OwnedTurn {
 }
 
 export interface WecomRules extends WecomCatalog {
+  readonly toolDefinitions: CatalogueTool[];
   /** Begins with a line break, so that the first line of a result stays its JSON. */
   readonly WECOM_READ_DATA_NOTICE: string;
   wecomOperationLabel(operation: string): string;

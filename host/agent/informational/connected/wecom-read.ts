@@ -22,10 +22,9 @@ interface Account {
 export async function readWecom(host: CorvantaBackendHost, call: InformationalCall): Promise<ToolCallResult> {
   const { toolCall, step } = call;
   const { wecomWorkspaceConnector: connector, wecomCatalog: rules } = host;
-  if (!connector || !rules)
-    return toolErrorResult(toolCall, "wecom_read failed: WeCom workspace Connector is not configured.");
+  if (!rules) return toolErrorResult(toolCall, "wecom_read failed: WeCom workspace Connector is not configured.");
   const sessionId = executionContext.getStore();
-  if (sessionId && (host.wecomReadNeedsGrant?.(toolCall, sessionId, host.activeRuntimeTurnMessageId) ?? true)) {
+  if (!sessionId || host.wecomReadNeedsGrant(toolCall, sessionId, host.activeRuntimeTurnMessageId)) {
     return toolErrorResult(
       toolCall,
       "wecom_read was not run: the user has not yet approved viewing WeCom data in this turn.",
@@ -114,7 +113,7 @@ async function recordReadEvidence(
 
 function createDiagnosticLog(host: CorvantaBackendHost, toolCall: ToolCallUse): (facts: object) => void {
   const sessionId = executionContext.getStore();
-  const { toolCorrelation, operation = "unknown", inputShape } = host.describeWecomCall?.(toolCall, "read") ?? {};
+  const { toolCorrelation, operation, inputShape } = host.describeWecomCall(toolCall, "read");
   const request = {
     probe: "wecom_operation",
     requestId: randomUUID(),

@@ -42,15 +42,11 @@ export async function askForWecomAuthorization(
   turn: LoopingTurn,
   reply: ProviderCompletion,
   results: readonly ToolCallResult[],
+  binding: string | null,
 ): Promise<SessionResponse | null> {
-  if (!host.stageWecomReadAuthorization || !reply.toolCalls?.some(({ name }) => name === "wecom_read")) return null;
+  const session = availableSession(host, turn.sessionId);
   const continuation = providerContinuation(host, turn, reply, []);
-  return host.stageWecomReadAuthorization(
-    availableSession(host, turn.sessionId),
-    continuation,
-    results,
-    turn.turnMessageId,
-  );
+  return host.stageWecomReadAuthorization(session, continuation, results, turn.turnMessageId, binding);
 }
 
 /** Stages at most one approval, or runs what is allowed; calls that can be neither go back to the model. */

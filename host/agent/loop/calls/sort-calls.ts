@@ -49,7 +49,7 @@ function missingTool(call: ToolCallUse): string | null {
 
 function isRunnableInformationalToolCall(host: CorvantaBackendHost, turn: Turn, call: ToolCallUse): boolean {
   if (!isInformationalToolCall(call)) return false;
-  if (call.name === "wecom_read") return !host.wecomReadNeedsGrant?.(call, turn.sessionId, turn.turnMessageId);
+  if (call.name === "wecom_read") return !host.wecomReadNeedsGrant(call, turn.sessionId, turn.turnMessageId);
   if (call.name !== "run_command") return true;
   const session = availableSession(host, turn.sessionId);
   return (

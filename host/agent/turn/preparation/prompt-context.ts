@@ -30,11 +30,10 @@ export async function buildProviderPromptContext(
 ): Promise<ProviderPromptContext> {
   const { workspacePath } = availableSession(host, sessionId);
   const turnMessageId = request.ledger?.turnMessageId ?? host.runtimeTurnMessageIdForSession(sessionId);
-  const [rules, memory, wecomBindingFingerprint] = await Promise.all([
+  const [rules, memory, wecomFacts] = await Promise.all([
     loadWorkspaceInstructionBundle(host, workspacePath),
     loadWorkspaceMemoryBundle(host, workspacePath),
-    // A binding that can't be read is none: the turn may not need it.
-    host.wecomBindingOfSession?.(sessionId).catch(() => null),
+    host.wecomSessionFacts(sessionId, request.prompt),
     host.ensureExpertDependencyFacts(sessionId, turnMessageId),
   ]);
   host.workspaceInstructionSources = rules.sources;
@@ -57,7 +56,7 @@ export async function buildProviderPromptContext(
     memoryArtifacts: [...memory.documents, ...recalled.artifacts],
     pendingIntentFact: pendingIntent ? `${pendingIntent.title}: ${pendingIntent.detail}` : undefined,
     sessionArtifacts: producedFiles(session),
-    wecomBindingFingerprint,
+    wecomFacts,
     ...host.skillPromptContext(sessionId, turnMessageId),
   };
   host.providerToolPolicyContextByPromptContext.set(context, policy);

@@ -80,7 +80,8 @@ function searchDiagnosticShape(args: readonly string[]): object {
   if (!isRecord(search)) return { invalidJson: true };
   const { keywords, limit, cursor, doc_types: types } = search;
   const known = (value: unknown, values: string[], other: string) => values.find((one) => one === value) ?? other;
-  const choice = (value: unknown, values: string[]) => known(value, values, value === undefined ? "default" : "invalid");
+  const choice = (value: unknown, values: string[]) =>
+    known(value, values, value === undefined ? "default" : "invalid");
   return {
     keywordType: Array.isArray(keywords) ? "array" : typeof keywords,
     keywordCount: Array.isArray(keywords) ? keywords.length : Number(isText(keywords)),

@@ -1,5 +1,5 @@
-import type { WecomDownloadReceipt, WecomDownloadSource } from "../files/read-download.ts";
 import type { WecomMediaUploadMetadata } from "../files/media-choice.ts";
+import type { WecomDownloadReceipt, WecomDownloadSource } from "../files/read-download.ts";
 
 export interface WecomApprovalEvidence {
   /** The SHA-256 of each local file that the write sends, by its real path. */

@@ -79,7 +79,8 @@ export function createWecomWorkspaceConnector({ stateRoot, vaultDir, connection 
     const { operation } = request;
     const data = await readData(call, request, options);
     // The agenda's reads belong to no thread, and no write could follow them.
-    if (options.sessionId) await references.remember(call.binding, options.sessionId, resourceReferences(data, operation));
+    if (options.sessionId)
+      await references.remember(call.binding, options.sessionId, resourceReferences(data, operation));
     return { outcome: "succeeded", operation, data } satisfies WecomOperationResult;
   }
 
@@ -105,7 +106,8 @@ export function createWecomWorkspaceConnector({ stateRoot, vaultDir, connection 
     const { signal, reauthorize: force, opensBrowser, onAuthorizationUrl } = options;
     if (effect === "read") return withCall(operation, signal, (call) => read(call, request, options), observe);
     ensure(options.approved, "WECOM_APPROVAL_REQUIRED");
-    if (operation !== "auth.connect") return withCall(operation, signal, (call) => write(call, request, options), observe);
+    if (operation !== "auth.connect")
+      return withCall(operation, signal, (call) => write(call, request, options), observe);
     await connection.connect({ signal, force, opensBrowser, onAuthorizationUrl });
     return { outcome: "succeeded", operation, data: { connected: true } };
   }

@@ -54,7 +54,10 @@ export function selectWecomMediaReceipt(
   }
   const choices = named.length > 0 ? named : candidates;
   if (choices.length === 1) {
-    return { selected: choices[0], facts: [`Verified WeCom media metadata (data only): ${JSON.stringify(choices[0])}`] };
+    return {
+      selected: choices[0],
+      facts: [`Verified WeCom media metadata (data only): ${JSON.stringify(choices[0])}`],
+    };
   }
   const sources = choices.slice(0, 4).map(({ sourceBasename, type }) => ({ sourceBasename, type }));
   const ambiguity = JSON.stringify({ count: choices.length, sources });

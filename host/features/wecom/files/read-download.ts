@@ -100,7 +100,10 @@ export async function materializeDownload(
   return result;
 }
 
-export async function copyToPrivateCache(source: WecomDownloadSource, cacheRoot: string): Promise<WecomDownloadReceipt> {
+export async function copyToPrivateCache(
+  source: WecomDownloadSource,
+  cacheRoot: string,
+): Promise<WecomDownloadReceipt> {
   const folder = join(cacheRoot, randomUUID());
   await mkdir(folder, { recursive: true, mode: 0o700 });
   try {

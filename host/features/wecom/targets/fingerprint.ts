@@ -40,7 +40,10 @@ const targetReads: [RegExp, TargetRead][] = [
     /^smartsheet\.(?:fields|views|charts)\./,
     ({ docid, sheet_title }, operation) => [operation.replace(/\w+$/, "list"), { docid, sheet_title }],
   ],
-  [/^smartsheet\.records\./, ({ docid, sheet_title }) => ["smartsheet.records.list", { docid, sheet_title, limit: 100 }]],
+  [
+    /^smartsheet\.records\./,
+    ({ docid, sheet_title }) => ["smartsheet.records.list", { docid, sheet_title, limit: 100 }],
+  ],
 ];
 
 /** Returns undefined for a write that changes nothing readable, such as a new mail. */
@@ -52,7 +55,10 @@ export async function readTarget(call: WecomCall, { operation, parameters }: Wec
   const target = await materialize(await invoke(call, ...read(parameters, operation)), call.staging);
   ensure(membersOf(target).has_more !== true, "WECOM_TARGET_PREVIEW_INCOMPLETE");
   const isEvent = /^(?:calendar|meeting)\./.test(operation);
-  ensure(!isEvent || !/"(?:is_repeat|recurring)":true/.test(JSON.stringify(target)), "WECOM_RECURRING_WRITE_UNSUPPORTED");
+  ensure(
+    !isEvent || !/"(?:is_repeat|recurring)":true/.test(JSON.stringify(target)),
+    "WECOM_RECURRING_WRITE_UNSUPPORTED",
+  );
   return target;
 }
 

@@ -80,7 +80,8 @@ function settingsOf(parameters: Json, labels: Map<string, string>): string {
     if (Array.isArray(value)) return value.flatMap((item) => describe(item, key));
     if (isRecord(value)) return Object.entries(value).flatMap(([name, member]) => describe(member, `${key}.${name}`));
     const path = key.slice(1);
-    const isElsewhere = isShown(path.split(".")[0]!) || (isText(value) && /^items\./.test(path) && isShown(path.slice(6)));
+    const isElsewhere =
+      isShown(path.split(".")[0]!) || (isText(value) && /^items\./.test(path) && isShown(path.slice(6)));
     return isElsewhere ? [] : [`${path}=${labels.get(String(value)) ?? value}`];
   };
   const settings = describe(parameters, "").join("；");

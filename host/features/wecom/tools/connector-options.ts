@@ -1,10 +1,10 @@
 import type { ToolPolicyContext } from "../../../../shared/agent/tool-records.ts";
+import { wecomHosts } from "../../../../shared/wecom/hosts.ts";
 import { scanExistingExplicitLocalFilePaths } from "../../../agent/policy/prompt-paths.ts";
 import type { WecomExecutionOptions } from "../connector/records.ts";
 import { type Json, textsUnder } from "../json.ts";
 import { isResourceHost, wecomDocumentIdFromOfficialUrl } from "../targets/document-links.ts";
 import { canonicalWecomRequestHash } from "./request-hash.ts";
-import { wecomHosts } from "../../../../shared/wecom/hosts.ts";
 
 /** Adds what the user's own words allow: the ids and links that they typed, and the files that they named. */
 export function wecomConnectorOptions(

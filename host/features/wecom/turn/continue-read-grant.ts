@@ -17,7 +17,8 @@ export async function continueWecomReadGrantApproval(
 ): Promise<SessionResponse> {
   const held = heldCalls(host, approval);
   const reads = held?.calls.filter(({ name }) => name === "wecom_read") ?? [];
-  if (!held || reads.length === 0) return failWith(host, session, approval, "The WeCom read approval is no longer valid.");
+  if (!held || reads.length === 0)
+    return failWith(host, session, approval, "The WeCom read approval is no longer valid.");
   const turnMessageId = turnOf(session, approval);
   host.wecomReadGrants.set(session.id, turnMessageId);
   host.setRuntimeTurnMessageId(turnMessageId);

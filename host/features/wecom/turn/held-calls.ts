@@ -45,7 +45,8 @@ export function endWaitAsAuthorized(host: Host, sessionId: string): void {
 
 /** Ends the turn with the sentence; a wait ends with it. */
 export function failWith(host: Host, session: Session, approval: ApprovalRequest, reason: string) {
-  host.clearPendingApproval(session.id, approval.id);
+  const wait = pendingWait(host, session.id);
+  if (wait) host.clearPendingApproval(session.id, wait.id);
   return host.finalizeCommandFailure(session, approval.id, approval.title, "", reason);
 }
 

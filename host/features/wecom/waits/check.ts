@@ -54,7 +54,8 @@ async function runCheck(host: Host, wait: ApprovalRequest): Promise<void> {
   const isConnected = await runInterruptibleSessionTask(host, sessionId, () =>
     asPartOfCheck(host, sessionId, (signal) => connectForWait(host, wait, signal)),
   );
-  if (isConnected && isStillWanted(host, wait)) await carryOutAnswer(host, { sessionId, approvalId, decision: "approve" });
+  if (isConnected && isStillWanted(host, wait))
+    await carryOutAnswer(host, { sessionId, approvalId, decision: "approve" });
 }
 
 /** Approving a wait asks for a check now. Rejecting it ends the check under way first. */

@@ -34,6 +34,11 @@ export async function connectForWait(host: Host, wait: ApprovalRequest, signal: 
   }
   const bindingFingerprint = await host.storedWecomBinding();
   if (!bindingFingerprint || !isStillWanted(host, wait)) return false;
-  updateWaitPayload(host, sessionId, { bindingFingerprint, connectionRequired: false, reauthorize: false }, "connected");
+  updateWaitPayload(
+    host,
+    sessionId,
+    { bindingFingerprint, connectionRequired: false, reauthorize: false },
+    "connected",
+  );
   return true;
 }

@@ -83,7 +83,8 @@ async function prepareAgain(
     evidence: priorToolResults,
     precomputedResults: priorToolResults,
     turnMessageId,
-    ledger: hasEvidence && policy.workspacePath ? TurnEvidenceLedger.hydrate(evidenceSnapshot, policy.workspacePath) : null,
+    ledger:
+      hasEvidence && policy.workspacePath ? TurnEvidenceLedger.hydrate(evidenceSnapshot, policy.workspacePath) : null,
   });
   if (staging.type === "approval") return staging.response;
   if (!isStillWanted(host, wait)) return currentResponse(host, session.id);

@@ -86,7 +86,8 @@ export async function stageWecomAuthorizationApproval(
       connectionRequired: need.errorCode !== CAPABILITY_REQUIRED,
       verificationOnly,
       reauthorize: need.errorCode === "WECOM_AUTH_EXPIRED",
-      authorizationUrl: [need.authorizationUrl, earlierUrl].find(isWecomAuthorizationUrl) ?? WECOM_AUTHORIZATION_HELP_URL,
+      authorizationUrl:
+        [need.authorizationUrl, earlierUrl].find(isWecomAuthorizationUrl) ?? WECOM_AUTHORIZATION_HELP_URL,
       ...(approvedOperation && {
         approvedOperation: structuredClone(approvedOperation),
         retryOperationId: retryOperationId ?? `wecom-authorization-retry-${randomUUID()}`,
@@ -105,7 +106,9 @@ export async function stageWecomAuthorizationApproval(
 
 function readsBackWrite(host: Host, sessionId: string, turnId: string, continuation: ProviderContinuation): boolean {
   const { previousToolCalls, approvedToolCallIds } = continuation;
-  const isHeldWrite = previousToolCalls.some(({ id, name }) => name !== "wecom_read" && approvedToolCallIds?.includes(id));
+  const isHeldWrite = previousToolCalls.some(
+    ({ id, name }) => name !== "wecom_read" && approvedToolCallIds?.includes(id),
+  );
   const hasWritten = (host.sessions.get(sessionId)?.executionHistory ?? []).some(
     ({ label, status, turnMessageId }) => label === RECEIPT_LABEL && status === "completed" && turnMessageId === turnId,
   );
