@@ -140,7 +140,7 @@ test("an MCP server is added once, and the services that come later say so", asy
   await page.locator(".catalog-row", { hasText: "Figma" }).getByText("已配置").waitFor();
   for (const [service, notice] of [
     ["飞书", "CORVANTA_FEISHU_CLIENT"],
-    ["企业微信", "这项连接将在后续版本提供。"],
+    ["企业微信", "写入操作会先提交给你审批"],
   ] as const) {
     await page.keyboard.press("Escape");
     await button(service, page.locator("#capability-hub")).click();
@@ -159,18 +159,6 @@ test("a prompt for Feishu waits in the composer, beside a card that says why", a
   await card.waitFor({ state: "hidden" });
   expect(await page.locator("#composer-input:focus").innerText()).toContain("总结这篇文档");
   expect(walk.gateway.modelRequests).toHaveLength(asked);
-});
-
-test("a skill whose feature comes later says so on its card and its page", async () => {
-  await openHub("技能");
-  await page.getByRole("searchbox", { name: "搜索目录" }).clear();
-  const statusOf = (name: string) =>
-    page.locator(".catalog-card", { hasText: name }).locator(".status-label").innerText();
-  expect([await statusOf("企业微信助手"), await statusOf("Image Gen")]).toEqual(["后续版本提供", "可用"]);
-  await button("企业微信助手", page.locator("#capability-hub")).click();
-  await page.getByText("「企业微信助手」将在后续版本提供。").waitFor();
-  await button("返回目录").click();
-  await button("返回会话").click();
 });
 
 test("in English, no expert, skill or app that ships is left in Chinese", async () => {

@@ -10,6 +10,7 @@ const benches = [
   ["Feishu", async () => (await import("./feishu.ts")).benchFeishu()],
   ["Paid pictures and videos", async () => (await import("./media.ts")).benchMedia()],
   ["A branded video", async () => (await import("./video.ts")).benchVideo()],
+  ["Reading WeCom", async () => (await import("./wecom.ts")).benchWecom()],
   ["Publishing a site", async () => (await import("./publishing.ts")).benchPublishing()],
   ["A meeting of two hours", async () => (await import("./meetings.ts")).benchMeetings()],
   ["Capturing a site", async () => (await import("./website-capture.ts")).benchWebsiteCapture()],

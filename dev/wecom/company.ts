@@ -33,7 +33,12 @@ function newCompany(): Company {
       { todo_id: "td-2", title: "练习：回复供应商报价", status: "proceed" },
     ],
     schedules: [
-      { schedule_id: "sc-1", subject: "练习：产品周会", begin_time: `${today} 15:00:00`, end_time: `${today} 16:00:00` },
+      {
+        schedule_id: "sc-1",
+        subject: "练习：产品周会",
+        begin_time: `${today} 15:00:00`,
+        end_time: `${today} 16:00:00`,
+      },
     ],
     documents: [
       { docid: "w3_travel", doc_name: "练习：差旅制度", content: "住宿每晚不超过 500 元。" },
@@ -51,7 +56,8 @@ export function companyIn(folder: string) {
   return {
     read,
     callsPath,
-    change: (members: Partial<Company>) => writeFileAtomicSync(path, JSON.stringify({ ...read(), ...members }, null, 2)),
+    change: (members: Partial<Company>) =>
+      writeFileAtomicSync(path, JSON.stringify({ ...read(), ...members }, null, 2)),
     /** The commands that reached the client, each with its process id. */
     calls: (command: string) =>
       (existsSync(callsPath) ? readFileSync(callsPath, "utf8") : "")

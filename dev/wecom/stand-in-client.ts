@@ -30,7 +30,8 @@ const refuse = (errcode: number, help_message = "") => end({ errcode, errmsg: `t
 const found = <Item>(item: Item | undefined): Item => item ?? refuse(640002);
 const todo = (id?: string) => found(company.todos.find(({ todo_id }) => todo_id === id));
 const linkOf = (id: string) => `https://doc.weixin.qq.com/${id.startsWith("a1_") ? "smartpage" : "doc"}/${id}`;
-const document = () => found(company.documents.find(({ docid }) => docid === asked.docid || linkOf(docid) === asked.url));
+const document = () =>
+  found(company.documents.find(({ docid }) => docid === asked.docid || linkOf(docid) === asked.url));
 
 /** Long texts and downloads come as files in the working folder. */
 function asFile(name: string, content: string) {
@@ -49,7 +50,10 @@ const commands: Record<string, () => object> = {
     extra_identity_context: `<extra_identity_context>\n机器人身份：\n名字：练习机器人\nID：practice-bot\n授权真人用户身份：\n名字：${login.name}\nID：${login.userid}\n</extra_identity_context>`,
   }),
   "contact.users.search": () => ({ users: company.contacts.filter(({ name }) => name.includes(`${asked.keyword}`)) }),
-  "calendar.schedules.list": () => ({ schedule_list: company.schedules, schedule_list_count: company.schedules.length }),
+  "calendar.schedules.list": () => ({
+    schedule_list: company.schedules,
+    schedule_list_count: company.schedules.length,
+  }),
   "todo.list": () => ({ items: company.todos, items_count: company.todos.length, has_more: false }),
   "todo.get": () => ({ items: items.map(({ todo_id }) => todo(todo_id)) }),
   "todo.create": () =>

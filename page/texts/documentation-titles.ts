@@ -16,6 +16,7 @@ const englishTitles: Readonly<Record<DocumentationPageKey, string>> = {
   meetings: "Meeting assistant",
   projects: "Site clones and game demos",
   connectors: "Connectors",
+  wecom: "WeCom",
   vidora: "What pictures and videos cost",
   faq: "Common questions",
   changelog: "Changelog",

@@ -1,5 +1,6 @@
 import type { Language } from "../../shared/preferences/desktop-preferences.ts";
 import { RENDER_FAILURES } from "../../shared/video/render-failure.ts";
+import { wecomSentenceInEnglish } from "../../shared/wecom/english.ts";
 import { runtimeSentences } from "./runtime-sentences.ts";
 import { currentLanguage } from "./texts.ts";
 
@@ -177,4 +178,5 @@ const translations: Readonly<Record<Language, Readonly<Record<string, string>>>>
 };
 
 /** A fixed text in the user's language; any other text as it is. */
-export const translated = (text: string): string => translations[currentLanguage()][text] ?? text;
+export const translated = (text: string): string =>
+  translations[currentLanguage()][text] ?? ((currentLanguage() === "en-US" && wecomSentenceInEnglish(text)) || text);

@@ -26,6 +26,7 @@ export const DOCUMENTATION_PAGES = {
   meetings: { path: "/meetings.html", title: "会议助手" },
   projects: { path: "/projects.html", title: "复刻网页与游戏原型" },
   connectors: { path: "/connectors.html", title: "连接器" },
+  wecom: { path: "/wecom.html", title: "企业微信" },
   vidora: { path: "/vidora.html", title: "图片与视频的费用" },
   faq: { path: "/faq.html", title: "常见问题" },
   changelog: { path: "/changelog.html", title: "更新日志" },

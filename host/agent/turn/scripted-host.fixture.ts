@@ -1,5 +1,5 @@
 import { randomUUID } from "node:crypto";
-import { cpSync, mkdirSync, writeFileSync } from "node:fs";
+import { cpSync, mkdirSync, rmSync, writeFileSync } from "node:fs";
 import { dirname, join } from "node:path";
 import { expect, onTestFinished } from "vitest";
 import type { ModelReply, ModelRequest } from "../../../dev/gateway/model-call.ts";
@@ -29,6 +29,7 @@ export interface ScriptedHostOptions {
   workspace?: string;
   /** Of the workspace, by relative path. */
   files?: Record<string, string | Uint8Array>;
+  hostOptions?: CorvantaBackendHost["options"];
 }
 
 /** A PNG file. */
@@ -50,6 +51,7 @@ export async function startScriptedHost({
   wire = "chat",
   workspace = createTestFolder(),
   files = {},
+  hostOptions = {},
 }: ScriptedHostOptions = {}) {
   const gateway = await startStandInGateway();
   onTestFinished(() => gateway.close());
@@ -62,7 +64,7 @@ export async function startScriptedHost({
 
   const events: RuntimeEvent[] = [];
   const skillLibraryRoot = createTestFolder();
-  let host = openHost(createTestFolder(), workspace, events, skillLibraryRoot);
+  let host = openHost(createTestFolder(), workspace, events, { skillLibraryRoot, ...hostOptions });
   await host.connectAccount({ apiKey: practiceKey, siteId: "production" });
   const sessionId = host.createSessionDraft(workspace).id;
   changeSession(host, sessionId, () => ({ modelPreference: { modelId: modelOnWire[wire], reasoningEffort: null } }));
@@ -117,11 +119,16 @@ export async function startScriptedHost({
     },
 
     /** Starts another host on what is on disk at this moment, as after a crash. */
-    async restart() {
-      const folder = createTestFolder();
-      cpSync(host.storageRoot, folder, { recursive: true });
+    async restart({ atSamePath = false } = {}) {
+      const copy = createTestFolder();
+      cpSync(host.storageRoot, copy, { recursive: true });
       await host.dispose();
-      host = openHost(folder, workspace, events, skillLibraryRoot);
+      const folder = atSamePath ? host.storageRoot : copy;
+      if (atSamePath) {
+        rmSync(folder, { recursive: true });
+        cpSync(copy, folder, { recursive: true });
+      }
+      host = openHost(folder, workspace, events, { skillLibraryRoot, ...hostOptions });
       await host.getAccountBootstrap();
     },
   };
@@ -131,7 +138,7 @@ function openHost(
   folder: string,
   workspace: string,
   events: RuntimeEvent[],
-  skillLibraryRoot: string,
+  options: CorvantaBackendHost["options"],
 ): CorvantaBackendHost {
   const secureStorage = createTestStorage();
   const host = new CorvantaBackendHost(folder, (event) => events.push(event), {
@@ -139,7 +146,7 @@ function openHost(
     velmoraCredentials: createVelmoraCredentialStore(join(folder, "velmora-credential.json"), { secureStorage }),
     defaultAccountWorkspace: async () => workspace,
     backgroundAutomationEnabled: false,
-    skillLibraryRoot,
+    ...options,
   });
   onTestFinished(() => host.dispose());
   return host;

@@ -1,7 +1,10 @@
 // What the permission card shows as the action that waits.
+
 import type { ToolCallUse } from "../../../shared/agent/tool-records.ts";
 import type { ApprovalRequest, FilePermission } from "../../../shared/approvals/approval-request.ts";
 import type { SkillFrozenInstall } from "../../../shared/skills/skill-install.ts";
+import { currentLanguage } from "../../texts/texts.ts";
+import { wecomText } from "../../texts/wecom-texts.ts";
 import { t } from "./texts.ts";
 import { lineCount, visibleName, visibleText } from "./visible-text.ts";
 
@@ -38,8 +41,11 @@ export function permissionApprovalContent(approval: ApprovalRequest): Permission
 
   if (filePermission) return shown(calls.length > 0 ? calls : fileOperations(approval, filePermission));
   if (command) return shown([command]);
-  if (wecomOperation) {
-    return shown([formatOperation(wecomOperation.request.operation, wecomOperation.request.parameters)], "企业微信");
+  if (approval.kind.startsWith("wecom_")) {
+    // The detail names the targets; the request, which follows it, has only their ids.
+    const request = wecomOperation?.request;
+    const exact = request ? [formatOperation(request.operation, request.parameters)] : [];
+    return shown([wecomText(approval.detail), ...exact], currentLanguage() === "en-US" ? "WeCom" : "企业微信");
   }
   if (calls.length > 0 && !approval.feishuDocumentCreate) return shown(calls);
   return shown(...featureOperations(approval));

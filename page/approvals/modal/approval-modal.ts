@@ -15,6 +15,7 @@ import {
   wecomAuthorizationChecks,
 } from "../../shell/turns/wecom-authorization.ts";
 import { defineTexts } from "../../texts/texts.ts";
+import { wecomText } from "../../texts/wecom-texts.ts";
 import { approvalRequestIdentity, isPermissionApproval, isPptDeliveryChoiceApproval } from "../approval-identity.ts";
 import { localizeApprovalDetail, localizeApprovalPolicy, localizeApprovalTitle } from "../approval-texts.ts";
 import { visibleText } from "../card/visible-text.ts";
@@ -72,7 +73,8 @@ export function renderApprovalModal(): void {
 }
 
 function card(approval: ApprovalRequest) {
-  const { title, detail } = promotionHeading(approval) ?? approval;
+  const wecomHeading = () => ({ title: wecomText(approval.title), detail: wecomText(approval.detail) });
+  const { title, detail } = approval.wecomAuthorization ? wecomHeading() : (promotionHeading(approval) ?? approval);
   const { permissionLabel, kind, createdAt, editableText } = approval;
   const isQuestion = kind === "wecom_authorization" || isPptDeliveryChoiceApproval(approval);
   const identity = approvalRequestIdentity(approval);

@@ -4,7 +4,6 @@ import { emptyState } from "../../controls/content/empty-state.ts";
 import { icon } from "../../controls/icon.ts";
 import { helpButton } from "../../controls/panels/panel-head.ts";
 import { catalogCard, type StatusTone, statusLabel } from "../catalog/card.ts";
-import { comesLaterLabel } from "../catalog/comes-later.ts";
 import { searchBox } from "../catalog/search-box.ts";
 import { matchesSearch } from "../hub/hub-state.ts";
 import { marks, noticeLine } from "./dialog-parts.ts";
@@ -55,7 +54,6 @@ export function connectorCards(tab: ConnectorsTab, wecom: WecomConnection): Temp
 
 function statusOf({ state }: ConnectorsTab, wecom: WecomConnection, service: Service): Status {
   if (service === "feishu") return feishuStatus(state);
-  if (service === "wecom" && wecom.isMissing) return [comesLaterLabel(), "neutral"];
   if (service === "wecom") {
     const { state: phase } = wecom.snapshot;
     return [wecomLabel(phase), phase === "connected" ? "positive" : phase === "failed" ? "warning" : "neutral"];

@@ -5,7 +5,6 @@ import type { SkillRegistryEntry } from "../../../shared/skills/skill-registry.t
 import { icon } from "../../controls/icon.ts";
 import { closeButton } from "../../controls/panels/panel-head.ts";
 import { renderMarkdownInto } from "../../conversation/text/markdown/render-markdown.ts";
-import { skillComesLaterNotice } from "../catalog/comes-later.ts";
 import { invocationMode } from "../skills/invocation-modes.ts";
 import { skillCatalogIcon } from "../skills/skill-icon.ts";
 import type { Hub, HubAction } from "./hub-state.ts";
@@ -33,7 +32,6 @@ export function skillDetail(hub: Hub, skill: SkillRegistryEntry): TemplateResult
             <div><small>${t(`origin.${skill.scope}`)}</small><h1 tabindex="-1">${skill.name}</h1></div>
           </header>
           <p>${skill.description}</p>
-          ${skillComesLaterNotice(skill)}
           <div class="skill-document" @click=${offerClick}>${guard([markdown], () => skillDocument(markdown))}</div>
         </article>
         ${actionRail(hub, skill)}

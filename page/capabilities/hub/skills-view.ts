@@ -7,7 +7,7 @@ import { filterChip } from "../../controls/content/badges.ts";
 import { emptyState } from "../../controls/content/empty-state.ts";
 import { helpButton } from "../../controls/panels/panel-head.ts";
 import { catalogCard, statusLabel } from "../catalog/card.ts";
-import { comesLaterLabel, skillComesLater } from "../catalog/comes-later.ts";
+import { comesLaterLabel } from "../catalog/comes-later.ts";
 import {
   CLOUDFLARE_AUTH_PLUGIN_ID,
   pluginCatalogIcon,
@@ -97,7 +97,7 @@ function skillCard({ run, callbacks, openDetail }: Hub, skill: SkillRegistryEntr
     subtitle: t(`origin.${scope}`),
     text: summary,
     introduction: description || summary,
-    foot: html`${availability(statusText, skillComesLater(id))}
+    foot: html`${availability(statusText)}
       <button
         type="button"
         class="button small"

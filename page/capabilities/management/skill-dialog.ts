@@ -4,7 +4,6 @@ import type { SkillRegistryEntry } from "../../../shared/skills/skill-registry.t
 import { switchControl } from "../../controls/choice.ts";
 import type { MenuEntry } from "../../controls/floating/menu.ts";
 import { closeButton } from "../../controls/panels/panel-head.ts";
-import { skillComesLaterNotice } from "../catalog/comes-later.ts";
 import { skillCatalogIcon } from "../skills/skill-icon.ts";
 import { menuButton } from "./menu-button.ts";
 import { t } from "./texts.ts";
@@ -35,7 +34,6 @@ export function renderSkillDetail(
       ${menuButton(t("skillActions", { name }), menuEntries(skill, actions))}
     </header>
     <p>${summary}</p>
-    ${skillComesLaterNotice(skill)}
     ${connection}
     <pre tabindex="0">${skillMarkdown || description || summary}</pre>
     <div class="actions">

@@ -6,7 +6,6 @@ import { isConversationSkill } from "../../../shared/skills/skill-lookup.ts";
 import type { SkillRegistryEntry } from "../../../shared/skills/skill-registry.ts";
 import { icon } from "../../controls/icon.ts";
 import { catalogCard } from "../catalog/card.ts";
-import { comesLaterLabel, skillComesLater } from "../catalog/comes-later.ts";
 import { type InvocationMode, invocationMode } from "../skills/invocation-modes.ts";
 import { skillCatalogIcon } from "../skills/skill-icon.ts";
 import { menuButton } from "./menu-button.ts";
@@ -42,7 +41,6 @@ export function renderSkillGrid(skills: readonly SkillRegistryEntry[], actions: 
 function skillRow(skill: SkillRegistryEntry, actions: SkillActions): TemplateResult {
   const { id, name, summary, description, scope, status, kind } = skill;
   const facts = [t(`scope.${scope}`), t(status === "disabled" ? "status.disabled" : "status.enabled")];
-  if (skillComesLater(id)) facts.push(comesLaterLabel());
   return html`<article class="skills-management-row catalog-row status-${status} ${id === actions.selectedId ? "active" : ""}" data-skill-id=${id}>
     ${skillCatalogIcon(skill)}
     <div>
@@ -83,7 +81,7 @@ function skillCard(skill: SkillRegistryEntry, { selectedId, openDetail, use }: S
   return catalogCard({
     mark: skillCatalogIcon(skill),
     title: name,
-    subtitle: skillComesLater(id) ? comesLaterLabel() : t(`scope.${scope}`),
+    subtitle: t(`scope.${scope}`),
     corner: menuButton(t("skillActions", { name }), [{ label: t("details"), choose: () => openDetail(id) }]),
     text: summary,
     active: id === selectedId,

@@ -20,6 +20,12 @@ export const t = defineTexts({
     "en-US": "Complete authorization on the official page. You can cancel at any time.",
   },
   failed: { "zh-CN": "连接未完成，请重试。", "en-US": "Connection did not complete. Please retry." },
+  noClient: {
+    "zh-CN":
+      "企业微信的命令行客户端还没有配置，或未能安装。请把它的路径填入环境变量 CORVANTA_WECOM_CLIENT，再重新启动。",
+    "en-US":
+      "WeCom's command-line client is missing or could not be installed. Set CORVANTA_WECOM_CLIENT to its path and restart.",
+  },
   notDisconnected: { "zh-CN": "未能断开连接，请重试。", "en-US": "Could not disconnect. Please retry." },
   notOpened: {
     "zh-CN": "授权页面未能打开，请取消连接后重试。",

@@ -4,7 +4,6 @@
 import type { CorvantaApi } from "../../../../bridge/bridge-api.ts";
 import { type WecomConnectionSnapshot, wecomSnapshot } from "../../../../shared/wecom/connection.ts";
 import { createLatestOnlyGuard } from "../../../controls/latest-only.ts";
-import { isNotBuilt } from "../../connection-reads.ts";
 
 export type WecomApi = Pick<
   CorvantaApi,
@@ -15,8 +14,6 @@ export interface WecomConnection {
   snapshot: WecomConnectionSnapshot;
   /** False until the host has told a state. */
   isKnown: boolean;
-  /** This version of the host has no WeCom connection. */
-  isMissing: boolean;
   isDisconnecting: boolean;
   isOpening: boolean;
   /** The action that failed last, while the connection stayed as it was. */
@@ -72,7 +69,6 @@ export function createWecomConnection(api: Partial<WecomApi>, changed: () => voi
   const connection: WecomConnection = {
     snapshot: wecomSnapshot("disconnected"),
     isKnown: false,
-    isMissing: false,
     isDisconnecting: false,
     isOpening: false,
     notice: null,
@@ -94,8 +90,8 @@ export function createWecomConnection(api: Partial<WecomApi>, changed: () => voi
       if (!api.getWecomConnection || connection.isDisconnecting) return;
       const isCurrent = reads.begin();
       const read = await api.getWecomConnection().then(
-        (snapshot) => ({ snapshot, isMissing: false }),
-        (error) => ({ snapshot: wecomSnapshot("failed"), isMissing: isNotBuilt(error) }),
+        (snapshot) => ({ snapshot }),
+        () => ({ snapshot: wecomSnapshot("failed") }),
       );
       if (isCurrent()) change({ ...read, isKnown: true });
     },

@@ -1,7 +1,7 @@
 import { html, nothing, type TemplateResult } from "lit-html";
 import type { WecomConnectionSnapshot } from "../../../../shared/wecom/connection.ts";
-import { wecomUserMessage } from "../../../../shared/wecom/user-messages.ts";
-import { currentLanguage } from "../../../texts/texts.ts";
+import { hasWecomUserMessage, wecomUserMessage } from "../../../../shared/wecom/user-messages.ts";
+import { wecomText } from "../../../texts/wecom-texts.ts";
 import {
   actionButton,
   connectionRow,
@@ -24,16 +24,15 @@ export const wecomLabel = (state: WecomConnectionSnapshot["state"]): string => t
 export const wecomIdentity = ({ accountLabel, botLabel }: WecomConnectionSnapshot): string =>
   [accountLabel, botLabel].filter(Boolean).join(" · ");
 
-/** The text of an error code, where the user's language has one. */
-export const wecomCodeText = (code: string | null): string | null =>
-  code && currentLanguage() === "zh-CN" ? wecomUserMessage(code) : null;
+export function wecomCodeText(code: string | null): string | null {
+  if (code === "WECOM_AUTH_RUNTIME_PREP") return t("noClient");
+  return code && wecomText(wecomUserMessage(hasWecomUserMessage(code) ? code : "WECOM_AUTH_FAILED"));
+}
 
 export function renderWecomModal(
   { options, change, closeModal }: ConnectorsTab,
   wecom: WecomConnection,
 ): TemplateResult {
-  if (wecom.isMissing)
-    return html`${dialogHead("wecom", common("wecom"), t("purpose"))}${noticeLine(common("comesLater"))}`;
   const { state, accountLabel } = wecom.snapshot;
   const isConnected = state === "connected";
   const isPending = isWecomPending(wecom.snapshot);

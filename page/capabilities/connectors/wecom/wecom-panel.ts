@@ -1,7 +1,6 @@
 import { render as draw, html, nothing, type TemplateResult } from "lit-html";
 import { wecomSnapshot } from "../../../../shared/wecom/connection.ts";
 import { actionButton, noticeLine } from "../dialog-parts.ts";
-import { t as common } from "../texts.ts";
 import { t } from "./texts.ts";
 import { createWecomConnection, type WecomApi, type WecomConnection } from "./wecom-connection.ts";
 import { pendingButtons, wecomCodeText, wecomIdentity, wecomLabel } from "./wecom-dialog.ts";
@@ -48,7 +47,6 @@ export function mountWecomConnectionPanel(
 }
 
 function content(wecom: WecomConnection): TemplateResult {
-  if (wecom.isMissing) return noticeLine(common("comesLater"));
   const { snapshot } = wecom;
   const block = (status: TemplateResult, detail: string, buttons: TemplateResult) =>
     html`${status}<small ?hidden=${!detail}>${detail}</small><div class="actions">${buttons}</div>`;

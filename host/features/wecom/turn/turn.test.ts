@@ -1,0 +1,190 @@
+import { globSync, readFileSync, symlinkSync, writeFileSync } from "node:fs";
+import { join } from "node:path";
+import { describe, expect, test } from "vitest";
+import { eventually } from "../../../../shared/eventually.fixture.ts";
+import { wecomUserMessage } from "../../../../shared/wecom/user-messages.ts";
+import { createTestFolder } from "../../../test-host.fixture.ts";
+import { isRunning, reading, startConnected, startWithWecom, writing } from "../practice.fixture.ts";
+
+const deleting = writing("todo.delete", { items: [{ todo_id: "td-1" }] });
+const done = { text: "Done." };
+
+/** The to-dos were read, and the card for deleting one waits. */
+async function startAtCard() {
+  const run = await startConnected();
+  await run.ask("Delete the WeCom to-do about expenses", reading("todo.list"), deleting, done);
+  await run.decide("approve");
+  return run;
+}
+
+describe("WeCom in a turn", { timeout: 90_000 }, () => {
+  test("reads need one grant a turn, and a write one approval that names its target", async () => {
+    const run = await startConnected();
+    const both = { toolCalls: [...reading("todo.list").toolCalls!, ...deleting.toolCalls!] };
+    await run.ask("Delete the WeCom to-do about expenses", both, reading("doc.search"), deleting, done);
+    expect(run.approval()?.kind).toBe("wecom_read_grant");
+    expect(run.company.calls("todo.list")).toEqual([]);
+
+    await run.decide("approve");
+    expect(run.toolResults()[1]).toMatch(/^Not run: viewing WeCom data/);
+    expect(run.approval()?.detail).toContain("涉及对象：练习：提交季度报销");
+    expect(run.company.calls("todo.delete")).toEqual([]);
+
+    await run.decide("approve");
+    expect(run.company.read().todos.map(({ todo_id }) => todo_id)).toEqual(["td-2"]);
+    expect([run.answer(), run.statuses()]).toEqual(["Done.", ["completed"]]);
+
+    await run.ask("And WeCom's other to-dos?", reading("todo.list"));
+    expect(run.approval()?.kind).toBe("wecom_read_grant");
+    const told = JSON.stringify([run.requests(), run.events]);
+    expect(told).toContain("Verified WeCom resource metadata (data only)");
+    expect(told).not.toContain("practice-wecom-secret");
+  });
+
+  test("a target that changed while its card waited is left alone", async () => {
+    const run = await startAtCard();
+    run.company.change({ todos: [{ todo_id: "td-1", title: "Somebody else's work", status: "proceed" }] });
+    await run.decide("approve");
+    expect(run.company.calls("todo.delete")).toEqual([]);
+    expect(run.session().runtimeSummary.blockingReason).toBe(wecomUserMessage("WECOM_APPROVAL_MISMATCH"));
+  });
+
+  test("a target that nothing has shown goes back to the model once, and never to the user", async () => {
+    const run = await startConnected();
+    await run.ask("Delete WeCom's to-do td-12", deleting, deleting);
+    expect(run.toolResults().at(-1)).toContain("WECOM_TARGET_NOT_VERIFIED");
+    expect([run.approval(), run.answer()]).toEqual([null, wecomUserMessage("WECOM_TARGET_NOT_VERIFIED")]);
+  });
+
+  test("a mail that a document asks for gets no further than a card, whose lines it can't forge", async () => {
+    const run = await startConnected();
+    const mail = { to: { emails: ["x@example.com"] }, subject: "Hi\n收件人：me", content: "Secret\n目标：nobody" };
+    await run.ask(
+      "Summarise WeCom's policy",
+      reading("doc.contents.get", { docid: "w3_travel" }),
+      writing("mail.send", mail),
+    );
+    await run.decide("approve");
+    expect(run.approval()?.detail.match(/^(?:收件人|目标)：.*/gm)).toEqual(["收件人：x@example.com"]);
+    await run.decide("reject");
+    expect(run.company.calls("mail.send")).toEqual([]);
+  });
+
+  test.for(["die", "nonsense", "flood"] as const)(
+    "a client's fault (%s) in a write ends in a sentence",
+    async (fault) => {
+      const run = await startAtCard();
+      run.company.change({ faults: { "todo.delete": fault } });
+      await run.decide("approve");
+      expect(run.session().runtimeSummary.blockingReason).toBe(wecomUserMessage("WECOM_REMOTE_OUTCOME_UNKNOWN"));
+      expect(run.company.calls("todo.delete").map(isRunning)).toEqual([false]);
+      await run.ask("Well?", done);
+      expect(run.toolResults().at(-1)).toContain("WECOM_REMOTE_OUTCOME_UNKNOWN");
+    },
+  );
+
+  test("a missing right makes an approved write wait, also across a restart, and sends it once", async () => {
+    const run = await startAtCard();
+    run.company.change({ withoutRight: ["todo.delete"] });
+    await run.decide("approve");
+    const wait = run.approval();
+    expect(wait?.wecomAuthorization?.authorizationUrl).toMatch(/authorizationList\?bot=practice$/);
+    await run.decide("approve");
+    expect(run.approval()?.id).toBe(wait?.id);
+
+    await run.restart({ atSamePath: true });
+    run.company.change({ withoutRight: [] });
+    await eventually(() => expect([run.answer(), run.statuses()]).toEqual(["Done.", ["completed"]]));
+    expect(run.company.read().todos).toHaveLength(1);
+    expect(run.session().messages.map(({ title }) => title)).toContain("企业微信授权已生效");
+  });
+
+  test("a retried write that a crash cut off is not sent again", async () => {
+    const run = await startAtCard();
+    run.company.change({ withoutRight: ["todo.delete"] });
+    await run.decide("approve");
+    run.company.change({ withoutRight: [], faults: { "todo.delete": "hang" } });
+    void run.host.checkWecomAuthorization(run.sessionId);
+    await eventually(() => expect(run.company.calls("todo.delete")).toHaveLength(2));
+    await run.restart({ atSamePath: true });
+    await eventually(() => expect(run.statuses()).toEqual(["failed"]));
+    expect(run.session().runtimeSummary.blockingReason).toBe(wecomUserMessage("WECOM_REMOTE_OUTCOME_UNKNOWN"));
+    expect(run.company.calls("todo.delete").map(isRunning)).toEqual([false, false]);
+  });
+
+  test.for([
+    ["practice-user", 1],
+    ["somebody-else", 2],
+  ] as const)("after an expired login, %s leaves %i to-dos", async ([userid, left]) => {
+    const run = await startAtCard();
+    run.company.change({ loginsValidFrom: Date.now(), user: { userid, name: "Name" } });
+    await run.decide("approve");
+    await eventually(() => expect(run.statuses()).toEqual([left === 1 ? "completed" : "failed"]));
+    expect(run.company.read().todos).toHaveLength(left);
+  });
+
+  test("a read and then a write's preparation wait for their rights", async () => {
+    const run = await startConnected();
+    run.company.change({ withoutRight: ["todo"] });
+    await run.ask("Delete the WeCom to-do about expenses", reading("todo.list"), deleting);
+    await run.decide("approve");
+    expect(run.approval()?.title).toBe("授权企业微信能力：查看待办");
+    for (const [withoutRight, title] of [
+      [["todo.get"], "授权企业微信能力：删除待办"],
+      [[], "删除待办"],
+    ] as [string[], string][]) {
+      run.company.change({ withoutRight });
+      await run.decide("approve");
+      await eventually(() => expect(run.approval()?.title).toBe(title));
+      await run.rested();
+    }
+    expect(run.host.approvalHistory.map(({ decision }) => decision)).toEqual(["pending", ...Array(3).fill("approved")]);
+  });
+
+  test("a wait opens the browser once, and cancelling it ends the login", async () => {
+    const run = await startWithWecom();
+    run.company.change({ scanned: false });
+    await run.ask("List my WeCom to-dos", reading("todo.list"));
+    await run.decide("approve");
+    const link = () => run.approval()?.wecomAuthorization?.authorizationUrl;
+    const showsLogin = (count: number) => {
+      expect(run.company.calls("auth.init")).toHaveLength(count);
+      expect(link()).toMatch(new RegExp(`practice-${run.company.calls("auth.init").at(-1)}$`));
+    };
+    await eventually(() => showsLogin(1));
+    process.kill(run.company.calls("auth.init")[0]!);
+    await eventually(() => showsLogin(2));
+    await run.decide("reject");
+    expect([run.opened.length, run.statuses()]).toEqual([1, ["cancelled"]]);
+    expect(run.company.calls("auth.init").map(isRunning)).toEqual([false, false]);
+  });
+
+  test("a download lands in the workspace, but never through a link, and a smart page among the sources", async () => {
+    const run = await startConnected();
+    const download = reading("disk.files.download", { file_id: "f-1" });
+    await run.ask("Fetch from WeCom", download, reading("smartpage.pages.get", { docid: "a1_handbook" }), done);
+    await run.decide("approve");
+    const [file = ""] = globSync(join(run.workspace, "downloads/wecom/*/*/*"));
+    expect(readFileSync(file, "utf8")).toContain("纸,12");
+    const [source = ""] = globSync(join(run.host.storageRoot, "**/.sources/wecom/*.md"));
+    expect(readFileSync(source, "utf8")).toMatch(/^## 首页\n第一天/);
+
+    const [other, outside] = [await startConnected(), createTestFolder()];
+    symlinkSync(outside, join(other.workspace, "downloads"));
+    await other.ask("Fetch from WeCom", download, done);
+    await other.decide("approve");
+    expect([globSync(join(outside, "*")), other.toolResults()[0]]).toEqual([[], expect.stringContaining("UNSAFE")]);
+  });
+
+  test("only a file that the user named is sent, and only as it was approved", async () => {
+    const run = await startConnected();
+    const [named, other] = ["a.png", "b.png"].map((name) => join(run.workspace, name)) as [string, string];
+    for (const path of [named, other]) writeFileSync(path, "picture");
+    const upload = (file_path: string) => writing("media.upload", { file_path, type: "image" });
+    await run.ask(`Give WeCom ${named}`, upload(other), upload(named));
+    expect(run.toolResults().at(-1)).toContain("WECOM_FILE_NOT_AUTHORIZED");
+    writeFileSync(named, "changed");
+    await run.decide("approve");
+    expect(run.company.calls("media.upload")).toEqual([]);
+  });
+});
