@@ -1,7 +1,6 @@
 // The practice company: one JSON file that plays WeCom's service. Change the file to change what the client finds.
-import { existsSync, readFileSync } from "node:fs";
+import { existsSync, mkdirSync, readFileSync, renameSync, writeFileSync } from "node:fs";
 import { join } from "node:path";
-import { writeFileAtomicSync } from "../../host/core/storage/atomic-file.ts";
 
 export interface Company {
   user: { userid: string; name: string };
@@ -56,8 +55,11 @@ export function companyIn(folder: string) {
   return {
     read,
     callsPath,
-    change: (members: Partial<Company>) =>
-      writeFileAtomicSync(path, JSON.stringify({ ...read(), ...members }, null, 2)),
+    change(members: Partial<Company>): void {
+      mkdirSync(folder, { recursive: true });
+      writeFileSync(`${path}.${process.pid}`, JSON.stringify({ ...read(), ...members }, null, 2));
+      renameSync(`${path}.${process.pid}`, path);
+    },
     /** The commands that reached the client, each with its process id. */
     calls: (command: string) =>
       (existsSync(callsPath) ? readFileSync(callsPath, "utf8") : "")

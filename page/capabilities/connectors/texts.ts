@@ -14,7 +14,6 @@ export const t = defineTexts({
     "zh-CN": "操作未完成，请稍后重试。",
     "en-US": "This action could not be completed. Please try again.",
   },
-  comesLater: { "zh-CN": "这项连接将在后续版本提供。", "en-US": "This connection comes in a later version." },
 
   cloudflare: { "zh-CN": "Cloudflare", "en-US": "Cloudflare" },
   "cloudflare.kind": { "zh-CN": "发布与云服务", "en-US": "Publishing and cloud" },

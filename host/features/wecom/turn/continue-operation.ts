@@ -59,7 +59,9 @@ export async function continueWecomOperationApproval(
     host.sideEffectActionLedger.delete(identity.actionId);
     const { authorizationUrl } = membersOf(result.data);
     const need = { binding: approved.bindingFingerprint, operation, errorCode, authorizationUrl };
-    return host.stageWecomAuthorizationApproval(session, held.continuation, turnMessageId, need, approved);
+    const waiting = host.stageWecomAuthorizationApproval(session, held.continuation, turnMessageId, need, approved);
+    // A claim left on disk would make the next start take this write for one that was cut off.
+    return (await Promise.all([waiting, host.saved()]))[0];
   }
 
   const safe = safeWecomResult(result);

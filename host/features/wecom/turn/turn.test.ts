@@ -155,7 +155,7 @@ describe("WeCom in a turn", { timeout: 90_000 }, () => {
     process.kill(run.company.calls("auth.init")[0]!);
     await eventually(() => showsLogin(2));
     await run.decide("reject");
-    expect([run.opened.length, run.statuses()]).toEqual([1, ["cancelled"]]);
+    expect([run.opened.length, run.approval()]).toEqual([1, null]);
     expect(run.company.calls("auth.init").map(isRunning)).toEqual([false, false]);
   });
 
