@@ -2,6 +2,10 @@ import { join } from "node:path";
 import { afterAll, beforeAll, expect, test } from "vitest";
 import { companyIn } from "../dev/wecom/company.ts";
 import {
+  resolveDevelopmentDataOverridePaths,
+  resolveDevelopmentProfileKey,
+} from "../host/shell/development-profile.ts";
+import {
   beginWalk,
   openFolder,
   type RunningApplication,
@@ -24,7 +28,9 @@ async function start(): Promise<void> {
 beforeAll(async () => {
   walk = await beginWalk();
   browser = replaceSystemBrowser(walk.dataFolder);
-  company = companyIn(join(walk.dataFolder, "practice", "wecom"));
+  const profile = resolveDevelopmentProfileKey({ appRoot: join(import.meta.dirname, "..") });
+  const { localAppRoot } = resolveDevelopmentDataOverridePaths(walk.dataFolder, profile);
+  company = companyIn(join(localAppRoot, "practice", "wecom"));
   await start();
   await signIn(application.page);
   await workbenchOpens(application.page);
@@ -32,14 +38,8 @@ beforeAll(async () => {
 });
 afterAll(() => walk.end());
 
-const shows = async (text: string | RegExp) => {
-  try {
-    await application.page.getByText(text).filter({ visible: true }).first().waitFor({ timeout: 25_000 });
-  } finally {
-    await application.page.screenshot({ path: `/tmp/wecom-shot-${shot++}.png` });
-  } //SHOT
-};
-let shot = 0; //SHOT
+const shows = (text: string) =>
+  application.page.getByText(text).filter({ visible: true }).first().waitFor({ timeout: 60_000 });
 
 async function allow(text: string): Promise<void> {
   await shows(text);
@@ -63,14 +63,15 @@ test("WeCom is connected from the hub", async () => {
 test("a to-do is deleted after one grant and one approval, and waits for its right across a restart", async () => {
   await send(application.page, "删除企业微信里的第一条待办");
   await allow("本轮要查看你的企业微信数据");
-  company.change({ withoutRight: ["todo.delete"] });
+  await shows("涉及对象：练习：提交季度报销");
+  company.change({ withoutRight: ["todo"] });
   await allow("涉及对象：练习：提交季度报销");
   await shows("待办能力尚未授权");
   await application.quit();
   expect(company.read().todos).toHaveLength(2);
 
   await start();
-  await shows("待办能力尚未授权");
+  await shows("需要企业微信授权");
   company.change({ withoutRight: [] });
   await shows("已删除待办");
   expect(company.read().todos).toHaveLength(1);

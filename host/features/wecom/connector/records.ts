@@ -26,6 +26,8 @@ export interface WecomExecutionOptions {
   evidence?: WecomApprovalEvidence;
   bindingFingerprint?: string;
   operationId?: string;
+  /** Runs when all checks have passed. If it fails, nothing is sent. */
+  beforeSending?(): Promise<void>;
 
   reauthorize?: boolean;
   opensBrowser?: boolean;

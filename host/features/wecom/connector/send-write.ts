@@ -19,12 +19,14 @@ export async function sendWrite(
   call: WecomCall,
   request: WecomRequest,
   evidence: WecomApprovalEvidence,
+  beforeSending?: () => Promise<void>,
 ): Promise<WecomOperationResult> {
   const { operation } = request;
   const { parameters, files } = await stageInputs(request.parameters, call.staging, Object.keys(evidence.files));
   const targets = targetFingerprint(operation, await readTarget(call, request));
   const approved = [evidence.files, evidence.targets];
   ensure(canonicalJson([files, targets]) === canonicalJson(approved), "WECOM_APPROVAL_MISMATCH");
+  await beforeSending?.();
   call.signal?.throwIfAborted();
 
   let data: unknown;

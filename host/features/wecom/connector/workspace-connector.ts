@@ -88,7 +88,7 @@ export function createWecomWorkspaceConnector({ stateRoot, vaultDir, connection 
     const { evidence, bindingFingerprint, operationId, sessionId } = options;
     ensure(evidence, "WECOM_APPROVAL_REQUIRED");
     ensure(bindingFingerprint === call.binding, "WECOM_ACCOUNT_CHANGED");
-    const result = await writes(() => sendWrite(call, request, evidence));
+    const result = await writes(() => sendWrite(call, request, evidence, options.beforeSending));
     if (result.mediaUpload) {
       // No read lists uploads, so this is how a message can name one. If it isn't stored, that message is refused.
       const label = basename(textsUnder(request.parameters, /^file_path$/).join());

@@ -13,6 +13,7 @@ import { withConnectorSignal } from "../../../agent/informational/connected/conn
 import { executionAbortContext } from "../../../core/call-contexts.ts";
 import { nowIso } from "../../../core/clock.ts";
 import type { CorvantaBackendHost as Host } from "../../../corvanta-backend-host.ts";
+import { currentResponse } from "../../../sessions/state/live-session.ts";
 import { providerToolTimelineRef } from "../../../sessions/timeline/tool-references.ts";
 import type { WecomApprovalEvidence, WecomOperationResult } from "../connector/records.ts";
 import { OUTCOME_UNKNOWN } from "../connector/send-write.ts";
@@ -21,7 +22,9 @@ import { membersOf } from "../json.ts";
 import { wecomResultDiagnostic } from "../tools/diagnostics.ts";
 import { canonicalWecomRequestHash } from "../tools/request-hash.ts";
 import { safeWecomResult } from "../tools/safe-result.ts";
-import { endWaitAsAuthorized, failWith, failWithCode, heldCalls, turnOf } from "./held-calls.ts";
+import { endWaitAsAuthorized, failWith, failWithCode, heldCalls, pendingWait, turnOf } from "./held-calls.ts";
+
+const PASSING_FAILURE = /^WECOM_(?:CANCELLED|COMMAND_FAILED|STATUS_UNAVAILABLE|RATE_LIMITED)$/;
 
 export async function continueWecomOperationApproval(
   host: Host,
@@ -45,12 +48,15 @@ export async function continueWecomOperationApproval(
     ? JSON.parse(earlier.record.stdout)
     : { outcome: "failed", operation, errorCode: OUTCOME_UNKNOWN };
   if (!earlier) {
-    host.sideEffectActionLedger.set(identity.actionId, { ...identity, status: "claimed", record: null });
-    await host.saved().catch((error) => {
-      host.sideEffectActionLedger.delete(identity.actionId);
-      throw error;
+    result = await send(host, approval, approved, call, async () => {
+      host.sideEffectActionLedger.set(identity.actionId, { ...identity, status: "claimed", record: null });
+      await host.saved();
     });
-    result = await send(host, approval, approved, call);
+  }
+  if (result.outcome === "not_sent" && PASSING_FAILURE.test(result.errorCode ?? "") && pendingWait(host, session.id)) {
+    // A stop or a lost network doesn't end a wait.
+    if (host.sideEffectActionLedger.delete(identity.actionId)) await host.saved();
+    return currentResponse(host, session.id);
   }
 
   const { errorCode } = result;
@@ -91,6 +97,7 @@ async function send(
   { id, sessionId }: ApprovalRequest,
   { request, bindingFingerprint, evidence }: WecomOperationApproval,
   call: ToolCallUse,
+  beforeSending: () => Promise<void>,
 ): Promise<WecomOperationResult> {
   const { isValid: _, ...described } = host.describeWecomCall(call, "write");
   const probe = { probe: "wecom_operation", requestId: randomUUID(), effect: "write", ...described };
@@ -107,7 +114,7 @@ async function send(
 
   host.logDebugEvent("runtime_step", sessionId, { ...probe, phase: "execution_requested", requestDispatched: null });
   show(request.operation, "active");
-  const options = { sessionId, approved: true, operationId: id, bindingFingerprint };
+  const options = { sessionId, approved: true, operationId: id, bindingFingerprint, beforeSending };
   const result = await withConnectorSignal(host, (signal) =>
     host.wecomWorkspaceConnector.execute(request, { ...options, signal, evidence: evidence as WecomApprovalEvidence }),
   );
