@@ -3,7 +3,7 @@ import { page, userEvent } from "vitest/browser";
 import type { CloudflareConnectorSnapshot } from "../../../shared/publishing/cloudflare.ts";
 import { type WecomConnectionSnapshot, wecomSnapshot } from "../../../shared/wecom/connection.ts";
 import "../../styles/page.css";
-import { connectedWecom, feishuSource, heldRequest, notBuilt, recordedServices } from "../recorded-services.fixture.ts";
+import { connectedWecom, feishuSource, heldRequest, recordedServices } from "../recorded-services.fixture.ts";
 import { type CapabilityConnectors, mountCapabilityConnectors } from "./connectors-tab.ts";
 import { validHttpUrl } from "./mcp/http-address.ts";
 import type { ConnectorsApi } from "./tab-state.ts";
@@ -163,13 +163,11 @@ test("while WeCom disconnects no push brings the old state back; a failure keeps
 
 test("a service that the host doesn't have says so, which is no failure; a failed read is one", async () => {
   const getMcpRegistry = vi.fn(recordedServices().api.getMcpRegistry);
-  show({ hasFeishuClient: async () => false, getWecomConnection: notBuilt, getMcpRegistry });
+  show({ hasFeishuClient: async () => false, getMcpRegistry });
   await press("飞书");
   await says(
     "连接飞书需要它的命令行客户端。请把客户端的路径填入环境变量 CORVANTA_FEISHU_CLIENT，再重新启动 Corvanta。",
   );
-  await press("关闭", "企业微信");
-  await says("这项连接将在后续版本提供。");
   await press("关闭");
   await press("刷新连接状态");
   expect(page.getByRole("alert").query()).toBeNull();
