@@ -133,5 +133,3 @@ export function heldRequest<Result>() {
   const { promise, resolve, reject } = Promise.withResolvers<Result>();
   return { request: () => promise, resolve, reject };
 }
-
-export const notBuilt = () => Promise.reject(new Error("Error invoking remote method 'x': Error: x is not built yet."));
