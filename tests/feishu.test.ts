@@ -130,7 +130,7 @@ test("a link in a prompt is read into the knowledge sources, and a document is c
   walk.gateway.scriptReplies({ toolCalls: [{ name: "feishu_doc_create", input: { title: "第二篇", body: "正文" } }] });
   await send(page, "再写一篇");
   await button("允许一次").click();
-  await page.getByText("请先到飞书核对").filter({ visible: true }).waitFor();
+  await page.getByText("请先到飞书核对，不要重复创建").filter({ visible: true }).waitFor();
   expect(feishu.company.documents).toHaveLength(3);
 
   await openApp(page, /DOZ/);
