@@ -99,6 +99,7 @@ test("a meeting is recorded with live text, renamed, played, summarized, edited 
   expect(await page.getByLabel("会议总结", { exact: true }).inputValue()).toMatch(/^雪豹项目周五上线。\n## 会议主题/);
   await button("保存并入库").click();
   await page.getByLabel("会议日期").fill("2025-03-14");
+  await page.getByText(/批准后将创建.*20250314-/).waitFor();
   await button("接受").click();
   await row("周会").getByText("已入库").waitFor();
   const { answer, vaultPath } = await page.evaluate(async () => ({
@@ -113,9 +114,10 @@ test("a meeting is recorded with live text, renamed, played, summarized, edited 
 
 test("uploaded files of every format are transcribed, and a broken one gets a sentence", async () => {
   const upload = (...paths: string[]) => panel().locator("input[type=file]").setInputFiles(paths);
-  for (const format of ["mp3", "m4a", "ogg", "wav"]) {
+  for (const format of ["mp3", "m4a", "ogg", "wav", "flac", "mp4"]) {
     const file = join(walk.dataFolder, `${format}.${format}`);
-    ffmpeg("-stream_loop", "-1", "-i", speech, "-t", "23", "-ac", "2", file);
+    const picture = format === "mp4" ? ["-f", "lavfi", "-i", "color=s=16x16:r=1"] : [];
+    ffmpeg("-stream_loop", "-1", "-i", speech, ...picture, "-t", "23", "-ac", "2", file);
     await upload(file);
     await button("现在转写").click();
     await button("稍后处理").click();
@@ -158,6 +160,24 @@ test("an unplugged microphone is replaced by the default one; without any, the r
     .waitFor();
   await microphones.evaluate(({ unplug }) => unplug());
   await says("麦克风已断开，录音已中止。 已录下的部分保留在语音库中。");
+  await page.evaluate(() => Reflect.deleteProperty(navigator.mediaDevices, "getUserMedia"));
+});
+
+test("a microphone that is gone before the recording begins is noticed, and a refused one gets a sentence", async () => {
+  await page.evaluate(() => {
+    const { mediaDevices } = navigator;
+    const open = mediaDevices.getUserMedia.bind(mediaDevices);
+    mediaDevices.getUserMedia = async (constraints) => {
+      mediaDevices.getUserMedia = () => Promise.reject(new DOMException("Permission denied", "NotAllowedError"));
+      const stream = await open(constraints);
+      stream.getAudioTracks()[0]!.stop();
+      return stream;
+    };
+  });
+  await record("仅录音");
+  await says("麦克风已断开，录音已中止。");
+  await record("仅录音");
+  await says(/隐私.*麦克风/);
   await page.evaluate(() => Reflect.deleteProperty(navigator.mediaDevices, "getUserMedia"));
 });
 

@@ -66,6 +66,15 @@ test("a recording that a kill left open is found by the next host, and one witho
   expect(existsSync(next.meetingDir)).toBe(false);
 });
 
+test("a recording whose manifest is still unwritten stays in the library under a new name", async () => {
+  const folder = createTestFolder();
+  const { append, meetingDir } = startRecording(folder);
+  append("one");
+  const library = createTestHost(folder).meetingLibrary;
+  succeeded(await library.rename({ meetingDir, newName: "weekly" }));
+  expect(succeeded(await library.list()).entries).toMatchObject([{ name: "weekly", sizeBytes: 3 }]);
+});
+
 test.each([
   ["C:\\audio\\Team.WAV", /^Team$/],
   ['a/b:*"c. .mp3', /^bc$/],

@@ -50,7 +50,7 @@ export function requireMeetingDir(root: string, meetingDir: string): string {
 
 export function requireAudioType(fileName: string): string {
   const mimeType = AUDIO_MIME_TYPES.get(extname(fileName).toLowerCase());
-  if (!mimeType) throw new Refusal("不支持的音频格式（支持 webm / mp3 / wav / m4a / ogg）");
+  if (!mimeType) throw new Refusal("不支持的音频格式（支持 webm / mp3 / wav / m4a / ogg / flac / mp4）");
   return mimeType;
 }
 

@@ -40,11 +40,22 @@ test("a later segment that fails twice keeps the earlier ones, shifted to their 
   );
 });
 
-test("a long import is cut into pieces", async () => {
+test.each(["wav", "flac"])("a long %s file is cut into pieces", async (format) => {
   const { host } = await startConnectedHost();
-  const meeting = await importMeeting(host, "long.wav", sound("sine=d=200:r=8000", "wav"));
+  const meeting = await importMeeting(host, `long.${format}`, sound("anoisesrc=d=200:r=8000", format));
   succeeded(await host.transcribeMeetingRecording({ ...meeting, language: "zh" }));
   expect(succeeded(await host.meetingLibrary.readTranscript(meeting)).content).toContain("**[03:00]** 周五上线");
+});
+
+test("of a video only the sound is sent, and nothing if it has none", async () => {
+  const { host, cloudflare } = await startConnectedHost();
+  const video = (source: string) => sound(source, "ismv");
+  const spoken = await importMeeting(host, "call.mp4", video("color=s=16x16:d=1[out0];sine=d=1[out1]"));
+  succeeded(await host.transcribeMeetingRecording(spoken));
+  const mute = await importMeeting(host, "mute.mp4", video("color=s=16x16:d=1"));
+  cloudflare.asked.length = 0;
+  expect(await host.transcribeMeetingRecording(mute)).toMatchObject({ error: expect.stringContaining("没有音轨") });
+  expect(cloudflare.asked.join()).not.toContain("/run/");
 });
 
 test("silence, a broken file and a manifest that names a foreign file leave no transcript", async () => {

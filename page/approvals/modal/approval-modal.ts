@@ -92,7 +92,7 @@ function card(approval: ApprovalRequest) {
       ${
         isQuestion
           ? html`<div class="approval-choice"></div>`
-          : (renderKnowledgeBaseApprovalDetails(approval) ??
+          : (renderKnowledgeBaseApprovalDetails(approval, renderApprovalModal) ??
             (editableText && html`<pre tabindex="0">${visibleText(editableText)}</pre>`))
       }
       <details class="permission-details">

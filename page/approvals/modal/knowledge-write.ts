@@ -1,7 +1,10 @@
 import { html, nothing, type TemplateResult } from "lit-html";
 import type { KnowledgeWriteItem } from "../../../shared/approvals/approval-payloads.ts";
 import type { ApprovalRequest } from "../../../shared/approvals/approval-request.ts";
-import { MEETING_ARTICLE_ID_DATE_PATTERN } from "../../../shared/knowledge/meeting-article-id.ts";
+import {
+  MEETING_ARTICLE_ID_DATE_PATTERN,
+  rebuildMeetingArticleIdWithDate,
+} from "../../../shared/knowledge/meeting-article-id.ts";
 import { articleListOf } from "../../../shared/knowledge/write-report.ts";
 import { articleListText, whyAskedAgain } from "../../conversation/messages/knowledge-write-report.ts";
 import { defineTexts } from "../../texts/texts.ts";
@@ -35,10 +38,16 @@ export function parseMeetingArticleIdDate(articleId: string): { date: string; re
 }
 
 /** The card's title and sentence in the user's language; null for an approval that is no promotion. */
-export function promotionHeading({ knowledgeBase }: ApprovalRequest): { title: string; detail: string } | null {
+export function promotionHeading({ id, knowledgeBase }: ApprovalRequest): { title: string; detail: string } | null {
   if (!knowledgeBase?.batch) return null;
   const { batch, changeKind, isAskedAgain } = knowledgeBase;
-  const detail = t(`${changeKind}.detail`, { articles: articleListText(articleListOf(batch)) });
+  // A meeting date that the user typed is for the first article.
+  const date = approvalKbDateDraft?.approvalId === id ? approvalKbDateDraft.value : "";
+  const items = batch.map((item, index) => ({
+    ...item,
+    articleId: (index === 0 && rebuildMeetingArticleIdWithDate(item.articleId, date)) || item.articleId,
+  }));
+  const detail = t(`${changeKind}.detail`, { articles: articleListText(articleListOf(items)) });
   return {
     title: t("promotion", { count: batch.length }),
     detail: isAskedAgain ? `${whyAskedAgain()} ${detail}` : detail,
@@ -59,11 +68,14 @@ function articleTarget({ articleId, preview }: KnowledgeWriteItem): Target {
   return { action: preview.isNew ? "create" : "replace", name: preview.sourceName };
 }
 
-export function renderKnowledgeBaseApprovalDetails({ id, knowledgeBase }: ApprovalRequest): TemplateResult | null {
+export function renderKnowledgeBaseApprovalDetails(
+  { id, knowledgeBase }: ApprovalRequest,
+  redraw: () => void,
+): TemplateResult | null {
   if (!knowledgeBase) return null;
   const { changeKind, articleId, targetPath, diffText, batch } = knowledgeBase;
   const meeting = parseMeetingArticleIdDate(articleId);
-  const date = meeting ? dateField(id, meeting.date) : nothing;
+  const date = meeting ? dateField(id, meeting.date, redraw) : nothing;
   const diff = diffText ? html`<pre tabindex="0">${visibleText(diffText)}</pre>` : html`<p>${t("noDiff")}</p>`;
   if (batch?.every(({ preview }) => preview)) {
     return html`${replacementsFirst(batch).map(promotedSource)} ${meeting ? html`<div class="approval-kb-meta">${date}</div>` : nothing}
@@ -92,9 +104,10 @@ function promotedSource({ preview }: KnowledgeWriteItem): TemplateResult {
   </details>`;
 }
 
-function dateField(approvalId: string, parsedDate: string): TemplateResult {
+function dateField(approvalId: string, parsedDate: string, redraw: () => void): TemplateResult {
   const keep = ({ target }: Event) => {
     approvalKbDateDraft = { approvalId, value: (target as HTMLInputElement).value };
+    redraw();
   };
   const date = approvalKbDateDraft?.approvalId === approvalId ? approvalKbDateDraft.value : parsedDate;
   return html`<label>${t("meetingDate")}<input type="date" class="input" value=${date} @change=${keep} /></label>`;

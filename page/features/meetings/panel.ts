@@ -22,8 +22,11 @@ export function mount(root: HTMLElement, page: PanelServices): Panel {
 
   page.api.onMeetingTranscribeProgress((progress) => followHostTranscription(assistant, progress));
   page.api.onLlmWikiPromotionEnd(() => void library.refresh());
-  // The user may have changed the folders meanwhile.
-  window.addEventListener("focus", () => assistant.isOpen && !assistant.isWorking && library.refresh());
+  // The user may have changed the folders or the system's permissions meanwhile.
+  window.addEventListener("focus", () => {
+    if (capture.isActive) void capture.readPermissions();
+    else if (assistant.isOpen && !assistant.isWorking) void library.refresh();
+  });
   document.addEventListener("visibilitychange", () => document.hidden && player.reset());
 
   function draw(): void {

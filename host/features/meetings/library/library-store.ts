@@ -85,6 +85,9 @@ export function createMeetingLibraryStore(
     if (!isValidMeetingName(name)) throw new Refusal("名称包含非法字符或为空");
     const meetingDir = join(root, name);
     if (existsSync(meetingDir)) throw new Refusal("已存在同名录音");
+    // Until a recording has its manifest, only its folder's name keeps it in the library.
+    const unfinished = await describeUnfinishedRecording(oldDir);
+    if (unfinished) writeManifest(oldDir, unfinished);
     await rename(oldDir, meetingDir);
     for (const extension of [".md", ".vtt"] as const) {
       const moving = rename(join(meetingDir, basename(oldDir) + extension), transcriptPath(meetingDir, extension));

@@ -20,7 +20,7 @@ interface AudioPiece {
 /** In the order of time. Disposing removes the pieces that were cut. */
 export async function openAudioPieces(
   meetingDir: string,
-  { segments, importedFrom, sizeBytes }: MeetingRecordingManifest,
+  { segments, importedFrom, sizeBytes, mimeType }: MeetingRecordingManifest,
   findFfmpeg: FindFfmpeg,
 ): Promise<{ pieces: AudioPiece[] } & AsyncDisposable> {
   const stored = segments
@@ -29,16 +29,19 @@ export async function openAudioPieces(
   for (const { path } of stored) if (!(await unlessMissing(lstat(path)))?.isFile()) throw new Error("音频文件不存在");
   const [first] = stored;
   if (!first) throw new Error("音频文件不存在");
-  if (!importedFrom || stored.length > 1 || sizeBytes <= UNCUT_BYTES)
-    return { pieces: stored, async [Symbol.asyncDispose]() {} };
+  const uncut = { pieces: stored, async [Symbol.asyncDispose]() {} };
+  const isVideo = mimeType.startsWith("video/");
+  if (!isVideo && (!importedFrom || stored.length > 1 || sizeBytes <= UNCUT_BYTES)) return uncut;
 
   const folder = await mkdtemp(join(tmpdir(), "corvanta-meeting-"));
-  // Without ffmpeg, or for a file that it can't read, the service gets the whole file and gives its own verdict.
+  const remove = () => rm(folder, { recursive: true, force: true });
   const pieces = await cut(first.path, folder, findFfmpeg).catch(() => []);
-  return {
-    pieces: pieces.length > 0 ? pieces : stored,
-    [Symbol.asyncDispose]: () => rm(folder, { recursive: true, force: true }),
-  };
+  if (pieces.length > 0) return { pieces, [Symbol.asyncDispose]: remove };
+  await remove();
+  // The user has agreed to send the sound, not the picture.
+  if (isVideo) throw new Error("无法从视频中提取声音：它可能没有音轨或已损坏，也可能是本机没有 ffmpeg。");
+  // Without ffmpeg, or for a file that it can't read, the service gets the whole file and gives its own verdict.
+  return uncut;
 }
 
 async function cut(path: string, folder: string, findFfmpeg: FindFfmpeg): Promise<AudioPiece[]> {
@@ -46,7 +49,7 @@ async function cut(path: string, folder: string, findFfmpeg: FindFfmpeg): Promis
     await findFfmpeg(),
     [
       // A playlist under an audio file's name must not make ffmpeg read other files.
-      ...["-nostdin", "-v", "fatal", "-format_whitelist", "matroska,mp3,wav,mov,ogg", "-i", `file:${path}`],
+      ...["-nostdin", "-v", "fatal", "-format_whitelist", "matroska,mp3,wav,mov,ogg,flac", "-i", `file:${path}`],
       ...["-vn", "-ac", "1", "-ar", "16000", "-f", "segment", "-segment_time", String(PIECE_SECONDS), "%05d.wav"],
     ],
     { cwd: folder, timeoutMs: 10 * 60_000 },

@@ -3,7 +3,7 @@ import { z } from "zod";
 
 const MODEL = "@cf/openai/whisper-large-v3-turbo";
 /** A multiple of three, so that the Base64 of the slices can be joined. */
-const SLICE_BYTES = 3 * 256 * 1024;
+const SLICE_BYTES = 3 * 16 * 1024;
 
 export interface SpeechService {
   /** The Workers AI address of the account. */
@@ -27,15 +27,26 @@ export class LastingFailure extends Error {}
 const Answer = z.object({ result: z.object({ text: z.string().catch(""), vtt: z.string().catch("") }) });
 const Errors = z.object({ errors: z.array(z.object({ code: z.unknown() })) });
 
+const buildWhisperUrl = (address: string) => `${address}/run/${MODEL}`;
+
 export async function transcribeAudioBuffer(
   { address, apiToken }: SpeechService,
   audio: Uint8Array,
   options: SpeechOptions,
 ): Promise<Speech> {
-  const response = await fetch(`${address}/run/${MODEL}`, {
+  const { stream, length } = requestBody(audio, options);
+  const response = await fetch(buildWhisperUrl(address), {
     method: "POST",
-    headers: { Authorization: `Bearer ${apiToken}`, "Content-Type": "application/json" },
-    body: await requestBody(audio, options),
+    headers: {
+      Authorization: `Bearer ${apiToken}`,
+      "Content-Type": "application/json",
+      "Content-Length": String(length),
+    },
+    body: stream,
+    duplex: "half",
+    // With these two, fetch keeps no copy of the body for a second request.
+    redirect: "error",
+    window: null,
   }).catch(() => {
     throw new Error("无法连接 Cloudflare API，请检查网络或代理设置。");
   });
@@ -47,17 +58,25 @@ export async function transcribeAudioBuffer(
   return answer.data.result;
 }
 
-/** Encoded in slices, since a long segment in one string would hold the host. */
-async function requestBody(audio: Uint8Array, { language, initialPrompt }: SpeechOptions): Promise<Blob> {
-  const parts = [new Blob(['{"audio":"'])];
-  for (let start = 0; start < audio.length; start += SLICE_BYTES) {
-    parts.push(new Blob([Buffer.from(audio.subarray(start, start + SLICE_BYTES)).toString("base64")]));
-    await nextTurn();
-  }
-  const rest = Object.entries({ language, initial_prompt: initialPrompt })
+/**
+ * Encoded slice by slice while it is sent. Whole copies of every piece of a long meeting would call for full garbage
+ * collections, which hold the host.
+ */
+function requestBody(audio: Uint8Array, { language, initialPrompt }: SpeechOptions) {
+  const bytes = Buffer.from(audio.buffer, audio.byteOffset, audio.length);
+  const members = Object.entries({ language, initial_prompt: initialPrompt })
     .filter(([, value]) => value)
     .map(([name, value]) => `,"${name}":${JSON.stringify(value)}`);
-  return new Blob([...parts, '"', ...rest, "}"]);
+  const [head, tail] = [Buffer.from('{"audio":"'), Buffer.from(`"${members.join("")}}`)];
+  async function* slices() {
+    yield head;
+    for (let start = 0; start < bytes.length; start += SLICE_BYTES) {
+      yield Buffer.from(bytes.toString("base64", start, start + SLICE_BYTES), "latin1");
+      await nextTurn();
+    }
+    yield tail;
+  }
+  return { stream: ReadableStream.from(slices()), length: head.length + 4 * Math.ceil(bytes.length / 3) + tail.length };
 }
 
 function refusalOf(status: number, code?: unknown): Error {

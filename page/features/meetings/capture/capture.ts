@@ -65,6 +65,7 @@ export class Capture {
       });
       this.recording = await this.#record(inputs);
       this.#enter("recording");
+      this.#watchMicrophone(inputs.microphone, this.recording.graph);
     } catch (error) {
       this.#enter("idle", { text: errorMessage(error), tone: "error" });
     }
@@ -124,7 +125,6 @@ export class Capture {
         onFailure: (reason) => this.#abort(t("writeFailed", { reason })),
       });
       this.#startedAt = performance.now();
-      this.#watchMicrophone(microphone, graph);
       transcript.clear();
       const run = settings.live && transcript.begin(t("thisRecording"));
       const live = run
@@ -141,14 +141,18 @@ export class Capture {
 
   /** When a headset is unplugged, the computer's own microphone takes over. */
   #watchMicrophone(microphone: MediaStream, graph: AudioGraph): void {
-    microphone.getAudioTracks()[0]?.addEventListener("ended", async () => {
+    const replace = async () => {
       const replacement = await openMicrophone("").catch(() => null);
       if (this.recording?.graph !== graph || this.phase !== "recording") return replacement && stopTracks(replacement);
       if (!replacement) return this.#abort(t("unplugged"));
       graph.add(replacement);
       this.#watchMicrophone(replacement, graph);
       showToast(t("switched"), "warning");
-    });
+    };
+    const [track] = microphone.getAudioTracks();
+    // It may have gone while the system asked the user about its own sound.
+    if (track?.readyState === "ended") void replace();
+    else track?.addEventListener("ended", replace);
   }
 
   #abort(failure: string): void {

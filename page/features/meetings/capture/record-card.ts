@@ -6,7 +6,7 @@ import type { Assistant, Note } from "../assistant.ts";
 import { noteLine } from "../note-line.ts";
 import { chooseForRecording } from "../transcription-choice.ts";
 import type { Capture } from "./capture.ts";
-import { permissionsLine } from "./permissions.ts";
+import { isBlocked, permissionsLine } from "./permissions.ts";
 import { t } from "./texts.ts";
 
 const RECORD_BUTTON_ID = "meeting-record-toggle";
@@ -41,8 +41,10 @@ export function recordingIndicator({ capture, page }: Assistant): TemplateResult
   </button>`;
 }
 
-function deriveMeetingStatusLine({ phase, note, recording }: Capture): Note {
+function deriveMeetingStatusLine({ phase, note, recording, permissions }: Capture): Note {
   if (phase !== "recording" || !recording) return note ?? { text: t(phase === "recording" ? "idle" : phase) };
+  if (isBlocked(permissions.microphone))
+    return { text: t("blocked", { status: t(permissions.microphone) }), tone: "error" };
   const { trackSources, degraded } = recording.audioCapture;
   if (trackSources.includes("system-audio")) return { text: t("recordingBoth") };
   return { text: t(degraded ? "recordingDegraded" : "recordingMicrophone") };

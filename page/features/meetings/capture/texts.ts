@@ -11,6 +11,7 @@ export const t = defineTexts({
     "en-US": "Recording (microphone only; system sound is unavailable)",
   },
   recordingMicrophone: { "zh-CN": "正在录制（仅麦克风）", "en-US": "Recording (microphone only)" },
+  blocked: { "zh-CN": "无法录音：麦克风权限 {status}", "en-US": "Can't record: microphone access is {status}" },
   stopping: { "zh-CN": "正在保存录音…", "en-US": "Saving the recording…" },
   permissions: {
     "zh-CN": "麦克风 {microphone}\n屏幕录制 {screen}",

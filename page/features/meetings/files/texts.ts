@@ -28,8 +28,8 @@ export const t = defineTexts({
   upload: { "zh-CN": "上传音频入库", "en-US": "Add audio files" },
   drop: { "zh-CN": "拖入或点击选择音频文件", "en-US": "Drop or choose audio files" },
   formats: {
-    "zh-CN": "支持 webm / mp3 / wav / m4a / ogg。导入后可立即选择转写或稍后处理。",
-    "en-US": "webm, mp3, wav, m4a or ogg. Transcribe them right away or later.",
+    "zh-CN": "支持 webm / mp3 / wav / m4a / ogg / flac / mp4。导入后可立即选择转写或稍后处理。",
+    "en-US": "webm, mp3, wav, m4a, ogg, flac or mp4. Transcribe them right away or later.",
   },
   removeFile: { "zh-CN": "移除文件", "en-US": "Remove file" },
   importing: { "zh-CN": "正在导入 {name}…", "en-US": "Importing {name}…" },
