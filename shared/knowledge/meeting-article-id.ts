@@ -4,10 +4,12 @@ export const MEETING_ARTICLE_ID_PREFIX = "50_Meetings/";
 /** Captures the date as YYYYMMDD, and the rest of the id. Any eight digits pass. */
 export const MEETING_ARTICLE_ID_DATE_PATTERN = new RegExp(`^${MEETING_ARTICLE_ID_PREFIX}(\\d{8})-(.*)$`);
 
+const STRICT_DATE_RE = /^\d{4}-\d\d-\d\d$/;
+
 /** Returns the text if it is exactly one day of the calendar, written YYYY-MM-DD. */
 export function parseExtractedMeetingDate(raw: string): string | null {
   const date = raw.trim();
-  return /^\d{4}-\d\d-\d\d$/.test(date) && new Date(date).toJSON()?.startsWith(date) ? date : null;
+  return STRICT_DATE_RE.test(date) && new Date(date).toJSON()?.startsWith(date) ? date : null;
 }
 
 /** Null unless the id is that of a dated meeting and the date is valid. */

@@ -32,8 +32,8 @@ export function startOfMeetingDirName(name: string): Date | null {
   return Number.isNaN(start.getTime()) ? null : start;
 }
 
-/** Never returns the folder of another meeting: a name that is taken gets "-2", "-3" and so on. */
-export function createMeetingDir(root: string, name: string): string {
+/** Creates the folder, and never returns that of another meeting: a name that is taken gets "-2", "-3" and so on. */
+export function resolveMeetingDir(root: string, name: string): string {
   const meetingDir = join(
     root,
     firstFreeName(name, (candidate) => existsSync(join(root, candidate))),
@@ -61,7 +61,7 @@ export function requireSegmentPath(meetingDir: string, file: string): string {
   return join(meetingDir, file);
 }
 
-export async function readManifest(meetingDir: string): Promise<MeetingRecordingManifest> {
+export async function readRecordingSidecar(meetingDir: string): Promise<MeetingRecordingManifest> {
   if (!existsSync(manifestPath(meetingDir))) throw new Refusal("会议元数据不存在");
   const text = await readFile(manifestPath(meetingDir), "utf8");
   try {

@@ -17,12 +17,14 @@ export interface MeetingsState {
 const operations = { transcribeMeetingRecording, transcribeMeetingLiveChunk, summarizeMeetingSource };
 
 function createMeetingsState({ storageRoot, options: { storageLayout } }: CorvantaBackendHost): MeetingsState {
-  const root = storageLayout?.userMeetingRoot() ?? join(storageRoot, "meetings");
+  const meetingsRoot = storageLayout?.userMeetingRoot() ?? join(storageRoot, "meetings");
   const log = createMeetingDiagnostics(storageLayout?.userLogRoot() ?? join(storageRoot, "logs"));
-  const recordings = new MeetingRecordingStore(root, log);
+  const recordings = new MeetingRecordingStore(meetingsRoot, log);
   return {
     meetingRecordings: recordings,
-    meetingLibrary: createMeetingLibraryStore(root, log, (meetingDir) => recordings.isRecordingInto(meetingDir)),
+    meetingLibrary: createMeetingLibraryStore(meetingsRoot, log, (meetingDir) =>
+      recordings.isRecordingInto(meetingDir),
+    ),
     appendMeetingDiagnostic: log,
   };
 }

@@ -21,13 +21,13 @@ export function mount(root: HTMLElement, page: PanelServices): Panel {
   let isDrawing = false;
 
   page.api.onMeetingTranscribeProgress((progress) => followHostTranscription(assistant, progress));
-  page.api.onLlmWikiPromotionEnd(() => void library.refresh());
+  page.api.onLlmWikiPromotionEnd(() => void library.refreshLibraryList());
   // The user may have changed the folders or the system's permissions meanwhile.
   window.addEventListener("focus", () => {
     if (capture.isActive) void capture.readPermissions();
-    else if (assistant.isOpen && !assistant.isWorking) void library.refresh();
+    else if (assistant.isOpen && !assistant.isWorking) void library.refreshLibraryList();
   });
-  document.addEventListener("visibilitychange", () => document.hidden && player.reset());
+  document.addEventListener("visibilitychange", () => document.hidden && player.resetPlayback());
 
   function draw(): void {
     // Removing the focused name field fires its "blur" in the middle of a drawing.
@@ -57,13 +57,13 @@ export function mount(root: HTMLElement, page: PanelServices): Panel {
     render: draw,
     show() {
       assistant.isOpen = true;
-      void library.refresh();
+      void library.refreshLibraryList();
       if (!capture.isActive) void refreshMicDevices(assistant);
     },
     hide() {
       assistant.isOpen = false;
       assistant.workersAiSetup.invalidate();
-      player.reset();
+      player.resetPlayback();
     },
   };
 }

@@ -20,7 +20,7 @@ export function setupCard(assistant: Assistant): TemplateResult {
   const { settings, capture, microphones } = assistant;
   const change = (changes: Partial<typeof settings>) => {
     Object.assign(settings, changes);
-    if (!settings.live) capture.endLiveTranscription();
+    if (!settings.live) capture.stopLiveTranscriptionFlush();
     assistant.draw();
   };
   const checkbox = (name: "systemAudio" | "live", disabled: boolean) =>

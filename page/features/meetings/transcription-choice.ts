@@ -35,16 +35,23 @@ export function chooseForRecording(assistant: Assistant): Promise<Choice> {
   });
 }
 
+function buildTranscribeConfirmCopy(
+  { sizeBytes, hasTranscript }: MeetingLibraryEntry,
+  language: Assistant["settings"]["language"],
+): string {
+  const copy = t("fileCopy", { size: formatBytes(sizeBytes), language: t(language || "automatic") });
+  return hasTranscript ? `${copy} ${t("replaces")}` : copy;
+}
+
 export function chooseForFile(
   assistant: Assistant,
-  { name, sizeBytes, hasTranscript }: MeetingLibraryEntry,
+  entry: MeetingLibraryEntry,
   context: "imported" | "library",
 ): Promise<Choice> {
-  const copy = t("fileCopy", { size: formatBytes(sizeBytes), language: t(assistant.settings.language || "automatic") });
   return chooseTranscription(assistant, {
     eyebrow: t(context),
-    title: t("fileQuestion", { name }),
-    copy: hasTranscript ? `${copy} ${t("replaces")}` : copy,
+    title: t("fileQuestion", { name: entry.name }),
+    copy: buildTranscribeConfirmCopy(entry, assistant.settings.language),
     confirmLabel: t("transcribeNow"),
     skipLabel: t("transcribeLater"),
   });

@@ -9,11 +9,11 @@ import { unlessMissing } from "../../knowledge/vault/vault-files.ts";
 import type { MeetingLog } from "../diagnostics.ts";
 import {
   buildMeetingDirName,
-  createMeetingDir,
-  readManifest,
+  readRecordingSidecar,
   requireAudioType,
   requireMeetingDir,
   requireSegmentPath,
+  resolveMeetingDir,
   segmentFileName,
   transcriptPath,
   writeManifest,
@@ -53,7 +53,7 @@ export function createMeetingLibraryStore(
       }
     }
     const { startedAt, durationMs, sizeBytes, mimeType, segments, kbImportedAt, sourceId } =
-      unfinished || (await readManifest(meetingDir));
+      unfinished || (await readRecordingSidecar(meetingDir));
     return {
       meetingDir,
       name,
@@ -110,7 +110,7 @@ export function createMeetingLibraryStore(
     const stats = await unlessMissing(lstat(path));
     if (!stats?.isFile()) throw new Refusal("音频文件不存在");
     if (stats.size > MAX_AUDIO_BYTES) throw new Refusal("音频文件过大，请在文件夹中播放");
-    const manifest = await readManifest(meetingDir).catch(() => null);
+    const manifest = await readRecordingSidecar(meetingDir).catch(() => null);
     const { buffer, byteOffset, length } = await readFile(path);
     return {
       bytes: new Uint8Array(buffer, byteOffset, length),
@@ -124,7 +124,7 @@ export function createMeetingLibraryStore(
     if (!bytes?.length) throw new Refusal("文件内容为空");
     const modified = new Date(lastModified);
     const startedAt = modified.getTime() > 0 ? modified.toISOString() : nowIso();
-    const meetingDir = createMeetingDir(root, sanitizeImportDirName(fileName) || buildMeetingDirName(new Date()));
+    const meetingDir = resolveMeetingDir(root, sanitizeImportDirName(fileName) || buildMeetingDirName(new Date()));
     const file = segmentFileName(1, extname(fileName).toLowerCase());
     const sizeBytes = bytes.length;
     try {
@@ -157,7 +157,7 @@ export function createMeetingLibraryStore(
   }
 
   async function markSummarized(meetingDir: string, sourceId: string) {
-    const manifest = await readManifest(requireMeetingDir(root, meetingDir));
+    const manifest = await readRecordingSidecar(requireMeetingDir(root, meetingDir));
     writeManifest(meetingDir, { ...manifest, sourceId, summarizedAt: nowIso() });
     log("summarize_mark", { name: basename(meetingDir), sourceId });
     return {};

@@ -10,7 +10,7 @@ import {
   type RecordingRequest,
 } from "../../../../shared/meetings/records.ts";
 import type { MeetingLog } from "../diagnostics.ts";
-import { buildMeetingDirName, createMeetingDir, segmentFileName, writeManifest } from "../meeting-folder.ts";
+import { buildMeetingDirName, resolveMeetingDir, segmentFileName, writeManifest } from "../meeting-folder.ts";
 import { failure } from "../results.ts";
 
 interface ActiveMeetingRecording extends RecordingRequest {
@@ -44,7 +44,7 @@ export class MeetingRecordingStore {
 
   open(request: RecordingRequest, now = new Date()) {
     return this.#attempt("无法创建会议录音目录：", "recorder_open_error", undefined, () => {
-      const meetingDir = createMeetingDir(this.#root, buildMeetingDirName(now));
+      const meetingDir = resolveMeetingDir(this.#root, buildMeetingDirName(now));
       const current = openSegment(meetingDir, 1, 0);
       const recordingId = randomUUID();
       this.#open.set(recordingId, { ...request, meetingDir, startedAt: now, segments: [], current, bytesWritten: 0 });
@@ -57,13 +57,7 @@ export class MeetingRecordingStore {
     const recording = this.#open.get(recordingId);
     if (!recording) return notOpen;
     return this.#attempt("写入录音数据失败：", "recorder_append_error", recording.meetingDir, () => {
-      for (let offset = 0; offset < chunk.length; ) {
-        const written = writeSync(recording.current.handle, chunk, offset);
-        if (written <= 0) throw new Error("写入返回长度为 0，可能磁盘已满");
-        offset += written;
-        recording.current.sizeBytes += written;
-        recording.bytesWritten += written;
-      }
+      writeAllSync(recording, chunk);
       return { bytesWritten: recording.bytesWritten };
     });
   }
@@ -163,6 +157,17 @@ export class MeetingRecordingStore {
 function openSegment(meetingDir: string, index: number, startOffsetMs: number): ActiveMeetingRecording["current"] {
   const file = segmentFileName(index);
   return { file, handle: openSync(join(meetingDir, file), "w"), startOffsetMs, sizeBytes: 0 };
+}
+
+/** Counts as it goes, so that the sizes are true also when the disk fills up in the middle. */
+function writeAllSync(recording: ActiveMeetingRecording, chunk: Uint8Array): void {
+  for (let offset = 0; offset < chunk.length; ) {
+    const written = writeSync(recording.current.handle, chunk, offset);
+    if (written <= 0) throw new Error("写入返回长度为 0，可能磁盘已满");
+    offset += written;
+    recording.current.sizeBytes += written;
+    recording.bytesWritten += written;
+  }
 }
 
 function finishSegment({ current, segments }: ActiveMeetingRecording, endMs: number): void {

@@ -2,7 +2,7 @@ import { basename } from "node:path";
 import type { InMeeting, MeetingResult, NewMeetingSummary } from "../../../../shared/meetings/records.ts";
 import type { CorvantaBackendHost } from "../../../corvanta-backend-host.ts";
 import { askModel } from "../../knowledge/questions/ask-model.ts";
-import { readManifest } from "../meeting-folder.ts";
+import { readRecordingSidecar } from "../meeting-folder.ts";
 import { resultOf } from "../results.ts";
 import { type Stage, summarizeMeetingToSource } from "./summarize-meeting.ts";
 
@@ -17,7 +17,7 @@ export async function summarizeMeetingSource(
   const transcript = await library.readTranscript({ meetingDir });
   if (!transcript.ok) return transcript;
   if (!transcript.content.trim()) return { ok: false, error: "该录音尚未转写" };
-  const manifest = await readManifest(meetingDir).catch(() => null);
+  const manifest = await readRecordingSidecar(meetingDir).catch(() => null);
   if (!manifest) return { ok: false, error: "未找到该会议记录" };
 
   async function complete(prompt: string, stage: Stage): Promise<string> {

@@ -18,7 +18,7 @@ interface AudioPiece {
 }
 
 /** In the order of time. Disposing removes the pieces that were cut. */
-export async function openAudioPieces(
+export async function resolveSegments(
   meetingDir: string,
   { segments, importedFrom, sizeBytes, mimeType }: MeetingRecordingManifest,
   findFfmpeg: FindFfmpeg,

@@ -4,8 +4,8 @@ import { setTimeout as pause } from "node:timers/promises";
 import type { MeetingTranscribeProgress, TranscribedRecording } from "../../../../shared/meetings/records.ts";
 import { errorMessage } from "../../../../shared/text/error-message.ts";
 import type { MeetingLog } from "../diagnostics.ts";
-import { readManifest, writeTranscript } from "../meeting-folder.ts";
-import { type FindFfmpeg, openAudioPieces } from "./audio-pieces.ts";
+import { readRecordingSidecar, writeTranscript } from "../meeting-folder.ts";
+import { type FindFfmpeg, resolveSegments } from "./audio-pieces.ts";
 import { LastingFailure, type Speech } from "./speech-to-text.ts";
 import { renderTranscriptMarkdown } from "./transcript-markdown.ts";
 import { mergeVtt } from "./vtt.ts";
@@ -24,8 +24,8 @@ export async function transcribeRecording(
   meetingDir: string,
   { transcribe, report, findFfmpeg, log }: Services,
 ): Promise<TranscribedRecording> {
-  const manifest = await readManifest(meetingDir);
-  await using audio = await openAudioPieces(meetingDir, manifest, findFfmpeg);
+  const manifest = await readRecordingSidecar(meetingDir);
+  await using audio = await resolveSegments(meetingDir, manifest, findFfmpeg);
   const segmentCount = audio.pieces.length;
   const parts: (Speech & { startOffsetMs: number })[] = [];
   let failureNote: string | undefined;

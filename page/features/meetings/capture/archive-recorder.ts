@@ -20,7 +20,7 @@ export function startArchiveRecorder({ api, graph, recordingId, elapsedMs, onFai
   let rolled = Promise.resolve();
   let hasFailed = false;
   let recorder = startSegment();
-  const timer = setInterval(roll, SEGMENT_ROLL_INTERVAL_MS);
+  const timer = setInterval(rollArchiveSegment, SEGMENT_ROLL_INTERVAL_MS);
 
   function enqueue(request: () => Promise<MeetingResult>): void {
     writes = writes.then(async () => {
@@ -38,7 +38,7 @@ export function startArchiveRecorder({ api, graph, recordingId, elapsedMs, onFai
   }
 
   /** The next recorder starts at once, so that no word falls between two segments while the host is busy. */
-  function roll(): void {
+  function rollArchiveSegment(): void {
     const request = { recordingId, elapsedMs: elapsedMs() };
     rolled = recorder.stop().then(() => enqueue(() => api.meetingRecorderRollSegment(request)));
     recorder = startSegment();

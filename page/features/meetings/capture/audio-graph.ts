@@ -14,7 +14,7 @@ export class AudioGraph {
     this.#compressor.connect(this.#destination);
   }
 
-  add(stream: MediaStream): void {
+  createRecordingSource(stream: MediaStream): void {
     const analyser = new AnalyserNode(this.#context, { fftSize: 512 });
     this.#inputs.push({ stream, analyser, bins: new Uint8Array(analyser.frequencyBinCount) });
     const source = this.#context.createMediaStreamSource(stream);

@@ -5,7 +5,7 @@ import type {
   TrackSource,
 } from "../../../../shared/meetings/records.ts";
 import { errorMessage } from "../../../../shared/text/error-message.ts";
-import { isBlocked, microphoneRefusalText } from "./permissions.ts";
+import { errorMessageForMicFailure, isBlocked } from "./permissions.ts";
 import { t } from "./texts.ts";
 
 export interface AudioInputs {
@@ -64,7 +64,7 @@ async function requireMicrophone(deviceId: string, { readPermissions, report }: 
       trackSources: [],
       permissions,
     });
-    if (isRefused) throw new Error(microphoneRefusalText(permissions));
+    if (isRefused) throw new Error(errorMessageForMicFailure(permissions));
     const isMissing = reason === "NotFoundError" || reason === "OverconstrainedError";
     throw new Error(t("failed", { reason: isMissing ? t("noMicrophone") : errorMessage(error) }));
   }

@@ -8,7 +8,7 @@ import { startArchiveRecorder } from "./archive-recorder.ts";
 import { AudioGraph, type RunningRecorder } from "./audio-graph.ts";
 import { type AudioInputs, openAudioInputs, openMicrophone, stopTracks } from "./audio-inputs.ts";
 import { finishLiveTranscript } from "./finish-live-transcript.ts";
-import { startLiveRecorder } from "./live-recorder.ts";
+import { startLiveTranscription } from "./live-recorder.ts";
 import { t } from "./texts.ts";
 
 interface Recording {
@@ -56,7 +56,7 @@ export class Capture {
     const { page, player, settings, fileTranscription } = this.#assistant;
     if (this.isActive) return;
     if (fileTranscription) return this.#enter("idle", { text: t("fileIsRunning"), tone: "error" });
-    player.reset();
+    player.resetPlayback();
     this.#enter("acquiring");
     try {
       const inputs = await openAudioInputs(settings, {
@@ -83,12 +83,12 @@ export class Capture {
     const saved = await answerOf(page.api.meetingRecorderFinalize({ recordingId, durationMs }));
     this.recording = null;
     if (live) live.run.meetingDir = meetingDir;
-    await library.refresh();
+    await library.refreshLibraryList();
 
     const failure = recording.failure ?? (saved.ok ? undefined : t("saveFailed", { reason: saved.error }));
     if (failure) {
       live?.run.cancel();
-      return this.#fail(library.find(meetingDir)?.sizeBytes ? `${failure} ${t("kept")}` : failure);
+      return this.#handleFatalError(library.find(meetingDir)?.sizeBytes ? `${failure} ${t("kept")}` : failure);
     }
     const done = { text: t("saved") };
     if (!live?.run.batches.length) return this.#enter("idle", done);
@@ -100,7 +100,7 @@ export class Capture {
   }
 
   /** The recording goes on. What was said so far is still transcribed. */
-  endLiveTranscription(): void {
+  stopLiveTranscriptionFlush(): void {
     void this.recording?.live?.recorder.stop();
   }
 
@@ -111,7 +111,7 @@ export class Capture {
     let openedId: string | undefined;
     try {
       graph = new AudioGraph();
-      for (const stream of streams) graph.add(stream);
+      for (const stream of streams) graph.createRecordingSource(stream);
       if (!graph.mimeType) throw new Error(t("noFormat"));
       const opened = await answerOf(page.api.meetingRecorderOpen({ mimeType: graph.mimeType, audioCapture }));
       if (!opened.ok) throw new Error(opened.error);
@@ -128,7 +128,10 @@ export class Capture {
       transcript.clear();
       const run = settings.live && transcript.begin(t("thisRecording"));
       const live = run
-        ? { run, recorder: startLiveRecorder(graph, (audio, offsetMs) => run.add(audio, offsetMs)) }
+        ? {
+            run,
+            recorder: startLiveTranscription(graph, (audio, offsetMs) => run.handleLiveBatchBlob(audio, offsetMs)),
+          }
         : null;
       return { recordingId, meetingDir, graph, audioCapture, archive, live, clock: setInterval(draw, 500) };
     } catch (error) {
@@ -145,7 +148,7 @@ export class Capture {
       const replacement = await openMicrophone("").catch(() => null);
       if (this.recording?.graph !== graph || this.phase !== "recording") return replacement && stopTracks(replacement);
       if (!replacement) return this.#abort(t("unplugged"));
-      graph.add(replacement);
+      graph.createRecordingSource(replacement);
       this.#watchMicrophone(replacement, graph);
       showToast(t("switched"), "warning");
     };
@@ -160,7 +163,7 @@ export class Capture {
     void this.stopRecording();
   }
 
-  #fail(text: string): void {
+  #handleFatalError(text: string): void {
     this.#enter("idle", { text, tone: "error" });
     if (!this.#assistant.isOpen) showToast(text, "danger");
   }

@@ -14,9 +14,9 @@ export async function finishLiveTranscript(
 ): Promise<void> {
   const { library, transcript } = assistant;
   library.sayAbout(meetingDir, { text: t("pending"), tone: "busy" });
-  await Promise.race([run.settled(), new Promise((resolve) => setTimeout(resolve, SETTLE_LIMIT_MS))]);
+  await Promise.race([run.waitForLiveBatchesSettled(), new Promise((resolve) => setTimeout(resolve, SETTLE_LIMIT_MS))]);
   onSettled();
-  const outcome = await transcript.save(run, "savedAutomatically");
+  const outcome = await transcript.saveTranscriptModule(run, "savedAutomatically");
   library.sayAbout(meetingDir, outcome.tone === "error" ? outcome : null);
   if (outcome.tone !== "error") await runSummarize(assistant, meetingDir);
 }

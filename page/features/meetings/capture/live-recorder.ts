@@ -4,7 +4,7 @@ import type { AudioGraph, RunningRecorder } from "./audio-graph.ts";
 const liveBatchIntervalMs = (offsetMs: number) => (offsetMs === 0 ? 5000 : 20_000);
 
 /** Cuts the recording into short files for the live transcript. The last one arrives before `stop` resolves. */
-export function startLiveRecorder(
+export function startLiveTranscription(
   graph: Pick<AudioGraph, "startRecorder">,
   take: (audio: Blob, offsetMs: number) => void,
 ): RunningRecorder {

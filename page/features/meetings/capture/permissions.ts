@@ -9,7 +9,7 @@ export function permissionsLine({ platform, microphone, screen }: MeetingPermiss
   return platform === "darwin" ? t("permissions", { microphone: t(microphone), screen: t(screen) }) : "";
 }
 
-export function microphoneRefusalText({ platform, microphone }: MeetingPermissionSnapshot): string {
+export function errorMessageForMicFailure({ platform, microphone }: MeetingPermissionSnapshot): string {
   if (platform !== "darwin") return t("refusedOnWindows");
   return t("refusedOnMac", { status: t(isBlocked(microphone) ? microphone : "denied") });
 }

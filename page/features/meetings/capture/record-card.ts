@@ -24,7 +24,7 @@ export function recordCard(assistant: Assistant): TemplateResult {
       type="button"
       class="button ${isRecording ? "danger" : "primary"}"
       aria-busy=${capture.isActive && !isRecording}
-      @click=${() => (capture.isActive ? capture.stopRecording() : askAndRecord(assistant))}
+      @click=${() => (capture.isActive ? capture.stopRecording() : handleMeetingRecordingChoice(assistant))}
     >
       ${icon(isRecording ? "player-stop" : "microphone")} ${t(isRecording ? "stop" : "start")}
     </button>
@@ -50,7 +50,7 @@ function deriveMeetingStatusLine({ phase, note, recording, permissions }: Captur
   return { text: t(degraded ? "recordingDegraded" : "recordingMicrophone") };
 }
 
-async function askAndRecord(assistant: Assistant): Promise<void> {
+async function handleMeetingRecordingChoice(assistant: Assistant): Promise<void> {
   const choice = await chooseForRecording(assistant);
   if (choice === "cancel") return;
   const readyToRecord = (live: boolean) => {

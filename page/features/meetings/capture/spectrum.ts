@@ -23,13 +23,13 @@ export function createSpectrum(source: () => AudioGraph | undefined) {
   );
   let isMoving = false;
 
-  function move(): void {
+  function startLevelAnimation(): void {
     const graph = source();
     const heights = deriveSpectrumHeights(graph?.readFrequencies() ?? [], bars.length);
     for (const [index, bar] of bars.entries()) bar.style.height = `${Math.round(heights[index]! * 100)}%`;
     isMoving = graph !== undefined;
-    if (isMoving) requestAnimationFrame(move);
+    if (isMoving) requestAnimationFrame(startLevelAnimation);
   }
 
-  return { dom, update: () => void (isMoving || move()) };
+  return { dom, update: () => void (isMoving || startLevelAnimation()) };
 }

@@ -24,7 +24,7 @@ interface Outcome {
 }
 
 /** Resolves to "gated" when the user was led to set up Workers AI instead. */
-export async function askAndTranscribe(
+export async function runStreamingTranscription(
   assistant: Assistant,
   entry: MeetingLibraryEntry,
   context: "imported" | "library",
@@ -45,9 +45,12 @@ export async function askAndTranscribe(
     return "gated";
   if (isRefused()) return "not-started";
 
-  player.reset();
+  player.resetPlayback();
   library.sayAbout(meetingDir, { text: t("transcribing"), tone: "busy" });
-  const { note, isComplete } = await (isTooLargeForPage(entry) ? transcribeInHost : transcribeInPage)(assistant, entry);
+  const { note, isComplete } = await (isTooLargeForPage(entry) ? runTranscription : runStreamingTranscriptionWork)(
+    assistant,
+    entry,
+  );
   assistant.fileTranscription = null;
   library.sayAbout(meetingDir, note);
   if (isComplete) await runSummarize(assistant, meetingDir);
@@ -65,7 +68,7 @@ export function followHostTranscription(
   assistant.library.sayAbout(meetingDir, { text: file.text, tone: "busy" });
 }
 
-async function transcribeInPage(assistant: Assistant, entry: MeetingLibraryEntry): Promise<Outcome> {
+async function runStreamingTranscriptionWork(assistant: Assistant, entry: MeetingLibraryEntry): Promise<Outcome> {
   const { page, transcript } = assistant;
   const run = transcript.begin(entry.name);
   const file: FileTranscription = { entry, run, text: t("preparing") };
@@ -77,12 +80,12 @@ async function transcribeInPage(assistant: Assistant, entry: MeetingLibraryEntry
     if (error instanceof UndecodableAudio) hint = `\n${t("undecodable")}`;
     return [];
   });
-  if (chunks.length === 0 && !run.isCancelled) return transcribeInHost(assistant, entry, hint);
+  if (chunks.length === 0 && !run.isCancelled) return runTranscription(assistant, entry, hint);
 
   for (const [index, { audio, offsetMs, endMs }] of chunks.entries()) {
     if (run.isCancelled) break;
-    run.add(audio, offsetMs);
-    await run.settled();
+    run.handleLiveBatchBlob(audio, offsetMs);
+    await run.waitForLiveBatchesSettled();
     file.count = { done: index + 1, total: chunks.length };
     file.text = t("chunkProgress", {
       ...file.count,
@@ -93,13 +96,13 @@ async function transcribeInPage(assistant: Assistant, entry: MeetingLibraryEntry
   if (run.isCancelled) return { note: { text: t("cancelled") } };
 
   run.meetingDir = entry.meetingDir;
-  const note = await transcript.save(run);
+  const note = await transcript.saveTranscriptModule(run);
   if (note.tone === "error") return { note };
   const count = run.batches.filter(({ status }) => status !== "done").length;
   return count > 0 ? { note: { text: t("doneWithFailures", { count }) } } : { note, isComplete: true };
 }
 
-async function transcribeInHost(assistant: Assistant, entry: MeetingLibraryEntry, failureHint = ""): Promise<Outcome> {
+async function runTranscription(assistant: Assistant, entry: MeetingLibraryEntry, failureHint = ""): Promise<Outcome> {
   const { page, transcript, library, settings } = assistant;
   transcript.clear();
   assistant.fileTranscription = { entry, run: null, text: t("transcribing") };
@@ -108,6 +111,6 @@ async function transcribeInHost(assistant: Assistant, entry: MeetingLibraryEntry
     page.api.meetingTranscribe({ meetingDir: entry.meetingDir, language: settings.language || undefined }),
   );
   if (!result.ok) return { note: { text: t("failed", { reason: result.error }) + failureHint, tone: "error" } };
-  await Promise.all([library.refresh(), transcript.view(entry)]);
+  await Promise.all([library.refreshLibraryList(), transcript.viewLibraryTranscript(entry)]);
   return { note: { text: t(result.partial ? "donePartly" : "done") }, isComplete: !result.partial };
 }

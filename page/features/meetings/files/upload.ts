@@ -6,7 +6,7 @@ import { answerOf } from "../host-answers.ts";
 import { iconButton } from "../icon-button.ts";
 import { noteLine } from "../note-line.ts";
 import { t } from "./texts.ts";
-import { askAndTranscribe } from "./transcribe-file.ts";
+import { runStreamingTranscription } from "./transcribe-file.ts";
 
 /** The file that is being imported, or the last one that was refused. */
 export interface Upload {
@@ -55,15 +55,15 @@ async function importUploadedFiles(assistant: Assistant, files: readonly File[])
   if (imported.length === 0) return;
 
   const names = imported.map(({ name }) => name).join(" · ");
-  library.announce(
+  library.showLibraryNotice(
     { text: t("importedNotice", { names }) },
     imported.map(({ meetingDir }) => meetingDir),
   );
-  await library.refresh();
+  await library.refreshLibraryList();
   for (const { meetingDir, name } of imported) {
     const entry = library.find(meetingDir);
-    if (!entry) library.announce({ text: t("cannotStart", { name }), tone: "error" });
-    else if ((await askAndTranscribe(assistant, entry, "imported")) === "gated") return;
+    if (!entry) library.showLibraryNotice({ text: t("cannotStart", { name }), tone: "error" });
+    else if ((await runStreamingTranscription(assistant, entry, "imported")) === "gated") return;
   }
 }
 

@@ -5,7 +5,7 @@ import { emptyState } from "../../../controls/content/empty-state.ts";
 import type { Assistant } from "../assistant.ts";
 import { iconButton } from "../icon-button.ts";
 import { noteLine } from "../note-line.ts";
-import { libraryRows } from "./library-row.ts";
+import { renderLibraryList } from "./library-row.ts";
 import { t } from "./texts.ts";
 
 export function libraryCard(assistant: Assistant): TemplateResult {
@@ -16,7 +16,7 @@ export function libraryCard(assistant: Assistant): TemplateResult {
       ${noteLine(notice)}
     </header>
     <div class="meeting-rows">
-      <ol>${libraryRows(assistant)}</ol>
+      <ol>${renderLibraryList(assistant)}</ol>
       ${entries?.length === 0 ? emptyState("ti ti-microphone", loadFailure || t("empty")) : nothing}
     </div>
     ${playerBar(assistant)}

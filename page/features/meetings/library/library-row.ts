@@ -6,14 +6,14 @@ import type { MeetingLibraryEntry } from "../../../../shared/meetings/records.ts
 import { statusBadge } from "../../../controls/content/badges.ts";
 import { formatBytes } from "../../../texts/byte-sizes.ts";
 import type { Assistant } from "../assistant.ts";
-import { askAndTranscribe } from "../files/transcribe-file.ts";
+import { runStreamingTranscription } from "../files/transcribe-file.ts";
 import { iconButton } from "../icon-button.ts";
 import { noteLine } from "../note-line.ts";
 import { openSavedMeetingSummary, runSummarize } from "../summary/run-summary.ts";
 import { isInKnowledgeBase } from "./library.ts";
 import { t } from "./texts.ts";
 
-export const libraryRows = (assistant: Assistant): unknown =>
+export const renderLibraryList = (assistant: Assistant): unknown =>
   repeat(
     assistant.library.entries ?? [],
     ({ meetingDir }) => meetingDir,
@@ -25,11 +25,11 @@ function libraryRow(assistant: Assistant, entry: MeetingLibraryEntry, number: nu
   const { meetingDir, name } = entry;
   const isSelected = player.entry?.meetingDir === meetingDir;
   const select = ({ target }: Event) => {
-    if (!isSelected && !(target as Element).closest("button, input")) player.select(entry);
+    if (!isSelected && !(target as Element).closest("button, input")) player.selectLibraryEntry(entry);
   };
   return html`<li class="meeting-row" aria-current=${isSelected} ?data-new=${library.justImported.includes(meetingDir)} @click=${select}>
     <span class="meeting-number">${number}</span>
-    ${iconButton("player-play", t("playNamed", { name }), () => player.play(entry))}
+    ${iconButton("player-play", t("playNamed", { name }), () => player.playLibraryEntry(entry))}
     <div class="meeting-facts">
       ${library.renaming === meetingDir ? nameField(assistant, entry) : html`<span class="meeting-name">${name}</span>`}
       <div class="meeting-meta"><span>${formatLibraryEntryMeta(entry)}</span>${deriveLibraryBadges(entry)}</div>
@@ -46,11 +46,16 @@ function rowActions(assistant: Assistant, entry: MeetingLibraryEntry): TemplateR
   const summarizeLabel = t(summarized || isInKnowledgeBase(entry) ? "resummarize" : "summarize");
   return html`${iconButton("pencil", t("rename"), () => library.editName(meetingDir), isBusy)}
   ${iconButton("folder-open", t("openFolder"), () => page.reveal(meetingDir))}
-  ${iconButton("trash", t("delete"), () => library.delete(entry), isBusy)}
+  ${iconButton("trash", t("delete"), () => library.runDeleteMeeting(entry), isBusy)}
   ${
     hasTranscript
-      ? iconButton("file-text", t("view"), () => transcript.view(entry), fileTranscription !== null)
-      : iconButton("text-recognition", t("transcribe"), () => askAndTranscribe(assistant, entry, "library"), isBusy)
+      ? iconButton("file-text", t("view"), () => transcript.viewLibraryTranscript(entry), fileTranscription !== null)
+      : iconButton(
+          "text-recognition",
+          t("transcribe"),
+          () => runStreamingTranscription(assistant, entry, "library"),
+          isBusy,
+        )
   }
   ${hasTranscript ? iconButton("sparkles", summarizeLabel, () => runSummarize(assistant, meetingDir), isBusy) : nothing}
   ${

@@ -38,7 +38,7 @@ export class Library {
   }
 
   /** Only the newest answer is shown, and every caller waits for that one. */
-  refresh(): Promise<void> {
+  refreshLibraryList(): Promise<void> {
     const read: Promise<void> = answerOf(this.#assistant.page.api.meetingLibraryList()).then((listed) => {
       if (this.#newestRead !== read) return this.#newestRead;
       this.entries = listed.ok ? listed.entries : [];
@@ -56,9 +56,9 @@ export class Library {
   }
 
   /** A notice ends by itself; a failure stays until the next one. */
-  announce(notice: Note | null, justImported: readonly string[] = []): void {
+  showLibraryNotice(notice: Note | null, justImported: readonly string[] = []): void {
     clearTimeout(this.#noticeTimer);
-    if (notice && !notice.tone) this.#noticeTimer = setTimeout(() => this.announce(null), NOTICE_MS);
+    if (notice && !notice.tone) this.#noticeTimer = setTimeout(() => this.showLibraryNotice(null), NOTICE_MS);
     this.notice = notice;
     this.justImported = justImported;
     this.#assistant.draw();
@@ -82,12 +82,12 @@ export class Library {
     transcript.follow(meetingDir, renamed);
     this.notes.delete(meetingDir);
     this.sayAbout(renamed.meetingDir, isInKnowledgeBase(entry) ? { text: t("resync") } : null);
-    await this.refresh();
+    await this.refreshLibraryList();
   }
 
-  async delete({ meetingDir, name }: MeetingLibraryEntry): Promise<void> {
+  async runDeleteMeeting({ meetingDir, name }: MeetingLibraryEntry): Promise<void> {
     const { page, player, transcript } = this.#assistant;
-    if (this.#isDeleting) return this.announce({ text: t("deleteBusy") });
+    if (this.#isDeleting) return this.showLibraryNotice({ text: t("deleteBusy") });
     const answer = await askInDialog({
       title: t("deleteQuestion"),
       text: t("deleteCopy", { name }),
@@ -101,11 +101,11 @@ export class Library {
     this.#isDeleting = true;
     const result = await answerOf(page.api.meetingLibraryDelete({ meetingDir }));
     this.#isDeleting = false;
-    if (!result.ok) return this.announce({ text: t("deleteFailed", { reason: result.error }), tone: "error" });
-    if (player.entry?.meetingDir === meetingDir) player.reset();
+    if (!result.ok) return this.showLibraryNotice({ text: t("deleteFailed", { reason: result.error }), tone: "error" });
+    if (player.entry?.meetingDir === meetingDir) player.resetPlayback();
     transcript.follow(meetingDir, null);
     this.notes.delete(meetingDir);
-    this.announce({ text: t("deleted", { name }) });
-    await this.refresh();
+    this.showLibraryNotice({ text: t("deleted", { name }) });
+    await this.refreshLibraryList();
   }
 }

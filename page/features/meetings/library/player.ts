@@ -18,7 +18,7 @@ export class Player {
     for (const type of ["play", "pause", "timeupdate", "durationchange"])
       this.#audio.addEventListener(type, () => assistant.draw());
     this.#audio.addEventListener("ended", () => this.#advanceToNextSegment());
-    this.#audio.addEventListener("error", () => this.#fail(t("unplayable")));
+    this.#audio.addEventListener("error", () => this.#handleReadAudioFailure(t("unplayable")));
   }
 
   get isPlaying(): boolean {
@@ -39,11 +39,11 @@ export class Player {
     return this.entry?.segmentFiles.length === 1 && this.#audio.src !== "" && this.totalMs > 0;
   }
 
-  reset(): void {
-    this.select(null);
+  resetPlayback(): void {
+    this.selectLibraryEntry(null);
   }
 
-  select(entry: MeetingLibraryEntry | null): void {
+  selectLibraryEntry(entry: MeetingLibraryEntry | null): void {
     this.#loads.invalidate();
     this.#dropSource();
     this.entry = entry;
@@ -51,10 +51,10 @@ export class Player {
     this.#assistant.draw();
   }
 
-  play(entry: MeetingLibraryEntry): void {
-    if (this.#assistant.isWorking) this.#assistant.library.announce({ text: t("notNow") });
+  playLibraryEntry(entry: MeetingLibraryEntry): void {
+    if (this.#assistant.isWorking) this.#assistant.library.showLibraryNotice({ text: t("notNow") });
     else {
-      this.select(entry);
+      this.selectLibraryEntry(entry);
       void this.#loadAndPlaySegment(0);
     }
   }
@@ -77,7 +77,7 @@ export class Player {
       this.#assistant.page.api.meetingLibraryReadAudio({ meetingDir: this.entry.meetingDir, file }),
     );
     if (!isLatest()) return;
-    if (!read.ok) return this.#fail(read.error);
+    if (!read.ok) return this.#handleReadAudioFailure(read.error);
     this.#playedBeforeMs = this.positionMs;
     this.#dropSource();
     this.#segmentIndex = index;
@@ -88,7 +88,7 @@ export class Player {
   #advanceToNextSegment(): void {
     const next = this.#segmentIndex + 1;
     if (this.entry?.segmentFiles[next]) void this.#loadAndPlaySegment(next);
-    else this.select(this.entry);
+    else this.selectLibraryEntry(this.entry);
   }
 
   #resume(): void {
@@ -96,9 +96,9 @@ export class Player {
     this.#audio.play().catch(() => {});
   }
 
-  #fail(text: string): void {
-    this.select(this.entry);
-    this.#assistant.library.announce({ text, tone: "error" });
+  #handleReadAudioFailure(text: string): void {
+    this.selectLibraryEntry(this.entry);
+    this.#assistant.library.showLibraryNotice({ text, tone: "error" });
   }
 
   #dropSource(): void {

@@ -21,7 +21,7 @@ export async function runSummarize(assistant: Assistant, meetingDir: string, pre
   const progress = mayInterrupt ? showSummaryProgress(t(title, { name }), t(wait)) : null;
 
   const result = await answerOf(page.api.meetingSummarize({ meetingDir }));
-  await library.refresh();
+  await library.refreshLibraryList();
   assistant.isSummarizing = false;
   library.sayAbout(meetingDir, result.ok ? { text: t("done") } : { text: result.error, tone: "error" });
   // A user who has turned to something else isn't interrupted by a dialog.

@@ -11,13 +11,13 @@ function startRun(batchCount: number, answer: (call: number) => Promise<MeetingR
     (_, prompt) => answer(prompts.push(prompt)),
     () => {},
   );
-  for (let index = 0; index < batchCount; index++) run.add(new Blob(["sound"]), index * 20_000);
+  for (let index = 0; index < batchCount; index++) run.handleLiveBatchBlob(new Blob(["sound"]), index * 20_000);
   return { run, prompts, statuses: () => run.batches.map(({ status }) => status) };
 }
 
 test("a slow service costs the oldest waiting batch, and each request carries the text before it", async () => {
   const { run, prompts } = startRun(8, async (call) => ({ ok: true, text: ` text ${call}` }));
-  await run.settled();
+  await run.waitForLiveBatchesSettled();
   expect(run.markdown.split("\n").slice(0, 3)).toEqual([
     "[00:00] text 1",
     "[00:20] （该片段未转写）",
@@ -30,19 +30,19 @@ test("a batch fails after two attempts and can be retried, while only the newest
   const answer = vi.fn<Parameters<typeof startRun>[1]>().mockResolvedValue(failure);
   const { run, prompts } = startRun(0, answer);
   for (let index = 0; index < 21; index++) {
-    run.add(new Blob(["sound"]), index);
-    await run.settled();
+    run.handleLiveBatchBlob(new Blob(["sound"]), index);
+    await run.waitForLiveBatchesSettled();
   }
   expect([prompts.length, run.hasWords, run.lastFailure]).toEqual([42, false, "offline"]);
   answer.mockResolvedValue({ ok: true, text: "back" });
-  for (const batch of run.batches.slice(0, 2)) run.retry(batch);
-  await run.settled();
+  for (const batch of run.batches.slice(0, 2)) run.retryLiveBatch(batch);
+  await run.waitForLiveBatchesSettled();
   expect([run.batches[0]!.status, run.batches[1]!.text, run.lastFailure]).toEqual(["failed", "back", ""]);
 });
 
 test("after a cancel the batch in flight is finished and no other is sent", async () => {
   const { run, statuses } = startRun(3, async () => ({ ok: true, text: "said" }));
   run.cancel();
-  await run.settled();
+  await run.waitForLiveBatchesSettled();
   expect(statuses()).toEqual(["done", "discarded", "discarded"]);
 });

@@ -50,20 +50,20 @@ export class BatchRun {
     return this.batches.map((batch) => `${formatLiveTimestamp(batch.offsetMs)} ${wording(batch)}`).join("\n");
   }
 
-  add(audio: Blob, offsetMs: number): void {
+  handleLiveBatchBlob(audio: Blob, offsetMs: number): void {
     const batch: LiveBatch = { offsetMs, status: "pending", text: "" };
     this.batches.push(batch);
-    this.#dispatch(batch, audio);
+    this.#dispatchLiveBatch(batch, audio);
   }
 
-  canRetry(batch: LiveBatch): boolean {
+  isLiveBatchRetryable(batch: LiveBatch): boolean {
     return batch.status === "failed" && this.#retained.has(batch);
   }
 
-  retry(batch: LiveBatch): void {
-    if (!this.canRetry(batch)) return;
+  retryLiveBatch(batch: LiveBatch): void {
+    if (!this.isLiveBatchRetryable(batch)) return;
     batch.status = "pending";
-    this.#dispatch(batch, this.#retained.get(batch)!);
+    this.#dispatchLiveBatch(batch, this.#retained.get(batch)!);
   }
 
   /** The batch in flight still gets its text. */
@@ -74,11 +74,11 @@ export class BatchRun {
     this.#changed();
   }
 
-  async settled(): Promise<void> {
+  async waitForLiveBatchesSettled(): Promise<void> {
     await this.#working;
   }
 
-  #dispatch(batch: LiveBatch, audio: Blob): void {
+  #dispatchLiveBatch(batch: LiveBatch, audio: Blob): void {
     if (this.#waiting.length === MAX_WAITING) {
       const oldest = this.#waiting.shift()!.batch;
       oldest.status = this.#retained.has(oldest) ? "failed" : "dropped";
@@ -90,13 +90,13 @@ export class BatchRun {
 
   async #work(): Promise<void> {
     for (let next = this.#waiting.shift(); next; next = this.#waiting.shift()) {
-      await this.#submit(next.batch, next.audio);
+      await this.#submitLiveBatch(next.batch, next.audio);
       this.#changed();
     }
     this.#working = null;
   }
 
-  async #submit(batch: LiveBatch, audio: Blob): Promise<void> {
+  async #submitLiveBatch(batch: LiveBatch, audio: Blob): Promise<void> {
     const attempt = () => this.#transcribe(audio, this.#lastText.slice(-PROMPT_CHARS).replace(/^\p{Surrogate}/u, ""));
     const first = await attempt();
     const result = first.ok || this.isCancelled ? first : await attempt();
@@ -106,10 +106,10 @@ export class BatchRun {
     if (result.ok) {
       batch.text = result.text.trim();
       this.#lastText = batch.text;
-    } else if (!this.isCancelled) this.#retain(batch, audio);
+    } else if (!this.isCancelled) this.#retainFailedBlob(batch, audio);
   }
 
-  #retain(batch: LiveBatch, audio: Blob): void {
+  #retainFailedBlob(batch: LiveBatch, audio: Blob): void {
     const retained = this.#retained.set(batch, audio);
     const { maxCount, maxBytes } = RETAINED_BLOB_LIMITS;
     for (const oldest of retained.keys()) {

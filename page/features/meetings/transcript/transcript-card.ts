@@ -4,7 +4,7 @@ import { keyed } from "lit-html/directives/keyed.js";
 import { emptyState } from "../../../controls/content/empty-state.ts";
 import { progressBar } from "../../../controls/content/progress.ts";
 import type { Assistant } from "../assistant.ts";
-import { askAndTranscribe } from "../files/transcribe-file.ts";
+import { runStreamingTranscription } from "../files/transcribe-file.ts";
 import { noteLine } from "../note-line.ts";
 import { type BatchRun, formatLiveTimestamp, type LiveBatch } from "./batch-run.ts";
 import { t } from "./texts.ts";
@@ -30,7 +30,7 @@ export function transcriptCard(assistant: Assistant): TemplateResult {
     ${keyed(
       viewed ?? run,
       html`<div class="meeting-feed" tabindex="0" role="region" aria-label=${t("heading")} @scroll=${scrolled}>
-        ${viewed ? savedText(viewed.content) : runText(run, capture.isActive)}
+        ${viewed ? savedText(viewed.content) : renderLiveFeed(run, capture.isActive)}
       </div>`,
     )}
     ${isBehind ? html`<button type="button" class="button small meeting-jump" @click=${() => transcript.backToRun()}>${t("jump")}</button>` : nothing}
@@ -53,9 +53,9 @@ function headAction(assistant: Assistant) {
   if (file) return file.run && !file.run.isCancelled ? button(t("cancel"), () => file.run?.cancel()) : nothing;
   const entry = library.find((viewed ?? run)?.meetingDir);
   if (!entry || isWorking || library.isBusy(entry.meetingDir)) return nothing;
-  if (viewed) return button(t("again"), () => askAndTranscribe(assistant, entry, "library"));
+  if (viewed) return button(t("again"), () => runStreamingTranscription(assistant, entry, "library"));
   const isUnsaved = run?.hasWords && run.markdown !== run.savedMarkdown && transcript.note?.tone !== "busy";
-  return isUnsaved ? button(t("save"), () => transcript.save(run)) : nothing;
+  return isUnsaved ? button(t("save"), () => transcript.saveTranscriptModule(run)) : nothing;
 }
 
 const line = (label: string, text: unknown, isMuted = false) =>
@@ -74,13 +74,13 @@ function savedText(content: string) {
   );
 }
 
-function runText(run: BatchRun | null, isRecording: boolean) {
+function renderLiveFeed(run: BatchRun | null, isRecording: boolean) {
   if (!run?.batches.length) return emptyState("ti ti-file-text", t(run && isRecording ? "listening" : "empty"));
   return html`${run.batches.map((batch) => line(formatLiveTimestamp(batch.offsetMs), batch.text || notice(run, batch), !batch.text))}
   ${run.lastFailure ? line("", t("lastFailure", { reason: run.lastFailure }), true) : nothing}`;
 }
 
 function notice(run: BatchRun, batch: LiveBatch) {
-  const retry = html`<button type="button" class="button quiet small" @click=${() => run.retry(batch)}>${t("retry")}</button>`;
-  return html`${t(batch.status === "done" ? "silent" : batch.status)} ${run.canRetry(batch) ? retry : nothing}`;
+  const retry = html`<button type="button" class="button quiet small" @click=${() => run.retryLiveBatch(batch)}>${t("retry")}</button>`;
+  return html`${t(batch.status === "done" ? "silent" : batch.status)} ${run.isLiveBatchRetryable(batch) ? retry : nothing}`;
 }

@@ -39,7 +39,7 @@ export class Transcript {
     return this.run;
   }
 
-  async view({ meetingDir, name }: MeetingLibraryEntry): Promise<void> {
+  async viewLibraryTranscript({ meetingDir, name }: MeetingLibraryEntry): Promise<void> {
     const isLatest = this.#reads.begin();
     const read = await answerOf(this.#assistant.page.api.meetingTranscriptRead({ meetingDir }));
     if (!isLatest()) return;
@@ -54,7 +54,7 @@ export class Transcript {
   }
 
   /** Returns what it tells the user. A run without a single word isn't saved, so that it can be tried again. */
-  async save(run: BatchRun, success: "saved" | "savedAutomatically" = "saved"): Promise<Note> {
+  async saveTranscriptModule(run: BatchRun, success: "saved" | "savedAutomatically" = "saved"): Promise<Note> {
     const say = (note: Note) => {
       if (this.run === run) this.#say(note);
       return note;
@@ -67,7 +67,7 @@ export class Transcript {
     const saved = await answerOf(this.#assistant.page.api.meetingTranscriptSave({ meetingDir, content }));
     if (!saved.ok) return say({ text: t("saveFailed", { reason: saved.error }), tone: "error" });
     run.savedMarkdown = content;
-    await this.#assistant.library.refresh();
+    await this.#assistant.library.refreshLibraryList();
     return say({ text: t(success, { file: displayNameForPath(saved.path) }) });
   }
 
