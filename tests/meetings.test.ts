@@ -4,7 +4,15 @@ import { join } from "node:path";
 import type { Page } from "playwright-core";
 import { afterAll, beforeAll, expect, test } from "vitest";
 import { answerConsentPage } from "../dev/cloudflare/oauth.ts";
-import { beginWalk, holdNextToast, type RunningApplication, signIn, type Walk, workbenchOpens } from "./application.ts";
+import {
+  beginWalk,
+  enterKey,
+  holdNextToast,
+  type RunningApplication,
+  signIn,
+  type Walk,
+  workbenchOpens,
+} from "./application.ts";
 import { replaceSystemBrowser } from "./system-browser.ts";
 
 let walk: Walk;
@@ -183,6 +191,14 @@ test("a microphone that is gone before the recording begins is noticed, and a re
 
 const interruptions = {
   "a reload": () => page.reload(),
+  async "a logout"() {
+    const before = (await meetings()).length;
+    await button("设置").click();
+    await page.getByRole("menuitem", { name: /退出登录/ }).click();
+    await button("退出登录").click();
+    await expect.poll(meetings, { timeout: 30_000 }).toHaveLength(before + 1);
+    await enterKey(page);
+  },
   "a quit": () => application.quit().then(start),
   "a kill": () => application.kill().then(start),
 };

@@ -50,10 +50,10 @@ async function transcribe(folder: string): Promise<string> {
   await runProgram("ffmpeg", ["-stream_loop", String(SECONDS / 60 - 1), "-i", minute, "-c", "copy", file], {
     timeoutMs: 60_000,
   });
-  const imported = await createMeetingLibraryStore(folder, log, () => false).importAudio({
-    fileName: file,
-    bytes: readFileSync(file),
-  });
+  const request = { fileName: file, bytes: readFileSync(file) };
+  const importing = Promise.resolve(request).then(createMeetingLibraryStore(folder, log, () => false).importAudio);
+  const { ownStall: importStall } = await watchEventLoop(() => importing);
+  const imported = await importing;
   if (!imported.ok) throw new Error(imported.error);
 
   // In a process of its own, so that its work isn't taken for the host's.
@@ -77,7 +77,7 @@ async function transcribe(folder: string): Promise<string> {
         log,
       }),
     );
-    return `transcribing an MP3 takes ${milliseconds(took)} and ${megabytes(peak)} (the aim is 1 GB), and holds the host for ${milliseconds(ownStall)} at most (the aim is 20 ms)`;
+    return `storing an MP3 holds the host for ${milliseconds(importStall)} at most; transcribing it takes ${milliseconds(took)} and ${megabytes(peak)} (the aim is 1 GB), and holds the host for ${milliseconds(ownStall)} at most (the aim is 20 ms)`;
   } finally {
     service.kill();
   }

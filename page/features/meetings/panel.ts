@@ -22,6 +22,10 @@ export function mount(root: HTMLElement, page: PanelServices): Panel {
 
   page.api.onMeetingTranscribeProgress((progress) => followHostTranscription(assistant, progress));
   page.api.onLlmWikiPromotionEnd(() => void library.refreshLibraryList());
+  // After a logout the gate covers the indicator and the stop button. A key that merely expires ends no meeting.
+  page.accountChanged.on((account) => {
+    if (account?.connection.status === "unconfigured") void capture.stopRecording();
+  });
   // The user may have changed the folders or the system's permissions meanwhile.
   window.addEventListener("focus", () => {
     if (capture.isActive) void capture.readPermissions();

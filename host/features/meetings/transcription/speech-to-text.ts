@@ -1,3 +1,4 @@
+import { ReadableStream } from "node:stream/web";
 import { setImmediate as nextTurn } from "node:timers/promises";
 import { z } from "zod";
 
@@ -47,7 +48,8 @@ export async function transcribeAudioBuffer(
     // With these two, fetch keeps no copy of the body for a second request.
     redirect: "error",
     window: null,
-  }).catch(() => {
+    // The browser's types, which this program is checked with, know neither Node's streams nor `duplex`.
+  } as unknown as RequestInit).catch(() => {
     throw new Error("无法连接 Cloudflare API，请检查网络或代理设置。");
   });
   // A proxy's page is no JSON; it fails below, by its status or its shape.
