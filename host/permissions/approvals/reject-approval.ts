@@ -52,6 +52,11 @@ export function withdrawApprovalOf(host: CorvantaBackendHost, sessionId: string,
 /** The next prompt's model has to know that its call was refused, and not lost. */
 function refuseCalls(host: CorvantaBackendHost, approval: ApprovalRequest, reason: string): void {
   const { sessionId, turnMessageId, providerContinuation } = approval;
+  // The calls for a project's files were answered when they were collected.
+  const intent = host.sessions.get(sessionId)?.pendingIntent;
+  if (turnMessageId && intent?.approvalScope && intent.commandSuggestion?.id === approval.commandId) {
+    recordAssistantAnswer(host, sessionId, turnMessageId, `${reason} No file of the project was written.`);
+  }
   if (!providerContinuation || !turnMessageId) return;
   const answers = completeResults(providerContinuation, (call) => toolErrorResult(call, reason));
   host.recordContinuation(sessionId, turnMessageId, answers);

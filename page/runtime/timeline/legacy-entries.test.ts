@@ -122,3 +122,14 @@ test.each([
   const steps = [action(12, [run(1), runtime({})])];
   expect(mergeLegacyToolTimelineEntries([toolEntry(changes)], turnMessageId, steps)).toHaveLength(stands ? 1 : 2);
 });
+
+test("the step that announced an approval leaves no row beside the decision", () => {
+  const announced = step({ title: "Project approval", evidence: [runtime({ kind: "approval" })] });
+  const entries = ["notice:step-1", "approval:1"].map((id) => ({
+    ...toolEntry(),
+    id,
+    kind: "approval" as const,
+    status: "approved" as const,
+  }));
+  expect(mergeLegacyToolTimelineEntries(entries, turnMessageId, [announced])).toEqual([entries[1]]);
+});

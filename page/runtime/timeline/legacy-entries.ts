@@ -45,7 +45,13 @@ export function mergeLegacyToolTimelineEntries(
     const limit = entries.find(({ sequence }) => sequence > base)?.sequence ?? base + 1;
     return { ...legacy, sequence: base + ((limit - base) * (index + 1)) / (missing.length + 1) };
   });
-  return [...entries, ...placed].sort((left, right) => left.sequence - right.sequence);
+  const shown = entries.filter((entry) => !announcedDecidedApproval(entry));
+  return [...shown, ...placed].sort((left, right) => left.sequence - right.sequence);
+}
+
+/** The approval's own entry tells the decision. */
+function announcedDecidedApproval({ id, status }: TaskTimelineEntry): boolean {
+  return id.startsWith("notice:") && (status === "approved" || status === "rejected");
 }
 
 function showsWork(step: TurnProcessStep): boolean {
@@ -138,7 +144,7 @@ function represents({ id, kind, title, toolRef, approvalRef }: TaskTimelineEntry
   if (same(approvalRef?.approvalId, evidenceOf(step, "approval")?.approvalId) || same(title, step.title)) return true;
   if (toolRef?.actionId && step.id.endsWith(`action:${toolRef.actionId}`)) return true;
   return step.evidence.some((item) => {
-    if (item.kind === "runtime") return id === `tool:${item.step.id}`;
+    if (item.kind === "runtime") return id === `tool:${item.step.id}` || id === `notice:${item.step.id}`;
     if (item.kind !== "command") return false;
     return (
       same(toolRef?.operationId, item.executionId) ||

@@ -103,6 +103,8 @@ test("a game behind a link that leaves the workspace asks, and a denial writes n
   expect(thread.approval()?.detail).toContain("工作区之外");
   await thread.decide("reject");
   expect([readdirSync(outside), ended(thread)]).toEqual([[], true]);
+  await thread.ask("能玩了吗？", { text: "还不能。" });
+  expect(JSON.stringify(thread.requests().at(-1)!.turns)).toContain("No file of the project was written.");
 });
 
 test.for([
