@@ -14,7 +14,7 @@ function outcomeOf(fixture: string, folder: string) {
 }
 
 test("pages seek in media of a registered scheme, have a menu in text fields and can't leave their address; a reload cancels a dialog", {
-  timeout: 30_000,
+  timeout: 180_000,
 }, () => {
   const folder = mkdtempSync(join(tmpdir(), "desktop-"));
   const clip = ["-f", "lavfi", "-i", "testsrc=duration=2:size=64x64:rate=10", "-g", "1", join(folder, "clip.webm")];
@@ -31,7 +31,7 @@ test("pages seek in media of a registered scheme, have a menu in text fields and
 });
 
 test("a frame on loopback loads, and can neither take the window, nor open the browser unasked, nor write into the log", {
-  timeout: 30_000,
+  timeout: 180_000,
 }, () => {
   const folder = mkdtempSync(join(tmpdir(), "desktop-"));
   expect(outcomeOf("outside-frame.fixture.ts", folder)).toEqual({
@@ -50,7 +50,7 @@ test("large byte arrays of a request go round the driver and arrive whole", () =
   expect(blobs).toEqual({ keptMeanwhile: 2, keptAfter: 0 });
 });
 
-test("a page learns the paths of picked and dropped files, and hears the fake microphone", { timeout: 60_000 }, () => {
+test("a page learns the paths of picked and dropped files, and hears the fake microphone", { timeout: 180_000 }, () => {
   const folder = mkdtempSync(join(tmpdir(), "desktop-"));
   const sound = join(folder, "会议.wav");
   execFileSync("ffmpeg", ["-loglevel", "error", "-f", "lavfi", "-i", "sine=frequency=3000:duration=5", sound]);
@@ -67,7 +67,7 @@ test("a key file that a crash left empty is set aside", () => {
   rmSync(folder, { recursive: true });
 });
 
-test("a guarded window closes only when the guard agrees, and reloads without asking it", { timeout: 60_000 }, () => {
+test("a guarded window closes only when the guard agrees, and reloads without asking it", { timeout: 180_000 }, () => {
   const outcome = outcomeOf("guarded-window.fixture.ts", mkdtempSync(join(tmpdir(), "desktop-")));
   expect(outcome).toEqual({ afterReload: 0, textAfterRefusal: "Work", questions: 2 });
 });

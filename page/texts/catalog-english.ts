@@ -92,6 +92,7 @@ export const catalogEnglish: ReadonlyMap<string, string> = new Map(
     游戏攻略助手: "Game Guide Writer",
     "查证近期版本更新，写出版本总结与攻略。": "Checks recent updates and writes a summary and a guide.",
     "把玩法想法做成能在浏览器里试玩的原型。": "Turns a game idea into a prototype that plays in a browser.",
+    "对公开网页取证，生成可以构建的静态站点。": "Captures a public web page and rebuilds it as a static site.",
     "从本地知识库查找答案，按你的要求记下内容。": "Answers from your knowledge base and notes what you ask it to.",
     飞书文档助手: "Feishu Documents",
     "搜索、阅读飞书文档，新建纯文本文档。": "Searches and reads Feishu documents, and creates plain ones.",
