@@ -1,11 +1,12 @@
 import type { CommandSuggestion } from "../../../../shared/agent/command-suggestion.ts";
-import type { GeneratedFile, PendingIntent } from "../../../../shared/agent/pending-intent.ts";
+import type { GeneratedFile } from "../../../../shared/agent/pending-intent.ts";
 import { recordOfCommand } from "../../../actions/executor/execution-history.ts";
 import { buildGeneratedContentBatchWriteApproval, type WriteApproval } from "../../../agent/plans/write-approvals.ts";
-import { nowIso, timedId } from "../../../core/clock.ts";
+import { timedId } from "../../../core/clock.ts";
 import type { CorvantaBackendHost } from "../../../corvanta-backend-host.ts";
 import { suggestFirst } from "../../../permissions/approvals/thread-updates.ts";
 import { requireSession } from "../../../sessions/admission/session-operation.ts";
+import { batchWriteIntent } from "../project/write-intent.ts";
 import { awaitApproval, type WebsiteClonerBuildContinuation } from "./continuations.ts";
 import { setChainWaiting } from "./loop-steps.ts";
 import { verifyWebsiteClonerBuildAfterRepair } from "./verify-build.ts";
@@ -32,29 +33,15 @@ export async function stageWebsiteClonerBuildRepairApproval(
   }
   if (host.interruptedRoutineTask(session)) return;
 
-  const { title, detail } = approvalRequest;
-  const pendingIntent: PendingIntent = {
-    id: timedId("pending-website-cloner-build-repair"),
-    kind: "save_generated_files",
-    title,
-    detail,
-    commandSuggestion: suggestion,
-    sourceMessageId: turn,
-    turnMessageId: turn,
-    content: null,
-    destinationDirectory: null,
-    filename: null,
-    contentKind: null,
-    files,
-    createdAt: nowIso(),
-  };
+  const intent = batchWriteIntent("pending-website-cloner-build-repair", { suggestion, approvalRequest }, turn, files);
+  const pendingIntent = { ...intent, sourceMessageId: turn };
   suggestFirst(host, suggestion);
   awaitApproval(host, continuation, approvalRequest, { resumeBuildSuggestion: build });
   host.setRuntimeTurnMessageId(turnMessageId);
   host.setRuntimeSummary("awaiting_approval", {
     currentPhase: `Website Cloner build repair ready (${files.length} files)`,
     nextStep: "Approve the collected repair files; build verification will resume automatically.",
-    blockingReason: detail,
+    blockingReason: approvalRequest.detail,
     verificationStatus: "failed",
   });
   const collected = `${files.length} repaired ${noun} collected in one approval.`;

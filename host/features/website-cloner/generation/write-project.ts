@@ -1,10 +1,10 @@
 // The project's approval came before its files were known. It stands for new files in the workspace, and for no others.
+
 import { mkdir, writeFile } from "node:fs/promises";
-import type { GeneratedFile, PendingIntent } from "../../../../shared/agent/pending-intent.ts";
+import type { GeneratedFile } from "../../../../shared/agent/pending-intent.ts";
 import type { ApprovalRequest } from "../../../../shared/approvals/approval-request.ts";
 import type { SessionResponse } from "../../../../shared/session/session-response.ts";
 import { buildGeneratedContentBatchWriteApproval } from "../../../agent/plans/write-approvals.ts";
-import { nowIso, timedId } from "../../../core/clock.ts";
 import { isInside } from "../../../core/path-identity.ts";
 import type { CorvantaBackendHost } from "../../../corvanta-backend-host.ts";
 import { changeThread, suggestFirst } from "../../../permissions/approvals/thread-updates.ts";
@@ -16,6 +16,7 @@ import { routineTaskContext } from "../../../permissions/staging/routine-context
 import { requireSession } from "../../../sessions/admission/session-operation.ts";
 import { decodeWebsiteClonerBinaryEvidence } from "../evidence/evidence-files.ts";
 import { isTextFile, pathOfFile } from "../project/path-key.ts";
+import { batchWriteIntent } from "../project/write-intent.ts";
 import { isTaken, type ProjectTask } from "../project-task.ts";
 import type { ApprovalCopy } from "./approval-copies.ts";
 
@@ -111,21 +112,7 @@ function stageWrite(host: CorvantaBackendHost, task: ProjectTask, { files, scope
   const batch = buildGeneratedContentBatchWriteApproval(sessionId, turnMessageId, files);
   const suggestion = { ...batch.suggestion, label: title, command, reason };
   suggestFirst(host, suggestion);
-  const pendingIntent: PendingIntent = {
-    id: timedId(INTENT_PREFIXES[scope]),
-    kind: "save_generated_files",
-    title,
-    detail,
-    commandSuggestion: suggestion,
-    sourceMessageId: null,
-    turnMessageId,
-    content: null,
-    destinationDirectory: null,
-    filename: null,
-    contentKind: null,
-    files,
-    approvalScope: scope,
-    createdAt: nowIso(),
-  };
-  return { suggestion, pendingIntent, approvalRequest: { ...batch.approvalRequest, title, detail } };
+  const write = { suggestion, approvalRequest: { ...batch.approvalRequest, title, detail } };
+  const intent = batchWriteIntent(INTENT_PREFIXES[scope], write, turnMessageId, files);
+  return { ...write, pendingIntent: { ...intent, approvalScope: scope } };
 }
