@@ -74,6 +74,7 @@ export function recordedServices() {
     getMcpRegistry: async () => stored.registry,
     updateMcpRegistry: async ({ servers }) => keep("registry", { ...stored.registry, servers }),
 
+    onCfRuntimeInstalling: () => () => {},
     cfGetConfig: async () => stored.config,
     cfCheckStatus: async () => stored.config,
     cfAuthorize: async () => keep("config", { ...stored.config, authStatus: "authorized", accountId: "account-1" }),

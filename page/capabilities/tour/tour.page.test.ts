@@ -35,7 +35,7 @@ function start(changes: Partial<CorvantaApi> = {}) {
   });
   const tour = createNewUserTour(
     root,
-    { ...services.api, onCfRuntimeInstalling: () => () => {}, ...changes },
+    { ...services.api, ...changes },
     { stored, save },
   );
   return { tour, root, save, preferences: stored, host: services.stored };
