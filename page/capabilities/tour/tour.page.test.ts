@@ -33,11 +33,7 @@ function start(changes: Partial<CorvantaApi> = {}) {
     preferences = mergeDesktopPreferences(preferences, { newUserTour });
     tour.setPreferences(stored());
   });
-  const tour = createNewUserTour(
-    root,
-    { ...services.api, ...changes },
-    { stored, save },
-  );
+  const tour = createNewUserTour(root, { ...services.api, ...changes }, { stored, save });
   return { tour, root, save, preferences: stored, host: services.stored };
 }
 

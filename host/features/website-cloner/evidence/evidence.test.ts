@@ -3,6 +3,7 @@ import type { WebsiteClonerViewportCapture } from "../capture/capture-records.ts
 import { projectFile } from "../generation/collect-files.ts";
 import { isWebsiteClonerPrompt } from "../prompt-tests.ts";
 import { sampleCapture } from "../sample-project.fixture.ts";
+import { isWebsiteClonerEvidenceToolCallForApprovedTarget } from "./approved-target.ts";
 import { decodeWebsiteClonerBinaryEvidence } from "./evidence-files.ts";
 import { validateWebsiteClonerEvidenceQuality } from "./quality-gate.ts";
 
@@ -61,4 +62,16 @@ test.for([
     decodeWebsiteClonerBinaryEvidence({ ...projectFile("/site", path, content), encoding: "base64" });
   if (failure) expect(decode).toThrow(failure);
   else expect(decode()).toHaveLength(33);
+});
+
+test.each([
+  ["fetch_url", { url: "https://WWW.tea.example/about" }, true],
+  ["fetch_url", { url: "https://tea.example@other.example/tea.example" }, false],
+  ["search_web", { query: "site:Tea.Example prices" }, true],
+  ["search_web", { query: "tea" }, false],
+  ["read_file", { url: "https://tea.example" }, false],
+])("%s with %o concerns the approved site: %s", (name, input, concerns) => {
+  expect(isWebsiteClonerEvidenceToolCallForApprovedTarget({ id: "1", name, input }, "https://tea.example")).toBe(
+    concerns,
+  );
 });
