@@ -48,7 +48,16 @@ function diffLine(line: string) {
 function commitMessage(): string {
   if (!state.commitHelper) return "";
   const draft = state.commitDrafts[draftKey()];
-  return draft && !isCommitted(draft) ? draft.text : state.commitHelper.suggestedMessage;
+  return draft && !isCommitted(draft) ? draft.text : steadySuggestion(state.commitHelper.suggestedMessage);
+}
+
+let shownSuggestion = { thread: "", text: "" };
+
+/** A running turn changes the suggestion, which must not move the caret or selection of a user who is in the field. */
+function steadySuggestion(latest: string): string {
+  const isInUse = document.activeElement?.id === "commit-message" && shownSuggestion.thread === draftKey();
+  if (!isInUse) shownSuggestion = { thread: draftKey(), text: latest };
+  return shownSuggestion.text;
 }
 
 const draftKey = () => state.session?.id ?? "";
