@@ -1,0 +1,77 @@
+// What a user asks of the library, and the view that answers it.
+import type { MediaKind } from "../../../../../shared/account/media-models.ts";
+import type { PromptLibraryCase } from "../../../../../shared/media/library.ts";
+
+export type LibraryMedia = "all" | MediaKind;
+export type ExploreSort = "recommended" | "hot" | "latest";
+
+/** A taxonomy value of each dimension and a canonical model name, or "all". */
+export interface LibraryChoices {
+  useCase: string;
+  style: string;
+  subject: string;
+  model: string;
+}
+
+export interface PromptLibraryFilters extends LibraryChoices {
+  query: string;
+  category: LibraryMedia;
+  sortBy: "heat" | "latest" | "interaction";
+  /** From 1. */
+  page: number;
+  pageSize: number;
+}
+
+export interface PromptCorvantaExploreState extends LibraryChoices {
+  query: string;
+  media: LibraryMedia;
+  sort: ExploreSort;
+  visibleLimit: number;
+  recommendationSeed: number;
+  favoritesOnly: boolean;
+  favoriteSlugs?: string[];
+}
+
+/** Supported cases only. */
+export interface LibraryCounts {
+  total: number;
+  image: number;
+  video: number;
+}
+
+export interface ModelFacet {
+  value: string;
+  count: number;
+}
+
+export interface PromptCorvantaExploreView {
+  counts: LibraryCounts;
+  /** Featured videos included. */
+  totalFiltered: number;
+  featuredVideos: PromptLibraryCase[];
+  /** Without the featured videos. Over the public library its cases have no texts and no media; `visibleItems` have. */
+  feed: PromptLibraryCase[];
+  visibleItems: PromptLibraryCase[];
+  modelFacets: ModelFacet[];
+}
+
+const NO_CHOICES: LibraryChoices = { useCase: "all", style: "all", subject: "all", model: "all" };
+
+export const DEFAULT_PROMPT_LIBRARY_FILTER_STATE: Readonly<PromptLibraryFilters> = {
+  ...NO_CHOICES,
+  query: "",
+  category: "all",
+  sortBy: "heat",
+  page: 1,
+  pageSize: 50,
+};
+
+export const DEFAULT_PROMPT_CORVANTA_EXPLORE_STATE: Readonly<PromptCorvantaExploreState> = {
+  ...NO_CHOICES,
+  query: "",
+  media: "all",
+  sort: "recommended",
+  visibleLimit: 40,
+  recommendationSeed: 0,
+  favoritesOnly: false,
+};
