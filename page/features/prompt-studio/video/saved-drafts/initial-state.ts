@@ -1,0 +1,39 @@
+import { draftSessionId } from "../../../../../shared/media/revision/identity.ts";
+import type { PromptCorvantaVideoState } from "../studio.ts";
+
+export const createJobId = (): string => `prompt-video-${crypto.randomUUID()}`;
+
+/** The state of an empty studio, with a new draft's identity. */
+export function createInitialState(): PromptCorvantaVideoState {
+  const revisionJobId = createJobId();
+  return {
+    providerId: "qianfan",
+    mode: "text",
+    resolution: "2K",
+    prompt: "",
+    ratio: "16:9",
+    durationSeconds: 10,
+    references: [],
+    generateAudio: null,
+    inspiration: null,
+    continuationSessionId: null,
+    currentJobId: null,
+    revisionSessionId: draftSessionId("video", revisionJobId),
+    revisionJobId,
+    activeStep: "setup",
+    isGenerating: false,
+    result: null,
+    resultSource: null,
+    statusText: "",
+    history: { view: "current", status: "idle", entries: [] },
+    credit: { status: "loading", availableCredits: null, reservedCredits: 0 },
+    redeem: {
+      isOpen: false,
+      status: "idle",
+      message: "",
+      retryAfterSeconds: 0,
+      creditsAdded: 0,
+      availableCredits: null,
+    },
+  };
+}

@@ -1,0 +1,252 @@
+// The video studio's one object. Its functions take it as their first parameter, and nothing else keeps studio state.
+import type { CorvantaApi } from "../../../../bridge/bridge-api.ts";
+import type { VideoMode } from "../../../../shared/account/media-models.ts";
+import type { PromptCorvantaRememberDirectionRequest } from "../../../../shared/media/directions.ts";
+import type { PromptCorvantaMediaTask } from "../../../../shared/media/generation.ts";
+import type { PromptCorvantaVideoDraftSource } from "../../../../shared/media/targets/records.ts";
+import type { Session } from "../../../../shared/session/session.ts";
+import { createInitialState } from "./saved-drafts/initial-state.ts";
+import type {
+  PromptCorvantaVideoGalleryItem,
+  PromptCorvantaVideoHistoryEntry,
+  PromptCorvantaVideoReference,
+  PromptCorvantaVideoResultSource,
+  VideoDraft,
+  VideoInspiration,
+} from "./video-records.ts";
+
+export type VideoStep = "setup" | "prompt" | "results";
+
+/** Replaced whole at every change; each change ends in `studio.render()`. */
+export interface PromptCorvantaVideoState {
+  /** "velmora", or one of the providers that older drafts name. */
+  providerId: string;
+  /** The gateway's model. */
+  model?: string;
+  /** The draft was made for another provider, so the user must choose a model first. */
+  requiresModelSelection?: boolean;
+  mode: VideoMode;
+  resolution: string;
+  prompt: string;
+  /** "adaptive" follows the references. */
+  ratio: string;
+  /** -1 leaves the length to the provider or to the source video. */
+  durationSeconds: number;
+  references: PromptCorvantaVideoReference[];
+  /** Null where the provider has no switch for it. */
+  generateAudio: boolean | null;
+  inspiration: VideoInspiration | null;
+  /** The thread that the draft continues or was saved in. */
+  continuationSessionId: string | null;
+  /** The job on display, while it is pending. */
+  currentJobId: string | null;
+  revisionSessionId: string;
+  revisionJobId: string;
+  /** Names the revision of a chat that the studio shows. */
+  revisionSourceKey?: string;
+  /** The chat reply that the draft began with. */
+  videoDraftSource?: PromptCorvantaVideoDraftSource;
+  activeStep: VideoStep;
+  isGenerating: boolean;
+  result: PromptCorvantaVideoGalleryItem | null;
+  resultSource: PromptCorvantaVideoResultSource | null;
+  statusText: string;
+  history: {
+    view: "current" | "history";
+    status: "idle" | "loading" | "ready" | "unavailable";
+    entries: PromptCorvantaVideoHistoryEntry[];
+  };
+  /** "ready" means that the gateway's catalog was asked for, whether or not it came. */
+  credit: {
+    status: "loading" | "ready" | "unavailable";
+    availableCredits: number | null;
+    reservedCredits: number;
+  };
+  redeem: {
+    isOpen: boolean;
+    status: string;
+    message: string;
+    retryAfterSeconds: number;
+    creditsAdded: number;
+    availableCredits: number | null;
+  };
+}
+
+/** The places of the studio's markup that more than one of its parts needs. */
+export interface VideoStudioElements {
+  view: HTMLElement;
+  prompt: HTMLTextAreaElement;
+  /** Holds the prompt, its tools and the generate button; it grows while the editor is expanded. */
+  promptColumn: HTMLElement;
+  minimizePrompt: HTMLButtonElement;
+  /** Beside the copy button; drawn by `renderVideoDraftControls`. */
+  draftControls: HTMLElement;
+  materialSlots: HTMLElement;
+  referenceInput: HTMLInputElement;
+  /** Shows the result, or the history. */
+  gallery: HTMLElement;
+  status: HTMLElement;
+}
+
+export interface VideoQuote {
+  allowed: boolean;
+  amount: number | null;
+  amountLabel: string;
+  message: string;
+  requiresAcknowledgement: boolean;
+}
+
+/** The gateway account's video models, prices and balance. */
+export interface VideoBilling {
+  load(): Promise<unknown>;
+  refresh(): Promise<unknown>;
+  models(): readonly { id: string; label: string }[];
+  preferredModel(): string | null;
+  balanceLabel(): string;
+  quote(tasks: readonly { model: string; resolution: string }[]): VideoQuote;
+}
+
+export interface VideoGenerationSummary {
+  media: "video";
+  taskCount: number;
+  ratios: string[];
+  durationSeconds: number;
+  referenceCount: number;
+  billing: { modelSummary: string; resolutionSummary: string; amount: string };
+  prompts: string[];
+}
+
+export interface VideoResultTarget {
+  kind: "prompt-video-result";
+  sessionId: string;
+  jobId: string;
+}
+
+/** What the studio needs of the window. A missing member is a normal case. */
+export interface VideoStudioOptions {
+  api: CorvantaApi;
+  videoBilling: VideoBilling;
+  /** Shows a transient notice. */
+  notify(message: string): void;
+  confirmGeneration(summary: VideoGenerationSummary): Promise<boolean>;
+  /** The texts that keep the AI assistant away, if any. */
+  revisionUnavailableReason?(): string | null;
+  hydrateReferencePreview?(media: HTMLImageElement | HTMLVideoElement, path: string, onFailure: () => void): void;
+  pickLibraryReference?(tab: "characters" | "favorites", isCurrent: () => boolean): void;
+
+  loadHistory?(): Promise<PromptCorvantaVideoHistoryEntry[]>;
+  /** The receipts of the account's generations. */
+  loadAccountTasks?(): Promise<PromptCorvantaMediaTask[]>;
+  loadJob?(jobId: string, sessionId: string): Promise<PromptCorvantaVideoHistoryEntry | null>;
+  /** Null if the thread doesn't exist or belongs to another account. */
+  loadSession?(sessionId: string): Promise<Session | null>;
+  loadRevisionDraftSessions?(): Promise<Session[]>;
+
+  rememberDirection?(request: PromptCorvantaRememberDirectionRequest): Promise<boolean>;
+  openHistorySession?(sessionId: string): Promise<boolean>;
+  openHistoryEntry?(entry: PromptCorvantaVideoHistoryEntry): Promise<void>;
+  onGenerationComplete?(sessionId: string): Promise<void> | void;
+  onResultViewed?(target: VideoResultTarget): void;
+  onBackToLibrary?(): void;
+  onReturnToCase?(slug: string): void;
+}
+
+/** What the screen gives the parts below it, which can't import it. */
+export interface VideoScreen {
+  /** Brings the whole studio in line with its state. */
+  render(): void;
+  /** Only the result or the history. */
+  renderGallery(): void;
+  /** Brings the video tab of the panel into view. */
+  showView(): void;
+}
+
+export interface VideoStudio extends VideoScreen {
+  readonly elements: VideoStudioElements;
+  readonly options: VideoStudioOptions;
+  state: PromptCorvantaVideoState;
+
+  // Counters. A step that waits keeps the value it saw, and drops its result when the value has moved.
+  /** Moves with the account. */
+  videoAccountGeneration: number;
+  /** Moves with the account. */
+  videoDraftBindingEpoch: number;
+  /** Moves with every open, navigation and change of draft. */
+  promptCorvantaVideoExactOpenSequence: number;
+  /** Moves when references that are still being prepared no longer fit the draft. */
+  promptCorvantaVideoReferenceEpoch: number;
+  historyLoadSequence: number;
+
+  /** By job, in the order in which they were saved or found. */
+  savedVideoDrafts: Map<string, VideoDraft>;
+  /** The latest save of each job. */
+  videoDraftSaveQueues: Map<string, Promise<unknown>>;
+  /** The content that was last saved or applied; empty for none. */
+  videoDraftFingerprint: string;
+  /** The content that the last render saw. */
+  videoDraftObservedKey: string;
+  /** The content with which a result was opened: until it changes, it isn't a draft of the user. */
+  videoDraftOpenedKey: string;
+  videoDraftSaveStatus: string;
+  videoDraftSaveTimer: number | undefined;
+  pendingChatVideoDraft: { sourceKey: string; opening: Promise<boolean>; isCurrent: () => boolean } | null;
+  /** Set after the first look for a draft of this account. */
+  promptCorvantaVideoRevisionRecoveryAttempted: boolean;
+
+  /** Set while references are being prepared. */
+  referenceUpload: { completed: number; total: number } | null;
+  promptCorvantaVideoMaterializeQueue: Promise<unknown>;
+
+  /** Ends the running watch of a job. */
+  selectedJobCleanup: (() => void) | null;
+  /** The billing port that the last refresh of the balance saw. */
+  boundVideoBilling: VideoBilling | null;
+  /** By the failed item itself, not by its id. */
+  videoSubmissionFailures: WeakMap<PromptCorvantaVideoGalleryItem, VideoSubmissionFailure>;
+
+  promptEditorExpanded: boolean;
+  /** The user collapsed the editor, so it doesn't expand by itself. */
+  promptEditorExpandSuppressed: boolean;
+  promptEditorExpandTimer: number | undefined;
+}
+
+/** The order never reached the gateway. */
+export interface VideoSubmissionFailure {
+  notSubmitted: true;
+  supportId?: string;
+}
+
+export function createVideoStudio(
+  elements: VideoStudioElements,
+  options: VideoStudioOptions,
+  screen: VideoScreen,
+): VideoStudio {
+  return {
+    ...screen,
+    elements,
+    options,
+    state: createInitialState(),
+    videoAccountGeneration: 0,
+    videoDraftBindingEpoch: 0,
+    promptCorvantaVideoExactOpenSequence: 0,
+    promptCorvantaVideoReferenceEpoch: 0,
+    historyLoadSequence: 0,
+    savedVideoDrafts: new Map(),
+    videoDraftSaveQueues: new Map(),
+    videoDraftFingerprint: "",
+    videoDraftObservedKey: "",
+    videoDraftOpenedKey: "",
+    videoDraftSaveStatus: "",
+    videoDraftSaveTimer: undefined,
+    pendingChatVideoDraft: null,
+    promptCorvantaVideoRevisionRecoveryAttempted: false,
+    referenceUpload: null,
+    promptCorvantaVideoMaterializeQueue: Promise.resolve(),
+    selectedJobCleanup: null,
+    boundVideoBilling: null,
+    videoSubmissionFailures: new WeakMap(),
+    promptEditorExpanded: false,
+    promptEditorExpandSuppressed: false,
+    promptEditorExpandTimer: undefined,
+  };
+}
