@@ -1,3 +1,23 @@
+import type {
+  ImageToUiDocument,
+  ImageToUiDocumentSummary,
+  ImageToUiInput,
+} from "../../shared/image-to-ui/documents.ts";
+import type { ImageToUiLiveStatus } from "../../shared/image-to-ui/jobs.ts";
+import type {
+  ImageToUiCapabilities,
+  ImageToUiCapture,
+  ImageToUiGeneratedAsset,
+  ImageToUiGenerateRequest,
+  ImageToUiProposal,
+  ImageToUiProposalRequest,
+  ImageToUiResult,
+  ImageToUiRevisionRef,
+  ImageToUiSaveRequest,
+  ImageToUiTokenEstimate,
+  ImageToUiUpload,
+  ImageToUiZipExport,
+} from "../../shared/image-to-ui/operations.ts";
 import { push, request, signal } from "../members.ts";
 
 export const IMAGE_TO_UI_CHANNELS = {
@@ -41,7 +61,7 @@ export interface ImageToUiGenerationQuestion {
   includesCurrentProject: boolean;
   /** The most pictures that may be made on the way. */
   assetBudget?: number;
-  tokenEstimate?: { lower: number; upper: number; basis: "heuristic"; includesImageAssets: false };
+  tokenEstimate?: ImageToUiTokenEstimate;
 }
 
 /** What a user reads before the runtime, or its part for recordings, is downloaded. */
@@ -57,9 +77,36 @@ export interface ImageToUiConfirmationResponse {
   confirmed: boolean;
 }
 
-export const imageToUiRequests = Object.fromEntries(
-  Object.entries(IMAGE_TO_UI_CHANNELS).map(([name, channel]) => [name, request(channel)]),
-) as Record<keyof typeof IMAGE_TO_UI_CHANNELS, ReturnType<typeof request<unknown[], unknown>>>;
+function operation<Args extends unknown[], Value>(name: keyof typeof IMAGE_TO_UI_CHANNELS) {
+  return request<Args, ImageToUiResult<Value>>(IMAGE_TO_UI_CHANNELS[name]);
+}
+
+type Revision = [revision: ImageToUiRevisionRef];
+
+export const imageToUiRequests = {
+  installRuntime: operation<[request?: { target?: "core" | "video" }], ImageToUiCapabilities>("installRuntime"),
+  proposeRevision: operation<[request: ImageToUiProposalRequest], ImageToUiProposal>("proposeRevision"),
+  /** Null if the user chose no file. */
+  exportZip: operation<Revision, ImageToUiZipExport | null>("exportZip"),
+  captureRevision: operation<Revision, ImageToUiCapture>("captureRevision"),
+  generateAsset: operation<[request: { prompt: string; jobId?: string }], ImageToUiGeneratedAsset>("generateAsset"),
+  capabilities: operation<[], ImageToUiCapabilities>("capabilities"),
+  list: operation<[], ImageToUiDocumentSummary[]>("list"),
+  read: operation<[request: { documentId: string }], ImageToUiDocument>("read"),
+  /** Null if the user chose no file. */
+  importHtml: operation<[], ImageToUiDocument | null>("importHtml"),
+  saveRevision: operation<[request: ImageToUiSaveRequest], ImageToUiDocument>("saveRevision"),
+  /** Null if the user chose no file. */
+  exportHtml: operation<Revision, { path: string } | null>("exportHtml"),
+  /** Takes the place of what was uploaded before. */
+  uploadInputs: operation<[request: { files: ImageToUiUpload[] }], ImageToUiInput[]>("uploadInputs"),
+  configureConnection: operation<[], ImageToUiCapabilities | null>("configureConnection"),
+  generate: operation<[request: ImageToUiGenerateRequest], ImageToUiDocument>("generate"),
+  /** Without an id, of the job that runs or else ran last. */
+  generationStatus: operation<[request?: { jobId?: string }], ImageToUiLiveStatus | null>("generationStatus"),
+  cancelGeneration: operation<[request: { jobId: string }], boolean>("cancelGeneration"),
+  openPreview: operation<Revision, boolean>("openPreview"),
+};
 
 export const imageToUiConfirmationMembers = {
   resolveConfirmation: signal<[response: ImageToUiConfirmationResponse]>(IMAGE_TO_UI_EVENTS.confirmationResponse),
