@@ -1,10 +1,15 @@
 // The video studio's one object. Its functions take it as their first parameter, and nothing else keeps studio state.
 import type { CorvantaApi } from "../../../../bridge/bridge-api.ts";
 import type { VideoMode } from "../../../../shared/account/media-models.ts";
+import type { TargetOf } from "../../../../shared/attention/records.ts";
 import type { PromptCorvantaRememberDirectionRequest } from "../../../../shared/media/directions.ts";
 import type { PromptCorvantaMediaTask } from "../../../../shared/media/generation.ts";
 import type { PromptCorvantaVideoDraftSource } from "../../../../shared/media/targets/records.ts";
 import type { Session } from "../../../../shared/session/session.ts";
+import type { GenerationConfirmationSummary } from "../billing/confirm-generation.ts";
+import type { MediaBillingPort } from "../billing/media-billing.ts";
+import type { PromptCorvantaAiBinding } from "../revision/binding.ts";
+import type { PromptCorvantaAiCollaboration } from "../revision/collaboration.ts";
 import { createInitialState } from "./saved-drafts/initial-state.ts";
 import type {
   PromptCorvantaVideoGalleryItem,
@@ -88,49 +93,17 @@ export interface VideoStudioElements {
   status: HTMLElement;
 }
 
-export interface VideoQuote {
-  allowed: boolean;
-  amount: number | null;
-  amountLabel: string;
-  message: string;
-  requiresAcknowledgement: boolean;
-}
-
-/** The gateway account's video models, prices and balance. */
-export interface VideoBilling {
-  load(): Promise<unknown>;
-  refresh(): Promise<unknown>;
-  models(): readonly { id: string; label: string }[];
-  preferredModel(): string | null;
-  balanceLabel(): string;
-  quote(tasks: readonly { model: string; resolution: string }[]): VideoQuote;
-}
-
-export interface VideoGenerationSummary {
-  media: "video";
-  taskCount: number;
-  ratios: string[];
-  durationSeconds: number;
-  referenceCount: number;
-  billing: { modelSummary: string; resolutionSummary: string; amount: string };
-  prompts: string[];
-}
-
-export interface VideoResultTarget {
-  kind: "prompt-video-result";
-  sessionId: string;
-  jobId: string;
-}
+export type VideoResultTarget = TargetOf<"prompt-video-result">;
 
 /** What the studio needs of the window. A missing member is a normal case. */
 export interface VideoStudioOptions {
   api: CorvantaApi;
-  videoBilling: VideoBilling;
+  videoBilling: MediaBillingPort;
   /** Shows a transient notice. */
   notify(message: string): void;
-  confirmGeneration(summary: VideoGenerationSummary): Promise<boolean>;
-  /** The texts that keep the AI assistant away, if any. */
-  revisionUnavailableReason?(): string | null;
+  confirmGeneration(summary: GenerationConfirmationSummary): Promise<boolean>;
+  /** Undefined while AI revisions are available. */
+  revisionUnavailableReason?(): string | undefined;
   hydrateReferencePreview?(media: HTMLImageElement | HTMLVideoElement, path: string, onFailure: () => void): void;
   pickLibraryReference?(tab: "characters" | "favorites", isCurrent: () => boolean): void;
 
@@ -193,6 +166,11 @@ export interface VideoStudio extends VideoScreen {
   /** Set after the first look for a draft of this account. */
   promptCorvantaVideoRevisionRecoveryAttempted: boolean;
 
+  /** The AI revision of the current draft, with the key of the context that it was made for. */
+  promptCorvantaVideoAiCollaboration: { collaboration: PromptCorvantaAiCollaboration; contextKey: string } | null;
+  /** The AI assistant on the prompt. */
+  promptCorvantaVideoAiBinding: PromptCorvantaAiBinding | null;
+
   /** Set while references are being prepared. */
   referenceUpload: { completed: number; total: number } | null;
   promptCorvantaVideoMaterializeQueue: Promise<unknown>;
@@ -200,7 +178,7 @@ export interface VideoStudio extends VideoScreen {
   /** Ends the running watch of a job. */
   selectedJobCleanup: (() => void) | null;
   /** The billing port that the last refresh of the balance saw. */
-  boundVideoBilling: VideoBilling | null;
+  boundVideoBilling: MediaBillingPort | null;
   /** By the failed item itself, not by its id. */
   videoSubmissionFailures: WeakMap<PromptCorvantaVideoGalleryItem, VideoSubmissionFailure>;
 
@@ -240,6 +218,8 @@ export function createVideoStudio(
     videoDraftSaveTimer: undefined,
     pendingChatVideoDraft: null,
     promptCorvantaVideoRevisionRecoveryAttempted: false,
+    promptCorvantaVideoAiCollaboration: null,
+    promptCorvantaVideoAiBinding: null,
     referenceUpload: null,
     promptCorvantaVideoMaterializeQueue: Promise.resolve(),
     selectedJobCleanup: null,
