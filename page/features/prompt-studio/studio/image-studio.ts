@@ -4,6 +4,8 @@ import type { PromptCorvantaMediaTask } from "../../../../shared/media/generatio
 import type { PromptLibraryCase } from "../../../../shared/media/library.ts";
 import type { Session } from "../../../../shared/session/session.ts";
 import type { PanelServices } from "../../panel.ts";
+import type { GenerationConfirmationSummary } from "../billing/confirm-generation.ts";
+import type { MediaBillingPort } from "../billing/media-billing.ts";
 import type { ImageResultItem, ImageTask } from "../tasks/image-task.ts";
 import type { CreatorSlice, ImageHistoryEntry, ImagePanelState, LibrarySlice, ReferenceTarget } from "./panel-state.ts";
 
@@ -15,6 +17,9 @@ export type LibraryPicture = { kind: "character"; characterId: string } | { kind
 /** What the image studio needs of the rest of the window and of the video studio. */
 export interface ImageStudioOptions {
   notify(message: string): void;
+  /** Present when the gateway account pays for pictures; otherwise they cost credits. */
+  imageBilling?: MediaBillingPort;
+  confirmGeneration(summary: GenerationConfirmationSummary): Promise<boolean>;
   /** Both are absent when the favourites are kept on this machine. */
   loadFavorites?(): Promise<string[]>;
   saveFavorites?(slugs: string[]): Promise<string[]>;

@@ -1,23 +1,17 @@
 import type { ImageReferenceRole } from "../../../../shared/media/reference-limits.ts";
 import {
+  DEFAULT_PROMPT_CORVANTA_EXPLORE_STATE,
+  DEFAULT_PROMPT_LIBRARY_FILTER_STATE,
+  type ExploreSort,
+  type PromptLibraryFilters,
+} from "../library/model/filters.ts";
+import {
   createPromptCorvantaTask,
   type ImageInspiration,
   type ImageResultItem,
   type ImageTask,
   type ReferenceImage,
 } from "../tasks/image-task.ts";
-
-export interface LibraryFilters {
-  query: string;
-  category: "all" | "image" | "video";
-  useCase: string;
-  style: string;
-  subject: string;
-  model: string;
-  sortBy: "heat" | "latest" | "interaction";
-  page: number;
-  pageSize: number;
-}
 
 export interface LibrarySlice {
   /** "all", "image", "video", "characters", "favorites" … */
@@ -27,13 +21,13 @@ export interface LibrarySlice {
   characterPage: number;
   /** By tab. */
   tabScroll: Map<string, number>;
-  filters: LibraryFilters;
+  filters: PromptLibraryFilters;
   favoriteSlugs: string[];
   favoritesOnly: boolean;
   /** The case whose details are open. */
   expandedSlug: string | null;
   scrollTop: number;
-  sortMode: "recommended" | "hot" | "latest";
+  sortMode: ExploreSort;
   visibleLimit: number;
   recommendationSeed: number;
   /** The card that the scroll position is tied to. */
@@ -136,7 +130,7 @@ export interface ReferenceTarget {
 
 export function createInitialPromptCorvantaPanelState(): ImagePanelState {
   const task = createPromptCorvantaTask();
-  const all = { useCase: "all", style: "all", subject: "all", model: "all" };
+  const { sort, visibleLimit, recommendationSeed } = DEFAULT_PROMPT_CORVANTA_EXPLORE_STATE;
   return {
     activeView: "library",
     library: {
@@ -144,14 +138,14 @@ export function createInitialPromptCorvantaPanelState(): ImagePanelState {
       characterFilters: { gender: "", age: "", occupation: "" },
       characterPage: 1,
       tabScroll: new Map(),
-      filters: { query: "", category: "all", ...all, sortBy: "heat", page: 1, pageSize: 50 },
+      filters: { ...DEFAULT_PROMPT_LIBRARY_FILTER_STATE },
       favoriteSlugs: [],
       favoritesOnly: false,
       expandedSlug: null,
       scrollTop: 0,
-      sortMode: "recommended",
-      visibleLimit: 40,
-      recommendationSeed: 0,
+      sortMode: sort,
+      visibleLimit,
+      recommendationSeed,
       anchor: null,
     },
     creator: {
