@@ -1,9 +1,9 @@
 // Tells in one form why an image or a video was not made; each provider reports it in its own way.
 import { safeSupportId } from "../../../shared/account/support-id.ts";
-import { mediaContentPolicyMessage } from "../../../shared/media/content-policy.ts";
+import { isMediaFailureCategory, type MediaFailureCategory } from "../../../shared/media/failure-category.ts";
 import { isCount, isRecord, isText } from "../../../shared/rules.ts";
 
-const retryableByCategory = {
+const retryableByCategory: Record<MediaFailureCategory, boolean> = {
   content_policy: false,
   transport: true,
   authentication: false,
@@ -15,7 +15,6 @@ const retryableByCategory = {
   provider_rejected: false,
   invalid_response: false,
 };
-export type MediaFailureCategory = keyof typeof retryableByCategory;
 
 export interface MediaProviderFailure {
   category: MediaFailureCategory;
@@ -54,7 +53,7 @@ export function mediaProviderFailure(
 
 /** Reads a failure that was stored or sent. */
 export function parseMediaProviderFailure(value: unknown): MediaProviderFailure | undefined {
-  if (!isRecord(value) || !isCategory(value.category)) return undefined;
+  if (!isRecord(value) || !isMediaFailureCategory(value.category)) return undefined;
   const { category, creditSettlementStatus } = value;
   const upstreamCode = safeProviderErrorCode(value.upstreamCode);
   return {
@@ -63,23 +62,6 @@ export function parseMediaProviderFailure(value: unknown): MediaProviderFailure 
     retryable: retryableByCategory[category],
     ...((creditSettlementStatus === "released" || creditSettlementStatus === "unknown") && { creditSettlementStatus }),
   };
-}
-
-const messages: Record<MediaFailureCategory, string> = {
-  content_policy: mediaContentPolicyMessage(),
-  transport: "与生成供应商通信中断，结果状态待核实，请勿立即重复提交。",
-  authentication: "生成渠道鉴权失败，请联系支持检查供应商配置。",
-  billing: "生成供应商计费或额度受限，请联系支持处理。这不等于你的生成次数不足。",
-  permission: "生成供应商拒绝访问，可能涉及账号、模型权限或策略限制。请联系支持核查。",
-  rate_limit: "生成供应商请求过于频繁，请稍后重试。",
-  unavailable: "生成供应商服务暂时不可用，请稍后重试。",
-  invalid_request: "生成参数或参考素材未被供应商接受，请检查后重试。",
-  provider_rejected: "生成供应商报告任务失败，请联系支持并提供任务日志。",
-  invalid_response: "生成供应商返回的结果无法解析，请联系支持并提供任务日志。",
-};
-
-export function mediaProviderFailureMessage(category: string): string {
-  return messages[isCategory(category) ? category : "unavailable"];
 }
 
 /** A provider's code when it is a short identifier or a number. */
@@ -150,8 +132,4 @@ function categoryOf(status: number | undefined): MediaFailureCategory {
   if (status === 429) return "rate_limit";
   if (status === 408 || status >= 500) return "unavailable";
   return status >= 400 ? "invalid_request" : "provider_rejected";
-}
-
-function isCategory(value: unknown): value is MediaFailureCategory {
-  return isText(value) && Object.hasOwn(retryableByCategory, value);
 }

@@ -1,11 +1,12 @@
 // Says what happened to a generation, and whether it was charged.
 
+import { mediaProviderFailureMessage } from "../../../../shared/media/failure-category.ts";
 import { CHARGED_WITHOUT_IMAGE } from "../../../../shared/media/generation.ts";
 import { PROMPT_CORVANTA_IMAGE_FEEDBACK } from "../../../../shared/media/image-feedback.ts";
 import type { VelmoraMediaReceipt } from "../../../core/records/media-receipt-state.ts";
 import { isStorageFailure } from "../../../core/storage/storage-failure.ts";
 import type { CorvantaBackendHost } from "../../../corvanta-backend-host.ts";
-import { mediaProviderFailure, mediaProviderFailureMessage } from "../../../velmora/media/media-failure.ts";
+import { mediaProviderFailure } from "../../../velmora/media/media-failure.ts";
 import { VelmoraMediaError } from "../../../velmora/media-client/media-error.ts";
 
 export interface MediaFailure {

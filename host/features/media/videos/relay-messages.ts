@@ -1,6 +1,7 @@
 import { safeSupportId } from "../../../../shared/account/support-id.ts";
 import { mediaContentPolicyMessage } from "../../../../shared/media/content-policy.ts";
-import { mediaProviderFailure, mediaProviderFailureMessage } from "../../../velmora/media/media-failure.ts";
+import { mediaProviderFailureMessage } from "../../../../shared/media/failure-category.ts";
+import { mediaProviderFailure } from "../../../velmora/media/media-failure.ts";
 import type { ProviderRequestRecord } from "../../../velmora/media/provider-diagnostics.ts";
 
 interface RelayFailure {
