@@ -18,6 +18,7 @@ export const isPromptCorvantaVideoRatio = isOneOf(VIDEO_RATIOS);
 /** Leaves the length to the provider; an edit keeps that of its source. */
 export const SMART_DURATION = -1;
 export const PROMPT_CORVANTA_VIDEO_PROMPT_CHARACTER_LIMIT = 7000;
+const GATEWAY_PROMPT_LIMIT = 20_000;
 
 export interface VideoProvider {
   /** In code points; null for none. */
@@ -90,8 +91,9 @@ export function videoProvider(providerId: unknown): VideoProvider {
   return VIDEO_PROVIDERS[isVideoProviderId(providerId) ? providerId : DEFAULT_VIDEO_PROVIDER];
 }
 
+/** "velmora" is the gateway, whose limit is that of all its models. */
 export function promptCorvantaVideoPromptCharacterLimit(providerId: unknown): number | null {
-  return videoProvider(providerId).promptLimit;
+  return providerId === "velmora" ? GATEWAY_PROMPT_LIMIT : videoProvider(providerId).promptLimit;
 }
 
 /** Counts code points, as the gateway does. */

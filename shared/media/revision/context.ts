@@ -15,7 +15,6 @@ import { isCanonicalVideoSettings, isLegacyVideoSettings, readCanonicalVideoSett
 
 /** In UTF-16 units. A plan from the chat may be that long, and is shortened in the studio. */
 export const MAX_DRAFT_PROMPT_LENGTH = 100_000;
-const GATEWAY_PROMPT_LIMIT = 20_000;
 
 export const isDraftPrompt = (value: unknown): value is string =>
   isText(value) && value.length <= MAX_DRAFT_PROMPT_LENGTH;
@@ -77,7 +76,7 @@ function readVideoMaterial(
     errors.push("video_duration_unsupported");
   }
 
-  const limit = providerId === "velmora" ? GATEWAY_PROMPT_LIMIT : promptCorvantaVideoPromptCharacterLimit(providerId);
+  const limit = promptCorvantaVideoPromptCharacterLimit(providerId);
   if (!isDraft && isText(prompt) && limit !== null && promptCorvantaVideoPromptCharacterCount(prompt) > limit) {
     errors.push("video_prompt_too_long");
   }

@@ -3,6 +3,7 @@
 import { mediaProviderFailureMessage } from "../../../../shared/media/failure-category.ts";
 import { CHARGED_WITHOUT_IMAGE } from "../../../../shared/media/generation.ts";
 import { PROMPT_CORVANTA_IMAGE_FEEDBACK } from "../../../../shared/media/image-feedback.ts";
+import { VIDEO_QUEUE_FULL, VIDEO_REFERENCE_REJECTION } from "../../../../shared/media/video-feedback.ts";
 import type { VelmoraMediaReceipt } from "../../../core/records/media-receipt-state.ts";
 import { isStorageFailure } from "../../../core/storage/storage-failure.ts";
 import type { CorvantaBackendHost } from "../../../corvanta-backend-host.ts";
@@ -13,8 +14,6 @@ export interface MediaFailure {
   code: string;
   message: string;
 }
-
-export const VIDEO_QUEUE_FULL = "视频队列已满（最多 5 个任务，其中 2 个同时生成），请等待任务完成。";
 
 const { submissionUncertain } = PROMPT_CORVANTA_IMAGE_FEEDBACK;
 const NOT_CHARGED = "本次没有提交，未扣费。";
@@ -48,8 +47,8 @@ const advice: Record<string, string> = {
   invalid_velmora_video_model: "请选择一个可用的视频模型。",
   invalid_velmora_request: "提示词或生成参数不符合所选模型的要求，请检查后重试。",
   invalid_velmora_references: "参考素材与所选的生成模式不符，请检查后重试。",
-  invalid_velmora_reference: "参考素材无法读取或格式不受支持，请重新选择。",
-  velmora_reference_too_large: "参考素材为空或过大（单张图片 24 MiB，合计 64 MiB），请重新选择。",
+  invalid_velmora_reference: VIDEO_REFERENCE_REJECTION,
+  velmora_reference_too_large: VIDEO_REFERENCE_REJECTION,
   velmora_image_task_limit: "一次最多生成 4 张图片，请分批提交。",
   velmora_image_reference_limit: "每张图片最多使用 8 张参考图，请移除多余的图片。",
   velmora_video_failed: "生成供应商报告视频生成失败。",

@@ -3,16 +3,12 @@ import type {
   VideoJobResponse,
   PromptCorvantaVideoGenerationRequest as VideoRequest,
 } from "../../../../shared/media/generation.ts";
+import { VIDEO_QUEUE_FULL } from "../../../../shared/media/video-feedback.ts";
 import type { CorvantaBackendHost } from "../../../corvanta-backend-host.ts";
 import { prepareVelmoraReferences } from "../../../velmora/media/prepare-references.ts";
 import { mediaProjectPath, ownerIdOf } from "../gateway/execution-context.ts";
 import { failureSession } from "../gateway/failure-session.ts";
-import {
-  failureCode,
-  isSessionDeleted,
-  VIDEO_QUEUE_FULL,
-  velmoraSessionDeletedError,
-} from "../gateway/failure-texts.ts";
+import { failureCode, isSessionDeleted, velmoraSessionDeletedError } from "../gateway/failure-texts.ts";
 import { findGalleryItem } from "../gateway/gallery-session.ts";
 import { notify } from "../gateway/notify.ts";
 import { GENERATED_VIDEOS_FOLDER } from "../output/output-folders.ts";
