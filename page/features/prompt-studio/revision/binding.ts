@@ -73,6 +73,7 @@ export interface BindingOptions extends Pick<AssistantOptions, "textarea" | "onR
 }
 
 export interface PromptCorvantaAiBinding {
+  readonly textarea: HTMLTextAreaElement;
   /** Draws the assistant from the collaboration. */
   refresh(): void;
   /** Shows another collaboration in the same assistant, which keeps what the user is typing in it. */
@@ -226,14 +227,16 @@ export function mountPromptCorvantaAiBinding(options: BindingOptions): PromptCor
   textarea.addEventListener("compositionend", takeTypedPrompt, { signal });
 
   return {
+    textarea,
     refresh,
     follow(next) {
-      if (next === collaboration) return refresh();
-      unregister();
-      collaboration = next;
-      collaboration.open();
-      latest = activeRequests.get(collaboration)?.promise ?? latest;
-      register();
+      if (next !== collaboration) {
+        unregister();
+        collaboration = next;
+        collaboration.open();
+        latest = activeRequests.get(collaboration)?.promise ?? latest;
+        register();
+      }
       refresh();
     },
     settle: () => latest,

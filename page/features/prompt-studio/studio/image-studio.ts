@@ -6,6 +6,7 @@ import type { Session } from "../../../../shared/session/session.ts";
 import type { PanelServices } from "../../panel.ts";
 import type { GenerationConfirmationSummary } from "../billing/confirm-generation.ts";
 import type { MediaBillingPort } from "../billing/media-billing.ts";
+import type { ImageRevisionState } from "../revision/revision-state.ts";
 import type { ImageResultItem, ImageTask } from "../tasks/image-task.ts";
 import type { CreatorSlice, ImageHistoryEntry, ImagePanelState, LibrarySlice, ReferenceTarget } from "./panel-state.ts";
 
@@ -62,7 +63,7 @@ export interface ImageStudioElements {
 }
 
 /** The one image studio of a window; every operation takes it as its first argument. */
-export interface ImageStudio {
+export interface ImageStudio extends ImageRevisionState {
   page: PanelServices;
   options: ImageStudioOptions;
   elements: ImageStudioElements;

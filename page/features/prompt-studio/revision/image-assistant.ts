@@ -1,0 +1,72 @@
+import { isImageReferenceRole } from "../../../../shared/media/reference-limits.ts";
+import { type ImageStudio, notifyPromptCorvanta, updateTask } from "../studio/image-studio.ts";
+import { type ImageTask, isPromptCorvantaTaskEditable } from "../tasks/image-task.ts";
+import { mountPromptCorvantaAiBinding } from "./binding.ts";
+import { PROMPT_CORVANTA_IMAGE_AI_CONSTRAINTS } from "./constraint-list.ts";
+import { ensurePromptCorvantaImageAiCollaboration } from "./image-context.ts";
+import { persistPromptCorvantaImageRevisionDraft } from "./save-draft.ts";
+import { showUnavailableReason } from "./unavailable-hint.ts";
+
+/**
+ * Brings the assistant of a task's card in line with the task. Call it for every card at every render, after the field
+ * editor is mounted: the assistant stays, with whatever is being typed in it, for as long as the task is selected and can
+ * be edited.
+ */
+export function mountPromptCorvantaImageAiAssistant(
+  studio: ImageStudio,
+  task: ImageTask,
+  textarea: HTMLTextAreaElement,
+): void {
+  const { options, promptCorvantaTaskAiBindings: bindings } = studio;
+  const isOffered = task.id === studio.panelState.creator.selectedTaskId && isPromptCorvantaTaskEditable(task);
+  const reason = isOffered ? options.revisionUnavailableReason() : undefined;
+  showUnavailableReason(textarea, reason);
+  if (!isOffered || reason) {
+    unmountPromptCorvantaImageAiAssistant(studio, task.id);
+    return;
+  }
+
+  const collaboration = ensurePromptCorvantaImageAiCollaboration(studio, task);
+  const mounted = bindings.get(task.id);
+  if (mounted?.textarea === textarea) {
+    mounted.follow(collaboration);
+    return;
+  }
+  mounted?.destroy();
+
+  // The card outlives the record that it was drawn from.
+  const currentTask = () => studio.panelState.creator.tasks.find(({ id }) => id === task.id) ?? task;
+  const save = (context: Parameters<typeof persistPromptCorvantaImageRevisionDraft>[2]) =>
+    persistPromptCorvantaImageRevisionDraft(studio, currentTask(), context);
+  const binding = mountPromptCorvantaAiBinding({
+    mediaType: "image",
+    textarea,
+    collaboration,
+    availableConstraints: PROMPT_CORVANTA_IMAGE_AI_CONSTRAINTS,
+    prepare: save,
+    // The host takes no image draft without a prompt.
+    onPersist: async (context) => context.prompt.trim() && save(context),
+    propose: (_context, request) => studio.page.api.proposePromptCorvantaRevision(request),
+    onOpenThread: (sessionId) => options.openHistorySession(currentTask().continuationSessionId ?? sessionId),
+    onRememberDirection: (request) => options.rememberDirection(request),
+    onPromptChange(prompt) {
+      updateTask(studio, task.id, { prompt });
+      studio.render(false);
+    },
+    onReference(role) {
+      if (isImageReferenceRole(role)) studio.referenceTarget = { taskId: task.id, role };
+    },
+    onFocusChange() {},
+    notify: (text) => notifyPromptCorvanta(studio, text),
+  });
+  bindings.set(task.id, binding);
+}
+
+/** For a card that is taken away. A request in flight goes on. */
+export function unmountPromptCorvantaImageAiAssistant(
+  { promptCorvantaTaskAiBindings: bindings }: ImageStudio,
+  taskId: string,
+): void {
+  bindings.get(taskId)?.destroy();
+  bindings.delete(taskId);
+}
