@@ -1,9 +1,4 @@
-import {
-  isFrameRole,
-  isVideoReferenceRole,
-  KIND_OF_ROLE,
-  type VideoReferenceRole,
-} from "../../../../../shared/media/reference-limits.ts";
+import { isFrameRole, type VideoReferenceRole } from "../../../../../shared/media/reference-limits.ts";
 import type { VideoStudio } from "../studio.ts";
 import type { PromptCorvantaVideoReference } from "../video-records.ts";
 import { appendPreparedPromptCorvantaVideoReference } from "./append-reference.ts";
@@ -70,10 +65,8 @@ function fileRefusal(
   kind: PromptCorvantaVideoReference["kind"],
   requested: PickerRole,
 ): string | null {
-  if (isVideoReferenceRole(requested) && KIND_OF_ROLE[requested] !== kind) {
-    if (isFrameRole(requested)) return t("frameNeedsPicture");
-    return requested === "reference_video" ? t("sourceNeedsVideo") : t("wrongKind");
-  }
+  if (isFrameRole(requested) && kind !== "image") return t("frameNeedsPicture");
+  if (requested === "reference_video" && kind !== "video") return t("sourceNeedsVideo");
   if (state.mode === "edit" && requested === "reference" && kind === "video") return t("editTakesNoVideo");
   if (size === 0) return t("emptyFile");
   const isTooLarge = size >= PROMPT_CORVANTA_VIDEO_REFERENCE_MAX_BYTES[kind];

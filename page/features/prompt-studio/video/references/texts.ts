@@ -29,10 +29,6 @@ export const t = defineTexts({
     "zh-CN": "源视频位置只能使用 MP4 或 MOV 视频。",
     "en-US": "The source has to be an MP4 or MOV video.",
   },
-  wrongKind: {
-    "zh-CN": "参考素材类型与当前位置不匹配。",
-    "en-US": "This kind of file doesn't fit there.",
-  },
   editTakesNoVideo: {
     "zh-CN": "编辑视频的追加素材仅支持图片或音频。",
     "en-US": "Beside the video to edit, only pictures and sounds can be added.",
@@ -54,6 +50,56 @@ export const t = defineTexts({
   becameSemantic: {
     "zh-CN": "已切换为复合参考，开场与结尾将由 Prompt 引导，不再严格锁定首尾帧。",
     "en-US": "The frames are references now: the prompt guides how the video begins and ends.",
+  },
+
+  "pick.character": { "zh-CN": "角色参考图", "en-US": "The character’s picture" },
+  "pick.favorite-image": { "zh-CN": "收藏图片", "en-US": "The favourite picture" },
+  "gone.character": {
+    "zh-CN": "该角色暂不可用，请重新选择。",
+    "en-US": "This character isn't available. Choose another.",
+  },
+  "gone.favorite-image": {
+    "zh-CN": "该收藏图片暂不可用，请重新选择。",
+    "en-US": "This favourite picture isn't available. Choose another.",
+  },
+  busy: {
+    "zh-CN": "当前任务正在处理素材或生成，请完成后再添加参考图。",
+    "en-US": "The studio is preparing references or generating. Add the picture when that has ended.",
+  },
+  modeTakesNone: {
+    "zh-CN": "当前生成方式不支持参考图，请先在视频创作中切换为“参考素材”。",
+    "en-US":
+      "The current way of generating takes no reference pictures. Choose “References” in the video studio first.",
+  },
+  full: {
+    "zh-CN": "参考素材数量已达当前模型上限，请先移除一个素材。",
+    "en-US": "The current model takes no more references. Remove one first.",
+  },
+  notRead: { "zh-CN": "{picture}暂时无法读取，请重试。", "en-US": "{picture} can't be read right now. Try again." },
+  notUsable: {
+    "zh-CN": "{picture}无法读取或超过图片大小限制，请重试。",
+    "en-US": "{picture} can't be read or is over the size limit. Try again.",
+  },
+  added: {
+    "zh-CN": "已添加{picture}，可继续编辑后生成。",
+    "en-US": "{picture} was added. Go on editing, then generate.",
+  },
+  chooseModel: {
+    "zh-CN": "请选择当前账户可用且支持参考素材的模型后，再添加角色。",
+    "en-US": "Choose a model of this account that takes references, then add the character.",
+  },
+  modelsUnreadable: {
+    "zh-CN": "模型暂时无法读取，请重试后再添加角色参考图。",
+    "en-US": "The models can't be read right now. Try again, then add the character.",
+  },
+  modelTakesNoCharacter: {
+    "zh-CN": "当前模型不支持角色参考图，请选择支持“参考素材”的模型。",
+    "en-US": "The current model takes no characters. Choose one that offers “References”.",
+  },
+  wouldLoseReferences: {
+    "zh-CN": "现有素材无法完整保留到当前模型的“参考素材”模式，请先调整素材或选择兼容模型后再添加角色。",
+    "en-US":
+      "The current model can't keep all your references beside a character. Remove some or choose another model first.",
   },
 
   remove: { "zh-CN": "移除参考素材", "en-US": "Remove the reference" },
