@@ -41,6 +41,11 @@ export const panelImageMembers = {
   runSpriteAnimate: request<[order: SpriteAnimateRequest], SessionResponse>("plugin:run-sprite-animate"),
 };
 
+export const mediaLibraryMembers = {
+  /** Where the page reads the public prompt library; empty if there is none. */
+  getPromptLibraryOrigin: request<[], string>("media:get-prompt-library-origin"),
+};
+
 export const mediaFileMembers = {
   savePromptCorvantaImage: request<[image: SaveMediaRequest], SavedMedia>("media:save-prompt-corvanta-image"),
   savePromptCorvantaVideo: request<[video: SaveMediaRequest], SavedMedia>("media:save-prompt-corvanta-video"),

@@ -36,6 +36,8 @@ export interface PromptLibraryCase {
   tags: string[];
   taxonomy: { useCases: string[]; styles: string[]; subjects: string[] };
   searchText?: string;
+  /** What replaces the Chinese texts while the window is English. Sources need not have it. */
+  english?: Partial<Record<"title" | "summary" | "categoryLabel" | "source" | "promptFull" | "promptShard", string>>;
 }
 
 export const isLibrarySlug = (value: unknown): value is string =>
@@ -44,8 +46,22 @@ export const isLibrarySlug = (value: unknown): value is string =>
 /** The two hexadecimal digits that name the slug's part of the reference index: the low byte of its FNV-1a hash. */
 export function promptCorvantaLibraryReferenceShard(slug: string): string {
   if (!isLibrarySlug(slug)) throw new Error("library_reference_slug_invalid");
-  const hash = [...slug].reduce((sum, letter) => Math.imul(sum ^ letter.charCodeAt(0), 16777619), 2166136261);
-  return (hash & 0xff).toString(16).padStart(2, "0");
+  return (slugHash(slug) & 0xff).toString(16).padStart(2, "0");
+}
+
+/**
+ * The three digits that name the public library's document with the full case. Forty cases on screen lie in nearly as
+ * many documents, so these are small: 24 cases each in a library of 100,000.
+ */
+export const promptLibraryCardBucket = (slug: string): string => (slugHash(slug) & 0xfff).toString(16).padStart(3, "0");
+
+/** FNV-1a. */
+function slugHash(slug: string): number {
+  let hash = 2166136261;
+  for (let position = 0; position < slug.length; position++) {
+    hash = Math.imul(hash ^ slug.charCodeAt(position), 16777619);
+  }
+  return hash;
 }
 
 /** A local JPEG below the size limit of a reference. */

@@ -1,6 +1,7 @@
 import {
   mediaCreditMembers,
   mediaFileMembers,
+  mediaLibraryMembers,
   mediaPromptMembers,
   panelImageMembers,
 } from "../../../bridge/channels/media.ts";
@@ -16,6 +17,7 @@ export function answerMediaRequests(door: RequestDoor, host: CorvantaBackendHost
     prepareLocalVideoPreview: host.prepareLocalVideoPreview,
     prepareCompatibleLocalVideoPreview: host.prepareCompatibleLocalVideoPreview,
   });
+  door.answer(mediaLibraryMembers, { getPromptLibraryOrigin: host.getPromptLibraryOrigin });
   door.answer(mediaPromptMembers, {
     preparePromptCorvantaVideoHandoff: host.preparePromptCorvantaVideoHandoff,
     // Not the host's operation of the same name: the page can only name a stored draft, never bring a context.

@@ -19,6 +19,7 @@ import * as gameImages from "./game-images/operations.ts";
 import * as handoff from "./handoff/operations.ts";
 import { askBeforeLosingPaidWork, PaidWork } from "./paid-work.ts";
 import { createPromptLibraryProtocol, type PromptLibraryProtocol } from "./prompt-library/protocol.ts";
+import { getPromptLibraryOrigin } from "./prompt-library/public-origin.ts";
 import { readBaselineFile, serveLibraryMedia } from "./prompt-library/shipped-library.ts";
 import { createPromptCorvantaCharacterReferenceMaterializer } from "./references/character-reference.ts";
 import { createPromptCorvantaLibraryReferenceMaterializer } from "./references/library-reference.ts";
@@ -38,6 +39,8 @@ export interface MediaState {
   /** An update waits for it, and a quit asks first. */
   readonly paidWork: PaidWork;
   readonly promptLibrary: PromptLibraryProtocol;
+  /** Of the stand-in that the page was told to read. */
+  readonly practiceLibraryOrigins: Set<string>;
   readonly materializeCharacterReference: ReturnType<typeof createPromptCorvantaCharacterReferenceMaterializer>;
   readonly materializeLibraryReference: ReturnType<typeof createPromptCorvantaLibraryReferenceMaterializer>;
   readonly vidoraAccountSync: VidoraAccountSync;
@@ -46,6 +49,7 @@ export interface MediaState {
 const operations = {
   ...{ ...revision, ...drafts, ...handoff, ...runRecords },
   ...{ ...agentImages, ...gameImages, ...sprites, ...credits, ...files },
+  getPromptLibraryOrigin,
 };
 
 export const media: Subject<MediaState, typeof operations> = {
@@ -57,7 +61,10 @@ export const media: Subject<MediaState, typeof operations> = {
     [PROMPT_LIBRARY_PREFIX]: (host, { url, method }) => host.promptLibrary.handle(url, method),
     [LIBRARY_MEDIA_PREFIX]: (_, request) => serveLibraryMedia(request),
   },
-  pageOrigins: () => (isConfigured("promptLibrary") ? [originOf("promptLibrary")] : []),
+  pageOrigins: (host) => [
+    ...(isConfigured("promptLibrary") ? [originOf("promptLibrary")] : []),
+    ...host.practiceLibraryOrigins,
+  ],
   busy: (host) => host.paidWork.isRunning && { "zh-CN": "图片生成", "en-US": "Image generation" },
   start: {
     others(host) {
@@ -84,6 +91,7 @@ function createState(host: CorvantaBackendHost): MediaState {
       fetch: serviceFetch("promptLibrary", standIns),
       reportRemoteFailure: (report) => console.warn("[prompt-library] Showing the offline library.", report),
     }),
+    practiceLibraryOrigins: new Set(),
     materializeCharacterReference: createPromptCorvantaCharacterReferenceMaterializer({
       userDataPath,
       fetcher: serviceFetch("portraits", standIns),

@@ -49,11 +49,14 @@ export interface PromptCorvantaExploreView {
   /** Featured videos included. */
   totalFiltered: number;
   featuredVideos: PromptLibraryCase[];
-  /** Without the featured videos. Over the public library its cases have no texts and no media; `visibleItems` have. */
+  /** Without the featured videos. */
   feed: PromptLibraryCase[];
   visibleItems: PromptLibraryCase[];
   modelFacets: ModelFacet[];
 }
+
+/** What a source answers. Its feed may be too long to hand over, so only the length is sure. */
+export type PromptCorvantaLibraryView = Omit<PromptCorvantaExploreView, "feed"> & { feed: { readonly length: number } };
 
 const NO_CHOICES: LibraryChoices = { useCase: "all", style: "all", subject: "all", model: "all" };
 
