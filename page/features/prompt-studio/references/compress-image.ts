@@ -103,13 +103,14 @@ export async function loadPromptCorvantaImageBitmap(file: Blob): Promise<LoadedI
   }
 }
 
-function loadImage(address: string): Promise<HTMLImageElement> {
-  return new Promise((resolve, reject) => {
-    const image = new Image();
-    image.addEventListener("load", () => resolve(image));
-    image.addEventListener("error", () => reject(new Error("Failed to load reference image.")));
-    image.src = address;
+/** Rejects if the address holds no picture. Decoding it here keeps that off the page's own thread. */
+export async function loadImage(address: string): Promise<HTMLImageElement> {
+  const image = new Image();
+  image.src = address;
+  await image.decode().catch((cause: unknown) => {
+    throw new Error("Failed to load reference image.", { cause });
   });
+  return image;
 }
 
 function draw(source: CanvasImageSource, { width, height }: Size): HTMLCanvasElement {

@@ -6,6 +6,9 @@ import type { Session } from "../../../../shared/session/session.ts";
 import type { PanelServices } from "../../panel.ts";
 import type { GenerationConfirmationSummary } from "../billing/confirm-generation.ts";
 import type { MediaBillingPort } from "../billing/media-billing.ts";
+import type { AccountFavorites } from "../library/favourites.ts";
+import type { ReferenceIntake } from "../references/add-references.ts";
+import type { ReferencePicker } from "../references/picker/reference-picker.ts";
 import type { ImageRevisionState } from "../revision/revision-state.ts";
 import type { ImageResultItem, ImageTask } from "../tasks/image-task.ts";
 import type { CreatorSlice, ImageHistoryEntry, ImagePanelState, LibrarySlice, ReferenceTarget } from "./panel-state.ts";
@@ -88,6 +91,10 @@ export interface ImageStudio extends ImageRevisionState {
   promptCorvantaImageAssetMenuCleanup: (() => void) | undefined;
   /** What the files of the open file chooser are for. */
   referenceTarget: ReferenceTarget | undefined;
+  /** Pictures on their way into a task, and what became of the last ones. */
+  referenceIntake: ReferenceIntake;
+  promptCorvantaReferencePicker: ReferencePicker | undefined;
+  favorites: AccountFavorites;
 }
 
 export function updateCreator(studio: ImageStudio, changes: Partial<CreatorSlice>): void {
