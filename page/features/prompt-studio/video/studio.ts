@@ -10,6 +10,7 @@ import type { GenerationConfirmationSummary } from "../billing/confirm-generatio
 import type { MediaBillingPort } from "../billing/media-billing.ts";
 import type { PromptCorvantaAiBinding } from "../revision/binding.ts";
 import type { PromptCorvantaAiCollaboration } from "../revision/collaboration.ts";
+import { renderVideoDraftControls } from "./saved-drafts/draft-controls.ts";
 import { createInitialState } from "./saved-drafts/initial-state.ts";
 import type {
   PromptCorvantaVideoGalleryItem,
@@ -135,6 +136,8 @@ export interface VideoScreen {
 }
 
 export interface VideoStudio extends VideoScreen {
+  /** Only the selector of the drafts, and whether the current one is saved. */
+  renderDraftControls(): void;
   readonly elements: VideoStudioElements;
   readonly options: VideoStudioOptions;
   state: PromptCorvantaVideoState;
@@ -199,8 +202,9 @@ export function createVideoStudio(
   options: VideoStudioOptions,
   screen: VideoScreen,
 ): VideoStudio {
-  return {
+  const studio: VideoStudio = {
     ...screen,
+    renderDraftControls: () => renderVideoDraftControls(studio),
     elements,
     options,
     state: createInitialState(),
@@ -229,4 +233,5 @@ export function createVideoStudio(
     promptEditorExpandSuppressed: false,
     promptEditorExpandTimer: undefined,
   };
+  return studio;
 }

@@ -6,7 +6,7 @@ import {
   wholeSeconds,
 } from "./provider-catalogue.ts";
 
-const FALLBACK_MODEL = "wan3.0-video";
+export const FALLBACK_MODEL = "wan3.0-video";
 
 /** What a draft's provider can make; for the gateway, what its model can. An unknown provider counts as the first one. */
 export function providerProfile(

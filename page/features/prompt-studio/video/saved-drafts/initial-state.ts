@@ -1,5 +1,5 @@
 import { draftSessionId } from "../../../../../shared/media/revision/identity.ts";
-import type { PromptCorvantaVideoState } from "../studio.ts";
+import type { PromptCorvantaVideoState, VideoStudio } from "../studio.ts";
 
 export const createJobId = (): string => `prompt-video-${crypto.randomUUID()}`;
 
@@ -37,3 +37,14 @@ export function createInitialState(): PromptCorvantaVideoState {
     },
   };
 }
+
+/** True if the studio holds nothing that a recovered draft or result would replace. */
+export const promptCorvantaVideoCreatorIsBlank = ({ state, referenceUpload }: VideoStudio): boolean =>
+  state.prompt.trim() === "" &&
+  state.references.length === 0 &&
+  !referenceUpload &&
+  !state.inspiration &&
+  !state.videoDraftSource &&
+  !state.currentJobId &&
+  !state.isGenerating &&
+  !state.result;

@@ -1,0 +1,89 @@
+// Follows the one job on display until it settles or the studio shows something else.
+import { defineTexts } from "../../../../texts/texts.ts";
+import type { PromptCorvantaVideoState, VideoStudio } from "../studio.ts";
+import type { PromptCorvantaVideoHistoryEntry } from "../video-records.ts";
+import { refreshCredits } from "./credits.ts";
+import { readHistory } from "./read-history.ts";
+import { isPending, jobIdOf } from "./result-state.ts";
+
+const t = defineTexts({
+  lost: {
+    "zh-CN": "任务暂时无法读取，请从任务中心重新打开。",
+    "en-US": "The task can't be read at the moment. Open it again from the task centre.",
+  },
+  retrying: {
+    "zh-CN": "任务状态暂时无法刷新，正在重试…",
+    "en-US": "The task's state can't be refreshed at the moment. Trying again…",
+  },
+});
+
+const PAUSE_MS = 1000;
+
+export function watchSelectedVideoJob(studio: VideoStudio, { sessionId, item }: PromptCorvantaVideoHistoryEntry): void {
+  const { loadJob, onGenerationComplete } = studio.options;
+  if (!loadJob) return;
+  studio.selectedJobCleanup?.();
+  const jobId = jobIdOf(item);
+  let timer: number;
+  let isStopped = false;
+
+  function stop(): void {
+    isStopped = true;
+    clearTimeout(timer);
+    removeEventListener("pagehide", stop);
+    if (studio.selectedJobCleanup === stop) studio.selectedJobCleanup = null;
+  }
+
+  const isShown = () => !isStopped && studio.state.resultSource?.jobId === jobId;
+
+  function schedule(): void {
+    timer = window.setTimeout(() => void look(), PAUSE_MS);
+  }
+
+  async function look(): Promise<void> {
+    if (!isShown()) return stop();
+    if (document.visibilityState === "hidden") return schedule();
+    try {
+      const entry = await loadJob!(jobId, sessionId);
+      if (!isShown()) return;
+      if (entry?.item.promptCorvanta?.jobId !== jobId) {
+        stop();
+        return show({ statusText: t("lost") });
+      }
+      take(entry);
+      if (!isPending(entry.item)) return settle(entry);
+    } catch {
+      if (!isShown()) return;
+      show({ statusText: t("retrying") });
+    }
+    schedule();
+  }
+
+  function take(entry: PromptCorvantaVideoHistoryEntry): void {
+    const pending = isPending(entry.item);
+    const { history } = studio.state;
+    show({
+      result: entry.item,
+      isGenerating: pending,
+      currentJobId: pending ? jobId : null,
+      statusText: "",
+      history: { ...history, entries: history.entries.map((listed) => (listed.id === entry.id ? entry : listed)) },
+    });
+  }
+
+  function settle(entry: PromptCorvantaVideoHistoryEntry): void {
+    stop();
+    void refreshCredits(studio);
+    void readHistory(studio);
+    void onGenerationComplete?.(entry.sessionId);
+  }
+
+  function show(changes: Partial<PromptCorvantaVideoState>): void {
+    studio.state = { ...studio.state, ...changes };
+    studio.render();
+  }
+
+  studio.selectedJobCleanup = stop;
+  addEventListener("pagehide", stop);
+  schedule();
+}

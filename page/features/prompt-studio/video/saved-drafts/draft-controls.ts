@@ -1,0 +1,78 @@
+import { html, nothing, render } from "lit-html";
+import { selectControl } from "../../../../controls/choice.ts";
+import { icon } from "../../../../controls/icon.ts";
+import { defineTexts } from "../../../../texts/texts.ts";
+import type { VideoStudio } from "../studio.ts";
+import type { VideoDraft } from "../video-records.ts";
+import { applySavedVideoDraft, lacksProductPicture } from "./apply-draft.ts";
+import { beginNavigation, videoDraftNavigationBlocked } from "./draft-navigation.ts";
+import { editableVideoDraft } from "./draft-snapshot.ts";
+import { flushVideoDraft } from "./save-draft.ts";
+
+const t = defineTexts({
+  drafts: { "zh-CN": "未生成的视频草稿", "en-US": "Video drafts not generated yet" },
+  choose: { "zh-CN": "选择草稿", "en-US": "Choose a draft" },
+  empty: { "zh-CN": "未填写 Prompt 的草稿", "en-US": "Draft without a prompt" },
+  save: { "zh-CN": "保存草稿", "en-US": "Save draft" },
+  addProduct: { "zh-CN": "添加产品参考图", "en-US": "Add a product picture" },
+});
+
+/** Draws the selector of the drafts, and whether the current one is saved. */
+export function renderVideoDraftControls(studio: VideoStudio): void {
+  const { state, savedVideoDrafts, referenceUpload, videoDraftSaveStatus, elements } = studio;
+  const drafts = [...savedVideoDrafts.values()];
+  const isListed = savedVideoDrafts.has(state.revisionJobId);
+  const { videoDraftSource: source, references } = state;
+  render(
+    html`${selectControl({
+      label: t("drafts"),
+      value: isListed ? state.revisionJobId : "",
+      options: [
+        ...(isListed ? [] : [{ value: "", label: t("choose") }]),
+        ...drafts.map((draft) => ({ value: draft.jobId, label: titleOf(draft) })),
+      ],
+      disabled: referenceUpload !== null || drafts.length === 0,
+      choose: (jobId) => void switchDraft(studio, jobId),
+    })}
+      <button
+        type="button"
+        class="button quiet small"
+        ?disabled=${referenceUpload !== null || !editableVideoDraft(studio)}
+        @click=${() => void flushVideoDraft(studio)}
+      >
+        ${t("save")}
+      </button>
+      <span class="video-draft-status" role="status">${videoDraftSaveStatus}</span>
+      ${
+        lacksProductPicture({ source, references })
+          ? html`<button type="button" class="button small" @click=${() => showMaterial(studio)}>
+              ${icon("photo-plus")}${t("addProduct")}
+            </button>`
+          : nothing
+      }`,
+    elements.draftControls,
+  );
+}
+
+const titleOf = ({ prompt }: VideoDraft): string => prompt.trim().slice(0, 32) || t("empty");
+
+async function switchDraft(studio: VideoStudio, jobId: string): Promise<void> {
+  if (!videoDraftNavigationBlocked(studio)) {
+    const isCurrent = beginNavigation(studio);
+    const isFlushed = await flushVideoDraft(studio);
+    const draft = studio.savedVideoDrafts.get(jobId);
+    if (isFlushed && draft && isCurrent() && !videoDraftNavigationBlocked(studio)) {
+      applySavedVideoDraft(studio, draft);
+      return;
+    }
+  }
+  // The selector shows the draft that stays.
+  studio.renderDraftControls();
+}
+
+function showMaterial(studio: VideoStudio): void {
+  studio.state = { ...studio.state, activeStep: "setup" };
+  studio.render();
+  const { materialSlots } = studio.elements;
+  (materialSlots.querySelector<HTMLElement>("button:not(:disabled)") ?? materialSlots).focus();
+}
