@@ -44,10 +44,6 @@ export const workbenchTexts = {
   "lifecycle.cancelled": { "zh-CN": "已取消", "en-US": "Cancelled" },
   "lifecycle.failed": { "zh-CN": "失败", "en-US": "Failed" },
 
-  "time.now": { "zh-CN": "刚刚", "en-US": "now" },
-  "time.minutes": { "zh-CN": "{count}分钟", "en-US": "{count}m" },
-  "time.hours": { "zh-CN": "{count}小时", "en-US": "{count}h" },
-
   searchPlaceholder: { "zh-CN": "搜索对话", "en-US": "Search chats" },
   searchMatches: { "zh-CN": "{count} 个对话匹配", "en-US": "{count} matching chats" },
 

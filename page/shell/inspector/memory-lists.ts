@@ -1,6 +1,7 @@
 import { localizeApprovalTitle } from "../../approvals/approval-texts.ts";
+import { formatSessionTime } from "../../texts/session-time.ts";
 import { projectedRecentSessions } from "../selectors.ts";
-import { formatSessionTime, lifecycleLabel, threadTitle } from "../sidebar/arrange/thread-labels.ts";
+import { lifecycleLabel, threadTitle } from "../sidebar/arrange/thread-labels.ts";
 import { state } from "../state.ts";
 import { handleOpenSession } from "../threads/open-thread.ts";
 import { hostText } from "./host-texts.ts";

@@ -2,9 +2,10 @@ import { commandTexts } from "../../../../shared/session/commands/command-texts.
 import type { RecentSessionSummary } from "../../../../shared/session/recent-session.ts";
 import type { PluginEntry } from "../../../../shared/session/workbench-records.ts";
 import { shownPlugin } from "../../../texts/catalog-texts.ts";
+import { formatSessionTime } from "../../../texts/session-time.ts";
 import { render } from "../../render.ts";
 import { projectedRecentSessions } from "../../selectors.ts";
-import { formatSessionTime, lifecycleLabel, threadTitle } from "../../sidebar/arrange/thread-labels.ts";
+import { lifecycleLabel, threadTitle } from "../../sidebar/arrange/thread-labels.ts";
 import { state } from "../../state.ts";
 import { openThreadToType } from "../../threads/open-thread.ts";
 import { openSecondarySurface } from "../navigation.ts";

@@ -1,6 +1,6 @@
 import { expect, test } from "vitest";
 import { setLanguage } from "../../../texts/texts.ts";
-import { compactThreadTitle, formatFullSessionTime, formatSessionTime } from "./thread-labels.ts";
+import { compactThreadTitle, formatFullSessionTime } from "./thread-labels.ts";
 
 test.each([
   ["请帮我整理会议纪要，然后  发给团队", "整理会议纪要，然后 发给团队"],
@@ -17,18 +17,6 @@ test("a title without words is a new chat in the language of the page", () => {
   setLanguage("en-US");
   expect(compactThreadTitle("...")).toBe("New chat");
   setLanguage("zh-CN");
-});
-
-test("times are relative up to a day", () => {
-  const now = new Date(2026, 2, 7, 12).getTime();
-  const label = (...date: [number, number, number, number?, number?]) =>
-    formatSessionTime(new Date(...date).toISOString(), now);
-  expect([label(2026, 2, 7, 11, 59), label(2026, 2, 7, 11, 15), label(2026, 2, 6, 13)]).toEqual([
-    "1分钟",
-    "45分钟",
-    "23小时",
-  ]);
-  expect([label(2026, 2, 5), label(2025, 2, 5), formatSessionTime("soon", now)]).toEqual(["3月5日", "2025/3/5", ""]);
 });
 
 test("the full time is local, and a text that names no time stays as it is", () => {

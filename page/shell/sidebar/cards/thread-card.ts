@@ -1,8 +1,9 @@
 import { html, type TemplateResult } from "lit-html";
 import { displayNameForPath } from "../../../../shared/paths.ts";
 import { folderName } from "../../../controls/content/folder-name.ts";
+import { formatSessionTime } from "../../../texts/session-time.ts";
 import { findSessionSummary } from "../../selectors.ts";
-import { compactThreadTitle, formatFullSessionTime, formatSessionTime, threadTitle } from "../arrange/thread-labels.ts";
+import { compactThreadTitle, formatFullSessionTime, threadTitle } from "../arrange/thread-labels.ts";
 import { titleWidth } from "../list/title-overflow.ts";
 import { t } from "../texts.ts";
 

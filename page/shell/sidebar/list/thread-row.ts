@@ -1,7 +1,8 @@
 import { html, type TemplateResult } from "lit-html";
 import { classMap } from "lit-html/directives/class-map.js";
 import type { RecentSessionSummary } from "../../../../shared/session/recent-session.ts";
-import { formatSessionTime, listedThreadTitle } from "../arrange/thread-labels.ts";
+import { formatSessionTime } from "../../../texts/session-time.ts";
+import { listedThreadTitle } from "../arrange/thread-labels.ts";
 import { threadMeta } from "../marks-store.ts";
 import { t } from "../texts.ts";
 import { indicatorMark, threadIndicator } from "./indicators.ts";
