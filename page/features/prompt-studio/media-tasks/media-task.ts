@@ -27,3 +27,13 @@ export interface MediaTask {
   billing?: VelmoraBilling;
   support?: VelmoraSupport;
 }
+
+/** Says that a generation has ended. */
+export interface MediaTaskNotice {
+  id: string;
+  title: string;
+  /** Null while it is unread. */
+  readAt: number | null;
+  /** The job of a video, or the batch of an image. */
+  jobId?: string;
+}
