@@ -16,10 +16,13 @@ export type PromptCorvantaImageModel = (typeof PROMPT_CORVANTA_IMAGE_MODELS)[num
 
 export const isPromptCorvantaImageModel = isOneOf(PROMPT_CORVANTA_IMAGE_MODELS);
 
-/** The relay's models whose sizes are computed instead of looked up. */
-export function isPromptCorvantaImage25Model(model: unknown): boolean {
-  return model === "gpt-image-2.5-flare" || model === "gpt-image-2.5-sunburst";
-}
+/** The models that draw only ratios from 1:3 to 3:1. The gateway's names end in "-c". */
+export const isPromptCorvantaImage25Model = isOneOf([
+  "gpt-image-2.5-flare",
+  "gpt-image-2.5-flare-c",
+  "gpt-image-2.5-sunburst",
+  "gpt-image-2.5-sunburst-c",
+]);
 
 /** A whole number from 1 to 8. A count above the limit of a batch stays above it, so that the batch is refused. */
 export function clampPromptCorvantaImageCount(count: unknown): number {

@@ -1,3 +1,4 @@
+import { isPromptCorvantaImage25Model } from "../../../shared/media/image-models.ts";
 import {
   PROMPT_CORVANTA_TARGET_PIXELS_BY_TIER,
   promptCorvantaImage25Pixels,
@@ -7,7 +8,6 @@ import { validateVelmoraInput } from "../media/validate-input.ts";
 import { checkedReferences } from "./checked-references.ts";
 import { invalidInput } from "./media-error.ts";
 
-const models25 = ["gpt-image-2.5-flare-c", "gpt-image-2.5-sunburst-c"];
 const contentFormModel = "gemini-nano-banana-2.1";
 
 /** Such as "1024x1024". Fails for a ratio that the model can't draw. */
@@ -15,7 +15,7 @@ export function imageSize(input: VelmoraImageInput): string {
   validateVelmoraInput(input, "image");
   const ratio = input.aspectRatio as keyof (typeof PROMPT_CORVANTA_TARGET_PIXELS_BY_TIER)["4K"];
   const tier = input.resolution as keyof typeof PROMPT_CORVANTA_TARGET_PIXELS_BY_TIER;
-  const pixels = models25.includes(input.model)
+  const pixels = isPromptCorvantaImage25Model(input.model)
     ? promptCorvantaImage25Pixels(ratio, tier)
     : PROMPT_CORVANTA_TARGET_PIXELS_BY_TIER[tier][ratio];
   if (!pixels) throw invalidInput();
