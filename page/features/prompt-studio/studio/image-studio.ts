@@ -5,7 +5,9 @@ import type { PromptLibraryCase } from "../../../../shared/media/library.ts";
 import type { Session } from "../../../../shared/session/session.ts";
 import type { PanelServices } from "../../panel.ts";
 import type { GenerationConfirmationSummary } from "../billing/confirm-generation.ts";
+import type { ImageCreditState } from "../billing/credit-state.ts";
 import type { MediaBillingPort } from "../billing/media-billing.ts";
+import type { ImageHistoryState } from "../history/history-state.ts";
 import type { AccountFavorites } from "../library/favourites.ts";
 import type { ReferenceIntake } from "../references/add-references.ts";
 import type { ReferencePicker } from "../references/picker/reference-picker.ts";
@@ -66,7 +68,7 @@ export interface ImageStudioElements {
 }
 
 /** The one image studio of a window; every operation takes it as its first argument. */
-export interface ImageStudio extends ImageRevisionState {
+export interface ImageStudio extends ImageRevisionState, ImageCreditState, ImageHistoryState {
   page: PanelServices;
   options: ImageStudioOptions;
   elements: ImageStudioElements;
