@@ -1,5 +1,7 @@
 import type { PracticeService } from "./stand-ins.ts";
 
+/** Of a library that runs already, in place of one beside the application. */
+const libraryOrigin = process.env.CORVANTA_LIBRARY_ORIGIN;
 const feishuClient = process.env.CORVANTA_FEISHU_CLIENT;
 
 /**
@@ -16,7 +18,8 @@ export const practiceServices: Record<string, PracticeService> = {
   promptLibrary: {
     isPublic: false,
     start: async () => ({
-      origin: (await (await import("../prompt-library/stand-in-library.ts")).startStandInLibrary()).origin,
+      origin:
+        libraryOrigin ?? (await (await import("../prompt-library/stand-in-library.ts")).startStandInLibrary()).origin,
     }),
   },
   relay: {

@@ -1,38 +1,60 @@
-// The maker's static hosting, made of the offline library: manifest, chunks and details, the reference index, portraits.
+// The maker's static hosting, made of the offline library: its documents, the reference index and the portraits.
 import { readFile } from "node:fs/promises";
 import { basename, join } from "node:path";
 import sharp from "sharp";
 import { readBaselineFile, SHIPPED_LIBRARY_FOLDER } from "../../host/features/media/prompt-library/shipped-library.ts";
-import { type PromptLibraryCase, promptCorvantaLibraryReferenceShard } from "../../shared/media/library.ts";
+import {
+  type PromptLibraryCase,
+  promptCorvantaLibraryReferenceShard,
+  promptLibraryCardBucket,
+} from "../../shared/media/library.ts";
 import { originOf } from "../../shared/media/origins.ts";
 import { type Answer, bytes, json } from "../gateway/answer.ts";
 import { type LoopbackServer, startLoopbackServer } from "../practice/loopback-server.ts";
+import { generateCases } from "./generated-cases.ts";
+import { publishLibrary } from "./publish-library.ts";
 
 const CHUNK_SIZE = 6;
 const version = "practice-1";
 const notFound: Answer = { status: 404, headers: { "content-type": "text/html" }, body: "<h1>Not found</h1>" };
 
-export async function startStandInLibrary(): Promise<LoopbackServer> {
-  const { cases } = JSON.parse(await readBaselineFile());
-  const documents = new Map([...libraryDocuments(cases), ...referenceIndex(cases)]);
+/** With a count, the page is offered that many generated cases in place of the offline library's. */
+export async function startStandInLibrary({ generated = 0 } = {}): Promise<LoopbackServer> {
+  const shipped: PromptLibraryCase[] = JSON.parse(await readBaselineFile()).cases;
+  const published = publishLibrary(generated ? generateCases(shipped, generated) : shipped);
+  const documents = new Map<string, object>([...chunkedDocuments(shipped), ...referenceIndex(shipped)]);
+  documents.set("/prompt-library/v2/manifest.json", published.manifest);
+
+  function documentAt(pathname: string): object | undefined {
+    const folder = `/prompt-library/v2/${published.manifest.version}/`;
+    if (pathname.startsWith(folder)) return published.document(pathname.slice(folder.length));
+    const [, shard] = /^\/prompt-library\/v1\/details\/([\w-]+)\.json$/.exec(pathname) ?? [];
+    const prompts = shard && published.prompts(shard);
+    return prompts ? { prompts } : documents.get(pathname);
+  }
+
   return startLoopbackServer(({ url: { pathname } }) => {
     const portrait = /^\/portrait_(\d{3,4})\.png$/.exec(pathname)?.[1];
     if (portrait) return picture(`characters/ACTOR_${portrait.padStart(6, "0")}.svg`);
     if (/^\/cases\/[\w-]+\.png$/.test(pathname)) return picture(`cases/${basename(pathname, ".png")}.svg`);
-    return documents.has(pathname) ? json(documents.get(pathname)) : notFound;
+    const document = documentAt(pathname);
+    // The page of another origin reads them.
+    return document ? { ...json(document), headers: { "access-control-allow-origin": "*" } } : notFound;
   });
 }
 
-/** As on the public site, a case's prompt is not in its chunk but in a document of details. */
-function libraryDocuments(cases: PromptLibraryCase[]): [string, object][] {
+/** The older form of the library, which the host reads whole. Its prompts are in the same documents of details. */
+function chunkedDocuments(cases: PromptLibraryCase[]): [string, object][] {
   const parts = [...Map.groupBy(cases, (_, index) => Math.floor(index / CHUNK_SIZE)).values()];
   const chunks = parts.map(({ length }, index) => ({ file: `chunk-${index}.json`, count: length }));
-  const documents = parts.flatMap((part, index): [string, object][] => [
-    [
-      `chunk-${index}.json`,
-      { version, cases: part.map((one) => ({ ...one, promptFull: "", promptShard: `s${index}` })) },
-    ],
-    [`details/s${index}.json`, { prompts: Object.fromEntries(part.map(({ slug, promptFull }) => [slug, promptFull])) }],
+  const withoutPrompt = (item: PromptLibraryCase) => ({
+    ...item,
+    promptFull: "",
+    promptShard: promptLibraryCardBucket(item.slug),
+  });
+  const documents = parts.map((part, index): [string, object] => [
+    `chunk-${index}.json`,
+    { version, cases: part.map(withoutPrompt) },
   ]);
   documents.push([
     "manifest.json",

@@ -1,11 +1,18 @@
 import type { PromptLibraryCase } from "../../../../../shared/media/library.ts";
 import {
   DEFAULT_PROMPT_LIBRARY_FILTER_STATE,
+  type LibraryCounts,
   type PromptCorvantaExploreState,
   type PromptCorvantaExploreView,
-  type PromptLibraryFilters,
 } from "./filters.ts";
-import { filterPromptLibraryCases, isSupportedCase, promptLibraryModelFacets } from "./match-cases.ts";
+import {
+  countModels,
+  filterPromptLibraryCases,
+  inOrder,
+  isSupportedCase,
+  matchesOfAnyModel,
+  ofModel,
+} from "./match-cases.ts";
 import {
   buildSeededPromptCorvantaFeed,
   normalizedPromptCorvantaSeed,
@@ -17,36 +24,54 @@ export const PROMPT_CORVANTA_FIXED_FEATURED_VIDEO_SLUGS: readonly string[] = [];
 
 const FEATURED_SEED = 0x9e3779b9;
 
-/** The same cases, state and seed always give the same view. */
-export function buildPromptCorvantaExploreView(
+/** A library as its views need it, made once for all of them. */
+export interface ExploreLibrary {
+  counts: LibraryCounts;
+  /** The supported cases. */
+  inOrder(sortBy: "heat" | "latest"): readonly PromptLibraryCase[];
+}
+
+export function prepareExploreLibrary(cases: readonly PromptLibraryCase[]): ExploreLibrary {
+  const supported = cases.filter(isSupportedCase);
+  const image = supported.filter(({ category }) => category === "image").length;
+  const ordered = new Map<string, PromptLibraryCase[]>();
+  return {
+    counts: { total: supported.length, image, video: supported.length - image },
+    inOrder(sortBy) {
+      const sorted = ordered.get(sortBy) ?? inOrder(supported, sortBy);
+      ordered.set(sortBy, sorted);
+      return sorted;
+    },
+  };
+}
+
+export const buildPromptCorvantaExploreView = (
   cases: readonly PromptLibraryCase[],
   state: PromptCorvantaExploreState,
-): PromptCorvantaExploreView {
-  const { query, media, useCase, style, subject, model, sort, visibleLimit, recommendationSeed } = state;
-  const supported = cases.filter(isSupportedCase);
-  const images = supported.filter(({ category }) => category === "image").length;
-  const filters: PromptLibraryFilters = {
-    ...{ query, category: media, useCase, style, subject, model },
-    sortBy: sort === "latest" ? "latest" : "heat",
-    page: 1,
-    pageSize: Math.max(1, cases.length),
-  };
+): PromptCorvantaExploreView => exploreLibrary(prepareExploreLibrary(cases), state);
+
+/** The same library, state and seed always give the same view. */
+export function exploreLibrary(library: ExploreLibrary, state: PromptCorvantaExploreState): PromptCorvantaExploreView {
+  const { media, sort, model, recommendationSeed, visibleLimit } = state;
+  const ordered = library.inOrder(sort === "latest" ? "latest" : "heat");
   const favourites = new Set(state.favoriteSlugs);
-  const collection = state.favoritesOnly ? supported.filter(({ slug }) => favourites.has(slug)) : supported;
-  const matches = filterPromptLibraryCases(collection, filters);
+  const collection = state.favoritesOnly ? ordered.filter(({ slug }) => favourites.has(slug)) : ordered;
+  // Leaving cases out keeps the order of the others.
+  const ofAnyModel = matchesOfAnyModel(collection, { ...state, category: media });
+  const matches = ofModel(ofAnyModel, model);
   const featuredVideos = showsFeaturedVideos(state)
-    ? resolvePromptCorvantaFeaturedVideos(matches.items, recommendationSeed)
+    ? resolvePromptCorvantaFeaturedVideos(matches, recommendationSeed)
     : [];
   const featured = new Set(featuredVideos.map(({ slug }) => slug));
-  const remaining = matches.items.filter(({ slug }) => !featured.has(slug));
+  const remaining = featured.size ? matches.filter(({ slug }) => !featured.has(slug)) : matches;
   const feed = sort === "recommended" ? buildSeededPromptCorvantaFeed(remaining, media, recommendationSeed) : remaining;
   return {
-    counts: { total: supported.length, image: images, video: supported.length - images },
-    totalFiltered: matches.total,
+    counts: library.counts,
+    totalFiltered: matches.length,
     featuredVideos,
     feed,
     visibleItems: feed.slice(0, Math.max(0, Math.floor(visibleLimit))),
-    modelFacets: promptLibraryModelFacets(collection, filters),
+    modelFacets: countModels(ofAnyModel),
   };
 }
 

@@ -22,10 +22,7 @@ export function filterPromptLibraryCases(
   cases: readonly PromptLibraryCase[],
   filters: PromptLibraryFilters,
 ): PromptLibraryPage {
-  const { model } = filters;
-  const fitsModel = ({ category, recommendedModels }: PromptLibraryCase) =>
-    model === "all" || canonicalModelsOf(category, recommendedModels).includes(model);
-  const matches = inOrder(matchesOfAnyModel(cases, filters).filter(fitsModel), filters.sortBy);
+  const matches = inOrder(ofModel(matchesOfAnyModel(cases, filters), filters.model), filters.sortBy);
   const pageSize = Math.max(1, Math.floor(filters.pageSize));
   const pageCount = Math.max(1, Math.ceil(matches.length / pageSize));
   const page = Math.min(Math.max(1, Math.floor(filters.page)), pageCount);
@@ -34,13 +31,29 @@ export function filterPromptLibraryCases(
 }
 
 /** How many cases choosing each model would give: all filters apply but the one for models. */
-export function promptLibraryModelFacets(
+export const promptLibraryModelFacets = (
   cases: readonly PromptLibraryCase[],
   filters: PromptLibraryFilters,
-): ModelFacet[] {
+): ModelFacet[] => countModels(matchesOfAnyModel(cases, filters));
+
+export function ofModel(cases: PromptLibraryCase[], model: string): PromptLibraryCase[] {
+  if (model === "all") return cases;
+  return cases.filter(({ category, recommendedModels }) =>
+    canonicalModelsOf(category, recommendedModels).includes(model),
+  );
+}
+
+export function countModels(cases: readonly PromptLibraryCase[]): ModelFacet[] {
+  // Many cases share a list, so the lists are counted first.
+  const lists = { image: new Map<readonly string[], number>(), video: new Map<readonly string[], number>() };
+  for (const { category, recommendedModels } of cases) {
+    lists[category].set(recommendedModels, (lists[category].get(recommendedModels) ?? 0) + 1);
+  }
   const counts = new Map<string, number>();
-  for (const { category, recommendedModels } of matchesOfAnyModel(cases, filters)) {
-    for (const name of canonicalModelsOf(category, recommendedModels)) counts.set(name, (counts.get(name) ?? 0) + 1);
+  for (const category of ["image", "video"] as const) {
+    for (const [models, uses] of lists[category]) {
+      for (const name of canonicalModelsOf(category, models)) counts.set(name, (counts.get(name) ?? 0) + uses);
+    }
   }
   return [...counts]
     .map(([value, count]) => ({ value, count }))
@@ -52,13 +65,16 @@ export function promptLibraryModelFacets(
     );
 }
 
-function matchesOfAnyModel(cases: readonly PromptLibraryCase[], filters: PromptLibraryFilters): PromptLibraryCase[] {
+export function matchesOfAnyModel(
+  cases: readonly PromptLibraryCase[],
+  filters: Pick<PromptLibraryFilters, "query" | "category" | "useCase" | "style" | "subject">,
+): PromptLibraryCase[] {
   const { category } = filters;
   const query = normalizeSearchText(filters.query);
   return cases.filter(
     (item) =>
-      isSupportedCase(item) &&
       (category === "all" || item.category === category) &&
+      isSupportedCase(item) &&
       matchesPromptLibraryTaxonomy(item, filters) &&
       (query === "" || promptLibrarySearchText(item).includes(query)),
   );

@@ -40,8 +40,10 @@ export function interleavePromptCorvantaRecentVideos(
   const videos = items.filter(({ mediaType }) => mediaType === "video");
   const run = Math.max(1, Math.floor(imageRun));
   const feed: PromptLibraryCase[] = [];
-  for (let turn = 0; turn < videos.length || turn * run < images.length; turn++) {
-    feed.push(...videos.slice(turn, turn + 1), ...images.slice(turn * run, (turn + 1) * run));
+  let image = 0;
+  for (let turn = 0; turn < videos.length || image < images.length; turn++) {
+    if (turn < videos.length) feed.push(videos[turn]!);
+    for (const end = Math.min(image + run, images.length); image < end; image++) feed.push(images[image]!);
   }
   return feed;
 }

@@ -1,13 +1,13 @@
 // Reads the public library piece by piece: first what the opening screen needs, later what a query needs.
 import { isLibrarySlug, type PromptLibraryCase, promptLibraryCardBucket } from "../../../../../shared/media/library.ts";
-import { buildPromptCorvantaExploreView, isUnfiltered } from "../model/explore-view.ts";
+import { exploreLibrary, isUnfiltered, prepareExploreLibrary } from "../model/explore-view.ts";
 import type {
   LibraryCounts,
   LibraryMedia,
   PromptCorvantaExploreState,
+  PromptCorvantaExploreView,
   PromptCorvantaLibraryView,
 } from "../model/filters.ts";
-import { inOrder } from "../model/match-cases.ts";
 import { normalizedPromptCorvantaSeed } from "../model/seeded-order.ts";
 import { createBoundedRequests, type Fetcher } from "./bounded-requests.ts";
 import {
@@ -61,6 +61,7 @@ export function createProgressiveLibrary({
   const feeds = new Map<string, BootstrapFeed>();
   /** The full cases read so far, by slug. */
   const hydrated = new Map<string, PromptLibraryCase>();
+  let lastView: { key: string; view: PromptCorvantaExploreView } | undefined;
 
   const initialize = sharedAttempt(async () => {
     const manifest = await request(`${PUBLIC_LIBRARY_PATH}manifest.json`, MANIFEST_LIMIT);
@@ -75,8 +76,7 @@ export function createProgressiveLibrary({
     const cases = casesOfIndex(
       await read(manifest, "index.json", (value): value is LibraryIndex => isIndex(value, manifest)),
     );
-    // A view has to sort what it shows, which costs next to nothing if the cases come in that order.
-    return { cases, heat: inOrder(cases, "heat"), latest: undefined as PromptLibraryCase[] | undefined };
+    return { cases, library: prepareExploreLibrary(cases) };
   });
 
   const loadSearchTexts = sharedAttempt(async () => {
@@ -174,13 +174,16 @@ export function createProgressiveLibrary({
       const feed = { length: totalFiltered - featuredVideos.length };
       return { counts: manifest.counts, totalFiltered, modelFacets, visibleItems, feed, featuredVideos };
     }
-    const index = await loadIndex();
+    const { library } = await loadIndex();
     if (state.query.trim() !== "") await loadSearchTexts();
-    if (state.sort === "latest") index.latest ??= inOrder(index.cases, "latest");
-    const cases = state.sort === "latest" ? index.latest! : index.heat;
-    const view = buildPromptCorvantaExploreView(cases, { ...state, recommendationSeed: seed });
+    const { visibleLimit, ...wanted } = { ...state, recommendationSeed: seed };
+    const key = JSON.stringify(wanted);
+    // Scrolling asks for more and more of the same feed.
+    if (lastView?.key !== key) lastView = { key, view: exploreLibrary(library, { ...wanted, visibleLimit: 0 }) };
+    const { view } = lastView;
+    const visible = view.feed.slice(0, Math.max(0, Math.floor(visibleLimit)));
     const [visibleItems, featuredVideos] = await Promise.all(
-      [view.visibleItems, view.featuredVideos].map((items) => resolve(items.map(({ slug }) => slug))),
+      [visible, view.featuredVideos].map((items) => resolve(items.map(({ slug }) => slug))),
     );
     return { ...view, visibleItems: visibleItems!, featuredVideos: featuredVideos! };
   }
