@@ -67,4 +67,40 @@ export const t = defineTexts({
     "zh-CN": "实际提交 Prompt {position} · {ratio}",
     "en-US": "Submitted prompt {position} · {ratio}",
   },
+
+  creditsUnknown: { "zh-CN": "余额 --", "en-US": "Credits --" },
+  creditsUnavailable: { "zh-CN": "余额暂不可用", "en-US": "Credits unavailable" },
+  credits: { "zh-CN": "余额 {count} 次", "en-US": "Credits {count}" },
+  unavailableNow: { "zh-CN": "暂不可用", "en-US": "unavailable now" },
+  reserved: { "zh-CN": "{count} 次生成中", "en-US": "{count} in use" },
+
+  redeem: { "zh-CN": "兑换", "en-US": "Redeem" },
+  creditsOf4K: { "zh-CN": "4K 次数", "en-US": "4K credits" },
+  redeemTitle: { "zh-CN": "兑换 4K 次数", "en-US": "Redeem 4K credits" },
+  closeRedeem: { "zh-CN": "关闭兑换窗口", "en-US": "Close the voucher dialog" },
+  code: { "zh-CN": "兑换码", "en-US": "Voucher code" },
+  codeForm: { "zh-CN": "6 位字母或数字", "en-US": "6 letters or digits" },
+  done: { "zh-CN": "完成", "en-US": "Done" },
+  redeeming: { "zh-CN": "正在兑换...", "en-US": "Redeeming..." },
+  redeemed: { "zh-CN": "兑换成功", "en-US": "Redeemed" },
+  creditsAdded: {
+    "zh-CN": "+{added} 次 · 余额 {before} -> {after} 次",
+    "en-US": "+{added} credits · {before} -> {after}",
+  },
+  tooManyAttempts: { "zh-CN": "Too Many Attempts", "en-US": "Too Many Attempts" },
+  waitSeconds: { "zh-CN": "请在 {count} 秒后再试", "en-US": "Please try again in {count} s" },
+  cannotRedeem: { "zh-CN": "暂时无法兑换", "en-US": "Can't redeem now" },
+  codeInvalid: { "zh-CN": "兑换码无效或已使用", "en-US": "The code is invalid or has been used" },
+  noSecureStorage: {
+    "zh-CN": "当前设备无法安全保存兑换凭据",
+    "en-US": "This device can't keep the voucher's credential safely",
+  },
+  credentialInvalid: {
+    "zh-CN": "当前设备的次数凭据不可用，请联系支持。",
+    "en-US": "This device's credit credential is unusable. Please contact support.",
+  },
+  redeemUnavailable: {
+    "zh-CN": "兑换服务暂不可用，请稍后重试。",
+    "en-US": "The voucher service is unavailable. Please try again later.",
+  },
 });
