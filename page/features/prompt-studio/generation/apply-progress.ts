@@ -62,7 +62,10 @@ function applyToTasks(studio: ImageStudio, { batchId, items }: BatchProgress, ta
       ...task,
       status: item.status,
       result: promptCorvantaResultForTask(task, item, batchId),
-      continuationSessionId: item.sessionId ?? task.continuationSessionId,
+      continuationSessionId:
+        item.error === FAILURE_ADVICE.invalid_velmora_continuation
+          ? null
+          : (item.sessionId ?? task.continuationSessionId),
       errorMessage: item.status === "failed" ? item.error || "generation failed" : null,
       batchId: isSettled ? task.batchId : batchId,
     };

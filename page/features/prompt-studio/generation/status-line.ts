@@ -1,6 +1,7 @@
 import { html, render, type TemplateResult } from "lit-html";
 import { icon } from "../../../controls/icon.ts";
 import type { ImageStudio } from "../studio/image-studio.ts";
+import { missingCreditsIn } from "./failure-text.ts";
 import { t } from "./texts.ts";
 
 export function renderPromptCorvantaStatus({ elements }: ImageStudio, content: string | TemplateResult): void {
@@ -27,4 +28,12 @@ export function renderPromptCorvantaCreditShortfall(studio: ImageStudio, missing
         ${icon("ticket")}${t("redeem")}
       </button>`,
   );
+}
+
+/** Some failures come with the way out of them. */
+export function renderPromptCorvantaOutcome(studio: ImageStudio, statusText: string): void {
+  const missing = missingCreditsIn(statusText);
+  if (statusText === t("setupFailure")) renderPromptCorvantaSetupFailure(studio);
+  else if (missing !== undefined) renderPromptCorvantaCreditShortfall(studio, missing, () => {});
+  else renderPromptCorvantaStatus(studio, statusText);
 }

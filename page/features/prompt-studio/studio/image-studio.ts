@@ -86,6 +86,7 @@ export interface ImageStudio extends ImageRevisionState, ImageCreditState, Image
   /** The task that the user has just made small: it stays so until the pointer leaves. */
   promptCorvantaTaskExpandSuppressedId: string | null;
   promptCorvantaTaskExpandTimer: ReturnType<typeof setTimeout> | undefined;
+  taskRemoveDialog: HTMLDialogElement | undefined;
 
   /** Where the user's last copy of a picture lies, by the picture's path. */
   promptCorvantaSavedPaths: Map<string, string>;
