@@ -27,6 +27,8 @@ export interface CharacterFilters {
   occupation: string;
 }
 
+export const NO_CHARACTER_FILTERS: Readonly<CharacterFilters> = { gender: "", age: "", occupation: "" };
+
 export interface CharacterPage {
   /** From the first page to the requested one. */
   items: PromptCorvantaCharacter[];

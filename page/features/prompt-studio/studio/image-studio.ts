@@ -7,6 +7,7 @@ import type { PanelServices } from "../../panel.ts";
 import type { GenerationConfirmationSummary } from "../billing/confirm-generation.ts";
 import type { ImageCreditState } from "../billing/credit-state.ts";
 import type { MediaBillingPort } from "../billing/media-billing.ts";
+import type { CharacterDetail } from "../characters/character-detail.ts";
 import type { ImageHistoryState } from "../history/history-state.ts";
 import type { AccountFavorites } from "../library/favourites.ts";
 import type { ReferenceIntake } from "../references/add-references.ts";
@@ -97,6 +98,7 @@ export interface ImageStudio extends ImageRevisionState, ImageCreditState, Image
   /** Pictures on their way into a task, and what became of the last ones. */
   referenceIntake: ReferenceIntake;
   promptCorvantaReferencePicker: ReferencePicker | undefined;
+  characterDetail?: CharacterDetail | undefined;
   favorites: AccountFavorites;
 }
 
