@@ -165,7 +165,15 @@ export interface VideoStudio extends VideoScreen {
   videoDraftOpenedKey: string;
   videoDraftSaveStatus: string;
   videoDraftSaveTimer: number | undefined;
-  pendingChatVideoDraft: { sourceKey: string; opening: Promise<boolean>; isCurrent: () => boolean } | null;
+  /** The reply of a chat whose draft is being opened. */
+  pendingChatVideoDraft: {
+    sourceKey: string;
+    opening: Promise<boolean>;
+    /** False once the studio shows something else. */
+    isLatest(): boolean;
+    /** False once the user has left the chat. */
+    isWanted(): boolean;
+  } | null;
   /** Set after the first look for a draft of this account. */
   promptCorvantaVideoRevisionRecoveryAttempted: boolean;
 

@@ -5,7 +5,6 @@ export const createJobId = (): string => `prompt-video-${crypto.randomUUID()}`;
 
 /** The state of an empty studio, with a new draft's identity. */
 export function createInitialState(): PromptCorvantaVideoState {
-  const revisionJobId = createJobId();
   return {
     providerId: "qianfan",
     mode: "text",
@@ -18,8 +17,7 @@ export function createInitialState(): PromptCorvantaVideoState {
     inspiration: null,
     continuationSessionId: null,
     currentJobId: null,
-    revisionSessionId: draftSessionId("video", revisionJobId),
-    revisionJobId,
+    ...newDraftIdentity(),
     activeStep: "setup",
     isGenerating: false,
     result: null,
@@ -36,6 +34,12 @@ export function createInitialState(): PromptCorvantaVideoState {
       availableCredits: null,
     },
   };
+}
+
+/** For a draft that isn't saved or sent yet. */
+export function newDraftIdentity(): Pick<PromptCorvantaVideoState, "revisionJobId" | "revisionSessionId"> {
+  const revisionJobId = createJobId();
+  return { revisionJobId, revisionSessionId: draftSessionId("video", revisionJobId) };
 }
 
 /** True if the studio holds nothing that a recovered draft or result would replace. */

@@ -26,6 +26,7 @@ const QUIET_MS = 1000;
 const AWAITED_STATES = ["requesting", "proposal", "conflict", "clarification"];
 
 export const savedMessage = (): string => t("saved");
+export const failedMessage = (): string => t("failed");
 
 /** While references are being prepared, the draft isn't whole. */
 export const preparingMessage = (): string => t("preparing");

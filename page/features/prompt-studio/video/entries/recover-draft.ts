@@ -1,0 +1,62 @@
+import type { Session } from "../../../../../shared/session/session.ts";
+import { defineTexts } from "../../../../texts/texts.ts";
+import { recoverPromptCorvantaVideoRevisionDrafts } from "../../revision/recover-drafts.ts";
+import { normalizeVideoState } from "../draft/normalize-draft.ts";
+import { stateOfDraft } from "../saved-drafts/apply-draft.ts";
+import { currentVideoDraftKey } from "../saved-drafts/draft-snapshot.ts";
+import { promptCorvantaVideoCreatorIsBlank } from "../saved-drafts/initial-state.ts";
+import { savedMessage, startCollaboration } from "../saved-drafts/save-draft.ts";
+import type { VideoStudio } from "../studio.ts";
+import { providerFallbackMessage } from "./provider-fallback.ts";
+
+const t = defineTexts({
+  restored: {
+    "zh-CN": "已恢复上次保存的视频 Prompt 草稿",
+    "en-US": "Your last saved video prompt is back",
+  },
+  restoredWithoutReferences: {
+    "zh-CN": "已恢复上次保存的视频 Prompt 草稿；参考素材已不可用",
+    "en-US": "Your last saved video prompt is back; its references are no longer available",
+  },
+  failed: {
+    "zh-CN": "上次保存的视频 Prompt 草稿暂时无法恢复",
+    "en-US": "Your last saved video prompt can't be restored at the moment",
+  },
+});
+
+/** Once for each account, an empty studio takes up the draft that was saved last. */
+export async function restorePromptCorvantaVideoRevisionDraft(studio: VideoStudio): Promise<void> {
+  const { loadRevisionDraftSessions, notify } = studio.options;
+  if (studio.promptCorvantaVideoRevisionRecoveryAttempted || !loadRevisionDraftSessions) return;
+  // A studio that is in use only lists the drafts.
+  studio.promptCorvantaVideoRevisionRecoveryAttempted = promptCorvantaVideoCreatorIsBlank(studio);
+  const { promptCorvantaVideoExactOpenSequence: sequence, videoDraftBindingEpoch: epoch } = studio;
+  const isCurrent = () =>
+    sequence === studio.promptCorvantaVideoExactOpenSequence && epoch === studio.videoDraftBindingEpoch;
+  try {
+    const sessions = await loadRevisionDraftSessions();
+    if (!isCurrent()) return;
+    const draft = listRecoveredDrafts(studio, sessions)[0];
+    if (!draft || !promptCorvantaVideoCreatorIsBlank(studio)) return;
+
+    studio.state = normalizeVideoState(studio, {}, { ...studio.state, ...stateOfDraft(draft) });
+    startCollaboration(studio, draft);
+    studio.videoDraftFingerprint = currentVideoDraftKey(studio);
+    studio.videoDraftSaveStatus = savedMessage();
+    studio.render();
+    const message = t(draft.unavailableReferenceIds.length > 0 ? "restoredWithoutReferences" : "restored");
+    notify(providerFallbackMessage(studio, draft) + message);
+  } catch {
+    if (isCurrent()) notify(t("failed"));
+  }
+}
+
+/** Adds the unsent drafts of these threads to the selector, newest first. Those that it has already stay as they are. */
+export function listRecoveredDrafts(studio: VideoStudio, sessions: readonly Session[]) {
+  const drafts = recoverPromptCorvantaVideoRevisionDrafts(sessions);
+  for (const draft of drafts) {
+    if (!studio.savedVideoDrafts.has(draft.jobId)) studio.savedVideoDrafts.set(draft.jobId, draft);
+  }
+  studio.renderDraftControls();
+  return drafts;
+}
