@@ -73,10 +73,10 @@ function charactersGrid(studio: ImageStudio): TemplateResult {
 type Favourite = { character: PromptCorvantaCharacter } | { item: PromptLibraryCase };
 
 function favouritesGrid(studio: ImageStudio, cases: FavouriteCases): TemplateResult {
-  const { favorites, options, panelState } = studio;
+  const { favoritesStatus, options, panelState } = studio;
   const { favoriteSlugs, filters, characterPage } = panelState.library;
-  if (options.loadFavorites && favorites.favoritesStatus !== "ready") {
-    if (favorites.favoritesStatus !== "unavailable") return emptyState("ti ti-heart", t("favoritesReading"));
+  if (options.loadFavorites && favoritesStatus !== "ready") {
+    if (favoritesStatus !== "unavailable") return emptyState("ti ti-heart", t("favoritesReading"));
     const retry = { label: t("retry"), run: () => void refreshPromptCorvantaFavorites(studio) };
     return emptyState("ti ti-heart-broken", t("favoritesFailed"), retry);
   }

@@ -3,7 +3,7 @@
 import { isText } from "../../../../shared/rules.ts";
 import { readStoredJson, writeStoredJson } from "../../../controls/stored-value.ts";
 import { defineTexts } from "../../../texts/texts.ts";
-import { canonicalPromptCorvantaCharacter, characterFromFavorite } from "../characters/character-catalogue.ts";
+import { characterFromFavorite } from "../characters/character-catalogue.ts";
 import {
   normalizePromptCorvantaCharacterFavorites,
   togglePromptCorvantaCharacterFavorite,
@@ -31,27 +31,6 @@ const t = defineTexts({
 
 const PROMPT_CORVANTA_FAVORITES_KEY = "corvanta.library-favourites";
 
-/** How far the account's list has been read and saved. */
-export interface AccountFavorites {
-  favoritesStatus: "idle" | "loading" | "ready" | "unavailable";
-  favoritesSaving: boolean;
-  /** Rises with every load and save, so that only the latest answer counts. */
-  favoritesLoadSequence: number;
-}
-
-export const createAccountFavorites = (): AccountFavorites => ({
-  favoritesStatus: "idle",
-  favoritesSaving: false,
-  favoritesLoadSequence: 0,
-});
-
-/** For a change of the account: drops whatever is under way. */
-export function resetAccountFavorites({ favorites }: ImageStudio): void {
-  favorites.favoritesLoadSequence++;
-  favorites.favoritesStatus = "idle";
-  favorites.favoritesSaving = false;
-}
-
 export function readPromptCorvantaFavorites({ options, panelState }: ImageStudio): string[] {
   if (options.loadFavorites) return [...panelState.library.favoriteSlugs];
   const stored = readStoredJson(PROMPT_CORVANTA_FAVORITES_KEY);
@@ -60,42 +39,36 @@ export function readPromptCorvantaFavorites({ options, panelState }: ImageStudio
 
 /** Whether the heart of a case or character is filled. */
 export function isPromptCorvantaFavorite({ panelState }: ImageStudio, slug: string): boolean {
-  return normalizePromptCorvantaCharacterFavorites(panelState.library.favoriteSlugs).includes(canonicalSlug(slug));
-}
-
-function canonicalSlug(slug: string): string {
-  const character = characterFromFavorite(slug);
-  return (character && canonicalPromptCorvantaCharacter(character.id)?.slug) ?? slug;
+  const [canonical = slug] = normalizePromptCorvantaCharacterFavorites([slug]);
+  return normalizePromptCorvantaCharacterFavorites(panelState.library.favoriteSlugs).includes(canonical);
 }
 
 export async function refreshPromptCorvantaFavorites(studio: ImageStudio): Promise<void> {
   const { loadFavorites } = studio.options;
   if (!loadFavorites) return;
-  studio.favorites.favoritesStatus = "loading";
+  studio.favoritesStatus = "loading";
   updateLibrary(studio, { favoriteSlugs: [] });
   await askAccount(studio, loadFavorites, t("unavailable"));
 }
 
 export async function savePromptCorvantaAccountFavorite(studio: ImageStudio, next: string[]): Promise<void> {
-  const { options, favorites } = studio;
-  const { saveFavorites } = options;
-  if (!saveFavorites || favorites.favoritesStatus !== "ready" || favorites.favoritesSaving) {
+  const { saveFavorites } = studio.options;
+  if (!saveFavorites || studio.favoritesStatus !== "ready" || studio.favoritesSaving) {
     notifyPromptCorvanta(studio, t("busy"));
     return;
   }
-  favorites.favoritesSaving = true;
+  studio.favoritesSaving = true;
   await askAccount(studio, () => saveFavorites(next), t("unsaved"));
 }
 
 /** The list on screen is always one that the account has answered with. */
 async function askAccount(studio: ImageStudio, ask: () => Promise<string[]>, failure: string): Promise<void> {
-  const { favorites } = studio;
-  const sequence = ++favorites.favoritesLoadSequence;
+  const sequence = ++studio.favoritesLoadSequence;
   studio.render(false);
   const slugs = await ask().catch(() => undefined);
-  if (sequence !== favorites.favoritesLoadSequence) return;
-  favorites.favoritesSaving = false;
-  favorites.favoritesStatus = slugs ? "ready" : "unavailable";
+  if (sequence !== studio.favoritesLoadSequence) return;
+  studio.favoritesSaving = false;
+  studio.favoritesStatus = slugs ? "ready" : "unavailable";
   updateLibrary(studio, { favoriteSlugs: [...(slugs ?? [])] });
   if (!slugs) notifyPromptCorvanta(studio, failure);
   studio.render(false);

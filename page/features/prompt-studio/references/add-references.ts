@@ -14,16 +14,6 @@ import {
 import { t } from "./texts.ts";
 import { showPromptCorvantaReferenceTooLargeAlert } from "./too-large-dialog.ts";
 
-export interface ReferenceIntake {
-  /** Intakes that haven't ended. */
-  running: number;
-  /** Why the last one added nothing; empty for none. */
-  problem: string;
-}
-
-/** Also for a change of the account. */
-export const createReferenceIntake = (): ReferenceIntake => ({ running: 0, problem: "" });
-
 const taskOf = ({ panelState }: ImageStudio, taskId: string): ImageTask | undefined =>
   panelState.creator.tasks.find(({ id }) => id === taskId);
 
@@ -86,7 +76,7 @@ export async function handlePromptCorvantaReferenceFiles(
   if (files.length === 0) return;
   await takeIn(studio, taskId, async (onFailure) => {
     const pictures = files.filter(looksLikePromptCorvantaReference);
-    if (pictures.length === 0) studio.referenceIntake.problem = t("kinds");
+    if (pictures.length === 0) studio.referenceProblem = t("kinds");
     return resolvePromptCorvantaReferenceFiles(studio.page.api, pictures, onFailure, role);
   });
 }
@@ -108,21 +98,19 @@ async function takeIn(
   taskId: string,
   prepare: (onFailure: OnReferenceFailure) => Promise<ReferenceImage[]>,
 ): Promise<void> {
-  const { referenceIntake: intake, imageAccountGeneration: account } = studio;
+  const account = studio.imageAccountGeneration;
   const isCurrent = () => account === studio.imageAccountGeneration;
-  intake.running++;
-  intake.problem = "";
+  studio.referencesUnderWay++;
+  studio.referenceProblem = "";
   studio.render(false);
   const references = await prepare((fileName, reason) => {
     if (isCurrent()) notifyPromptCorvantaReferenceFailure(studio, fileName, reason);
-  }).catch(() => {
-    intake.problem = t("unreadable");
-    return [];
-  });
-  intake.running--;
+  }).catch(() => undefined);
   if (!isCurrent()) return;
+  studio.referencesUnderWay--;
+  if (!references) studio.referenceProblem = t("unreadable");
   studio.render(false);
-  await addPromptCorvantaReferenceImages(studio, taskId, references);
+  await addPromptCorvantaReferenceImages(studio, taskId, references ?? []);
 }
 
 export function notifyPromptCorvantaReferenceFailure(

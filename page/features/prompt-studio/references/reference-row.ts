@@ -23,7 +23,6 @@ import "./references.css";
 /** Draws the references of the selected task. */
 export function renderPromptCorvantaReferencePreview(studio: ImageStudio): void {
   const { referenceImages, selectedTaskId } = studio.panelState.creator;
-  const { running, problem } = studio.referenceIntake;
   const target: ReferenceTarget = { taskId: selectedTaskId, role: "other" };
   const isLocked = !editableTask(studio, selectedTaskId);
   const count = t("count", { count: referenceImages.length, max: MAX_PROMPT_CORVANTA_REFERENCE_IMAGES });
@@ -51,7 +50,7 @@ export function renderPromptCorvantaReferencePreview(studio: ImageStudio): void 
           @change=${(event: Event) => takeChosen(studio, event.target as HTMLInputElement)}
         />
       </div>
-      <p class="reference-status" role="status">${running > 0 ? t("preparing") : problem}</p>
+      <p class="reference-status" role="status">${studio.referencesUnderWay > 0 ? t("preparing") : studio.referenceProblem}</p>
       <ul class="reference-row" ?hidden=${referenceImages.length === 0}>
         ${repeat(
           referenceImages,

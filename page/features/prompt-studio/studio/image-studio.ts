@@ -7,14 +7,11 @@ import type { PanelServices } from "../../panel.ts";
 import type { GenerationConfirmationSummary } from "../billing/confirm-generation.ts";
 import type { ImageCreditState } from "../billing/credit-state.ts";
 import type { MediaBillingPort } from "../billing/media-billing.ts";
-import type { CharacterDetail } from "../characters/character-detail.ts";
 import type { ImageHistoryState } from "../history/history-state.ts";
-import type { AccountFavorites } from "../library/favourites.ts";
-import type { ReferenceIntake } from "../references/add-references.ts";
-import type { ReferencePicker } from "../references/picker/reference-picker.ts";
+import type { ImagePicturesState } from "../references/pictures-state.ts";
 import type { ImageRevisionState } from "../revision/revision-state.ts";
 import type { ImageResultItem, ImageTask } from "../tasks/image-task.ts";
-import type { CreatorSlice, ImageHistoryEntry, ImagePanelState, LibrarySlice, ReferenceTarget } from "./panel-state.ts";
+import type { CreatorSlice, ImageHistoryEntry, ImagePanelState, LibrarySlice } from "./panel-state.ts";
 
 export type ImageResultTarget = TargetOf<"prompt-image-result">;
 
@@ -69,7 +66,7 @@ export interface ImageStudioElements {
 }
 
 /** The one image studio of a window; every operation takes it as its first argument. */
-export interface ImageStudio extends ImageRevisionState, ImageCreditState, ImageHistoryState {
+export interface ImageStudio extends ImageRevisionState, ImageCreditState, ImageHistoryState, ImagePicturesState {
   page: PanelServices;
   options: ImageStudioOptions;
   elements: ImageStudioElements;
@@ -93,13 +90,6 @@ export interface ImageStudio extends ImageRevisionState, ImageCreditState, Image
   promptCorvantaSavedPaths: Map<string, string>;
   /** Closes the one open menu of a result. */
   promptCorvantaImageAssetMenuCleanup: (() => void) | undefined;
-  /** What the files of the open file chooser are for. */
-  referenceTarget: ReferenceTarget | undefined;
-  /** Pictures on their way into a task, and what became of the last ones. */
-  referenceIntake: ReferenceIntake;
-  promptCorvantaReferencePicker: ReferencePicker | undefined;
-  characterDetail?: CharacterDetail | undefined;
-  favorites: AccountFavorites;
 }
 
 export function updateCreator(studio: ImageStudio, changes: Partial<CreatorSlice>): void {
