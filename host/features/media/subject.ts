@@ -2,17 +2,14 @@
 import { dirname } from "node:path";
 import { LIBRARY_MEDIA_PREFIX, PROMPT_LIBRARY_PREFIX } from "../../../shared/media/library.ts";
 import { isConfigured, originOf } from "../../../shared/media/origins.ts";
+import { LOCAL_VIDEO_PREFIX } from "../../../shared/system/schemes.ts";
 import type { CorvantaBackendHost } from "../../corvanta-backend-host.ts";
 import type { Subject } from "../../subject.ts";
 import * as agentImages from "./agent-images/operations.ts";
 import * as credits from "./credits/operations.ts";
 import * as drafts from "./drafts/operations.ts";
 import * as files from "./files/operations.ts";
-import {
-  createLocalVideoPreviewRegistry,
-  LOCAL_VIDEO_PREFIX,
-  type LocalVideoPreviewRegistry,
-} from "./files/preview-addresses.ts";
+import { createLocalVideoPreviewRegistry, type LocalVideoPreviewRegistry } from "./files/preview-addresses.ts";
 import { serveLocalVideo } from "./files/serve-video.ts";
 import type { VideoPreviewService } from "./files/video-preview.ts";
 import * as gameImages from "./game-images/operations.ts";

@@ -1,10 +1,9 @@
 // Generated videos. Their texts are those of the video studio, which speaks Chinese in both languages of the page.
 
 import type { GalleryItem } from "../../../shared/session/message-block.ts";
-import { errorReason } from "../../shell/notices.ts";
 import { button, element } from "../element.ts";
 import { adjustButton, type GalleryBlock, galleryItems, isFinished, shimmer } from "./galleries.ts";
-import { filmAddress } from "./local-image.ts";
+import { hydrateLocalVideoPreview } from "./local-video-preview.ts";
 
 export function renderVideoGalleryBlock(container: Element, block: GalleryBlock): void {
   const tiles = galleryItems(block).map((item) =>
@@ -22,7 +21,7 @@ function tileContent(galleryId: string, item: GalleryItem): (HTMLElement | undef
   if (!isFinished(item)) return [element("p", {}, error || "生成失败，请重试"), adjust];
 
   const player = element("video", { controls: true, preload: "auto", playsinline: true });
-  void hydrateLocalVideoPreview(player, path);
+  void hydrateLocalVideoPreview(player, path, (film) => corvantaApi.prepareLocalVideoPreview(film));
   const save = { "data-video-gallery-save": path, "data-video-gallery-suggested-name": label || `${id}.mp4` };
   const actions = element(
     "div",
@@ -32,16 +31,4 @@ function tileContent(galleryId: string, item: GalleryItem): (HTMLElement | undef
     adjust,
   );
   return [player, actions];
-}
-
-async function hydrateLocalVideoPreview(player: HTMLVideoElement, path: string): Promise<void> {
-  const fail = (reason: string) => Object.assign(player.dataset, { loadState: "failed", loadError: reason });
-  player.addEventListener("error", () => fail(player.error?.message ?? ""));
-  player.dataset.loadState = "loading";
-  try {
-    player.src = await filmAddress(path);
-    player.dataset.loadState = "ready";
-  } catch (error) {
-    fail(errorReason(error));
-  }
 }

@@ -1,10 +1,8 @@
 import { randomUUID } from "node:crypto";
 import { extname } from "node:path";
 import { isText } from "../../../../shared/rules.ts";
-import { LOCAL_VIDEO_PREVIEW_SCHEME } from "../../../../shared/system/schemes.ts";
+import { LOCAL_VIDEO_PREFIX } from "../../../../shared/system/schemes.ts";
 import { realPathOf, statsOf } from "../../../core/path-identity.ts";
-
-export const LOCAL_VIDEO_PREFIX = `${LOCAL_VIDEO_PREVIEW_SCHEME}://video/` as const;
 
 export interface LocalVideoPreviewRegistry {
   /** Returns the address under which the page may play the file, the same for every path to it. */
