@@ -17,13 +17,13 @@ export async function restorePromptCorvantaVideoRevisionReferences(
   { context, proposal }: VideoRevision,
   openedContextKey: string,
 ): Promise<void> {
-  const { loadRevisionDraftSessions } = studio.options;
+  const { loadSession } = studio.options;
   const { references, revisionSourceKey } = studio.state;
-  if (!loadRevisionDraftSessions || references.length >= context.references.length) return;
+  if (!loadSession || references.length >= context.references.length) return;
   const sequence = studio.promptCorvantaVideoExactOpenSequence;
   // A revision without these files is still worth showing.
-  const sessions = await loadRevisionDraftSessions().catch(() => []);
-  const draft = recoverPromptCorvantaVideoRevisionDraft(sessions.filter(({ id }) => id === context.sessionId));
+  const session = await loadSession(context.sessionId).catch(() => null);
+  const draft = recoverPromptCorvantaVideoRevisionDraft(session ? [session] : []);
   if (sequence !== studio.promptCorvantaVideoExactOpenSequence || draft?.jobId !== context.jobId) return;
 
   const found = context.references.flatMap(({ id }) => draft.references.find((reference) => reference.id === id) ?? []);
