@@ -24,6 +24,12 @@ export const legacyPreset = lookUpIn(legacyCatalog.categories);
 export const findOfficeScene = lookUpIn(officeSceneCategories);
 const findPoster = lookUpIn(legacyCatalog.categories.filter(({ id }) => id === "poster"));
 
+/** What the guide writes into the composer for a film, in all languages. */
+export const filmPrompts = (): string[] =>
+  creativeCategories.flatMap(({ id, examples }) =>
+    id === "film" ? examples.flatMap(({ everyPrompt }) => everyPrompt) : [],
+  );
+
 export function presetAction({ id, prompt, skillToken }: ThreadStarterPreset): ThreadStarterAction {
   return findPoster(id) ? { kind: "poster", prompt } : { kind: "prompt", prompt, ...(skillToken && { skillToken }) };
 }

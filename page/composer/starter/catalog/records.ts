@@ -17,6 +17,8 @@ export interface ThreadStarterPreset {
   description?: string;
   /** What is written into the composer. */
   prompt: string;
+  /** The same in every language: a thread keeps the words that it began with. */
+  everyPrompt: readonly string[];
   /** Calls the skill that the prompt needs. */
   skillToken?: string;
   drawing: Drawing;
@@ -61,6 +63,7 @@ export const presets = (rows: readonly PresetRow[]): ThreadStarterPreset[] =>
       id,
       drawing,
       skillToken,
+      everyPrompt: [prompt, inEnglish[id]?.[2] ?? prompt],
       get title() {
         return words()[0];
       },
