@@ -7,6 +7,7 @@ export const panels = {
   "plugin-field-sales": () => import("./agenda/panel.ts"),
   "plugin-html-studio": () => import("./publishing/html-studio/panel.ts"),
   "plugin-meeting-assistant": () => import("./meetings/panel.ts"),
+  "plugin-prompt-corvanta": () => import("./prompt-studio/panel.ts"),
   "plugin-video-corvanta": () => import("./video/panel.ts"),
 } satisfies Record<string, () => Promise<PanelModule>>;
 

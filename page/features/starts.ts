@@ -1,5 +1,6 @@
 import { startAgenda } from "./agenda/glue.ts";
 import type { PageServices } from "./panel.ts";
+import { startPromptStudio } from "./prompt-studio/glue.ts";
 import { startPublishing } from "./publishing/cloudflare/glue.ts";
 import { startHtmlStudio } from "./publishing/html-studio/glue.ts";
 import { startVideo } from "./video/glue.ts";
@@ -11,4 +12,10 @@ export type FeatureStart = (page: PageServices) => void;
  * page loads, before the workbench has been read. Whatever these files import is part of every start, so they leave the
  * work to their panel.
  */
-export const starts: readonly FeatureStart[] = [startAgenda, startHtmlStudio, startPublishing, startVideo];
+export const starts: readonly FeatureStart[] = [
+  startAgenda,
+  startHtmlStudio,
+  startPromptStudio,
+  startPublishing,
+  startVideo,
+];

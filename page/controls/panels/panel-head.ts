@@ -19,6 +19,8 @@ export interface PanelHead {
   switcher?: unknown;
   /** The panel's own controls, shown before help and close. */
   tools?: unknown;
+  /** Where `close` leads, if not to the conversation. */
+  closeLabel?: string;
   close(): void;
 }
 
@@ -30,6 +32,7 @@ export function panelHead({
   helpPage,
   switcher,
   tools,
+  closeLabel = t("close"),
   close,
 }: PanelHead): TemplateResult {
   return html`<header class="panel-head">
@@ -37,7 +40,7 @@ export function panelHead({
     <h2>${title}</h2>
     ${switcher}
     ${subtitle ? html`<p class="aside">${subtitle}</p>` : nothing}
-    ${tools} ${helpPage ? helpButton(helpPage) : nothing} ${closeButton(t("close"), close)}
+    ${tools} ${helpPage ? helpButton(helpPage) : nothing} ${closeButton(closeLabel, close)}
   </header>`;
 }
 

@@ -1,0 +1,116 @@
+import { html, type TemplateResult } from "lit-html";
+import type { MediaTarget } from "../../../shared/attention/records.ts";
+import { isConfigured, originOf } from "../../../shared/media/origins.ts";
+import { mountTabFrame } from "../frame/tab-frame.ts";
+import type { Panel, PanelServices } from "../panel.ts";
+import { mountPromptCorvantaAccountHistory } from "./account/account-history.ts";
+import { studioWindow } from "./glue.ts";
+import { mountPromptCorvantaMediaTaskBell } from "./media-tasks/task-bell.ts";
+import { closeMediaTaskCenters } from "./media-tasks/task-centre.ts";
+import type { StudioPage, StudioServices, StudioTabs } from "./studio-page.ts";
+import { createStudioServices } from "./studio-services.ts";
+import { taskCentrePort } from "./task-centre-port.ts";
+import { t } from "./texts.ts";
+import "./panel.css";
+
+export interface StudioPanel extends Panel, Pick<StudioServices, "open" | "load"> {
+  /** Empties all tabs for another account. The returned function puts their work back. */
+  resetAccount(): () => void;
+  /** Whether exactly this result is on screen. */
+  showsResult(target: MediaTarget): boolean;
+}
+
+interface StudioTabModule<Tab> {
+  mount(root: HTMLElement, page: StudioPage, tools: HTMLElement): Tab;
+}
+
+export function mount(root: HTMLElement, page: PanelServices): StudioPanel {
+  /** The controllers of the tabs that have loaded, for questions that can't wait. */
+  const mounted: Partial<StudioTabs> = {};
+  const open = ((tab) => (frame.current() === tab ? frame.load(tab) : frame.open(tab))) as StudioServices["open"];
+  const load = ((tab) => frame.load(tab)) as StudioServices["load"];
+  const studios = createStudioServices(page, { open, load, shownTab: () => frame.current() });
+
+  const accountActions = Object.assign(document.createElement("div"), { className: "tab-frame-tools" });
+  mountPromptCorvantaMediaTaskBell(accountActions, taskCentrePort(page, studios));
+  const accountHistory = mountPromptCorvantaAccountHistory(accountActions, studios.accountSync, openMediaSite);
+
+  const tab = <Name extends keyof StudioTabs>(
+    name: Name,
+    load: () => Promise<StudioTabModule<StudioTabs[Name]>>,
+    badge?: () => unknown,
+  ) => ({
+    label: () => t(name),
+    ...(badge && { badge }),
+    async load() {
+      const module = await load();
+      return {
+        mount(view: HTMLElement, own: PanelServices, tools: HTMLElement): StudioTabs[Name] {
+          const controller = module.mount(view, { ...own, studios }, tools);
+          Object.assign(mounted, { [name]: controller });
+          return controller;
+        },
+      };
+    },
+  });
+
+  const frame = mountTabFrame(root, page, {
+    name: "prompt-corvanta",
+    tabs: {
+      library: tab("library", () => import("./library/screen/tab.ts")),
+      image: tab(
+        "image",
+        () => import("./studio/tab.ts"),
+        () => unreadDot("prompt-corvanta-image-attention-count"),
+      ),
+      video: tab(
+        "video",
+        () => import("./video/tab.ts"),
+        () => unreadDot("prompt-corvanta-video-attention-count"),
+      ),
+    },
+    head: () => ({
+      title: t("title"),
+      icon: "palette",
+      tools: accountActions,
+      helpPage: "vidora",
+      closeLabel: t("back"),
+      close: page.back,
+    }),
+  });
+
+  async function openMediaSite(): Promise<void> {
+    const isOpen = isConfigured("mediaSite") && (await page.api.openExternalUrl(originOf("mediaSite")));
+    if (!isOpen) throw new Error("unavailable");
+  }
+
+  const panel: StudioPanel = {
+    ...frame,
+    open,
+    load,
+    resetAccount() {
+      closeMediaTaskCenters(accountActions);
+      accountHistory.reset();
+      studios.billing.reset();
+      const restores = [mounted.image, mounted.video].map((studio) => studio?.resetAccount());
+      return () => {
+        for (const restore of restores) restore?.();
+      };
+    },
+    showsResult(target) {
+      if (target.kind === "prompt-image-result") {
+        return frame.current() === "image" && mounted.image?.isResultOpen(target) === true;
+      }
+      return (
+        target.kind === "prompt-video-result" &&
+        frame.current() === "video" &&
+        mounted.video?.isResultOpen(target) === true
+      );
+    },
+  };
+  studioWindow.panel = panel;
+  return panel;
+}
+
+/** Filled by the task attention, which finds it by its id. */
+const unreadDot = (id: string): TemplateResult => html`<i id=${id} class="studio-unread" hidden></i>`;
