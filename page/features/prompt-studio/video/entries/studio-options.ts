@@ -1,0 +1,49 @@
+import { showToast } from "../../../../controls/floating/toasts.ts";
+import { hydrateLocalVideoPreview } from "../../../../conversation/media/local-video-preview.ts";
+import type { PageServices } from "../../../panel.ts";
+import { confirmPromptCorvantaGeneration } from "../../billing/confirm-generation.ts";
+import { studioServices } from "../../studio-services.ts";
+import { studioThreads } from "../../threads/glue.ts";
+import {
+  collectPromptCorvantaVideoHistory,
+  collectPromptCorvantaVideoHistoryForSession,
+} from "../results/collect-history.ts";
+import type { VideoStudioOptions } from "../studio.ts";
+
+/** What the window, the account and its threads give the studio. The tab adds what leads to the other tabs. */
+export function videoStudioOptions(page: PageServices): VideoStudioOptions {
+  const { billing, account } = studioServices(page);
+  const loadSession = async (sessionId: string) => (await account.sessions([sessionId]))[0] ?? null;
+  return {
+    ...studioThreads(page),
+    api: page.api,
+    videoBilling: billing.video,
+    notify: showToast,
+    confirmGeneration: confirmPromptCorvantaGeneration,
+    hydrateReferencePreview(media, path, onFailure) {
+      void showPreview(page, media, path).then((isShown) => isShown || onFailure());
+    },
+    loadSession,
+    loadAccountTasks: () => account.tasks(),
+    loadHistory: () => collectPromptCorvantaVideoHistory(page.recentThreads(), loadSession),
+    async loadJob(jobId, sessionId) {
+      const session = sessionId ? await loadSession(sessionId) : null;
+      const entries = session ? collectPromptCorvantaVideoHistoryForSession(session) : [];
+      return entries.find(({ item }) => item.promptCorvanta?.jobId === jobId) ?? null;
+    },
+  };
+}
+
+async function showPreview(
+  { api, pictureAddress }: PageServices,
+  media: HTMLImageElement | HTMLVideoElement,
+  path: string,
+): Promise<boolean> {
+  if (media instanceof HTMLVideoElement) {
+    await hydrateLocalVideoPreview(media, path, api.prepareLocalVideoPreview);
+    return media.dataset.loadState !== "failed";
+  }
+  const address = await pictureAddress(path).catch(() => undefined);
+  if (address !== undefined) media.src = address;
+  return address !== undefined;
+}
