@@ -6,7 +6,6 @@ import { showToast } from "../../controls/floating/toasts.ts";
 import { joinMediaStudio } from "../../settings/login/account/media-studio.ts";
 import { currentVelmoraLlmUnavailableReason } from "../../settings/login/glue.ts";
 import { state } from "../../shell/state.ts";
-import { refreshBootstrap } from "../../shell/threads/bootstrap-refresh.ts";
 import type { PageServices } from "../panel.ts";
 import { createPromptCorvantaAccountSync } from "./account/account-sync.ts";
 import { createPromptCorvantaMediaAccountAccess } from "./account/media-account.ts";
@@ -82,11 +81,3 @@ export function markResultViewed(target: MediaTarget): void {
 
 export const languageModelUnavailableReason = (): string | undefined =>
   currentVelmoraLlmUnavailableReason() ?? undefined;
-
-/** Also those that the sidebar doesn't list. */
-export const storedThreadIds = (): string[] => state.bootstrap?.recentSessions.map(({ id }) => id) ?? [];
-
-export const readThreadsAgain = (): Promise<unknown> => refreshBootstrap(true);
-
-export const isPluginEnabled = (pluginId: string): boolean =>
-  state.pluginRegistry?.plugins.some(({ id, status }) => id === pluginId && status === "enabled") ?? false;

@@ -1,5 +1,4 @@
 import type { MediaTarget, TaskAttentionRecord } from "../../../shared/attention/records.ts";
-import type { PromptCorvantaRememberDirectionRequest } from "../../../shared/media/directions.ts";
 import type { Session } from "../../../shared/session/session.ts";
 import type { Panel, PanelServices } from "../panel.ts";
 import type { PromptCorvantaAccountSync } from "./account/account-sync.ts";
@@ -7,6 +6,7 @@ import type { PromptCorvantaMediaAccountAccess } from "./account/media-account.t
 import type { VelmoraMediaBilling } from "./billing/media-billing.ts";
 import type { LibraryTab } from "./library/screen/tab.ts";
 import type { ImageTab } from "./studio/tab.ts";
+import type { StudioThreads } from "./threads/glue.ts";
 import type { VideoTab } from "./video/tab.ts";
 
 /** The tabs of the studio's panel, with what each returns from its `mount`. */
@@ -30,7 +30,7 @@ export interface ResultTab<Target> extends AccountTab {
 }
 
 /** What the studios share with each other and need of the window. There is one for the panel. */
-export interface StudioServices {
+export interface StudioServices extends StudioThreads {
   /** Brings a tab into view and resolves to its controller; to undefined if the user stayed or went elsewhere. */
   open<Tab extends keyof StudioTabs>(tab: Tab): Promise<StudioTabs[Tab] | undefined>;
   /** Resolves to a tab's controller without showing the tab. */
@@ -49,14 +49,6 @@ export interface StudioServices {
   /** Null if the thread is gone or belongs to another account. A thread is read again only after it has changed. */
   loadSession(sessionId: string): Promise<Session | null>;
   loadSessionFresh(sessionId: string): Promise<Session | null>;
-  /** The threads that may hold drafts which were never sent. */
-  loadRevisionDraftSessions(): Promise<Session[]>;
-  /** Closes the panel and shows the thread. */
-  openHistorySession(sessionId: string): Promise<boolean>;
-  /** A generation has ended: the window reads its threads again. */
-  onGenerationComplete(sessionId?: string): Promise<void>;
-  /** Resolves to true if the direction awaits the user's approval. */
-  rememberDirection(request: PromptCorvantaRememberDirectionRequest): Promise<boolean>;
 }
 
 /** What each tab of the studio is mounted with. */

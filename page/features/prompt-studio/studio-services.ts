@@ -1,25 +1,13 @@
-import type { Session } from "../../../shared/session/session.ts";
+import type { Session, Session } from "../../../shared/session/session.ts";
 import { PLUGIN_IDS } from "../../../shared/skills/plugin-ids.ts";
 import { showToast } from "../../controls/floating/toasts.ts";
 import type { PanelServices } from "../panel.ts";
 import { createVelmoraMediaBilling } from "./billing/media-billing.ts";
-import {
-  isPluginEnabled,
-  languageModelUnavailableReason,
-  markResultViewed,
-  readThreadsAgain,
-  storedThreadIds,
-  studioWindow,
-} from "./glue.ts";
-import { PROMPT_CORVANTA_SESSION_PREFIX } from "./media-tasks/sessions-to-read.ts";
+import { languageModelUnavailableReason, markResultViewed, studioWindow } from "./glue.ts";
 import type { StudioServices } from "./studio-page.ts";
-import { t } from "./texts.ts";
+import { studioThreads } from "./threads/glue.ts";
 
 type TabServices = Pick<StudioServices, "open" | "load" | "shownTab">;
-
-const DRAFT_PREFIXES = ["draft-", "video-draft-"].map((part) => PROMPT_CORVANTA_SESSION_PREFIX + part);
-/** The results in other threads tell which drafts have been sent. */
-const OTHER_THREADS_READ = 40;
 
 export function createStudioServices(page: PanelServices, tabs: TabServices): StudioServices {
   const { mediaAccount, accountSync } = studioWindow;
@@ -57,37 +45,6 @@ export function createStudioServices(page: PanelServices, tabs: TabServices): St
     revisionUnavailableReason: languageModelUnavailableReason,
     loadSession,
     loadSessionFresh,
-
-    loadRevisionDraftSessions() {
-      const recent = page.recentThreads().map(({ id }) => id);
-      const known = [...recent, ...storedThreadIds(), page.viewedSessionId() ?? ""];
-      const drafts = known.filter((id) => DRAFT_PREFIXES.some((prefix) => id.startsWith(prefix)));
-      return mediaAccount.sessions([...new Set([...drafts, ...recent.slice(0, OTHER_THREADS_READ)])]);
-    },
-
-    async openHistorySession(sessionId) {
-      const epoch = mediaAccount.epoch();
-      if (!(await loadSession(sessionId)) || !mediaAccount.isCurrent(epoch)) return false;
-      return (await page.openThread(sessionId)) && mediaAccount.isCurrent(epoch);
-    },
-
-    async onGenerationComplete(sessionId) {
-      const epoch = mediaAccount.epoch();
-      if (!mediaAccount.isCurrent(epoch)) return;
-      if (sessionId && !(await loadSessionFresh(sessionId))) return;
-      if (mediaAccount.isCurrent(epoch)) await readThreadsAgain();
-    },
-
-    async rememberDirection(request) {
-      if (!isPluginEnabled(PLUGIN_IDS.llmWiki)) {
-        showToast(t("wikiUnavailable"));
-        return false;
-      }
-      const response = await page.api.rememberPromptCorvantaDirection(request);
-      page.applyResponse(response);
-      if (response.pendingApproval) return true;
-      showToast(t("noApproval"));
-      return false;
-    },
+    ...studioThreads(page, mediaAccount),
   };
 }

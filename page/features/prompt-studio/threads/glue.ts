@@ -8,7 +8,7 @@ import { state } from "../../../shell/state.ts";
 import { refreshBootstrap } from "../../../shell/threads/bootstrap-refresh.ts";
 import { defineTexts } from "../../../texts/texts.ts";
 import type { PageServices } from "../../panel.ts";
-import { studioServices } from "../studio-services.ts";
+import type { PromptCorvantaMediaAccountAccess } from "../account/media-account.ts";
 
 const t = defineTexts({
   vaultDisabled: {
@@ -42,8 +42,7 @@ export interface StudioThreads {
   rememberDirection(request: PromptCorvantaRememberDirectionRequest): Promise<boolean>;
 }
 
-export function studioThreads(page: PageServices): StudioThreads {
-  const { account } = studioServices(page);
+export function studioThreads(page: PageServices, account: PromptCorvantaMediaAccountAccess): StudioThreads {
   const isOwned = async (sessionId: string) => (await account.sessions([sessionId])).length > 0;
 
   return {
