@@ -33,11 +33,10 @@ export function accountTaskRow(
         <strong>${t(kind)} · ${mediaTaskModelLabel({ kind, input: { model }, result: null })}</strong>
         <span class="status-badge">${taskStateLabel(status)}</span>
       </p>
-      <p class="media-task-facts">
+      <p class="media-task-facts" data-tooltip=${t(`${origin}.origin`)}>
         <time>${formatSessionTime(new Date(createdAt).toISOString())}</time>
         <span>${t(`${origin}.cost`)}</span>
       </p>
-      <p class="media-task-facts">${t(`${origin}.origin`)}</p>
       <p class="media-task-facts account-task-id"><span>${t("id")}</span><code data-tooltip=${taskId}>${taskId}</code></p>
     </div>
     <button

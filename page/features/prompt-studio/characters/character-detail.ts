@@ -50,7 +50,7 @@ export function openPromptCorvantaCharacterDetail(studio: ImageStudio, character
   const useButton = (media: Media) =>
     html`<button
       type="button"
-      class="button primary"
+      class=${media === "image" ? "button primary" : "button"}
       aria-busy=${busy === media}
       ?disabled=${busy !== undefined && busy !== media}
       @click=${() => void (busy ?? add(media))}
@@ -77,7 +77,7 @@ export function openPromptCorvantaCharacterDetail(studio: ImageStudio, character
           <p>${appearance}</p>
           <p class="character-note">${t("note")}</p>
           <div class="character-actions">
-            ${favouriteButton(studio, slug, true)} ${useButton("image")} ${useButton("video")}
+            ${favouriteButton(studio, slug, true)} ${useButton("video")} ${useButton("image")}
           </div>
           <p role="status">${status}</p>
         </div>`,

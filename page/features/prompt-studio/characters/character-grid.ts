@@ -7,10 +7,10 @@ import {
 } from "../../../../shared/media/characters/catalog.ts";
 import type { PromptLibraryCase } from "../../../../shared/media/library.ts";
 import { selectControl } from "../../../controls/choice.ts";
-import { emptyState } from "../../../controls/content/empty-state.ts";
 import { refreshPromptCorvantaFavorites } from "../library/favourites.ts";
 import { normalizeSearchText, promptLibrarySearchText } from "../library/model/search-text.ts";
 import { nearEnd } from "../library/near-end.ts";
+import { readingPlace, studioPlace } from "../look/places.ts";
 import { type ImageStudio, updateLibrary } from "../studio/image-studio.ts";
 import { createCharacterLibraryCard } from "./character-card.ts";
 import {
@@ -60,7 +60,7 @@ function charactersGrid(studio: ImageStudio): TemplateResult {
         }),
       )}
     </div>
-    ${items.length === 0 ? emptyState("ti ti-user-search", t("noMatch"), clear) : nothing}
+    ${items.length === 0 ? studioPlace({ icon: "user-search", title: t("noMatch"), action: clear }) : nothing}
     ${grid(
       studio,
       items,
@@ -76,9 +76,9 @@ function favouritesGrid(studio: ImageStudio, cases: FavouriteCases): TemplateRes
   const { favoritesStatus, options, panelState } = studio;
   const { favoriteSlugs, filters, characterPage } = panelState.library;
   if (options.loadFavorites && favoritesStatus !== "ready") {
-    if (favoritesStatus !== "unavailable") return emptyState("ti ti-heart", t("favoritesReading"));
+    if (favoritesStatus !== "unavailable") return readingPlace(t("favoritesReading"));
     const retry = { label: t("retry"), run: () => void refreshPromptCorvantaFavorites(studio) };
-    return emptyState("ti ti-heart-broken", t("favoritesFailed"), retry);
+    return studioPlace({ icon: "heart-off", title: t("favoritesFailed"), action: retry });
   }
 
   // The latest first.
@@ -105,8 +105,9 @@ function matchesQuery(favourite: Favourite, query: string): boolean {
 }
 
 function emptyFavourites(total: number, matching: number, { showImages }: FavouriteCases): unknown {
-  if (total === 0) return emptyState("ti ti-heart", t("noFavorites"), { label: t("showImages"), run: showImages });
-  return matching === 0 ? emptyState("ti ti-heart-search", t("noFavoriteMatch")) : nothing;
+  if (total > 0) return matching === 0 ? studioPlace({ icon: "heart-search", title: t("noFavoriteMatch") }) : nothing;
+  const action = { label: t("showImages"), run: showImages };
+  return studioPlace({ icon: "heart", title: t("noFavorites"), text: t("noFavorites.text"), action });
 }
 
 /** Says why the grid has fewer cards than there are favourites. */

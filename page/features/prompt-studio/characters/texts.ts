@@ -3,7 +3,6 @@ import { defineTexts } from "../../../texts/texts.ts";
 export const t = defineTexts({
   view: { "zh-CN": "查看{name}", "en-US": "Show {name}" },
   age: { "zh-CN": "{age} 岁", "en-US": "{age}" },
-  noPreview: { "zh-CN": "预览暂不可用", "en-US": "No preview" },
   close: { "zh-CN": "关闭角色详情", "en-US": "Close" },
   note: {
     "zh-CN": "选择后添加到当前任务的参考素材，可继续编辑后再生成。",
@@ -46,9 +45,10 @@ export const t = defineTexts({
   yearsUp: { "zh-CN": "{from} 岁以上", "en-US": "{from} and older" },
   noMatch: { "zh-CN": "没有符合条件的角色。", "en-US": "No character matches." },
   clear: { "zh-CN": "清除筛选", "en-US": "Clear the filters" },
-  noFavorites: {
-    "zh-CN": "还没有收藏。在灵感或角色的卡片上点心形，就会出现在这里。",
-    "en-US": "No favourites yet. Whatever you mark with a heart appears here.",
+  noFavorites: { "zh-CN": "还没有收藏", "en-US": "No favourites yet" },
+  "noFavorites.text": {
+    "zh-CN": "在灵感或角色的卡片上点心形，就会出现在这里。",
+    "en-US": "Cases and characters that you mark with a heart appear here.",
   },
   noFavoriteMatch: { "zh-CN": "收藏中没有符合条件的内容。", "en-US": "None of your favourites match." },
   showImages: { "zh-CN": "去看图片灵感", "en-US": "Show the pictures" },

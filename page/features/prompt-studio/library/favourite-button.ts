@@ -1,5 +1,4 @@
 import { html, type TemplateResult } from "lit-html";
-import { icon } from "../../../controls/icon.ts";
 import { defineTexts } from "../../../texts/texts.ts";
 import type { ImageStudio } from "../studio/image-studio.ts";
 import { isPromptCorvantaFavorite, togglePromptCorvantaFavorite } from "./favourites.ts";
@@ -22,6 +21,6 @@ export function favouriteButton(studio: ImageStudio, slug: string, isWorded = fa
     data-prompt-favorite=${slug}
     @click=${() => void togglePromptCorvantaFavorite(studio, slug)}
   >
-    ${isFavorite ? icon("heart-filled") : icon("heart")}${isWorded ? label : null}
+    <i class=${isFavorite ? "ri-heart-fill" : "ri-heart-line"} aria-hidden="true"></i>${isWorded ? label : null}
   </button>`;
 }

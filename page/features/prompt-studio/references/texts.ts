@@ -6,8 +6,9 @@ export const t = defineTexts({
     "zh-CN": "PNG / JPG / WebP · 已添加 {count} / {max} 张",
     "en-US": "PNG / JPG / WebP · {count} of {max} added",
   },
-  add: { "zh-CN": "添加参考图", "en-US": "Add reference images" },
-  drop: { "zh-CN": "拖放、粘贴或点击选择图片", "en-US": "Drop, paste or choose pictures" },
+  references: { "zh-CN": "参考图", "en-US": "References" },
+  add: { "zh-CN": "添加参考图", "en-US": "Add references" },
+  drop: { "zh-CN": "拖放、粘贴或选择，最多 {max} 张", "en-US": "Drop, paste or choose up to {max}" },
   preparing: { "zh-CN": "正在准备参考图…", "en-US": "Preparing the pictures…" },
   role: { "zh-CN": "参考图 {position}：{name} 的角色", "en-US": "Role of reference {position}: {name}" },
   remove: { "zh-CN": "移除参考图 {position}：{name}", "en-US": "Remove reference {position}: {name}" },
@@ -33,8 +34,8 @@ export const t = defineTexts({
     "en-US": "A reference must be smaller than 3 MiB. Compress the picture, or choose another one:",
   },
   "tooLarge.close": { "zh-CN": "知道了", "en-US": "OK" },
-  "library.characters": { "zh-CN": "角色库", "en-US": "Characters" },
-  "library.favorites": { "zh-CN": "我的收藏", "en-US": "My favourites" },
+  characters: { "zh-CN": "角色库", "en-US": "Characters" },
+  favorites: { "zh-CN": "我的收藏", "en-US": "My favourites" },
 });
 
 const roles = defineTexts<ImageReferenceRole>({

@@ -5,10 +5,12 @@ import { repeat } from "lit-html/directives/repeat.js";
 import { createModal, showModalOnce } from "../../../../controls/floating/modal.ts";
 import { closeButton } from "../../../../controls/panels/panel-head.ts";
 import { tabList } from "../../../../controls/panels/tabs.ts";
+import { nearEnd } from "../../library/near-end.ts";
+import { readingPlace, studioPlace } from "../../look/places.ts";
 import type { LibraryPicture } from "../../studio/image-studio.ts";
 import { matchPickerItems, type PickerItem, type PickerSource, type PickerTab, pickerItems } from "./picker-items.ts";
 import { t } from "./texts.ts";
-import { thumbnail } from "./thumbnail-queue.ts";
+import { thumbnailImage } from "./thumbnail-image.ts";
 import "./reference-picker.css";
 
 const PAGE_SIZE = 13;
@@ -41,11 +43,7 @@ export function openPromptCorvantaReferencePicker(given: ReferencePickerOptions)
   let message = "";
 
   const dialog = createModal("dialog reference-picker", () => dialog.close());
-  const nearEnd = new IntersectionObserver((seen) => seen.at(-1)?.isIntersecting && showMore(), {
-    scrollMargin: "240px",
-  });
   dialog.addEventListener("close", () => {
-    nearEnd.disconnect();
     options.onClose();
   });
 
@@ -133,13 +131,13 @@ export function openPromptCorvantaReferencePicker(given: ReferencePickerOptions)
             @input=${(event: Event) => search((event.target as HTMLInputElement).value)}
           />
         </fieldset>
-        <p class="reference-picker-note">${note()}</p>
         <fieldset class="reference-picker-list" ?disabled=${isAdding}>
+          <p>${note()}</p>
           <div class="reference-picker-grid">
             ${repeat(items.slice(0, limit), ({ key }) => key, card)}
           </div>
           ${emptyPlace(items.length === 0)}
-          <button type="button" class="button" ?hidden=${!isPartial} @click=${showMore}>${t("more")}</button>
+          ${isPartial ? html`<button type="button" class="button" @click=${showMore} ${nearEnd(showMore)}>${t("more")}</button>` : nothing}
         </fieldset>
         <footer>
           <p>${item ? t("chosen", { title: item.title }) : t("none")}</p>
@@ -157,14 +155,6 @@ export function openPromptCorvantaReferencePicker(given: ReferencePickerOptions)
       dialog,
     );
     dialog.ariaBusy = String(isAdding);
-    watchEnd(isPartial);
-  }
-
-  /** Watched anew after each drawing, so that an end still in view brings the next cards. */
-  function watchEnd(isPartial: boolean): void {
-    nearEnd.disconnect();
-    const more = dialog.querySelector(".reference-picker-list > button");
-    if (more && isPartial) nearEnd.observe(more);
   }
 
   function note(): string {
@@ -181,24 +171,22 @@ export function openPromptCorvantaReferencePicker(given: ReferencePickerOptions)
       data-reference-picker-item=${item.key}
       @click=${() => choose(item)}
     >
-      <span class="reference-picker-picture">
-        ${item.imageUrl ? html`<img alt="" decoding="async" referrerpolicy="no-referrer" ${thumbnail(item.imageUrl)} />` : nothing}
-        <span>${t("noPreview")}</span>
-      </span>
-      <span>${item.title}</span>
+      ${thumbnailImage(item.imageUrl, "")}
+      <span class="title">${item.title}</span>
     </button>`;
   }
 
   function emptyPlace(isEmpty: boolean): unknown {
-    if (tab === "favorites" && options.loading) return place(t("favorites.loading"));
-    if (tab === "favorites" && options.loadFailed)
-      return place(t("favorites.failed"), undefined, { label: t("retry"), run: options.retry });
+    if (tab === "favorites" && options.loading) return readingPlace(t("favorites.loading"));
+    if (tab === "favorites" && options.loadFailed) {
+      const retry = { label: t("retry"), run: options.retry };
+      return studioPlace({ icon: "photo-off", title: t("favorites.failed"), action: retry });
+    }
     if (!isEmpty) return nothing;
-    if (query.trim() !== "")
-      return place(t("noMatch.title"), t("noMatch.text"), { label: t("noMatch.action"), run: clearSearch });
-    const [kind, other] =
-      tab === "favorites" ? (["noFavorites", "characters"] as const) : (["noCharacters", "favorites"] as const);
-    return place(t(`${kind}.title`), t(`${kind}.text`), { label: t(`${kind}.action`), run: () => showTab(other) });
+    if (query.trim() !== "") return place("noMatch", clearSearch);
+    return tab === "favorites"
+      ? place("noFavorites", () => showTab("characters"))
+      : place("noCharacters", () => showTab("favorites"));
   }
 
   draw();
@@ -214,10 +202,7 @@ export function openPromptCorvantaReferencePicker(given: ReferencePickerOptions)
   };
 }
 
-function place(title: string, text?: string, action?: { label: string; run(): void }): TemplateResult {
-  return html`<div class="empty" role="status">
-    <strong>${title}</strong>
-    ${text ? html`<p>${text}</p>` : nothing}
-    ${action ? html`<button type="button" class="button" @click=${action.run}>${action.label}</button>` : nothing}
-  </div>`;
+function place(kind: "noMatch" | "noFavorites" | "noCharacters", run: () => void): TemplateResult {
+  const action = { label: t(`${kind}.action`), run };
+  return studioPlace({ icon: "photo-search", title: t(`${kind}.title`), text: t(`${kind}.text`), action });
 }

@@ -26,7 +26,6 @@ export const t = defineTexts({
     "en-US": "A character's picture serves as a plain reference, which you can adjust afterwards.",
   },
   choose: { "zh-CN": "选择{title}", "en-US": "Choose {title}" },
-  noPreview: { "zh-CN": "预览暂不可用", "en-US": "No preview" },
   more: { "zh-CN": "加载更多", "en-US": "Show more" },
   none: { "zh-CN": "选择一张参考图", "en-US": "Choose a picture" },
   chosen: { "zh-CN": "已选择：{title}", "en-US": "Chosen: {title}" },
