@@ -98,7 +98,8 @@ export function mountPromptCorvantaAiBinding(options: BindingOptions): PromptCor
   function data(): AssistantData {
     const snapshot = collaboration.snapshot();
     const active = activeRequests.get(collaboration);
-    const shown = assistantData(snapshot, mediaType, availableConstraints);
+    const canRepeat = lastInputs.has(collaboration);
+    const shown = { ...assistantData(snapshot, mediaType, availableConstraints), canRepeat };
     return snapshot.state === "requesting" && active ? { ...shown, message: requestStatus(active) } : shown;
   }
 
@@ -178,6 +179,7 @@ export function mountPromptCorvantaAiBinding(options: BindingOptions): PromptCor
       collaboration.editProposal(prompt);
       takePrompt(collaboration.apply());
     },
+    onEditProposal: (prompt) => collaboration.editProposal(prompt),
     onUndo: () => takePrompt(collaboration.undo()),
     onContinue: continueEditing,
     onClarify: (answer) =>

@@ -10,6 +10,7 @@ import type {
   RevisionIdentity,
 } from "../../../../shared/media/revision/records.ts";
 import { defineTexts } from "../../../texts/texts.ts";
+import { revisionErrorText } from "./host-messages.ts";
 import { actionFor, PROMPT_CORVANTA_AI_MEDIA_PROFILES, validReferenceRole } from "./media-profiles.ts";
 
 const t = defineTexts({
@@ -257,7 +258,7 @@ export function createPromptCorvantaAiCollaboration(options: CollaborationOption
         clarification = { ...response, options: [...response.options] };
         state = "clarification";
       } else {
-        message = response.message;
+        message = revisionErrorText(response);
         state = response.code === "stale_context" ? "stale" : "error";
       }
       return true;

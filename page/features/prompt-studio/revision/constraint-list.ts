@@ -1,31 +1,24 @@
-import { currentLanguage } from "../../../texts/texts.ts";
+import { html, type TemplateResult } from "lit-html";
+import { defineTexts } from "../../../texts/texts.ts";
+import { constraintLabel } from "./offered-constraints.ts";
 
-const keep = (subject: string) => `保持${subject}不变`;
+const t = defineTexts({
+  none: { "zh-CN": "尚未设置约束", "en-US": "There is nothing to keep yet" },
+});
 
-// Each holds a word by which a quick action knows that it is forbidden, so these stay Chinese in both languages.
-export const PROMPT_CORVANTA_IMAGE_AI_CONSTRAINTS: readonly string[] = [
-  ...["主体", "背景", "构图", "色彩", "风格", "文字", "光线"].map(keep),
-];
-export const PROMPT_CORVANTA_VIDEO_AI_CONSTRAINTS: readonly string[] = [
-  ...["主体", "场景", "镜头", "节奏", "色彩", "动作", "开场", "结尾"].map(keep),
-];
-
-const ENGLISH = new Map([
-  [keep("主体"), "Keep the subject"],
-  [keep("背景"), "Keep the background"],
-  [keep("构图"), "Keep the composition"],
-  [keep("色彩"), "Keep the colours"],
-  [keep("风格"), "Keep the style"],
-  [keep("文字"), "Keep the text"],
-  [keep("光线"), "Keep the light"],
-  [keep("场景"), "Keep the scene"],
-  [keep("镜头"), "Keep the camera"],
-  [keep("节奏"), "Keep the pacing"],
-  [keep("动作"), "Keep the motion"],
-  [keep("开场"), "Keep the opening"],
-  [keep("结尾"), "Keep the ending"],
-]);
-
-/** How the user reads a constraint; one that came with a draft or a reply stays as it was written. */
-export const constraintLabel = (constraint: string): string =>
-  (currentLanguage() === "en-US" && ENGLISH.get(constraint)) || constraint;
+/** `choose` gets the checked constraints in the order of the offer. */
+export function constraintList(
+  offered: readonly string[],
+  selected: readonly string[],
+  choose: (constraints: string[]) => void,
+): TemplateResult {
+  if (offered.length === 0) return html`<p class="empty">${t("none")}</p>`;
+  const toggle = (event: Event) => {
+    const boxes = (event.currentTarget as HTMLElement).querySelectorAll("input");
+    choose(offered.filter((_, index) => boxes[index]!.checked));
+  };
+  return html`<div class="constraints" @change=${toggle}>${offered.map(
+    (constraint) =>
+      html`<label><input type="checkbox" .checked=${selected.includes(constraint)} />${constraintLabel(constraint)}</label>`,
+  )}</div>`;
+}

@@ -2,8 +2,8 @@ import { isImageReferenceRole } from "../../../../shared/media/reference-limits.
 import { type ImageStudio, notifyPromptCorvanta, updateTask } from "../studio/image-studio.ts";
 import { type ImageTask, isPromptCorvantaTaskEditable } from "../tasks/image-task.ts";
 import { mountPromptCorvantaAiBinding } from "./binding.ts";
-import { PROMPT_CORVANTA_IMAGE_AI_CONSTRAINTS } from "./constraint-list.ts";
 import { ensurePromptCorvantaImageAiCollaboration } from "./image-context.ts";
+import { PROMPT_CORVANTA_IMAGE_AI_CONSTRAINTS } from "./offered-constraints.ts";
 import { persistPromptCorvantaImageRevisionDraft } from "./save-draft.ts";
 import { showUnavailableReason } from "./unavailable-hint.ts";
 

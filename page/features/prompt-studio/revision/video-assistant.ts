@@ -1,6 +1,6 @@
 import type { VideoStudio } from "../video/studio.ts";
 import { mountPromptCorvantaAiBinding } from "./binding.ts";
-import { PROMPT_CORVANTA_VIDEO_AI_CONSTRAINTS } from "./constraint-list.ts";
+import { PROMPT_CORVANTA_VIDEO_AI_CONSTRAINTS } from "./offered-constraints.ts";
 import { persistPromptCorvantaVideoRevisionDraft } from "./save-draft.ts";
 import { showUnavailableReason } from "./unavailable-hint.ts";
 import { ensurePromptCorvantaVideoAiCollaboration } from "./video-context.ts";
