@@ -1,5 +1,4 @@
-import type { Session, Session } from "../../../shared/session/session.ts";
-import { PLUGIN_IDS } from "../../../shared/skills/plugin-ids.ts";
+import type { Session } from "../../../shared/session/session.ts";
 import { showToast } from "../../controls/floating/toasts.ts";
 import type { PanelServices } from "../panel.ts";
 import { createVelmoraMediaBilling } from "./billing/media-billing.ts";

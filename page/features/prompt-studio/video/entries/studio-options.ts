@@ -1,9 +1,7 @@
-import { showToast } from "../../../../controls/floating/toasts.ts";
 import { hydrateLocalVideoPreview } from "../../../../conversation/media/local-video-preview.ts";
 import type { PageServices } from "../../../panel.ts";
 import { confirmPromptCorvantaGeneration } from "../../billing/confirm-generation.ts";
-import { studioServices } from "../../studio-services.ts";
-import { studioThreads } from "../../threads/glue.ts";
+import type { StudioPage } from "../../studio-page.ts";
 import {
   collectPromptCorvantaVideoHistory,
   collectPromptCorvantaVideoHistoryForSession,
@@ -11,20 +9,26 @@ import {
 import type { VideoStudioOptions } from "../studio.ts";
 
 /** What the window, the account and its threads give the studio. The tab adds what leads to the other tabs. */
-export function videoStudioOptions(page: PageServices): VideoStudioOptions {
-  const { billing, account } = studioServices(page);
-  const loadSession = async (sessionId: string) => (await account.sessions([sessionId]))[0] ?? null;
+export function videoStudioOptions(page: StudioPage): VideoStudioOptions {
+  const { studios } = page;
+  const { loadSession, loadRevisionDraftSessions, rememberDirection, openHistorySession, onGenerationComplete } =
+    studios;
   return {
-    ...studioThreads(page),
+    loadRevisionDraftSessions,
+    rememberDirection,
+    openHistorySession,
+    onGenerationComplete,
     api: page.api,
-    videoBilling: billing.video,
-    notify: showToast,
+    videoBilling: studios.billing.video,
+    notify: studios.notify,
+    onResultViewed: studios.onResultViewed,
+    revisionUnavailableReason: studios.revisionUnavailableReason,
     confirmGeneration: confirmPromptCorvantaGeneration,
     hydrateReferencePreview(media, path, onFailure) {
       void showPreview(page, media, path).then((isShown) => isShown || onFailure());
     },
-    loadSession,
-    loadAccountTasks: () => account.tasks(),
+    loadSession: studios.loadSessionFresh,
+    loadAccountTasks: studios.mediaAccount.tasks,
     loadHistory: () => collectPromptCorvantaVideoHistory(page.recentThreads(), loadSession),
     async loadJob(jobId, sessionId) {
       const session = sessionId ? await loadSession(sessionId) : null;
