@@ -82,6 +82,8 @@ export interface PromptCorvantaVideoState {
 export interface VideoStudioElements {
   view: HTMLElement;
   prompt: HTMLTextAreaElement;
+  /** Around the prompt and what its editor and the AI assistant put beside it. */
+  promptField: HTMLElement;
   /** Holds the prompt, its tools and the generate button; it grows while the editor is expanded. */
   promptColumn: HTMLElement;
   minimizePrompt: HTMLButtonElement;

@@ -48,7 +48,7 @@ export interface PromptCorvantaGalleryInfo {
   supportId?: string;
   providerTaskId?: string;
   errorCode?: string;
-  billing?: Partial<VelmoraBilling>;
+  billing?: VelmoraBilling;
   support?: VelmoraSupport;
 }
 

@@ -1,0 +1,56 @@
+import { html, type TemplateResult } from "lit-html";
+import { readingPlace, studioPlace } from "../../look/places.ts";
+import { type WorkTone, workRow } from "../../look/rows.ts";
+import { isSubmissionUncertain } from "../results/result-state.ts";
+import type { VideoStudio } from "../studio.ts";
+import type { PromptCorvantaVideoGalleryItem, PromptCorvantaVideoHistoryEntry } from "../video-records.ts";
+import { durationLabel } from "./output-section.ts";
+import { t } from "./texts.ts";
+
+export function renderHistory(studio: VideoStudio): TemplateResult {
+  const { status, entries } = studio.state.history;
+  if (entries.length > 0) {
+    return html`<div class="work-rows">${entries.map((entry) => historyRow(studio, entry))}</div>`;
+  }
+  if (status === "loading") return readingPlace(t("historyLoading"));
+  const isUnavailable = status === "unavailable";
+  return studioPlace({ icon: "history", title: t(isUnavailable ? "historyUnavailable" : "historyEmpty") });
+}
+
+function historyRow(studio: VideoStudio, entry: PromptCorvantaVideoHistoryEntry): TemplateResult {
+  const { threadTitle, timestampLabel, item } = entry;
+  const { ratio, durationSeconds, inspiration } = item.promptCorvanta ?? {};
+  const duration = durationSeconds === undefined ? "" : durationLabel(durationSeconds);
+  const { label, tone } = stateOf(item);
+  return workRow({
+    icon: "movie",
+    title: inspiration?.title || threadTitle,
+    detail: [threadTitle, timestampLabel, ratio, duration].filter(Boolean).join(" · "),
+    state: label,
+    tone,
+    open: { run: () => void openEntry(studio, entry) },
+  });
+}
+
+/** What the user reads of a film's state, wherever it is listed. */
+export function stateOf(item: PromptCorvantaVideoGalleryItem): { label: string; tone: WorkTone } {
+  if (isSubmissionUncertain(item)) return { label: t("uncertain"), tone: "warning" };
+  switch (item.status) {
+    case "completed":
+      return { label: t("completed"), tone: "success" };
+    case "failed":
+      return { label: t("failed"), tone: "danger" };
+    case "queued":
+      return { label: t("queued"), tone: "neutral" };
+    case "generating":
+      return { label: t("generating"), tone: "progress" };
+  }
+}
+
+async function openEntry({ options }: VideoStudio, entry: PromptCorvantaVideoHistoryEntry): Promise<void> {
+  try {
+    await options.openHistoryEntry?.(entry);
+  } catch {
+    options.notify(t("historyNotOpened"));
+  }
+}

@@ -1,0 +1,48 @@
+import { html, nothing, render, type TemplateResult } from "lit-html";
+import { tabList } from "../../../../controls/panels/tabs.ts";
+import { studioPlace } from "../../look/places.ts";
+import { stageHead } from "../../look/studio-layout.ts";
+import { jobIdOf } from "../results/result-state.ts";
+import type { VideoStudio } from "../studio.ts";
+import { renderHistory } from "./history-list.ts";
+import { resultCard } from "./result-card.ts";
+import { t } from "./texts.ts";
+
+export const stage = (studio: VideoStudio): TemplateResult =>
+  html`${stageHead(renderResultTabs(studio))}${studio.elements.gallery}`;
+
+function renderResultTabs(studio: VideoStudio): TemplateResult {
+  const { history } = studio.state;
+  return tabList({
+    name: "prompt-corvanta-video-results",
+    label: t("results"),
+    value: history.view,
+    options: [
+      { value: "current", label: t("current") },
+      { value: "history", label: t("history") },
+    ],
+    choose(view) {
+      studio.state = { ...studio.state, history: { ...studio.state.history, view } };
+      studio.render();
+    },
+  });
+}
+
+/** Also tells, by its marks, which result is on display: whoever opened one looks there. */
+export function renderPromptCorvantaVideoGallery(studio: VideoStudio): void {
+  const { history, result, resultSource } = studio.state;
+  const { gallery } = studio.elements;
+  const isHistory = history.view === "history";
+  const shown = isHistory ? null : result;
+  gallery.classList.toggle("is-history-view", isHistory);
+  gallery.dataset.currentPromptVideoJob = shown ? jobIdOf(shown) : "";
+  gallery.dataset.currentPromptVideoSession = shown?.sessionId ?? (shown && resultSource?.sessionId) ?? "";
+  render(isHistory ? renderHistory(studio) : currentResult(studio), gallery);
+}
+
+function currentResult(studio: VideoStudio): unknown {
+  const { result, resultSource } = studio.state;
+  if (!result) return studioPlace({ icon: "movie", title: t("empty"), text: t("emptyHint") });
+  const provenance = resultSource?.provenance;
+  return html`${provenance ? html`<p class="result-provenance">${provenance}</p>` : nothing}${resultCard(studio, result)}`;
+}
