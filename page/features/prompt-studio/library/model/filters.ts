@@ -69,12 +69,21 @@ export const DEFAULT_PROMPT_LIBRARY_FILTER_STATE: Readonly<PromptLibraryFilters>
   pageSize: 50,
 };
 
+/** A full screen. Fetching so few cards shows a changed filter at once, and the rest of the first step follows. */
+const FIRST_SCREEN = 16;
+const GROWTH = 40;
+
+/** How many cards the feed shows next: 40, then 40 more with every step. */
+export function nextPromptCorvantaVisibleLimit(visibleLimit: number, total: number): number {
+  return Math.min(total, (Math.floor(visibleLimit / GROWTH) + 1) * GROWTH);
+}
+
 export const DEFAULT_PROMPT_CORVANTA_EXPLORE_STATE: Readonly<PromptCorvantaExploreState> = {
   ...NO_CHOICES,
   query: "",
   media: "all",
   sort: "recommended",
-  visibleLimit: 40,
+  visibleLimit: FIRST_SCREEN,
   recommendationSeed: 0,
   favoritesOnly: false,
 };
