@@ -15,7 +15,7 @@ export function setPromptEditorExpanded(studio: VideoStudio, expanded: boolean):
 export function schedulePromptEditorExpansion(studio: VideoStudio): void {
   if (studio.promptEditorExpanded || !mayExpand(studio)) return;
   clearPromptEditorExpandTimer(studio);
-  studio.promptEditorExpandTimer = window.setTimeout(() => {
+  studio.promptEditorExpandTimer = setTimeout(() => {
     if (mayExpand(studio)) setPromptEditorExpanded(studio, true);
   }, PROMPT_EDITOR_EXPAND_DELAY_MS);
 }

@@ -166,7 +166,7 @@ export interface VideoStudio extends VideoScreen {
   /** The content with which a result was opened: until it changes, it isn't a draft of the user. */
   videoDraftOpenedKey: string;
   videoDraftSaveStatus: string;
-  videoDraftSaveTimer: number | undefined;
+  videoDraftSaveTimer: ReturnType<typeof setTimeout> | undefined;
   /** The reply of a chat whose draft is being opened. */
   pendingChatVideoDraft: {
     sourceKey: string;
@@ -198,7 +198,7 @@ export interface VideoStudio extends VideoScreen {
   promptEditorExpanded: boolean;
   /** The user collapsed the editor, so it doesn't expand by itself. */
   promptEditorExpandSuppressed: boolean;
-  promptEditorExpandTimer: number | undefined;
+  promptEditorExpandTimer: ReturnType<typeof setTimeout> | undefined;
 }
 
 /** The order never reached the gateway. */

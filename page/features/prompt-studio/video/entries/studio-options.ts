@@ -1,5 +1,4 @@
 import { hydrateLocalVideoPreview } from "../../../../conversation/media/local-video-preview.ts";
-import type { PageServices } from "../../../panel.ts";
 import { confirmPromptCorvantaGeneration } from "../../billing/confirm-generation.ts";
 import type { StudioPage } from "../../studio-page.ts";
 import {
@@ -11,35 +10,33 @@ import type { VideoStudioOptions } from "../studio.ts";
 /** What the window, the account and its threads give the studio. The tab adds what leads to the other tabs. */
 export function videoStudioOptions(page: StudioPage): VideoStudioOptions {
   const { studios } = page;
-  const { loadSession, loadRevisionDraftSessions, rememberDirection, openHistorySession, onGenerationComplete } =
-    studios;
   return {
-    loadRevisionDraftSessions,
-    rememberDirection,
-    openHistorySession,
-    onGenerationComplete,
     api: page.api,
     videoBilling: studios.billing.video,
     notify: studios.notify,
-    onResultViewed: studios.onResultViewed,
-    revisionUnavailableReason: studios.revisionUnavailableReason,
     confirmGeneration: confirmPromptCorvantaGeneration,
+    revisionUnavailableReason: studios.revisionUnavailableReason,
     hydrateReferencePreview(media, path, onFailure) {
       void showPreview(page, media, path).then((isShown) => isShown || onFailure());
     },
     loadSession: studios.loadSessionFresh,
-    loadAccountTasks: studios.mediaAccount.tasks,
-    loadHistory: () => collectPromptCorvantaVideoHistory(page.recentThreads(), loadSession),
+    loadAccountTasks: () => studios.mediaAccount.tasks(),
+    loadRevisionDraftSessions: studios.loadRevisionDraftSessions,
+    loadHistory: () => collectPromptCorvantaVideoHistory(page.recentThreads(), studios.loadSession),
     async loadJob(jobId, sessionId) {
-      const session = sessionId ? await loadSession(sessionId) : null;
+      const session = await studios.loadSessionFresh(sessionId);
       const entries = session ? collectPromptCorvantaVideoHistoryForSession(session) : [];
       return entries.find(({ item }) => item.promptCorvanta?.jobId === jobId) ?? null;
     },
+    rememberDirection: studios.rememberDirection,
+    openHistorySession: studios.openHistorySession,
+    onGenerationComplete: studios.onGenerationComplete,
+    onResultViewed: studios.onResultViewed,
   };
 }
 
 async function showPreview(
-  { api, pictureAddress }: PageServices,
+  { api, pictureAddress }: StudioPage,
   media: HTMLImageElement | HTMLVideoElement,
   path: string,
 ): Promise<boolean> {

@@ -24,7 +24,7 @@ export function watchSelectedVideoJob(studio: VideoStudio, { sessionId, item }: 
   if (!loadJob) return;
   studio.selectedJobCleanup?.();
   const jobId = jobIdOf(item);
-  let timer: number;
+  let timer: ReturnType<typeof setTimeout>;
   let isStopped = false;
 
   function stop(): void {
@@ -37,7 +37,7 @@ export function watchSelectedVideoJob(studio: VideoStudio, { sessionId, item }: 
   const isShown = () => !isStopped && studio.state.resultSource?.jobId === jobId;
 
   function schedule(): void {
-    timer = window.setTimeout(() => void look(), PAUSE_MS);
+    timer = setTimeout(() => void look(), PAUSE_MS);
   }
 
   async function look(): Promise<void> {
@@ -71,11 +71,12 @@ export function watchSelectedVideoJob(studio: VideoStudio, { sessionId, item }: 
     });
   }
 
-  function settle(entry: PromptCorvantaVideoHistoryEntry): void {
+  async function settle({ sessionId: completed }: PromptCorvantaVideoHistoryEntry): Promise<void> {
     stop();
     void refreshCredits(studio);
+    // The history reads a thread again only when the window knows that it has changed.
+    await Promise.resolve(onGenerationComplete?.(completed)).catch(() => {});
     void readHistory(studio);
-    void onGenerationComplete?.(entry.sessionId);
   }
 
   function show(changes: Partial<PromptCorvantaVideoState>): void {

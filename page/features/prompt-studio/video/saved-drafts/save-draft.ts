@@ -133,7 +133,7 @@ export function scheduleVideoDraftSave(studio: VideoStudio): void {
   if (!currentVideoDraftSnapshot(studio)) return;
   clearTimeout(studio.videoDraftSaveTimer);
   showSaveStatus(studio, t("waiting"));
-  studio.videoDraftSaveTimer = window.setTimeout(() => {
+  studio.videoDraftSaveTimer = setTimeout(() => {
     const state = studio.promptCorvantaVideoAiCollaboration?.collaboration.snapshot().state;
     if (!state || !AWAITED_STATES.includes(state)) void flushVideoDraft(studio);
   }, QUIET_MS);
