@@ -96,8 +96,8 @@ function applyToTasks(studio: ImageStudio, { batchId, items }: BatchProgress, ta
   });
   const activeGenerationCount = queue.tasks.filter(isActiveTask).length;
   studio.panelState = { ...studio.panelState, credit: { ...credit, activeGenerationCount } };
-  renderPromptCorvantaStatus(studio, statusOf(queue.tasks, results));
-  studio.render(false);
+  const status = statusOf(queue.tasks, results);
+  renderPromptCorvantaStatus(studio, status.text, status.tone);
 }
 
 /** An item that names another task of the batch is that task's, whatever its position. */
@@ -138,11 +138,12 @@ function move<Value>(map: Map<string, Value>, from: string, to: string): void {
   map.delete(from);
 }
 
-function statusOf(tasks: readonly ImageTask[], results: readonly ImageResultItem[]): string {
-  if (promptCorvantaHasActiveTasks(tasks)) return "";
+function statusOf(tasks: readonly ImageTask[], results: readonly ImageResultItem[]) {
   const failed = tasks.filter(({ status }) => status === "failed").length;
-  if (failed > 0) return t("failedCount", { count: failed });
-  return results.some(({ status }) => status === "completed") ? promptCorvantaImageCompletionText(results) : "";
+  if (promptCorvantaHasActiveTasks(tasks)) return { text: "" };
+  if (failed > 0) return { text: t("failedCount", { count: failed }), tone: "warning" } as const;
+  const hasCompleted = results.some(({ status }) => status === "completed");
+  return { text: hasCompleted ? promptCorvantaImageCompletionText(results) : "" };
 }
 
 const hasEnded = ({ status }: ImageResultItem): boolean => status === "completed" || status === "failed";

@@ -28,7 +28,11 @@ export async function runPromptCorvantaGeneration(studio: ImageStudio): Promise<
   const { items, statusText } = await order(studio, request, tasks);
   if (account !== studio.imageAccountGeneration) return;
   applyPromptCorvantaImageProgress(studio, { batchId: request.batchId, items });
-  renderPromptCorvantaOutcome(studio, statusText);
+  renderPromptCorvantaOutcome(
+    studio,
+    statusText,
+    items.some(({ status }) => status === "failed"),
+  );
   for (const sessionId of new Set(items.flatMap((item) => item.sessionId ?? []))) {
     studio.options.onGenerationComplete(sessionId);
   }
@@ -85,8 +89,8 @@ function registerBatch(studio: ImageStudio, batchId: string, ordered: readonly I
   });
   const activeGenerationCount = tasks.filter(isActiveTask).length;
   studio.panelState = { ...studio.panelState, credit: { ...credit, activeGenerationCount } };
+  studio.batchStarts.set(batchId, Date.now());
   renderPromptCorvantaStatus(studio, "");
-  studio.render();
 }
 
 /** Resolves to how every picture has ended. It never rejects, or the tasks would stay locked. */

@@ -1,39 +1,38 @@
-import { html, render, type TemplateResult } from "lit-html";
-import { icon } from "../../../controls/icon.ts";
+// The line above the generate button.
+import { html } from "lit-html";
+import { openPromptCorvantaRedeemDialog } from "../billing/redeem-dialog.ts";
 import type { ImageStudio } from "../studio/image-studio.ts";
 import { missingCreditsIn } from "./failure-text.ts";
 import { t } from "./texts.ts";
 
-export function renderPromptCorvantaStatus({ elements }: ImageStudio, content: string | TemplateResult): void {
-  render(content, elements.status);
+export function renderPromptCorvantaStatus(
+  studio: ImageStudio,
+  content: unknown,
+  tone: ImageStudio["status"]["tone"] = "neutral",
+): void {
+  studio.status = { content, tone };
+  studio.render(false);
 }
 
 export function renderPromptCorvantaSetupFailure(studio: ImageStudio): void {
   const open = () => studio.page.openSettings("models");
-  renderPromptCorvantaStatus(
-    studio,
-    html`${t("setupFailure")}
-      <button type="button" class="button small" data-prompt-open-settings="true" @click=${open}>
-        ${icon("settings")}${t("openSettings")}
-      </button>`,
-  );
+  renderPromptCorvantaStatus(studio, withAction(t("setupFailure"), t("openSettings"), open), "warning");
 }
 
 /** Only where pictures cost credits. */
-export function renderPromptCorvantaCreditShortfall(studio: ImageStudio, missing: number, redeem: () => void): void {
-  renderPromptCorvantaStatus(
-    studio,
-    html`${t("creditShortfall", { count: missing })}
-      <button type="button" class="button small" data-prompt-redeem-shortfall="true" @click=${redeem}>
-        ${icon("ticket")}${t("redeem")}
-      </button>`,
-  );
+export function renderPromptCorvantaCreditShortfall(studio: ImageStudio, missing: number): void {
+  const redeem = () => openPromptCorvantaRedeemDialog(studio);
+  const text = t("creditShortfall", { count: missing });
+  renderPromptCorvantaStatus(studio, withAction(text, t("redeem"), redeem), "warning");
 }
 
 /** Some failures come with the way out of them. */
-export function renderPromptCorvantaOutcome(studio: ImageStudio, statusText: string): void {
+export function renderPromptCorvantaOutcome(studio: ImageStudio, statusText: string, hasFailed: boolean): void {
   const missing = missingCreditsIn(statusText);
   if (statusText === t("setupFailure")) renderPromptCorvantaSetupFailure(studio);
-  else if (missing !== undefined) renderPromptCorvantaCreditShortfall(studio, missing, () => {});
-  else renderPromptCorvantaStatus(studio, statusText);
+  else if (missing !== undefined) renderPromptCorvantaCreditShortfall(studio, missing);
+  else renderPromptCorvantaStatus(studio, statusText, hasFailed ? "warning" : "neutral");
 }
+
+const withAction = (text: string, label: string, run: () => void) =>
+  html`${text} <button type="button" class="text-action" @click=${run}>${label}</button>`;

@@ -3,14 +3,17 @@ import type { PromptCorvantaRememberDirectionRequest } from "../../../../shared/
 import type { PromptCorvantaMediaTask } from "../../../../shared/media/generation.ts";
 import type { PromptLibraryCase } from "../../../../shared/media/library.ts";
 import type { Session } from "../../../../shared/session/session.ts";
-import type { PanelServices } from "../../panel.ts";
 import type { GenerationConfirmationSummary } from "../billing/confirm-generation.ts";
 import type { ImageCreditState } from "../billing/credit-state.ts";
 import type { MediaBillingPort } from "../billing/media-billing.ts";
 import type { ImageHistoryState } from "../history/history-state.ts";
 import type { ImagePicturesState } from "../references/pictures-state.ts";
+import type { ImageResultsState } from "../results/results-state.ts";
 import type { ImageRevisionState } from "../revision/revision-state.ts";
+import type { StudioPage } from "../studio-page.ts";
 import type { ImageResultItem, ImageTask } from "../tasks/image-task.ts";
+import type { ImageTasksState } from "../tasks/tasks-state.ts";
+import type { DramaMaterialOrigin, DramaStudio } from "./drama-studio.ts";
 import type { CreatorSlice, ImageHistoryEntry, ImagePanelState, LibrarySlice } from "./panel-state.ts";
 
 export type ImageResultTarget = TargetOf<"prompt-image-result">;
@@ -28,6 +31,8 @@ export interface ImageStudioOptions {
   loadFavorites?(): Promise<string[]>;
   saveFavorites?(slugs: string[]): Promise<string[]>;
   loadAccountTasks(): Promise<PromptCorvantaMediaTask[]>;
+  /** Absent until the short dramas are there. */
+  drama?: DramaStudio;
   /** Newest first. */
   loadHistory(): Promise<ImageHistoryEntry[]>;
   loadSession(sessionId: string): Promise<Session | null>;
@@ -60,14 +65,19 @@ export interface ImageStudioElements {
   /** The selected task's references: drop zone, file input, count and row. */
   references: HTMLElement;
   taskList: HTMLElement;
-  status: HTMLElement;
   /** The current results or the history. */
   gallery: HTMLElement;
 }
 
 /** The one image studio of a window; every operation takes it as its first argument. */
-export interface ImageStudio extends ImageRevisionState, ImageCreditState, ImageHistoryState, ImagePicturesState {
-  page: PanelServices;
+export interface ImageStudio
+  extends ImageTasksState,
+    ImageResultsState,
+    ImageRevisionState,
+    ImageCreditState,
+    ImageHistoryState,
+    ImagePicturesState {
+  page: StudioPage;
   options: ImageStudioOptions;
   elements: ImageStudioElements;
   panelState: ImagePanelState;
@@ -78,18 +88,8 @@ export interface ImageStudio extends ImageRevisionState, ImageCreditState, Image
   imageAccountGeneration: number;
   /** Whether the library has been opened since its source was configured. */
   promptLibraryHasOpened: boolean;
-
-  /** The one task whose card is enlarged. */
-  promptCorvantaExpandedTaskId: string | null;
-  /** The task that the user has just made small: it stays so until the pointer leaves. */
-  promptCorvantaTaskExpandSuppressedId: string | null;
-  promptCorvantaTaskExpandTimer: ReturnType<typeof setTimeout> | undefined;
-  taskRemoveDialog: HTMLDialogElement | undefined;
-
-  /** Where the user's last copy of a picture lies, by the picture's path. */
-  promptCorvantaSavedPaths: Map<string, string>;
-  /** Closes the one open menu of a result. */
-  promptCorvantaImageAssetMenuCleanup: (() => void) | undefined;
+  /** The drama for which the user is making a picture. */
+  dramaMaterialOrigin: DramaMaterialOrigin | undefined;
 }
 
 export function updateCreator(studio: ImageStudio, changes: Partial<CreatorSlice>): void {

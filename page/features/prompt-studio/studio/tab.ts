@@ -1,20 +1,65 @@
-import { render } from "lit-html";
-import type { TargetOf } from "../../../../shared/attention/records.ts";
-import { defineTexts } from "../../../texts/texts.ts";
-import { studioPlace } from "../look/places.ts";
+import { renderPromptCorvantaCreditBalance } from "../billing/balance.ts";
+import { createImageCreditState } from "../billing/credit-state.ts";
+import { createImageHistoryState } from "../history/history-state.ts";
+import { isExactPromptCorvantaImageResultOpen, openPromptCorvantaImageResult } from "../history/open-result.ts";
+import { createImagePicturesState } from "../references/pictures-state.ts";
+import { pastePromptCorvantaReferences } from "../references/reference-row.ts";
+import { createImageResultsState } from "../results/results-state.ts";
+import { createImageRevisionState } from "../revision/revision-state.ts";
 import type { ResultTab, StudioPage } from "../studio-page.ts";
+import { createImageTasksState } from "../tasks/tasks-state.ts";
+import { resetPromptCorvantaAccount } from "./account-reset.ts";
+import { bindCreator, renderPromptCorvantaCreator } from "./creator.ts";
+import { readPromptCorvantaDramaMaterialOrigin } from "./drama-material.ts";
+import type { ImageResultTarget, ImageStudio } from "./image-studio.ts";
+import { openPromptCorvantaCreator } from "./open-studio.ts";
+import { imageStudioOptions } from "./options.ts";
+import { createInitialPromptCorvantaPanelState } from "./panel-state.ts";
 
-const t = defineTexts({
-  missing: { "zh-CN": "图片创作尚未提供。", "en-US": "The image studio isn't available yet." },
-});
+export interface ImageTab extends ResultTab<ImageResultTarget> {
+  studio: ImageStudio;
+}
 
-export interface ImageTab extends ResultTab<TargetOf<"prompt-image-result">> {}
+export function mount(root: HTMLElement, page: StudioPage, tools: HTMLElement): ImageTab {
+  const place = (className: string) => Object.assign(document.createElement("div"), { className });
+  const studio: ImageStudio = {
+    page,
+    options: imageStudioOptions(page),
+    elements: {
+      panel: root,
+      tools,
+      libraryView: place("library-view"),
+      creatorView: place("creator-view"),
+      references: place("creator-references"),
+      taskList: place("task-cards"),
+      gallery: place("stage-body"),
+    },
+    panelState: createInitialPromptCorvantaPanelState(),
+    imageAccountGeneration: 0,
+    promptLibraryHasOpened: false,
+    dramaMaterialOrigin: readPromptCorvantaDramaMaterialOrigin(),
+    ...createImageTasksState(),
+    ...createImageResultsState(),
+    ...createImageRevisionState(),
+    ...createImageCreditState(),
+    ...createImageHistoryState(),
+    ...createImagePicturesState(),
+    render(activateView = true) {
+      renderPromptCorvantaCreditBalance(studio);
+      renderPromptCorvantaCreator(studio);
+      if (activateView) void page.studios.open(studio.panelState.activeView === "library" ? "library" : "image");
+    },
+  };
 
-export function mount(root: HTMLElement, _page: StudioPage, _tools: HTMLElement): ImageTab {
+  root.append(studio.elements.creatorView);
+  bindCreator(studio);
+  root.addEventListener("paste", (event) => pastePromptCorvantaReferences(studio, event));
   return {
-    render: () => render(studioPlace({ icon: "photo", title: t("missing") }), root),
-    resetAccount: () => () => {},
-    openResult: () => Promise.resolve(false),
-    isResultOpen: () => false,
+    studio,
+    show: () => openPromptCorvantaCreator(studio),
+    render: () => studio.render(false),
+    resetAccount: () => resetPromptCorvantaAccount(studio),
+    openResult: (target, record) => openPromptCorvantaImageResult(studio, target, record),
+    isResultOpen: (target) => isExactPromptCorvantaImageResultOpen(studio, target),
   };
 }

@@ -1,0 +1,60 @@
+import { html, nothing, type TemplateResult } from "lit-html";
+import { CHARGED_WITHOUT_IMAGE } from "../../../../shared/media/generation.ts";
+import { icon } from "../../../controls/icon.ts";
+import { isSubmissionUncertain } from "../generation/failure-text.ts";
+import { iconAction } from "../look/task-card.ts";
+import { buildPromptCorvantaContinuationDraft } from "../references/reference-image.ts";
+import type { ImageStudio } from "../studio/image-studio.ts";
+import type { ImageResultItem } from "../tasks/image-task.ts";
+import { ingestAction } from "./ingest-menu.ts";
+import { savePromptCorvantaResult } from "./save-copy.ts";
+import { t } from "./texts.ts";
+import { continueFromResult, usePromptCorvantaResultAsReference } from "./use-result.ts";
+
+/** What can be done with a finished picture, in the gallery and in the history. */
+export function imageResultActions(studio: ImageStudio, item: ImageResultItem): TemplateResult[] {
+  const canRegenerate = regenerationOf(studio, item) !== undefined;
+  return [
+    iconAction({
+      label: t("save"),
+      icon: "download",
+      busy: studio.saveAttempts.get(item.path)?.isRunning,
+      run: () => savePromptCorvantaResult(studio, item),
+    }),
+    iconAction({
+      label: t("useAsReference"),
+      icon: "photo-plus",
+      run: () => usePromptCorvantaResultAsReference(studio, item),
+    }),
+    ...(canRegenerate
+      ? [iconAction({ label: t("regenerate"), icon: "refresh", run: () => continueFromResult(studio, item) })]
+      : []),
+    ingestAction(studio, item),
+  ];
+}
+
+/** The way on from a failure. None for an order that may have arrived: it could be charged twice. */
+export function createPromptCorvantaRegenerateButton(
+  studio: ImageStudio,
+  item: ImageResultItem,
+): TemplateResult | undefined {
+  const regeneration = regenerationOf(studio, item);
+  if (!regeneration) return undefined;
+  const isNewTask = regeneration === "newTask";
+  return html`<button
+    type="button"
+    class="button small"
+    data-tooltip=${isNewTask ? t("newTaskHint") : nothing}
+    data-prompt-regenerate=${item.id}
+    @click=${() => continueFromResult(studio, item)}
+  >
+    ${icon("refresh")}${t(regeneration)}
+  </button>`;
+}
+
+function regenerationOf({ options }: ImageStudio, item: ImageResultItem): "newTask" | "regenerate" | undefined {
+  const wasChargedWithoutImage = item.error?.includes(CHARGED_WITHOUT_IMAGE);
+  const mayBeCharged = options.imageBilling && isSubmissionUncertain(item.error) && !wasChargedWithoutImage;
+  if (mayBeCharged || !buildPromptCorvantaContinuationDraft(item)) return undefined;
+  return wasChargedWithoutImage ? "newTask" : "regenerate";
+}

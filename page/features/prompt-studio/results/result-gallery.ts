@@ -1,0 +1,114 @@
+import { html, render, type TemplateResult } from "lit-html";
+import { repeat } from "lit-html/directives/repeat.js";
+import { promptCorvantaFailureText } from "../generation/failure-text.ts";
+import { studioPlace } from "../look/places.ts";
+import { resultFrame, resultFrameStyle } from "../look/result-frame.ts";
+import { mediaTaskBillingLabel } from "../media-tasks/task-labels.ts";
+import type { ImageStudio } from "../studio/image-studio.ts";
+import type { ImageResultItem } from "../tasks/image-task.ts";
+import { localPicture } from "./local-picture.ts";
+import { createPromptCorvantaRegenerateButton, imageResultActions } from "./result-actions.ts";
+import { saveStatus } from "./save-copy.ts";
+import { t } from "./texts.ts";
+
+/** Draws the results of the last batches. The marks on its element tell others that exactly one finished batch is shown. */
+export function renderPromptCorvantaGallery(studio: ImageStudio): void {
+  const { gallery } = studio.elements;
+  const { results, resultSource: source } = studio.panelState.creator;
+  const isExact =
+    source !== null &&
+    results.length > 0 &&
+    results.every(
+      ({ status, promptCorvanta }) =>
+        (status === "completed" || status === "failed") && promptCorvanta?.batchId === source.batchId,
+    );
+  setMark(gallery, "currentPromptImageBatch", isExact ? source.batchId : undefined);
+  setMark(gallery, "currentPromptImageSession", isExact ? (source.sessionId ?? "") : undefined);
+  gallery.dataset.resultCount = String(results.length);
+  if (results.length === 0) {
+    render(studioPlace({ icon: "photo-spark", title: t("empty"), text: t("emptyHint") }), gallery);
+    return;
+  }
+  render(
+    html`${isExact ? html`<p class="result-provenance" data-prompt-image-result-context="true">${source.provenance}</p>` : null}
+      <div class="result-grid">
+        ${repeat(
+          results,
+          ({ id, promptCorvanta }) => `${promptCorvanta?.batchId} ${id}`,
+          (item) => resultTile(studio, item),
+        )}
+      </div>`,
+    gallery,
+  );
+}
+
+function setMark(element: HTMLElement, name: string, value: string | undefined): void {
+  if (value === undefined) delete element.dataset[name];
+  else element.dataset[name] = value;
+}
+
+function resultTile(studio: ImageStudio, item: ImageResultItem): TemplateResult {
+  const { path, status, promptCorvanta } = item;
+  const ratio = promptCorvanta?.aspectRatio ?? studio.panelState.creator.aspectRatio;
+  const isCompleted = status === "completed";
+  return html`<article
+    class="result-frame status-${status}"
+    style=${resultFrameStyle(ratio)}
+    data-prompt-result-path=${path}
+  >
+    ${resultFrame({
+      state: status,
+      ratio,
+      text: textOf(item, ratio),
+      since: studio.batchStarts.get(promptCorvanta?.batchId ?? ""),
+      media: isCompleted ? picture(studio, item) : undefined,
+      actions: isCompleted ? imageResultActions(studio, item) : undefined,
+      retry: status === "failed" ? createPromptCorvantaRegenerateButton(studio, item) : undefined,
+      notes: notes(studio, item),
+    })}
+  </article>`;
+}
+
+function picture(studio: ImageStudio, item: ImageResultItem): TemplateResult {
+  const { path, label } = item;
+  const preview = () => {
+    const pictures = studio.panelState.creator.results.filter((result) => result.status === "completed" && result.path);
+    studio.options.previewResults(pictures, pictures.indexOf(item));
+  };
+  return html`<button type="button" class="open" aria-label=${t("preview")} @click=${preview}>
+    ${localPicture(studio.page.pictureAddress, path, label ?? t("preview"))}
+  </button>`;
+}
+
+function textOf({ status, error, label, promptCorvanta }: ImageResultItem, ratio: string): string {
+  if (status === "failed") return promptCorvantaFailureText(error ?? "");
+  if (status !== "completed") return t(status);
+  if (promptCorvanta?.billingMode === "velmora") return `${promptCorvanta.resolution ?? "4K"} · ${ratio}`;
+  // The host puts the size behind the name.
+  const [, width, height] = /(\d+)x(\d+)$/.exec(label ?? "") ?? [];
+  return `${width && height ? `${width} × ${height}` : "4K"} · ${ratio}`;
+}
+
+function notes(studio: ImageStudio, item: ImageResultItem): TemplateResult[] {
+  const { billing } = item.promptCorvanta ?? {};
+  const number = promptCorvantaImageInvestigationLabel(item);
+  const saved = item.path ? saveStatus(studio, item.path) : undefined;
+  return [
+    ...(billing ? [html`<span data-prompt-media-billing>${mediaTaskBillingLabel(billing)}</span>`] : []),
+    ...(number ? [html`<span class="support-number">${number}</span>`] : []),
+    ...(saved ? [saved] : []),
+  ];
+}
+
+/** The number by which support finds a picture. */
+export function promptCorvantaImageInvestigationLabel({ id, status, promptCorvanta }: ImageResultItem): string {
+  const { support = {}, supportId } = promptCorvanta ?? {};
+  const requestId = support.velmoraRequestId?.trim();
+  if (requestId) return t("requestNumber", { id: requestId });
+  const taskId = support.velmoraTaskId?.trim();
+  if (taskId) return t("taskNumber", { id: taskId });
+  const known = supportId ?? support.providerRequestId ?? support.providerTaskId;
+  // Before there is an answer, support can do nothing with a number.
+  if (!known && (status === "queued" || status === "generating")) return "";
+  return t("supportNumber", { id: known ?? id });
+}

@@ -1,0 +1,30 @@
+import type { DramaAsset } from "../studio/drama-studio.ts";
+import type { SaveAttempt } from "./save-copy.ts";
+
+/** What the image studio keeps of its results beside the panel's state. */
+export interface ImageResultsState {
+  /** The line above the generate button. */
+  status: { content: unknown; tone: "neutral" | "warning" };
+  /** While the user has models, prices and balance read again. */
+  isReadingBilling: boolean;
+  /** When each batch of this visit was ordered, in milliseconds of the clock. */
+  batchStarts: Map<string, number>;
+  /** Where the user's last copy of a picture lies, by the picture's path. */
+  promptCorvantaSavedPaths: Map<string, string>;
+  /** By path. */
+  saveAttempts: Map<string, SaveAttempt>;
+  /** The pictures that the drama libraries hold; undefined until they have been read. */
+  dramaAssets: DramaAsset[] | undefined;
+  /** The pictures on their way into one, by path. */
+  ingestedPaths: Set<string>;
+}
+
+export const createImageResultsState = (): ImageResultsState => ({
+  status: { content: "", tone: "neutral" },
+  isReadingBilling: false,
+  batchStarts: new Map(),
+  promptCorvantaSavedPaths: new Map(),
+  saveAttempts: new Map(),
+  dramaAssets: undefined,
+  ingestedPaths: new Set(),
+});

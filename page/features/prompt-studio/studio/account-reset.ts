@@ -1,0 +1,42 @@
+import { cancelPromptCorvantaGenerationConfirmation } from "../billing/confirm-generation.ts";
+import { resetImagePictures } from "../references/pictures-state.ts";
+import { createImageResultsState } from "../results/results-state.ts";
+import { createImageRevisionState } from "../revision/revision-state.ts";
+import { clearPromptCorvantaTaskExpandTimer } from "../tasks/card-expansion.ts";
+import { isPromptCorvantaTaskEditable } from "../tasks/image-task.ts";
+import { removePromptFields } from "../tasks/prompt-field.ts";
+import { closePromptCorvantaTaskRemoveDialog } from "../tasks/remove-dialog.ts";
+import { isBlankTask } from "../tasks/task-queue.ts";
+import { copiesOf, type ImageStudio, updateCreator } from "./image-studio.ts";
+import { createInitialPromptCorvantaPanelState } from "./panel-state.ts";
+
+/**
+ * Empties the studio for another account: whatever is under way finds its counter moved, and touches nothing. The returned
+ * function puts the drafts back, for a key that was refused.
+ */
+export function resetPromptCorvantaAccount(studio: ImageStudio): () => void {
+  const { activeView, creator } = studio.panelState;
+  const drafts = creator.tasks.filter((task) => isPromptCorvantaTaskEditable(task) && !isBlankTask(task));
+
+  studio.imageAccountGeneration++;
+  studio.imageCreditSequence++;
+  studio.imageHistoryLoadSequence++;
+  studio.promptCorvantaImageExactOpenSequence++;
+  resetImagePictures(studio);
+  cancelPromptCorvantaGenerationConfirmation();
+  closePromptCorvantaTaskRemoveDialog(studio);
+  clearPromptCorvantaTaskExpandTimer(studio);
+  removePromptFields(studio, () => true);
+  studio.promptCorvantaExpandedTaskId = null;
+  Object.assign(studio, createImageRevisionState(), createImageResultsState());
+  studio.panelState = createInitialPromptCorvantaPanelState();
+  studio.render(false);
+
+  return () => {
+    if (drafts.length === 0 || !studio.panelState.creator.tasks.every(isBlankTask)) return;
+    const selected = drafts.find(({ id }) => id === creator.selectedTaskId) ?? drafts[0]!;
+    studio.panelState = { ...studio.panelState, activeView };
+    updateCreator(studio, { tasks: drafts, selectedTaskId: selected.id, ...copiesOf(selected) });
+    studio.render(false);
+  };
+}

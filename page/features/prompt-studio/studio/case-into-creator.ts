@@ -1,0 +1,50 @@
+import type { PromptLibraryCase } from "../../../../shared/media/library.ts";
+import { normalizedWebSourceUrl } from "../../../runtime/web-address.ts";
+import {
+  createPromptCorvantaTask,
+  isPromptCorvantaTaskEditable,
+  promptCorvantaHasActiveTasks,
+} from "../tasks/image-task.ts";
+import { appendPromptCorvantaTask } from "../tasks/task-queue.ts";
+import { copiesOf } from "./image-studio.ts";
+import type { ImagePanelState } from "./panel-state.ts";
+
+/**
+ * The state in which a case of the library is a new task. A full list stays as it is: the caller finds out by looking for
+ * the task.
+ */
+export function promptCorvantaBeginCreateFromCase(state: ImagePanelState, item: PromptLibraryCase): ImagePanelState {
+  if (item.category !== "image") throw new Error("Prompt Corvanta creator requires an image case.");
+  const sourceUrl = normalizedWebSourceUrl(item.sourceUrl)?.href;
+  if (!sourceUrl) throw new Error("Prompt Corvanta creator requires a safe source URL.");
+  const { slug, title, posterUrl, mediaUrl, recommendedModels, promptFull } = item;
+  const inspiration = {
+    slug,
+    title,
+    previewUrl: posterUrl ?? mediaUrl,
+    sourceUrl,
+    recommendedModels: [...recommendedModels],
+  };
+  const task = createPromptCorvantaTask({ prompt: promptFull, inspiration });
+  const tasks = appendPromptCorvantaTask(state.creator.tasks, task);
+  const selected =
+    tasks.find(({ prompt, inspiration }) => prompt === promptFull && inspiration?.slug === slug) ??
+    tasks.at(-1) ??
+    task;
+  return {
+    ...state,
+    activeView: "creator",
+    library: { ...state.library, filters: { ...state.library.filters } },
+    creator: {
+      ...state.creator,
+      ...copiesOf(selected),
+      activeStep: "prompt",
+      count: 1,
+      dirty: isPromptCorvantaTaskEditable(selected),
+      isGenerating: promptCorvantaHasActiveTasks(tasks),
+      tasks,
+      selectedTaskId: selected.id,
+      history: { ...state.creator.history, view: "current" },
+    },
+  };
+}

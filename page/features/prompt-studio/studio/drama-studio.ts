@@ -1,0 +1,34 @@
+/** What the drama studio asks a picture for. It is stored, so that it survives a reload of the page. */
+export interface DramaMaterialOrigin {
+  draftId: string;
+  kind: DramaAssetKind;
+  projectId?: string;
+}
+
+export type DramaAssetKind = "character" | "scene";
+
+export interface DramaAsset {
+  id: string;
+  kind: DramaAssetKind;
+  source: { kind: string; path?: string };
+}
+
+export interface NewDramaAsset {
+  assetId: string;
+  kind: DramaAssetKind;
+  name: string;
+  uri: string;
+  mimeType: string;
+  source: { kind: "prompt-image-result"; imageId: string; path: string; batchId?: string; sessionId?: string };
+}
+
+/** The short dramas, as far as the image studio makes material for them. They join with these members. */
+export interface DramaStudio {
+  /** Those that were made from a result of the image studio, at least. */
+  loadAssets(): Promise<DramaAsset[]>;
+  createAsset(asset: NewDramaAsset): Promise<DramaAsset>;
+  /** Puts a picture into the draft that asked for it. False if the draft is gone or full, or has it already. */
+  applyMaterial(origin: DramaMaterialOrigin, asset: DramaAsset): boolean;
+  /** Shows the drama studio as the user left it. */
+  show(): void;
+}

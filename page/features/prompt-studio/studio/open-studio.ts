@@ -1,0 +1,59 @@
+// The ways into the image studio.
+import { refreshPromptCorvantaCredits } from "../billing/balance.ts";
+import { refreshPromptCorvantaImageHistory } from "../history/refresh-history.ts";
+import { readPromptCorvantaFavorites, refreshPromptCorvantaFavorites } from "../library/favourites.ts";
+import { DEFAULT_PROMPT_CORVANTA_EXPLORE_STATE } from "../library/model/filters.ts";
+import { selectPromptCorvantaTaskWithState } from "../tasks/edit-tasks.ts";
+import { createPromptCorvantaTask, hasPrompt, PROMPT_CORVANTA_PENDING_TASK_LIMIT } from "../tasks/image-task.ts";
+import { focusPromptCorvantaTaskEditor } from "../tasks/prompt-field.ts";
+import { isBlankTask } from "../tasks/task-queue.ts";
+import { type ImageStudio, notifyPromptCorvanta, updateCreator, updateLibrary } from "./image-studio.ts";
+import { t } from "./texts.ts";
+
+/** So many orders of the recommended cases take turns. */
+const RECOMMENDATION_SEEDS = 16;
+
+/** For the library, when the panel comes into sight again: it begins anew, with other recommendations. */
+export function beginExploreSession(studio: ImageStudio): void {
+  const { recommendationSeed } = studio.panelState.library;
+  updateLibrary(studio, {
+    favoriteSlugs: readPromptCorvantaFavorites(studio),
+    expandedSlug: null,
+    scrollTop: 0,
+    visibleLimit: DEFAULT_PROMPT_CORVANTA_EXPLORE_STATE.visibleLimit,
+    recommendationSeed: studio.promptLibraryHasOpened ? (recommendationSeed + 1) % RECOMMENDATION_SEEDS : 0,
+    anchor: null,
+  });
+  studio.promptLibraryHasOpened = true;
+}
+
+/** The creator comes into sight, with the tasks and results that it had. Each reading tells of its own failure. */
+export function openPromptCorvantaCreator(studio: ImageStudio): void {
+  const { credit } = studio.panelState;
+  studio.panelState = { ...studio.panelState, activeView: "creator", credit: { ...credit, status: "loading" } };
+  void refreshPromptCorvantaFavorites(studio);
+  void refreshPromptCorvantaCredits(studio);
+  void refreshPromptCorvantaImageHistory(studio);
+}
+
+/** Puts a prompt into a draft of its own. Returns false, and says why, if it can't. The caller shows the studio. */
+export function openPromptCorvantaDraftPrompt(studio: ImageStudio, prompt: string): boolean {
+  const { tasks } = studio.panelState.creator;
+  const blank = tasks.find(isBlankTask);
+  const task = createPromptCorvantaTask({ prompt, ...(blank && { id: blank.id }) });
+  if (!hasPrompt(task)) return false;
+  const isFull = tasks.filter(({ status }) => status !== "completed").length >= PROMPT_CORVANTA_PENDING_TASK_LIMIT;
+  if (!blank && isFull) {
+    notifyPromptCorvanta(studio, t("tasksFull"));
+    return false;
+  }
+  studio.panelState = { ...studio.panelState, activeView: "creator" };
+  studio.promptCorvantaExpandedTaskId = task.id;
+  studio.promptCorvantaTaskExpandSuppressedId = null;
+  const { history } = studio.panelState.creator;
+  updateCreator(studio, { activeStep: "prompt", count: 1, history: { ...history, view: "current" } });
+  const changed = blank ? tasks.map((kept) => (kept === blank ? task : kept)) : [...tasks, task];
+  selectPromptCorvantaTaskWithState(studio, changed, task.id);
+  focusPromptCorvantaTaskEditor(studio, task.id);
+  return true;
+}
