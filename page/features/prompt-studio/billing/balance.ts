@@ -1,6 +1,7 @@
 // The balance in the studio's head: of the gateway account, or without one the credits of the relay.
 import { html, render, type TemplateResult } from "lit-html";
 import { gatewayBilling } from "../../../../shared/account/media-billing.ts";
+import { balanceChip } from "../look/rows.ts";
 import { copiesOf, getSelectedPromptCorvantaTask, type ImageStudio, updateCreator } from "../studio/image-studio.ts";
 import type { CreditSlice } from "../studio/panel-state.ts";
 import type { ImageTask } from "../tasks/image-task.ts";
@@ -13,7 +14,7 @@ export function renderPromptCorvantaCreditBalance(studio: ImageStudio): void {
   const { credit, redeem } = studio.panelState;
   const label = imageBilling ? imageBilling.balanceLabel() : creditLabel(credit);
   render(
-    html`<span class="studio-balance" role="status" data-state=${imageBilling ? "ready" : credit.status}>${label}</span>
+    html`${balanceChip({ label, state: imageBilling ? "ready" : credit.status })}
       ${imageBilling ? null : redeemButton(studio, redeem.status === "submitting")}`,
     balancePlace(studio),
   );

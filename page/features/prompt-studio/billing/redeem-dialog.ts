@@ -160,7 +160,7 @@ export const normalizePromptCorvantaVoucherInput = (text: string): string => tex
 export const createPromptCorvantaRedeemRequestId = (): string => crypto.randomUUID();
 
 export function animatePromptCorvantaCreditTransfer({ elements: { tools } }: ImageStudio): void {
-  const balance = tools.querySelector(".studio-balance");
+  const balance = tools.querySelector(".balance-chip");
   balance?.classList.add("credited");
   balance?.addEventListener("animationend", () => balance.classList.remove("credited"), { once: true });
 }

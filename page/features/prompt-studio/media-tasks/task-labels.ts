@@ -3,6 +3,7 @@ import type { VelmoraBilling } from "../../../../shared/account/media-billing.ts
 import { velmoraMediaModel } from "../../../../shared/account/media-models.ts";
 import { isText } from "../../../../shared/rules.ts";
 import { formatBillingAmount } from "../billing/amount-text.ts";
+import type { WorkTone } from "../look/rows.ts";
 import { UNCERTAIN_CODES } from "./failure-code.ts";
 import type { MediaTask } from "./media-task.ts";
 import { stateTexts, TASK_REASONS, t } from "./texts.ts";
@@ -11,17 +12,16 @@ const BUSY_CODES: ReadonlySet<string> = new Set(["rate_limit", "unavailable"]);
 const INPUT_CODES: ReadonlySet<string> = new Set(["invalid_request"]);
 
 export type MediaTaskState = Parameters<typeof stateTexts>[0];
-export type MediaTaskTone = "success" | "progress" | "queue" | "review" | "warning" | "uncertain" | "failed";
 
-const tones: Record<MediaTaskState, MediaTaskTone> = {
+const tones: Record<MediaTaskState, WorkTone> = {
   succeeded: "success",
   running: "progress",
-  queued: "queue",
-  refused: "review",
+  queued: "neutral",
+  refused: "warning",
   invalid: "warning",
   busy: "warning",
-  uncertain: "uncertain",
-  failed: "failed",
+  uncertain: "warning",
+  failed: "danger",
 };
 
 type Outcome = Pick<MediaTask, "status" | "error">;
@@ -39,7 +39,7 @@ export function mediaTaskState({ status, error }: Outcome): MediaTaskState {
 }
 
 export const mediaTaskStatusLabel = (task: Outcome): string => stateTexts(mediaTaskState(task));
-export const mediaTaskStatusTone = (state: MediaTaskState): MediaTaskTone => tones[state];
+export const mediaTaskStatusTone = (state: MediaTaskState): WorkTone => tones[state];
 
 export function mediaTaskModelLabel({ kind, input, result }: Pick<MediaTask, "kind" | "input" | "result">): string {
   const model = [result?.model, input.model, input.providerId].find((value) => isText(value) && value !== "");

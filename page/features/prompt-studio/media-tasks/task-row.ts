@@ -1,7 +1,8 @@
 import { html, nothing, type TemplateResult } from "lit-html";
 import { isText } from "../../../../shared/rules.ts";
-import { icon } from "../../../controls/icon.ts";
 import { formatSessionTime } from "../../../texts/session-time.ts";
+import { workRow } from "../look/rows.ts";
+import { iconAction } from "../look/task-card.ts";
 import type { MediaTask, MediaTaskNotice } from "./media-task.ts";
 import {
   copyMediaTaskRequestId,
@@ -42,7 +43,6 @@ export function renderTaskRow(
   const model = mediaTaskModelLabel(task);
   const prompt = isText(task.input.prompt) ? task.input.prompt.trim() : "";
   const requestId = mediaTaskRequestId(task);
-  const isUnread = notice?.readAt === null;
 
   async function copy(id: string): Promise<void> {
     state.copy = (await copyMediaTaskRequestId(id)) ? "copied" : "copyFailed";
@@ -70,37 +70,27 @@ export function renderTaskRow(
     actions.render();
   }
 
-  return html`<li class="media-task" data-tone=${mediaTaskStatusTone(mediaTaskState(task))}>
-    ${icon(task.kind === "video" ? "movie" : "photo")}
-    <div class="media-task-text">
-      <p class="media-task-title">
-        ${isUnread ? html`<span class="media-task-unread" role="img" aria-label=${t("unread")}></span>` : nothing}
-        <strong>${prompt || model}</strong>
-        <span class="status-badge">${mediaTaskStatusLabel(task)}</span>
-      </p>
-      <p>${mediaTaskReason(task)}</p>
-      <p class="media-task-facts">
-        ${prompt ? html`<span>${model}</span>` : nothing}
-        ${task.billing ? html`<span>${mediaTaskBillingLabel(task.billing)}</span>` : nothing}
-        <time>${formatSessionTime(new Date(task.createdAt ?? task.updatedAt).toISOString())}</time>
-      </p>
-    </div>
-    ${requestId ? copyButton(state, () => copy(requestId)) : nothing}
-    <button type="button" class="button small" ?disabled=${state.opening === "busy"} @click=${open}>
-      ${t(state.opening === "failed" ? "cannotOpen" : "open")}
-    </button>
+  const facts = [prompt && model, task.billing && mediaTaskBillingLabel(task.billing), timeOf(task)];
+  return html`<li class="media-task">
+    ${workRow({
+      icon: task.kind === "video" ? "movie" : "photo",
+      title: html`${
+        notice?.readAt === null
+          ? html`<span class="media-task-unread" role="img" aria-label=${t("unread")}></span>`
+          : nothing
+      }${prompt || model}`,
+      detail: html`${mediaTaskReason(task)}<br />${facts.filter(Boolean).join(" · ")}`,
+      ...(state.opening === "failed"
+        ? { state: t("cannotOpen"), tone: "warning" }
+        : { state: mediaTaskStatusLabel(task), tone: mediaTaskStatusTone(mediaTaskState(task)) }),
+      actions:
+        requestId && iconAction({ label: t(state.copy), icon: copyIcons[state.copy], run: () => void copy(requestId) }),
+      open: { disabled: state.opening === "busy", run: open },
+    })}
   </li>`;
 }
 
-function copyButton({ copy }: TaskRowState, run: () => void): TemplateResult {
-  return html`<button
-    type="button"
-    class="icon-button small"
-    data-state=${copy}
-    data-tooltip=${t(copy)}
-    aria-label=${t(copy)}
-    @click=${run}
-  >
-    ${copy === "copied" ? icon("check") : icon("copy")}
-  </button>`;
-}
+const copyIcons = { copy: "copy", copied: "check", copyFailed: "copy" };
+
+const timeOf = ({ createdAt, updatedAt }: MediaTask): string =>
+  formatSessionTime(new Date(createdAt ?? updatedAt).toISOString());

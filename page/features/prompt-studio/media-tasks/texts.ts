@@ -92,7 +92,6 @@ export const t = defineTexts({
   copy: { "zh-CN": "复制诊断编号", "en-US": "Copy diagnostic id" },
   copied: { "zh-CN": "已复制诊断编号", "en-US": "Copied diagnostic id" },
   copyFailed: { "zh-CN": "复制失败，请重试诊断编号", "en-US": "Could not copy the diagnostic id, please try again" },
-  open: { "zh-CN": "打开", "en-US": "Open" },
   cannotOpen: { "zh-CN": "暂时无法打开，请重试", "en-US": "Can't open it now, please try again" },
   unread: { "zh-CN": "未读", "en-US": "Unread" },
 });
