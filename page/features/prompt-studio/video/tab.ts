@@ -1,20 +1,65 @@
-import { render } from "lit-html";
-import type { TargetOf } from "../../../../shared/attention/records.ts";
 import { defineTexts } from "../../../texts/texts.ts";
-import { studioPlace } from "../look/places.ts";
 import type { ResultTab, StudioPage } from "../studio-page.ts";
+import { resetPromptCorvantaVideoAccount } from "./controls/account-reset.ts";
+import { bindPromptCorvantaVideoPanel } from "./controls/bind-panel.ts";
+import { openPromptCorvantaVideoPanel } from "./entries/open-panel.ts";
+import { openPromptCorvantaVideoResult } from "./entries/open-result.ts";
+import { videoStudioOptions } from "./entries/studio-options.ts";
+import { createVideoStudioElements } from "./screen/elements.ts";
+import { renderPromptCorvantaVideoPanel, type VideoPlaces } from "./screen/render-panel.ts";
+import { renderPromptCorvantaVideoGallery } from "./screen/stage.ts";
+import { createVideoStudio, type VideoResultTarget, type VideoStudio, type VideoStudioOptions } from "./studio.ts";
 
 const t = defineTexts({
-  missing: { "zh-CN": "视频创作尚未提供。", "en-US": "The video studio isn't available yet." },
+  notOpened: {
+    "zh-CN": "该任务暂时无法打开，请刷新历史后重试。",
+    "en-US": "This task can't be opened right now. Read the history again, then try once more.",
+  },
 });
 
-export interface VideoTab extends ResultTab<TargetOf<"prompt-video-result">> {}
+export interface VideoTab extends ResultTab<VideoResultTarget> {
+  /** For the entries from the other tabs and the window. */
+  studio: VideoStudio;
+}
 
-export function mount(root: HTMLElement, _page: StudioPage, _tools: HTMLElement): VideoTab {
+export function mount(root: HTMLElement, page: StudioPage, tools: HTMLElement): VideoTab {
+  const places: VideoPlaces = { tools, fieldEditor: undefined };
+  const options: VideoStudioOptions = { ...videoStudioOptions(page), ...waysToOtherTabs(page), openHistoryEntry };
+  const studio = createVideoStudio(createVideoStudioElements(root), options, {
+    render: () => renderPromptCorvantaVideoPanel(studio, places),
+    renderGallery: () => renderPromptCorvantaVideoGallery(studio),
+    showView: () => void page.studios.open("video"),
+  });
+  studio.render();
+  places.fieldEditor = bindPromptCorvantaVideoPanel(studio);
+
+  async function openHistoryEntry({
+    sessionId,
+    item,
+  }: Parameters<NonNullable<VideoStudioOptions["openHistoryEntry"]>>[0]) {
+    const jobId = item.promptCorvanta?.jobId;
+    const isOpen = jobId !== undefined && (await openPromptCorvantaVideoResult(studio, { jobId, sessionId }));
+    if (!isOpen) options.notify(t("notOpened"));
+  }
+
   return {
-    render: () => render(studioPlace({ icon: "movie", title: t("missing") }), root),
-    resetAccount: () => () => {},
-    openResult: () => Promise.resolve(false),
-    isResultOpen: () => false,
+    studio,
+    render: studio.render,
+    show: () => openPromptCorvantaVideoPanel(studio),
+    hide() {
+      for (const film of root.querySelectorAll("video")) film.pause();
+    },
+    resetAccount: () => resetPromptCorvantaVideoAccount(studio),
+    openResult: (target, record) => openPromptCorvantaVideoResult(studio, target, record),
+    isResultOpen({ jobId, sessionId }) {
+      const { currentPromptVideoJob, currentPromptVideoSession } = studio.elements.gallery.dataset;
+      return currentPromptVideoJob === jobId && currentPromptVideoSession === sessionId;
+    },
+  };
+}
+
+function waysToOtherTabs({ studios }: StudioPage): Partial<VideoStudioOptions> {
+  return {
+    onBackToLibrary: () => void studios.open("library"),
   };
 }

@@ -15,10 +15,8 @@ import { VIDEO_RATIOS } from "../draft/provider-catalogue.ts";
 import { providerProfile } from "../draft/provider-profile.ts";
 import { isTakingReferences } from "../references/library-import.ts";
 import type { VideoStudio } from "../studio.ts";
+import { settingId } from "./setting-id.ts";
 import { t } from "./texts.ts";
-
-/** The id of a setting's control, by the name that a field of the prompt has for it. */
-export const settingId = (key: "model" | "resolution" | "duration" | "ratio"): string => `prompt-corvanta-video-${key}`;
 
 export function outputSection(studio: VideoStudio): TemplateResult {
   const { state } = studio;
