@@ -1,4 +1,5 @@
 import { cancelPromptCorvantaGenerationConfirmation } from "../billing/confirm-generation.ts";
+import { resetImageLibrary } from "../library/screen/library-state.ts";
 import { resetImagePictures } from "../references/pictures-state.ts";
 import { createImageResultsState } from "../results/results-state.ts";
 import { createImageRevisionState } from "../revision/revision-state.ts";
@@ -23,6 +24,7 @@ export function resetPromptCorvantaAccount(studio: ImageStudio): () => void {
   studio.imageHistoryLoadSequence++;
   studio.promptCorvantaImageExactOpenSequence++;
   resetImagePictures(studio);
+  resetImageLibrary(studio);
   cancelPromptCorvantaGenerationConfirmation();
   closePromptCorvantaTaskRemoveDialog(studio);
   clearPromptCorvantaTaskExpandTimer(studio);

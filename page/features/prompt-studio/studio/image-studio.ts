@@ -7,6 +7,7 @@ import type { GenerationConfirmationSummary } from "../billing/confirm-generatio
 import type { ImageCreditState } from "../billing/credit-state.ts";
 import type { MediaBillingPort } from "../billing/media-billing.ts";
 import type { ImageHistoryState } from "../history/history-state.ts";
+import type { ImageLibraryState } from "../library/screen/library-state.ts";
 import type { ImagePicturesState } from "../references/pictures-state.ts";
 import type { ImageResultsState } from "../results/results-state.ts";
 import type { ImageRevisionState } from "../revision/revision-state.ts";
@@ -76,7 +77,8 @@ export interface ImageStudio
     ImageRevisionState,
     ImageCreditState,
     ImageHistoryState,
-    ImagePicturesState {
+    ImagePicturesState,
+    ImageLibraryState {
   page: StudioPage;
   options: ImageStudioOptions;
   elements: ImageStudioElements;

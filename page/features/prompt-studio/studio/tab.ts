@@ -2,6 +2,8 @@ import { renderPromptCorvantaCreditBalance } from "../billing/balance.ts";
 import { createImageCreditState } from "../billing/credit-state.ts";
 import { createImageHistoryState } from "../history/history-state.ts";
 import { isExactPromptCorvantaImageResultOpen, openPromptCorvantaImageResult } from "../history/open-result.ts";
+import { createPromptLibrary } from "../library/screen/library-state.ts";
+import { createLibraryInWorker } from "../library/source/library-in-worker.ts";
 import { createImagePicturesState } from "../references/pictures-state.ts";
 import { pastePromptCorvantaReferences } from "../references/reference-row.ts";
 import { createImageResultsState } from "../results/results-state.ts";
@@ -44,9 +46,11 @@ export function mount(root: HTMLElement, page: StudioPage, tools: HTMLElement): 
     ...createImageCreditState(),
     ...createImageHistoryState(),
     ...createImagePicturesState(),
+    library: createPromptLibrary(createLibraryInWorker(() => page.api.getPromptLibraryOrigin())),
     render(activateView = true) {
       renderPromptCorvantaCreditBalance(studio);
       renderPromptCorvantaCreator(studio);
+      studio.library.renderScreen();
       if (activateView) void page.studios.open(studio.panelState.activeView === "library" ? "library" : "image");
     },
   };

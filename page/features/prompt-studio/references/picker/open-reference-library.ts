@@ -2,6 +2,7 @@ import { promptCorvantaCharacter } from "../../../../../shared/media/characters/
 import type { PromptLibraryCase } from "../../../../../shared/media/library.ts";
 import { characterFromFavorite, PROMPT_CORVANTA_BROWSABLE_CHARACTERS } from "../../characters/character-catalogue.ts";
 import { usePromptCorvantaCharacterImage } from "../../characters/use-character.ts";
+import { resolvePromptLibraryCases } from "../../library/screen/library-state.ts";
 import type { ImageStudio, LibraryPicture } from "../../studio/image-studio.ts";
 import type { PickerTab } from "./picker-items.ts";
 import { openPromptCorvantaReferencePicker } from "./reference-picker.ts";
@@ -43,7 +44,8 @@ export function openPromptCorvantaReferenceLibrary(
   async function load(): Promise<void> {
     picker.refresh({ loading: true, loadFailed: false });
     try {
-      imageCases = await favouriteCases(favoriteSlugs().filter((slug) => !characterFromFavorite(slug)));
+      const slugs = favoriteSlugs().filter((slug) => !characterFromFavorite(slug));
+      imageCases = slugs.length > 0 ? await resolvePromptLibraryCases(studio, slugs) : [];
       if (isCurrent()) picker.refresh({ loading: false, imageCases, favoriteSlugs: favoriteSlugs() });
     } catch {
       if (isCurrent()) picker.refresh({ loading: false, loadFailed: true });
@@ -67,10 +69,4 @@ export function openPromptCorvantaReferenceLibrary(
   });
   studio.promptCorvantaReferencePicker = picker;
   void load();
-}
-
-/** Joined when the library screen's state arrives; until then the dialog says that the pictures can't be read. */
-async function favouriteCases(slugs: readonly string[]): Promise<PromptLibraryCase[]> {
-  if (slugs.length > 0) throw new Error("The library is not joined yet.");
-  return [];
 }
