@@ -97,6 +97,8 @@ export interface AssistantOptions {
   onReference?(role: ReferenceSuggestion["role"]): void;
   onConstraintsChange?(constraints: string[]): void;
   onFocusChange?(isExpanded: boolean): void;
+  /** Of the card around it, which may also grow by itself. */
+  isExpanded?(): boolean;
   /** Keeps what the user changes in the revised prompt. */
   onEditProposal?(prompt: string): void;
 }
@@ -121,7 +123,7 @@ export function mountPromptCorvantaAiAssistant(options: AssistantOptions): Promp
   panel.setAttribute("data-prompt-corvanta-ai-assistant", "");
 
   let data = withOwnProposal(options.data);
-  let isExpanded = false;
+  let wasExpanded = false;
   let isComparing = false;
   /** The quick action whose draft is open, and that draft. */
   let action: { key: string; draft: string } | undefined;
@@ -133,6 +135,7 @@ export function mountPromptCorvantaAiAssistant(options: AssistantOptions): Promp
   const listening = new AbortController();
   const { signal } = listening;
 
+  const isExpanded = () => options.isExpanded?.() ?? wasExpanded;
   const hasPrompt = () => textarea.value.trim() !== "";
   const canAdjust = () => hasPrompt() && data.state !== "requesting";
   const within = <Found extends HTMLElement>(selector: string) => panel.querySelector<Found>(selector);
@@ -163,7 +166,7 @@ export function mountPromptCorvantaAiAssistant(options: AssistantOptions): Promp
   function draw(): void {
     panel.ariaLabel = t("assistant");
     panel.dataset.state = data.state;
-    panel.classList.toggle("expanded", isExpanded);
+    panel.classList.toggle("expanded", isExpanded());
     render(html`${head()}${lockedConstraints()}${body()}`, panel);
     for (const overlay of overlays) overlay.draw();
   }
@@ -259,9 +262,9 @@ export function mountPromptCorvantaAiAssistant(options: AssistantOptions): Promp
         ${t("constraints", { count: data.constraints.length })}
       </button>
       ${iconAction({
-        label: t(isExpanded ? "collapse" : "expand"),
-        icon: isExpanded ? "arrows-minimize" : "arrows-maximize",
-        pressed: isExpanded,
+        label: t(isExpanded() ? "collapse" : "expand"),
+        icon: isExpanded() ? "arrows-minimize" : "arrows-maximize",
+        pressed: isExpanded(),
         run: toggleExpanded,
       })}
     </header>`;
@@ -278,9 +281,9 @@ export function mountPromptCorvantaAiAssistant(options: AssistantOptions): Promp
   }
 
   function toggleExpanded(): void {
-    isExpanded = !isExpanded;
+    wasExpanded = !isExpanded();
+    options.onFocusChange?.(wasExpanded);
     draw();
-    options.onFocusChange?.(isExpanded);
   }
 
   const lockedConstraints = () =>

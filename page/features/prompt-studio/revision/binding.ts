@@ -51,7 +51,8 @@ const t = defineTexts({
   answer: { "zh-CN": "补充回答：{answer}", "en-US": "Answer: {answer}" },
 });
 
-export interface BindingOptions extends Pick<AssistantOptions, "textarea" | "onReference" | "onFocusChange"> {
+export interface BindingOptions
+  extends Pick<AssistantOptions, "textarea" | "onReference" | "onFocusChange" | "isExpanded"> {
   mediaType: MediaKind;
   collaboration: PromptCorvantaAiCollaboration;
   /** What the assistant offers to keep unchanged. */
@@ -203,6 +204,7 @@ export function mountPromptCorvantaAiBinding(options: BindingOptions): PromptCor
     ...(onRememberDirection && { onRememberDirection: () => remember(onRememberDirection) }),
     onReference: options.onReference,
     onFocusChange: options.onFocusChange,
+    isExpanded: options.isExpanded,
   });
 
   function register(): void {

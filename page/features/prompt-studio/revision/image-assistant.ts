@@ -1,5 +1,8 @@
 import { isImageReferenceRole } from "../../../../shared/media/reference-limits.ts";
-import { type ImageStudio, notifyPromptCorvanta, updateTask } from "../studio/image-studio.ts";
+import { choosePromptCorvantaReferenceFiles } from "../references/reference-row.ts";
+import { type ImageStudio, notifyPromptCorvanta } from "../studio/image-studio.ts";
+import { expandTask, minimizeTask } from "../tasks/card-expansion.ts";
+import { updatePromptCorvantaTaskPrompt } from "../tasks/edit-tasks.ts";
 import { type ImageTask, isPromptCorvantaTaskEditable } from "../tasks/image-task.ts";
 import { mountPromptCorvantaAiBinding } from "./binding.ts";
 import { ensurePromptCorvantaImageAiCollaboration } from "./image-context.ts";
@@ -49,14 +52,12 @@ export function mountPromptCorvantaImageAiAssistant(
     propose: (_context, request) => studio.page.api.proposePromptCorvantaRevision(request),
     onOpenThread: (sessionId) => options.openHistorySession(currentTask().continuationSessionId ?? sessionId),
     onRememberDirection: (request) => options.rememberDirection(request),
-    onPromptChange(prompt) {
-      updateTask(studio, task.id, { prompt });
-      studio.render(false);
-    },
+    onPromptChange: (prompt) => updatePromptCorvantaTaskPrompt(studio, task.id, prompt),
     onReference(role) {
-      if (isImageReferenceRole(role)) studio.referenceTarget = { taskId: task.id, role };
+      if (isImageReferenceRole(role)) choosePromptCorvantaReferenceFiles(studio, { taskId: task.id, role });
     },
-    onFocusChange() {},
+    isExpanded: () => studio.promptCorvantaExpandedTaskId === task.id,
+    onFocusChange: (isExpanded) => (isExpanded ? expandTask : minimizeTask)(studio, task.id),
     notify: (text) => notifyPromptCorvanta(studio, text),
   });
   bindings.set(task.id, binding);

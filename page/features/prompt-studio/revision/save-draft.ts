@@ -122,3 +122,13 @@ export function dismissPromptCorvantaImageRevisionDraft({ page: { api } }: Image
   // A task that was never revised has no draft, which is a refusal too.
   api.dismissPromptCorvantaRevisionDraft?.(draft).catch(() => {});
 }
+
+/** For a batch: a completed task has nothing left to send. */
+export function dismissSettledPromptCorvantaImageRevisionDrafts(
+  studio: ImageStudio,
+  tasks: readonly ImageTask[],
+): void {
+  for (const { id, status } of tasks) {
+    if (status === "completed") dismissPromptCorvantaImageRevisionDraft(studio, id);
+  }
+}

@@ -1,3 +1,6 @@
+import { clearPromptEditorExpandTimer, setPromptEditorExpanded } from "../video/prompt-expansion.ts";
+import { preparePromptCorvantaVideoSemanticPicker } from "../video/references/frames-to-references.ts";
+import { openPromptCorvantaVideoPicker } from "../video/references/picker.ts";
 import type { VideoStudio } from "../video/studio.ts";
 import { mountPromptCorvantaAiBinding } from "./binding.ts";
 import { PROMPT_CORVANTA_VIDEO_AI_CONSTRAINTS } from "./offered-constraints.ts";
@@ -38,12 +41,25 @@ export function mountPromptCorvantaVideoAiAssistant(studio: VideoStudio): void {
     ...(rememberDirection && { onRememberDirection: rememberDirection }),
     onPromptChange(prompt) {
       studio.state = { ...studio.state, prompt, statusText: "" };
+      setPromptEditorExpanded(studio, false);
       studio.render();
     },
-    onReference() {},
-    onFocusChange() {},
+    onReference: () => void openPromptCorvantaVideoSemanticPicker(studio),
+    isExpanded: () => studio.promptEditorExpanded,
+    onFocusChange(isExpanded) {
+      clearPromptEditorExpandTimer(studio);
+      studio.promptEditorExpandSuppressed = !isExpanded;
+      setPromptEditorExpanded(studio, isExpanded);
+    },
     notify: (text) => options.notify(text),
   });
+}
+
+/** Lets the user choose files that the film refers to as a whole. */
+async function openPromptCorvantaVideoSemanticPicker(studio: VideoStudio): Promise<void> {
+  if (studio.state.isGenerating) return;
+  const target = await preparePromptCorvantaVideoSemanticPicker(studio);
+  if (target) openPromptCorvantaVideoPicker(studio, "reference", target);
 }
 
 /** A request in flight goes on. */
