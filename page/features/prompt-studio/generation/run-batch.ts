@@ -1,6 +1,7 @@
 import { FAILURE_ADVICE } from "../../../../shared/media/failure-words.ts";
 import { errorReason } from "../../../../shared/text/error-message.ts";
 import type { GenerationConfirmationSummary } from "../billing/confirm-generation.ts";
+import { finishPromptCorvantaImageBatch } from "../history/finish-batch.ts";
 import { type ImageStudio, updateCreator } from "../studio/image-studio.ts";
 import { type ImageTask, isActiveTask, isPromptCorvantaTaskEditable } from "../tasks/image-task.ts";
 import { applyPromptCorvantaImageProgress } from "./apply-progress.ts";
@@ -33,9 +34,7 @@ export async function runPromptCorvantaGeneration(studio: ImageStudio): Promise<
     statusText,
     items.some(({ status }) => status === "failed"),
   );
-  for (const sessionId of new Set(items.flatMap((item) => item.sessionId ?? []))) {
-    studio.options.onGenerationComplete(sessionId);
-  }
+  await finishPromptCorvantaImageBatch(studio, request.batchId);
 }
 
 const isStillOpen = ({ panelState }: ImageStudio, { id }: ImageTask): boolean =>

@@ -1,6 +1,7 @@
 import { html, render, type TemplateResult } from "lit-html";
 import { repeat } from "lit-html/directives/repeat.js";
 import { promptCorvantaFailureText } from "../generation/failure-text.ts";
+import { promptCorvantaImageHistory } from "../history/history-list.ts";
 import { studioPlace } from "../look/places.ts";
 import { resultFrame, resultFrameStyle } from "../look/result-frame.ts";
 import { mediaTaskBillingLabel } from "../media-tasks/task-labels.ts";
@@ -14,8 +15,10 @@ import { t } from "./texts.ts";
 /** Draws the results of the last batches. The marks on its element tell others that exactly one finished batch is shown. */
 export function renderPromptCorvantaGallery(studio: ImageStudio): void {
   const { gallery } = studio.elements;
-  const { results, resultSource: source } = studio.panelState.creator;
+  const { history, results, resultSource: source } = studio.panelState.creator;
+  const isHistory = history.view === "history";
   const isExact =
+    !isHistory &&
     source !== null &&
     results.length > 0 &&
     results.every(
@@ -24,7 +27,11 @@ export function renderPromptCorvantaGallery(studio: ImageStudio): void {
     );
   setMark(gallery, "currentPromptImageBatch", isExact ? source.batchId : undefined);
   setMark(gallery, "currentPromptImageSession", isExact ? (source.sessionId ?? "") : undefined);
-  gallery.dataset.resultCount = String(results.length);
+  gallery.dataset.resultCount = String(isHistory ? history.entries.length : results.length);
+  if (isHistory) {
+    render(promptCorvantaImageHistory(studio), gallery);
+    return;
+  }
   if (results.length === 0) {
     render(studioPlace({ icon: "photo-spark", title: t("empty"), text: t("emptyHint") }), gallery);
     return;

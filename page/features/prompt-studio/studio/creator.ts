@@ -7,6 +7,7 @@ import { refreshPromptCorvantaCredits } from "../billing/balance.ts";
 import { type GenerateAction, generateAction, supportsRatio } from "../generation/generate-button.ts";
 import { runPromptCorvantaGeneration } from "../generation/run-batch.ts";
 import { t as generationTexts } from "../generation/texts.ts";
+import { reportShownResult } from "../history/finish-batch.ts";
 import { generateFoot } from "../look/generate-foot.ts";
 import { ratioChoice } from "../look/ratio-choice.ts";
 import { settingField, settingGrid, stageHead, stepBar, studioLayout, studioSection } from "../look/studio-layout.ts";
@@ -206,6 +207,7 @@ function resultTabs(studio: ImageStudio): TemplateResult {
     choose(view) {
       updateCreator(studio, { history: { ...studio.panelState.creator.history, view } });
       studio.render(false);
+      reportShownResult(studio);
     },
   });
 }

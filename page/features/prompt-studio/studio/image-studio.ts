@@ -39,7 +39,7 @@ export interface ImageStudioOptions {
   loadSession(sessionId: string): Promise<Session | null>;
   /** The threads that may hold revision drafts which were never sent. */
   loadRevisionDraftSessions?(): Promise<Session[]>;
-  onGenerationComplete(sessionId: string): void;
+  onGenerationComplete(sessionId: string): Promise<void>;
   /** Clears the notice that points at a result. */
   onResultViewed(target: ImageResultTarget): void;
   previewResults(items: ImageResultItem[], startIndex: number): void;

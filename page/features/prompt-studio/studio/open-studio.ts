@@ -1,5 +1,6 @@
 // The ways into the image studio.
 import { refreshPromptCorvantaCredits } from "../billing/balance.ts";
+import { reportShownResult } from "../history/finish-batch.ts";
 import { refreshPromptCorvantaImageHistory } from "../history/refresh-history.ts";
 import { readPromptCorvantaFavorites, refreshPromptCorvantaFavorites } from "../library/favourites.ts";
 import { DEFAULT_PROMPT_CORVANTA_EXPLORE_STATE } from "../library/model/filters.ts";
@@ -34,6 +35,7 @@ export function openPromptCorvantaCreator(studio: ImageStudio): void {
   void refreshPromptCorvantaFavorites(studio);
   void refreshPromptCorvantaCredits(studio);
   void refreshPromptCorvantaImageHistory(studio);
+  reportShownResult(studio);
 }
 
 /** Puts a prompt into a draft of its own. Returns false, and says why, if it can't. The caller shows the studio. */
