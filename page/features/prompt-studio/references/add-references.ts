@@ -119,5 +119,5 @@ export function notifyPromptCorvantaReferenceFailure(
   reason: ReferenceFailure,
 ): void {
   if (reason === "too_large") showPromptCorvantaReferenceTooLargeAlert(fileName);
-  else notifyPromptCorvanta(studio, t("failed"));
+  else notifyPromptCorvanta(studio, t("failed", { name: fileName }));
 }

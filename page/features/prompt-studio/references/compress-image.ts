@@ -56,9 +56,12 @@ export async function compressPromptCorvantaReferenceImageSource(
   }: { perImageCap?: number; attempts?: readonly CompressionAttempt[] } = {},
 ): Promise<CompressedImage> {
   let latest: CompressedImage | undefined;
+  let canvas: HTMLCanvasElement | undefined;
   for (const { maxEdge, quality } of attempts) {
     const size = computePromptCorvantaResizeDimensions(naturalWidth, naturalHeight, maxEdge);
-    const blob = await encode(draw(source, size), quality);
+    // Scaling a large picture down takes longer than encoding the small one.
+    if (canvas?.width !== size.width || canvas.height !== size.height) canvas = draw(source, size);
+    const blob = await encode(canvas, quality);
     if (!blob) continue;
     latest = { blob, ...size, quality };
     if (blob.size <= perImageCap) break;

@@ -64,7 +64,7 @@ export function renderPromptCorvantaReferencePreview(studio: ImageStudio): void 
             hidden
             multiple
             accept="image/png,image/jpeg,image/webp"
-            @change=${(event: Event) => takeChosen(studio, event.target as HTMLInputElement)}
+            @change=${(event: Event) => takeChosen(studio, event.target as HTMLInputElement, target)}
           />`,
         html`<small data-tooltip=${t("count", limits)}>${limits.count} / ${limits.max}</small>
           ${library("characters", "users")} ${library("favorites", "heart")}`,
@@ -106,13 +106,13 @@ export function choosePromptCorvantaReferenceFiles(studio: ImageStudio, target: 
   studio.elements.references.querySelector<HTMLInputElement>("input[type=file]")?.click();
 }
 
-function takeChosen(studio: ImageStudio, input: HTMLInputElement): void {
+function takeChosen(studio: ImageStudio, input: HTMLInputElement, selected: ReferenceTarget): void {
   const files = [...(input.files ?? [])];
-  const target = studio.referenceTarget;
+  const target = studio.referenceTarget ?? selected;
   studio.referenceTarget = undefined;
   // Otherwise the same file can't be chosen again.
   input.value = "";
-  if (target) void handlePromptCorvantaReferenceFiles(studio, files, target);
+  void handlePromptCorvantaReferenceFiles(studio, files, target);
 }
 
 function showDrop(event: DragEvent): void {

@@ -25,8 +25,8 @@ export const t = defineTexts({
     "en-US": "The picture can't be read. Please choose another one.",
   },
   failed: {
-    "zh-CN": "参考图处理失败，请更换图片后重试。",
-    "en-US": "The picture couldn't be processed. Please try another one.",
+    "zh-CN": "{name}：参考图处理失败，请更换图片后重试。",
+    "en-US": "{name} couldn't be processed. Please try another picture.",
   },
   "tooLarge.title": { "zh-CN": "参考图无法添加", "en-US": "Reference not added" },
   "tooLarge.text": {
