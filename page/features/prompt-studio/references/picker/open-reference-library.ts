@@ -2,7 +2,8 @@ import { promptCorvantaCharacter } from "../../../../../shared/media/characters/
 import type { PromptLibraryCase } from "../../../../../shared/media/library.ts";
 import { characterFromFavorite, PROMPT_CORVANTA_BROWSABLE_CHARACTERS } from "../../characters/character-catalogue.ts";
 import { usePromptCorvantaCharacterImage } from "../../characters/use-character.ts";
-import { resolvePromptLibraryCases } from "../../library/screen/library-state.ts";
+import { refreshPromptCorvantaFavorites } from "../../library/favourites.ts";
+import { ensurePromptCorvantaLibraryLoaded, resolvePromptLibraryCases } from "../../library/screen/library-state.ts";
 import type { ImageStudio, LibraryPicture } from "../../studio/image-studio.ts";
 import type { PickerTab } from "./picker-items.ts";
 import { openPromptCorvantaReferencePicker } from "./reference-picker.ts";
@@ -44,10 +45,13 @@ export function openPromptCorvantaReferenceLibrary(
   async function load(): Promise<void> {
     picker.refresh({ loading: true, loadFailed: false });
     try {
+      await readFavorites(studio);
+      await ensurePromptCorvantaLibraryLoaded(studio);
       const slugs = favoriteSlugs().filter((slug) => !characterFromFavorite(slug));
       imageCases = slugs.length > 0 ? await resolvePromptLibraryCases(studio, slugs) : [];
       if (isCurrent()) picker.refresh({ loading: false, imageCases, favoriteSlugs: favoriteSlugs() });
-    } catch {
+    } catch (error) {
+      console.warn("The favourite pictures could not be read.", error);
       if (isCurrent()) picker.refresh({ loading: false, loadFailed: true });
     }
   }
@@ -69,4 +73,11 @@ export function openPromptCorvantaReferenceLibrary(
   });
   studio.promptCorvantaReferencePicker = picker;
   void load();
+}
+
+/** The studio has usually read them when it was opened. */
+async function readFavorites(studio: ImageStudio): Promise<void> {
+  if (!studio.options.loadFavorites || studio.favoritesStatus === "ready") return;
+  await refreshPromptCorvantaFavorites(studio);
+  if (studio.favoritesStatus !== "ready") throw new Error("The account's favourites are unavailable.");
 }
