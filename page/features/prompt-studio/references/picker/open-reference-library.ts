@@ -77,7 +77,7 @@ export function openPromptCorvantaReferenceLibrary(
 
 /** The studio has usually read them when it was opened. */
 async function readFavorites(studio: ImageStudio): Promise<void> {
-  if (!studio.options.loadFavorites || studio.favoritesStatus === "ready") return;
-  await refreshPromptCorvantaFavorites(studio);
-  if (studio.favoritesStatus !== "ready") throw new Error("The account's favourites are unavailable.");
+  const isReady = () => !studio.options.loadFavorites || studio.favoritesStatus === "ready";
+  if (!isReady()) await refreshPromptCorvantaFavorites(studio);
+  if (!isReady()) throw new Error("The account's favourites are unavailable.");
 }
