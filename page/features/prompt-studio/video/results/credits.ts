@@ -18,7 +18,8 @@ export async function refreshCredits(studio: VideoStudio): Promise<void> {
     const { state } = studio;
     const model = state.model ?? videoBilling.preferredModel() ?? undefined;
     const chosen = state.requiresModelSelection ? state : { ...state, model, providerId: "velmora" };
-    studio.state = normalizeVideoState(studio, {}, chosen);
+    // What the status line says was not about the balance, and the user may not have read it yet.
+    studio.state = { ...normalizeVideoState(studio, {}, chosen), statusText: state.statusText };
   });
   studio.render();
 

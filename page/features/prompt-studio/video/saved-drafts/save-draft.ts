@@ -47,8 +47,11 @@ export async function saveVideoDraftSnapshot(studio: VideoStudio, draft: VideoDr
       return { ...own, id: answer.id, name: answer.name, kind: answer.kind, role };
     }),
   };
-  if (epoch === studio.videoDraftBindingEpoch && sequence === studio.promptCorvantaVideoExactOpenSequence) {
-    studio.savedVideoDrafts.set(draft.jobId, canonical);
+  const { savedVideoDrafts, state } = studio;
+  const isCurrent = epoch === studio.videoDraftBindingEpoch && sequence === studio.promptCorvantaVideoExactOpenSequence;
+  // A draft that was sent during the save is neither on display nor listed any more.
+  if (isCurrent && (state.revisionJobId === draft.jobId || savedVideoDrafts.has(draft.jobId))) {
+    savedVideoDrafts.set(draft.jobId, canonical);
   }
   return canonical;
 }
