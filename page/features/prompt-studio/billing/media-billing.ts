@@ -12,6 +12,8 @@ export interface MediaBillingPort {
   load(): Promise<void>;
   /** Reads models, prices and balance anew. */
   refresh(): Promise<void>;
+  /** The same after an order, while the next one is already being written: what is known counts until the answer. */
+  renew(): Promise<void>;
   balanceLabel(): string;
   /** The models that the account may use. */
   models(): VelmoraMediaModel[];
@@ -72,10 +74,13 @@ export function createVelmoraMediaBilling(
     return t("balance", { amount: formatBillingAmount(balance.amount, balance.currency) });
   }
 
+  const renew = (): Promise<void> => read(generation);
+
   const port = (kind: MediaKind): MediaBillingPort => ({
     billingMode: "velmora",
     load,
     refresh,
+    renew,
     balanceLabel,
     models: () => allowedModels(cached, kind),
     preferredModel: () => allowedModels(cached, kind)[0]?.id ?? null,

@@ -1,4 +1,6 @@
 import { FAILURE_ADVICE } from "../../../../shared/media/failure-words.ts";
+import { namePromptCorvantaImageResults } from "../history/name-results.ts";
+import { hasEnded } from "../history/result-batches.ts";
 import { type ImageStudio, updateCreator } from "../studio/image-studio.ts";
 import {
   type ImageResultItem,
@@ -96,6 +98,8 @@ function applyToTasks(studio: ImageStudio, { batchId, items }: BatchProgress, ta
   });
   const activeGenerationCount = queue.tasks.filter(isActiveTask).length;
   studio.panelState = { ...studio.panelState, credit: { ...credit, activeGenerationCount } };
+  // Before the notice of the batch arrives: it then sees that its results are on screen.
+  if (isSettled) namePromptCorvantaImageResults(studio, batchId);
   const status = statusOf(queue.tasks, results);
   renderPromptCorvantaStatus(studio, status.text, status.tone);
 }
@@ -145,5 +149,3 @@ function statusOf(tasks: readonly ImageTask[], results: readonly ImageResultItem
   const hasCompleted = results.some(({ status }) => status === "completed");
   return { text: hasCompleted ? promptCorvantaImageCompletionText(results) : "" };
 }
-
-const hasEnded = ({ status }: ImageResultItem): boolean => status === "completed" || status === "failed";

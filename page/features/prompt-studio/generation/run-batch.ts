@@ -27,13 +27,10 @@ export async function runPromptCorvantaGeneration(studio: ImageStudio): Promise<
 
   registerBatch(studio, request.batchId, tasks);
   const { items, statusText } = await order(studio, request, tasks);
-  if (account !== studio.imageAccountGeneration) return;
+  const hasFailed = items.some(({ status }) => status === "failed");
   applyPromptCorvantaImageProgress(studio, { batchId: request.batchId, items });
-  renderPromptCorvantaOutcome(
-    studio,
-    statusText,
-    items.some(({ status }) => status === "failed"),
-  );
+  if (account !== studio.imageAccountGeneration) return;
+  renderPromptCorvantaOutcome(studio, statusText, hasFailed);
   await finishPromptCorvantaImageBatch(studio, request.batchId);
 }
 

@@ -4,12 +4,13 @@ import { icon } from "../../../controls/icon.ts";
 import { isSubmissionUncertain } from "../generation/failure-text.ts";
 import { iconAction } from "../look/task-card.ts";
 import { buildPromptCorvantaContinuationDraft } from "../references/reference-image.ts";
+import { openPromptCorvantaContinuation } from "../revision/continue-image.ts";
 import type { ImageStudio } from "../studio/image-studio.ts";
 import type { ImageResultItem } from "../tasks/image-task.ts";
 import { ingestAction } from "./ingest-menu.ts";
 import { savePromptCorvantaResult } from "./save-copy.ts";
 import { t } from "./texts.ts";
-import { continueFromResult, usePromptCorvantaResultAsReference } from "./use-result.ts";
+import { usePromptCorvantaResultAsReference } from "./use-result.ts";
 
 /** What can be done with a finished picture, in the gallery and in the history. */
 export function imageResultActions(studio: ImageStudio, item: ImageResultItem): TemplateResult[] {
@@ -27,7 +28,13 @@ export function imageResultActions(studio: ImageStudio, item: ImageResultItem): 
       run: () => usePromptCorvantaResultAsReference(studio, item),
     }),
     ...(canRegenerate
-      ? [iconAction({ label: t("regenerate"), icon: "refresh", run: () => continueFromResult(studio, item) })]
+      ? [
+          iconAction({
+            label: t("regenerate"),
+            icon: "refresh",
+            run: () => openPromptCorvantaContinuation(studio, item),
+          }),
+        ]
       : []),
     ingestAction(studio, item),
   ];
@@ -46,7 +53,7 @@ export function createPromptCorvantaRegenerateButton(
     class="button small"
     data-tooltip=${isNewTask ? t("newTaskHint") : nothing}
     data-prompt-regenerate=${item.id}
-    @click=${() => continueFromResult(studio, item)}
+    @click=${() => openPromptCorvantaContinuation(studio, item)}
   >
     ${icon("refresh")}${t(regeneration)}
   </button>`;

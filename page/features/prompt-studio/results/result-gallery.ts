@@ -12,23 +12,10 @@ import { createPromptCorvantaRegenerateButton, imageResultActions } from "./resu
 import { saveStatus } from "./save-copy.ts";
 import { t } from "./texts.ts";
 
-/** Draws the results of the last batches. The marks on its element tell others that exactly one finished batch is shown. */
 export function renderPromptCorvantaGallery(studio: ImageStudio): void {
   const { gallery } = studio.elements;
-  const { history, results, resultSource: source } = studio.panelState.creator;
-  const isHistory = history.view === "history";
-  const isExact =
-    !isHistory &&
-    source !== null &&
-    results.length > 0 &&
-    results.every(
-      ({ status, promptCorvanta }) =>
-        (status === "completed" || status === "failed") && promptCorvanta?.batchId === source.batchId,
-    );
-  setMark(gallery, "currentPromptImageBatch", isExact ? source.batchId : undefined);
-  setMark(gallery, "currentPromptImageSession", isExact ? (source.sessionId ?? "") : undefined);
-  gallery.dataset.resultCount = String(isHistory ? history.entries.length : results.length);
-  if (isHistory) {
+  const { history, results } = studio.panelState.creator;
+  if (history.view === "history") {
     render(promptCorvantaImageHistory(studio), gallery);
     return;
   }
@@ -37,21 +24,15 @@ export function renderPromptCorvantaGallery(studio: ImageStudio): void {
     return;
   }
   render(
-    html`${isExact ? html`<p class="result-provenance" data-prompt-image-result-context="true">${source.provenance}</p>` : null}
-      <div class="result-grid">
-        ${repeat(
-          results,
-          ({ id, promptCorvanta }) => `${promptCorvanta?.batchId} ${id}`,
-          (item) => resultTile(studio, item),
-        )}
-      </div>`,
+    html`<div class="result-grid">
+      ${repeat(
+        results,
+        ({ id, promptCorvanta }) => `${promptCorvanta?.batchId} ${id}`,
+        (item) => resultTile(studio, item),
+      )}
+    </div>`,
     gallery,
   );
-}
-
-function setMark(element: HTMLElement, name: string, value: string | undefined): void {
-  if (value === undefined) delete element.dataset[name];
-  else element.dataset[name] = value;
 }
 
 function resultTile(studio: ImageStudio, item: ImageResultItem): TemplateResult {

@@ -8,6 +8,7 @@ import {
   buildPromptCorvantaContinuationDraft,
 } from "../references/reference-image.ts";
 import { materializePromptCorvantaReferenceFromPath } from "../references/take-in-files.ts";
+import { openPromptCorvantaContinuation } from "../revision/continue-image.ts";
 import { type ImageStudio, notifyPromptCorvanta, updateCreator, updateTask } from "../studio/image-studio.ts";
 import { selectPromptCorvantaTaskWithState } from "../tasks/edit-tasks.ts";
 import { createPromptCorvantaTask, type ImageResultItem, type ImageTask } from "../tasks/image-task.ts";
@@ -17,7 +18,8 @@ import { t } from "./texts.ts";
 
 export async function usePromptCorvantaResultAsReference(studio: ImageStudio, item: ImageResultItem): Promise<void> {
   const account = studio.imageAccountGeneration;
-  if (!continueFromResult(studio, item) && !startWithResult(studio, item)) return;
+  const canContinue = buildPromptCorvantaContinuationDraft(item) !== null;
+  if (!(canContinue ? openPromptCorvantaContinuation : startWithResult)(studio, item)) return;
   const taskId = studio.panelState.creator.selectedTaskId;
   const isCurrent = () => account === studio.imageAccountGeneration;
   const reference = await materializePromptCorvantaReferenceFromPath(
@@ -33,12 +35,6 @@ export async function usePromptCorvantaResultAsReference(studio: ImageStudio, it
   updateCreator(studio, { activeStep: "prompt", dirty: true });
   const max = MAX_PROMPT_CORVANTA_REFERENCE_IMAGES;
   renderPromptCorvantaStatus(studio, rejectedCount > 0 ? t("referencesFull", { max }) : t("usedAsReference"));
-}
-
-/** Makes a draft with the prompt, settings and references of a result. False if the result doesn't know them, or the list is full. */
-export function continueFromResult(studio: ImageStudio, item: ImageResultItem): boolean {
-  const draft = buildPromptCorvantaContinuationDraft(item);
-  return draft !== null && startTask(studio, createPromptCorvantaTask({ ...draft, result: item }));
 }
 
 function startWithResult(studio: ImageStudio, item: ImageResultItem): boolean {

@@ -7,7 +7,7 @@ import { refreshPromptCorvantaCredits } from "../billing/balance.ts";
 import { type GenerateAction, generateAction, supportsRatio } from "../generation/generate-button.ts";
 import { runPromptCorvantaGeneration } from "../generation/run-batch.ts";
 import { t as generationTexts } from "../generation/texts.ts";
-import { reportShownResult } from "../history/finish-batch.ts";
+import { reportShownResult } from "../history/name-results.ts";
 import { generateFoot } from "../look/generate-foot.ts";
 import { ratioChoice } from "../look/ratio-choice.ts";
 import { settingField, settingGrid, stageHead, stepBar, studioLayout, studioSection } from "../look/studio-layout.ts";
@@ -60,7 +60,7 @@ export function renderPromptCorvantaCreator(studio: ImageStudio): void {
       ${references}`,
       setup: studioSection(t("output"), outputControls(studio)),
       foot: foot(studio, generateAction(studio)),
-      stage: html`${stageHead(resultTabs(studio))} ${gallery}`,
+      stage: html`${stageHead(resultTabs(studio), provenance(creator))} ${gallery}`,
     }),
     creatorView,
   );
@@ -193,6 +193,10 @@ async function readBillingAgain(studio: ImageStudio): Promise<void> {
   studio.isReadingBilling = false;
   studio.render(false);
 }
+
+/** Beside the tabs, where its arrival moves no picture. */
+const provenance = ({ history, resultSource }: CreatorSlice): string =>
+  (history.view === "current" && resultSource?.provenance) || "";
 
 function resultTabs(studio: ImageStudio): TemplateResult {
   const { history } = studio.panelState.creator;

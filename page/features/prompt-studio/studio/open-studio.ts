@@ -1,6 +1,6 @@
 // The ways into the image studio.
 import { refreshPromptCorvantaCredits } from "../billing/balance.ts";
-import { reportShownResult } from "../history/finish-batch.ts";
+import { reportShownResult } from "../history/name-results.ts";
 import { refreshPromptCorvantaImageHistory } from "../history/refresh-history.ts";
 import { readPromptCorvantaFavorites, refreshPromptCorvantaFavorites } from "../library/favourites.ts";
 import { DEFAULT_PROMPT_CORVANTA_EXPLORE_STATE } from "../library/model/filters.ts";

@@ -13,6 +13,7 @@ export const testVideoBilling: MediaBillingPort = {
   billingMode: "velmora",
   load: async () => {},
   refresh: async () => {},
+  renew: async () => {},
   balanceLabel: () => "$1",
   models: () => VELMORA_MEDIA_MODELS.filter(({ kind }) => kind === "video"),
   preferredModel: () => "wan3.0-video",
