@@ -139,12 +139,18 @@ export function pageScript(options: PageScriptOptions): void {
     };
     const fetchPage = window.fetch.bind(window);
     window.fetch = (input, init) => fetchPage(input instanceof Request ? input : alias(String(input)), init);
-    for (const kind of [HTMLMediaElement, HTMLSourceElement, HTMLImageElement]) {
-      const source = Object.getOwnPropertyDescriptor(kind.prototype, "src");
-      if (!source?.get || !source.set) continue;
-      const { get, set } = source;
-      Object.defineProperty(kind.prototype, "src", {
-        ...source,
+    const addresses = [
+      [HTMLMediaElement, "src"],
+      [HTMLSourceElement, "src"],
+      [HTMLImageElement, "src"],
+      [HTMLVideoElement, "poster"],
+    ] as const;
+    for (const [kind, name] of addresses) {
+      const property = Object.getOwnPropertyDescriptor(kind.prototype, name);
+      if (!property?.get || !property.set) continue;
+      const { get, set } = property;
+      Object.defineProperty(kind.prototype, name, {
+        ...property,
         get(this: HTMLElement) {
           return original(get.call(this));
         },
@@ -154,13 +160,15 @@ export function pageScript(options: PageScriptOptions): void {
       });
     }
     const { setAttribute, getAttribute } = Element.prototype;
-    const loads = "audio, video, source, img";
+    const loads = (element: Element, name: string) =>
+      (name === "src" && element.matches("audio, video, source, img")) ||
+      (name === "poster" && element.matches("video"));
     Element.prototype.setAttribute = function (name, value) {
-      setAttribute.call(this, name, name === "src" && this.matches(loads) ? alias(String(value)) : value);
+      setAttribute.call(this, name, loads(this, name) ? alias(String(value)) : value);
     };
     Element.prototype.getAttribute = function (name) {
       const value = getAttribute.call(this, name);
-      return value !== null && name === "src" && this.matches(loads) ? original(value) : value;
+      return value !== null && loads(this, name) ? original(value) : value;
     };
   }
 

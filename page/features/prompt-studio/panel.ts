@@ -27,9 +27,10 @@ interface StudioTabModule<Tab> {
 export function mount(root: HTMLElement, page: PanelServices): StudioPanel {
   /** The controllers of the tabs that have loaded, for questions that can't wait. */
   const mounted: Partial<StudioTabs> = {};
+  let visits = 0;
   const open = ((tab) => (frame.current() === tab ? frame.load(tab) : frame.open(tab))) as StudioServices["open"];
   const load = ((tab) => frame.load(tab)) as StudioServices["load"];
-  const studios = createStudioServices(page, { open, load, shownTab: () => frame.current() });
+  const studios = createStudioServices(page, { open, load, shownTab: () => frame.current(), visits: () => visits });
 
   const accountActions = Object.assign(document.createElement("div"), { className: "tab-frame-tools" });
   mountPromptCorvantaMediaTaskBell(accountActions, taskCentrePort(page, studios));
@@ -57,7 +58,10 @@ export function mount(root: HTMLElement, page: PanelServices): StudioPanel {
   const frame = mountTabFrame(root, page, {
     name: "prompt-corvanta",
     tabs: {
-      library: tab("library", () => import("./library/screen/tab.ts")),
+      library: tab("library", async () => {
+        const [{ mountLibrary }, { studio }] = await Promise.all([import("./library/screen/tab.ts"), load("image")]);
+        return { mount: (view) => mountLibrary(view, studio) };
+      }),
       image: tab(
         "image",
         () => import("./studio/tab.ts"),
@@ -86,6 +90,10 @@ export function mount(root: HTMLElement, page: PanelServices): StudioPanel {
 
   const panel: StudioPanel = {
     ...frame,
+    show() {
+      visits++;
+      frame.show?.();
+    },
     open,
     load,
     resetAccount() {

@@ -4,14 +4,13 @@ import type { Panel, PanelServices } from "../panel.ts";
 import type { PromptCorvantaAccountSync } from "./account/account-sync.ts";
 import type { PromptCorvantaMediaAccountAccess } from "./account/media-account.ts";
 import type { VelmoraMediaBilling } from "./billing/media-billing.ts";
-import type { LibraryTab } from "./library/screen/tab.ts";
 import type { ImageTab } from "./studio/tab.ts";
 import type { StudioThreads } from "./threads/glue.ts";
 import type { VideoTab } from "./video/tab.ts";
 
 /** The tabs of the studio's panel, with what each returns from its `mount`. */
 export interface StudioTabs {
-  library: LibraryTab;
+  library: Panel;
   image: ImageTab;
   video: VideoTab;
 }
@@ -36,6 +35,8 @@ export interface StudioServices extends StudioThreads {
   /** Resolves to a tab's controller without showing the tab. */
   load<Tab extends keyof StudioTabs>(tab: Tab): Promise<StudioTabs[Tab]>;
   shownTab(): keyof StudioTabs;
+  /** Rises whenever the panel comes into sight. */
+  visits(): number;
 
   billing: VelmoraMediaBilling;
   accountSync: PromptCorvantaAccountSync;

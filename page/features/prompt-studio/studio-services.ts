@@ -6,7 +6,7 @@ import { languageModelUnavailableReason, markResultViewed, studioWindow } from "
 import type { StudioServices } from "./studio-page.ts";
 import { studioThreads } from "./threads/glue.ts";
 
-type TabServices = Pick<StudioServices, "open" | "load" | "shownTab">;
+type TabServices = Pick<StudioServices, "open" | "load" | "shownTab" | "visits">;
 
 export function createStudioServices(page: PanelServices, tabs: TabServices): StudioServices {
   const { mediaAccount, accountSync } = studioWindow;

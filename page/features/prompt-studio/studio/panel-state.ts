@@ -19,6 +19,8 @@ export interface LibrarySlice {
   characterFilters: { gender: string; age: string; occupation: string };
   /** Pages of the character grid that are shown. */
   characterPage: number;
+  /** Of the tabs with such a grid that were left. */
+  characterPages: Readonly<Record<string, number>>;
   /** By tab. */
   tabScroll: Map<string, number>;
   filters: PromptLibraryFilters;
@@ -137,6 +139,7 @@ export function createInitialPromptCorvantaPanelState(): ImagePanelState {
       activeTab: "all",
       characterFilters: { gender: "", age: "", occupation: "" },
       characterPage: 1,
+      characterPages: {},
       tabScroll: new Map(),
       filters: { ...DEFAULT_PROMPT_LIBRARY_FILTER_STATE },
       favoriteSlugs: [],

@@ -44,6 +44,8 @@ export interface PromptLibrary {
   promptLibraryQuery: LibraryQuery | undefined;
   promptLibraryFavoriteLoad: FavouritesLoad | undefined;
   isPrefetchScheduled: boolean;
+  /** Slugs of the cases whose prompt is being fetched for a studio. */
+  casesUnderWay: Set<string>;
   /** Does nothing until the library's tab has been opened. */
   renderScreen(): void;
 }
@@ -63,6 +65,7 @@ export const createPromptLibrary = (source: LibrarySource): PromptLibrary => ({
   promptLibraryQuery: undefined,
   promptLibraryFavoriteLoad: undefined,
   isPrefetchScheduled: false,
+  casesUnderWay: new Set(),
   renderScreen() {},
 });
 

@@ -1,15 +1,34 @@
-import { render } from "lit-html";
-import { defineTexts } from "../../../../texts/texts.ts";
 import type { Panel } from "../../../panel.ts";
-import { studioPlace } from "../../look/places.ts";
-import type { StudioPage } from "../../studio-page.ts";
+import type { ImageStudio } from "../../studio/image-studio.ts";
+import { beginExploreSession } from "../../studio/open-studio.ts";
+import { stopPlaying } from "./card-media.ts";
+import { ensurePromptCorvantaLibraryLoaded } from "./library-state.ts";
+import { createLibraryScreen } from "./library-view.ts";
 
-const t = defineTexts({
-  missing: { "zh-CN": "灵感库尚未提供。", "en-US": "The library isn't available yet." },
-});
-
-export interface LibraryTab extends Panel {}
-
-export function mount(root: HTMLElement, _page: StudioPage, _tools: HTMLElement): LibraryTab {
-  return { render: () => render(studioPlace({ icon: "bulb", title: t("missing") }), root) };
+/** A tab of its own, whose state belongs to the image studio. */
+export function mountLibrary(root: HTMLElement, studio: ImageStudio): Panel {
+  const screen = createLibraryScreen(studio);
+  const { visits } = studio.page.studios;
+  let isShown = false;
+  let lastVisit = 0;
+  root.append(studio.elements.libraryView);
+  studio.library.renderScreen = () => {
+    if (isShown) screen.render();
+  };
+  return {
+    render: studio.library.renderScreen,
+    show() {
+      isShown = true;
+      const isNewVisit = lastVisit !== visits();
+      lastVisit = visits();
+      // Whoever leads to a case has already said so.
+      if (isNewVisit && studio.panelState.library.expandedSlug === null) beginExploreSession(studio);
+      studio.panelState = { ...studio.panelState, activeView: "library" };
+      void ensurePromptCorvantaLibraryLoaded(studio, isNewVisit);
+    },
+    hide() {
+      isShown = false;
+      stopPlaying();
+    },
+  };
 }

@@ -1,0 +1,23 @@
+// How the library words what it knows of a case.
+import type { PromptLibraryCase } from "../../../../../shared/media/library.ts";
+import { normalizedWebSourceUrl } from "../../../../runtime/web-address.ts";
+import { currentLanguage } from "../../../../texts/texts.ts";
+import type { ImageStudio } from "../../studio/image-studio.ts";
+
+export const authorLabel = ({ creator }: PromptLibraryCase): string => `@${creator.replace(/^@/, "")}`;
+
+/** Undefined if there is none that may be opened. */
+export const sourceAddress = ({ sourceUrl }: PromptLibraryCase): string | undefined =>
+  normalizedWebSourceUrl(sourceUrl)?.href;
+
+export function openSourcePage(studio: ImageStudio, item: PromptLibraryCase): void {
+  const address = sourceAddress(item);
+  if (address) void studio.page.api.openExternalUrl(address);
+}
+
+/** For example "1.2万", or "12K"; empty if nobody has reacted yet. */
+export function interactionCount({ sourceInteractionCount, sourceLikeCount }: PromptLibraryCase): string {
+  const count = sourceInteractionCount ?? sourceLikeCount ?? 0;
+  if (count === 0) return "";
+  return new Intl.NumberFormat(currentLanguage(), { notation: "compact", maximumFractionDigits: 1 }).format(count);
+}

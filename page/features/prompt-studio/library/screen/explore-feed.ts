@@ -1,0 +1,107 @@
+// The feed of cases. However long it is, only the cards near the view are in the page.
+import { render } from "lit-html";
+import { repeat } from "lit-html/directives/repeat.js";
+import ratios from "../../../../../resources/prompt-library/ratios.json" with { type: "json" };
+import type { PromptLibraryCase } from "../../../../../shared/media/library.ts";
+import { type ImageStudio, updateLibrary } from "../../studio/image-studio.ts";
+import {
+  capturePromptCorvantaMasonryAnchor,
+  layoutPromptCorvantaMasonry,
+  type MasonryPlacement,
+  type MediaRatios,
+  PROMPT_CORVANTA_EXPLORE_COPY_HEIGHT,
+  PROMPT_CORVANTA_EXPLORE_GAP,
+  promptCorvantaMasonryWindow,
+  restorePromptCorvantaMasonryAnchor,
+} from "../model/masonry.ts";
+import { renderPromptCorvantaExploreCard } from "./explore-card.ts";
+
+const ASSUMED_WIDTH = 1200;
+/** Known for the cases that ship; the others get the usual ones of their media. */
+const promptCorvantaMediaRatios: MediaRatios = ratios;
+
+export interface ExploreFeed {
+  /** Put it into the page, in the element that scrolls. */
+  readonly element: HTMLElement;
+  /** Draws the cards for the current scroll position. */
+  show(items: readonly PromptLibraryCase[]): void;
+  /** For a scroll: draws the cards that have come near, and remembers where the user is. */
+  followScroll(): void;
+  /** For another width: lays the cards out anew, and keeps the one that the user is looking at in place. */
+  followWidth(): void;
+}
+
+export function createExploreFeed(studio: ImageStudio, scroller: HTMLElement): ExploreFeed {
+  const element = Object.assign(document.createElement("div"), { className: "explore-feed" });
+  element.style.setProperty("--copy-height", `${PROMPT_CORVANTA_EXPLORE_COPY_HEIGHT}px`);
+  let items: readonly PromptLibraryCase[] = [];
+  let placements: MasonryPlacement[] = [];
+  let laidOutWidth = 0;
+  let drawn = "";
+
+  const position = () => scroller.scrollTop - element.offsetTop;
+
+  function layOut(): void {
+    laidOutWidth = element.clientWidth || ASSUMED_WIDTH;
+    const layout = layoutPromptCorvantaMasonry(items, {
+      containerWidth: laidOutWidth,
+      gap: PROMPT_CORVANTA_EXPLORE_GAP,
+      copyHeight: PROMPT_CORVANTA_EXPLORE_COPY_HEIGHT,
+      ratios: promptCorvantaMediaRatios,
+    });
+    placements = layout.placements;
+    element.style.height = `${Math.ceil(layout.height)}px`;
+    element.dataset.promptExploreLogicalCount = String(items.length);
+  }
+
+  function nearby(): MasonryPlacement[] {
+    const { clientHeight } = scroller;
+    return clientHeight > 0 ? promptCorvantaMasonryWindow(placements, position(), clientHeight) : placements;
+  }
+
+  function draw(near = nearby()): void {
+    drawn = identityOf(near);
+    render(
+      repeat(
+        near,
+        ({ slug }) => slug,
+        (placement) => renderPromptCorvantaExploreCard(studio, items[placement.index]!, styleOf(placement)),
+      ),
+      element,
+    );
+  }
+
+  return {
+    element,
+    show(shown) {
+      if (shown !== items || element.clientWidth !== laidOutWidth) {
+        items = shown;
+        layOut();
+      }
+      draw();
+    },
+    followScroll() {
+      const anchor = capturePromptCorvantaMasonryAnchor(placements, position());
+      updateLibrary(studio, { scrollTop: scroller.scrollTop, anchor });
+      const near = nearby();
+      if (identityOf(near) !== drawn) draw(near);
+    },
+    followWidth() {
+      if (items.length === 0 || element.clientWidth === 0 || element.clientWidth === laidOutWidth) return;
+      const anchor = capturePromptCorvantaMasonryAnchor(placements, position());
+      layOut();
+      const restored = anchor && restorePromptCorvantaMasonryAnchor(placements, anchor);
+      // Above the feed nothing has moved.
+      if (restored !== null && position() > 0) {
+        scroller.scrollTop = Math.max(0, element.offsetTop + restored);
+        updateLibrary(studio, { scrollTop: scroller.scrollTop, anchor });
+      }
+      draw();
+    },
+  };
+}
+
+const identityOf = (near: readonly MasonryPlacement[]): string => near.map(({ index }) => index).join();
+
+const styleOf = ({ left, top, width, height }: MasonryPlacement): string =>
+  `width: ${width}px; height: ${height}px; transform: translate(${left}px, ${top}px)`;
