@@ -49,8 +49,8 @@ export interface ImageStudioOptions {
   rememberDirection(request: PromptCorvantaRememberDirectionRequest): Promise<boolean>;
   openHistorySession(sessionId: string): Promise<boolean>;
   openVideoCreator(options?: { reset?: boolean }): void;
-  /** Returns false if the case did not open. */
-  openVideoCase(item: PromptLibraryCase): boolean;
+  /** Resolves to false if the case did not open. */
+  openVideoCase(item: PromptLibraryCase): Promise<boolean>;
   useCharacterVideoReference(characterId: string): Promise<boolean>;
   useLibraryVideoReference(picture: LibraryPicture, isCurrent: () => boolean): Promise<boolean>;
 }

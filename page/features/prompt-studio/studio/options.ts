@@ -2,12 +2,17 @@ import { openPromptCorvantaImagePreview } from "../../../conversation/media/ligh
 import { confirmPromptCorvantaGeneration } from "../billing/confirm-generation.ts";
 import { collectPromptCorvantaImageHistory } from "../history/collect-history.ts";
 import type { StudioPage } from "../studio-page.ts";
+import { openPromptCorvantaVideoCase } from "../video/entries/open-case.ts";
+import { openPromptCorvantaVideoPanel } from "../video/entries/open-panel.ts";
+import { appendImportedPromptCorvantaVideoReference } from "../video/references/character-import.ts";
+import { appendImportedPromptCorvantaVideoLibraryReference } from "../video/references/library-import.ts";
 import type { ImageStudioOptions } from "./image-studio.ts";
 
 /** Connects the image studio with the window, the account and the video studio. */
 export function imageStudioOptions(page: StudioPage): ImageStudioOptions {
   const { studios } = page;
   const { accountSync, billing, mediaAccount } = studios;
+  const video = async () => (await studios.load("video")).studio;
   return {
     notify: studios.notify,
     imageBilling: billing.image,
@@ -24,10 +29,12 @@ export function imageStudioOptions(page: StudioPage): ImageStudioOptions {
     revisionUnavailableReason: studios.revisionUnavailableReason,
     rememberDirection: studios.rememberDirection,
     openHistorySession: studios.openHistorySession,
-    // The video studio isn't part of the panel yet.
-    openVideoCreator: () => void studios.open("video"),
-    openVideoCase: () => false,
-    useCharacterVideoReference: async () => false,
-    useLibraryVideoReference: async () => false,
+    async openVideoCreator(options) {
+      openPromptCorvantaVideoPanel(await video(), options);
+    },
+    openVideoCase: async (item) => openPromptCorvantaVideoCase(await video(), item),
+    useCharacterVideoReference: async (id) => appendImportedPromptCorvantaVideoReference(await video(), id),
+    useLibraryVideoReference: async (picture, isCurrent) =>
+      appendImportedPromptCorvantaVideoLibraryReference(await video(), picture, isCurrent),
   };
 }

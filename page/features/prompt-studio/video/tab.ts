@@ -1,4 +1,5 @@
 import { defineTexts } from "../../../texts/texts.ts";
+import { openPromptCorvantaReferenceLibrary } from "../references/picker/open-reference-library.ts";
 import type { ResultTab, StudioPage } from "../studio-page.ts";
 import { resetPromptCorvantaVideoAccount } from "./controls/account-reset.ts";
 import { bindPromptCorvantaVideoPanel } from "./controls/bind-panel.ts";
@@ -61,5 +62,10 @@ export function mount(root: HTMLElement, page: StudioPage, tools: HTMLElement): 
 function waysToOtherTabs({ studios }: StudioPage): Partial<VideoStudioOptions> {
   return {
     onBackToLibrary: () => void studios.open("library"),
+    pickLibraryReference(tab, isCurrent) {
+      void studios.load("image").then(({ studio }) => {
+        openPromptCorvantaReferenceLibrary(studio, "video", tab, isCurrent);
+      });
+    },
   };
 }

@@ -71,6 +71,8 @@ export interface PromptCorvantaVideoResultSource {
   jobId: string;
   /** A line for the user: model, time and how long it took. */
   provenance: string;
+  /** When the film was ordered, in milliseconds of the clock. */
+  startedAt: number;
 }
 
 /** An unsent draft, as it is saved on the host and found again after a restart. */

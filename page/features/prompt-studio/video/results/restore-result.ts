@@ -58,7 +58,13 @@ export function resultSourceFor(
     timestampLabel,
     elapsedMs !== undefined && t("elapsed", { time: formatElapsed(elapsedMs) }),
   ];
-  return { sessionId, jobId: jobIdOf(item), provenance: parts.filter(Boolean).join(" · ") };
+  return {
+    sessionId,
+    jobId: jobIdOf(item),
+    provenance: parts.filter(Boolean).join(" · "),
+    // A film that was just ordered has no label yet.
+    startedAt: Date.parse(timestampLabel) || Date.now(),
+  };
 }
 
 const providerLabel = (studio: VideoStudio, { promptCorvanta: info }: PromptCorvantaVideoGalleryItem): string =>

@@ -36,6 +36,7 @@ export function resultCard(studio: VideoStudio, item: PromptCorvantaVideoGallery
           : isDone
             ? settings.filter(Boolean).join(" · ")
             : stateOf(item).label,
+        since: studio.state.resultSource?.startedAt,
         media: isDone ? film(studio, item) : undefined,
         actions: isDone ? doneActions(studio, item) : undefined,
         retry: item.status === "failed" ? continueButton(studio) : undefined,
@@ -67,7 +68,7 @@ function film({ options: { api } }: VideoStudio, { path }: PromptCorvantaVideoGa
   }
   return keyed(
     path,
-    html`<video controls playsinline preload="metadata" @loadedmetadata=${takeProportion} ${localMedia(path, load)}></video>
+    html`<video controls controlslist="nodownload" playsinline preload="metadata" @loadedmetadata=${takeProportion} ${localMedia(path, load)}></video>
       <p class="told" role="status" aria-atomic="true" data-prompt-video-compatibility-error hidden></p>`,
   );
 }
