@@ -58,6 +58,10 @@ export function confirmPromptCorvantaGeneration(summary: GenerationConfirmationS
     }
   }
 
+  dialog.addEventListener("mousedown", (event) => {
+    // Beside the dialog it would select the title and take the focus from the buttons.
+    if (event.target === dialog) event.preventDefault();
+  });
   dialog.addEventListener("click", (event) => {
     if (event.target === dialog && isNewClick(event) && !isInside(dialog, event)) finish(false);
   });
