@@ -1,17 +1,15 @@
 /**
  * What the composer calls in subjects that import it. Each sets its members from its `glue.ts`. The defaults let the
- * composer be mounted alone; that of the image creator, which isn't built yet, says so.
+ * composer be mounted alone.
  */
 
 import type { ModelPreference } from "../../shared/account/model-catalog.ts";
 import { openSecondarySurface } from "../shell/chrome/navigation.ts";
-import { showToast } from "../shell/notices.ts";
 import { render } from "../shell/render.ts";
 import { state } from "../shell/state.ts";
 import type { ComposedPrompt } from "../shell/turns/send/compose-prompt.ts";
 import type { CapabilityTab, MenuExpert } from "./add-menu/capability-list.ts";
 import type { ThreadStarterSelection } from "./starter/preset-state.ts";
-import { t } from "./starter/texts.ts";
 
 export interface ComposerNeighbours {
   /** The thread starter: true when it took the draft for a poster, so that no prompt is sent. */
@@ -22,8 +20,8 @@ export interface ComposerNeighbours {
   snapshotSelection(): ThreadStarterSelection;
   restoreSelection(selection: ThreadStarterSelection): void;
 
-  /** The image creator: false when it refuses the prompt, which it tells the user itself. */
-  openPromptCorvantaDraftPrompt(prompt: string): boolean;
+  /** The image creator: resolves to false when it refuses the prompt, which it tells the user itself. */
+  openPromptCorvantaDraftPrompt(prompt: string): Promise<boolean>;
 
   /** The capability hub. */
   experts(): MenuExpert[];
@@ -45,10 +43,7 @@ export const neighbours: ComposerNeighbours = {
   syncDraft() {},
   snapshotSelection: () => ({ sessionId: null, selectedId: null }),
   restoreSelection() {},
-  openPromptCorvantaDraftPrompt() {
-    showToast(t("creatorNotBuilt"));
-    return false;
-  },
+  openPromptCorvantaDraftPrompt: async () => false,
   routeVideoPrompt: (composed) => composed,
   experts: () => [],
   openComposerCapabilityCatalog() {

@@ -1,6 +1,7 @@
 import { startAgenda } from "./agenda/glue.ts";
 import type { PageServices } from "./panel.ts";
 import { startPromptStudio } from "./prompt-studio/glue.ts";
+import { startStudioHandoffs } from "./prompt-studio/handoff/glue.ts";
 import { startPublishing } from "./publishing/cloudflare/glue.ts";
 import { startHtmlStudio } from "./publishing/html-studio/glue.ts";
 import { startVideo } from "./video/glue.ts";
@@ -17,5 +18,6 @@ export const starts: readonly FeatureStart[] = [
   startHtmlStudio,
   startPromptStudio,
   startPublishing,
+  startStudioHandoffs,
   startVideo,
 ];

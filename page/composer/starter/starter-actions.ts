@@ -3,7 +3,8 @@ import { PLUGIN_IDS } from "../../../shared/skills/plugin-ids.ts";
 import { findSkillByInvocationToken, isConversationSkill } from "../../../shared/skills/skill-lookup.ts";
 import { openCapabilityHubPlugin } from "../../capabilities/catalog/open-plugin.ts";
 import { SOCIAL_SOURCE_PLUGIN_ID, SOCIAL_SOURCE_PLUGIN_IDS } from "../../capabilities/catalog/social-source-entry.ts";
-import { showToast } from "../../shell/notices.ts";
+import { setRuntimeError, showToast } from "../../shell/notices.ts";
+import { render } from "../../shell/render.ts";
 import { state } from "../../shell/state.ts";
 import { isComposerBusy } from "../../shell/turns/composer-mode.ts";
 import { getComposerText, setComposerText } from "../editing/composer-text.ts";
@@ -56,17 +57,35 @@ export function submitThreadStarterPoster(clearSelection: () => void): boolean {
   syncThreadStarterPosterRoute();
   if (state.threadStarterPosterSessionId === null) return false;
   if (isComposerBusy()) return true;
-  if (!isEnabled(PLUGIN_IDS.promptCorvanta)) {
-    showToast(t("creatorDisabled"));
-  } else if (neighbours.openPromptCorvantaDraftPrompt(getComposerText())) {
-    state.threadStarterPosterSessionId = null;
+  if (isEnabled(PLUGIN_IDS.promptCorvanta)) void handToCreator(clearSelection);
+  else showToast(t("creatorDisabled"));
+  return true;
+}
+
+let isHandingOver = false;
+
+async function handToCreator(clearSelection: () => void): Promise<void> {
+  // The creator loads when it is first opened, and a second Enter must not make a second task.
+  if (isHandingOver) return;
+  isHandingOver = true;
+  const prompt = getComposerText();
+  try {
+    if (!(await neighbours.openPromptCorvantaDraftPrompt(prompt))) return;
+  } catch (error) {
+    setRuntimeError("Failed to open the panel", error);
+    return render();
+  } finally {
+    isHandingOver = false;
+  }
+  state.threadStarterPosterSessionId = null;
+  // What the user has typed since stays with them.
+  if (getComposerText() === prompt) {
     state.activeComposerExpert = null;
     clearSelection();
     setComposerText("");
     closeComposerMentions();
-    void openCapabilityHubPlugin(PLUGIN_IDS.promptCorvanta);
   }
-  return true;
+  void openCapabilityHubPlugin(PLUGIN_IDS.promptCorvanta);
 }
 
 const isEnabled = (pluginId: string): boolean =>

@@ -73,7 +73,8 @@ test("a refused prompt comes back with its card selected", async () => {
 });
 
 test("a poster goes to the image creator only while that is enabled, and never to the chat", async () => {
-  const openCreator = vi.spyOn(neighbours, "openPromptCorvantaDraftPrompt").mockReturnValue(true);
+  const taken = Promise.withResolvers<boolean>();
+  const openCreator = vi.spyOn(neighbours, "openPromptCorvantaDraftPrompt").mockReturnValue(taken.promise);
   await press("设计创意");
   await press("海报设计");
   await press("音乐节海报");
@@ -82,9 +83,10 @@ test("a poster goes to the image creator only while that is enabled, and never t
   await expect.element(page.getByText("请先启用 Prompt Corvanta")).toBeVisible();
 
   Object.assign(state, { pluginRegistry: { plugins: [{ id: "plugin-prompt-corvanta", status: "enabled" }] } });
-  await userEvent.keyboard("{Enter}");
+  await userEvent.keyboard("{Enter}{Enter}");
+  taken.resolve(true);
+  await expect.poll(() => [getComposerText(), state.threadStarterPosterSessionId]).toEqual(["", null]);
   expect(openCreator.mock.calls).toEqual([[legacyPreset("poster-music")!.prompt]]);
-  expect([getComposerText(), state.threadStarterPosterSessionId]).toEqual(["", null]);
   expect(createSessionAndEnqueuePrompt).not.toHaveBeenCalled();
 });
 

@@ -23,8 +23,4 @@ export const t = defineTexts({
   },
   appUnavailable: { "zh-CN": "该应用当前不可用，请在应用列表中启用", "en-US": "Enable this app in the app list first" },
   creatorDisabled: { "zh-CN": "请先启用 Prompt Corvanta", "en-US": "Enable Prompt Corvanta first" },
-  creatorNotBuilt: {
-    "zh-CN": "图片创作还没有上线。取消跳转后，可以把这段提示发给对话。",
-    "en-US": "The image creator isn't built yet. Cancel the destination to send this prompt to the chat.",
-  },
 });

@@ -25,8 +25,8 @@ export interface ResultSelector {
 
 export interface RevisionProposal {
   sessionId?: string;
-  taskId?: string;
-  jobId?: string;
+  taskId?: string | null;
+  jobId?: string | null;
 }
 
 export interface Studios {

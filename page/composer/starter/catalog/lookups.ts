@@ -27,7 +27,7 @@ const findPoster = lookUpIn(legacyCatalog.categories.filter(({ id }) => id === "
 /** What the guide writes into the composer for a film, in all languages. */
 export const filmPrompts = (): string[] =>
   creativeCategories.flatMap(({ id, examples }) =>
-    id === "film" ? examples.flatMap(({ everyPrompt }) => everyPrompt) : [],
+    id === "film" ? examples.flatMap((preset) => preset.everyPrompt()) : [],
   );
 
 export function presetAction({ id, prompt, skillToken }: ThreadStarterPreset): ThreadStarterAction {

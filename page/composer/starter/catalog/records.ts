@@ -18,7 +18,7 @@ export interface ThreadStarterPreset {
   /** What is written into the composer. */
   prompt: string;
   /** The same in every language: a thread keeps the words that it began with. */
-  everyPrompt: readonly string[];
+  everyPrompt(): string[];
   /** Calls the skill that the prompt needs. */
   skillToken?: string;
   drawing: Drawing;
@@ -63,7 +63,7 @@ export const presets = (rows: readonly PresetRow[]): ThreadStarterPreset[] =>
       id,
       drawing,
       skillToken,
-      everyPrompt: [prompt, inEnglish[id]?.[2] ?? prompt],
+      everyPrompt: () => [prompt, inEnglish[id]?.[2] ?? prompt],
       get title() {
         return words()[0];
       },

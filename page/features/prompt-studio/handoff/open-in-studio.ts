@@ -1,0 +1,36 @@
+// The ways from a chat into the studios. Each resolves to false if the studio took nothing over; the caller then stays.
+import type { VideoHandoff } from "../../../../shared/media/feed-media.ts";
+import type { GalleryItem } from "../../../../shared/session/message-block.ts";
+import type { MediaType } from "../../../conversation/media/studios.ts";
+import type { StudioPanel } from "../panel.ts";
+import { openPromptCorvantaContinuation } from "../revision/continue-image.ts";
+import { openPromptCorvantaImageRevision } from "../revision/open-revision.ts";
+import { openPromptCorvantaDraftPrompt } from "../studio/open-studio.ts";
+import { openPromptCorvantaVideoContinuation } from "../video/entries/continue-video.ts";
+import { openPromptCorvantaVideoDraftPrompt } from "../video/entries/open-chat-draft.ts";
+import { openPromptCorvantaVideoRevision } from "../video/entries/open-revision.ts";
+import type { StudioRevision } from "./revision-target.ts";
+
+export async function openContinuation(panel: StudioPanel, mediaType: MediaType, item: GalleryItem): Promise<boolean> {
+  return mediaType === "image"
+    ? openPromptCorvantaContinuation((await panel.load("image")).studio, item)
+    : openPromptCorvantaVideoContinuation((await panel.load("video")).studio, item);
+}
+
+export async function openRevision(panel: StudioPanel, revision: StudioRevision): Promise<boolean> {
+  return revision.kind === "image"
+    ? openPromptCorvantaImageRevision((await panel.load("image")).studio, revision)
+    : openPromptCorvantaVideoRevision((await panel.load("video")).studio, revision);
+}
+
+export async function openVideoDraft(
+  panel: StudioPanel,
+  draft: VideoHandoff,
+  isCurrent: () => boolean,
+): Promise<boolean> {
+  return openPromptCorvantaVideoDraftPrompt((await panel.load("video")).studio, draft, isCurrent);
+}
+
+export async function openDraftPrompt(panel: StudioPanel, prompt: string): Promise<boolean> {
+  return openPromptCorvantaDraftPrompt((await panel.load("image")).studio, prompt);
+}
