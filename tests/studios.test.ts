@@ -1,0 +1,94 @@
+// The image and video studios, as someone uses them who makes one thing after another.
+import { writeFileSync } from "node:fs";
+import { join } from "node:path";
+import type { Page } from "playwright-core";
+import { afterAll, beforeAll, expect, test } from "vitest";
+import { json, refusal } from "../dev/gateway/answer.ts";
+import { drawPicture } from "../dev/gateway/media/drawing.ts";
+import { beginWalk, openApp, signIn, typeInto, type Walk } from "./application.ts";
+
+const GENERATIONS = "/v1/images/generations";
+const EDITS = "/v1/images/edits";
+
+let walk: Walk;
+let page: Page;
+
+beforeAll(async () => {
+  walk = await beginWalk();
+  ({ page } = await walk.start());
+  await signIn(page);
+  await openApp(page, /Vidora/);
+  await page.getByRole("tab", { name: "图片创作" }).click();
+});
+afterAll(() => walk.end());
+
+const ordersTo = (path: string) => walk.gateway.asked.filter((request) => request.path === path);
+const prompts = () => page.getByRole("textbox", { name: /^Prompt 任务/ });
+const generate = () => page.getByRole("button", { name: /^生成 \d 项/ });
+const confirm = () => page.getByRole("alertdialog").getByRole("button", { name: "确认生成图片" });
+const results = () => page.locator(".result-frame");
+
+/** The only result is a picture that has been loaded. */
+const pictureArrives = () => results().locator("img[data-loaded]").waitFor();
+
+test("a picture comes from a prompt, and nothing of the next prompt is lost meanwhile", async () => {
+  const provider = Promise.withResolvers<void>();
+  const picture = await drawPicture("灯塔", { width: 640, height: 640 }, "");
+  const answer = json({ data: [{ b64_json: picture.toString("base64") }] });
+  walk.gateway.scriptAnswers(GENERATIONS, { ...answer, heldUntil: provider.promise });
+
+  await typeInto(page, prompts(), "海边的灯塔");
+  expect(await generate().innerText()).toContain("$0.20");
+  await generate().dblclick();
+  await page.getByRole("alertdialog").getByText("海边的灯塔").waitFor();
+  await confirm().dblclick();
+  await results().getByText("生成中").waitFor();
+
+  await page.getByRole("button", { name: "添加任务" }).click();
+  await prompts().nth(1).click();
+  const keyboard = await page.context().newCDPSession(page);
+  await keyboard.send("Input.imeSetComposition", { text: "xueshan", selectionStart: 7, selectionEnd: 7 });
+  provider.resolve();
+  await pictureArrives();
+  await keyboard.send("Input.insertText", { text: "雪山" });
+  await page.keyboard.type("日出");
+  expect(await prompts().inputValue()).toBe("雪山日出");
+  expect(ordersTo(GENERATIONS)).toHaveLength(1);
+});
+
+test("a refused prompt says why, and can be changed and sent again", async () => {
+  walk.gateway.scriptAnswers(GENERATIONS, refusal(429, "rate_limit", "Too many requests."));
+  await generate().click();
+  await confirm().click();
+  const card = page.locator(".task-card");
+  await card.getByText("未成功").waitFor();
+  await card.getByRole("alert").waitFor();
+
+  await prompts().click();
+  await page.keyboard.press("End");
+  await page.keyboard.type("，长曝光");
+  await card.getByText("草稿").waitFor();
+  await generate().click();
+  await confirm().click();
+  await pictureArrives();
+  expect(ordersTo(GENERATIONS).map(({ body }) => (body as { prompt: string }).prompt)).toEqual([
+    "海边的灯塔",
+    "雪山日出",
+    "雪山日出，长曝光",
+  ]);
+});
+
+test("a picture is made from a reference", async () => {
+  const file = join(walk.dataFolder, "harbour.png");
+  writeFileSync(file, await drawPicture("港口", { width: 800, height: 600 }, ""));
+  await page.locator(".creator-references input[type=file]").setInputFiles(file);
+  await page.locator(".reference-tile img").waitFor();
+  await typeInto(page, prompts(), "同样的港口，下雪的夜晚");
+  await generate().click();
+  await confirm().click();
+  await pictureArrives();
+  const order = ordersTo(EDITS)[0]!;
+  const sent = (order.body as FormData).getAll("image[]");
+  expect(sent).toHaveLength(1);
+  expect((sent[0] as File).size).toBeGreaterThan(1_000);
+});
