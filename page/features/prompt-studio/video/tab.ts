@@ -1,4 +1,5 @@
 import { defineTexts } from "../../../texts/texts.ts";
+import { openPromptCorvantaLibraryAtCase } from "../library/screen/library-state.ts";
 import { openPromptCorvantaReferenceLibrary } from "../references/picker/open-reference-library.ts";
 import type { ResultTab, StudioPage } from "../studio-page.ts";
 import { resetPromptCorvantaVideoAccount } from "./controls/account-reset.ts";
@@ -62,6 +63,8 @@ export function mount(root: HTMLElement, page: StudioPage, tools: HTMLElement): 
 function waysToOtherTabs({ studios }: StudioPage): Partial<VideoStudioOptions> {
   return {
     onBackToLibrary: () => void studios.open("library"),
+    onReturnToCase: (slug) =>
+      void studios.load("image").then(({ studio }) => openPromptCorvantaLibraryAtCase(studio, slug)),
     pickLibraryReference(tab, isCurrent) {
       void studios.load("image").then(({ studio }) => {
         openPromptCorvantaReferenceLibrary(studio, "video", tab, isCurrent);

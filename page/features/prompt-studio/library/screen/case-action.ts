@@ -32,7 +32,8 @@ export async function handlePromptCorvantaCaseAction(studio: ImageStudio, item: 
 
 function create(studio: ImageStudio, item: PromptLibraryCase): void {
   if (item.category === "video") {
-    if (!studio.options.openVideoCase(item)) notifyPromptCorvanta(studio, t("videoRefused"));
+    const refuse = () => notifyPromptCorvanta(studio, t("videoRefused"));
+    studio.options.openVideoCase(item).then((isOpen) => isOpen || refuse(), refuse);
     return;
   }
   const { tasks } = studio.panelState.creator;

@@ -12,8 +12,9 @@ import { recommendedProviderForVideoCase } from "./recommended-provider.ts";
  * first, or if it can't be left.
  */
 export function openPromptCorvantaVideoCase(studio: VideoStudio, item: PromptLibraryCase): boolean {
-  const sourceUrl = normalizedWebSourceUrl(item.sourceUrl)?.href;
-  if (item.category !== "video" || !sourceUrl) return false;
+  // The cases that ship with the application have no source.
+  const sourceUrl = item.sourceUrl && normalizedWebSourceUrl(item.sourceUrl)?.href;
+  if (item.category !== "video" || sourceUrl === undefined) return false;
   const { inspiration, currentJobId, result } = studio.state;
   const isOpen = inspiration?.slug === item.slug && !currentJobId && !result;
   if (studio.referenceUpload || !isOpen) {

@@ -1,4 +1,5 @@
 import { html, nothing, type TemplateResult } from "lit-html";
+import { LIBRARY_MEDIA_PREFIX } from "../../../../../shared/media/library.ts";
 import { normalizedWebSourceUrl } from "../../../../runtime/web-address.ts";
 import { inspirationStrip } from "../../look/pictures.ts";
 import { studioSection } from "../../look/studio-layout.ts";
@@ -49,13 +50,19 @@ function renderInspiration(studio: VideoStudio): TemplateResult | typeof nothing
   if (!inspiration) return nothing;
   const { slug, title, sourceUrl, previewUrl, recommendedModels } = inspiration;
   const { api, onReturnToCase, onBackToLibrary } = studio.options;
-  const preview = previewUrl && normalizedWebSourceUrl(previewUrl)?.href;
+  const isShipped = previewUrl?.startsWith(LIBRARY_MEDIA_PREFIX);
+  const preview = isShipped ? previewUrl : normalizedWebSourceUrl(previewUrl ?? "")?.href;
   return inspirationStrip({
     title,
     detail: recommendedModels.join(", "),
     media: preview ? html`<img src=${preview} alt="" />` : undefined,
     actions: html`${iconAction({ label: t("editPrompt"), icon: "pencil", run: () => showPrompt(studio) })}
-    ${iconAction({ label: t("source"), icon: "external-link", run: () => void api.openExternalUrl(sourceUrl) })}
+    ${iconAction({
+      label: t("source"),
+      icon: "external-link",
+      disabled: sourceUrl === "",
+      run: () => void api.openExternalUrl(sourceUrl),
+    })}
     ${iconAction({
       label: t("toCase"),
       icon: "arrow-back-up",
