@@ -3,6 +3,7 @@ import type { PromptCorvantaMediaTask } from "../../../../shared/media/generatio
 import { type ImageStudio, updateCreator } from "../studio/image-studio.ts";
 import type { ImageHistory, ImageHistoryEntry } from "../studio/panel-state.ts";
 import type { ImageResultInfo } from "../tasks/image-task.ts";
+import { withChargeOf } from "./charges.ts";
 import { IMAGE_HISTORY_LIMIT } from "./collect-history.ts";
 import { restoreNewestPromptCorvantaImageBatchIfEligible } from "./restore-batch.ts";
 
@@ -24,7 +25,9 @@ export async function refreshPromptCorvantaImageHistory(
       studio.options.loadAccountTasks().catch(() => []),
     ]);
     if (!isLatest()) return null;
-    const fresh = entries.filter((entry) => isVisibleTo(receipts, entry));
+    const fresh = entries
+      .filter((entry) => isVisibleTo(receipts, entry))
+      .map((entry) => ({ ...entry, item: withChargeOf(receipts, entry.item) }));
     const freshIds = new Set(fresh.map(({ id }) => id));
     const stale = studio.panelState.creator.history.entries.filter(
       (entry) => !freshIds.has(entry.id) && isVisibleTo(receipts, entry),

@@ -1,5 +1,6 @@
 import { renderPromptCorvantaCreditBalance } from "../billing/balance.ts";
 import { createImageCreditState } from "../billing/credit-state.ts";
+import { settleShownCharges } from "../history/charges.ts";
 import { createImageHistoryState } from "../history/history-state.ts";
 import { isExactPromptCorvantaImageResultOpen, openPromptCorvantaImageResult } from "../history/open-result.ts";
 import { createPromptLibrary } from "../library/screen/library-state.ts";
@@ -17,6 +18,8 @@ import type { ImageResultTarget, ImageStudio } from "./image-studio.ts";
 import { openPromptCorvantaCreator } from "./open-studio.ts";
 import { imageStudioOptions } from "./options.ts";
 import { createInitialPromptCorvantaPanelState } from "./panel-state.ts";
+
+const CHARGE_PAUSE_MS = 5_000;
 
 export interface ImageTab extends ResultTab<ImageResultTarget> {
   studio: ImageStudio;
@@ -60,7 +63,10 @@ export function mount(root: HTMLElement, page: StudioPage, tools: HTMLElement): 
   root.addEventListener("paste", (event) => pastePromptCorvantaReferences(studio, event));
   return {
     studio,
-    show: () => openPromptCorvantaCreator(studio),
+    show() {
+      openPromptCorvantaCreator(studio);
+      page.poll(() => settleShownCharges(studio), CHARGE_PAUSE_MS);
+    },
     render: () => studio.render(false),
     resetAccount: () => resetPromptCorvantaAccount(studio),
     openResult: (target, record) => openPromptCorvantaImageResult(studio, target, record),
