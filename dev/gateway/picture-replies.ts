@@ -26,18 +26,27 @@ function drawingReply(prompt: string): ModelReply | null {
   return { text: isChinese ? "提示词写好了，请先看一看。" : "The prompts are ready for you to check.", toolCalls };
 }
 
-/** Adds the instruction to the prompt, or to its selected part. */
+/**
+ * Adds the instruction to the prompt, or to its selected part. The instructions "ask me", "conflict" and "break" get the
+ * answers of a model that has a question, breaks a constraint, or fails.
+ */
 function revisionReply(prompt: string): ModelReply | null {
   if (!prompt.includes("You revise the prompt of one ")) return null;
   const part = (name: string) => JSON.parse(new RegExp(`^${name}:\\n(.*)`, "m").exec(prompt)![1]!);
   const { instruction, scope } = part("Request");
   const { textBefore = "", selectedText = part("Context").prompt, textAfter = "" } = scope;
+  if (/^(?:break|坏掉)$/i.test(instruction)) return { text: "{" };
+  if (/^(?:ask me|问我)$/i.test(instruction)) {
+    const options = ["柔光 soft", "暖光 warm"];
+    return { text: JSON.stringify({ ...part("Clarification"), question: "练习：要哪种光线？ Which light?", options }) };
+  }
   const { proposal } = part("Proposal");
   const summary = prompt.includes("concise English") ? "Practice: added your request" : "练习：把调整要求加进了提示词";
   const revised = {
     ...proposal,
     prompt: `${textBefore}${selectedText} (${instruction})${textAfter}`,
     changeSummary: [summary],
+    ...(/^(?:conflict|冲突)$/i.test(instruction) && { constraintConflicts: proposal.preservedConstraints }),
   };
   return { text: JSON.stringify({ kind: "proposal", proposal: revised }) };
 }

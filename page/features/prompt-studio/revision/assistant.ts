@@ -120,6 +120,7 @@ export function mountPromptCorvantaAiAssistant(options: AssistantOptions): Promp
 
   const panel = document.createElement("section");
   panel.className = "ai-assistant";
+  panel.tabIndex = -1;
   panel.setAttribute("data-prompt-corvanta-ai-assistant", "");
 
   let data = withOwnProposal(options.data);
@@ -167,8 +168,17 @@ export function mountPromptCorvantaAiAssistant(options: AssistantOptions): Promp
     panel.ariaLabel = t("assistant");
     panel.dataset.state = data.state;
     panel.classList.toggle("expanded", isExpanded());
+    const hadFocus = panel.contains(document.activeElement);
     render(html`${head()}${lockedConstraints()}${body()}`, panel);
+    if (hadFocus) keepFocus();
     for (const overlay of overlays) overlay.draw();
+  }
+
+  /** What the user has just used may be gone. Never leads to a button, which the same held key would press. */
+  function keepFocus(): void {
+    const { activeElement } = document;
+    if (activeElement !== panel && panel.contains(activeElement)) return;
+    (within("textarea:not([hidden])") ?? panel).focus({ preventScroll: true });
   }
 
   function closeOverlays(): void {

@@ -5,6 +5,7 @@ import { defineTexts } from "../../../texts/texts.ts";
 import { iconAction } from "../look/task-card.ts";
 import type { AssistantData, AssistantOptions } from "./assistant.ts";
 import { constraintLabel } from "./offered-constraints.ts";
+import { comparePrompts, type PromptPart } from "./prompt-diff.ts";
 
 const t = defineTexts({
   changed: { "zh-CN": "改动", "en-US": "Changed" },
@@ -39,7 +40,7 @@ export interface ProposalView {
 export function proposalView(view: ProposalView): TemplateResult {
   const { proposal, original, isComparing, edit, compare, apply, iterationActions } = view;
   return html`<dl class="summary">
-      ${renderSummaryRow(t("changed"), proposal.changed)}
+      ${renderSummaryRow(t("changed"), isComparing ? [] : proposal.changed)}
       ${renderSummaryRow(t("preserved"), proposal.preserved.map(constraintLabel))}
       ${renderSummaryRow(t("assumptions"), proposal.assumptions)}
     </dl>
@@ -70,13 +71,20 @@ function renderSummaryRow(label: string, texts: readonly string[]): unknown {
   return texts.length > 0 ? html`<dt>${label}</dt><dd>${texts.join(t("separator"))}</dd>` : nothing;
 }
 
-const comparison = ({ changed, prompt }: Proposal, original: string) =>
-  html`<section class="comparison">
-    <div><h4>${t("original")}</h4><p>${original}</p></div>
+function comparison({ changed, prompt }: Proposal, original: string): TemplateResult {
+  const [before, after] = comparePrompts(original, prompt);
+  const marked = (parts: readonly PromptPart[], tag: "del" | "ins") =>
+    parts.map(({ text, isOwn }) => {
+      if (!isOwn) return text;
+      return tag === "del" ? html`<del>${text}</del>` : html`<ins>${text}</ins>`;
+    });
+  return html`<section class="comparison">
+    <div><h4>${t("original")}</h4><p>${marked(before, "del")}</p></div>
     <div><h4>${t("after")}</h4>
       ${changed.length > 0 ? html`<small>${changed.join(t("summarySeparator"))}</small>` : nothing}
-      <p>${prompt}</p></div>
+      <p>${marked(after, "ins")}</p></div>
   </section>`;
+}
 
 /** What can follow a revision: undoing it, another one, or its thread. */
 export function iterationActions(
