@@ -1,7 +1,7 @@
 import { errorReason } from "../../shell/notices.ts";
 
 /** A remote source is shown as it is and never read through the host. */
-export const isRemoteImagePreviewSource = (path: string): boolean => /^(?:https?|data|blob):/i.test(path);
+export const isRemoteImagePreviewSource = (path: string): boolean => /^(?:https?|data|blob|corvanta-data):/i.test(path);
 
 export async function pictureAddress(path: string): Promise<string> {
   return isRemoteImagePreviewSource(path) ? path : String(await corvantaApi.readImageDataUrl(path));

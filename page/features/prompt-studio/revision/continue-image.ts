@@ -1,4 +1,4 @@
-import { normalizedWebSourceUrl } from "../../../runtime/web-address.ts";
+import { safePromptSourceUrl } from "../library/case-addresses.ts";
 import { buildPromptCorvantaContinuationDraft } from "../references/reference-image.ts";
 import type { ImageStudio } from "../studio/image-studio.ts";
 import {
@@ -45,6 +45,6 @@ function place(tasks: readonly ImageTask[], task: ImageTask, { id, promptCorvant
 
 /** Stored results may hold any address. */
 function safeInspiration(inspiration: ImageInspiration, { path }: ImageResultItem): ImageInspiration | null {
-  const source = normalizedWebSourceUrl(inspiration.sourceUrl);
-  return source && { ...inspiration, sourceUrl: source.href, previewUrl: inspiration.previewUrl || path };
+  const sourceUrl = safePromptSourceUrl(inspiration.sourceUrl);
+  return sourceUrl === undefined ? null : { ...inspiration, sourceUrl, previewUrl: inspiration.previewUrl || path };
 }

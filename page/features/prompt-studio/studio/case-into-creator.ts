@@ -1,5 +1,5 @@
 import type { PromptLibraryCase } from "../../../../shared/media/library.ts";
-import { normalizedWebSourceUrl } from "../../../runtime/web-address.ts";
+import { safePromptSourceUrl } from "../library/case-addresses.ts";
 import {
   createPromptCorvantaTask,
   isPromptCorvantaTaskEditable,
@@ -15,8 +15,8 @@ import type { ImagePanelState } from "./panel-state.ts";
  */
 export function promptCorvantaBeginCreateFromCase(state: ImagePanelState, item: PromptLibraryCase): ImagePanelState {
   if (item.category !== "image") throw new Error("Prompt Corvanta creator requires an image case.");
-  const sourceUrl = normalizedWebSourceUrl(item.sourceUrl)?.href;
-  if (!sourceUrl) throw new Error("Prompt Corvanta creator requires a safe source URL.");
+  const sourceUrl = safePromptSourceUrl(item.sourceUrl);
+  if (sourceUrl === undefined) throw new Error("Prompt Corvanta creator requires a safe source URL.");
   const { slug, title, posterUrl, mediaUrl, recommendedModels, promptFull } = item;
   const inspiration = {
     slug,

@@ -21,11 +21,13 @@ export function promptCorvantaInspirationStrip(studio: ImageStudio): unknown {
       detail: recommendedModels.join(", "),
       media: previewUrl ? localPicture(studio.page.pictureAddress, previewUrl, "") : undefined,
       actions: [
-        iconAction({
-          label: t("source"),
-          icon: "external-link",
-          run: () => studio.page.api.openExternalUrl(sourceUrl),
-        }),
+        sourceUrl
+          ? iconAction({
+              label: t("source"),
+              icon: "external-link",
+              run: () => studio.page.api.openExternalUrl(sourceUrl),
+            })
+          : nothing,
         iconAction({ label: t("backToCase"), icon: "arrow-back-up", run: backToCase }),
       ],
     })}

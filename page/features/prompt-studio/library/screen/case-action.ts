@@ -19,15 +19,14 @@ export async function handlePromptCorvantaCaseAction(studio: ImageStudio, item: 
   const account = studio.imageAccountGeneration;
   casesUnderWay.add(item.slug);
   studio.render(false);
-  try {
-    const complete = await loadPromptLibraryCasePrompt(item);
-    if (account === studio.imageAccountGeneration) create(studio, complete);
-  } catch {
-    notifyPromptCorvanta(studio, t("promptFailed"));
-  } finally {
-    casesUnderWay.delete(item.slug);
-    studio.render(false);
-  }
+  const complete = await loadPromptLibraryCasePrompt(item).catch((error: unknown) => {
+    console.warn("The prompt of a library case could not be read.", error);
+  });
+  casesUnderWay.delete(item.slug);
+  if (account !== studio.imageAccountGeneration) return;
+  studio.render(false);
+  if (complete) create(studio, complete);
+  else notifyPromptCorvanta(studio, t("promptFailed"));
 }
 
 function create(studio: ImageStudio, item: PromptLibraryCase): void {

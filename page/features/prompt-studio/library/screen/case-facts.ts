@@ -1,14 +1,14 @@
 // How the library words what it knows of a case.
 import type { PromptLibraryCase } from "../../../../../shared/media/library.ts";
-import { normalizedWebSourceUrl } from "../../../../runtime/web-address.ts";
 import { currentLanguage } from "../../../../texts/texts.ts";
 import type { ImageStudio } from "../../studio/image-studio.ts";
+import { safePromptSourceUrl } from "../case-addresses.ts";
 
 export const authorLabel = ({ creator }: PromptLibraryCase): string => `@${creator.replace(/^@/, "")}`;
 
 /** Undefined if there is none that may be opened. */
 export const sourceAddress = ({ sourceUrl }: PromptLibraryCase): string | undefined =>
-  normalizedWebSourceUrl(sourceUrl)?.href;
+  safePromptSourceUrl(sourceUrl) || undefined;
 
 export function openSourcePage(studio: ImageStudio, item: PromptLibraryCase): void {
   const address = sourceAddress(item);

@@ -51,6 +51,8 @@ export function createExploreFeed(studio: ImageStudio, scroller: HTMLElement): E
     });
     placements = layout.placements;
     element.style.height = `${Math.ceil(layout.height)}px`;
+    // The featured cards stand above the columns.
+    if (placements[0]) scroller.style.setProperty("--feed-column", `${placements[0].width}px`);
     element.dataset.promptExploreLogicalCount = String(items.length);
   }
 

@@ -1,5 +1,5 @@
 import type { PromptLibraryCase } from "../../../../../shared/media/library.ts";
-import { normalizedWebSourceUrl } from "../../../../runtime/web-address.ts";
+import { safePromptSourceUrl } from "../../library/case-addresses.ts";
 import { normalizeVideoState } from "../draft/normalize-draft.ts";
 import { refreshStudio } from "../results/refresh-studio.ts";
 import { deferVideoDraftNavigation } from "../saved-drafts/draft-navigation.ts";
@@ -12,8 +12,7 @@ import { recommendedProviderForVideoCase } from "./recommended-provider.ts";
  * first, or if it can't be left.
  */
 export function openPromptCorvantaVideoCase(studio: VideoStudio, item: PromptLibraryCase): boolean {
-  // The cases that ship with the application have no source.
-  const sourceUrl = item.sourceUrl && normalizedWebSourceUrl(item.sourceUrl)?.href;
+  const sourceUrl = safePromptSourceUrl(item.sourceUrl);
   if (item.category !== "video" || sourceUrl === undefined) return false;
   const { inspiration, currentJobId, result } = studio.state;
   const isOpen = inspiration?.slug === item.slug && !currentJobId && !result;

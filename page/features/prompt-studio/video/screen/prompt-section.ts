@@ -1,6 +1,5 @@
 import { html, nothing, type TemplateResult } from "lit-html";
-import { LIBRARY_MEDIA_PREFIX } from "../../../../../shared/media/library.ts";
-import { normalizedWebSourceUrl } from "../../../../runtime/web-address.ts";
+import { safeCasePreview } from "../../library/case-addresses.ts";
 import { inspirationStrip } from "../../look/pictures.ts";
 import { studioSection } from "../../look/studio-layout.ts";
 import { iconAction, taskCard } from "../../look/task-card.ts";
@@ -50,19 +49,17 @@ function renderInspiration(studio: VideoStudio): TemplateResult | typeof nothing
   if (!inspiration) return nothing;
   const { slug, title, sourceUrl, previewUrl, recommendedModels } = inspiration;
   const { api, onReturnToCase, onBackToLibrary } = studio.options;
-  const isShipped = previewUrl?.startsWith(LIBRARY_MEDIA_PREFIX);
-  const preview = isShipped ? previewUrl : normalizedWebSourceUrl(previewUrl ?? "")?.href;
+  const preview = safeCasePreview(previewUrl);
   return inspirationStrip({
     title,
     detail: recommendedModels.join(", "),
     media: preview ? html`<img src=${preview} alt="" />` : undefined,
     actions: html`${iconAction({ label: t("editPrompt"), icon: "pencil", run: () => showPrompt(studio) })}
-    ${iconAction({
-      label: t("source"),
-      icon: "external-link",
-      disabled: sourceUrl === "",
-      run: () => void api.openExternalUrl(sourceUrl),
-    })}
+    ${
+      sourceUrl
+        ? iconAction({ label: t("source"), icon: "external-link", run: () => void api.openExternalUrl(sourceUrl) })
+        : nothing
+    }
     ${iconAction({
       label: t("toCase"),
       icon: "arrow-back-up",
