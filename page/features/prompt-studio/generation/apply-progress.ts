@@ -1,6 +1,7 @@
 import { FAILURE_ADVICE } from "../../../../shared/media/failure-words.ts";
 import { namePromptCorvantaImageResults } from "../history/name-results.ts";
 import { hasEnded } from "../history/result-batches.ts";
+import { dismissSettledPromptCorvantaImageRevisionDrafts } from "../revision/save-draft.ts";
 import { type ImageStudio, updateCreator } from "../studio/image-studio.ts";
 import {
   type ImageResultItem,
@@ -77,6 +78,10 @@ function applyToTasks(studio: ImageStudio, { batchId, items }: BatchProgress, ta
     ...creator.results.filter(({ id, promptCorvanta }) => !taskIds.includes(promptCorvanta?.taskId ?? id)),
     ...tasks.flatMap(({ id, result }) => (taskIds.includes(id) && result ? [{ ...result }] : [])),
   ];
+  dismissSettledPromptCorvantaImageRevisionDrafts(
+    studio,
+    tasks.filter(({ id }) => taskIds.includes(id)),
+  );
   const queue = isSettled ? promptCorvantaTaskQueueAfterSettlement(tasks, spent) : { tasks, renamed: new Map() };
   const activeBatchIds = creator.activeBatchIds.filter((id) => !isSettled || id !== batchId);
   const batchTaskIds = new Map(creator.batchTaskIds);

@@ -4,6 +4,7 @@ import { reportShownResult } from "../history/name-results.ts";
 import { refreshPromptCorvantaImageHistory } from "../history/refresh-history.ts";
 import { readPromptCorvantaFavorites, refreshPromptCorvantaFavorites } from "../library/favourites.ts";
 import { DEFAULT_PROMPT_CORVANTA_EXPLORE_STATE } from "../library/model/filters.ts";
+import { restorePromptCorvantaImageRevisionDrafts } from "../revision/restore-image-drafts.ts";
 import { selectPromptCorvantaTaskWithState } from "../tasks/edit-tasks.ts";
 import { createPromptCorvantaTask, hasPrompt, PROMPT_CORVANTA_PENDING_TASK_LIMIT } from "../tasks/image-task.ts";
 import { focusPromptCorvantaTaskEditor } from "../tasks/prompt-field.ts";
@@ -34,7 +35,8 @@ export function openPromptCorvantaCreator(studio: ImageStudio): void {
   studio.panelState = { ...studio.panelState, activeView: "creator", credit: { ...credit, status: "loading" } };
   void refreshPromptCorvantaFavorites(studio);
   void refreshPromptCorvantaCredits(studio);
-  void refreshPromptCorvantaImageHistory(studio);
+  // The drafts first: a creator that has taken up an earlier batch is no longer free for them.
+  void restorePromptCorvantaImageRevisionDrafts(studio).then(() => refreshPromptCorvantaImageHistory(studio));
   reportShownResult(studio);
 }
 
