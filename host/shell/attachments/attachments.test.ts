@@ -2,11 +2,12 @@ import { mkdirSync, readFileSync, symlinkSync, writeFileSync } from "node:fs";
 import { basename, dirname, join } from "node:path";
 import { pathToFileURL } from "node:url";
 import { expect, test, vi } from "vitest";
+import { loadImageLibrary } from "../../core/image-library.ts";
 import { createTestFolder } from "../../test-host.fixture.ts";
 import { toPromptAttachment } from "./attachment-record.ts";
 import { readClipboardFileAttachments, readClipboardImageAttachment } from "./clipboard-files.ts";
 import { parseClipboardDropFiles, parseClipboardUriList, parseMacFilenameBuffer } from "./clipboard-formats.ts";
-import { readImageDataUrl } from "./image-data-url.ts";
+import { readImageDataUrl, readImageThumbnail } from "./image-data-url.ts";
 import { pickComposerAttachments } from "./picker.ts";
 import { materializeComposerAttachments } from "./uploads.ts";
 import { readWorkspaceTree } from "./workspace-tree.ts";
@@ -104,6 +105,15 @@ test("a pasted picture becomes a file that the page can show, and no other file 
   for (const name of ["key.png", "picture.txt"]) {
     await expect(readImageDataUrl(join(folder, name))).rejects.toThrow("not an image");
   }
+});
+
+test("a thumbnail is small, keeps its proportion and stands upright", async () => {
+  const openImage = await loadImageLibrary();
+  const photo = openImage({ create: { width: 1200, height: 600, channels: 3, background: "teal" } });
+  const turned = await photo.withMetadata({ orientation: 6 }).jpeg().toBuffer();
+  const address = await readImageThumbnail(join(folderWith({ "photo.jpg": turned }), "photo.jpg"));
+  const small = Buffer.from(address.replace("data:image/webp;base64,", ""), "base64");
+  expect(await openImage(small).metadata()).toMatchObject({ width: 96, height: 192 });
 });
 
 test("uploads stay in their folder, whatever they are called", async () => {

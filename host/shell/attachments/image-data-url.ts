@@ -1,20 +1,38 @@
 import { readFile, stat } from "node:fs/promises";
 import { extname } from "node:path";
+import { loadImageLibrary } from "../../core/image-library.ts";
 import { imageDataUrl, imageTypeOf } from "../../providers/structured/image-types.ts";
 import { IMAGE_EXTENSIONS } from "../file-types.ts";
 
 const MAX_IMAGE_BYTES = 50 * 1024 * 1024;
 
+const THUMBNAIL_EDGE = 192;
+
 /** A picture as a data URL. Name and content must both be a picture's, so that the page can read nothing else this way. */
 export async function readImageDataUrl(path: string): Promise<string> {
+  const { bytes, mimeType } = await readImage(path);
+  return imageDataUrl(bytes, mimeType);
+}
+
+/** The same in the size of a list's row: a generated picture has up to 20 MB. */
+export async function readImageThumbnail(path: string): Promise<string> {
+  const { bytes, mimeType, isPhoto } = await readImage(path);
+  if (!isPhoto) return imageDataUrl(bytes, mimeType);
+  const openImage = await loadImageLibrary();
+  const size = { width: THUMBNAIL_EDGE, height: THUMBNAIL_EDGE, fit: "inside", withoutEnlargement: true } as const;
+  return imageDataUrl(await openImage(bytes).rotate().resize(size).webp().toBuffer(), "image/webp");
+}
+
+async function readImage(path: string): Promise<{ bytes: Buffer; mimeType: string; isPhoto: boolean }> {
   if (!IMAGE_EXTENSIONS.has(extname(path).toLowerCase())) throw new Error("The file is not an image.");
   const status = await stat(path);
   if (!status.isFile()) throw new Error("The file is not an image.");
   if (status.size > MAX_IMAGE_BYTES) throw new Error("The image is larger than 50 MiB.");
   const bytes = await readFile(path);
-  const mimeType = imageTypeOf(bytes) ?? displayOnlyTypeOf(bytes);
+  const photoType = imageTypeOf(bytes);
+  const mimeType = photoType ?? displayOnlyTypeOf(bytes);
   if (!mimeType) throw new Error("The file is not an image.");
-  return imageDataUrl(bytes, mimeType);
+  return { bytes, mimeType, isPhoto: photoType !== undefined };
 }
 
 /** The types that a page shows and no model takes. */

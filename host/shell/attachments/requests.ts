@@ -4,7 +4,7 @@ import type { RequestDoor } from "../../core/request-door.ts";
 import type { PageRequestServices } from "../requests/page-requests.ts";
 import { toPromptAttachments } from "./attachment-record.ts";
 import { readClipboardFileAttachments, readClipboardImageAttachment } from "./clipboard-files.ts";
-import { readImageDataUrl } from "./image-data-url.ts";
+import { readImageDataUrl, readImageThumbnail } from "./image-data-url.ts";
 import { type PickerDesktop, pickComposerAttachments } from "./picker.ts";
 import { materializeComposerAttachments } from "./uploads.ts";
 import { MAX_TREE_DEPTH, readWorkspaceTree } from "./workspace-tree.ts";
@@ -27,6 +27,7 @@ export function answerAttachmentRequests(door: RequestDoor, { desktop, host, mai
     readClipboardImageAttachment: () => readClipboardImageAttachment(clipboard, temporary),
     readClipboardFileAttachments: () => readClipboardFileAttachments(clipboard, hostPlatform()),
     readImageDataUrl,
+    readImageThumbnail,
     getWorkspaceTree: ({ workspacePath, maxDepth }) =>
       readWorkspaceTree(workspacePath, 1, Math.min(Math.trunc(maxDepth) || 1, MAX_TREE_DEPTH)),
   });

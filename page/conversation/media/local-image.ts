@@ -7,6 +7,10 @@ export async function pictureAddress(path: string): Promise<string> {
   return isRemoteImagePreviewSource(path) ? path : String(await corvantaApi.readImageDataUrl(path));
 }
 
+export async function thumbnailAddress(path: string): Promise<string> {
+  return isRemoteImagePreviewSource(path) ? path : corvantaApi.readImageThumbnail(path);
+}
+
 export async function filmAddress(path: string): Promise<string> {
   return /^https:/i.test(path) ? path : corvantaApi.prepareLocalVideoPreview(path);
 }

@@ -6,7 +6,7 @@ import { handToComposer, useCapabilityHubSkill } from "../../capabilities/catalo
 import { feishuAccountPreflight, preflightServices } from "../../capabilities/preflights/glue.ts";
 import { setComposerText } from "../../composer/editing/composer-text.ts";
 import { handleFeedInteraction } from "../../conversation/frame/feed-clicks.ts";
-import { filmAddress, pictureAddress } from "../../conversation/media/local-image.ts";
+import { filmAddress, pictureAddress, thumbnailAddress } from "../../conversation/media/local-image.ts";
 import { openSecondarySurface } from "../../shell/chrome/navigation.ts";
 import { afterLeavingPanel, hidePluginPanels } from "../../shell/chrome/panels/plugin-panels.ts";
 import { setSecondarySurface } from "../../shell/chrome/surfaces.ts";
@@ -73,6 +73,7 @@ export const windowServices = (): Omit<PageServices, "open" | "load"> => ({
   openThread: handleOpenSession,
   fillComposer: (text, skillId) => afterLeavingPanel(() => handToComposer(text, skillId)),
   pictureAddress,
+  thumbnailAddress,
   filmAddress,
   ensureThread,
   applyResponse(response) {

@@ -50,6 +50,7 @@ export function taskCentrePort(page: PanelServices, studios: StudioServices): Me
 
     markRead: (id) => page.api.markTaskAttentionViewed(id),
     openTask,
+    readThumbnail: page.thumbnailAddress,
     whileShown: page.whileShown,
   };
 }

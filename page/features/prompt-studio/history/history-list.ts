@@ -5,6 +5,7 @@ import { promptCorvantaImage25Pixels } from "../../../../shared/media/image-size
 import { isSubmissionUncertain } from "../generation/failure-text.ts";
 import { readingPlace, studioPlace } from "../look/places.ts";
 import { type WorkTone, workRow } from "../look/rows.ts";
+import { localPicture } from "../results/local-picture.ts";
 import { imageResultActions } from "../results/result-actions.ts";
 import { saveStatus } from "../results/save-copy.ts";
 import { type ImageStudio, notifyPromptCorvanta } from "../studio/image-studio.ts";
@@ -30,6 +31,7 @@ function historyRow(studio: ImageStudio, entry: ImageHistoryEntry): TemplateResu
   return html`<div data-prompt-image-history-session=${entry.sessionId} data-prompt-result-path=${item.path}>
     ${workRow({
       icon: deleted ? "trash" : "photo",
+      ...(isKept && { media: localPicture(studio.page.thumbnailAddress, item.path, "") }),
       title: caseTitle || threadTitle,
       detail: [caseTitle && threadTitle, timestampLabel, taskFacts(item)].filter(Boolean).join(" · "),
       state: label,

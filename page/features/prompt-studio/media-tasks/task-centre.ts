@@ -17,6 +17,8 @@ export interface MediaTaskCenterPort {
   markRead(noticeId: string): Promise<unknown>;
   /** Resolves to false if the result can't be shown now. */
   openTask(task: MediaTask): Promise<boolean>;
+  /** The address of a small copy of a picture. */
+  readThumbnail(path: string): Promise<string>;
   /** Closes the list: the studio's `whileShown()`, for one. */
   whileShown?(): AbortSignal;
 }
@@ -132,7 +134,7 @@ export function mountPromptCorvantaMediaTaskCenter(
     toggleMenu(currentTarget as Element, entries, t("filter"));
   }
 
-  const actions = { openTask: port.openTask, markRead: port.markRead, close, render };
+  const actions = { ...port, close, render };
 
   function row(task: MediaTask): TemplateResult {
     const key = keyOf(task);

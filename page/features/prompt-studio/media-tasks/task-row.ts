@@ -3,7 +3,9 @@ import { isText } from "../../../../shared/rules.ts";
 import { formatSessionTime } from "../../../texts/session-time.ts";
 import { workRow } from "../look/rows.ts";
 import { iconAction } from "../look/task-card.ts";
+import { localPicture } from "../results/local-picture.ts";
 import type { MediaTask, MediaTaskNotice } from "./media-task.ts";
+import type { MediaTaskCenterPort } from "./task-centre.ts";
 import {
   copyMediaTaskRequestId,
   mediaTaskBillingLabel,
@@ -24,9 +26,7 @@ export interface TaskRowState {
   opening: "closed" | "busy" | "failed";
 }
 
-export interface TaskRowActions {
-  openTask(task: MediaTask): Promise<boolean>;
-  markRead(noticeId: string): Promise<unknown>;
+export interface TaskRowActions extends Pick<MediaTaskCenterPort, "openTask" | "markRead" | "readThumbnail"> {
   /** Closes the list. */
   close(): void;
   render(): void;
@@ -74,6 +74,7 @@ export function renderTaskRow(
   return html`<li class="media-task">
     ${workRow({
       icon: task.kind === "video" ? "movie" : "photo",
+      ...(task.kind === "image" && task.result && { media: localPicture(actions.readThumbnail, task.result.url, "") }),
       title: html`${
         notice?.readAt === null
           ? html`<span class="media-task-unread" role="img" aria-label=${t("unread")}></span>`
