@@ -1,7 +1,13 @@
 // Takes a case of the library, or the words of a search, into a studio.
 import type { PromptLibraryCase } from "../../../../../shared/media/library.ts";
 import { promptCorvantaBeginCreateFromCase } from "../../studio/case-into-creator.ts";
-import { copiesOf, type ImageStudio, notifyPromptCorvanta, updateCreator } from "../../studio/image-studio.ts";
+import {
+  copiesOf,
+  type ImageStudio,
+  notifyPromptCorvanta,
+  updateCreator,
+  updateLibrary,
+} from "../../studio/image-studio.ts";
 import {
   createPromptCorvantaTask,
   PROMPT_CORVANTA_PENDING_TASK_LIMIT,
@@ -32,7 +38,8 @@ export async function handlePromptCorvantaCaseAction(studio: ImageStudio, item: 
 function create(studio: ImageStudio, item: PromptLibraryCase): void {
   if (item.category === "video") {
     const refuse = () => notifyPromptCorvanta(studio, t("videoRefused"));
-    studio.options.openVideoCase(item).then((isOpen) => isOpen || refuse(), refuse);
+    const leave = () => updateLibrary(studio, { expandedSlug: null });
+    studio.options.openVideoCase(item).then((isOpen) => (isOpen ? leave() : refuse()), refuse);
     return;
   }
   const { tasks } = studio.panelState.creator;

@@ -16,6 +16,8 @@ import { t } from "./texts.ts";
 export interface CaseDialog {
   /** Shows the case that the state names, or nothing. */
   render(): void;
+  /** For a library that goes out of sight. */
+  hide(): void;
 }
 
 export function createCaseDialog(studio: ImageStudio, host: HTMLElement): CaseDialog {
@@ -29,16 +31,18 @@ export function createCaseDialog(studio: ImageStudio, host: HTMLElement): CaseDi
     return studio.library.promptLibraryCases.get(expandedSlug);
   }
 
+  function hide(): void {
+    if (!dialog.open) return;
+    dialog.close();
+    // Its film stops with it.
+    render(nothing, dialog);
+  }
+
   return {
+    hide,
     render() {
       const item = shownCase();
-      if (!item) {
-        if (!dialog.open) return;
-        dialog.close();
-        // Its film stops with it.
-        render(nothing, dialog);
-        return;
-      }
+      if (!item) return hide();
       dialog.ariaLabel = item.title;
       render(details(studio, item), dialog);
       if (dialog.open) return;

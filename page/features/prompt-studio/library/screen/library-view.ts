@@ -15,6 +15,7 @@ import {
   type PromptCorvantaLibraryView,
 } from "../model/filters.ts";
 import { nearEnd } from "../near-end.ts";
+import { stopPlaying } from "./card-media.ts";
 import { createFromSearch } from "./case-action.ts";
 import { createCaseDialog } from "./case-dialog.ts";
 import { renderPromptCorvantaExploreCard } from "./explore-card.ts";
@@ -35,7 +36,7 @@ const VISIBLE_STEP = DEFAULT_PROMPT_CORVANTA_EXPLORE_STATE.visibleLimit;
 
 export interface LibraryScreen {
   render(): void;
-  dispose(): void;
+  hide(): void;
 }
 
 export function createLibraryScreen(studio: ImageStudio): LibraryScreen {
@@ -114,17 +115,16 @@ export function createLibraryScreen(studio: ImageStudio): LibraryScreen {
     );
   }
 
-  const width = new ResizeObserver(() => {
+  new ResizeObserver(() => {
     if (!isGrid()) feed.followWidth();
     drawScrollButtons();
-  });
-  width.observe(scroller);
+  }).observe(scroller);
   scroller.addEventListener("scroll", followScroll, { passive: true });
   return {
     render: drawLibrary,
-    dispose() {
-      width.disconnect();
-      scroller.removeEventListener("scroll", followScroll);
+    hide() {
+      stopPlaying();
+      dialog.hide();
     },
   };
 }

@@ -1,7 +1,6 @@
 import type { Panel } from "../../../panel.ts";
 import type { ImageStudio } from "../../studio/image-studio.ts";
 import { beginExploreSession } from "../../studio/open-studio.ts";
-import { stopPlaying } from "./card-media.ts";
 import { ensurePromptCorvantaLibraryLoaded } from "./library-state.ts";
 import { createLibraryScreen } from "./library-view.ts";
 
@@ -28,7 +27,7 @@ export function mountLibrary(root: HTMLElement, studio: ImageStudio): Panel {
     },
     hide() {
       isShown = false;
-      stopPlaying();
+      screen.hide();
     },
   };
 }
