@@ -22,7 +22,7 @@ export interface GenerateAction {
 export const isLockedTask = ({ options }: ImageStudio, { errorMessage }: ImageTask): boolean =>
   options.imageBilling !== undefined && isSubmissionUncertain(errorMessage);
 
-export const quoteOf = ({ options }: ImageStudio, tasks: readonly ImageTask[]): MediaBillingQuote | undefined =>
+const quoteOf = ({ options }: ImageStudio, tasks: readonly ImageTask[]): MediaBillingQuote | undefined =>
   options.imageBilling?.quote(tasks.map(({ model, resolution = "4K" }) => ({ model, resolution })));
 
 export function generateAction(studio: ImageStudio): GenerateAction {

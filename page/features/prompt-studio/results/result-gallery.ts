@@ -78,25 +78,26 @@ function textOf({ status, error, label, promptCorvanta }: ImageResultItem, ratio
 }
 
 function notes(studio: ImageStudio, item: ImageResultItem): TemplateResult[] {
-  const { billing } = item.promptCorvanta ?? {};
-  const number = promptCorvantaImageInvestigationLabel(item);
-  const saved = item.path ? saveStatus(studio, item.path) : undefined;
-  return [
-    ...(billing ? [html`<span data-prompt-media-billing>${mediaTaskBillingLabel(billing)}</span>`] : []),
-    ...(number ? [html`<span class="support-number">${number}</span>`] : []),
-    ...(saved ? [saved] : []),
-  ];
+  const { status, path, promptCorvanta } = item;
+  // Nothing moves when the picture arrives.
+  if (status === "queued" || status === "generating") return [blankLine, blankLine];
+  const { billing } = promptCorvanta ?? {};
+  const facts = [billing && mediaTaskBillingLabel(billing), promptCorvantaImageInvestigationLabel(item)].filter(
+    Boolean,
+  );
+  const lines = status === "completed" ? [facts.join(" · ")] : facts;
+  const saved = path ? saveStatus(studio, path) : undefined;
+  return [...lines.map((line) => html`<span>${line}</span>`), ...(saved ? [saved] : [])];
 }
 
+const blankLine = html`<span aria-hidden="true">&nbsp;</span>`;
+
 /** The number by which support finds a picture. */
-export function promptCorvantaImageInvestigationLabel({ id, status, promptCorvanta }: ImageResultItem): string {
+export function promptCorvantaImageInvestigationLabel({ id, promptCorvanta }: ImageResultItem): string {
   const { support = {}, supportId } = promptCorvanta ?? {};
   const requestId = support.velmoraRequestId?.trim();
   if (requestId) return t("requestNumber", { id: requestId });
   const taskId = support.velmoraTaskId?.trim();
   if (taskId) return t("taskNumber", { id: taskId });
-  const known = supportId ?? support.providerRequestId ?? support.providerTaskId;
-  // Before there is an answer, support can do nothing with a number.
-  if (!known && (status === "queued" || status === "generating")) return "";
-  return t("supportNumber", { id: known ?? id });
+  return t("supportNumber", { id: supportId ?? support.providerRequestId ?? support.providerTaskId ?? id });
 }

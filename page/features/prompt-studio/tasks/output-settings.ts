@@ -9,10 +9,9 @@ import {
   promptCorvantaImage25Pixels,
 } from "../../../../shared/media/image-sizes.ts";
 import type { SelectOption } from "../../../controls/choice.ts";
-import { quoteOf } from "../generation/generate-button.ts";
+import { generateAction } from "../generation/generate-button.ts";
 import { getSelectedPromptCorvantaTask, type ImageStudio, updateCreator, updateTask } from "../studio/image-studio.ts";
 import { type ImageTask, isPromptCorvantaTaskEditable, promptCorvantaTaskUsesVelmoraBilling } from "./image-task.ts";
-import { promptCorvantaSubmittableTasksInScope } from "./task-queue.ts";
 import { t } from "./texts.ts";
 
 /** The others lie under "more". */
@@ -84,13 +83,12 @@ export interface OutputSettings {
 }
 
 export function outputSettings(studio: ImageStudio): OutputSettings {
-  const { aspectRatio, imageModel, tasks } = studio.panelState.creator;
+  const { aspectRatio, imageModel } = studio.panelState.creator;
   const task = getSelectedPromptCorvantaTask(studio);
   const { resolution = "4K" } = task ?? {};
   if (studio.options.imageBilling) {
     const model = task && promptCorvantaTaskUsesVelmoraBilling(task) ? imageModel : undefined;
-    const inScope = promptCorvantaSubmittableTasksInScope(tasks, studio.promptCorvantaExpandedTaskId);
-    const quote = quoteOf(studio, inScope.length > 0 || !task ? inScope : [task]);
+    const { quote } = generateAction(studio);
     const hint = quote?.allowed ? t("estimate", { amount: quote.amountLabel }) : (quote?.message ?? "");
     return { model, resolution, hint };
   }
