@@ -111,6 +111,8 @@ export interface VideoStudioOptions {
   pickLibraryReference?(tab: "characters" | "favorites", isCurrent: () => boolean): void;
 
   loadHistory?(): Promise<PromptCorvantaVideoHistoryEntry[]>;
+  /** Names the account that is connected, without its key. */
+  accountIdentity?(): string;
   /** The receipts of the account's generations. */
   loadAccountTasks?(): Promise<PromptCorvantaMediaTask[]>;
   loadJob?(jobId: string, sessionId: string): Promise<PromptCorvantaVideoHistoryEntry | null>;

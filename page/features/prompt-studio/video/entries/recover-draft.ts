@@ -5,8 +5,10 @@ import { normalizeVideoState } from "../draft/normalize-draft.ts";
 import { stateOfDraft } from "../saved-drafts/apply-draft.ts";
 import { currentVideoDraftKey } from "../saved-drafts/draft-snapshot.ts";
 import { promptCorvantaVideoCreatorIsBlank } from "../saved-drafts/initial-state.ts";
-import { savedMessage, startCollaboration } from "../saved-drafts/save-draft.ts";
+import { savedMessage, saveVideoDraftSnapshot, startCollaboration } from "../saved-drafts/save-draft.ts";
+import { forgetUnsavedDraft, readUnsavedDraft } from "../saved-drafts/unsaved-draft.ts";
 import type { VideoStudio } from "../studio.ts";
+import type { VideoDraft } from "../video-records.ts";
 import { providerFallbackMessage } from "./provider-fallback.ts";
 
 const t = defineTexts({
@@ -34,9 +36,11 @@ export async function restorePromptCorvantaVideoRevisionDraft(studio: VideoStudi
   const isCurrent = () =>
     sequence === studio.promptCorvantaVideoExactOpenSequence && epoch === studio.videoDraftBindingEpoch;
   try {
+    const unsaved = await saveUnsavedDraft(studio);
     const sessions = await loadRevisionDraftSessions();
     if (!isCurrent()) return;
-    const draft = listRecoveredDrafts(studio, sessions)[0];
+    const [newest] = listRecoveredDrafts(studio, sessions);
+    const draft = unsaved ?? newest;
     if (!draft || !promptCorvantaVideoCreatorIsBlank(studio)) return;
 
     studio.state = normalizeVideoState(studio, {}, { ...studio.state, ...stateOfDraft(draft) });
@@ -49,6 +53,19 @@ export async function restorePromptCorvantaVideoRevisionDraft(studio: VideoStudi
   } catch {
     if (isCurrent()) notify(t("failed"));
   }
+}
+
+/** What the last window had no time to save. */
+async function saveUnsavedDraft(studio: VideoStudio): Promise<VideoDraft | undefined> {
+  const unsaved = readUnsavedDraft(studio);
+  if (!unsaved) return undefined;
+  const epoch = studio.videoDraftBindingEpoch;
+  // The host refuses one that has been sent or belongs to another account.
+  const saved = await saveVideoDraftSnapshot(studio, unsaved).catch(() => undefined);
+  if (epoch !== studio.videoDraftBindingEpoch) return undefined;
+  forgetUnsavedDraft();
+  if (saved) studio.savedVideoDrafts.set(saved.jobId, saved);
+  return saved;
 }
 
 /** Adds the unsent drafts of these threads to the selector, newest first. Those that it has already stay as they are. */

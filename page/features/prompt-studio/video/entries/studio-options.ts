@@ -19,6 +19,10 @@ export function videoStudioOptions(page: StudioPage): VideoStudioOptions {
     hydrateReferencePreview(media, path, onFailure) {
       void showPreview(page, media, path).then((isShown) => isShown || onFailure());
     },
+    accountIdentity() {
+      const { siteId, keyHint } = page.account()?.connection ?? {};
+      return JSON.stringify([siteId, keyHint]);
+    },
     loadSession: studios.loadSessionFresh,
     loadAccountTasks: () => studios.mediaAccount.tasks(),
     loadRevisionDraftSessions: studios.loadRevisionDraftSessions,

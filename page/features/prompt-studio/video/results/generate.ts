@@ -106,6 +106,7 @@ function dismissDraft({ options, savedVideoDrafts }: VideoStudio, jobId: string)
 /** What the user changes from now on is another draft: the host takes that of a sent job as sent. */
 function takeNewIdentity(studio: VideoStudio): void {
   studio.savedVideoDrafts.delete(studio.state.revisionJobId);
+  studio.videoDraftSaveStatus = "";
   studio.state = { ...studio.state, ...newDraftIdentity(), videoDraftSource: undefined };
 }
 

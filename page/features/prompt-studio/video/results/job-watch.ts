@@ -73,6 +73,8 @@ export function watchSelectedVideoJob(studio: VideoStudio, { sessionId, item }: 
 
   async function settle({ sessionId: completed }: PromptCorvantaVideoHistoryEntry): Promise<void> {
     stop();
+    // The film has changed the balance, which the catalog would go on telling as it was.
+    studio.options.videoBilling.refresh().catch(() => {});
     void refreshCredits(studio);
     // The history reads a thread again only when the window knows that it has changed.
     await Promise.resolve(onGenerationComplete?.(completed)).catch(() => {});

@@ -9,6 +9,7 @@ import { roleForReference } from "../references/file-kinds.ts";
 import type { VideoStudio } from "../studio.ts";
 import type { PromptCorvantaVideoReference, VideoDraft } from "../video-records.ts";
 import { currentVideoDraftKey, currentVideoDraftSnapshot, videoDraftContentKey } from "./draft-snapshot.ts";
+import { forgetUnsavedDraft, keepUnsavedDraft } from "./unsaved-draft.ts";
 
 const t = defineTexts({
   preparing: {
@@ -88,6 +89,7 @@ export async function flushVideoDraft(studio: VideoStudio): Promise<boolean> {
       if (videoDraftContentKey(next) === videoDraftContentKey(draft)) {
         takeSavedDraft(studio, saved, draft);
         studio.videoDraftFingerprint = currentVideoDraftKey(studio);
+        forgetUnsavedDraft();
         showSaveStatus(studio, t("saved"));
         return true;
       }
@@ -133,7 +135,9 @@ export function startCollaboration(
 
 /** Saves the draft as soon as the user pauses. */
 export function scheduleVideoDraftSave(studio: VideoStudio): void {
-  if (!currentVideoDraftSnapshot(studio)) return;
+  const draft = currentVideoDraftSnapshot(studio);
+  if (!draft) return;
+  keepUnsavedDraft(studio, draft);
   clearTimeout(studio.videoDraftSaveTimer);
   showSaveStatus(studio, t("waiting"));
   studio.videoDraftSaveTimer = setTimeout(() => {
