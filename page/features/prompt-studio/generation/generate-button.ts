@@ -2,8 +2,12 @@ import { isPromptCorvantaImage25Model } from "../../../../shared/media/image-mod
 import { promptCorvantaImage25Pixels } from "../../../../shared/media/image-sizes.ts";
 import type { MediaBillingQuote } from "../billing/quote.ts";
 import type { ImageStudio } from "../studio/image-studio.ts";
-import { type ImageTask, promptCorvantaTaskUsesVelmoraBilling } from "../tasks/image-task.ts";
-import { generateLabel, promptCorvantaSubmittableTasksInScope } from "../tasks/task-queue.ts";
+import {
+  type ImageTask,
+  promptCorvantaHasActiveTasks,
+  promptCorvantaTaskUsesVelmoraBilling,
+} from "../tasks/image-task.ts";
+import { promptCorvantaSubmittableTasks, promptCorvantaSubmittableTasksInScope } from "../tasks/task-queue.ts";
 import { isSubmissionUncertain } from "./failure-text.ts";
 import { t } from "./texts.ts";
 
@@ -36,10 +40,9 @@ export function generateAction(studio: ImageStudio): GenerateAction {
   const isReady = quote
     ? quote.allowed && priced.every(promptCorvantaTaskUsesVelmoraBilling)
     : credit.status === "ready" && credit.availableCredits !== null;
-  const { key, ...values } = generateLabel(sendable, focused);
   return {
     tasks,
-    label: t(key, values),
+    label: promptCorvantaGenerateActionLabel(sendable, focused),
     isReady,
     isDisabled: tasks.length === 0 || !isReady || !tasks.every(canDrawRatio),
     ...(quote && { quote }),
@@ -50,3 +53,12 @@ const canDrawRatio = ({ model, aspectRatio }: ImageTask): boolean => supportsRat
 
 export const supportsRatio = (model: string, aspectRatio: string): boolean =>
   !isPromptCorvantaImage25Model(model) || promptCorvantaImage25Pixels(aspectRatio) !== null;
+
+export function promptCorvantaGenerateActionLabel(tasks: readonly ImageTask[], focusedTaskId: string | null): string {
+  const all = promptCorvantaSubmittableTasks(tasks).length;
+  const count = promptCorvantaSubmittableTasksInScope(tasks, focusedTaskId).length;
+  const isActive = promptCorvantaHasActiveTasks(tasks);
+  if (focusedTaskId !== null && all > count) return t(isActive ? "queueCurrent" : "generateCurrent");
+  if (count === 0) return t("generate");
+  return t(isActive ? "queueCount" : "generateCount", { count });
+}

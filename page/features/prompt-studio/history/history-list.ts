@@ -7,7 +7,7 @@ import { readingPlace, studioPlace } from "../look/places.ts";
 import { type WorkTone, workRow } from "../look/rows.ts";
 import { localPicture } from "../results/local-picture.ts";
 import { imageResultActions } from "../results/result-actions.ts";
-import { saveStatus } from "../results/save-copy.ts";
+import { renderPromptCorvantaSavedStatus } from "../results/save-copy.ts";
 import { type ImageStudio, notifyPromptCorvanta } from "../studio/image-studio.ts";
 import type { ImageHistoryEntry } from "../studio/panel-state.ts";
 import type { ImageResultItem } from "../tasks/image-task.ts";
@@ -39,7 +39,7 @@ function historyRow(studio: ImageStudio, entry: ImageHistoryEntry): TemplateResu
       ...(isKept && { actions: imageResultActions(studio, item) }),
       open: { label: t("openThread", { title: threadTitle }), run: () => void openThread(studio, entry) },
     })}
-    ${isKept ? saveStatus(studio, item.path) : null}
+    ${isKept ? renderPromptCorvantaSavedStatus(studio, item.path) : null}
   </div>`;
 }
 

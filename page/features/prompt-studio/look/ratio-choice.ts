@@ -7,7 +7,7 @@ export interface RatioChoice {
   label: string;
   value: string;
   /** "16:9" and so on. Any other value is shown without its shape. */
-  ratios: readonly (string | { value: string; label: string })[];
+  ratios: readonly (string | { value: string; label: string /** Why it can't be chosen. */; unsupported?: string })[];
   disabled?: boolean;
   choose(ratio: string): void;
 }
@@ -16,14 +16,14 @@ export interface RatioChoice {
 export function ratioChoice({ label, value, ratios, disabled, choose }: RatioChoice): TemplateResult {
   return html`<div class="ratio-choice" role="radiogroup" aria-label=${label}>
     ${ratios.map((entry) => {
-      const ratio = typeof entry === "string" ? { value: entry, label: entry } : entry;
-      return html`<label>
+      const ratio = typeof entry === "string" ? { value: entry, label: entry, unsupported: undefined } : entry;
+      return html`<label data-tooltip=${ratio.unsupported ?? nothing}>
         <input
           type="radio"
           name=${label}
           value=${ratio.value}
           .checked=${live(ratio.value === value)}
-          ?disabled=${disabled}
+          ?disabled=${disabled || ratio.unsupported !== undefined}
           @change=${() => choose(ratio.value)}
         />
         ${ratioShape(ratio.value)}<span>${ratio.label}</span>

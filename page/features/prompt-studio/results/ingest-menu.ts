@@ -4,7 +4,7 @@ import { commandWorkspaceKey, displayNameForPath } from "../../../../shared/path
 import { closeMenu, type MenuEntry, toggleMenu } from "../../../controls/floating/menu.ts";
 import { renderPromptCorvantaStatus } from "../generation/status-line.ts";
 import { iconAction } from "../look/task-card.ts";
-import { returnToDrama } from "../studio/drama-material.ts";
+import { applyPromptCorvantaDramaMaterialReturn } from "../studio/drama-material.ts";
 import type { DramaAsset, DramaAssetKind } from "../studio/drama-studio.ts";
 import type { ImageStudio } from "../studio/image-studio.ts";
 import type { ImageResultItem } from "../tasks/image-task.ts";
@@ -66,7 +66,7 @@ function choice(studio: ImageStudio, item: ImageResultItem, kind: DramaAssetKind
 }
 
 function returnHeld(studio: ImageStudio, held: DramaAsset): void {
-  const isReturned = returnToDrama(studio, held);
+  const isReturned = applyPromptCorvantaDramaMaterialReturn(studio, held);
   renderPromptCorvantaStatus(studio, t(isReturned ? "returned" : "notReturned", { library: t(held.kind) }));
 }
 
@@ -96,7 +96,7 @@ async function ingest(studio: ImageStudio, item: ImageResultItem, kind: DramaAss
       },
     });
     studio.dramaAssets = [...(studio.dramaAssets ?? []), asset];
-    const isReturned = returnToDrama(studio, asset);
+    const isReturned = applyPromptCorvantaDramaMaterialReturn(studio, asset);
     message = t(isReturned ? "addedAndReturned" : isWanted ? "addedNotReturned" : "added", { library: t(kind) });
   } catch (error) {
     console.error("A picture could not be added to the drama library:", error);

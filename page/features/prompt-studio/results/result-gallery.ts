@@ -9,7 +9,7 @@ import type { ImageStudio } from "../studio/image-studio.ts";
 import type { ImageResultItem } from "../tasks/image-task.ts";
 import { localPicture } from "./local-picture.ts";
 import { createPromptCorvantaRegenerateButton, imageResultActions } from "./result-actions.ts";
-import { saveStatus } from "./save-copy.ts";
+import { renderPromptCorvantaSavedStatus } from "./save-copy.ts";
 import { t } from "./texts.ts";
 
 export function renderPromptCorvantaGallery(studio: ImageStudio): void {
@@ -68,12 +68,16 @@ function picture(studio: ImageStudio, item: ImageResultItem): TemplateResult {
   </button>`;
 }
 
-function textOf({ status, error, label, promptCorvanta }: ImageResultItem, ratio: string): string {
+function textOf({ status, error, label = "", promptCorvanta }: ImageResultItem, ratio: string): string {
   if (status === "failed") return promptCorvantaFailureText(error ?? "");
   if (status !== "completed") return t(status);
   if (promptCorvanta?.billingMode === "velmora") return `${promptCorvanta.resolution ?? "4K"} · ${ratio}`;
-  // The host puts the size behind the name.
-  const [, width, height] = /(\d+)x(\d+)$/.exec(label ?? "") ?? [];
+  return promptCorvantaDimensionLabel(label, ratio);
+}
+
+/** The host puts a picture's size behind its name. */
+function promptCorvantaDimensionLabel(label: string, ratio: string): string {
+  const [, width, height] = /(\d+)x(\d+)$/.exec(label) ?? [];
   return `${width && height ? `${width} × ${height}` : "4K"} · ${ratio}`;
 }
 
@@ -86,7 +90,7 @@ function notes(studio: ImageStudio, item: ImageResultItem): TemplateResult[] {
     Boolean,
   );
   const lines = status === "completed" ? [facts.join(" · ")] : facts;
-  const saved = path ? saveStatus(studio, path) : undefined;
+  const saved = path ? renderPromptCorvantaSavedStatus(studio, path) : undefined;
   return [...lines.map((line) => html`<span>${line}</span>`), ...(saved ? [saved] : [])];
 }
 

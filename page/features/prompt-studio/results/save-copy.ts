@@ -34,7 +34,7 @@ export async function savePromptCorvantaResult(studio: ImageStudio, { path, prom
 }
 
 /** The line below a picture that tells where its copy lies. */
-export function saveStatus(studio: ImageStudio, path: string): TemplateResult | undefined {
+export function renderPromptCorvantaSavedStatus(studio: ImageStudio, path: string): TemplateResult | undefined {
   const message = studio.saveAttempts.get(path)?.message;
   if (message) return html`<span role="status">${message}</span>`;
   const saved = studio.promptCorvantaSavedPaths.get(path);

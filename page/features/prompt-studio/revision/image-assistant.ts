@@ -1,7 +1,7 @@
 import { isImageReferenceRole } from "../../../../shared/media/reference-limits.ts";
 import { choosePromptCorvantaReferenceFiles } from "../references/reference-row.ts";
 import { type ImageStudio, notifyPromptCorvanta } from "../studio/image-studio.ts";
-import { expandTask, minimizeTask } from "../tasks/card-expansion.ts";
+import { applyPromptCorvantaTaskExpansion, minimizeTask } from "../tasks/card-expansion.ts";
 import { updatePromptCorvantaTaskPrompt } from "../tasks/edit-tasks.ts";
 import { type ImageTask, isPromptCorvantaTaskEditable } from "../tasks/image-task.ts";
 import { mountPromptCorvantaAiBinding } from "./binding.ts";
@@ -57,7 +57,7 @@ export function mountPromptCorvantaImageAiAssistant(
       if (isImageReferenceRole(role)) choosePromptCorvantaReferenceFiles(studio, { taskId: task.id, role });
     },
     isExpanded: () => studio.promptCorvantaExpandedTaskId === task.id,
-    onFocusChange: (isExpanded) => (isExpanded ? expandTask : minimizeTask)(studio, task.id),
+    onFocusChange: (isExpanded) => (isExpanded ? applyPromptCorvantaTaskExpansion : minimizeTask)(studio, task.id),
     notify: (text) => notifyPromptCorvanta(studio, text),
   });
   bindings.set(task.id, binding);

@@ -2,9 +2,10 @@
 import { html, render, type TemplateResult } from "lit-html";
 import { IMAGE_RESOLUTIONS } from "../../../../shared/media/image-sizes.ts";
 import { selectControl } from "../../../controls/choice.ts";
+import { icon } from "../../../controls/icon.ts";
 import { tabList } from "../../../controls/panels/tabs.ts";
 import { refreshPromptCorvantaCredits } from "../billing/balance.ts";
-import { type GenerateAction, generateAction, supportsRatio } from "../generation/generate-button.ts";
+import { generateAction, supportsRatio } from "../generation/generate-button.ts";
 import { runPromptCorvantaGeneration } from "../generation/run-batch.ts";
 import { t as generationTexts } from "../generation/texts.ts";
 import { reportShownResult } from "../history/name-results.ts";
@@ -37,7 +38,7 @@ import { openPromptCorvantaTaskRemoveDialog } from "../tasks/remove-dialog.ts";
 import { renderPromptCorvantaTaskList } from "../tasks/task-list.ts";
 import { hasPromptCorvantaDraftContent } from "../tasks/task-queue.ts";
 import { t as taskTexts } from "../tasks/texts.ts";
-import { dramaMaterialContext } from "./drama-material.ts";
+import { renderPromptCorvantaDramaMaterialContext } from "./drama-material.ts";
 import { getSelectedPromptCorvantaTask, type ImageStudio, updateCreator } from "./image-studio.ts";
 import type { CreatorSlice } from "./panel-state.ts";
 import { setPromptCorvantaCreatorStep, showLibrary } from "./studio-views.ts";
@@ -55,12 +56,12 @@ export function renderPromptCorvantaCreator(studio: ImageStudio): void {
     studioLayout({
       step: creator.activeStep,
       stepBar: creatorSteps(studio),
-      prompt: html`${dramaMaterialContext(studio)}
+      prompt: html`${renderPromptCorvantaDramaMaterialContext(studio)}
       ${studioSection(taskTexts("queue"), taskList, queueTools(studio))} ${promptCorvantaInspirationStrip(studio)}
       ${references}`,
       setup: studioSection(t("output"), outputControls(studio)),
-      foot: foot(studio, generateAction(studio)),
-      stage: html`${stageHead(resultTabs(studio), provenance(creator))} ${gallery}`,
+      foot: renderPromptCorvantaGenerateAction(studio),
+      stage: html`${stageHead(renderPromptCorvantaImageResultTabs(studio), provenance(creator))} ${gallery}`,
     }),
     creatorView,
   );
@@ -118,14 +119,18 @@ function outputControls(studio: ImageStudio): TemplateResult {
     ratioChoice({
       label,
       value: aspectRatio,
-      ratios: values.filter((ratio) => supportsRatio(imageModel, ratio) || ratio === aspectRatio),
+      ratios: values.map((ratio) => ({
+        value: ratio,
+        label: ratio,
+        ...(!supportsRatio(imageModel, ratio) && { unsupported: taskTexts("ratioUnsupported") }),
+      })),
       disabled,
       choose: (ratio) => chooseRatio(studio, ratio),
     });
   return html`<div data-prompt-setting="ratio">
       ${ratios(COMMON_RATIOS, taskTexts("ratio"))}
       <details class="disclosure" ?open=${FURTHER_RATIOS.includes(aspectRatio as never)}>
-        <summary>${taskTexts("moreRatios")}</summary>
+        <summary>${icon("chevron-right")}${taskTexts("moreRatios")}</summary>
         ${ratios(FURTHER_RATIOS, taskTexts("moreRatios"))}
       </details>
     </div>
@@ -158,7 +163,8 @@ function outputControls(studio: ImageStudio): TemplateResult {
     `)}`;
 }
 
-function foot(studio: ImageStudio, action: GenerateAction): TemplateResult {
+function renderPromptCorvantaGenerateAction(studio: ImageStudio): TemplateResult {
+  const action = generateAction(studio);
   const { content, tone } = studio.status;
   const { hint } = outputSettings(studio);
   const price = action.quote?.allowed ? action.quote.amountLabel : undefined;
@@ -198,7 +204,7 @@ async function readBillingAgain(studio: ImageStudio): Promise<void> {
 const provenance = ({ history, resultSource }: CreatorSlice): string =>
   (history.view === "current" && resultSource?.provenance) || "";
 
-function resultTabs(studio: ImageStudio): TemplateResult {
+function renderPromptCorvantaImageResultTabs(studio: ImageStudio): TemplateResult {
   const { history } = studio.panelState.creator;
   return tabList<CreatorSlice["history"]["view"]>({
     name: "image-results",

@@ -46,7 +46,7 @@ export function clearPromptCorvantaDramaMaterialOrigin(studio: ImageStudio): voi
 }
 
 /** Hands a picture to the draft that asked for one of its kind. The request is forgotten once it has been met. */
-export function returnToDrama(studio: ImageStudio, asset: DramaAsset): boolean {
+export function applyPromptCorvantaDramaMaterialReturn(studio: ImageStudio, asset: DramaAsset): boolean {
   const { dramaMaterialOrigin: origin, options } = studio;
   if (origin?.kind !== asset.kind || !options.drama?.applyMaterial(origin, asset)) return false;
   clearPromptCorvantaDramaMaterialOrigin(studio);
@@ -54,7 +54,7 @@ export function returnToDrama(studio: ImageStudio, asset: DramaAsset): boolean {
 }
 
 /** The line that tells for which drama the user is working; in the library and in the creator. */
-export function dramaMaterialContext({
+export function renderPromptCorvantaDramaMaterialContext({
   dramaMaterialOrigin: origin,
   options,
 }: ImageStudio): TemplateResult | typeof nothing {

@@ -30,7 +30,7 @@ export function beginExploreSession(studio: ImageStudio): void {
 }
 
 /** The creator comes into sight, with the tasks and results that it had. Each reading tells of its own failure. */
-export function openPromptCorvantaCreator(studio: ImageStudio): void {
+export function openPromptCorvantaPanel(studio: ImageStudio): void {
   const { credit } = studio.panelState;
   studio.panelState = { ...studio.panelState, activeView: "creator", credit: { ...credit, status: "loading" } };
   void refreshPromptCorvantaFavorites(studio);

@@ -15,7 +15,7 @@ import { resetPromptCorvantaAccount } from "./account-reset.ts";
 import { bindCreator, renderPromptCorvantaCreator } from "./creator.ts";
 import { readPromptCorvantaDramaMaterialOrigin } from "./drama-material.ts";
 import type { ImageResultTarget, ImageStudio } from "./image-studio.ts";
-import { openPromptCorvantaCreator } from "./open-studio.ts";
+import { openPromptCorvantaPanel } from "./open-studio.ts";
 import { imageStudioOptions } from "./options.ts";
 import { createInitialPromptCorvantaPanelState } from "./panel-state.ts";
 
@@ -50,12 +50,7 @@ export function mount(root: HTMLElement, page: StudioPage, tools: HTMLElement): 
     ...createImageHistoryState(),
     ...createImagePicturesState(),
     library: createPromptLibrary(createLibraryInWorker(() => page.api.getPromptLibraryOrigin())),
-    render(activateView = true) {
-      renderPromptCorvantaCreditBalance(studio);
-      renderPromptCorvantaCreator(studio);
-      studio.library.renderScreen();
-      if (activateView) void page.studios.open(studio.panelState.activeView === "library" ? "library" : "image");
-    },
+    render: (activateView = true) => renderPromptCorvantaPanel(studio, activateView),
   };
 
   root.append(studio.elements.creatorView);
@@ -64,7 +59,7 @@ export function mount(root: HTMLElement, page: StudioPage, tools: HTMLElement): 
   return {
     studio,
     show() {
-      openPromptCorvantaCreator(studio);
+      openPromptCorvantaPanel(studio);
       page.poll(() => settleShownCharges(studio), CHARGE_PAUSE_MS);
     },
     render: () => studio.render(false),
@@ -72,4 +67,11 @@ export function mount(root: HTMLElement, page: StudioPage, tools: HTMLElement): 
     openResult: (target, record) => openPromptCorvantaImageResult(studio, target, record),
     isResultOpen: (target) => isExactPromptCorvantaImageResultOpen(studio, target),
   };
+}
+
+function renderPromptCorvantaPanel(studio: ImageStudio, activateView: boolean): void {
+  renderPromptCorvantaCreditBalance(studio);
+  renderPromptCorvantaCreator(studio);
+  studio.library.renderScreen();
+  if (activateView) void studio.page.studios.open(studio.panelState.activeView === "library" ? "library" : "image");
 }

@@ -6,7 +6,7 @@ import { isPromptCorvantaTaskEditable } from "./image-task.ts";
 export const PROMPT_CORVANTA_TASK_EXPAND_DELAY_MS = 400;
 
 /** The user has put the focus into a card's prompt, or has rested on it. */
-export function expandTask(studio: ImageStudio, taskId: string): void {
+export function applyPromptCorvantaTaskExpansion(studio: ImageStudio, taskId: string): void {
   const { creator } = studio.panelState;
   const task = creator.tasks.find(({ id }) => id === taskId);
   if (!task || !isPromptCorvantaTaskEditable(task) || studio.promptCorvantaExpandedTaskId === taskId) return;
@@ -24,7 +24,7 @@ export function schedulePromptCorvantaTaskExpansion(studio: ImageStudio, taskId:
   clearPromptCorvantaTaskExpandTimer(studio);
   studio.promptCorvantaTaskExpandTimer = setTimeout(() => {
     const isWriting = studio.elements.taskList.contains(document.activeElement);
-    if (!isWriting) expandTask(studio, taskId);
+    if (!isWriting) applyPromptCorvantaTaskExpansion(studio, taskId);
   }, PROMPT_CORVANTA_TASK_EXPAND_DELAY_MS);
 }
 

@@ -7,7 +7,7 @@ import {
   unmountPromptCorvantaImageAiAssistant,
 } from "../revision/image-assistant.ts";
 import { type ImageStudio, notifyPromptCorvanta } from "../studio/image-studio.ts";
-import { endHover, expandTask, schedulePromptCorvantaTaskExpansion } from "./card-expansion.ts";
+import { applyPromptCorvantaTaskExpansion, endHover, schedulePromptCorvantaTaskExpansion } from "./card-expansion.ts";
 import { selectPromptCorvantaTask, updatePromptCorvantaTaskPrompt } from "./edit-tasks.ts";
 import { type ImageTask, isPromptCorvantaTaskEditable } from "./image-task.ts";
 import { t } from "./texts.ts";
@@ -32,7 +32,7 @@ function createField(studio: ImageStudio, taskId: string): PromptField {
   const textarea = Object.assign(document.createElement("textarea"), { rows: 1 });
   Object.assign(textarea.dataset, { promptTaskEditor: "", promptTaskId: taskId });
   textarea.addEventListener("input", () => updatePromptCorvantaTaskPrompt(studio, taskId, textarea.value));
-  textarea.addEventListener("focus", () => textarea.readOnly || expandTask(studio, taskId));
+  textarea.addEventListener("focus", () => textarea.readOnly || applyPromptCorvantaTaskExpansion(studio, taskId));
   place.addEventListener("pointerenter", () => schedulePromptCorvantaTaskExpansion(studio, taskId));
   place.addEventListener("pointerleave", () => endHover(studio, taskId));
   place.append(textarea);

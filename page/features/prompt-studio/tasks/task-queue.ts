@@ -7,7 +7,6 @@ import {
   isPendingTask,
   isPromptCorvantaTaskEditable,
   PROMPT_CORVANTA_PENDING_TASK_LIMIT,
-  promptCorvantaHasActiveTasks,
 } from "./image-task.ts";
 
 /**
@@ -50,18 +49,6 @@ export function promptCorvantaSelectionForTasks(tasks: readonly ImageTask[], pre
   const { id, prompt, aspectRatio, referenceImages, inspiration, continuationSessionId } = task;
   const dirty = isPromptCorvantaTaskEditable(task);
   return { selectedTaskId: id, prompt, aspectRatio, referenceImages, inspiration, continuationSessionId, dirty };
-}
-
-export type GenerateLabel =
-  { key: "generate" | "generateCurrent" | "queueCurrent" } | { key: "generateCount" | "queueCount"; count: number };
-
-export function generateLabel(tasks: readonly ImageTask[], focusedTaskId: string | null): GenerateLabel {
-  const all = promptCorvantaSubmittableTasks(tasks).length;
-  const count = promptCorvantaSubmittableTasksInScope(tasks, focusedTaskId).length;
-  const isActive = promptCorvantaHasActiveTasks(tasks);
-  if (focusedTaskId !== null && all > count) return { key: isActive ? "queueCurrent" : "generateCurrent" };
-  if (count === 0) return { key: "generate" };
-  return { key: isActive ? "queueCount" : "generateCount", count };
 }
 
 /**

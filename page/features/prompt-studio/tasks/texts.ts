@@ -55,7 +55,7 @@ export const t = defineTexts({
   },
   estimate: {
     "zh-CN": "基础预计费用 {amount} · 实际费用以 Velmora 账单为准",
-    "en-US": "Estimated cost {amount} · your Velmora bill shows the actual cost",
+    "en-US": "Estimate {amount} · your Velmora bill decides",
   },
 
   editPrompt: { "zh-CN": "编辑 Prompt", "en-US": "Edit the prompt" },

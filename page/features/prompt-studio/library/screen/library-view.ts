@@ -4,7 +4,7 @@ import { repeat } from "lit-html/directives/repeat.js";
 import { renderPromptCorvantaCharacterLibrary } from "../../characters/character-grid.ts";
 import { readingPlace, studioPlace } from "../../look/places.ts";
 import { iconAction } from "../../look/task-card.ts";
-import { dramaMaterialContext } from "../../studio/drama-material.ts";
+import { renderPromptCorvantaDramaMaterialContext } from "../../studio/drama-material.ts";
 import { type ImageStudio, updateLibrary } from "../../studio/image-studio.ts";
 import { isUnfiltered } from "../model/explore-view.ts";
 import { dropVanishedModel } from "../model/filter-controls.ts";
@@ -63,7 +63,7 @@ export function createLibraryScreen(studio: ImageStudio): LibraryScreen {
       dropVanishedModel(studio, facets);
     }
     render(
-      html`${libraryHeader(studio, facets)} ${dramaMaterialContext(studio)}
+      html`${libraryHeader(studio, facets)} ${renderPromptCorvantaDramaMaterialContext(studio)}
         <div class="library-body">${isGrid() ? characterGrid(studio) : exploreFeed(view)}</div>
         <div class="library-scroll" role="group" aria-label=${t("scrolling")}></div>`,
       scroller,
