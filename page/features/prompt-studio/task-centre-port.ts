@@ -9,7 +9,7 @@ import type { StudioServices } from "./studio-page.ts";
 export function taskCentrePort(page: PanelServices, studios: StudioServices): MediaTaskCenterPort {
   const { mediaAccount } = studios;
 
-  async function openTask({ id, kind, input, billing }: MediaTask): Promise<boolean> {
+  async function openTask({ id, kind, input, billing, result }: MediaTask): Promise<boolean> {
     const epoch = mediaAccount.epoch();
     const { sessionId } = input;
     if (typeof sessionId !== "string" || !(await studios.loadSession(sessionId))) return false;
@@ -20,7 +20,8 @@ export function taskCentrePort(page: PanelServices, studios: StudioServices): Me
       if (!mediaAccount.isCurrent(epoch) || !(await video.openResult(target))) return false;
       return (await studios.open("video")) !== undefined;
     }
-    const recovered = billing ? await mediaAccount.recoverImage(id) : null;
+    // Fetches a picture that was paid for and has not arrived.
+    const recovered = billing && !result ? await mediaAccount.recoverImage(id) : null;
     const batchId = recovered?.promptCorvantaBatch?.batchId ?? input.batchId;
     if (typeof batchId !== "string" || !mediaAccount.isCurrent(epoch)) return false;
     const image = await studios.load("image");
