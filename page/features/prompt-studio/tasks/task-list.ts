@@ -15,7 +15,12 @@ export function renderPromptCorvantaTaskList(studio: ImageStudio): void {
   const { elements, panelState, promptCorvantaExpandedTaskId: expanded } = studio;
   const shown = panelState.creator.tasks.filter(({ status }) => status !== "completed");
   forgetAllBut(studio, shown);
-  if (!shown.some((task) => task.id === expanded && isPromptCorvantaTaskEditable(task))) {
+  const { selectedTaskId } = panelState.creator;
+  // The generate button acts on the enlarged card, which must be the one that the user sees selected.
+  if (
+    expanded !== selectedTaskId ||
+    !shown.some((task) => task.id === expanded && isPromptCorvantaTaskEditable(task))
+  ) {
     studio.promptCorvantaExpandedTaskId = null;
   }
   render(
