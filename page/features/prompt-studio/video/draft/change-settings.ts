@@ -29,7 +29,8 @@ async function changeSettings(
   const changed = () => normalizeVideoState(studio, {}, { ...studio.state, ...changes });
   if (referencesWereDiscarded(references, changed().references)) {
     const answer = await askInDialog({
-      title: question,
+      title: t("discards"),
+      text: question,
       actions: [
         { answer: "keep", label: t("keep") },
         { answer: "continue", label: t("continue") },

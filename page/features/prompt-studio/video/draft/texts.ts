@@ -85,6 +85,7 @@ export const t = defineTexts({
     "en-US": "The current model doesn't take these references, or not so many.",
   },
 
+  discards: { "zh-CN": "移除参考素材", "en-US": "Remove references" },
   modeDiscards: {
     "zh-CN": "切换生成方式会移除不支持的参考素材，是否继续？",
     "en-US": "This removes the references that the new way doesn't take. Continue?",

@@ -50,7 +50,7 @@ function renderInspiration(studio: VideoStudio): TemplateResult | typeof nothing
   const { slug, title, sourceUrl, previewUrl, recommendedModels } = inspiration;
   const { api, onReturnToCase, onBackToLibrary } = studio.options;
   const preview = safeCasePreview(previewUrl);
-  return inspirationStrip({
+  return html`<div class="studio-section">${inspirationStrip({
     title,
     detail: recommendedModels.join(", "),
     media: preview ? html`<img src=${preview} alt="" />` : undefined,
@@ -65,7 +65,7 @@ function renderInspiration(studio: VideoStudio): TemplateResult | typeof nothing
       icon: "arrow-back-up",
       run: () => (slug && onReturnToCase ? onReturnToCase(slug) : onBackToLibrary?.()),
     })}`,
-  });
+  })}</div>`;
 }
 
 export function showPrompt(studio: VideoStudio, statusText = studio.state.statusText): void {
