@@ -22,10 +22,12 @@ function historyRow(studio: VideoStudio, entry: PromptCorvantaVideoHistoryEntry)
   const { ratio, durationSeconds, inspiration } = item.promptCorvanta ?? {};
   const duration = durationSeconds === undefined ? "" : durationLabel(durationSeconds);
   const { label, tone } = stateOf(item);
+  // Without a case the thread's title heads the row.
+  const caseTitle = inspiration?.title;
   return workRow({
     icon: "movie",
-    title: inspiration?.title || threadTitle,
-    detail: [threadTitle, timestampLabel, ratio, duration].filter(Boolean).join(" · "),
+    title: caseTitle || threadTitle,
+    detail: [caseTitle && threadTitle, timestampLabel, ratio, duration].filter(Boolean).join(" · "),
     state: label,
     tone,
     open: { run: () => void openEntry(studio, entry) },
