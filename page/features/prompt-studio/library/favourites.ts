@@ -43,6 +43,14 @@ export function isPromptCorvantaFavorite({ panelState }: ImageStudio, slug: stri
   return normalizePromptCorvantaCharacterFavorites(panelState.library.favoriteSlugs).includes(canonical);
 }
 
+/** For each tab that shows favourites: reads them again whenever the panel has been opened, and not with every tab. */
+export function readFavoritesOfVisit(studio: ImageStudio): void {
+  const visit = studio.page.studios.visits();
+  if (studio.favoritesStatus !== "idle" && visit === studio.favoritesVisit) return;
+  studio.favoritesVisit = visit;
+  void refreshPromptCorvantaFavorites(studio);
+}
+
 export async function refreshPromptCorvantaFavorites(studio: ImageStudio): Promise<void> {
   const { loadFavorites } = studio.options;
   if (!loadFavorites) return;

@@ -18,6 +18,8 @@ export interface ImagePicturesState {
   favoritesSaving: boolean;
   /** Rises with every load and save, so that only the latest answer counts. */
   favoritesLoadSequence: number;
+  /** The opening of the panel for which they were read last. */
+  favoritesVisit: number;
 }
 
 export const createImagePicturesState = (): ImagePicturesState => ({
@@ -29,6 +31,7 @@ export const createImagePicturesState = (): ImagePicturesState => ({
   favoritesStatus: "idle",
   favoritesSaving: false,
   favoritesLoadSequence: 0,
+  favoritesVisit: 0,
 });
 
 /** For a change of the account: closes what shows its pictures, and drops whatever is under way. */

@@ -2,7 +2,7 @@
 import { refreshPromptCorvantaCredits } from "../billing/balance.ts";
 import { reportShownResult } from "../history/name-results.ts";
 import { refreshPromptCorvantaImageHistory } from "../history/refresh-history.ts";
-import { readPromptCorvantaFavorites, refreshPromptCorvantaFavorites } from "../library/favourites.ts";
+import { readFavoritesOfVisit, readPromptCorvantaFavorites } from "../library/favourites.ts";
 import { DEFAULT_PROMPT_CORVANTA_EXPLORE_STATE } from "../library/model/filters.ts";
 import { restorePromptCorvantaImageRevisionDrafts } from "../revision/restore-image-drafts.ts";
 import { selectPromptCorvantaTaskWithState } from "../tasks/edit-tasks.ts";
@@ -33,7 +33,7 @@ export function beginExploreSession(studio: ImageStudio): void {
 export function openPromptCorvantaPanel(studio: ImageStudio): void {
   const { credit } = studio.panelState;
   studio.panelState = { ...studio.panelState, activeView: "creator", credit: { ...credit, status: "loading" } };
-  void refreshPromptCorvantaFavorites(studio);
+  readFavoritesOfVisit(studio);
   void refreshPromptCorvantaCredits(studio);
   // The drafts first: a creator that has taken up an earlier batch is no longer free for them.
   void restorePromptCorvantaImageRevisionDrafts(studio).then(() => refreshPromptCorvantaImageHistory(studio));

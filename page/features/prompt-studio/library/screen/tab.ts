@@ -1,6 +1,7 @@
 import type { Panel } from "../../../panel.ts";
 import type { ImageStudio } from "../../studio/image-studio.ts";
 import { beginExploreSession } from "../../studio/open-studio.ts";
+import { readFavoritesOfVisit } from "../favourites.ts";
 import { ensurePromptCorvantaLibraryLoaded } from "./library-state.ts";
 import { createLibraryScreen } from "./library-view.ts";
 
@@ -23,6 +24,7 @@ export function mountLibrary(root: HTMLElement, studio: ImageStudio): Panel {
       // Whoever leads to a case has already said so.
       if (isNewVisit && studio.panelState.library.expandedSlug === null) beginExploreSession(studio);
       studio.panelState = { ...studio.panelState, activeView: "library" };
+      readFavoritesOfVisit(studio);
       void ensurePromptCorvantaLibraryLoaded(studio, isNewVisit);
     },
     hide() {
