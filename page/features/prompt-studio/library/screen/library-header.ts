@@ -1,5 +1,4 @@
 import { html, nothing, type TemplateResult } from "lit-html";
-import { live } from "lit-html/directives/live.js";
 import { icon } from "../../../../controls/icon.ts";
 import type { ImageStudio } from "../../studio/image-studio.ts";
 import { renderCorvantaVidoraBrand } from "../model/brand-mark.ts";
@@ -44,7 +43,7 @@ function searchField(studio: ImageStudio): TemplateResult {
       autocomplete="off"
       placeholder=${t("searchHint")}
       aria-label=${t("searchHint")}
-      .value=${live(studio.panelState.library.filters.query)}
+      .value=${studio.panelState.library.filters.query}
       @input=${searchWhenCleared}
     />
     <button type="submit" class="icon-button small" aria-label=${t("search")} data-tooltip=${t("search")}>
