@@ -34,7 +34,11 @@ export function mount(root: HTMLElement, page: PanelServices): StudioPanel {
 
   const accountActions = Object.assign(document.createElement("div"), { className: "tab-frame-tools" });
   mountPromptCorvantaMediaTaskBell(accountActions, taskCentrePort(page, studios));
-  const accountHistory = mountPromptCorvantaAccountHistory(accountActions, studios.accountSync, openMediaSite);
+  const accountHistory = mountPromptCorvantaAccountHistory(
+    accountActions,
+    studios.accountSync,
+    isConfigured("mediaSite") ? openMediaSite : undefined,
+  );
 
   const tab = <Name extends keyof StudioTabs>(
     name: Name,
@@ -84,8 +88,7 @@ export function mount(root: HTMLElement, page: PanelServices): StudioPanel {
   });
 
   async function openMediaSite(): Promise<void> {
-    const isOpen = isConfigured("mediaSite") && (await page.api.openExternalUrl(originOf("mediaSite")));
-    if (!isOpen) throw new Error("unavailable");
+    if (!(await page.api.openExternalUrl(originOf("mediaSite")))) throw new Error("unavailable");
   }
 
   const panel: StudioPanel = {
