@@ -1,21 +1,41 @@
 // Writes resources/prompt-library from the cases and drawings beside this file: `node dev/prompt-library/make-library.ts`.
 import { execFileSync } from "node:child_process";
-import { mkdirSync, rmSync, writeFileSync } from "node:fs";
+import { existsSync, mkdirSync, readdirSync, readFileSync, rmSync, writeFileSync } from "node:fs";
 import { join } from "node:path";
 import sharp from "sharp";
 import { SHIPPED_LIBRARY_FOLDER } from "../../host/features/media/prompt-library/shipped-library.ts";
 import type { MediaKind } from "../../shared/account/media-models.ts";
 import { LIBRARY_MEDIA_PREFIX, type PromptLibraryCase } from "../../shared/media/library.ts";
-import { drawings, imageCases, videoCases } from "./cases.ts";
-import { drawPortrait, LOOKS } from "./portraits.ts";
+import type { Case } from "./cases/case.ts";
+import { imageCases, videoCases } from "./cases/cases.ts";
+import { type DrawingName, drawings } from "./drawings/drawings.ts";
+import { drawPortrait, LOOKS } from "./drawings/portraits.ts";
+
+const LONGER_SIDE = 960;
+const FRAMES = 120;
+
+/** The film's first or last view is a little closer than the drawing; between them the camera moves. */
+const MOVES = [
+  "z='1+on/1100':x='(iw-iw/zoom)/2':y='(ih-ih/zoom)/2'",
+  `z=1.1:x='(iw-iw/zoom)*on/${FRAMES}':y='(ih-ih/zoom)/2'`,
+  `z='1.11-on/1100':x='(iw-iw/zoom)/2':y='(ih-ih/zoom)*0.6'`,
+  `z=1.1:x='(iw-iw/zoom)/2':y='(ih-ih/zoom)*(1-on/${FRAMES})'`,
+];
 
 const pathOf = (name: string) => join(SHIPPED_LIBRARY_FOLDER, name);
 
-rmSync(SHIPPED_LIBRARY_FOLDER, { recursive: true, force: true });
 for (const folder of ["cases", "characters"]) mkdirSync(pathOf(folder), { recursive: true });
-for (const [name, svg] of Object.entries(drawings)) {
-  writeFileSync(pathOf(`cases/${name}.svg`), svg);
-  if (name in videoCases) await writeFilm(pathOf(`cases/${name}.mp4`), svg);
+const wanted = new Set(
+  Object.keys(drawings).flatMap((name) => [`${name}.svg`, name in videoCases ? `${name}.mp4` : ""]),
+);
+for (const file of readdirSync(pathOf("cases"))) if (!wanted.has(file)) rmSync(pathOf(`cases/${file}`));
+for (const [order, name] of Object.keys(drawings).entries()) {
+  const svg = drawings[name as DrawingName];
+  const [picture, film] = [pathOf(`cases/${name}.svg`), pathOf(`cases/${name}.mp4`)];
+  // A film takes seconds, so it is only made again for a changed drawing.
+  const isCurrent = existsSync(film) && readFileSync(picture, "utf8") === svg;
+  if (name in videoCases && !isCurrent) await writeFilm(film, svg, MOVES[order % MOVES.length]!);
+  writeFileSync(picture, svg);
 }
 for (const [number, look] of Object.entries(LOOKS)) {
   writeFileSync(pathOf(`characters/ACTOR_${number.padStart(6, "0")}.svg`), drawPortrait(look));
@@ -24,35 +44,67 @@ const cases = [
   ...Object.entries(imageCases).map(([name, told]) => caseOf("image", name, told)),
   ...Object.entries(videoCases).map(([name, told]) => caseOf("video", name, told)),
 ];
-writeFileSync(
-  pathOf("library.json"),
-  `${JSON.stringify({ version: "offline-1", caseCount: cases.length, cases }, null, 2)}\n`,
-);
+writeJson("library.json", { version: "offline-2", caseCount: cases.length, cases });
+writeJson("ratios.json", Object.fromEntries(cases.map(({ slug }) => [slug, ratioOf(slug)])));
 
-async function writeFilm(path: string, svg: string): Promise<void> {
-  const input = await sharp(Buffer.from(svg), { density: 144 }).png().toBuffer();
-  const move = "zoompan=z='1+on/600':x='(iw-iw/zoom)/2':y='(ih-ih/zoom)/2':d=96:s=640x360:fps=24";
-  const encoding = ["-c:v", "libx264", "-crf", "28", "-pix_fmt", "yuv420p", "-movflags", "+faststart"];
-  execFileSync("ffmpeg", ["-v", "error", "-i", "-", "-vf", move, ...encoding, path], { input });
+function writeJson(name: string, document: object): void {
+  writeFileSync(pathOf(name), `${JSON.stringify(document, null, 2)}\n`);
 }
 
-function caseOf(category: MediaKind, name: string, [title, taxonomy, promptFull]: string[]): PromptLibraryCase {
+function sizeOf(svg: string): { width: number; height: number } {
+  const [, width, height] = /width="(\d+)" height="(\d+)"/.exec(svg)!;
+  return { width: Number(width), height: Number(height) };
+}
+
+function ratioOf(slug: string): number {
+  const { width, height } = sizeOf(drawings[slug.replace(/-film$/, "") as DrawingName]);
+  return Number((width / height).toFixed(3));
+}
+
+async function writeFilm(path: string, svg: string, move: string): Promise<void> {
+  const { width, height } = sizeOf(svg);
+  const scale = LONGER_SIDE / Math.max(width, height);
+  const [wide, high] = [width, height].map((side) => Math.round((side * scale) / 2) * 2);
+  // The camera moves by whole pixels, so it needs more of them than the film has.
+  const input = await sharp(Buffer.from(svg), { density: 144 * scale })
+    .flatten()
+    .png()
+    .toBuffer();
+  const filter = `zoompan=${move}:d=${FRAMES}:s=${wide}x${high}:fps=24`;
+  const encoding = [
+    "-c:v",
+    "libx264",
+    "-preset",
+    "slow",
+    "-crf",
+    "30",
+    "-pix_fmt",
+    "yuv420p",
+    "-movflags",
+    "+faststart",
+  ];
+  execFileSync("ffmpeg", ["-v", "error", "-i", "-", "-vf", filter, ...encoding, path], { input });
+}
+
+function caseOf(category: MediaKind, name: string, { taxonomy, zh, en }: Case): PromptLibraryCase {
   const isImage = category === "image";
-  const [useCase = "", style = "", subject = ""] = taxonomy!.split(" ");
+  const [useCase = "", style = "", subject = ""] = taxonomy.split(" ");
   const picture = `${LIBRARY_MEDIA_PREFIX}cases/${name}.svg`;
+  const [title, summary, promptFull] = zh;
   return {
     slug: isImage ? name : `${name}-film`,
-    title: title!,
-    summary: `${promptFull!.split("。")[0]}。`,
+    title,
+    summary,
     category,
     categoryLabel: isImage ? "生图" : "生视频",
     mediaType: category,
     mediaUrl: isImage ? picture : picture.replace(/svg$/, "mp4"),
     posterUrl: isImage ? null : picture,
-    creator: "Corvanta",
+    // Shown on every card, so that nobody takes a drawing for what a model made of the prompt.
+    creator: "Corvanta 示意图",
     source: "Corvanta 示意图（非模型生成）",
     sourceUrl: "",
-    promptFull: promptFull!,
+    promptFull,
     costLabel: "",
     costBand: isImage ? "low" : "medium",
     evidenceLevel: "示意",
@@ -64,5 +116,13 @@ function caseOf(category: MediaKind, name: string, [title, taxonomy, promptFull]
     recommendedModels: isImage ? ["GPT Image 2", "Nano Banana 2"] : ["Seedance 2.5", "MiniMax H3"],
     tags: [],
     taxonomy: { useCases: [useCase], styles: [style], subjects: [subject] },
+    english: {
+      title: en[0],
+      summary: en[1],
+      promptFull: en[2],
+      categoryLabel: isImage ? "Image" : "Video",
+      creator: "Corvanta illustration",
+      source: "Corvanta illustration (not made by a model)",
+    },
   };
 }

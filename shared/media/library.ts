@@ -9,6 +9,8 @@ export const PROMPT_LIBRARY_PREFIX = `${PROMPT_LIBRARY_SCHEME}://${PROMPT_LIBRAR
 /** The pictures and films that ship with the offline library and the character catalog. */
 export const LIBRARY_MEDIA_PREFIX = `${PROMPT_LIBRARY_SCHEME}://library-media/` as const;
 
+type TranslatedText = "title" | "summary" | "categoryLabel" | "creator" | "source" | "promptFull" | "promptShard";
+
 export interface PromptLibraryCase {
   slug: string;
   title: string;
@@ -37,7 +39,7 @@ export interface PromptLibraryCase {
   taxonomy: { useCases: string[]; styles: string[]; subjects: string[] };
   searchText?: string;
   /** What replaces the Chinese texts while the window is English. Sources need not have it. */
-  english?: Partial<Record<"title" | "summary" | "categoryLabel" | "source" | "promptFull" | "promptShard", string>>;
+  english?: Partial<Pick<PromptLibraryCase, TranslatedText>>;
 }
 
 export const isLibrarySlug = (value: unknown): value is string =>

@@ -20,7 +20,16 @@ import {
 } from "./seeded-order.ts";
 
 /** Shown first among the featured videos; they ship with the application. */
-export const PROMPT_CORVANTA_FIXED_FEATURED_VIDEO_SLUGS: readonly string[] = [];
+export const PROMPT_CORVANTA_FIXED_FEATURED_VIDEO_SLUGS: readonly string[] = [
+  "neon-city-film",
+  "whale-depths-film",
+  "coast-roadster-film",
+  "rooftop-stargazer-film",
+  "synthwave-drive-film",
+  "aurora-camp-film",
+  "seaside-couple-film",
+  "lakeside-house-film",
+];
 
 const FEATURED_SEED = 0x9e3779b9;
 

@@ -16,6 +16,7 @@ export function promptLibrarySearchText(item: PromptLibraryCase): string {
     ...[item.title, item.summary, item.creator, item.source, item.promptFull],
     ...taxonomySearchWords(item),
     ...item.recommendedModels,
+    ...Object.values(item.english ?? {}),
     ...item.tags.filter((tag) => isPromptLibraryTagCompatible(item.category, tag)),
   ];
   const text = normalizeSearchText(words.join(" "));

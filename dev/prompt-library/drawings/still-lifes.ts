@@ -17,7 +17,7 @@ import {
   words,
 } from "./shapes.ts";
 
-const leaf = (x: number, y: number, scale: number, degrees: number, fill: string) =>
+export const leaf = (x: number, y: number, scale: number, degrees: number, fill: string) =>
   group(
     at(x, y, scale, degrees),
     shape("M0 0C-45-40-35-110 0-150C35-110 45-40 0 0Z", fill),
@@ -25,7 +25,7 @@ const leaf = (x: number, y: number, scale: number, degrees: number, fill: string
   );
 
 /** A block in isometric view, standing on the point (x, y) of the floor. */
-function block(x: number, y: number, z: number, [width, depth, height]: number[], colour: string): string[] {
+export function block(x: number, y: number, z: number, [width, depth, height]: number[], colour: string): string[] {
   const point = (a: number, b: number, c: number) =>
     `${350 + (x + a - y - b) * 0.866} ${330 + (x + a + y + b) / 2 - z - c}`;
   const [w = 0, d = 0, h = 0] = [width, depth, height];

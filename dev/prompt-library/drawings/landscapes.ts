@@ -9,6 +9,7 @@ import {
   ground,
   group,
   line,
+  outline,
   oval,
   ridge,
   shape,
@@ -91,26 +92,93 @@ export const landscapes = {
   "neon-city": drawing(
     960,
     540,
-    sky("#0c0826", "#41155c", "#d23c7c"),
-    disc(700, 170, 90, "#ffd6e8", faint(0.25)),
-    times(20, (index) => box(index * 50, 190 + chance(index) * 130, 46, 300, "#2b1650")),
-    times(10, (index) => {
-      const top = 110 + chance(index + 40) * 200;
-      const colour = index % 2 ? "#3ee6f0" : "#ff5fa8";
-      const windows = times(60, (cell) =>
-        chance(index * 60 + cell) > 0.55
-          ? box(index * 98 + 12 + (cell % 5) * 14, top + 18 + Math.floor(cell / 5) * 24, 7, 10, colour, 0, faint(0.75))
-          : "",
+    sky("#0b0722", "#2a1058", "#6a1f7e"),
+    disc(642, 170, 108, "#f7d9ff", faint(0.16)),
+    disc(642, 170, 84, "#f4d3f6"),
+    [disc(612, 148, 15, "#dcaee6"), disc(672, 196, 21, "#dcaee6"), disc(648, 120, 8, "#dcaee6")],
+    [
+      [22, 46, "#3a1a6b", 0.45, 190],
+      [16, 64, "#23104a", 0.8, 120],
+    ].map(([towers, width, colour, dark, top]) =>
+      times(towers as number, (tower) => {
+        const x = tower * (width as number) - 10;
+        const roof = (top as number) + chance(tower + (width as number)) * 150 + (Math.abs(x - 560) < 130 ? 70 : 0);
+        const light = chance(tower * 3.1) > 0.5 ? "#3ff0ff" : "#ff4fc0";
+        return [
+          box(x, roof, (width as number) - 5, 420, colour as string, 0, faint(dark as number)),
+          times(26, (pane) => {
+            const isLit = chance(pane * 7.7 + tower) > 0.45;
+            return isLit
+              ? box(
+                  x + 7 + (pane % 4) * ((width as number) / 5),
+                  roof + 14 + Math.floor(pane / 4) * 19,
+                  6,
+                  8,
+                  light,
+                  0,
+                  faint(0.75),
+                )
+              : "";
+          }),
+          chance(tower + 31) > 0.6 ? line(`M${x + 20} ${roof}v-34`, light, 2) : "",
+        ];
+      }),
+    ),
+    box(0, 392, 960, 148, "#0a0620"),
+    shape("M470 392H650L960 540H150Z", "#150b36"),
+    times(70, (glint) => {
+      const x = chance(glint) * 960;
+      return box(
+        x,
+        398 + chance(glint + 9) * 138,
+        14 + chance(glint + 3) * 60,
+        2.5,
+        glint % 2 ? "#3ff0ff" : "#ff4fc0",
+        1,
+        faint(0.5),
       );
-      return [box(index * 98, top, 86, 400, "#120b2c"), windows, line(`M${index * 98} ${top}h86`, colour, 3)];
     }),
-    box(0, 450, 960, 90, "#0a0720"),
-    times(46, (index) =>
-      box(chance(index) * 940, 458 + chance(index + 70) * 76, 70, 3, index % 2 ? "#3ee6f0" : "#ff5fa8", 2, faint(0.5)),
+    shape("M540 400H580L640 540H490Z", "#f4d3f6", faint(0.2)),
+    // Blank signs over the street.
+    [
+      [318, 250, 26, 112, "#ff4fc0"],
+      [372, 300, 20, 74, "#3ff0ff"],
+      [792, 236, 28, 120, "#3ff0ff"],
+      [744, 312, 18, 66, "#ffd23e"],
+    ].map(([x, y, width, height, colour]) => [
+      box(
+        (x as number) - 7,
+        (y as number) - 7,
+        (width as number) + 14,
+        (height as number) + 14,
+        colour as string,
+        8,
+        faint(0.18),
+      ),
+      box(x as number, y as number, width as number, height as number, "#150b36", 4, outline(colour as string, 3.5)),
+      times(3, (mark) =>
+        box(
+          (x as number) + 6,
+          (y as number) + 12 + mark * ((height as number) / 3.4),
+          (width as number) - 12,
+          10,
+          colour as string,
+          2,
+        ),
+      ),
+    ]),
+    line("M40 96Q420 150 940 60M0 150Q300 190 520 120", "#ffe9b0", 1.8, faint(0.6)),
+    oval(562, 486, 24, 5, "#000", faint(0.5)),
+    line("M556 446V484M568 446V484", "#07040f", 6),
+    shape("M550 410H574L578 454H546Z", "#07040f"),
+    disc(562, 402, 8, "#07040f"),
+    line("M572 424V374", "#cfe9ff", 2),
+    shape(
+      "M526 388Q530 356 566 352T606 388Q586 380 566 386Q546 380 526 388Z",
+      "#cfe9ff",
+      `${outline("#e9f7ff", 2)} opacity="0.55"`,
     ),
-    times(90, (index) =>
-      line(`M${chance(index + 9) * 960} ${chance(index + 300) * 500}l-7 28`, "#cfe4ff", 1, faint(0.3)),
-    ),
+    times(80, (drop) => line(`M${chance(drop) * 980} ${chance(drop + 90) * 540}l-5 20`, "#cfe0ff", 1, faint(0.35))),
   ),
 
   "lighthouse-dusk": drawing(
