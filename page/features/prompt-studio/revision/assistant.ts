@@ -271,6 +271,7 @@ export function mountPromptCorvantaAiAssistant(options: AssistantOptions): Promp
       <button type="button" class="chip manage" aria-expanded=${constraints.isOpen} @click=${() => toggle(constraints)}>
         ${t("constraints", { count: data.constraints.length })}
       </button>
+      ${data.state === "editing" || data.state === "applied" ? moreButton() : nothing}
       ${iconAction({
         label: t(isExpanded() ? "collapse" : "expand"),
         icon: isExpanded() ? "arrows-minimize" : "arrows-maximize",
@@ -371,18 +372,20 @@ export function mountPromptCorvantaAiAssistant(options: AssistantOptions): Promp
             @click=${() => chooseAction(key)}
           >${label}</button>`,
       )}
-      <button
-        type="button"
-        class="chip more"
-        aria-label=${t("more")}
-        data-tooltip=${t("more")}
-        aria-haspopup="menu"
-        aria-expanded=${more.isOpen}
-        @click=${() => toggle(more)}
-        @keydown=${openByArrow}
-      >${icon("dots")}</button>
     </div>`;
   }
+
+  const moreButton = () =>
+    html`<button
+      type="button"
+      class="icon-button small more"
+      aria-label=${t("more")}
+      data-tooltip=${t("more")}
+      aria-haspopup="menu"
+      aria-expanded=${more.isOpen}
+      @click=${() => toggle(more)}
+      @keydown=${openByArrow}
+    >${icon("dots")}</button>`;
 
   function openByArrow(event: KeyboardEvent): void {
     if (event.isComposing || (event.key !== "ArrowDown" && event.key !== "ArrowUp")) return;

@@ -80,7 +80,7 @@ export const PROMPT_CORVANTA_AI_MEDIA_PROFILES: Readonly<Record<MediaKind, Media
       action("primary", "adjust-camera", "adjust_camera", "调整镜头", "Camera", ["镜头"]),
       action("primary", "adjust-pacing", "adjust_pacing", "调整节奏", "Pacing", ["节奏"]),
       action("primary", "adjust-color", "adjust_color", "调整色彩", "Colour", color),
-      action("primary", "enhance-motion", "strengthen_motion", "强化动作", "Stronger motion", ["动作"]),
+      action("primary", "enhance-motion", "strengthen_motion", "强化动作", "Motion", ["动作"]),
       action("more", "edit-opening", "edit_opening", "修改开场", "Opening", ["开场"]),
       action("more", "edit-ending", "edit_ending", "修改结尾", "Ending", ["结尾"]),
       action(
