@@ -34,6 +34,7 @@ import {
   modelOptions,
   outputSettings,
 } from "../tasks/output-settings.ts";
+import { focusPromptCorvantaTaskEditor } from "../tasks/prompt-field.ts";
 import { openPromptCorvantaTaskRemoveDialog } from "../tasks/remove-dialog.ts";
 import { renderPromptCorvantaTaskList } from "../tasks/task-list.ts";
 import { hasPromptCorvantaDraftContent } from "../tasks/task-queue.ts";
@@ -105,7 +106,10 @@ function queueTools(studio: ImageStudio): TemplateResult[] {
     iconAction({
       label: taskTexts(isFull ? "taskLimit" : "addTask"),
       icon: "plus",
-      run: () => addPromptCorvantaTask(studio),
+      run() {
+        addPromptCorvantaTask(studio);
+        focusPromptCorvantaTaskEditor(studio, studio.panelState.creator.selectedTaskId);
+      },
     }),
   ];
 }
