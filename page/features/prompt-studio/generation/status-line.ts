@@ -1,7 +1,9 @@
 // The line above the generate button.
+
 import { html } from "lit-html";
 import { openPromptCorvantaRedeemDialog } from "../billing/redeem-dialog.ts";
 import type { ImageStudio } from "../studio/image-studio.ts";
+import { failureInLanguage } from "./failure-in-english.ts";
 import { missingCreditsIn } from "./failure-text.ts";
 import { t } from "./texts.ts";
 
@@ -31,7 +33,7 @@ export function renderPromptCorvantaOutcome(studio: ImageStudio, statusText: str
   const missing = missingCreditsIn(statusText);
   if (statusText === t("setupFailure")) renderPromptCorvantaSetupFailure(studio);
   else if (missing !== undefined) renderPromptCorvantaCreditShortfall(studio, missing);
-  else renderPromptCorvantaStatus(studio, statusText, hasFailed ? "warning" : "neutral");
+  else renderPromptCorvantaStatus(studio, failureInLanguage(statusText), hasFailed ? "warning" : "neutral");
 }
 
 const withAction = (text: string, label: string, run: () => void) =>

@@ -1,5 +1,6 @@
 import { html, render, type TemplateResult } from "lit-html";
 import { repeat } from "lit-html/directives/repeat.js";
+import { failureInLanguage } from "../generation/failure-in-english.ts";
 import { promptCorvantaFailureText } from "../generation/failure-text.ts";
 import { promptCorvantaImageHistory } from "../history/history-list.ts";
 import { studioPlace } from "../look/places.ts";
@@ -69,7 +70,7 @@ function picture(studio: ImageStudio, item: ImageResultItem): TemplateResult {
 }
 
 function textOf({ status, error, label = "", promptCorvanta }: ImageResultItem, ratio: string): string {
-  if (status === "failed") return promptCorvantaFailureText(error ?? "");
+  if (status === "failed") return failureInLanguage(promptCorvantaFailureText(error ?? ""));
   if (status !== "completed") return t(status);
   if (promptCorvanta?.billingMode === "velmora") return `${promptCorvanta.resolution ?? "4K"} · ${ratio}`;
   return promptCorvantaDimensionLabel(label, ratio);

@@ -1,5 +1,6 @@
 import { html, render, type TemplateResult } from "lit-html";
 import { repeat } from "lit-html/directives/repeat.js";
+import { failureInLanguage } from "../generation/failure-in-english.ts";
 import { promptCorvantaFailureText } from "../generation/failure-text.ts";
 import { iconAction, taskCard } from "../look/task-card.ts";
 import { copyPromptCorvantaText } from "../studio/copy-text.ts";
@@ -65,7 +66,8 @@ function card(studio: ImageStudio, task: ImageTask, position: number): TemplateR
           }),
       ].filter((action) => action !== false),
       field: promptFieldOf(studio, id).place,
-      error: status === "failed" && errorMessage ? promptCorvantaFailureText(errorMessage) : undefined,
+      error:
+        status === "failed" && errorMessage ? failureInLanguage(promptCorvantaFailureText(errorMessage)) : undefined,
     })}
   </article>`;
 }
