@@ -2,6 +2,8 @@ import { html, nothing, render } from "lit-html";
 import { selectControl } from "../../../../controls/choice.ts";
 import { icon } from "../../../../controls/icon.ts";
 import { defineTexts } from "../../../../texts/texts.ts";
+import { preparePromptCorvantaVideoSemanticPicker } from "../references/frames-to-references.ts";
+import { focusVideoPickerTarget } from "../references/picker.ts";
 import type { VideoStudio } from "../studio.ts";
 import type { VideoDraft } from "../video-records.ts";
 import { applySavedVideoDraft, lacksProductPicture } from "./apply-draft.ts";
@@ -45,7 +47,7 @@ export function renderVideoDraftControls(studio: VideoStudio): void {
       <span class="video-draft-status" role="status">${videoDraftSaveStatus}</span>
       ${
         lacksProductPicture({ source, references })
-          ? html`<button type="button" class="button small" @click=${() => showMaterial(studio)}>
+          ? html`<button type="button" class="button small video-add-product" @click=${() => void showMaterial(studio)}>
               ${icon("photo-plus")}${t("addProduct")}
             </button>`
           : nothing
@@ -70,9 +72,10 @@ async function switchDraft(studio: VideoStudio, jobId: string): Promise<void> {
   studio.renderDraftControls();
 }
 
-function showMaterial(studio: VideoStudio): void {
+/** A plan begins as a draft of text alone, which has no place for pictures. */
+async function showMaterial(studio: VideoStudio): Promise<void> {
+  const target = await preparePromptCorvantaVideoSemanticPicker(studio);
   studio.state = { ...studio.state, activeStep: "setup" };
   studio.render();
-  const { materialSlots } = studio.elements;
-  (materialSlots.querySelector<HTMLElement>("button:not(:disabled)") ?? materialSlots).focus();
+  if (target) focusVideoPickerTarget(target);
 }
