@@ -58,9 +58,10 @@ export function publishLibrary(cases: readonly PromptLibraryCase[]): PublishedLi
     return texts.length ? { schemaVersion: 2, start, texts } : undefined;
   }
 
+  /** Also without a case, since favourites may name one that was withdrawn. */
   function cards(bucket: string): CardBucket | undefined {
-    const held = buckets.get(bucket);
-    return held && { schemaVersion: 2, cases: held.map(cardOf) };
+    if (!/^[0-9a-f]{3}$/.test(bucket)) return undefined;
+    return { schemaVersion: 2, cases: (buckets.get(bucket) ?? []).map(cardOf) };
   }
 
   function make(name: string): object | undefined {
