@@ -1,9 +1,9 @@
 import { velmoraBillingContract } from "../../../../shared/account/media-billing.ts";
 import type { PromptCorvantaMediaTask } from "../../../../shared/media/generation.ts";
+import { withSettledCharge } from "../media-tasks/charges.ts";
 import { type ImageStudio, updateCreator } from "../studio/image-studio.ts";
 import type { ImageHistory, ImageHistoryEntry } from "../studio/panel-state.ts";
 import type { ImageResultInfo } from "../tasks/image-task.ts";
-import { withChargeOf } from "./charges.ts";
 import { IMAGE_HISTORY_LIMIT } from "./collect-history.ts";
 import { restoreNewestPromptCorvantaImageBatchIfEligible } from "./restore-batch.ts";
 
@@ -27,7 +27,7 @@ export async function refreshPromptCorvantaImageHistory(
     if (!isLatest()) return null;
     const fresh = entries
       .filter((entry) => isVisibleTo(receipts, entry))
-      .map((entry) => ({ ...entry, item: withChargeOf(receipts, entry.item) }));
+      .map((entry) => ({ ...entry, item: withSettledCharge(receipts, entry.item) }));
     const freshIds = new Set(fresh.map(({ id }) => id));
     const stale = studio.panelState.creator.history.entries.filter(
       (entry) => !freshIds.has(entry.id) && isVisibleTo(receipts, entry),

@@ -7,6 +7,7 @@ import { bindPromptCorvantaVideoPanel } from "./controls/bind-panel.ts";
 import { openPromptCorvantaVideoPanel } from "./entries/open-panel.ts";
 import { openPromptCorvantaVideoResult } from "./entries/open-result.ts";
 import { videoStudioOptions } from "./entries/studio-options.ts";
+import { settleShownCharge } from "./results/settle-charge.ts";
 import { createVideoStudioElements } from "./screen/elements.ts";
 import { renderPromptCorvantaVideoPanel, type VideoPlaces } from "./screen/render-panel.ts";
 import { renderPromptCorvantaVideoGallery } from "./screen/stage.ts";
@@ -18,6 +19,8 @@ const t = defineTexts({
     "en-US": "This task can't be opened right now. Read the history again, then try once more.",
   },
 });
+
+const CHARGE_PAUSE_MS = 5_000;
 
 export interface VideoTab extends ResultTab<VideoResultTarget> {
   /** For the entries from the other tabs and the window. */
@@ -47,7 +50,10 @@ export function mount(root: HTMLElement, page: StudioPage, tools: HTMLElement): 
   return {
     studio,
     render: studio.render,
-    show: () => openPromptCorvantaVideoPanel(studio),
+    show() {
+      openPromptCorvantaVideoPanel(studio);
+      page.poll(() => settleShownCharge(studio), CHARGE_PAUSE_MS);
+    },
     hide() {
       for (const film of root.querySelectorAll("video")) film.pause();
     },
