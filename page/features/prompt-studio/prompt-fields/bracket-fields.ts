@@ -41,9 +41,10 @@ export function collectBracketCandidates(text: string): Candidate[] {
     if (definition) return [candidateOf(definition, pair, 92)];
 
     const line = lineBefore(text, pair.start);
+    // "Character: [a woman with long brown hair]" is no hairstyle.
     const guessed =
-      semanticDefinitionFromExample(name) ??
       nearestFieldDefinition(line) ??
+      semanticDefinitionFromExample(name) ??
       definitionFromChineseInputContext(line, name.trim());
     return guessed ? [candidateOf(guessed, pair, 70, { confidence: guessed.kind ? "high" : "medium" })] : [];
   });

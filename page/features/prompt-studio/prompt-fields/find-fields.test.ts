@@ -19,6 +19,7 @@ test("finds each way in which a prompt asks to be filled in", () => {
     ["[insert the color of the wall]", ["[insert the color of the wall]", "scene"]],
     ["[Style: watercolour] on [ceramic surface]", ["[Style: watercolour]", "style"], ["[ceramic surface]", "material"]],
     ["品牌：[红狐]，请填写[一句话]", ["[红狐]", "brand_name"], ["[一句话]", "text"]],
+    ["Character: [a girl with red hair]", ["[a girl with red hair]", "character"]],
     ["Use [color 2 hex]", ["[color 2 hex]", "color"]],
     ["@image1 and <video2>", ["@image1", "reference_image", "reference"], ["<video2>", "reference_video", "reference"]],
     ["@[char ref](x.png)", ["@[char ref](x.png)", "reference_image", "reference"]],
