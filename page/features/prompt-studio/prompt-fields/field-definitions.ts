@@ -98,7 +98,12 @@ export const FIELD_DEFINITIONS: readonly FieldDefinition[] = [
   field("pose", "姿势", "Pose", "body pose, gesture, 动作姿势, 姿态"),
   field("action", "动作", "Action", "activity, movement, verb, 行为"),
 
-  field("scene", "场景", "Scene", "setting, environment, landscape, background, backdrop, 背景, 环境"),
+  field(
+    "scene",
+    "场景",
+    "Scene",
+    "setting, environment, landscape, background, backdrop, room, interior, 背景, 环境, 房间",
+  ),
   field("background_color", "背景色", "Background colour", "background colour, backdrop color, 背景颜色, 底色"),
   field("location", "地点", "Place", "place, venue, 位置, 地方"),
   field("landmark", "地标", "Landmark", "famous landmark, monument, 标志性建筑"),
