@@ -3,10 +3,10 @@ import { defineTexts } from "../../../../texts/texts.ts";
 export const t = defineTexts({
   "mode.text": { "zh-CN": "文生视频", "en-US": "Text" },
   "mode.first-frame": { "zh-CN": "首帧", "en-US": "First frame" },
-  "mode.first-last-frame": { "zh-CN": "首尾帧", "en-US": "First and last frame" },
+  "mode.first-last-frame": { "zh-CN": "首尾帧", "en-US": "Two frames" },
   "mode.reference": { "zh-CN": "参考素材", "en-US": "References" },
-  "mode.edit": { "zh-CN": "编辑视频", "en-US": "Edit a video" },
-  "mode.extend": { "zh-CN": "延长视频", "en-US": "Extend a video" },
+  "mode.edit": { "zh-CN": "编辑视频", "en-US": "Edit" },
+  "mode.extend": { "zh-CN": "延长视频", "en-US": "Extend" },
   modeMissing: { "zh-CN": "{provider}不支持{mode}", "en-US": "{provider} doesn't offer “{mode}”" },
 
   unsupportedMode: {

@@ -13,7 +13,7 @@ import { markUntouched } from "../saved-drafts/untouched-result.ts";
 import type { PromptCorvantaVideoState, VideoStudio } from "../studio.ts";
 import type { PromptCorvantaVideoGalleryItem } from "../video-records.ts";
 import { friendlyFailure, localVideoSubmissionFailure } from "./failure-texts.ts";
-import { watchSelectedVideoJob } from "./job-watch.ts";
+import { followUpVideoJob, watchSelectedVideoJob } from "./job-watch.ts";
 import { resultSourceFor } from "./restore-result.ts";
 
 const t = defineTexts({
@@ -115,6 +115,7 @@ function submit(studio: VideoStudio, order: Order): void {
   const epoch = studio.videoDraftBindingEpoch;
   const isShown = () => epoch === studio.videoDraftBindingEpoch && studio.state.currentJobId === jobId;
   let isQueued = false;
+  let sessionId = "";
   const item = queuedItem(order);
   show(studio, {
     isGenerating: true,
@@ -129,13 +130,13 @@ function submit(studio: VideoStudio, order: Order): void {
   function follow(queued: PromptCorvantaVideoGalleryItem): void {
     if (isQueued || !queued.sessionId) return;
     isQueued = true;
+    sessionId = queued.sessionId;
     if (epoch !== studio.videoDraftBindingEpoch) return;
     dismissDraft(studio, jobId);
     if (!isShown()) {
       studio.renderDraftControls();
       return;
     }
-    const { sessionId } = queued;
     const entry = { id: `${sessionId}:${queued.id}`, sessionId, threadTitle: "", timestampLabel: "", item: queued };
     takeNewIdentity(studio);
     markUntouched(studio);
@@ -162,7 +163,12 @@ function submit(studio: VideoStudio, order: Order): void {
   studio.options.api
     .enqueuePromptCorvantaVideoGeneration(order, (progress) => follow(progress.item))
     .then(
-      ({ runtimeSummary }) => fail(null, runtimeSummary.blockingReason ?? ""),
+      ({ runtimeSummary }) => {
+        fail(null, runtimeSummary.blockingReason ?? "");
+        // Otherwise the watch sees to it.
+        const isWatched = studio.state.resultSource?.jobId === jobId;
+        if (isQueued && !isWatched && epoch === studio.videoDraftBindingEpoch) void followUpVideoJob(studio, sessionId);
+      },
       // Nobody knows whether the host has taken the order. Under the same id it can't be paid for twice.
       (error) =>
         fail(

@@ -2,7 +2,6 @@
 import { defineTexts } from "../../../../texts/texts.ts";
 import type { PromptCorvantaVideoState, VideoStudio } from "../studio.ts";
 import type { PromptCorvantaVideoHistoryEntry } from "../video-records.ts";
-import { refreshCredits } from "./credits.ts";
 import { readHistory } from "./read-history.ts";
 import { isPending, jobIdOf } from "./result-state.ts";
 
@@ -20,7 +19,7 @@ const t = defineTexts({
 const PAUSE_MS = 1000;
 
 export function watchSelectedVideoJob(studio: VideoStudio, { sessionId, item }: PromptCorvantaVideoHistoryEntry): void {
-  const { loadJob, onGenerationComplete } = studio.options;
+  const { loadJob } = studio.options;
   if (!loadJob) return;
   studio.selectedJobCleanup?.();
   const jobId = jobIdOf(item);
@@ -51,7 +50,10 @@ export function watchSelectedVideoJob(studio: VideoStudio, { sessionId, item }: 
         return show({ statusText: t("lost") });
       }
       take(entry);
-      if (!isPending(entry.item)) return settle(entry);
+      if (!isPending(entry.item)) {
+        stop();
+        return void followUpVideoJob(studio, entry.sessionId);
+      }
     } catch {
       if (!isShown()) return;
       show({ statusText: t("retrying") });
@@ -71,16 +73,6 @@ export function watchSelectedVideoJob(studio: VideoStudio, { sessionId, item }: 
     });
   }
 
-  async function settle({ sessionId: completed }: PromptCorvantaVideoHistoryEntry): Promise<void> {
-    stop();
-    // The film has changed the balance, which the catalog would go on telling as it was.
-    studio.options.videoBilling.refresh().catch(() => {});
-    void refreshCredits(studio);
-    // The history reads a thread again only when the window knows that it has changed.
-    await Promise.resolve(onGenerationComplete?.(completed)).catch(() => {});
-    void readHistory(studio);
-  }
-
   function show(changes: Partial<PromptCorvantaVideoState>): void {
     studio.state = { ...studio.state, ...changes };
     studio.render();
@@ -89,4 +81,17 @@ export function watchSelectedVideoJob(studio: VideoStudio, { sessionId, item }: 
   studio.selectedJobCleanup = stop;
   addEventListener("pagehide", stop);
   schedule();
+}
+
+/** Brings the balance and the history up to date with a job that has ended. */
+export async function followUpVideoJob(studio: VideoStudio, sessionId: string): Promise<void> {
+  const { videoBilling, onGenerationComplete } = studio.options;
+  // The catalog would go on telling the balance as it was.
+  videoBilling
+    .renew()
+    .catch(() => {})
+    .then(() => studio.render());
+  // The history reads a thread again only when the window knows that it has changed.
+  await Promise.resolve(onGenerationComplete?.(sessionId)).catch(() => {});
+  void readHistory(studio);
 }

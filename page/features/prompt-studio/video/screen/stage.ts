@@ -2,6 +2,7 @@ import { html, nothing, render, type TemplateResult } from "lit-html";
 import { tabList } from "../../../../controls/panels/tabs.ts";
 import { studioPlace } from "../../look/places.ts";
 import { stageHead } from "../../look/studio-layout.ts";
+import { readHistory } from "../results/read-history.ts";
 import { jobIdOf } from "../results/result-state.ts";
 import type { VideoStudio } from "../studio.ts";
 import { renderHistory } from "./history-list.ts";
@@ -24,6 +25,7 @@ function renderResultTabs(studio: VideoStudio): TemplateResult {
     choose(view) {
       studio.state = { ...studio.state, history: { ...studio.state.history, view } };
       studio.render();
+      if (view === "history") void readHistory(studio);
     },
   });
 }
