@@ -19,6 +19,7 @@ const benches = [
   ["The conversation", async () => (await import("./conversation.ts")).benchConversation()],
   ["A prompt on screen", async () => (await import("./prompt-on-screen.ts")).benchPromptOnScreen()],
   ["The agenda on screen", async () => (await import("./agenda-on-screen.ts")).benchAgendaOnScreen()],
+  ["The prompt library", async () => (await import("./library.ts")).benchLibrary()],
   ["From start to a usable workbench", async () => (await import("./start.ts")).benchStart()],
 ] as const;
 

@@ -12,6 +12,7 @@ import {
   DEFAULT_PROMPT_CORVANTA_EXPLORE_STATE,
   DEFAULT_PROMPT_LIBRARY_FILTER_STATE,
   type ModelFacet,
+  nextPromptCorvantaVisibleLimit,
   type PromptCorvantaLibraryView,
 } from "../model/filters.ts";
 import { nearEnd } from "../near-end.ts";
@@ -30,9 +31,6 @@ import {
 import { hasGrid, selectPromptCorvantaLibraryTab } from "./library-tabs.ts";
 import { t } from "./texts.ts";
 import "./library.css";
-
-/** So many more cards are shown when the user comes near the end. */
-const VISIBLE_STEP = DEFAULT_PROMPT_CORVANTA_EXPLORE_STATE.visibleLimit;
 
 export interface LibraryScreen {
   render(): void;
@@ -88,9 +86,11 @@ export function createLibraryScreen(studio: ImageStudio): LibraryScreen {
   }
 
   function showMore(): void {
+    const query = studio.library.promptLibraryQuery;
     // The larger view is still on its way.
-    if (studio.library.promptLibraryQuery?.status === "loading") return;
-    updateLibrary(studio, { visibleLimit: studio.panelState.library.visibleLimit + VISIBLE_STEP });
+    if (!query?.view || query.status === "loading") return;
+    const { visibleLimit } = studio.panelState.library;
+    updateLibrary(studio, { visibleLimit: nextPromptCorvantaVisibleLimit(visibleLimit, query.view.feed.length) });
     studio.render(false);
   }
 
