@@ -14,8 +14,11 @@ export function recommendedProviderForVideoCase(
   { recommendedModels }: Pick<PromptLibraryCase, "recommendedModels">,
 ): Pick<PromptCorvantaVideoState, "providerId" | "model"> {
   const names = recommendedModels.map(canonicalPromptLibraryModel);
-  const model = options.videoBilling.models().find(({ label }) => names.includes(canonicalPromptLibraryModel(label)));
-  if (model) return { providerId: "velmora", model: model.id };
+  const models = new Map(
+    options.videoBilling.models().map(({ id, label }) => [canonicalPromptLibraryModel(label), id]),
+  );
+  const model = names.map((name) => models.get(name)).find(Boolean);
+  if (model) return { providerId: "velmora", model };
   const known = names.find((name) => Object.hasOwn(PROVIDERS, name));
   return { providerId: known ? PROVIDERS[known]! : "qianfan" };
 }
