@@ -291,6 +291,11 @@ export function mountPromptCorvantaAiAssistant(options: AssistantOptions): Promp
     draw();
   }
 
+  function resolveConflict(): void {
+    options.onResolveConflict();
+    if (!constraints.isOpen) toggle(constraints);
+  }
+
   function toggleExpanded(): void {
     wasExpanded = !isExpanded();
     options.onFocusChange?.(wasExpanded);
@@ -348,7 +353,7 @@ export function mountPromptCorvantaAiAssistant(options: AssistantOptions): Promp
     const repeat = (label: string, run: () => void) => (data.canRepeat === false ? nothing : textButton(label, run));
     const controls = {
       error: html`${repeat(t("retry"), options.onRetry)}${useOriginal}`,
-      conflict: html`${textButton(t("resolve"), options.onResolveConflict)}${useOriginal}`,
+      conflict: html`${textButton(t("resolve"), resolveConflict)}${useOriginal}`,
       stale: html`${repeat(t("rebase"), options.onRebaseStale)}${textButton(t("discard"), options.onDiscardStale, "quiet")}`,
     }[data.state as string];
     return controls ? html`<div class="choices">${controls}</div>` : nothing;
