@@ -1,6 +1,6 @@
 // What state a result is in, and how other parts of the window name it.
 import { PROMPT_CORVANTA_IMAGE_FEEDBACK } from "../../../../../shared/media/image-feedback.ts";
-import type { VideoResultTarget, VideoStudio } from "../studio.ts";
+import type { VideoResultTarget } from "../studio.ts";
 import type { PromptCorvantaVideoGalleryItem, PromptCorvantaVideoHistoryEntry } from "../video-records.ts";
 
 type ItemState = Pick<PromptCorvantaVideoGalleryItem, "status" | "error">;
@@ -21,14 +21,5 @@ export function promptCorvantaVideoResultTargetForEntry({
   item,
 }: PromptCorvantaVideoHistoryEntry): VideoResultTarget | null {
   const jobId = item.promptCorvanta?.jobId;
-  return sessionId && jobId ? { kind: "prompt-video-result", sessionId, jobId } : null;
-}
-
-/** The settled result on display, or null. */
-export function currentPromptCorvantaVideoResultTarget({ state }: VideoStudio): VideoResultTarget | null {
-  const { history, result, resultSource } = state;
-  if (history.view !== "current" || !result || isPending(result)) return null;
-  const sessionId = result.sessionId ?? resultSource?.sessionId;
-  const jobId = result.promptCorvanta?.jobId;
   return sessionId && jobId ? { kind: "prompt-video-result", sessionId, jobId } : null;
 }
