@@ -38,8 +38,10 @@ export function createExploreFeed(studio: ImageStudio, scroller: HTMLElement): E
   let placements: MasonryPlacement[] = [];
   let laidOutWidth = 0;
   let drawn = "";
+  /** Where the feed began in the last drawing: in another width, what is above it has another height. */
+  let start = 0;
 
-  const position = () => scroller.scrollTop - element.offsetTop;
+  const position = () => scroller.scrollTop - start;
 
   function layOut(): void {
     laidOutWidth = element.clientWidth || ASSUMED_WIDTH;
@@ -61,7 +63,12 @@ export function createExploreFeed(studio: ImageStudio, scroller: HTMLElement): E
     return clientHeight > 0 ? promptCorvantaMasonryWindow(placements, position(), clientHeight) : placements;
   }
 
-  function draw(near = nearby()): void {
+  function draw(): void {
+    start = element.offsetTop;
+    drawNear(nearby());
+  }
+
+  function drawNear(near: readonly MasonryPlacement[]): void {
     drawn = identityOf(near);
     render(
       repeat(
@@ -86,15 +93,15 @@ export function createExploreFeed(studio: ImageStudio, scroller: HTMLElement): E
       const anchor = capturePromptCorvantaMasonryAnchor(placements, position());
       updateLibrary(studio, { scrollTop: scroller.scrollTop, anchor });
       const near = nearby();
-      if (identityOf(near) !== drawn) draw(near);
+      if (identityOf(near) !== drawn) drawNear(near);
     },
     followWidth() {
       if (items.length === 0 || element.clientWidth === 0 || element.clientWidth === laidOutWidth) return;
       const anchor = capturePromptCorvantaMasonryAnchor(placements, position());
+      const wasInFeed = position() > 0;
       layOut();
       const restored = anchor && restorePromptCorvantaMasonryAnchor(placements, anchor);
-      // Above the feed nothing has moved.
-      if (restored !== null && position() > 0) {
+      if (restored !== null && wasInFeed) {
         scroller.scrollTop = Math.max(0, element.offsetTop + restored);
         updateLibrary(studio, { scrollTop: scroller.scrollTop, anchor });
       }
