@@ -19,6 +19,8 @@ export function resetPromptCorvantaAccount(studio: ImageStudio): () => void {
   const { activeView, creator } = studio.panelState;
   const drafts = creator.tasks.filter((task) => isPromptCorvantaTaskEditable(task) && !isBlankTask(task));
 
+  const { promptCorvantaTaskAiCollaborations, promptCorvantaImageRevisionOrigins } = studio;
+
   studio.imageAccountGeneration++;
   studio.imageCreditSequence++;
   studio.imageHistoryLoadSequence++;
@@ -37,6 +39,7 @@ export function resetPromptCorvantaAccount(studio: ImageStudio): () => void {
   return () => {
     if (drafts.length === 0 || !studio.panelState.creator.tasks.every(isBlankTask)) return;
     const selected = drafts.find(({ id }) => id === creator.selectedTaskId) ?? drafts[0]!;
+    Object.assign(studio, { promptCorvantaTaskAiCollaborations, promptCorvantaImageRevisionOrigins });
     studio.panelState = { ...studio.panelState, activeView };
     updateCreator(studio, { tasks: drafts, selectedTaskId: selected.id, ...copiesOf(selected) });
     studio.render(false);
