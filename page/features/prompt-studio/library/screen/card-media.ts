@@ -70,7 +70,7 @@ export function reportPromptCorvantaExploreMediaFailure(
 export function playPromptCorvantaExploreVideo({ currentTarget }: Event): void {
   const video = (currentTarget as Element).querySelector("video");
   if (!video || matchMedia("(prefers-reduced-motion: reduce)").matches) return;
-  stopPlaying();
+  cleanupPromptCorvantaExploreMedia();
   playing = video;
   prepare(video, "auto");
   // The pointer may have gone before the film could start.
@@ -79,7 +79,7 @@ export function playPromptCorvantaExploreVideo({ currentTarget }: Event): void {
   });
 }
 
-export function stopPlaying(): void {
+export function cleanupPromptCorvantaExploreMedia(): void {
   playing?.pause();
   playing = undefined;
 }
@@ -117,7 +117,7 @@ class NearbyFilm extends AsyncDirective {
   override disconnected(): void {
     this.#view.disconnect();
     if (!this.#video) return;
-    if (playing === this.#video) stopPlaying();
+    if (playing === this.#video) cleanupPromptCorvantaExploreMedia();
     this.#video.removeAttribute("src");
     this.#video.load();
   }

@@ -1,9 +1,9 @@
 import type { PromptLibraryCase } from "../../../../../shared/media/library.ts";
 import { type ImageStudio, updateLibrary } from "../../studio/image-studio.ts";
-import { stopPlaying } from "./card-media.ts";
+import { cleanupPromptCorvantaExploreMedia } from "./card-media.ts";
 
 export function openPromptCorvantaExploreCase(studio: ImageStudio, { slug }: PromptLibraryCase): void {
-  stopPlaying();
+  cleanupPromptCorvantaExploreMedia();
   updateLibrary(studio, { expandedSlug: slug });
   studio.render(false);
 }

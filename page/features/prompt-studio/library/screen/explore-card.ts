@@ -5,7 +5,7 @@ import { pictureCard } from "../../look/picture-card.ts";
 import type { ImageStudio } from "../../studio/image-studio.ts";
 import { favouriteButton } from "../favourite-button.ts";
 import { promptLibraryTaxonomyLabels } from "../model/taxonomy.ts";
-import { cardMedia, playPromptCorvantaExploreVideo, stopPlaying } from "./card-media.ts";
+import { cardMedia, cleanupPromptCorvantaExploreMedia, playPromptCorvantaExploreVideo } from "./card-media.ts";
 import { handlePromptCorvantaCaseAction } from "./case-action.ts";
 import { authorLabel, interactionCount, openSourcePage, sourceAddress } from "./case-facts.ts";
 import { openPromptCorvantaExploreCase } from "./expanded-case.ts";
@@ -28,7 +28,7 @@ export function renderPromptCorvantaExploreCard(
     data-media=${mediaType}
     data-slug=${slug}
     @pointerenter=${playPromptCorvantaExploreVideo}
-    @pointerleave=${stopPlaying}
+    @pointerleave=${cleanupPromptCorvantaExploreMedia}
   >
     ${pictureCard({
       media: cardMedia(studio, item),

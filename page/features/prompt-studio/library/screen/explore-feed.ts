@@ -31,7 +31,7 @@ export interface ExploreFeed {
   followWidth(): void;
 }
 
-export function createExploreFeed(studio: ImageStudio, scroller: HTMLElement): ExploreFeed {
+export function createPromptCorvantaExploreRenderer(studio: ImageStudio, scroller: HTMLElement): ExploreFeed {
   const element = Object.assign(document.createElement("div"), { className: "explore-feed" });
   element.style.setProperty("--copy-height", `${PROMPT_CORVANTA_EXPLORE_COPY_HEIGHT}px`);
   let items: readonly PromptLibraryCase[] = [];

@@ -10,14 +10,14 @@ import { t } from "./texts.ts";
 const brand = renderCorvantaVidoraBrand(document);
 
 /** Stays in view while the cards scroll. */
-export function libraryHeader(studio: ImageStudio, facets: readonly ModelFacet[]): TemplateResult {
+export function renderPromptCorvantaLibraryHeader(studio: ImageStudio, facets: readonly ModelFacet[]): TemplateResult {
   return html`<header class="library-bar">
     <div class="library-bar-row">${brand} ${libraryTabs(studio)} ${searchField(studio)}</div>
     ${
       hasGrid(studio.panelState.library.activeTab)
         ? nothing
         : html`<div class="library-bar-row library-filters" role="group" aria-label=${t("filters")}>
-            ${libraryFilterControls(studio, facets)} ${sourceBadge(studio)}
+            ${libraryFilterControls(studio, facets)} ${renderPromptCorvantaLibrarySource(studio)}
           </div>`
     }
   </header>`;
@@ -53,15 +53,19 @@ function searchField(studio: ImageStudio): TemplateResult {
 }
 
 /** Shown while the library that ships with the application takes the place of the public one. */
-function sourceBadge({ library }: ImageStudio): TemplateResult | typeof nothing {
+function renderPromptCorvantaLibrarySource({ library }: ImageStudio): TemplateResult | typeof nothing {
   if (library.promptLibrarySource !== "baseline") return nothing;
   const reason = t(reasons[library.promptLibrarySourceReason ?? "none"] ?? "offline.other");
   return html`<span class="status-badge" tabindex="0" data-tooltip=${t("offline.title", { reason })}>${t("offline")}</span>`;
 }
 
-const reasons: Record<string, "offline.timeout" | "offline.network" | "offline.none"> = {
+const reasons: Record<string, Parameters<typeof t>[0]> = {
+  "manifest-http": "offline.manifest",
+  "chunk-http": "offline.chunk",
   timeout: "offline.timeout",
   network: "offline.network",
+  "invalid-payload": "offline.payload",
+  serialize: "offline.serialize",
   none: "offline.none",
 };
 

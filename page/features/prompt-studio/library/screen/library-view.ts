@@ -16,12 +16,12 @@ import {
   type PromptCorvantaLibraryView,
 } from "../model/filters.ts";
 import { nearEnd } from "../near-end.ts";
-import { stopPlaying } from "./card-media.ts";
+import { cleanupPromptCorvantaExploreMedia } from "./card-media.ts";
 import { createFromSearch } from "./case-action.ts";
 import { createCaseDialog } from "./case-dialog.ts";
 import { renderPromptCorvantaExploreCard } from "./explore-card.ts";
-import { createExploreFeed } from "./explore-feed.ts";
-import { libraryHeader, libraryTitle } from "./library-header.ts";
+import { createPromptCorvantaExploreRenderer } from "./explore-feed.ts";
+import { libraryTitle, renderPromptCorvantaLibraryHeader } from "./library-header.ts";
 import {
   loadPromptLibraryFavorites,
   progressivePromptLibraryView,
@@ -39,7 +39,7 @@ export interface LibraryScreen {
 
 export function createLibraryScreen(studio: ImageStudio): LibraryScreen {
   const scroller = studio.elements.libraryView;
-  const feed = createExploreFeed(studio, scroller);
+  const feed = createPromptCorvantaExploreRenderer(studio, scroller);
   const dialog = createCaseDialog(studio, document.body);
   /** What the state said when the user's last scroll was taken into it; another value is a wish to be there. */
   let knownScroll = 0;
@@ -51,24 +51,24 @@ export function createLibraryScreen(studio: ImageStudio): LibraryScreen {
     if (isGrid()) updateLibrary(studio, { scrollTop: scroller.scrollTop });
     else feed.followScroll();
     knownScroll = studio.panelState.library.scrollTop;
-    drawScrollButtons();
+    updatePromptCorvantaExploreScrollControls();
   }
 
-  function drawLibrary(): void {
+  function renderPromptCorvantaLibrary(): void {
     const view = isGrid() ? undefined : progressivePromptLibraryView(studio);
     if (view) {
       facets = view.modelFacets;
       dropVanishedModel(studio, facets);
     }
     render(
-      html`${libraryHeader(studio, facets)} ${renderPromptCorvantaDramaMaterialContext(studio)}
+      html`${renderPromptCorvantaLibraryHeader(studio, facets)} ${renderPromptCorvantaDramaMaterialContext(studio)}
         <div class="library-body">${isGrid() ? characterGrid(studio) : exploreFeed(view)}</div>
         <div class="library-scroll" role="group" aria-label=${t("scrolling")}></div>`,
       scroller,
     );
     if (view) feed.show(view.visibleItems);
     scrollAsTold(view !== undefined || isGrid());
-    drawScrollButtons();
+    updatePromptCorvantaExploreScrollControls();
     dialog.render();
   }
 
@@ -81,7 +81,7 @@ export function createLibraryScreen(studio: ImageStudio): LibraryScreen {
     }
     const { featuredVideos, visibleItems, totalFiltered } = view;
     if (totalFiltered === 0) return noMatch(studio);
-    return html`${featuredVideos.length > 0 ? featuredRail(studio, view) : feedHead(studio, totalFiltered)} ${feed.element}
+    return html`${featuredVideos.length > 0 ? renderPromptCorvantaExploreFeatured(studio, view) : feedHead(studio, totalFiltered)} ${feed.element}
     ${visibleItems.length < view.feed.length ? html`<div class="library-end" ${nearEnd(showMore)}></div>` : nothing}`;
   }
 
@@ -101,7 +101,7 @@ export function createLibraryScreen(studio: ImageStudio): LibraryScreen {
     knownScroll = scrollTop;
   }
 
-  function drawScrollButtons(): void {
+  function updatePromptCorvantaExploreScrollControls(): void {
     const host = scroller.querySelector<HTMLElement>(".library-scroll");
     if (!host) return;
     const page = scroller.clientHeight;
@@ -117,13 +117,13 @@ export function createLibraryScreen(studio: ImageStudio): LibraryScreen {
 
   new ResizeObserver(() => {
     if (!isGrid()) feed.followWidth();
-    drawScrollButtons();
+    updatePromptCorvantaExploreScrollControls();
   }).observe(scroller);
   scroller.addEventListener("scroll", followScroll, { passive: true });
   return {
-    render: drawLibrary,
+    render: renderPromptCorvantaLibrary,
     hide() {
-      stopPlaying();
+      cleanupPromptCorvantaExploreMedia();
       dialog.hide();
     },
   };
@@ -143,7 +143,10 @@ function characterGrid(studio: ImageStudio): TemplateResult {
   });
 }
 
-function featuredRail(studio: ImageStudio, { featuredVideos }: PromptCorvantaLibraryView): TemplateResult {
+function renderPromptCorvantaExploreFeatured(
+  studio: ImageStudio,
+  { featuredVideos }: PromptCorvantaLibraryView,
+): TemplateResult {
   return html`<section class="featured" aria-label=${t("featured")}>
     <h3>${libraryTitle(studio)}</h3>
     <div class="featured-rail">

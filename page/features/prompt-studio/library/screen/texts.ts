@@ -12,6 +12,10 @@ export const t = defineTexts({
 
   offline: { "zh-CN": "离线库", "en-US": "Offline library" },
   "offline.title": { "zh-CN": "当前使用离线库：{reason}。", "en-US": "Showing the offline library: {reason}." },
+  "offline.manifest": { "zh-CN": "远端清单请求失败", "en-US": "the online library didn't send its contents" },
+  "offline.chunk": { "zh-CN": "远端分片请求失败", "en-US": "a part of the online library wasn't sent" },
+  "offline.payload": { "zh-CN": "远端数据格式异常", "en-US": "the online library sent something unreadable" },
+  "offline.serialize": { "zh-CN": "远端数据整理失败", "en-US": "the online library couldn't be put in order" },
   "offline.timeout": { "zh-CN": "远端请求超时", "en-US": "the online library took too long" },
   "offline.network": { "zh-CN": "网络连接失败", "en-US": "the online library can't be reached" },
   "offline.other": { "zh-CN": "远端加载失败", "en-US": "the online library couldn't be loaded" },

@@ -9,7 +9,7 @@ export interface LibraryStart {
   /** "baseline" is the library that ships with the application. */
   source: "remote" | "baseline";
   /** Why the public library isn't shown; absent if the settings name none. */
-  sourceReason?: "timeout" | "network";
+  sourceReason?: string;
 }
 
 /** Where the page gets its cases from. */
