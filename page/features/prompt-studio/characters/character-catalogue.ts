@@ -5,6 +5,8 @@ import {
   type PromptCorvantaCharacter,
   promptCorvantaCharacter,
 } from "../../../../shared/media/characters/catalog.ts";
+import { currentLanguage } from "../../../texts/texts.ts";
+import { ENGLISH_CHARACTERS } from "./english-characters.ts";
 
 export const CHARACTER_LIBRARY_PAGE_SIZE = 24;
 
@@ -15,6 +17,17 @@ export const PROMPT_CORVANTA_BROWSABLE_CHARACTERS = PROMPT_CORVANTA_CHARACTERS.f
 /** The character itself, or the one that it duplicates. */
 export const canonicalPromptCorvantaCharacter = (id: string): PromptCorvantaCharacter | undefined =>
   promptCorvantaCharacter(aliases.get(id) ?? id);
+
+const GENDERS: Readonly<Record<string, string>> = { 女: "Female", 男: "Male" };
+
+/** The character as the user reads it. The catalogue's own texts are Chinese, and filters compare those. */
+export function characterInUserLanguage(character: PromptCorvantaCharacter): PromptCorvantaCharacter {
+  const { id, gender } = character;
+  const english = ENGLISH_CHARACTERS[Number((aliases.get(id) ?? id).replace("ACTOR_", ""))];
+  if (currentLanguage() !== "en-US" || !english) return character;
+  const [name, occupation, nationality, appearance, bio] = english;
+  return { ...character, name, occupation, nationality, appearance, bio, gender: GENDERS[gender] ?? gender };
+}
 
 /** Undefined for the slug of a library case. */
 export const characterFromFavorite = (slug: string): PromptCorvantaCharacter | undefined => bySlug.get(slug);
@@ -55,7 +68,10 @@ function matcherOf({ gender, age, occupation, query }: CharacterFilters & { quer
     (gender === "" || character.gender === gender) &&
     (occupation === "" || character.occupation === occupation) &&
     (age === "" || (character.age !== null && character.age >= youngest && character.age <= oldest)) &&
-    (wanted === "" || textsOf(character).some((text) => text.toLocaleLowerCase().includes(wanted)));
+    (wanted === "" ||
+      [character, characterInUserLanguage(character)]
+        .flatMap(textsOf)
+        .some((text) => text.toLocaleLowerCase().includes(wanted)));
 }
 
 const textsOf = ({ name, bio, appearance, occupation, nationality }: PromptCorvantaCharacter) => [

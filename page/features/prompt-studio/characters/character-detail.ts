@@ -9,6 +9,7 @@ import { createModal, showModalOnce } from "../../../controls/floating/modal.ts"
 import { closeButton } from "../../../controls/panels/panel-head.ts";
 import { favouriteButton } from "../library/favourite-button.ts";
 import { type ImageStudio, updateLibrary } from "../studio/image-studio.ts";
+import { characterInUserLanguage } from "./character-catalogue.ts";
 import { t } from "./texts.ts";
 import { usePromptCorvantaCharacterImage, usePromptCorvantaCharacterVideo } from "./use-character.ts";
 import "./characters.css";
@@ -25,7 +26,8 @@ const use = { image: usePromptCorvantaCharacterImage, video: usePromptCorvantaCh
 /** Also says in `expandedSlug` whose detail is open. */
 export function openPromptCorvantaCharacterDetail(studio: ImageStudio, character: PromptCorvantaCharacter): void {
   studio.characterDetail?.close();
-  const { id, slug, name, gender, age, nationality, occupation, bio, appearance, imageUrl } = character;
+  const { id, slug, name, gender, age, nationality, occupation, bio, appearance, imageUrl } =
+    characterInUserLanguage(character);
   const opener = document.activeElement;
   const drawing = promptCorvantaCharacterThumbnailUrl(id);
   const facts = [gender, age === null ? "" : t("age", { age }), nationality, occupation];

@@ -17,6 +17,7 @@ import {
   CHARACTER_LIBRARY_PAGE_SIZE,
   type CharacterFilters,
   characterFromFavorite,
+  characterInUserLanguage,
   characterLibraryPage,
   NO_CHARACTER_FILTERS,
   PROMPT_CORVANTA_BROWSABLE_CHARACTERS,
@@ -76,7 +77,7 @@ function favouritesGrid(studio: ImageStudio, cases: FavouriteCases): TemplateRes
   const { favoritesStatus, options, panelState } = studio;
   const { favoriteSlugs, filters, characterPage } = panelState.library;
   if (options.loadFavorites && favoritesStatus !== "ready") {
-    if (favoritesStatus !== "unavailable") return readingPlace(t("favoritesReading"));
+    if (favoritesStatus === "loading") return readingPlace(t("favoritesReading"));
     const retry = { label: t("retry"), run: () => void refreshPromptCorvantaFavorites(studio) };
     return studioPlace({ icon: "heart-off", title: t("favoritesFailed"), action: retry });
   }
@@ -148,8 +149,8 @@ function filterOptions(name: keyof CharacterFilters): { value: string; label: st
   const any = { value: "", label: t("any", { filter: t(filterLabels[name]) }) };
   if (name === "age")
     return [any, ...AGES.map(([from, to]) => ({ value: `${from}-${to}`, label: ageLabel(from, to) }))];
-  const values = new Set(PROMPT_CORVANTA_CHARACTERS.map((character) => character[name]).filter(Boolean));
-  return [any, ...[...values].map((value) => ({ value, label: value }))];
+  const labels = new Map(PROMPT_CORVANTA_CHARACTERS.map((one) => [one[name], characterInUserLanguage(one)[name]]));
+  return [any, ...[...labels].filter(([value]) => value !== "").map(([value, label]) => ({ value, label }))];
 }
 
 const ageLabel = (from: number, to: number): string => (to > 100 ? t("yearsUp", { from }) : t("years", { from, to }));

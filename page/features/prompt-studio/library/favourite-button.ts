@@ -4,8 +4,8 @@ import type { ImageStudio } from "../studio/image-studio.ts";
 import { isPromptCorvantaFavorite, togglePromptCorvantaFavorite } from "./favourites.ts";
 
 const t = defineTexts({
-  add: { "zh-CN": "收藏", "en-US": "Add to favourites" },
-  remove: { "zh-CN": "取消收藏", "en-US": "Remove from favourites" },
+  add: { "zh-CN": "收藏", "en-US": "Favourite" },
+  remove: { "zh-CN": "取消收藏", "en-US": "Remove favourite" },
 });
 
 /** The heart of a case or character. With `isWorded` it is an ordinary button with a text. */

@@ -1,6 +1,7 @@
 import type { PromptCorvantaCharacter } from "../../../../../shared/media/characters/catalog.ts";
 import { promptCorvantaCharacterThumbnailUrl } from "../../../../../shared/media/characters/catalog.ts";
 import type { PromptLibraryCase } from "../../../../../shared/media/library.ts";
+import { characterInUserLanguage } from "../../characters/character-catalogue.ts";
 import { normalizePromptCorvantaCharacterFavorites } from "../../characters/character-favourites.ts";
 import type { LibraryPicture } from "../../studio/image-studio.ts";
 import { t } from "./texts.ts";
@@ -38,7 +39,7 @@ export function matchPickerItems(items: readonly PickerItem[], query: string): P
 }
 
 function characterItem(character: PromptCorvantaCharacter): PickerItem {
-  const { id, name, occupation, gender, nationality, appearance, bio } = character;
+  const { id, name, occupation, gender, nationality, appearance, bio } = characterInUserLanguage(character);
   return {
     key: `character:${id}`,
     title: name,
