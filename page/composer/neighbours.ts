@@ -4,6 +4,8 @@
  */
 
 import type { ModelPreference } from "../../shared/account/model-catalog.ts";
+import type { RevisionTargetSelector } from "../../shared/session/queue/submission.ts";
+import type { Session } from "../../shared/session/session.ts";
 import { openSecondarySurface } from "../shell/chrome/navigation.ts";
 import { render } from "../shell/render.ts";
 import { state } from "../shell/state.ts";
@@ -22,6 +24,8 @@ export interface ComposerNeighbours {
 
   /** The image creator: resolves to false when it refuses the prompt, which it tells the user itself. */
   openPromptCorvantaDraftPrompt(prompt: string): Promise<boolean>;
+  /** The generated result that a prompt wants revised, if it is such a prompt. */
+  revisionTarget(prompt: string, session: Session): RevisionTargetSelector | undefined;
 
   /** The capability hub. */
   experts(): MenuExpert[];
@@ -44,6 +48,7 @@ export const neighbours: ComposerNeighbours = {
   snapshotSelection: () => ({ sessionId: null, selectedId: null }),
   restoreSelection() {},
   openPromptCorvantaDraftPrompt: async () => false,
+  revisionTarget: () => undefined,
   routeVideoPrompt: (composed) => composed,
   experts: () => [],
   openComposerCapabilityCatalog() {

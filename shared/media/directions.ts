@@ -1,5 +1,5 @@
 // The direction of an adjustment that the user asks the knowledge base to remember.
-import type { RevisionTargetSelector } from "../session/session-requests.ts";
+import type { RevisionTargetSelector } from "../session/queue/submission.ts";
 
 export const DIRECTION_LABELS = {
   change_subject: "更换主体",

@@ -7,6 +7,7 @@ import { SessionExecutionSnapshot } from "./queue/execution.ts";
 import {
   ExpertSelection,
   PromptAttachmentSnapshot,
+  RevisionTargetSelector,
   SessionQueueSnapshot,
   SessionSubmissionSnapshot,
 } from "./queue/submission.ts";
@@ -47,6 +48,7 @@ export const EnqueuePromptRequest = z.object({
   skillId: nonEmptyText.nullish(),
   expertContext: ExpertSelection.nullish(),
   contentReview: ContentReviewAnswer.optional(),
+  promptCorvantaRevisionTarget: RevisionTargetSelector.optional(),
 });
 export type EnqueuePromptRequest = z.infer<typeof EnqueuePromptRequest>;
 
@@ -56,13 +58,6 @@ export const FirstPromptRequest = EnqueuePromptRequest.omit({ sessionId: true })
   modelPreference: ModelPreference.optional(),
 });
 export type FirstPromptRequest = z.infer<typeof FirstPromptRequest>;
-
-/** The generated picture or video whose prompt is to be revised. */
-export const RevisionTargetSelector = z.discriminatedUnion("mediaType", [
-  z.strictObject({ mediaType: z.literal("image"), taskId: z.string().trim().min(1), jobId: z.null() }),
-  z.strictObject({ mediaType: z.literal("video"), taskId: z.null(), jobId: z.string().trim().min(1) }),
-]);
-export type RevisionTargetSelector = z.infer<typeof RevisionTargetSelector>;
 
 /** A prompt that runs at once, beside the queue. */
 export const SubmitPromptRequest = EnqueuePromptRequest.omit({ mutationId: true, contentReview: true })

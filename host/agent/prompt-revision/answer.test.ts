@@ -47,6 +47,17 @@ test("a proposal is stored on its result and shown, after one call of the model 
   expect(thread.requests().map(({ tools }) => tools)).toEqual([[]]);
 });
 
+test("a queued prompt names one of several results", async () => {
+  const thread = await startStudio(["cat", "dog"]);
+  thread.gateway.scriptReplies(thread.reply);
+  const { sessionId } = thread;
+  const request = { sessionId, mutationId: "one", prompt: "/prompt-corvanta warmer", attachments: [] };
+  await thread.host.enqueuePrompt({ ...request, promptCorvantaRevisionTarget: image });
+  const targets = () => revisionsOf(thread.host.sessions.get(sessionId)!).imageTasks;
+  await eventually(() => expect(targets().cat?.proposal?.status).toBe("current"));
+  expect(targets().dog?.proposal).toBeUndefined();
+});
+
 test("a proposal for a prompt that changed meanwhile is not stored, and the result stays readable", async () => {
   const thread = await startStudio(["cat"]);
   const model = Promise.withResolvers<void>();

@@ -13,8 +13,8 @@ import {
   targetIdOfSelector,
   targetSelectors,
 } from "../../../shared/media/targets/read-targets.ts";
+import { RevisionTargetSelector } from "../../../shared/session/queue/submission.ts";
 import type { Session } from "../../../shared/session/session.ts";
-import { RevisionTargetSelector } from "../../../shared/session/session-requests.ts";
 import type { PromptSubmission } from "../../sessions/admission/agent-turn.ts";
 import { extractPromptCorvantaSkillInstruction } from "./instruction.ts";
 

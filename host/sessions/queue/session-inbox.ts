@@ -74,6 +74,7 @@ export class DurableSessionInbox {
         skillId: input.skillId ?? undefined,
         reviewContinuation: input.reviewContinuation,
         expertContext: input.expertContext,
+        promptCorvantaRevisionTarget: input.promptCorvantaRevisionTarget,
         frozenRoute: input.frozenRoute,
         deliveryMode: "follow_up",
         status: "queued",

@@ -6,6 +6,7 @@ import {
   hasPromptContent,
   PromptAttachmentSnapshot,
   ReviewContinuation,
+  RevisionTargetSelector,
 } from "../../../shared/session/queue/submission.ts";
 
 /** What a prompt brings into the queue, and what an edit puts in its place. */
@@ -19,6 +20,7 @@ export const QueueSubmissionInput = z
     skillId: nonEmptyText.nullish(),
     reviewContinuation: ReviewContinuation.optional(),
     expertContext: ExpertSelection.nullish(),
+    promptCorvantaRevisionTarget: RevisionTargetSelector.optional(),
     frozenRoute: z.custom<FrozenProviderRoute | null>().optional(),
   })
   .refine(hasPromptContent, "a blank prompt needs an attachment")

@@ -1,7 +1,7 @@
 // What a thread has stored is checked again at every read. One target that is not valid makes them all unreadable.
 import type { MediaKind } from "../../account/media-models.ts";
 import { hasExactKeys, isCount, isNonBlank, isRecord, isText } from "../../rules.ts";
-import type { RevisionTargetSelector } from "../../session/session-requests.ts";
+import type { RevisionTargetSelector } from "../../session/queue/submission.ts";
 import { isSafeIdentifier } from "../identifiers.ts";
 import { isDraftPrompt } from "../revision/context.ts";
 import { isInOwnVideoDraft, targetIdOf } from "../revision/identity.ts";

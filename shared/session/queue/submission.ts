@@ -24,6 +24,13 @@ export const ExpertSelection = z
   .readonly();
 export type ExpertSelection = z.infer<typeof ExpertSelection>;
 
+/** The generated picture or video whose prompt is to be revised. */
+export const RevisionTargetSelector = z.discriminatedUnion("mediaType", [
+  z.strictObject({ mediaType: z.literal("image"), taskId: z.string().trim().min(1), jobId: z.null() }),
+  z.strictObject({ mediaType: z.literal("video"), taskId: z.null(), jobId: z.string().trim().min(1) }),
+]);
+export type RevisionTargetSelector = z.infer<typeof RevisionTargetSelector>;
+
 const reviewMembers = {
   /** The reviewed item. */
   id: nonEmptyText,
@@ -90,6 +97,7 @@ export const SessionSubmissionSnapshot = z
     skillId: nonEmptyText.optional(),
     reviewContinuation: ReviewContinuation.optional(),
     expertContext: ExpertSelection.nullish(),
+    promptCorvantaRevisionTarget: RevisionTargetSelector.optional(),
     frozenRoute: FrozenProviderRoute.nullish(),
     deliveryMode: z.enum(["follow_up", "steer"]),
     status: z.enum(submissionStatuses),

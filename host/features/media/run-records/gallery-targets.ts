@@ -4,8 +4,8 @@ import { isSafeIdentifier } from "../../../../shared/media/identifiers.ts";
 import { selectorOf, targetIdOfSelector } from "../../../../shared/media/targets/read-targets.ts";
 import { isText } from "../../../../shared/rules.ts";
 import type { GalleryItem } from "../../../../shared/session/message-block.ts";
+import type { RevisionTargetSelector } from "../../../../shared/session/queue/submission.ts";
 import type { Session } from "../../../../shared/session/session.ts";
-import type { RevisionTargetSelector } from "../../../../shared/session/session-requests.ts";
 
 export const TARGET_ID_KEYS = { image: "taskId", video: "jobId" } as const;
 

@@ -7,8 +7,8 @@ import { getPromptCorvantaRevisionTarget, targetIdOfSelector } from "../../../..
 import type { PromptCorvantaRevisionTarget } from "../../../../shared/media/targets/records.ts";
 import { isRecord } from "../../../../shared/rules.ts";
 import type { GalleryItem } from "../../../../shared/session/message-block.ts";
+import type { RevisionTargetSelector } from "../../../../shared/session/queue/submission.ts";
 import type { Session } from "../../../../shared/session/session.ts";
-import type { RevisionTargetSelector } from "../../../../shared/session/session-requests.ts";
 import { nowIso } from "../../../core/clock.ts";
 import { writeFrontMatter } from "../../../core/front-matter.ts";
 import type { AgentRunRecord } from "../../knowledge/intents/agent-run-note.ts";

@@ -92,6 +92,7 @@ async function admit(
     attachments,
     skillId,
     expertContext,
+    promptCorvantaRevisionTarget: request.promptCorvantaRevisionTarget,
     reviewContinuation,
     frozenRoute,
   };

@@ -4,6 +4,7 @@ import type { PromptCorvantaRevisionContext } from "../../../../shared/media/rev
 import type { GalleryItem, MessageBlock } from "../../../../shared/session/message-block.ts";
 import type { Session, SessionMessage } from "../../../../shared/session/session.ts";
 import { filmPrompts } from "../../../composer/starter/catalog/lookups.ts";
+import { createChatTargets } from "./chat-target.ts";
 import { resolvePromptCorvantaComposerAction } from "./gallery-target.ts";
 import {
   isKnownVideoStarterReply,
@@ -171,4 +172,31 @@ test("an older thread's revision is found by the prompt that the latest reply qu
   expect(
     legacyPromptCorvantaRevisionProposal({ ...older, messages: [reply("last", "A cat")] }, reply("last", "A cat")),
   ).toBeNull();
+});
+
+test("a revision asked for in a chat means the result adjusted last, until there is a newer one", () => {
+  const { session } = threadWith(imageContext({ sessionId: "chat", taskId: "cat" }));
+  const withTasks = (messages: SessionMessage[]): Session => {
+    const { cat } = session.promptCorvantaRevisionContext!.imageTasks as Record<string, { context: object }>;
+    const dog = { ...cat, context: { ...cat!.context, taskId: "dog" }, proposal: undefined };
+    return {
+      ...session,
+      messages,
+      promptCorvantaRevisionContext: { schemaVersion: 1, imageTasks: { cat, dog }, videoJobs: {} },
+    };
+  };
+  const [cat, dog] = ["cat", "dog"].map((id) => message(id, "assistant", "", [gallery([picture(id, id)])]));
+  const both = message("both", "assistant", "", [gallery([picture("1", "cat"), picture("2", "dog")])]);
+  const targets = createChatTargets();
+  const ask = (messages: SessionMessage[], prompt = "/prompt-corvanta warmer") =>
+    targets.targetOf(prompt, withTasks(messages))?.taskId;
+
+  expect([ask([cat!, dog!]), ask([cat!, both]), ask([cat!, dog!], "/prompt-corvantas")]).toEqual([
+    "dog",
+    undefined,
+    undefined,
+  ]);
+  targets.choose(withTasks([cat!, dog!]), { mediaType: "image", taskId: "cat", jobId: null });
+  expect([ask([cat!, dog!]), ask([cat!, dog!, cat!])]).toEqual(["cat", "cat"]);
+  expect(ask([dog!, cat!, message("new", "assistant", "", [gallery([picture("3", "bird")])])])).toBeUndefined();
 });

@@ -74,7 +74,9 @@ async function sendDraft(session: Session, text: string): Promise<void> {
     if (isWelcomeSession(session)) {
       await openThread(session.id, { ...request, workspacePath });
     } else {
-      takeAcceptance(await corvantaApi.enqueuePrompt({ ...request, sessionId: session.id, contentReview }), opensTurn);
+      const promptCorvantaRevisionTarget = neighbours.revisionTarget(composed.prompt, session);
+      const queued = { ...request, sessionId: session.id, contentReview, promptCorvantaRevisionTarget };
+      takeAcceptance(await corvantaApi.enqueuePrompt(queued), opensTurn);
       promoteSidebarSessionToWorkspaceTop(session.workspacePath, session.id);
     }
     if (contentReview) acknowledgeContentReviewAnswer(contentReview);
