@@ -5,6 +5,7 @@ import { promptCorvantaImage25Pixels } from "../../../../shared/media/image-size
 import { isSubmissionUncertain } from "../generation/failure-text.ts";
 import { readingPlace, studioPlace } from "../look/places.ts";
 import { type WorkTone, workRow } from "../look/rows.ts";
+import { titleInStudio } from "../media-tasks/sessions-to-read.ts";
 import { localPicture } from "../results/local-picture.ts";
 import { imageResultActions } from "../results/result-actions.ts";
 import { renderPromptCorvantaSavedStatus } from "../results/save-copy.ts";
@@ -24,7 +25,8 @@ export function promptCorvantaImageHistory(studio: ImageStudio): TemplateResult 
 }
 
 function historyRow(studio: ImageStudio, entry: ImageHistoryEntry): TemplateResult {
-  const { item, threadTitle, timestampLabel, deleted } = entry;
+  const { item, timestampLabel, deleted } = entry;
+  const threadTitle = titleInStudio(entry.threadTitle);
   const isKept = !deleted && item.status === "completed" && item.path !== "";
   const caseTitle = item.promptCorvanta?.inspiration?.title;
   const { label, tone } = stateOf(entry);

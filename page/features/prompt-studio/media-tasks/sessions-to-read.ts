@@ -9,6 +9,10 @@ export type SessionSummary = Pick<RecentSessionSummary, "id" | "updatedAt">;
 
 /** Every thread that the studios create begins with it. */
 export const PROMPT_CORVANTA_SESSION_PREFIX = "prompt-corvanta-";
+
+/** A thread's title without what all threads of the studios begin with. */
+export const titleInStudio = (title: string): string => title.replace(/^Prompt Corvanta · /, "");
+
 /** How many threads a history reads at most. */
 export const PROMPT_CORVANTA_SESSION_READ_CEILING = 60;
 /** Other threads hold the generations of older versions and of the agent. */

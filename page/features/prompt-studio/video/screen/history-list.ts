@@ -1,6 +1,7 @@
 import { html, type TemplateResult } from "lit-html";
 import { readingPlace, studioPlace } from "../../look/places.ts";
 import { type WorkTone, workRow } from "../../look/rows.ts";
+import { titleInStudio } from "../../media-tasks/sessions-to-read.ts";
 import { isSubmissionUncertain } from "../results/result-state.ts";
 import type { VideoStudio } from "../studio.ts";
 import type { PromptCorvantaVideoGalleryItem, PromptCorvantaVideoHistoryEntry } from "../video-records.ts";
@@ -18,7 +19,8 @@ export function renderHistory(studio: VideoStudio): TemplateResult {
 }
 
 function historyRow(studio: VideoStudio, entry: PromptCorvantaVideoHistoryEntry): TemplateResult {
-  const { threadTitle, timestampLabel, item } = entry;
+  const { timestampLabel, item } = entry;
+  const threadTitle = titleInStudio(entry.threadTitle);
   const { ratio, durationSeconds, inspiration } = item.promptCorvanta ?? {};
   const duration = durationSeconds === undefined ? "" : durationLabel(durationSeconds);
   const { label, tone } = stateOf(item);

@@ -1,4 +1,4 @@
-import { html, nothing, type TemplateResult } from "lit-html";
+import { html, type TemplateResult } from "lit-html";
 import { keyed } from "lit-html/directives/keyed.js";
 import { hydrateLocalVideoPreview } from "../../../../conversation/media/local-video-preview.ts";
 import { resultFrame, resultFrameStyle } from "../../look/result-frame.ts";
@@ -88,10 +88,12 @@ function takeProportion(event: Event): void {
 }
 
 /** By what support finds the film, and what it cost. */
-function renderVideoReceipt(studio: VideoStudio, item: PromptCorvantaVideoGalleryItem): TemplateResult {
+function renderVideoReceipt(studio: VideoStudio, item: PromptCorvantaVideoGalleryItem): TemplateResult[] {
   const { billing } = item.promptCorvanta ?? {};
-  return html`<span class="prompt-corvanta-result-investigation">${supportLine(studio, item)}</span>
-    ${billing ? html`<span>${mediaTaskBillingLabel(billing)}</span>` : nothing}`;
+  const facts = [billing && mediaTaskBillingLabel(billing), supportLine(studio, item)].filter(Boolean);
+  // A finished film has its size above them, and nothing moves when it arrives.
+  const lines = item.status === "completed" ? [facts.join(" · ")] : facts;
+  return lines.map((line) => html`<span class="prompt-corvanta-result-investigation">${line}</span>`);
 }
 
 function supportLine({ videoSubmissionFailures }: VideoStudio, item: PromptCorvantaVideoGalleryItem): string {

@@ -1,4 +1,4 @@
-import { html, nothing, render, type TemplateResult } from "lit-html";
+import { html, render, type TemplateResult } from "lit-html";
 import { tabList } from "../../../../controls/panels/tabs.ts";
 import { studioPlace } from "../../look/places.ts";
 import { stageHead } from "../../look/studio-layout.ts";
@@ -10,7 +10,10 @@ import { resultCard } from "./result-card.ts";
 import { t } from "./texts.ts";
 
 export const stage = (studio: VideoStudio): TemplateResult =>
-  html`${stageHead(renderResultTabs(studio))}${studio.elements.gallery}`;
+  html`${stageHead(renderResultTabs(studio), provenance(studio))}${studio.elements.gallery}`;
+
+const provenance = ({ state: { history, result, resultSource } }: VideoStudio): string =>
+  (history.view === "current" && result && resultSource?.provenance) || "";
 
 function renderResultTabs(studio: VideoStudio): TemplateResult {
   const { history } = studio.state;
@@ -43,8 +46,6 @@ export function renderPromptCorvantaVideoGallery(studio: VideoStudio): void {
 }
 
 function currentResult(studio: VideoStudio): unknown {
-  const { result, resultSource } = studio.state;
-  if (!result) return studioPlace({ icon: "movie", title: t("empty"), text: t("emptyHint") });
-  const provenance = resultSource?.provenance;
-  return html`${provenance ? html`<p class="result-provenance">${provenance}</p>` : nothing}${resultCard(studio, result)}`;
+  const { result } = studio.state;
+  return result ? resultCard(studio, result) : studioPlace({ icon: "movie", title: t("empty"), text: t("emptyHint") });
 }
