@@ -143,12 +143,10 @@ function refuse(studio: VideoStudio, reason: string): false {
 }
 
 function listOtherDrafts(studio: VideoStudio): void {
-  const { promptCorvantaVideoExactOpenSequence: sequence, videoDraftBindingEpoch: epoch } = studio;
+  const { videoDraftBindingEpoch: epoch } = studio;
   studio.options.loadRevisionDraftSessions?.().then(
     (sessions) => {
-      const isCurrent =
-        sequence === studio.promptCorvantaVideoExactOpenSequence && epoch === studio.videoDraftBindingEpoch;
-      if (isCurrent) listRecoveredDrafts(studio, sessions);
+      if (epoch === studio.videoDraftBindingEpoch) listRecoveredDrafts(studio, sessions);
     },
     // The selector lists them the next time.
     () => {},

@@ -38,10 +38,11 @@ export async function restorePromptCorvantaVideoRevisionDraft(studio: VideoStudi
   try {
     const unsaved = await saveUnsavedDraft(studio);
     const sessions = await loadRevisionDraftSessions();
-    if (!isCurrent()) return;
+    if (epoch !== studio.videoDraftBindingEpoch) return;
+    // Whatever the user has opened meanwhile, the other drafts can be chosen.
     const [newest] = listRecoveredDrafts(studio, sessions);
     const draft = unsaved ?? newest;
-    if (!draft || !promptCorvantaVideoCreatorIsBlank(studio)) return;
+    if (!draft || !isCurrent() || !promptCorvantaVideoCreatorIsBlank(studio)) return;
 
     studio.state = normalizeVideoState(studio, {}, { ...studio.state, ...stateOfDraft(draft) });
     startCollaboration(studio, draft);
