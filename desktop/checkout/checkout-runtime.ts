@@ -1,3 +1,4 @@
+import { mkdirSync } from "node:fs";
 import { tmpdir } from "node:os";
 import { join } from "node:path";
 import type { BrowserContext, Frame, Page } from "playwright-core";
@@ -59,6 +60,12 @@ export function createCheckoutRuntime(options: CheckoutOptions): DesktopRuntime 
   schemes.set("dialogs", respond);
 
   const lookFile = join(options.profile, "window-look.json");
+  /** Every user's machine has these folders, and dialogs begin in them. */
+  function userFolder(name: string): string {
+    const folder = join(options.profile, name);
+    mkdirSync(folder, { recursive: true });
+    return folder;
+  }
   let dark = true;
   let browser: Promise<BrowserContext> | undefined;
   let browserVersion = "unknown";
@@ -94,8 +101,8 @@ export function createCheckoutRuntime(options: CheckoutOptions): DesktopRuntime 
     folders: {
       application: options.applicationFolder,
       resources: join(options.applicationFolder, "resources"),
-      documents: join(options.profile, "Documents"),
-      downloads: join(options.profile, "Downloads"),
+      documents: userFolder("Documents"),
+      downloads: userFolder("Downloads"),
       temporary: tmpdir(),
     },
     secondStart,
