@@ -5,7 +5,7 @@ import { titleInStudio } from "../../media-tasks/sessions-to-read.ts";
 import { isSubmissionUncertain } from "../results/result-state.ts";
 import type { VideoStudio } from "../studio.ts";
 import type { PromptCorvantaVideoGalleryItem, PromptCorvantaVideoHistoryEntry } from "../video-records.ts";
-import { durationLabel } from "./output-section.ts";
+import { resultDurationLabel } from "./settings.ts";
 import { t } from "./texts.ts";
 
 export function renderHistory(studio: VideoStudio): TemplateResult {
@@ -22,7 +22,7 @@ function historyRow(studio: VideoStudio, entry: PromptCorvantaVideoHistoryEntry)
   const { timestampLabel, item } = entry;
   const threadTitle = titleInStudio(entry.threadTitle);
   const { ratio, durationSeconds, inspiration } = item.promptCorvanta ?? {};
-  const duration = durationSeconds === undefined ? "" : durationLabel(durationSeconds);
+  const duration = durationSeconds === undefined ? "" : resultDurationLabel(durationSeconds);
   const { label, tone } = stateOf(item);
   // Without a case the thread's title heads the row.
   const caseTitle = inspiration?.title;

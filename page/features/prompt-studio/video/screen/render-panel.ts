@@ -11,8 +11,8 @@ import type { VideoStep, VideoStudio } from "../studio.ts";
 import { renderMaterialSlots } from "./material-slots.ts";
 import { modeSection } from "./mode-section.ts";
 import { orderFoot } from "./order-foot.ts";
-import { outputSection } from "./output-section.ts";
 import { promptCard, promptSection } from "./prompt-section.ts";
+import { renderVideoSettings } from "./settings.ts";
 import { renderPromptCorvantaVideoGallery, stage } from "./stage.ts";
 import { t } from "./texts.ts";
 import "./video.css";
@@ -64,7 +64,7 @@ export function renderVideoControls(studio: VideoStudio): void {
         choose: (step) => showStep(studio, step),
       }),
       prompt: html`${promptSection(studio)}${modeSection(studio)}`,
-      setup: outputSection(studio),
+      setup: renderVideoSettings(studio),
       foot: orderFoot(studio),
       stage: stage(studio),
     })}${elements.referenceInput}`,

@@ -12,8 +12,8 @@ import type { VideoStudio } from "../studio.ts";
 import type { PromptCorvantaVideoGalleryItem } from "../video-records.ts";
 import { stateOf } from "./history-list.ts";
 import { localMedia } from "./local-media.ts";
-import { durationLabel } from "./output-section.ts";
 import { showPrompt } from "./prompt-section.ts";
+import { resultDurationLabel } from "./settings.ts";
 import { t } from "./texts.ts";
 
 /** The film on display, from its order on. */
@@ -22,7 +22,11 @@ export function resultCard(studio: VideoStudio, item: PromptCorvantaVideoGallery
   const isDone = item.status === "completed" && item.path !== "";
   const isUncertain = isSubmissionUncertain(item);
   const isFailed = item.status === "failed" || isUncertain;
-  const settings = [resolution, ratio === "adaptive" ? "" : ratio, durationSeconds && durationLabel(durationSeconds)];
+  const settings = [
+    resolution,
+    ratio === "adaptive" ? "" : ratio,
+    durationSeconds && resultDurationLabel(durationSeconds),
+  ];
   return html`<div class="result-grid">
     <article
       class="result-frame prompt-corvanta-video-result-card status-${item.status}"

@@ -18,7 +18,7 @@ import type { VideoStudio } from "../studio.ts";
 import { settingId } from "./setting-id.ts";
 import { t } from "./texts.ts";
 
-export function outputSection(studio: VideoStudio): TemplateResult {
+export function renderVideoSettings(studio: VideoStudio): TemplateResult {
   const { state } = studio;
   const { mode, isGenerating } = state;
   const { resolutions, durations, generateAudio } = providerProfile(studio);
@@ -43,7 +43,7 @@ export function outputSection(studio: VideoStudio): TemplateResult {
           id: settingId("duration"),
           label: t("duration"),
           value: String(state.durationSeconds),
-          options: durations.map((seconds) => ({ value: String(seconds), label: durationLabel(seconds) })),
+          options: durations.map((seconds) => ({ value: String(seconds), label: resultDurationLabel(seconds) })),
           disabled: isGenerating || keepsSourceDuration(state),
           choose: (value) => chooseDuration(studio, Number(value)),
         }),
@@ -65,7 +65,7 @@ export function outputSection(studio: VideoStudio): TemplateResult {
   );
 }
 
-export const durationLabel = (seconds: number): string =>
+export const resultDurationLabel = (seconds: number): string =>
   seconds === SMART_DURATION ? t("smart") : t("seconds", { count: seconds });
 
 function modelSelect(studio: VideoStudio): TemplateResult {
