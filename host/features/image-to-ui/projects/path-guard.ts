@@ -32,3 +32,15 @@ function realRoot(root: string): string | null {
 function refuse(): never {
   throw new ImageToUiError("storage_error", "The path leaves the plugin's folder");
 }
+
+/** Refuses anything but a real folder. */
+export function checkDirectory(path: string, label: string): void {
+  if (lstatSync(path, { throwIfNoEntry: false })?.isDirectory()) return;
+  throw new ImageToUiError("storage_error", `${label} is not a directory`);
+}
+
+/** Refuses anything but a real file; none may be there yet. */
+export function checkFile(path: string, label: string): void {
+  const found = lstatSync(path, { throwIfNoEntry: false });
+  if (found && !found.isFile()) throw new ImageToUiError("storage_error", `${label} is not a file`);
+}
