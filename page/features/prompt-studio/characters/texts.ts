@@ -8,8 +8,8 @@ export const t = defineTexts({
     "zh-CN": "选择后添加到当前任务的参考素材，可继续编辑后再生成。",
     "en-US": "The picture becomes a reference of the current task, which you can go on editing.",
   },
-  useImage: { "zh-CN": "用于图片", "en-US": "Use in an image" },
-  useVideo: { "zh-CN": "用于视频", "en-US": "Use in a video" },
+  useImage: { "zh-CN": "用于图片", "en-US": "Use in image" },
+  useVideo: { "zh-CN": "用于视频", "en-US": "Use in video" },
   preparing: { "zh-CN": "正在准备角色参考图…", "en-US": "Preparing the character's picture…" },
   added: { "zh-CN": "已添加到当前任务。", "en-US": "Added to the current task." },
   refused: {

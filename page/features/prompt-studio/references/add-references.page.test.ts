@@ -92,8 +92,10 @@ test("a picked file of 3 MiB is refused, the studio's own larger result is compr
     context.putImageData(pixels, 0, 0);
   });
   expect(noise.size).toBeGreaterThan(3 * 1024 * 1024);
-  const address = URL.createObjectURL(noise);
-  const api = { ...studio.page.api, readImageDataUrl: async () => address };
+  const reader = new FileReader();
+  reader.readAsDataURL(noise);
+  await new Promise((resolve) => reader.addEventListener("load", resolve));
+  const api = { ...studio.page.api, readImageDataUrl: async () => reader.result as string };
   const onFailure = vi.fn();
   const reference = await materializePromptCorvantaReferenceFromPath(api, "/images/4k.png", "", onFailure);
   expect([reference?.path, onFailure.mock.calls]).toEqual(["/uploads/4k.jpg", []]);

@@ -1,4 +1,5 @@
-// Turns a picture into a small JPEG before it is sent as a reference.
+// Turns a picture into a small JPEG before it is sent as a reference. It runs in a worker: a page encodes pictures only
+// when it has nothing else to do, which can take seconds.
 
 const INITIAL_MAX_EDGE = 2048;
 const MIN_MAX_EDGE = 1024;
@@ -22,12 +23,6 @@ export interface CompressedImage extends Size {
   quality: number;
 }
 
-export interface LoadedImage extends Size {
-  source: CanvasImageSource;
-  /** Only a decoded bitmap has to be released. */
-  close?(): void;
-}
-
 /** The page can't decode or draw pictures at all, which says nothing about the one that was given. */
 export class PromptCorvantaCompressionEnvironmentUnavailableError extends Error {
   override name = "PromptCorvantaCompressionEnvironmentUnavailableError";
@@ -36,12 +31,12 @@ export class PromptCorvantaCompressionEnvironmentUnavailableError extends Error 
 export const isPromptCorvantaCompressionEnvironmentUnavailable = (error: unknown): boolean =>
   error instanceof PromptCorvantaCompressionEnvironmentUnavailableError;
 
-export async function compressPromptCorvantaReferenceFile(file: Blob): Promise<CompressedImage> {
-  const { source, width, height, close } = await loadPromptCorvantaImageBitmap(file);
+export async function compressPicture(picture: Blob): Promise<CompressedImage> {
+  const bitmap = await loadPromptCorvantaImageBitmap(picture);
   try {
-    return await compressPromptCorvantaReferenceImageSource(source, width, height);
+    return await compressPromptCorvantaReferenceImageSource(bitmap, bitmap.width, bitmap.height);
   } finally {
-    close?.();
+    bitmap.close();
   }
 }
 
@@ -56,12 +51,12 @@ export async function compressPromptCorvantaReferenceImageSource(
   }: { perImageCap?: number; attempts?: readonly CompressionAttempt[] } = {},
 ): Promise<CompressedImage> {
   let latest: CompressedImage | undefined;
-  let canvas: HTMLCanvasElement | undefined;
+  let canvas: OffscreenCanvas | undefined;
   for (const { maxEdge, quality } of attempts) {
     const size = computePromptCorvantaResizeDimensions(naturalWidth, naturalHeight, maxEdge);
     // Scaling a large picture down takes longer than encoding the small one.
     if (canvas?.width !== size.width || canvas.height !== size.height) canvas = draw(source, size);
-    const blob = await encode(canvas, quality);
+    const blob = await canvas.convertToBlob({ type: "image/jpeg", quality }).catch(() => null);
     if (!blob) continue;
     latest = { blob, ...size, quality };
     if (blob.size <= perImageCap) break;
@@ -90,42 +85,20 @@ export function computePromptCorvantaResizeDimensions(width: number, height: num
 }
 
 /** The picture is turned upright, as its camera data says. */
-export async function loadPromptCorvantaImageBitmap(file: Blob): Promise<LoadedImage> {
-  if (typeof createImageBitmap === "function") {
-    const bitmap = await createImageBitmap(file);
-    return { source: bitmap, width: bitmap.width, height: bitmap.height, close: () => bitmap.close() };
-  }
-  if (typeof Image !== "function" || typeof URL.createObjectURL !== "function")
-    throw new PromptCorvantaCompressionEnvironmentUnavailableError("This page can't decode pictures.");
-  const address = URL.createObjectURL(file);
-  try {
-    const image = await loadImage(address);
-    return { source: image, width: image.naturalWidth, height: image.naturalHeight };
-  } finally {
-    URL.revokeObjectURL(address);
-  }
+export async function loadPromptCorvantaImageBitmap(file: Blob): Promise<ImageBitmap> {
+  if (typeof createImageBitmap !== "function")
+    throw new PromptCorvantaCompressionEnvironmentUnavailableError("Pictures can't be decoded here.");
+  return createImageBitmap(file);
 }
 
-/** Rejects if the address holds no picture. Decoding it here keeps that off the page's own thread. */
-export async function loadImage(address: string): Promise<HTMLImageElement> {
-  const image = new Image();
-  image.src = address;
-  await image.decode().catch((cause: unknown) => {
-    throw new Error("Failed to load reference image.", { cause });
-  });
-  return image;
-}
-
-function draw(source: CanvasImageSource, { width, height }: Size): HTMLCanvasElement {
-  const canvas = Object.assign(document.createElement("canvas"), { width, height });
-  const context = canvas.getContext("2d");
-  if (!context) throw new PromptCorvantaCompressionEnvironmentUnavailableError("This page can't draw pictures.");
+function draw(source: CanvasImageSource, { width, height }: Size): OffscreenCanvas {
+  const canvas = typeof OffscreenCanvas === "function" ? new OffscreenCanvas(width, height) : undefined;
+  const context = canvas?.getContext("2d");
+  if (!canvas || !context)
+    throw new PromptCorvantaCompressionEnvironmentUnavailableError("Pictures can't be drawn here.");
   context.imageSmoothingQuality = "high";
   context.fillStyle = PROMPT_CORVANTA_REFERENCE_JPEG_MATTE_COLOR;
   context.fillRect(0, 0, width, height);
   context.drawImage(source, 0, 0, width, height);
   return canvas;
 }
-
-const encode = (canvas: HTMLCanvasElement, quality: number): Promise<Blob | null> =>
-  new Promise((resolve) => canvas.toBlob(resolve, "image/jpeg", quality));

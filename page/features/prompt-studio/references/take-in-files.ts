@@ -5,24 +5,15 @@ import {
   type ImageReferenceRole,
   PROMPT_CORVANTA_REFERENCE_MAX_BYTES,
 } from "../../../../shared/media/reference-limits.ts";
-import { createSerialQueue } from "../../../../shared/serial-queue.ts";
 import type { ReferenceImage } from "../tasks/image-task.ts";
-import {
-  type CompressedImage,
-  compressPromptCorvantaReferenceFile,
-  compressPromptCorvantaReferenceImageSource,
-  isPromptCorvantaCompressionEnvironmentUnavailable,
-  loadImage,
-} from "./compress-image.ts";
+import { isPromptCorvantaCompressionEnvironmentUnavailable } from "./compress-image.ts";
+import { compressPromptCorvantaReferenceFile } from "./compress-in-worker.ts";
 import { createReferenceImage } from "./reference-image.ts";
 
 type FileApi = Pick<CorvantaApi, "getPathForFile" | "materializeComposerAttachments" | "readImageDataUrl">;
 
 export type ReferenceFailure = "too_large" | "compression";
 export type OnReferenceFailure = (fileName: string, reason: ReferenceFailure) => void;
-
-/** A decoded photo takes some 50 MB, so that a whole folder of them at a time would exhaust the page. */
-const oneByOne = createSerialQueue();
 
 const TYPES = ["image/png", "image/jpeg", "image/webp"];
 
@@ -56,11 +47,7 @@ export async function materializePromptCorvantaReferenceFile(
     onFailure(name || UNNAMED, "too_large");
     return null;
   }
-  const compressed = await takeInCompressed(api, () => compressPromptCorvantaReferenceFile(file), {
-    name,
-    onFailure,
-    role,
-  });
+  const compressed = await takeInCompressed(api, file, { name, onFailure, role });
   return compressed === undefined ? takeInAsItIs(api, file, role) : compressed;
 }
 
@@ -75,11 +62,7 @@ export async function materializePromptCorvantaReferenceFromPath(
   const asItIs = createReferenceImage(path, { name, role });
   const address = await api.readImageDataUrl(path).catch(() => "");
   if (!address) return asItIs;
-  const compress = async () => {
-    const image = await loadImage(address);
-    return compressPromptCorvantaReferenceImageSource(image, image.naturalWidth, image.naturalHeight);
-  };
-  const compressed = await takeInCompressed(api, compress, { name: asItIs.name, onFailure, role });
+  const compressed = await takeInCompressed(api, address, { name: asItIs.name, onFailure, role });
   return compressed === undefined ? asItIs : compressed;
 }
 
@@ -94,11 +77,11 @@ const UNNAMED = "参考图";
 /** Undefined if pictures can't be compressed here at all, or if the host wrote no file. */
 async function takeInCompressed(
   api: FileApi,
-  compress: () => Promise<CompressedImage>,
+  picture: Blob | string,
   { name, onFailure, role }: Intake,
 ): Promise<ReferenceImage | null | undefined> {
   try {
-    const { blob } = await oneByOne(compress);
+    const { blob } = await compressPromptCorvantaReferenceFile(picture);
     if (blob.size >= PROMPT_CORVANTA_REFERENCE_MAX_BYTES) {
       onFailure(name || UNNAMED, "too_large");
       return null;
