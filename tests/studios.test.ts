@@ -1,5 +1,5 @@
 // The image and video studios, as someone uses them who makes one thing after another.
-import { writeFileSync } from "node:fs";
+import { statSync, writeFileSync } from "node:fs";
 import { join } from "node:path";
 import type { Page } from "playwright-core";
 import { afterAll, beforeAll, expect, test } from "vitest";
@@ -91,4 +91,45 @@ test("a picture is made from a reference", async () => {
   const sent = (order.body as FormData).getAll("image[]");
   expect(sent).toHaveLength(1);
   expect((sent[0] as File).size).toBeGreaterThan(1_000);
+});
+
+test("a film is ordered, played and saved, and the next one is written while it is made", async () => {
+  await page.getByRole("tab", { name: "视频创作" }).click();
+  const setting = (name: string) => page.getByRole("combobox", { name, exact: true });
+  const prompt = page.getByRole("textbox", { name: "Prompt", exact: true });
+  const balance = page.locator(".balance-chip:visible");
+  await setting("模型").selectOption({ label: "Seedance 2.5" });
+  await setting("分辨率").selectOption("480p");
+  await setting("时长").selectOption("4");
+  await typeInto(page, prompt, "纸船漂过雨后的街道");
+  const before = await balance.innerText();
+  await page.getByRole("button", { name: "生成视频" }).dblclick();
+  const dialog = page.getByRole("alertdialog");
+  await dialog.getByText("纸船漂过雨后的街道").waitFor();
+  await dialog.getByRole("button", { name: "确认生成视频" }).dblclick();
+  const film = page.locator(".prompt-corvanta-video-result-card");
+  await film.waitFor();
+
+  await page.getByRole("button", { name: "新任务" }).click();
+  await prompt.click();
+  const keyboard = await page.context().newCDPSession(page);
+  await keyboard.send("Input.imeSetComposition", { text: "denghuo", selectionStart: 7, selectionEnd: 7 });
+  // The film has come, and with it everything is drawn anew.
+  await balance.filter({ hasNotText: before }).waitFor();
+  await keyboard.send("Input.insertText", { text: "灯火" });
+  await page.keyboard.type("渐明");
+  expect(await prompt.inputValue()).toBe("灯火渐明");
+  expect(walk.gateway.asked.filter(({ method, path }) => method === "POST" && path === "/v1/videos")).toHaveLength(1);
+
+  await page.getByRole("tab", { name: "历史记录" }).click();
+  await page.locator(".work-row", { hasText: "纸船漂过雨后的街道" }).getByText("已完成").click();
+  await film.locator("video").click();
+  await page.waitForFunction(() => [...document.querySelectorAll("video")].some(({ currentTime }) => currentTime > 0));
+  await page.getByRole("button", { name: "保存副本" }).click();
+  await page.frameLocator(".desktop-dialog iframe").getByRole("button", { name: "保存" }).click();
+  const saved = await page.getByText(/^已保存到 /).innerText();
+  expect(statSync(saved.replace("已保存到 ", "")).size).toBeGreaterThan(1_000);
+
+  await setting("未生成的视频草稿").selectOption({ label: "灯火渐明" });
+  await expect.poll(() => prompt.inputValue()).toBe("灯火渐明");
 });
