@@ -13,6 +13,7 @@ export { context } from "./context/subject.ts";
 export { diagnostics } from "./diagnostics/subject.ts";
 export { agenda } from "./features/agenda/subject.ts";
 export { feishu } from "./features/feishu/subject.ts";
+export { imageToUi } from "./features/image-to-ui/subject.ts";
 export { knowledge } from "./features/knowledge/subject.ts";
 export { mediaGeneration } from "./features/media/gateway/subject.ts";
 export { media } from "./features/media/subject.ts";

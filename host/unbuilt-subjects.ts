@@ -6,7 +6,6 @@ import type { CommandSuggestion } from "../shared/agent/command-suggestion.ts";
  */
 export interface UnbuiltSubjects {
   // Media
-  readonly imageToUiTaskCancels?: ReadonlyMap<string, unknown>;
   /** Gives the delivered image of this receipt to the canvas nodes that wait for it. */
   attachRecoveredDramaCanvasImage?(ownerFingerprint: string, logicalTaskId: string): Promise<void> | void;
   /** The file of a drama project's generation log; nothing when no project has a log of this id. */

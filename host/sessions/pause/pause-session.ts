@@ -21,6 +21,12 @@ export class UserPausedProviderRequestError extends Error {
 /** Stops the session's work and keeps it for a resume. Returns once the running turn has exited. */
 export async function pauseSession(host: CorvantaBackendHost, sessionId: string): Promise<SessionResponse> {
   const session = availableSession(host, sessionId);
+  const cancelTask = host.imageToUiTaskCancels.get(sessionId);
+  if (cancelTask) {
+    // A generation can't be resumed: its thread tells that it was cancelled.
+    cancelTask();
+    return currentResponse(host, sessionId);
+  }
   const earlierPause = host.userPausedSessions.get(sessionId);
   const approval = pendingApprovalOf(host, sessionId);
   const awaitsPermission = approval?.commandPermission ?? approval?.filePermission;

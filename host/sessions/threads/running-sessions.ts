@@ -10,7 +10,7 @@ export function isSessionRunning(host: CorvantaBackendHost, session: Session): b
   if (hasOwner(host, id)) return true;
   const runtime = host.sessionRuntimeRegistry.get(id);
   if (endStates.includes(runtime?.getState() ?? runtimeSummary.state)) return false;
-  const hasProgram = host.activeCommandChildBySession.has(id) || host.imageToUiTaskCancels?.has(id);
+  const hasProgram = host.activeCommandChildBySession.has(id) || host.imageToUiTaskCancels.has(id);
   // The record of the active thread also shows what the workbench plans, such as for a folder that was just chosen.
   const { state } = runtime?.getRuntimeSummary() ?? runtimeSummary;
   return hasProgram || state === "planning";
