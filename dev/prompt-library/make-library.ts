@@ -26,19 +26,20 @@ const pathOf = (name: string) => join(SHIPPED_LIBRARY_FOLDER, name);
 
 for (const folder of ["cases", "characters"]) mkdirSync(pathOf(folder), { recursive: true });
 const wanted = new Set(
-  Object.keys(drawings).flatMap((name) => [`${name}.svg`, name in videoCases ? `${name}.mp4` : ""]),
+  Object.keys(drawings).flatMap((name) => [`${name}.webp`, name in videoCases ? `${name}.mp4` : ""]),
 );
 for (const file of readdirSync(pathOf("cases"))) if (!wanted.has(file)) rmSync(pathOf(`cases/${file}`));
 for (const [order, name] of Object.keys(drawings).entries()) {
   const svg = drawings[name as DrawingName];
-  const [picture, film] = [pathOf(`cases/${name}.svg`), pathOf(`cases/${name}.mp4`)];
+  const picture = await paint(svg, 1200);
+  const [pictureFile, film] = [pathOf(`cases/${name}.webp`), pathOf(`cases/${name}.mp4`)];
   // A film takes seconds, so it is only made again for a changed drawing.
-  const isCurrent = existsSync(film) && readFileSync(picture, "utf8") === svg;
+  const isCurrent = existsSync(film) && existsSync(pictureFile) && readFileSync(pictureFile).equals(picture);
   if (name in videoCases && !isCurrent) await writeFilm(film, svg, MOVES[order % MOVES.length]!);
-  writeFileSync(picture, svg);
+  writeFileSync(pictureFile, picture);
 }
 for (const [number, look] of Object.entries(LOOKS)) {
-  writeFileSync(pathOf(`characters/ACTOR_${number.padStart(6, "0")}.svg`), drawPortrait(look));
+  writeFileSync(pathOf(`characters/ACTOR_${number.padStart(6, "0")}.webp`), await paint(drawPortrait(look), 1000));
 }
 const cases = [
   ...Object.entries(imageCases).map(([name, told]) => caseOf("image", name, told)),
@@ -54,6 +55,13 @@ function writeJson(name: string, document: object): void {
 function sizeOf(svg: string): { width: number; height: number } {
   const [, width, height] = /width="(\d+)" height="(\d+)"/.exec(svg)!;
   return { width: Number(width), height: Number(height) };
+}
+
+/** A browser would lay out and paint each SVG on the page's thread, with whatever fonts the machine has. */
+function paint(svg: string, longerSide: number): Promise<Buffer> {
+  const { width, height } = sizeOf(svg);
+  const density = (72 * longerSide) / Math.max(width, height);
+  return sharp(Buffer.from(svg), { density }).webp({ quality: 80, effort: 6, smartSubsample: true }).toBuffer();
 }
 
 function ratioOf(slug: string): number {
@@ -89,7 +97,7 @@ async function writeFilm(path: string, svg: string, move: string): Promise<void>
 function caseOf(category: MediaKind, name: string, { taxonomy, zh, en }: Case): PromptLibraryCase {
   const isImage = category === "image";
   const [useCase = "", style = "", subject = ""] = taxonomy.split(" ");
-  const picture = `${LIBRARY_MEDIA_PREFIX}cases/${name}.svg`;
+  const picture = `${LIBRARY_MEDIA_PREFIX}cases/${name}.webp`;
   const [title, summary, promptFull] = zh;
   return {
     slug: isImage ? name : `${name}-film`,
@@ -98,7 +106,7 @@ function caseOf(category: MediaKind, name: string, { taxonomy, zh, en }: Case): 
     category,
     categoryLabel: isImage ? "生图" : "生视频",
     mediaType: category,
-    mediaUrl: isImage ? picture : picture.replace(/svg$/, "mp4"),
+    mediaUrl: isImage ? picture : picture.replace(/webp$/, "mp4"),
     posterUrl: isImage ? null : picture,
     // Shown on every card, so that nobody takes a drawing for what a model made of the prompt.
     creator: "Corvanta 示意图",

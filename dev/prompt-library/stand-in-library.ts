@@ -35,8 +35,8 @@ export async function startStandInLibrary({ generated = 0 } = {}): Promise<Loopb
 
   return startLoopbackServer(({ url: { pathname } }) => {
     const portrait = /^\/portrait_(\d{3,4})\.png$/.exec(pathname)?.[1];
-    if (portrait) return picture(`characters/ACTOR_${portrait.padStart(6, "0")}.svg`);
-    if (/^\/cases\/[\w-]+\.png$/.test(pathname)) return picture(`cases/${basename(pathname, ".png")}.svg`);
+    if (portrait) return picture(`characters/ACTOR_${portrait.padStart(6, "0")}.webp`);
+    if (/^\/cases\/[\w-]+\.png$/.test(pathname)) return picture(`cases/${basename(pathname, ".png")}.webp`);
     const document = documentAt(pathname);
     // The page of another origin reads them.
     return document ? { ...json(document), headers: { "access-control-allow-origin": "*" } } : notFound;
@@ -77,5 +77,5 @@ function referenceIndex(cases: PromptLibraryCase[]): [string, object][] {
 
 async function picture(name: string): Promise<Answer> {
   const drawing = await readFile(join(SHIPPED_LIBRARY_FOLDER, name)).catch(() => null);
-  return drawing ? bytes(await sharp(drawing, { density: 216 }).png().toBuffer(), "image/png") : notFound;
+  return drawing ? bytes(await sharp(drawing).png().toBuffer(), "image/png") : notFound;
 }

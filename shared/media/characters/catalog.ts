@@ -145,7 +145,7 @@ export function promptCorvantaCharacter(id: string): PromptCorvantaCharacter | u
 
 /** Ships with the application, so it needs no network. */
 export function promptCorvantaCharacterThumbnailUrl(id: string): string {
-  return `${LIBRARY_MEDIA_PREFIX}characters/${aliases.get(id) ?? id}.svg`;
+  return `${LIBRARY_MEDIA_PREFIX}characters/${aliases.get(id) ?? id}.webp`;
 }
 
 function characterOf(row: Row, number: number): PromptCorvantaCharacter {

@@ -10,10 +10,10 @@ export const readBaselineFile = (): Promise<string> => readFile(join(SHIPPED_LIB
 export async function serveLibraryMedia(request: Request): Promise<Response> {
   const notFound = () => new Response(null, { status: 404 });
   const { pathname } = new URL(request.url);
-  const ending = /^\/(?:cases|characters)\/[\w-]+\.(svg|mp4)$/.exec(pathname)?.[1];
+  const ending = /^\/(?:cases|characters)\/[\w-]+\.(webp|mp4)$/.exec(pathname)?.[1];
   if (!ending) return notFound();
   const headers = {
-    "content-type": ending === "svg" ? "image/svg+xml" : "video/mp4",
+    "content-type": ending === "webp" ? "image/webp" : "video/mp4",
     "access-control-allow-origin": "*",
   };
   return respondWithFile(join(SHIPPED_LIBRARY_FOLDER, pathname), request, headers).catch(notFound);
