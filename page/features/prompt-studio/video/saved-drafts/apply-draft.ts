@@ -11,7 +11,7 @@ import { savedMessage, startCollaboration } from "./save-draft.ts";
 const t = defineTexts({
   addProduct: {
     "zh-CN": "方案已带入，请在01生成设置中添加产品参考图",
-    "en-US": "The plan is in place. Add a picture of the product under “01 Settings”",
+    "en-US": "The plan is in place. Now add a picture of the product.",
   },
   referencesGone: {
     "zh-CN": "参考素材已不可用，请重新添加。",
