@@ -33,7 +33,7 @@ export const attachmentMembers = {
   ),
   readClipboardFileAttachments: request<[], PromptAttachmentSnapshot[]>("workspace:read-clipboard-file-attachments"),
   readImageDataUrl: request<[path: string], string>("workspace:read-image-data-url"),
-  readImageThumbnail: request<[path: string], string>("workspace:read-image-thumbnail"),
+  readImageThumbnail: request<[path: string, edge?: number], string>("workspace:read-image-thumbnail"),
   getWorkspaceTree: request<[tree: { workspacePath: string; maxDepth: number }], WorkspaceTreeEntry[]>(
     "workspace:get-workspace-tree",
   ),

@@ -20,6 +20,7 @@ const benches = [
   ["A prompt on screen", async () => (await import("./prompt-on-screen.ts")).benchPromptOnScreen()],
   ["The agenda on screen", async () => (await import("./agenda-on-screen.ts")).benchAgendaOnScreen()],
   ["The prompt library", async () => (await import("./library.ts")).benchLibrary()],
+  ["Pictures in the studio", async () => (await import("./studio-pictures.ts")).benchStudioPictures()],
   ["From start to a usable workbench", async () => (await import("./start.ts")).benchStart()],
 ] as const;
 

@@ -40,8 +40,8 @@ export interface PageServices {
   fillComposer(text: string, skillId?: string): void;
   /** The `src` for a picture on this machine; a remote address is returned as it is. Rejects if it can't be read. */
   pictureAddress(path: string): Promise<string>;
-  /** The same in the size of a list's row. */
-  thumbnailAddress(path: string): Promise<string>;
+  /** The same, no longer than `edge` pixels; without it in the size of a list's row. */
+  thumbnailAddress(path: string, edge?: number): Promise<string>;
   /** The same for a film. */
   filmAddress(path: string): Promise<string>;
 

@@ -7,6 +7,8 @@ import { IMAGE_EXTENSIONS } from "../file-types.ts";
 const MAX_IMAGE_BYTES = 50 * 1024 * 1024;
 
 const THUMBNAIL_EDGE = 192;
+/** Fills a large window. */
+const LARGEST_EDGE = 2048;
 
 /** A picture as a data URL. Name and content must both be a picture's, so that the page can read nothing else this way. */
 export async function readImageDataUrl(path: string): Promise<string> {
@@ -14,12 +16,13 @@ export async function readImageDataUrl(path: string): Promise<string> {
   return imageDataUrl(bytes, mimeType);
 }
 
-/** The same in the size of a list's row: a generated picture has up to 20 MB. */
-export async function readImageThumbnail(path: string): Promise<string> {
+/** The same, but small: a generated picture has up to 20 MB. Without `edge` it fits a list's row. */
+export async function readImageThumbnail(path: string, edge = THUMBNAIL_EDGE): Promise<string> {
   const { bytes, mimeType, isPhoto } = await readImage(path);
   if (!isPhoto) return imageDataUrl(bytes, mimeType);
   const openImage = await loadImageLibrary();
-  const size = { width: THUMBNAIL_EDGE, height: THUMBNAIL_EDGE, fit: "inside", withoutEnlargement: true } as const;
+  const longest = Math.max(1, Math.min(Math.round(edge), LARGEST_EDGE));
+  const size = { width: longest, height: longest, fit: "inside", withoutEnlargement: true } as const;
   return imageDataUrl(await openImage(bytes).rotate().resize(size).webp().toBuffer(), "image/webp");
 }
 

@@ -7,8 +7,8 @@ export async function pictureAddress(path: string): Promise<string> {
   return isRemoteImagePreviewSource(path) ? path : String(await corvantaApi.readImageDataUrl(path));
 }
 
-export async function thumbnailAddress(path: string): Promise<string> {
-  return isRemoteImagePreviewSource(path) ? path : corvantaApi.readImageThumbnail(path);
+export async function thumbnailAddress(path: string, edge?: number): Promise<string> {
+  return isRemoteImagePreviewSource(path) ? path : corvantaApi.readImageThumbnail(path, edge);
 }
 
 export async function filmAddress(path: string): Promise<string> {

@@ -13,6 +13,9 @@ import { createPromptCorvantaRegenerateButton, imageResultActions } from "./resu
 import { renderPromptCorvantaSavedStatus } from "./save-copy.ts";
 import { t } from "./texts.ts";
 
+/** Sharp for one picture that fills the stage of a large window. */
+const STAGE_EDGE = 1600;
+
 export function renderPromptCorvantaGallery(studio: ImageStudio): void {
   const { gallery } = studio.elements;
   const { history, results } = studio.panelState.creator;
@@ -65,9 +68,15 @@ function picture(studio: ImageStudio, item: ImageResultItem): TemplateResult {
     studio.options.previewResults(pictures, pictures.indexOf(item));
   };
   return html`<button type="button" class="open" aria-label=${t("preview")} @click=${preview}>
-    ${localPicture(studio.page.pictureAddress, path, label ?? t("preview"))}
+    ${localPicture(readForStage(studio), path, label ?? t("preview"))}
   </button>`;
 }
+
+/** The viewer shows the file itself, which has up to 20 MB. */
+const readForStage =
+  ({ page }: ImageStudio) =>
+  (path: string) =>
+    page.thumbnailAddress(path, STAGE_EDGE);
 
 function textOf({ status, error, label = "", promptCorvanta }: ImageResultItem, ratio: string): string {
   if (status === "failed") return failureInLanguage(promptCorvantaFailureText(error ?? ""));
