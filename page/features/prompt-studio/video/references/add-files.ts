@@ -46,17 +46,24 @@ async function setReferenceFromFile(
 
   let path: string;
   try {
-    // Where files have no path of their own, this uploads the file.
-    path = (await studio.options.api.getPathForFile(file)).trim();
+    path = (await studio.options.api.getPathForFile(file)) || (await uploadedPath(studio, file));
   } catch {
     return t("uploadFailed");
   }
   if (!isCurrent()) return "";
-  if (path === "") return t("unreadable");
+  if (path.trim() === "") return t("unreadable");
   const role = requested === "reference" ? roleForReference(kind) : requested;
   const reference = { id: createVideoReferenceId(role), path, name: file.name, kind, role, size: file.size };
   const isTaken = appendPreparedPromptCorvantaVideoReference(studio, reference, requested !== "reference");
   return isTaken ? "" : studio.state.statusText;
+}
+
+/** A picture that was dropped from a web page lies nowhere on this machine yet. */
+async function uploadedPath({ options: { api } }: VideoStudio, file: File): Promise<string> {
+  const bytes = new Uint8Array(await file.arrayBuffer());
+  const upload = { name: file.name, mimeType: file.type || null, bytes };
+  const [stored] = await api.materializeComposerAttachments([upload], "drop");
+  return stored?.path ?? "";
 }
 
 function fileRefusal(

@@ -1,5 +1,6 @@
 import { describe, expect, it } from "vitest";
 import type { VideoReference } from "../../../../../shared/media/revision/records.ts";
+import type { PromptAttachmentSnapshot } from "../../../../../shared/session/queue/submission.ts";
 import { createTestVideoStudio, testReference, testVideoBilling } from "../studio.fixture.ts";
 import { addPromptCorvantaVideoFiles } from "./add-files.ts";
 import { appendImportedPromptCorvantaVideoReference } from "./character-import.ts";
@@ -42,6 +43,17 @@ describe("files that the user chose or dropped", () => {
       taken,
     });
     expect(studio.referenceUpload).toBeNull();
+  });
+
+  it("uploads a picture that has no path", async () => {
+    const materializeComposerAttachments = async () => [{ path: "/uploads/cat.png" }] as PromptAttachmentSnapshot[];
+    const studio = createTestVideoStudio(
+      { ...gateway, mode: "first-frame" },
+      { api: { getPathForFile: async () => "", materializeComposerAttachments } },
+    );
+    addPromptCorvantaVideoFiles(studio, [new File(["cat"], "cat.png")], "first_frame");
+    await studio.promptCorvantaVideoMaterializeQueue;
+    expect(studio.state.references).toMatchObject([{ path: "/uploads/cat.png", size: 3 }]);
   });
 
   it("replaces a frame, and adds nothing to a draft that has moved on", async () => {
