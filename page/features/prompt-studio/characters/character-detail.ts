@@ -99,9 +99,7 @@ export function openPromptCorvantaCharacterDetail(studio: ImageStudio, character
     updateLibrary(studio, { expandedSlug: null });
     // Its card may have left the favourites meanwhile.
     if (!opener?.isConnected)
-      studio.elements.libraryView
-        .querySelector<HTMLElement>('[data-prompt-library-tab][aria-selected="true"]')
-        ?.focus();
+      studio.elements.libraryView.querySelector<HTMLElement>('[role="tab"][aria-selected="true"]')?.focus();
   });
   studio.characterDetail = detail;
   updateLibrary(studio, { expandedSlug: slug });

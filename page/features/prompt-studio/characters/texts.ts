@@ -58,7 +58,7 @@ export const t = defineTexts({
   casesFailed: { "zh-CN": "收藏的灵感暂时无法读取。", "en-US": "Your favourite cases can't be loaded right now." },
   casesGone: {
     "zh-CN": "{count} 条收藏的灵感已不在灵感库中。",
-    "en-US": "{count} of your favourite cases are no longer in the library.",
+    "en-US": "Favourite cases that have left the library: {count}",
   },
   retry: { "zh-CN": "重新读取", "en-US": "Try again" },
 });

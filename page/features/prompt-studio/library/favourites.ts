@@ -94,7 +94,7 @@ export async function togglePromptCorvantaFavorite(studio: ImageStudio, slug: st
   studio.render(false);
   // The card that had the focus is gone.
   if (studio.panelState.library.favoritesOnly && next.length < current.length)
-    studio.elements.libraryView.querySelector<HTMLElement>("[data-prompt-favorites-filter]")?.focus();
+    studio.elements.libraryView.querySelector<HTMLElement>("#prompt-library-tab-favorites")?.focus();
 }
 
 function toggled(slugs: readonly string[], slug: string): string[] {
