@@ -1,0 +1,158 @@
+// Makes the pictures that the engine asks for while it writes a page.
+import { createHash } from "node:crypto";
+import { lstatSync, mkdirSync } from "node:fs";
+import { readFile, writeFile } from "node:fs/promises";
+import { dirname, join } from "node:path";
+import type { ResizeOptions, WebpOptions } from "sharp";
+import { velmoraSite } from "../../../../shared/account/sites.ts";
+import type { ImageToUiAssetEvidence } from "../../../../shared/image-to-ui/documents.ts";
+import { loadImageLibrary } from "../../../core/image-library.ts";
+import { ImageToUiError } from "../failure.ts";
+import type { ImageToUiAccount, ImageToUiCredential } from "../models/runtime-port.ts";
+import { isAssetRole } from "../projects/document-rules.ts";
+import { checkImageToUiPath } from "../projects/path-guard.ts";
+import type {
+  ImageToUiAssetHandler,
+  ImageToUiAssetRequest,
+  ImageToUiDiagnosticSink,
+  ImageToUiRunRequest,
+} from "../run-request.ts";
+import { ASSET_MODEL, type ImageToUiImageGenerator } from "./generate-image.ts";
+import { MOST_PIXELS } from "./picture-limits.ts";
+
+const mostReferenceBytes = 8 * 1024 * 1024;
+const mostBytes = 1024 * 1024;
+const comfortableBytes = 500 * 1024;
+
+export interface AssetServiceOptions {
+  job: Pick<ImageToUiRunRequest, "workspace" | "media" | "onStage" | "onAsset">;
+  /** Read when the job began: pictures are billed to that account, or not made. */
+  credential: ImageToUiCredential | null;
+  account: Pick<ImageToUiAccount, "readCredential">;
+  images: Pick<ImageToUiImageGenerator, "generate">;
+  /** How many pictures the user has agreed to pay for. */
+  budget: number;
+  assetStarted(role: string): void;
+  diagnostic: ImageToUiDiagnosticSink;
+}
+
+export function createAssetService(options: AssetServiceOptions): ImageToUiAssetHandler {
+  const { job, credential, account, images, assetStarted, diagnostic } = options;
+  let ordered = 0;
+
+  async function make(asset: ImageToUiAssetRequest, signal: AbortSignal): Promise<ImageToUiAssetEvidence> {
+    const { assetId, role, textBearing } = asset;
+    if (signal.aborted) throw new ImageToUiError("cancelled");
+    // The finished project could not be stored with another role, and by then the picture would be paid for.
+    if (!isAssetRole(role) || assetId !== assetId.toLowerCase()) throw invalid("Invalid asset");
+    const reference = await readReference(job.workspace, asset);
+    if (!reference && (job.media.length > 0 || textBearing)) throw invalid("The asset needs a reference");
+    const startedAt = Date.now();
+    const referenceUsed = reference !== undefined;
+    job.onStage?.("asset_generation");
+    diagnostic({ phase: "asset_started", role, assetId, referenceUsed, imageGenerationInvoked: false });
+    const picture = textBearing && reference ? reference : await generate(asset, reference, signal);
+    if (signal.aborted) throw new ImageToUiError("cancelled");
+
+    const webp = await encode(picture, textBearing);
+    const relativePath = `assets/${assetId}.webp`;
+    const path = join(job.workspace, relativePath);
+    checkImageToUiPath(job.workspace, path);
+    mkdirSync(dirname(path), { recursive: true });
+    await writeFile(path, webp, { flag: "wx", mode: 0o600 });
+    const evidence: ImageToUiAssetEvidence = {
+      assetId,
+      role,
+      mimeType: "image/webp",
+      relativePath,
+      sha256: createHash("sha256").update(webp).digest("hex"),
+      sizeBytes: webp.length,
+      method: textBearing ? "reference_crop" : "image_generation",
+      referenceUsed,
+    };
+    job.onAsset?.(evidence);
+    const elapsedMs = Date.now() - startedAt;
+    diagnostic({ phase: "asset_completed", ...evidence, elapsedMs, imageGenerationInvoked: !textBearing });
+    return evidence;
+  }
+
+  async function generate(
+    { assetId, role, description }: ImageToUiAssetRequest,
+    reference: Buffer | undefined,
+    signal: AbortSignal,
+  ): Promise<Buffer> {
+    ordered += 1;
+    if (ordered > options.budget) throw new ImageToUiError("generation_failed", "The job asks for too many pictures");
+    if (credential) await requireSameAccount(credential);
+    const referenceUsed = reference !== undefined;
+    const picture = await images.generate({
+      prompt: assetPrompt(role, description),
+      signal,
+      preapproved: true,
+      ...(credential && { expectedCredential: credential }),
+      ...(reference && { reference: { data: reference.toString("base64"), mimeType: "image/png" } }),
+      onRequestStarted() {
+        assetStarted(role);
+        diagnostic({
+          phase: "asset_generation",
+          role,
+          assetId,
+          model: ASSET_MODEL,
+          referenceUsed,
+          imageGenerationInvoked: true,
+        });
+      },
+    });
+    if (!picture?.data) throw new ImageToUiError("connection_required", "The gateway made no picture");
+    return Buffer.from(picture.data, "base64");
+  }
+
+  async function requireSameAccount(began: ImageToUiCredential): Promise<void> {
+    const current = await account.readCredential().catch(() => null);
+    const isSame = current?.apiKey === began.apiKey && velmoraSite(current.siteId).id === velmoraSite(began.siteId).id;
+    if (!isSame) throw new ImageToUiError("connection_required", "The account has changed");
+  }
+
+  return async (asset, signal) => {
+    const startedAt = Date.now();
+    try {
+      return await make(asset, signal);
+    } catch (error) {
+      const { assetId, role } = asset;
+      diagnostic({ phase: "asset_failed", assetId, role, elapsedMs: Date.now() - startedAt });
+      throw error;
+    }
+  };
+}
+
+const invalid = (message: string) => new ImageToUiError("invalid_request", message);
+
+async function readReference(
+  workspace: string,
+  { assetId, referencePath }: ImageToUiAssetRequest,
+): Promise<Buffer | undefined> {
+  if (referencePath === undefined) return undefined;
+  if (referencePath !== `assets/${assetId}.reference.png`) throw invalid("Invalid reference path");
+  const path = join(workspace, referencePath);
+  checkImageToUiPath(workspace, path);
+  const found = lstatSync(path, { throwIfNoEntry: false });
+  if (!found?.isFile() || found.size > mostReferenceBytes) throw invalid("Invalid reference");
+  return readFile(path);
+}
+
+function assetPrompt(role: string, description: string): string {
+  return `Recreate only this ${role} artwork using the attached reference crop as visual authority. ${description}. Preserve subjects, proportions, palette, composition and fine detail. Remove UI chrome and text. Do not turn detailed characters into simple geometric or SVG-style cartoons. No readable words or UI controls.`;
+}
+
+/** As a WebP that a stored page has room for. A text-bearing one is never made blurry by a second pass. */
+async function encode(picture: Buffer, textBearing: boolean): Promise<Buffer> {
+  const sharp = await loadImageLibrary();
+  const within = (side: number, webp: WebpOptions) => {
+    const size: ResizeOptions = { width: side, height: side, fit: "inside", withoutEnlargement: true };
+    return sharp(picture, { limitInputPixels: MOST_PIXELS }).resize(size).webp(webp).toBuffer();
+  };
+  const first = await within(1536, { quality: 90, lossless: textBearing });
+  const webp = !textBearing && first.length > comfortableBytes ? await within(1280, { quality: 80 }) : first;
+  if (webp.length > mostBytes) throw new ImageToUiError("generation_failed", "The asset is too large");
+  return webp;
+}
