@@ -5,17 +5,27 @@ import type { Page } from "playwright-core";
 import { afterAll, beforeAll, expect, test } from "vitest";
 import { json, refusal } from "../dev/gateway/answer.ts";
 import { drawPicture } from "../dev/gateway/media/drawing.ts";
-import { beginWalk, openApp, signIn, typeInto, type Walk } from "./application.ts";
+import {
+  beginWalk,
+  openApp,
+  type RunningApplication,
+  signIn,
+  typeInto,
+  type Walk,
+  workbenchOpens,
+} from "./application.ts";
 
 const GENERATIONS = "/v1/images/generations";
 const EDITS = "/v1/images/edits";
 
 let walk: Walk;
+let application: RunningApplication;
 let page: Page;
 
 beforeAll(async () => {
   walk = await beginWalk();
-  ({ page } = await walk.start());
+  application = await walk.start();
+  page = application.page;
   await signIn(page);
   await openApp(page, /Vidora/);
   await page.getByRole("tab", { name: "图片创作" }).click();
@@ -132,4 +142,49 @@ test("a film is ordered, played and saved, and the next one is written while it 
 
   await setting("未生成的视频草稿").selectOption({ label: "灯火渐明" });
   await expect.poll(() => prompt.inputValue()).toBe("灯火渐明");
+});
+
+test("after a restart the bell leads back to a picture that nobody has seen", async () => {
+  const provider = Promise.withResolvers<void>();
+  const picture = await drawPicture("灯塔", { width: 640, height: 640 }, "");
+  const answer = json({ data: [{ b64_json: picture.toString("base64") }] });
+  walk.gateway.scriptAnswers(GENERATIONS, { ...answer, heldUntil: provider.promise });
+  await page.getByRole("tab", { name: "图片创作" }).click();
+  await typeInto(page, prompts(), "雾中的桥");
+  await generate().click();
+  await confirm().click();
+  await results().getByText("生成中").waitFor();
+  await page.click("#sidebar-new-thread-button");
+  provider.resolve();
+  await page.locator("#task-attention-toast").getByText("图片已成功生成1张").waitFor();
+
+  await application.quit();
+  application = await walk.start();
+  page = application.page;
+  await workbenchOpens(page);
+  const unread = () => page.evaluate(async () => (await corvantaApi.getTaskAttentionSnapshot()).unreadCount);
+  expect(await unread()).toBe(1);
+  await page.locator("#task-attention").getByRole("button").first().click();
+  await page.getByRole("button", { name: "雾中的桥，图片已成功生成1张" }).click();
+  await pictureArrives();
+  await expect.poll(unread).toBe(0);
+});
+
+test("the starter's posters and film plans lead into the studios", async () => {
+  async function startWith(category: string, idea: string): Promise<void> {
+    await page.click("#sidebar-new-thread-button");
+    await page.getByText("设计创意", { exact: true }).click();
+    await page.getByText(category, { exact: true }).click();
+    await page.getByText(idea, { exact: true }).click();
+    await page.keyboard.press("Enter");
+  }
+  await startWith("海报设计", "音乐节海报");
+  await expect.poll(() => prompts().last().inputValue()).toContain("夏夜回声");
+
+  walk.gateway.scriptReplies({ text: "镜头一：清晨，第一班地铁驶出站台。" });
+  await startWith("影视动画", "一分钟城市短片");
+  await page.getByRole("button", { name: "用 Corvanta-Vidora 制作" }).dblclick();
+  await expect
+    .poll(() => page.locator(".tab-frame-view:not([hidden]) textarea").first().inputValue())
+    .toContain("地铁");
 });
