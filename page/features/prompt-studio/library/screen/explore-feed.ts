@@ -60,7 +60,10 @@ export function createPromptCorvantaExploreRenderer(studio: ImageStudio, scrolle
 
   function nearby(): MasonryPlacement[] {
     const { clientHeight } = scroller;
-    return clientHeight > 0 ? promptCorvantaMasonryWindow(placements, position(), clientHeight) : placements;
+    if (clientHeight === 0) return placements;
+    // Moved in steps, so that most frames of scrolling draw no card.
+    const step = clientHeight / 2;
+    return promptCorvantaMasonryWindow(placements, Math.round(position() / step) * step, clientHeight);
   }
 
   function draw(): void {
