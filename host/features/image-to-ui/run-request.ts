@@ -35,6 +35,8 @@ export interface ImageToUiRunRequest {
   assetBudget?: number;
   onStage?(stage: ImageToUiStage): void;
   onAsset?(evidence: ImageToUiAssetEvidence): void;
+  /** Tells which model does the job, before the user is asked. */
+  onModel?(model: { id: string; label: string }): void;
 }
 
 /** The way on which the gateway serves a model. */

@@ -9,6 +9,7 @@ import type {
   ImageToUiCapturePreview,
   ImageToUiDiagnosticSink,
   ImageToUiEngineRequest,
+  ImageToUiRoute,
   ImageToUiRunRequest,
 } from "../run-request.ts";
 import { CONNECTION_LABEL, offeredModels, readAccount } from "./capabilities.ts";
@@ -41,6 +42,12 @@ export interface JobRunnerOptions {
   diagnostic(jobId: string, record: Record<string, unknown>): void;
 }
 
+interface ChosenModel {
+  id: string;
+  label: string;
+  route: ImageToUiRoute;
+}
+
 export interface ImageToUiJobRunner {
   run(request: ImageToUiRunRequest, signal: AbortSignal, onProgress?: (progress: number) => void): Promise<string>;
   propose(
@@ -60,7 +67,8 @@ export function createImageToUiJobRunner(options: JobRunnerOptions): ImageToUiJo
     const { available } = await runtime.readiness();
     const { paths } = runtime;
     if (!available || !paths) throw new ImageToUiError("runtime_unavailable", "The runtime is not ready");
-    const model = await chooseModel(request);
+    const { label, ...model } = await chooseModel(request);
+    request.onModel?.({ id: model.id, label });
     const credential = await readCredential();
     await requireConsent(request, signal, paths.ffprobePath);
     const current = await readCredential();
@@ -100,16 +108,14 @@ export function createImageToUiJobRunner(options: JobRunnerOptions): ImageToUiJo
   }
 
   /** The one that was asked for, or else the first that can do the job. */
-  async function chooseModel(
-    request: ImageToUiRunRequest,
-  ): Promise<Pick<ImageToUiEngineRequest["model"], "id" | "route">> {
+  async function chooseModel(request: ImageToUiRunRequest): Promise<ChosenModel> {
     const snapshot = await readAccount(account);
     if (!snapshot?.connected || request.provider === "vertex") {
       throw new ImageToUiError("connection_required", "No account is connected");
     }
     const able = offeredModels(snapshot).flatMap((model) => {
       const route = velmoraRoute(model, request.inputMode);
-      return routeServes(route, request) ? [{ id: model.id, route }] : [];
+      return routeServes(route, request) ? [{ id: model.id, label: model.label, route }] : [];
     });
     if (able.length === 0) throw new ImageToUiError("connection_required", "The account has no model for the job");
     const chosen = request.model ? able.find(({ id }) => id === request.model) : able[0];

@@ -1,0 +1,64 @@
+import { randomUUID } from "node:crypto";
+import { lstatSync } from "node:fs";
+import { open, rename, rm } from "node:fs/promises";
+import { dirname, join } from "node:path";
+import type { ImageToUiZipExport } from "../../../../shared/image-to-ui/operations.ts";
+import { textStart } from "../../../core/cut-text.ts";
+import { ImageToUiError } from "../failure.ts";
+import type { ImageToUiWorkspace } from "./workspace.ts";
+
+/** The document's title as a name that every file system takes. */
+export function suggestedName(title: string, ending: ".zip" | ".html"): string {
+  // biome-ignore lint/suspicious/noControlCharactersInRegex: file names can't hold them.
+  return (textStart(title.replace(/[<>:"/\\|?*\u0000-\u001f]/g, "_"), 80) || "ImageToUI") + ending;
+}
+
+export async function exportHtml(workspace: ImageToUiWorkspace, request: unknown): Promise<{ path: string } | null> {
+  const { document, revision } = workspace.readRevision(request);
+  const path = await workspace.options.pickExport(suggestedName(document.title, ".html"));
+  if (path === null) return null;
+  workspace.requireEnabled();
+  checkTarget(path, /\.html?$/i);
+  await replaceFile(path, revision.html);
+  return { path };
+}
+
+export async function exportZip(workspace: ImageToUiWorkspace, request: unknown): Promise<ImageToUiZipExport | null> {
+  const { buildOfflineExport, pickExport, confirmIncompleteExport } = workspace.options;
+  const { document, revision } = workspace.readRevision(request);
+  if (!buildOfflineExport) throw new ImageToUiError("runtime_unavailable");
+  const path = await pickExport(suggestedName(document.title, ".zip"));
+  if (path === null) return null;
+  workspace.requireEnabled();
+  checkTarget(path, /\.zip$/i);
+  const page = { html: revision.html, documentId: document.id, revisionId: revision.id };
+  const { bytes, sha256, fileCount, complete, ...result } = await buildOfflineExport(page);
+  const unresolved = result.unresolved.map(({ reference }) => reference);
+  if (!complete && !(await confirmIncompleteExport(unresolved))) return null;
+  workspace.requireEnabled();
+  checkTarget(path, /\.zip$/i);
+  await replaceFile(path, bytes, 0o600);
+  return { path, sha256, fileCount, complete, unresolved };
+}
+
+/** The folder may lie behind links, but a link in place of the file would lead the writing elsewhere. */
+function checkTarget(path: string, ending: RegExp): void {
+  const found = lstatSync(path, { throwIfNoEntry: false });
+  if (ending.test(path) && (!found || found.isFile())) return;
+  throw new ImageToUiError("invalid_request", "Invalid export path");
+}
+
+async function replaceFile(path: string, content: string | Uint8Array, mode?: number): Promise<void> {
+  const temporary = join(dirname(path), `.imagetoui-${randomUUID()}.tmp`);
+  try {
+    const file = await open(temporary, "wx", mode);
+    try {
+      await file.writeFile(content);
+    } finally {
+      await file.close();
+    }
+    await rename(temporary, path);
+  } finally {
+    await rm(temporary, { force: true });
+  }
+}
