@@ -103,6 +103,22 @@ test("a picture is made from a reference", async () => {
   expect((sent[0] as File).size).toBeGreaterThan(1_000);
 });
 
+test("a mistyped key takes no draft away", async () => {
+  await typeInto(page, prompts(), "还没有写完的一句");
+  await page.click("#account-menu-button");
+  await page.getByRole("menuitem", { name: "设置" }).click();
+  await page.getByRole("button", { name: "模型与账户", exact: true }).click();
+  await page.getByRole("button", { name: "更换 Key" }).click();
+  await page.keyboard.type("sk-mistyped\n");
+  await page.getByText("这个 API Key 无效").waitFor();
+  await page.keyboard.press("Escape");
+  await page.locator(".surface:visible").getByRole("button", { name: "关闭", exact: true }).click();
+  await openApp(page, /Vidora/);
+  await page.getByRole("tab", { name: "图片创作" }).click();
+  expect(await prompts().inputValue()).toBe("还没有写完的一句");
+  expect(await page.locator(".reference-tile").count()).toBe(0);
+});
+
 test("a film is ordered, played and saved, and the next one is written while it is made", async () => {
   await page.getByRole("tab", { name: "视频创作" }).click();
   const setting = (name: string) => page.getByRole("combobox", { name, exact: true });
