@@ -1,6 +1,7 @@
 import { html, nothing, render, type TemplateResult } from "lit-html";
 import type { MediaKind } from "../../../../shared/account/media-models.ts";
 import { createModal, showModalOnce } from "../../../controls/floating/modal.ts";
+import { factRows } from "../look/rows.ts";
 import { t } from "./texts.ts";
 import "./confirm-generation.css";
 
@@ -68,15 +69,7 @@ export function confirmPromptCorvantaGeneration(summary: GenerationConfirmationS
   render(
     html`<h2>${title(summary.media)}</h2>
       <p class="generation-cost">${costLine(summary)}</p>
-      <dl>
-        ${promptCorvantaGenerationConfirmationDetails(summary).map(
-          ([label, value]) =>
-            html`<div>
-              <dt>${label}</dt>
-              <dd>${value}</dd>
-            </div>`,
-        )}
-      </dl>
+      ${factRows(promptCorvantaGenerationConfirmationDetails(summary))}
       ${summary.prompts?.length ? promptPreviews(summary.prompts, summary.ratios) : nothing}
       <div class="actions">
         <button type="button" class="button" @click=${() => finish(false)}>${t("cancel")}</button>

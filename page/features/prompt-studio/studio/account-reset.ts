@@ -1,4 +1,5 @@
 import { cancelPromptCorvantaGenerationConfirmation } from "../billing/confirm-generation.ts";
+import { closePromptCorvantaRedeemDialog } from "../billing/redeem-dialog.ts";
 import { resetImageLibrary } from "../library/screen/library-state.ts";
 import { resetImagePictures } from "../references/pictures-state.ts";
 import { createImageResultsState } from "../results/results-state.ts";
@@ -28,6 +29,7 @@ export function resetPromptCorvantaAccount(studio: ImageStudio): () => void {
   resetImagePictures(studio);
   resetImageLibrary(studio);
   cancelPromptCorvantaGenerationConfirmation();
+  closePromptCorvantaRedeemDialog(studio);
   closePromptCorvantaTaskRemoveDialog(studio);
   clearPromptCorvantaTaskExpandTimer(studio);
   removePromptFields(studio, () => true);
