@@ -6,6 +6,18 @@ export const LIBRARY_ORIGINS = {
   libraries: "https://cdnjs.cloudflare.com",
 } as const;
 
+/** The public servers from which generated pages load stand-in pictures. */
+export const PICTURE_ORIGINS = {
+  avatars: "https://api.dicebear.com",
+  photos: "https://images.unsplash.com",
+} as const;
+
+/** The hosts whose files an exported page takes with it. */
+export const OFFLINE_HOSTS: readonly string[] = [
+  ...Object.values(LIBRARY_ORIGINS),
+  ...Object.values(PICTURE_ORIGINS),
+].map((origin) => new URL(origin).hostname);
+
 export interface LibraryFile {
   address: string;
   kind: "script" | "module" | "style";
