@@ -4,6 +4,7 @@ import { taskAttention } from "../../approvals/attention/glue.ts";
 import { joinAttention } from "../../approvals/attention/studios/studios.ts";
 import { showToast } from "../../controls/floating/toasts.ts";
 import { joinMediaStudio } from "../../settings/login/account/media-studio.ts";
+import { accountConnectionAllowsWorkbench } from "../../settings/login/gate/login-view.ts";
 import { currentVelmoraLlmUnavailableReason } from "../../settings/login/glue.ts";
 import { state } from "../../shell/state.ts";
 import type { PageServices } from "../panel.ts";
@@ -30,11 +31,13 @@ export function startPromptStudio(page: PageServices): void {
 
   function resetView(): void {
     accountSync.reset();
-    restore = studioWindow.panel?.resetAccount();
+    const undo = studioWindow.panel?.resetAccount();
+    // A second key may be tried while the first is still being checked.
+    restore ??= undo;
   }
 
   const accountSync = createPromptCorvantaAccountSync(page.api, {
-    isAvailable: () => page.account()?.connection.status === "connected",
+    isAvailable: () => accountConnectionAllowsWorkbench(page.account()?.connection.status),
     notify: showToast,
   });
   const mediaAccount = createPromptCorvantaMediaAccountAccess(page.api, resetView);
@@ -43,7 +46,7 @@ export function startPromptStudio(page: PageServices): void {
   joinMediaStudio({
     open: (view) => void page.open(PANEL).then((panel) => panel?.open(view)),
     suspendAccount() {
-      suspendedAccount = accountIdentity();
+      if (!restore) suspendedAccount = accountIdentity();
       mediaAccount.suspend();
     },
     resumeAccount() {
