@@ -31,8 +31,8 @@ export interface HostOptions extends DiagnosticsOptions {
   desktop?: HostDesktop;
   /** Only a checkout has them. */
   standIns?: StandIns;
-  /** Pushes to the page on a channel of the bridge. */
-  sendToPage?(channel: string, payload: unknown): void;
+  /** Pushes to the page on a channel of the bridge; returns false if there is no page to hear it. */
+  sendToPage?(channel: string, payload: unknown): boolean;
   /** Adds a line to the shell's debug log. */
   writeDebugLog?(message: string): void;
   /** Seals keys and tokens before they reach a file. */

@@ -22,7 +22,6 @@ import { createShellDiagnostics } from "./diagnostics/shell-diagnostics.ts";
 import { createShellLog } from "./diagnostics/shell-log.ts";
 import { bindDocumentationTheme } from "./documentation/frame-theme.ts";
 import { createHostDesktop } from "./host-desktop.ts";
-import { createImageToUiConfirmations } from "./requests/image-to-ui-confirmations.ts";
 import { answerPageRequests } from "./requests/page-requests.ts";
 import { createRequestDoor } from "./requests/register.ts";
 import { ensureDefaultCorvantaWorkspace } from "./start/default-workspace.ts";
@@ -214,7 +213,6 @@ export async function startShell(desktop: DesktopRuntime, options: ShellOptions)
   updates = initializeDesktopUpdateService(releases, desktop.installer, createRestartHooks(host, mainWindow, exit));
   desktop.power.resumed.on(() => updates.notifyConnectivityRestored());
 
-  const imageToUiConfirmations = createImageToUiConfirmations(mainWindow);
   answerPageRequests(createRequestDoor(desktop.requests, mainWindow.isTrusted), {
     desktop,
     host,
@@ -223,11 +221,9 @@ export async function startShell(desktop: DesktopRuntime, options: ShellOptions)
     diagnostics,
     debugLogEnabled,
     inputSource,
-    imageToUiConfirmations,
     phonePreview: {},
     updates,
   });
-  application.beforeQuit.on(imageToUiConfirmations.end);
   desktop.menus.setApplicationMenu(buildAppMenuTemplate(process.platform, mainWindow.sendMenuAction));
   application.secondStart.on(() => mainWindow.window?.focus());
   application.activated.on(() => {

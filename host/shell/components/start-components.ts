@@ -68,7 +68,8 @@ export function componentHostOptions(
   return {
     ...carriedProgramPaths(setting),
     ...(hasPython && { managedPython }),
-    enableImageToUiPlugin: componentResources?.offers(IMAGE_TO_UI_CORE),
+    // A checkout gets the runtime at its first use.
+    enableImageToUiPlugin: application.packaged ? componentResources?.offers(IMAGE_TO_UI_CORE) : true,
     videoRuntimeManifestPath: resolveVideoCorvantaRuntimeManifestPath({
       ...setting,
       architecture: arch,

@@ -1,5 +1,4 @@
 import { DEFAULT_CHANNELS } from "../../../bridge/bridge-api.ts";
-import { imageToUiConfirmationMembers, imageToUiRequests } from "../../../bridge/channels/image-to-ui.ts";
 import { skillManagementMembers } from "../../../bridge/channels/skills.ts";
 import type { DesktopRuntime } from "../../../desktop/desktop-runtime.ts";
 import { failWith, type RequestDoor } from "../../core/request-door.ts";
@@ -16,7 +15,6 @@ import type { InputSourceController } from "../window/input-source.ts";
 import type { MainWindow } from "../window/main-window.ts";
 import type { WindowAppearance } from "../window/window-appearance.ts";
 import { answerDesktopRequests } from "./desktop-requests.ts";
-import type { ImageToUiConfirmations } from "./image-to-ui-confirmations.ts";
 import { createSkillDialogs } from "./skill-dialogs.ts";
 import { answerWorkspaceRequests } from "./workspace-requests.ts";
 
@@ -28,7 +26,6 @@ export interface PageRequestServices {
   diagnostics: ShellDiagnostics;
   debugLogEnabled: boolean;
   inputSource: InputSourceController;
-  imageToUiConfirmations: ImageToUiConfirmations;
   phonePreview: PhonePreview;
   updates: DesktopUpdateService;
 }
@@ -42,7 +39,6 @@ export function answerPageRequests(door: RequestDoor, services: PageRequestServi
   answerArtifactRequests(door, services);
   answerUpdateRequests(door, services.updates, services.mainWindow.sendToPage);
   answerPhonePreviewRequests(door, services.phonePreview);
-  door.answer(imageToUiConfirmationMembers, services.imageToUiConfirmations);
   door.answer(
     skillManagementMembers,
     createSkillManagementController(services.host, createSkillDialogs(services.host)),
@@ -53,10 +49,5 @@ export function answerPageRequests(door: RequestDoor, services: PageRequestServi
 }
 
 function declineUnanswered(door: RequestDoor): void {
-  door.decline(imageToUiRequests, () => ({
-    ok: false,
-    code: "invalid_request",
-    message: "当前窗口无法使用 Tessarin。",
-  }));
   for (const table of Object.values(DEFAULT_CHANNELS)) door.decline(table);
 }

@@ -59,15 +59,18 @@ export class MainWindow {
 
   readonly markRendererReady = (): void => this.setRendererReady(true);
 
-  /** Pushes to the page; without a window there is nobody to hear it, which is no error. */
-  readonly sendToPage = (channel: string, payload: unknown): void => {
-    if (this.window && !this.window.isDestroyed) this.window.send(channel, payload);
+  /** Pushes to the page; returns false without a window, when there is nobody to hear it. */
+  readonly sendToPage = (channel: string, payload: unknown): boolean => {
+    if (!this.window || this.window.isDestroyed) return false;
+    this.window.send(channel, payload);
+    return true;
   };
 
-  readonly sendRuntimeEvent = (event: RuntimeEvent): void =>
+  readonly sendRuntimeEvent = (event: RuntimeEvent): boolean =>
     this.sendToPage(sessionMembers.onRuntimeEvent.channel, event);
 
-  readonly sendMenuAction = (action: MenuAction): void => this.sendToPage(desktopMembers.onMenuAction.channel, action);
+  readonly sendMenuAction = (action: MenuAction): boolean =>
+    this.sendToPage(desktopMembers.onMenuAction.channel, action);
 
   async createWindow(): Promise<void> {
     const { desktop, platform, userStateRoot, writeDebugLog, listeners } = this.options;

@@ -11,6 +11,7 @@ import { oneLine } from "../../../../shared/text/one-line.ts";
 import { textStart } from "../../../core/cut-text.ts";
 import { AssetInliningError, inlineImageToUiAssets } from "../assets/inline-assets.ts";
 import { codeOf, ImageToUiError } from "../failure.ts";
+import { isModelName } from "../projects/document-rules.ts";
 import { type GenerationOrder, readGenerationOrder } from "./generation-order.ts";
 import type { ImageToUiWorkspace, LiveJob } from "./workspace.ts";
 
@@ -48,9 +49,9 @@ class Generation {
     // A job that can't be recorded isn't begun.
     await jobs.upsert(this.#job.status);
     const { prompt, stack, inputMode, inputIds } = generation;
-    options.task.start({ jobId, prompt, stack, inputMode, inputCount: inputIds.length }, () => controller.abort());
     let failure: unknown;
     try {
+      options.task.start({ jobId, prompt, stack, inputMode, inputCount: inputIds.length }, () => controller.abort());
       const group = randomUUID();
       for (let index = 0; index < variantCount; index += 1) {
         const variant: Variant = variantCount === 1 ? {} : { variant: index === 0 ? "A" : "B", variantGroup: group };
@@ -102,17 +103,23 @@ class Generation {
     );
 
     // From here on the page is paid for: a cancel ends the checks, and the page is stored.
-    this.#change({ stage: "asset_check" });
     const page = await inlineImageToUiAssets(html, folder, assets);
     if (assets.length > 0) await this.#checkPictures(page, assets);
     this.#change({ stage: "saving" });
-    this.#save(page, { ...generation, ...variant, provider: "velmora", model, ...(assets.length > 0 && { assets }) });
+    this.#save(page, {
+      ...generation,
+      ...variant,
+      provider: "velmora",
+      model: isModelName(model) ? model : undefined,
+      ...(assets.length > 0 && { assets }),
+    });
   }
 
   /** Only a picture that certainly can't be seen makes the page useless; a check that couldn't be made doesn't. */
   async #checkPictures(page: string, assets: readonly ImageToUiAssetEvidence[]): Promise<void> {
     const { verifyAssets, diagnostic } = this.#workspace.options;
     const { signal } = this.#job.controller;
+    this.#change({ stage: "asset_check" });
     try {
       if (!signal.aborted) await verifyAssets?.(page, assets, signal);
     } catch (error) {
@@ -125,7 +132,7 @@ class Generation {
     const { store } = this.#workspace;
     const { parent } = this.#order;
     const place = parent ?? (this.#saved && { documentId: this.#saved.id, parentRevisionId: null });
-    this.#saved = store.recordGeneration(this.#title(), html, generation, place);
+    this.#saved = store.recordGeneration(place ? "" : this.#title(), html, generation, place);
     this.#change({
       documentId: this.#saved.id,
       revisionId: this.#saved.revisions.at(-1)?.id,
@@ -141,6 +148,9 @@ class Generation {
   }
 
   async #settle(failure: unknown): Promise<ImageToUiDocument> {
+    const { lifetime, terminal } = this.#workspace.options;
+    // The next start finds the job unfinished and tells that it was interrupted.
+    if (lifetime.aborted) throw new ImageToUiError("cancelled", "The application quits", { cause: failure });
     const { signal } = this.#job.controller;
     const code = failure === undefined ? undefined : failureCode(failure);
     const isCancelled = signal.aborted || code === "cancelled";
@@ -148,7 +158,7 @@ class Generation {
     if (isCancelled) this.#change({ phase: "cancelled", stage: undefined, elapsedMs });
     else if (this.#saved) this.#change({ phase: "succeeded", stage: undefined, progress: 1, elapsedMs });
     else this.#change({ phase: "failed", stage: undefined, errorCode: code, elapsedMs });
-    this.#workspace.options.terminal?.(this.#job.status);
+    terminal?.(this.#job.status);
     if (this.#saved) return this.#saved;
     throw new ImageToUiError(isCancelled ? "cancelled" : failureCode(failure), "The generation ended", {
       cause: failure,

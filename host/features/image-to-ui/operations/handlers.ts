@@ -34,7 +34,7 @@ export function createImageToUiHandlers(options: ImageToUiHandlerOptions): Image
   const workspace = new ImageToUiWorkspace(options);
   const guard = <Value>(work: () => Value | Promise<Value>) =>
     envelope(() => {
-      workspace.requireEnabled();
+      workspace.enter();
       return work();
     });
   /** For what would get in the way of a running job. */
@@ -107,7 +107,7 @@ async function proposeRevision(
     isNonBlank(instruction) &&
     isWithin(instruction, IMAGE_TO_UI_TEXT_LIMITS.instruction);
   if (!isValid) throw new ImageToUiError("invalid_request", "Invalid instruction");
-  const { root, generation } = workspace.options;
+  const { root, generation, lifetime } = workspace.options;
   if (!generation) throw new ImageToUiError("runtime_unavailable");
   const jobId = randomUUID();
   const folder = join(root, "jobs", jobId);
@@ -115,7 +115,7 @@ async function proposeRevision(
     try {
       await mkdir(folder, { recursive: true });
       const asked = { prompt, instruction, provider, model, jobId, workspace: folder };
-      return await generation.propose(asked, new AbortController().signal);
+      return await generation.propose(asked, lifetime);
     } finally {
       await rm(folder, { recursive: true, force: true });
     }
@@ -124,14 +124,14 @@ async function proposeRevision(
 
 async function captureRevision(workspace: ImageToUiWorkspace, request: unknown): Promise<ImageToUiCapture> {
   const { html } = workspace.readRevision(request).revision;
-  const { root, capturePreview } = workspace.options;
+  const { root, capturePreview, lifetime } = workspace.options;
   if (!capturePreview) throw new ImageToUiError("runtime_unavailable");
   const folder = join(root, "captures", randomUUID());
   try {
     await mkdir(folder, { recursive: true });
     const page = join(folder, "preview.html");
     await writeFile(page, html, { flag: "wx", mode: 0o600 });
-    const images = await capturePreview(page, new AbortController().signal).catch((cause) => {
+    const images = await capturePreview(page, lifetime).catch((cause) => {
       throw new ImageToUiError("generation_failed", "The page could not be captured", { cause });
     });
     if (images.length !== IMAGE_TO_UI_VIEWPORTS.length) throw new ImageToUiError("generation_failed");

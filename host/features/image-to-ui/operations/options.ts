@@ -27,6 +27,8 @@ export interface ImageToUiHandlerOptions {
   /** The plugin's folder. */
   root: string;
   isEnabled(): boolean;
+  /** Ends when the application quits. A job that it ends is one that was interrupted. */
+  lifetime: AbortSignal;
   /** These two resolve with null if the user chooses nothing. */
   pickImport(): Promise<string | null>;
   pickExport(suggestedName: string): Promise<string | null>;

@@ -1,3 +1,5 @@
+import { rmSync } from "node:fs";
+import { join } from "node:path";
 import type { ImageToUiDocument, ImageToUiRevision } from "../../../../shared/image-to-ui/documents.ts";
 import type { ImageToUiLiveStatus } from "../../../../shared/image-to-ui/jobs.ts";
 import { isRecord, isText } from "../../../../shared/rules.ts";
@@ -24,6 +26,7 @@ export class ImageToUiWorkspace {
   #inputs: ImageToUiInputs | undefined;
   #jobs: ImageToUiJobs | undefined;
   #activeJobId: string | null = null;
+  #hasEntered = false;
   #latestInputIds: readonly string[] = [];
 
   constructor(options: ImageToUiHandlerOptions) {
@@ -49,6 +52,16 @@ export class ImageToUiWorkspace {
     return this.liveJobs.get(this.#activeJobId ?? "");
   }
 
+  /** Comes before every operation. The first one clears away what a killed process was working on. */
+  enter(): void {
+    this.requireEnabled();
+    if (this.#hasEntered) return;
+    this.#hasEntered = true;
+    for (const name of ["jobs", "captures"]) {
+      rmSync(join(this.options.root, name), { recursive: true, force: true });
+    }
+  }
+
   /** A dialog may have been open for long. */
   requireEnabled(): void {
     if (!this.options.isEnabled()) throw new ImageToUiError("plugin_disabled");
@@ -69,17 +82,21 @@ export class ImageToUiWorkspace {
     }
   }
 
-  /** Makes the job visible and cancellable while it works. Disabling the plugin cancels it. */
+  /** Makes the job visible and cancellable while it works. Disabling the plugin or quitting ends it. */
   async follow<Result>(job: LiveJob, work: () => Promise<Result>): Promise<Result> {
     const { jobId } = job.status;
+    const { lifetime, isEnabled } = this.options;
+    const end = () => job.controller.abort();
     this.liveJobs.set(jobId, job);
+    lifetime.addEventListener("abort", end);
     const watch = setInterval(() => {
-      if (!this.options.isEnabled()) job.controller.abort();
+      if (!isEnabled()) end();
     }, lookEveryMs);
     try {
       return await work();
     } finally {
       clearInterval(watch);
+      lifetime.removeEventListener("abort", end);
       this.liveJobs.delete(jobId);
     }
   }

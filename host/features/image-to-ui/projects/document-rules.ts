@@ -58,7 +58,7 @@ export function validateImageToUiGeneration(value: unknown): ImageToUiGeneration
   const suitsMode = { text: length === 0 && isNonBlank(prompt), image: length > 0, video: length === 1 };
   require(suitsMode[inputMode as keyof typeof suitsMode], "Input mode does not match media");
   require(provider === undefined || isProvider(provider), "Invalid provider");
-  require(model === undefined || (isText(model) && /^[\w.-]{1,128}$/.test(model)), "Invalid model");
+  require(model === undefined || isModelName(model), "Invalid model");
   const isInGroup = isImageToUiId(variantGroup);
   require(variant === undefined
     ? variantGroup === undefined || isInGroup
@@ -67,6 +67,8 @@ export function validateImageToUiGeneration(value: unknown): ImageToUiGeneration
     (Array.isArray(assets) && assets.length <= mostAssets && assets.every(isAssetEvidence)), "Invalid asset evidence");
   return value as ImageToUiGeneration;
 }
+
+export const isModelName = (model: unknown): model is string => isText(model) && /^[\w.-]{1,128}$/.test(model);
 
 const isIdList = (ids: unknown): ids is string[] =>
   Array.isArray(ids) && ids.length <= mostInputs && ids.every(isImageToUiId) && new Set(ids).size === ids.length;

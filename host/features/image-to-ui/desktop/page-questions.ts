@@ -3,26 +3,27 @@ import {
   IMAGE_TO_UI_EVENTS,
   type ImageToUiGenerationQuestion,
   type ImageToUiRuntimeQuestion,
-} from "../../../bridge/channels/image-to-ui.ts";
-import { isRecord, isText } from "../../../shared/rules.ts";
-import type { MainWindow } from "../window/main-window.ts";
+} from "../../../../bridge/channels/image-to-ui.ts";
+import { isRecord, isText } from "../../../../shared/rules.ts";
+import type { HostOptions } from "../../../host-options.ts";
 
 const answerWithin = 5 * 60_000;
 
-export type ImageToUiConfirmations = ReturnType<typeof createImageToUiConfirmations>;
+export type ImageToUiQuestions = ReturnType<typeof createImageToUiQuestions>;
 
 /** Asks the user in the main window's page; whoever doesn't answer has declined. */
-export function createImageToUiConfirmations(mainWindow: Pick<MainWindow, "window" | "sendToPage">) {
+export function createImageToUiQuestions(sendToPage: HostOptions["sendToPage"]) {
   const lifetime = new AbortController();
   const pending = new Map<string, (confirmed: boolean) => void>();
 
   async function ask(channel: string, question: object): Promise<boolean> {
-    if (!mainWindow.window || mainWindow.window.isDestroyed || lifetime.signal.aborted) return false;
+    if (lifetime.signal.aborted) return false;
     const requestId = randomUUID();
     const { promise, resolve } = Promise.withResolvers<boolean>();
     pending.set(requestId, resolve);
     const timer = setTimeout(() => settle(requestId, false), answerWithin);
-    mainWindow.sendToPage(channel, { ...question, requestId });
+    const isAsked = sendToPage?.(channel, { ...question, requestId }) ?? false;
+    if (!isAsked) settle(requestId, false);
     return promise.finally(() => clearTimeout(timer));
   }
 

@@ -1,0 +1,44 @@
+// The questions that the host asks by itself, over the main window.
+import type { CorvantaBackendHost } from "../../../corvanta-backend-host.ts";
+import { desktopOf } from "../../../host-desktop.ts";
+
+const mostListed = 15;
+
+/** Asks before a single picture is paid for. */
+export async function confirmImageAsset(
+  host: CorvantaBackendHost,
+  lifetime: AbortSignal,
+  { prompt }: { prompt: string },
+): Promise<boolean> {
+  const pressed = await desktopOf(host).ask({
+    title: "生成图片素材",
+    message: "使用 Velmora / GPT Image 2 生成 1 张图片？",
+    detail: `1024 x 1024\n${prompt}\n按 Velmora 账户计费，暂无法估价。`,
+    buttons: ["取消", "生成图片"],
+    defaultButton: 0,
+    cancelButton: 0,
+  });
+  return pressed === 1 && !lifetime.aborted;
+}
+
+export async function confirmIncompleteExport(
+  host: CorvantaBackendHost,
+  unresolved: readonly string[],
+): Promise<boolean> {
+  const pressed = await desktopOf(host).ask({
+    title: "项目资源未能完整打包",
+    message: "部分图片、字体或联网功能无法离线使用。仍要导出？",
+    detail: unresolved.slice(0, mostListed).join("\n"),
+    buttons: ["取消", "导出并附报告"],
+    defaultButton: 0,
+    cancelButton: 0,
+  });
+  return pressed === 1;
+}
+
+export function pickExport(host: CorvantaBackendHost, suggestedName: string): Promise<string | null> {
+  const kind = suggestedName.endsWith(".zip")
+    ? { title: "导出 UI 项目 ZIP", filters: [{ name: "ZIP", extensions: ["zip"] }] }
+    : { title: "导出 HTML", filters: [{ name: "HTML", extensions: ["html"] }] };
+  return desktopOf(host).chooseSavePath({ ...kind, startPath: suggestedName });
+}
