@@ -29,7 +29,10 @@ export async function runPromptCorvantaGeneration(studio: ImageStudio): Promise<
   const { items, statusText } = await order(studio, request, tasks);
   const hasFailed = items.some(({ status }) => status === "failed");
   applyPromptCorvantaImageProgress(studio, { batchId: request.batchId, items });
-  if (account !== studio.imageAccountGeneration) return;
+  if (account !== studio.imageAccountGeneration) {
+    studio.endedBatches.set(request.batchId, items);
+    return;
+  }
   renderPromptCorvantaOutcome(studio, statusText, hasFailed);
   await finishPromptCorvantaImageBatch(studio, request.batchId);
 }

@@ -1,4 +1,5 @@
 import type { DramaAsset } from "../studio/drama-studio.ts";
+import type { ImageResultItem } from "../tasks/image-task.ts";
 import type { SaveAttempt } from "./save-copy.ts";
 
 /** What the image studio keeps of its results beside the panel's state. */
@@ -9,6 +10,8 @@ export interface ImageResultsState {
   isReadingBilling: boolean;
   /** When each batch of this visit was ordered, in milliseconds of the clock. */
   batchStarts: Map<string, number>;
+  /** What came of the batches that ended while the account changed. */
+  endedBatches: Map<string, ImageResultItem[]>;
   /** Where the user's last copy of a picture lies, by the picture's path. */
   promptCorvantaSavedPaths: Map<string, string>;
   /** By path. */
@@ -23,6 +26,7 @@ export const createImageResultsState = (): ImageResultsState => ({
   status: { content: "", tone: "neutral" },
   isReadingBilling: false,
   batchStarts: new Map(),
+  endedBatches: new Map(),
   promptCorvantaSavedPaths: new Map(),
   saveAttempts: new Map(),
   dramaAssets: undefined,

@@ -1,24 +1,23 @@
 import { cancelPromptCorvantaGenerationConfirmation } from "../billing/confirm-generation.ts";
 import { closePromptCorvantaRedeemDialog } from "../billing/redeem-dialog.ts";
+import { applyPromptCorvantaImageProgress } from "../generation/apply-progress.ts";
 import { resetImageLibrary } from "../library/screen/library-state.ts";
 import { resetImagePictures } from "../references/pictures-state.ts";
 import { createImageResultsState } from "../results/results-state.ts";
 import { createImageRevisionState } from "../revision/revision-state.ts";
 import { clearPromptCorvantaTaskExpandTimer } from "../tasks/card-expansion.ts";
-import { isPromptCorvantaTaskEditable } from "../tasks/image-task.ts";
 import { removePromptFields } from "../tasks/prompt-field.ts";
 import { closePromptCorvantaTaskRemoveDialog } from "../tasks/remove-dialog.ts";
 import { isBlankTask } from "../tasks/task-queue.ts";
-import { copiesOf, type ImageStudio, updateCreator } from "./image-studio.ts";
+import type { ImageStudio } from "./image-studio.ts";
 import { createInitialPromptCorvantaPanelState } from "./panel-state.ts";
 
 /**
  * Empties the studio for another account: whatever is under way finds its counter moved, and touches nothing. The returned
- * function puts the drafts back, for a key that was refused.
+ * function puts everything back, for a key that was refused.
  */
 export function resetPromptCorvantaAccount(studio: ImageStudio): () => void {
-  const { activeView, creator } = studio.panelState;
-  const drafts = creator.tasks.filter((task) => isPromptCorvantaTaskEditable(task) && !isBlankTask(task));
+  const replaced = studio.panelState;
 
   const { promptCorvantaTaskAiCollaborations, promptCorvantaImageRevisionOrigins } = studio;
 
@@ -39,11 +38,13 @@ export function resetPromptCorvantaAccount(studio: ImageStudio): () => void {
   studio.render(false);
 
   return () => {
-    if (drafts.length === 0 || !studio.panelState.creator.tasks.every(isBlankTask)) return;
-    const selected = drafts.find(({ id }) => id === creator.selectedTaskId) ?? drafts[0]!;
+    if (!studio.panelState.creator.tasks.every(isBlankTask)) return;
     Object.assign(studio, { promptCorvantaTaskAiCollaborations, promptCorvantaImageRevisionOrigins });
-    studio.panelState = { ...studio.panelState, activeView };
-    updateCreator(studio, { tasks: drafts, selectedTaskId: selected.id, ...copiesOf(selected) });
+    studio.panelState = replaced;
+    for (const batchId of replaced.creator.activeBatchIds) {
+      const items = studio.endedBatches.get(batchId);
+      if (items) applyPromptCorvantaImageProgress(studio, { batchId, items });
+    }
     studio.render(false);
   };
 }
