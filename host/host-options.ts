@@ -6,6 +6,7 @@ import type { AppStorageLayout } from "./core/storage/app-storage-layout.ts";
 import type { SecretBox } from "./core/storage/secret-box.ts";
 import type { DiagnosticsOptions } from "./diagnostics/diagnostics-state.ts";
 import type { ProviderTrace } from "./diagnostics/provider-trace.ts";
+import type { ImageToUiRuntimeComponent } from "./features/image-to-ui/runtime/component.ts";
 import type { captureWebsiteClonerEvidence } from "./features/website-cloner/capture/capture-site.ts";
 import type { HostDesktop } from "./host-desktop.ts";
 import type { CuratedSkillPackage } from "./skills/packages/read-package.ts";
@@ -67,6 +68,8 @@ export interface HostOptions extends DiagnosticsOptions {
   ripgrepExecutablePath?: string;
   /** Installs the video tools on first use; resolves to nothing where the system's are to be used. */
   dramaMediaTools?(): Promise<MediaTools | undefined>;
+  /** Finds and installs the programs that generate user interfaces. */
+  imageToUiComponent?: ImageToUiRuntimeComponent;
   /** Pins the runtime that renders branded videos; the file need not exist. */
   videoRuntimeManifestPath?: string;
   /** Installs the tool that publishes websites on first use. */

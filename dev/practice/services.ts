@@ -47,6 +47,10 @@ export const practiceServices: Record<string, PracticeService> = {
         ? (await import("../outside-clients/pack-client.ts")).packClient(feishuClient, folder)
         : (await (await import("../feishu/stand-in-feishu.ts")).startStandInFeishu(folder)).settings(),
   },
+  "image-to-ui-runtime": {
+    isPublic: false,
+    start: async (folder) => (await import("../image-to-ui-runtime/practice-runtime.ts")).writePracticeRuntime(folder),
+  },
   "video-runtime": {
     isPublic: false,
     start: async () => (await import("../render-runtime/practice-runtime.ts")).startCheckoutRuntime(),

@@ -175,7 +175,7 @@ export async function startShell(desktop: DesktopRuntime, options: ShellOptions)
     writeDebugLog,
     // A checkout leaves the user's own skills alone.
     ...(options.localAppRoot && { skillLibraryRoot: join(options.localAppRoot, "isolated-skills") }),
-    ...componentHostOptions(releases, components),
+    ...componentHostOptions(releases, components, options.standIns),
     enableVideoCorvantaPlugin: true,
     secretBox: createSecretBox(desktop.secureStorage),
     keyPaths: [

@@ -1,6 +1,7 @@
 import { createPublicKey } from "node:crypto";
 import { existsSync, readFileSync } from "node:fs";
 import { join } from "node:path";
+import type { StandIns } from "../../core/stand-ins.ts";
 import { resolveVideoCorvantaRuntimeManifestPath } from "../../features/video/runtime/manifest-file.ts";
 import type { HostOptions } from "../../host-options.ts";
 import { sanitizeValue } from "../updates/logs/log-sanitizers.ts";
@@ -9,7 +10,11 @@ import { verifySignedComponentResourceCatalog } from "./catalog/catalog.ts";
 import { IMAGE_TO_UI_CORE } from "./catalog/definition.ts";
 import { DefaultComponentResourceManager } from "./resource-manager.ts";
 import { carriedProgramPaths } from "./runtimes/carried-programs.ts";
-import { createDramaMediaToolsResolver } from "./runtimes/image-to-ui-runtime.ts";
+import { createCheckoutImageToUiRuntime } from "./runtimes/checkout-image-to-ui.ts";
+import {
+  createDramaMediaToolsResolver,
+  createScreenshotCodegenComponentConfig,
+} from "./runtimes/image-to-ui-runtime.ts";
 import { createDesktopManagedPythonRuntimeConfig } from "./runtimes/managed-python.ts";
 import type { RuntimeSetting } from "./runtimes/runtime-setting.ts";
 import { createDesktopWranglerRuntimeResolver } from "./runtimes/wrangler.ts";
@@ -53,6 +58,7 @@ export function initializeComponentResourceManager(releases: ReleaseContext): De
 export function componentHostOptions(
   { application, platform, arch }: ReleaseContext,
   componentResources: DefaultComponentResourceManager | null,
+  standIns?: StandIns,
 ): HostOptions {
   const setting: RuntimeSetting = {
     platform,
@@ -68,8 +74,11 @@ export function componentHostOptions(
   return {
     ...carriedProgramPaths(setting),
     ...(hasPython && { managedPython }),
-    // A checkout gets the runtime at its first use.
+    // A checkout's runtime is written when it is first asked for.
     enableImageToUiPlugin: application.packaged ? componentResources?.offers(IMAGE_TO_UI_CORE) : true,
+    imageToUiComponent: application.packaged
+      ? createScreenshotCodegenComponentConfig(setting)
+      : createCheckoutImageToUiRuntime(setting, standIns),
     videoRuntimeManifestPath: resolveVideoCorvantaRuntimeManifestPath({
       ...setting,
       architecture: arch,

@@ -1,9 +1,19 @@
 import { join } from "node:path";
-import type { ImageToUiLiveStatus } from "../../../../shared/image-to-ui/jobs.ts";
+import type { ImageToUiGenerationQuestion } from "../../../../bridge/channels/image-to-ui.ts";
+import type { ImageToUiRuntimePreparation, ImageToUiTokenEstimate } from "../../../../shared/image-to-ui/operations.ts";
 import type { CorvantaBackendHost } from "../../../corvanta-backend-host.ts";
+import { desktopOf } from "../../../host-desktop.ts";
 import { createImageToUiImageGenerator } from "../assets/generate-image.ts";
 import { imageToUiAttentionFromJob } from "../operations/attention.ts";
 import { createImageToUiHandlers, type ImageToUiHandlers } from "../operations/handlers.ts";
+import { verifyImageToUiPreviewAssets } from "../preview/asset-visibility.ts";
+import { captureImageToUiPreview } from "../preview/capture.ts";
+import { openImageToUiPreview } from "../preview/open-preview.ts";
+import { PreviewWindows } from "../preview/preview-windows.ts";
+import type { ImageToUiCapturePreview, ImageToUiRunRequest } from "../run-request.ts";
+import { createImageToUiPreloadConsent } from "../runtime/consent-store.ts";
+import { createImageToUiRuntime, type ImageToUiRuntime } from "../runtime/runtime.ts";
+import { createImageToUiStartupPreload } from "../runtime/startup.ts";
 import { createImageToUiAccount } from "./account.ts";
 import { confirmImageAsset, confirmIncompleteExport, pickExport } from "./dialogs.ts";
 
@@ -22,20 +32,87 @@ export function assembleImageToUi(host: CorvantaBackendHost): ImageToUiHandlers 
     shutdownSignal: lifetime,
   });
   const diagnostic = (jobId: string, record: Record<string, unknown>) => host.logImageToUiDiagnostic(jobId, record);
+  const windows = new PreviewWindows(desktopOf(host).hiddenPages, root);
+  const capturePreview: ImageToUiCapturePreview = (path, signal) => captureImageToUiPreview(windows, path, signal);
+  const generation = createImageToUiRuntime({
+    component: host.options.imageToUiComponent,
+    preloadConsent: createImageToUiPreloadConsent(root),
+    shutdownSignal: lifetime,
+    isEnabled,
+    confirmInstall: host.imageToUiQuestions.confirmRuntime,
+    preparationDiagnostic: (state) => host.options.writeDebugLog?.(preparationLine(state)),
+    account,
+    images,
+    capturePreview,
+    confirm: (request, connectionLabel, tokenEstimate) =>
+      host.imageToUiQuestions.confirmGeneration(questionOf(request, connectionLabel, tokenEstimate)),
+    assetStarted: (jobId, role) => diagnostic(jobId, { phase: "asset_generation", role, imageGenerationInvoked: true }),
+    diagnostic,
+  });
+  startPreparation(host, generation, isEnabled);
   return createImageToUiHandlers({
     root,
     isEnabled,
     lifetime,
     pickImport: () => host.pickHtmlStudioSource(),
     pickExport: (suggestedName) => pickExport(host, suggestedName),
+    openPreview: (html) => openImageToUiPreview(windows, html),
+    capturePreview,
+    verifyAssets: (html, assets, signal) => verifyImageToUiPreviewAssets(windows, html, assets, signal),
+    async buildOfflineExport(page) {
+      // The parsers of the export are large, and few sessions export anything.
+      const { buildImageToUiOfflineExport } = await import("../export/build-archive.ts");
+      const { createImageToUiOfflineResourceLoader } = await import("../export/resource-loader.ts");
+      return buildImageToUiOfflineExport({ ...page, loadResource: createImageToUiOfflineResourceLoader() });
+    },
     confirmIncompleteExport: (unresolved) => confirmIncompleteExport(host, unresolved),
     task: {
       start: (request, cancel) => void host.startImageToUiTask(request, cancel),
       update: (status, artifactPath) => host.updateImageToUiTask(status, artifactPath),
     },
     diagnostic,
-    terminal: (status: ImageToUiLiveStatus) =>
-      host.recordTaskAttention(imageToUiAttentionFromJob({ ...status, completedAtMs: Date.now() })),
+    terminal: (status) => host.recordTaskAttention(imageToUiAttentionFromJob({ ...status, completedAtMs: Date.now() })),
     images,
+    generation,
   });
+}
+
+/** Looks whether the runtime works, so that the panel opens at once. A checkout's would be written for nobody. */
+function startPreparation(
+  host: CorvantaBackendHost,
+  { prepareStartup }: Pick<ImageToUiRuntime, "prepareStartup">,
+  enabled: () => boolean,
+): void {
+  if (!desktopOf(host).packaged) return;
+  const signal = host.imageToUiQuestions.lifetime;
+  const diagnostic = host.options.writeDebugLog;
+  createImageToUiStartupPreload({ signal, enabled, run: prepareStartup, diagnostic }).start();
+}
+
+function questionOf(
+  request: ImageToUiRunRequest,
+  connectionLabel: string,
+  tokenEstimate: ImageToUiTokenEstimate | undefined,
+): ImageToUiGenerationQuestion {
+  const { operation, stack, inputMode, media, prompt, instruction, variant, variantCount, assetBudget } = request;
+  return {
+    operation: operation === "revise-prompt" ? operation : "generate",
+    connectionLabel,
+    stack,
+    inputMode,
+    mediaCount: media.length,
+    prompt,
+    instruction,
+    variant,
+    variantCount,
+    includesCurrentProject: request.initialHtml !== undefined,
+    assetBudget,
+    tokenEstimate,
+  };
+}
+
+function preparationLine(state: ImageToUiRuntimePreparation): string {
+  const { target, phase, percentage, receivedBytes, totalBytes } = state;
+  const values = Object.entries({ target, phase, percentage, receivedBytes, totalBytes });
+  return `Tessarin runtime preparation (${values.map(([name, value]) => `${name}=${value}`).join(", ")}).`;
 }

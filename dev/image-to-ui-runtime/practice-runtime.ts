@@ -1,0 +1,90 @@
+// The runtime of the image-to-UI generator in a checkout: the machine's own programs, described as a component's are.
+import { createHash } from "node:crypto";
+import { chmodSync, existsSync, readFileSync, rmSync } from "node:fs";
+import { join } from "node:path";
+import { canonicalPath } from "../../host/core/path-identity.ts";
+import { hostPlatform } from "../../host/core/platform.ts";
+import { programsOnPath } from "../../host/core/programs/find-program.ts";
+import { runProgram } from "../../host/core/programs/run-program.ts";
+import { writeFileAtomicSync } from "../../host/core/storage/atomic-file.ts";
+import { IMAGE_TO_UI_CORE } from "../../host/shell/components/catalog/definition.ts";
+
+/** Cuts pictures out of screenshots; without it the engine makes pages without pictures. */
+const pictureLibrary = "pillow==11.3.0";
+
+const notes = "The programs are those of this machine, under the licences that came with them.\n";
+
+export async function writePracticeRuntime(dataFolder: string): Promise<{ runtimePath: string }> {
+  if (process.platform === "win32") throw new Error("A checkout's image-to-UI runtime needs macOS or Linux.");
+  const root = canonicalPath(dataFolder);
+  const python = await realPython();
+  const [ffmpeg, ffprobe] = ["ffmpeg", "ffprobe"].map(requireProgram) as [string, string];
+  const packages = join(root, "packages");
+  await installPictureLibrary(python, packages);
+
+  const runtimePath = join(root, "runtime");
+  rmSync(runtimePath, { recursive: true, force: true });
+  const files: Record<string, string> = {
+    "bin/python3": script(python, `PYTHONPATH=${quoted(packages)} `),
+    "bin/ffmpeg": script(ffmpeg),
+    "bin/ffprobe": script(ffprobe),
+    "engine/worker.py": "# A checkout runs the worker of its resources folder.\n",
+    "licenses/NOTICE": notes,
+  };
+  for (const [path, text] of Object.entries(files)) {
+    writeFileAtomicSync(join(runtimePath, path), text);
+    if (path.startsWith("bin/")) chmodSync(join(runtimePath, path), 0o755);
+  }
+  const descriptor = {
+    schemaVersion: 1,
+    componentId: IMAGE_TO_UI_CORE,
+    platform: hostPlatform(),
+    arch: process.arch,
+    python: { relativePath: "bin/python3" },
+    engine: { workerRelativePath: "engine/worker.py" },
+    ffmpeg: { relativePath: "bin/ffmpeg" },
+    ffprobe: { relativePath: "bin/ffprobe" },
+    audit: {
+      lockRelativePath: "licenses/NOTICE",
+      sbomRelativePath: "licenses/NOTICE",
+      thirdPartyRelativePath: "licenses/NOTICE",
+      licenseRelativePaths: ["licenses/NOTICE"],
+    },
+    files: Object.fromEntries(
+      Object.keys(files).map((path) => [path, digestOf(readFileSync(join(runtimePath, path)))]),
+    ),
+  };
+  writeFileAtomicSync(join(runtimePath, "image-to-ui-runtime.json"), JSON.stringify(descriptor, null, 2));
+  return { runtimePath };
+}
+
+function requireProgram(name: string): string {
+  const [path] = programsOnPath(name);
+  if (!path) throw new Error(`The image-to-UI runtime needs ${name}.`);
+  return path;
+}
+
+/** On the search path may lie the script of a version manager, which chooses by the folder that it is called from. */
+async function realPython(): Promise<string> {
+  const named = requireProgram("python3");
+  const { stdout } = await runProgram(named, ["-c", "import sys; print(sys.executable)"], { timeoutMs: 10_000 });
+  return stdout.trim() || named;
+}
+
+const script = (program: string, setting = "") => `#!/bin/sh\n${setting}exec ${quoted(program)} "$@"\n`;
+
+const quoted = (text: string) => `'${text.replaceAll("'", "'\\''")}'`;
+
+async function installPictureLibrary(python: string, folder: string): Promise<void> {
+  if (existsSync(join(folder, "PIL"))) return;
+  const install = ["-m", "pip", "install", "--quiet", "--only-binary", ":all:", "--target", folder, pictureLibrary];
+  const { exitCode, stderr } = await runProgram(python, install, { timeoutMs: 120_000 });
+  if (exitCode === 0) return;
+  rmSync(folder, { recursive: true, force: true });
+  console.warn(`Generated pages will have no pictures, since ${pictureLibrary} could not be installed. ${stderr}`);
+}
+
+const digestOf = (bytes: Buffer) => ({
+  size: bytes.length,
+  sha256: createHash("sha256").update(bytes).digest("hex"),
+});
