@@ -40,8 +40,11 @@ test("cards are added as the user comes near the end, and newer data doesn't mov
   const picker = open();
   await expect.poll(cards).toBeGreaterThan(13);
   expect(cards()).toBeLessThan(60);
-  list().scrollTo(0, 1e6);
-  await expect.poll(cards).toBe(60);
+  const scrollOn = () => {
+    list().scrollTo(0, 1e6);
+    return cards();
+  };
+  await expect.poll(scrollOn).toBe(60);
   const place = list().scrollTop;
   picker.refresh({ loading: false });
   expect([cards(), list().scrollTop]).toEqual([60, place]);
