@@ -23,7 +23,8 @@ export function schedulePromptCorvantaTaskExpansion(studio: ImageStudio, taskId:
   if (taskId === expanded || taskId === suppressed) return;
   clearPromptCorvantaTaskExpandTimer(studio);
   studio.promptCorvantaTaskExpandTimer = setTimeout(() => {
-    const isWriting = studio.elements.taskList.contains(document.activeElement);
+    const focused = document.activeElement;
+    const isWriting = focused?.matches("textarea, input") && studio.elements.taskList.contains(focused);
     if (!isWriting) applyPromptCorvantaTaskExpansion(studio, taskId);
   }, PROMPT_CORVANTA_TASK_EXPAND_DELAY_MS);
 }
@@ -43,6 +44,9 @@ export function clearPromptCorvantaTaskExpandTimer(studio: ImageStudio): void {
 export function minimizeTask(studio: ImageStudio, taskId: string): void {
   studio.promptCorvantaTaskExpandSuppressedId = taskId;
   collapsePromptCorvantaExpandedTask(studio);
+  // The button that had the focus is gone.
+  const card = studio.elements.taskList.querySelector<HTMLElement>(`article[data-prompt-task-id="${taskId}"]`);
+  if (document.activeElement === document.body) card?.focus({ preventScroll: true });
 }
 
 export function collapsePromptCorvantaExpandedTask(studio: ImageStudio): void {

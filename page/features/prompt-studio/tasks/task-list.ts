@@ -1,4 +1,4 @@
-import { html, render, type TemplateResult } from "lit-html";
+import { html, nothing, render, type TemplateResult } from "lit-html";
 import { repeat } from "lit-html/directives/repeat.js";
 import { failureInLanguage } from "../generation/failure-in-english.ts";
 import { promptCorvantaFailureText } from "../generation/failure-text.ts";
@@ -41,6 +41,7 @@ function card(studio: ImageStudio, task: ImageTask, position: number): TemplateR
   const isSelected = studio.panelState.creator.selectedTaskId === id;
   return html`<article
     class="task-card status-${status} ${isSelected ? "selected" : ""} ${isExpanded ? "expanded" : ""}"
+    tabindex="-1"
     data-prompt-task-card
     data-prompt-task-id=${id}
     @click=${(event: MouseEvent) => clickCard(studio, id, event)}
@@ -49,6 +50,7 @@ function card(studio: ImageStudio, task: ImageTask, position: number): TemplateR
       number: String(position).padStart(2, "0"),
       state: status,
       stateLabel: t(status),
+      // Each keeps its own place, so that no focus moves on to its neighbour.
       actions: [
         iconAction({
           label: t("copyPrompt"),
@@ -56,15 +58,17 @@ function card(studio: ImageStudio, task: ImageTask, position: number): TemplateR
           disabled: !hasPrompt(task),
           run: () => copyPromptCorvantaText(studio, task.prompt),
         }),
-        isExpanded &&
-          iconAction({ label: t("minimize"), icon: "arrows-minimize", run: () => minimizeTask(studio, id) }),
-        !isActiveTask(task) &&
-          iconAction({
-            label: t("removeTask"),
-            icon: "x",
-            run: () => openPromptCorvantaTaskRemoveDialog(studio, id),
-          }),
-      ].filter((action) => action !== false),
+        isExpanded
+          ? iconAction({ label: t("minimize"), icon: "arrows-minimize", run: () => minimizeTask(studio, id) })
+          : nothing,
+        isActiveTask(task)
+          ? nothing
+          : iconAction({
+              label: t("removeTask"),
+              icon: "x",
+              run: () => openPromptCorvantaTaskRemoveDialog(studio, id),
+            }),
+      ],
       field: promptFieldOf(studio, id).place,
       error:
         status === "failed" && errorMessage ? failureInLanguage(promptCorvantaFailureText(errorMessage)) : undefined,
