@@ -2,15 +2,15 @@ import { join } from "node:path";
 import type { ImageToUiGenerationQuestion } from "../../../../bridge/channels/image-to-ui.ts";
 import type { ImageToUiRuntimePreparation, ImageToUiTokenEstimate } from "../../../../shared/image-to-ui/operations.ts";
 import type { CorvantaBackendHost } from "../../../corvanta-backend-host.ts";
-import { desktopOf } from "../../../host-desktop.ts";
 import { createImageToUiImageGenerator } from "../assets/generate-image.ts";
 import { imageToUiAttentionFromJob } from "../operations/attention.ts";
 import { createImageToUiHandlers, type ImageToUiHandlers } from "../operations/handlers.ts";
+import type { ImageToUiHandlerOptions } from "../operations/options.ts";
 import { verifyImageToUiPreviewAssets } from "../preview/asset-visibility.ts";
 import { captureImageToUiPreview } from "../preview/capture.ts";
 import { openImageToUiPreview } from "../preview/open-preview.ts";
 import { PreviewWindows } from "../preview/preview-windows.ts";
-import type { ImageToUiCapturePreview, ImageToUiRunRequest } from "../run-request.ts";
+import type { ImageToUiRunRequest } from "../run-request.ts";
 import { createImageToUiPreloadConsent } from "../runtime/consent-store.ts";
 import { createImageToUiRuntime, type ImageToUiRuntime } from "../runtime/runtime.ts";
 import { createImageToUiStartupPreload } from "../runtime/startup.ts";
@@ -32,8 +32,7 @@ export function assembleImageToUi(host: CorvantaBackendHost): ImageToUiHandlers 
     shutdownSignal: lifetime,
   });
   const diagnostic = (jobId: string, record: Record<string, unknown>) => host.logImageToUiDiagnostic(jobId, record);
-  const windows = new PreviewWindows(desktopOf(host).hiddenPages, root);
-  const capturePreview: ImageToUiCapturePreview = (path, signal) => captureImageToUiPreview(windows, path, signal);
+  const previews = openPreviews(host, root);
   const generation = createImageToUiRuntime({
     component: host.options.imageToUiComponent,
     preloadConsent: createImageToUiPreloadConsent(root),
@@ -43,7 +42,7 @@ export function assembleImageToUi(host: CorvantaBackendHost): ImageToUiHandlers 
     preparationDiagnostic: (state) => host.options.writeDebugLog?.(preparationLine(state)),
     account,
     images,
-    capturePreview,
+    capturePreview: previews.capturePreview,
     confirm: (request, connectionLabel, tokenEstimate) =>
       host.imageToUiQuestions.confirmGeneration(questionOf(request, connectionLabel, tokenEstimate)),
     assetStarted: (jobId, role) => diagnostic(jobId, { phase: "asset_generation", role, imageGenerationInvoked: true }),
@@ -56,9 +55,7 @@ export function assembleImageToUi(host: CorvantaBackendHost): ImageToUiHandlers 
     lifetime,
     pickImport: () => host.pickHtmlStudioSource(),
     pickExport: (suggestedName) => pickExport(host, suggestedName),
-    openPreview: (html) => openImageToUiPreview(windows, html),
-    capturePreview,
-    verifyAssets: (html, assets, signal) => verifyImageToUiPreviewAssets(windows, html, assets, signal),
+    ...previews,
     async buildOfflineExport(page) {
       // The parsers of the export are large, and few sessions export anything.
       const { buildImageToUiOfflineExport } = await import("../export/build-archive.ts");
@@ -77,13 +74,27 @@ export function assembleImageToUi(host: CorvantaBackendHost): ImageToUiHandlers 
   });
 }
 
+/** A host without a desktop has no windows for them. */
+function openPreviews(
+  { options }: CorvantaBackendHost,
+  root: string,
+): Pick<ImageToUiHandlerOptions, "openPreview" | "capturePreview" | "verifyAssets"> {
+  if (!options.desktop) return {};
+  const windows = new PreviewWindows(options.desktop.hiddenPages, root);
+  return {
+    openPreview: (html) => openImageToUiPreview(windows, html),
+    capturePreview: (path, signal) => captureImageToUiPreview(windows, path, signal),
+    verifyAssets: (html, assets, signal) => verifyImageToUiPreviewAssets(windows, html, assets, signal),
+  };
+}
+
 /** Looks whether the runtime works, so that the panel opens at once. A checkout's would be written for nobody. */
 function startPreparation(
   host: CorvantaBackendHost,
   { prepareStartup }: Pick<ImageToUiRuntime, "prepareStartup">,
   enabled: () => boolean,
 ): void {
-  if (!desktopOf(host).packaged) return;
+  if (!host.options.desktop?.packaged) return;
   const signal = host.imageToUiQuestions.lifetime;
   const diagnostic = host.options.writeDebugLog;
   createImageToUiStartupPreload({ signal, enabled, run: prepareStartup, diagnostic }).start();
