@@ -5,6 +5,7 @@ import { createModal, showModalOnce } from "../../../controls/floating/modal.ts"
 import { icon } from "../../../controls/icon.ts";
 import { createLatestOnlyGuard } from "../../../controls/latest-only.ts";
 import { tabList } from "../../../controls/panels/tabs.ts";
+import { studioPlace } from "../look/places.ts";
 import type { PromptCorvantaAccountSync, SharedTaskSource } from "./account-sync.ts";
 import { accountTaskRow, type CopyState, type SharedTask } from "./account-task-row.ts";
 import { t } from "./texts.ts";
@@ -122,6 +123,7 @@ function openAccountHistory(
   }
 
   function draw(): void {
+    const isEmpty = tasks.size === 0 && !isLoading;
     const newestFirst = [...tasks.values()].sort((one, other) => other.updatedAt - one.updatedAt);
     dialog.ariaBusy = String(isLoading);
     render(
@@ -150,8 +152,9 @@ function openAccountHistory(
           choose: chooseSource,
         })}
         <p class="account-history-scope">${t(`${source}.scope`)}</p>
-        <div class="media-task-summary"><span role="status" class=${isLoading ? "reading" : ""}>${status}</span></div>
+        <div class="media-task-summary"><span role="status" class=${isLoading ? "reading" : ""}>${isEmpty ? nothing : status}</span></div>
         <div class="media-task-list">
+          ${isEmpty ? studioPlace({ icon: "history", title: status }) : nothing}
           <ul>
             ${repeat(
               newestFirst,

@@ -4,6 +4,7 @@ import { repeat } from "lit-html/directives/repeat.js";
 import { toggleMenu } from "../../../controls/floating/menu.ts";
 import { createModal, showModalOnce } from "../../../controls/floating/modal.ts";
 import { icon } from "../../../controls/icon.ts";
+import { studioPlace } from "../look/places.ts";
 import type { MediaTask, MediaTaskNotice } from "./media-task.ts";
 import { type MediaTaskState, mediaTaskState } from "./task-labels.ts";
 import { newTaskRowState, renderTaskRow, type TaskRowState } from "./task-row.ts";
@@ -145,10 +146,10 @@ export function mountPromptCorvantaMediaTaskCenter(
 
   function list(visible: readonly MediaTask[]): unknown {
     if (reading === "first") return nothing;
-    if (reading === "failed") return html`<p class="media-task-empty" role="alert">${t("unavailable")}</p>`;
+    if (reading === "failed") return studioPlace({ icon: "cloud-off", title: t("unavailable") });
     const matching = visible.filter((task) => matches(task, filter));
     if (matching.length === 0)
-      return html`<p class="media-task-empty">${t(visible.length > 0 ? "noneOfFilter" : "none")}</p>`;
+      return studioPlace({ icon: "bell", title: t(visible.length > 0 ? "noneOfFilter" : "none") });
     const more = matching.length - SHOWN_AT_FIRST;
     return html`<ul>
         ${repeat(isExpanded ? matching : matching.slice(0, SHOWN_AT_FIRST), keyOf, row)}
