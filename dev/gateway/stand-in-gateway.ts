@@ -17,6 +17,7 @@ import { createRouter, type GatewayFeature } from "./routes.ts";
 import { chatWire } from "./wires/chat.ts";
 import { embeddingsOf } from "./wires/embeddings.ts";
 import { messagesWire } from "./wires/messages.ts";
+import { nativePath, nativeWire } from "./wires/native.ts";
 import { refusalOfReply, refusalOfRequest } from "./wires/request-rules.ts";
 import { responsesWire } from "./wires/responses.ts";
 
@@ -101,6 +102,8 @@ export async function startStandInGateway(options: StandInGatewayOptions = {}): 
     const route = `${request.method} ${request.path}`;
     const wire = wires[route];
     if (wire) return callModel(wire, request, requestId);
+    const [, model] = nativePath.exec(request.path) ?? [];
+    if (model) return callModel(nativeWire, { ...request, body: { ...Object(request.body), model } }, requestId);
     return accountRoutes[route]?.(book, request) ?? refusal(404, "not_found", `Nothing answers ${route} here.`);
   }
 

@@ -1,3 +1,5 @@
+import { LIBRARY_FILES, type LibraryFile } from "../../../../shared/image-to-ui/library-files.ts";
+import { IMAGE_TO_UI_STACKS, type ImageToUiStack } from "../../../../shared/image-to-ui/stacks.ts";
 import { settlesWithin } from "../../../core/settles-within.ts";
 import type { WorkerRun } from "../models/run-job.ts";
 import { CLOSE_GRACE_MS, WORKER_LIMITS } from "./limits.ts";
@@ -14,7 +16,7 @@ export async function runImageToUiPython(options: WorkerRun & { executor?: Image
   const { request, signal, onProgress } = options;
   const { jobId, operation, workspace } = request;
   const assetEnabled = operation === "generate" && options.assetRequest !== undefined;
-  const requestLine = `${JSON.stringify({ ...request, assetEnabled })}\n`;
+  const requestLine = `${JSON.stringify({ ...request, assetEnabled, libraries: librariesOf(request.stack) })}\n`;
   if (Buffer.byteLength(requestLine) > WORKER_LIMITS.request) {
     throw new SupervisorError("generation_failed", "Image-to-UI request is too large.");
   }
@@ -108,6 +110,12 @@ export async function runImageToUiPython(options: WorkerRun & { executor?: Image
     // Whoever gets the outcome removes the workspace, in which nothing may be written any more.
     await settlesWithin(requests.settled(), CLOSE_GRACE_MS);
   }
+}
+
+/** The files that the page may load, by name. */
+function librariesOf(stack: ImageToUiStack): Record<string, Pick<LibraryFile, "address" | "kind">> {
+  const { libraries } = IMAGE_TO_UI_STACKS[stack];
+  return Object.fromEntries(libraries.map((name) => [name, { ...LIBRARY_FILES[name] }]));
 }
 
 /** The event without its ids and without the texts that a model has written. */

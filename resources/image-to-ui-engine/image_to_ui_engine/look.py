@@ -1,0 +1,64 @@
+"""Looks at a draft in the host's preview."""
+
+import json
+import os
+import re
+from pathlib import Path
+
+from .pictures import is_blank, read_bits
+
+PROBE = Path(__file__).with_name("probe.js")
+# The host refuses a page on which a prepared picture is smaller, or the hero on the first screen.
+LEAST_AREA = 256
+LEAST_HERO_AREA = 40_000
+
+
+class Look:
+    """What a draft looks like, and what is plainly wrong with it."""
+
+    def __init__(self, screenshots, pictures):
+        self.screenshots = [("image/png", data) for data in screenshots]
+        reports = [read_report(data) for data in screenshots]
+        desktop = reports[0] if reports else {}
+        self.is_blank = any(is_blank(data) for data in screenshots)
+        self.unseen = [picture for picture in pictures if desktop and not is_seen(picture, desktop["pictures"])]
+        self.faults = [f"The script fails: {message}" for message in desktop.get("errors", [])]
+        if self.is_blank:
+            self.faults += [f"The console says: {message}" for message in desktop.get("said", [])]
+            self.faults.append("The page stays blank.")
+        too_wide = reports[1].get("tooWide", 0) if len(reports) > 1 else 0
+        if too_wide > 1:
+            self.faults.append(f"On the phone the page is {too_wide} px wider than the screen and scrolls sideways.")
+        self.faults += [
+            f"The picture `{picture['path']}` can't be seen"
+            + (" at its full size on the first screen of the desktop." if picture["role"] == "hero" else ".")
+            for picture in self.unseen
+        ]
+
+
+def look_at(host, workspace, html, pictures):
+    with open(os.path.join(workspace, "preview.html"), "w", encoding="utf-8", errors="replace") as file:
+        file.write(with_probe(html))
+    return Look(host.take_screenshots(), pictures)
+
+
+def with_probe(html):
+    place = re.search(r"<head\b[^>]*>|<html\b[^>]*>", html, re.IGNORECASE)
+    at = place.end() if place else 0
+    return f"{html[:at]}<script>{PROBE.read_text('utf-8')}</script>{html[at:]}"
+
+
+def read_report(screenshot):
+    """What the page has drawn into its picture; nothing if that can't be read."""
+    data = read_bits(screenshot)
+    try:
+        if data[:2] != b"\xa5\xc3":
+            return {}
+        return json.loads(data[4 : 4 + int.from_bytes(data[2:4], "big")])
+    except (ValueError, TypeError):
+        return {}
+
+
+def is_seen(picture, seen):
+    area, on_first_screen = seen.get(str(picture["addressLength"]), (0, 0))
+    return area >= LEAST_AREA and (picture["role"] != "hero" or on_first_screen >= LEAST_HERO_AREA)

@@ -1,0 +1,138 @@
+"""Reads the screenshots of a job: their size, their colours, and the parts that a page reuses."""
+
+import base64
+import io
+
+try:
+    from PIL import Image, ImageOps
+except ImportError:  # The engine then works without crops.
+    Image = None
+
+LONGEST_SIDE = 2048
+# A higher page is also shown in parts, since models shrink what they look at until its texts are illegible.
+HIGHEST_RATIO = 2.4
+PART_RATIO = 1.5
+MOST_PARTS = 4
+MOST_REFERENCE_BYTES = 8 * 1024 * 1024
+
+# Widths in CSS pixels of common phones and tablets, by the pixels of their screenshots.
+DEVICE_WIDTHS = {
+    640: 320, 750: 375, 828: 414, 1080: 360, 1125: 375, 1170: 390, 1179: 393, 1206: 402, 1242: 414, 1284: 428,
+    1290: 430, 1320: 440, 1440: 360, 1536: 768, 1620: 810, 1640: 820, 1668: 834, 2048: 1024,
+}  # fmt: skip
+
+
+def can_crop():
+    return Image is not None
+
+
+class Screenshot:
+    def __init__(self, medium):
+        self.type = medium["mimeType"]
+        with open(medium["path"], "rb") as file:
+            self.data = file.read()
+        self.image = _opened(self.data)
+
+    def shown(self):
+        """What a model gets to see, as pairs of type and Base64: the whole, then a high page's parts from the top."""
+        if self.image is None:
+            return [(self.type, base64.b64encode(self.data).decode())]
+        width, height = self.image.size
+        step = height / self.part_count()
+        edges = [(0, int(part * step), width, int((part + 1) * step)) for part in range(self.part_count())]
+        parts = [self.image.crop(box) for box in edges] if len(edges) > 1 else []
+        return [_encoded(picture) for picture in [self.image, *parts]]
+
+    def part_count(self):
+        width, height = self.image.size
+        return min(MOST_PARTS, round(height / (PART_RATIO * width))) if height > HIGHEST_RATIO * width else 1
+
+    def description(self):
+        """What can be measured, so that the model needn't guess it."""
+        if self.image is None:
+            return "size unknown"
+        width, height = self.image.size
+        css_width = DEVICE_WIDTHS.get(width) if height > width else width / 2 if width > 2000 else None
+        text = f"{width} × {height} pixels"
+        if css_width:
+            text += f", probably a screen of {round(css_width)} × {round(height * css_width / width)} CSS pixels"
+        if self.part_count() > 1:
+            text += f"; the whole is followed by its {self.part_count()} parts from top to bottom"
+        return f"{text}. Measured colours by area: {', '.join(self.colours())}"
+
+    def colours(self):
+        """The eight commonest colours with their share of the area."""
+        small = self.image.convert("RGB").resize((160, 160), Image.Resampling.NEAREST)
+        counted = sorted(small.quantize(8).convert("RGB").getcolors(160 * 160), reverse=True)
+        return [f"#{r:02x}{g:02x}{b:02x} {round(count / 256)} %" for count, (r, g, b) in counted]
+
+    def crop(self, box):
+        """A part as PNG, given as fractions of the picture from left, top, right and bottom."""
+        width, height = self.image.size
+        left, top, right, bottom = box
+        edges = (int(left * width), int(top * height), round(right * width), round(bottom * height))
+        part = self.image.crop(edges)
+        while True:
+            png = io.BytesIO()
+            part.save(png, "PNG")
+            if png.tell() <= MOST_REFERENCE_BYTES:
+                return png.getvalue()
+            part = part.resize((part.width // 2, part.height // 2), Image.Resampling.LANCZOS)
+
+
+# In a screenshot of a draft the rows above hold what the page says of itself.
+REPORT_ROWS = 40
+
+
+def is_blank(png):
+    """Whether a screenshot in Base64 shows nothing but one colour, as that of a page whose script has failed."""
+    image = _opened(base64.b64decode(png))
+    if image is None:
+        return False
+    page = image.crop((0, REPORT_ROWS, *image.size))
+    return all(high - low < 8 for low, high in page.getextrema())
+
+
+def read_bits(png):
+    """The first rows of a screenshot in Base64 as bytes, one bit a pixel."""
+    image = _opened(base64.b64decode(png))
+    if image is None:
+        return b""
+    return image.crop((0, 0, image.width, REPORT_ROWS)).convert("L").point(lambda grey: 255 * (grey > 127)).convert("1").tobytes()
+
+
+def size_of(path):
+    """Width and height of a picture file; None if they can't be read."""
+    try:
+        with Image.open(path) as image:
+            return image.size
+    except (AttributeError, OSError):
+        return None
+
+
+def _opened(data):
+    if Image is None:
+        return None
+    try:
+        image = ImageOps.exif_transpose(Image.open(io.BytesIO(data)))
+        if image.mode in ("RGBA", "LA", "P"):
+            image = image.convert("RGBA")
+            ground = Image.new("RGBA", image.size, "white")
+            image = Image.alpha_composite(ground, image)
+        return image.convert("RGB")
+    except (OSError, ValueError, Image.DecompressionBombError):
+        # The model may still be able to read it.
+        return None
+
+
+def _encoded(image):
+    image = image.copy()
+    image.thumbnail((LONGEST_SIDE, LONGEST_SIDE), Image.Resampling.LANCZOS)
+    png = io.BytesIO()
+    image.save(png, "PNG")
+    if png.tell() <= 2 * 1024 * 1024:
+        return "image/png", base64.b64encode(png.getvalue()).decode()
+    # A photograph; text keeps its edges at this quality.
+    jpeg = io.BytesIO()
+    image.save(jpeg, "JPEG", quality=92, subsampling=0)
+    return "image/jpeg", base64.b64encode(jpeg.getvalue()).decode()

@@ -1,0 +1,19 @@
+"""The prompts, with the addresses of the library files that the host allows for the stack of a job."""
+
+from pathlib import Path
+
+from .page import tag_of
+
+FOLDER = Path(__file__).parent / "prompts"
+
+
+def prompt(name, **values):
+    text = (FOLDER / f"{name}.md").read_text("utf-8").strip()
+    for key, value in values.items():
+        text = text.replace(f"{{{{{key}}}}}", str(value))
+    return text
+
+
+def stack_prompt(request):
+    tags = {name: tag_of(library) for name, library in request["libraries"].items()}
+    return prompt(request["stack"], **tags)
