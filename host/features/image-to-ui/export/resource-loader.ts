@@ -1,3 +1,6 @@
+import { readCappedBody } from "../../../core/http/read-body.ts";
+import { isSelfContainedScript, offlineResourceType, pinnedAddress } from "../preview/allowed-addresses.ts";
+
 /** A file that an exported page needs. */
 export interface OfflineResourceRequest {
   url: string;
@@ -16,7 +19,28 @@ export interface OfflineResource {
 
 export type OfflineResourceLoader = (request: OfflineResourceRequest) => Promise<OfflineResource | undefined>;
 
+/** Of one file. */
+export const mostResourceBytes = 10 * 1024 * 1024;
+const requestLimitMs = 20_000;
+const pictureTypes = ["png", "jpeg", "webp", "avif", "gif", "svg+xml"].map((name) => `image/${name}`);
+
 /** Loads the public files that a generated page may use, and nothing else. */
-export function createImageToUiOfflineResourceLoader(_fetchImpl: typeof fetch = fetch): OfflineResourceLoader {
-  throw new Error("Loading a page's libraries is not built yet.");
+export function createImageToUiOfflineResourceLoader(fetchImpl: typeof fetch = fetch): OfflineResourceLoader {
+  return async (request) => {
+    const address = pinnedAddress(request.url);
+    const type = URL.canParse(address) ? offlineResourceType(address) : undefined;
+    const selfContainedScript = isSelfContainedScript(address);
+    if (!type || (request.kind === "script" && !selfContainedScript)) return undefined;
+
+    const signal = AbortSignal.timeout(requestLimitMs);
+    const response = await fetchImpl(address, { redirect: "error", credentials: "omit", signal });
+    const mimeType = (response.headers.get("content-type") ?? "").split(";")[0]!.trim().toLowerCase();
+    const isAccepted = type === "image" ? pictureTypes.includes(mimeType) : mimeType !== "text/html";
+    if (!response.ok || !response.body || !isAccepted) {
+      await response.body?.cancel();
+      return undefined;
+    }
+    const bytes = await readCappedBody(response, mostResourceBytes, signal);
+    return bytes ? { bytes, mimeType, selfContainedScript } : undefined;
+  };
 }
