@@ -1,5 +1,6 @@
 import { join } from "node:path";
 import type { ImageToUiGenerationQuestion } from "../../../../bridge/channels/image-to-ui.ts";
+import { OFFLINE_HOSTS } from "../../../../shared/image-to-ui/library-files.ts";
 import type { ImageToUiRuntimePreparation, ImageToUiTokenEstimate } from "../../../../shared/image-to-ui/operations.ts";
 import type { CorvantaBackendHost } from "../../../corvanta-backend-host.ts";
 import { createImageToUiImageGenerator } from "../assets/generate-image.ts";
@@ -60,7 +61,8 @@ export function assembleImageToUi(host: CorvantaBackendHost): ImageToUiHandlers 
       // The parsers of the export are large, and few sessions export anything.
       const { buildImageToUiOfflineExport } = await import("../export/build-archive.ts");
       const { createImageToUiOfflineResourceLoader } = await import("../export/resource-loader.ts");
-      return buildImageToUiOfflineExport({ ...page, loadResource: createImageToUiOfflineResourceLoader() });
+      const loadResource = createImageToUiOfflineResourceLoader();
+      return buildImageToUiOfflineExport({ ...page, allowedRemoteHosts: OFFLINE_HOSTS, loadResource });
     },
     confirmIncompleteExport: (unresolved) => confirmIncompleteExport(host, unresolved),
     task: {
