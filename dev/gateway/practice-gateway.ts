@@ -1,5 +1,6 @@
+import gateway from "../../resources/gateway.json" with { type: "json" };
 import { sha256 } from "../../shared/sha256.ts";
-import { connectModelServer } from "./model-server.ts";
+import { connectModelServer, type ModelServer } from "./model-server.ts";
 import { privateKeyOf } from "./own-callers.ts";
 import { practiceKey, startStandInGateway } from "./stand-in-gateway.ts";
 
@@ -15,6 +16,8 @@ export async function startPracticeGateway(dataFolder: string): Promise<string> 
   const { CORVANTA_IMAGE_MODEL: imageModel, CORVANTA_VIDEO_MODEL: videoModel } = process.env;
   if (!address && (imageModel || videoModel)) throw new Error("A model for images or videos needs CORVANTA_MODEL_URL.");
   const modelServer = address ? await connectModelServer(address, modelKey, { imageModel, videoModel }) : undefined;
+  if (modelServer)
+    process.env.CORVANTA_IMAGE_TO_UI_MODEL = pageModelOf(modelServer, process.env.CORVANTA_IMAGE_TO_UI_MODEL);
   const key = modelServer ? privateKeyOf(dataFolder) : practiceKey;
   try {
     await startStandInGateway({ port, key, pauseMs: 25, modelServer });
@@ -34,4 +37,10 @@ export async function startPracticeGateway(dataFolder: string): Promise<string> 
     if (model) console.log(`Every ${kind} is made by your ${model}, at your provider's price and not the one shown.`);
   }
   return `http://127.0.0.1:${port}`;
+}
+
+/** The image-to-UI generator calls one fixed model, for which the server's first stands in if it has no other. */
+export function pageModelOf({ models }: Pick<ModelServer, "models">, wanted = gateway.imageToUiModel): string {
+  const chatting = models.filter(({ supported_endpoint_types: types = [] }) => !types.includes("embeddings"));
+  return (chatting.find(({ id }) => id === wanted.toLowerCase()) ?? chatting[0])?.id ?? wanted;
 }

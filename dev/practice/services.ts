@@ -49,7 +49,7 @@ export const practiceServices: Record<string, PracticeService> = {
   },
   "image-to-ui-runtime": {
     isPublic: false,
-    start: async (folder) => (await import("../image-to-ui-runtime/practice-runtime.ts")).writePracticeRuntime(folder),
+    start: async (folder) => (await import("../image-to-ui/practice-runtime.ts")).writePracticeRuntime(folder),
   },
   "video-runtime": {
     isPublic: false,

@@ -16,7 +16,10 @@ const browser = {
   debian: "chromium",
 };
 const chineseFont = { name: "the Noto CJK fonts", debian: "fonts-noto-cjk" };
-const pdfReader = { name: "the PDF reader for Python", debian: "python3-pypdf" };
+const pythonLibraries = [
+  { name: "the PDF reader for Python", debian: "python3-pypdf", folder: "pypdf" },
+  { name: "the picture library for Python", debian: "python3-pil", folder: "PIL" },
+];
 const chineseFontFolders = [
   "/usr/share/fonts/opentype/noto",
   "/usr/share/fonts/noto-cjk",
@@ -62,8 +65,9 @@ function findMissing() {
   if (process.platform === "darwin" || process.platform === "win32") return missing;
   if (isMissing(browser)) missing.push(browser);
   if (process.platform === "linux" && !chineseFontFolders.some((path) => existsSync(path))) missing.push(chineseFont);
-  // Elsewhere the application offers to install it when it first meets a PDF.
-  if (isOnPath("apt-get") && !existsSync("/usr/lib/python3/dist-packages/pypdf")) missing.push(pdfReader);
+  // Elsewhere the application installs them when they are first needed.
+  const hasLibrary = ({ folder }) => existsSync(`/usr/lib/python3/dist-packages/${folder}`);
+  if (isOnPath("apt-get")) missing.push(...pythonLibraries.filter((library) => !hasLibrary(library)));
   return missing;
 }
 

@@ -4,8 +4,8 @@ import type { ImageToUiInputMode } from "../../../../shared/image-to-ui/document
 import { resolveVelmoraModelRequestProtocol } from "../../../velmora/catalog/model-policy.ts";
 import type { ImageToUiRoute, ImageToUiRunRequest } from "../run-request.ts";
 
-/** The one model that the generator offers. */
-export const TESSARIN_DEFAULT_MODEL = gateway.imageToUiModel;
+/** The one model that the generator offers. A user's own model server may have another. */
+export const TESSARIN_DEFAULT_MODEL = process.env.CORVANTA_IMAGE_TO_UI_MODEL || gateway.imageToUiModel;
 
 /** Models that are called over chat or their native interface, whatever else the gateway lists. */
 const chatFirst = [TESSARIN_DEFAULT_MODEL, "gemini-3.7-flash"];

@@ -9,7 +9,7 @@ import { runProgram } from "../../host/core/programs/run-program.ts";
 import { writeFileAtomicSync } from "../../host/core/storage/atomic-file.ts";
 import { IMAGE_TO_UI_CORE } from "../../host/shell/components/catalog/definition.ts";
 
-/** Cuts pictures out of screenshots; without it the engine makes pages without pictures. */
+/** Reads screenshots; without it the engine makes pages without pictures. On Debian the set-up has brought it. */
 const pictureLibrary = "pillow==11.3.0";
 
 const notes = "The programs are those of this machine, under the licences that came with them.\n";
@@ -17,15 +17,18 @@ const notes = "The programs are those of this machine, under the licences that c
 export async function writePracticeRuntime(dataFolder: string): Promise<{ runtimePath: string }> {
   if (process.platform === "win32") throw new Error("A checkout's image-to-UI runtime needs macOS or Linux.");
   const root = canonicalPath(dataFolder);
-  const python = await realPython();
+  const pythons = [...programsOnPath("python3"), "/usr/bin/python3"].filter(existsSync);
+  if (pythons.length === 0) throw new Error("The image-to-UI runtime needs Python 3.");
+  const equipped = await findPython(pythons, "PIL");
+  const python = equipped ?? (await findPython(pythons)) ?? pythons[0]!;
   const [ffmpeg, ffprobe] = ["ffmpeg", "ffprobe"].map(requireProgram) as [string, string];
   const packages = join(root, "packages");
-  await installPictureLibrary(python, packages);
+  if (!equipped) await installPictureLibrary(python, packages);
 
   const runtimePath = join(root, "runtime");
   rmSync(runtimePath, { recursive: true, force: true });
   const files: Record<string, string> = {
-    "bin/python3": script(python, `PYTHONPATH=${quoted(packages)} `),
+    "bin/python3": script(python, equipped ? "" : `PYTHONPATH=${quoted(packages)} `),
     "bin/ffmpeg": script(ffmpeg),
     "bin/ffprobe": script(ffprobe),
     "engine/worker.py": "# A checkout runs the worker of its resources folder.\n",
@@ -64,11 +67,17 @@ function requireProgram(name: string): string {
   return path;
 }
 
-/** On the search path may lie the script of a version manager, which chooses by the folder that it is called from. */
-async function realPython(): Promise<string> {
-  const named = requireProgram("python3");
-  const { stdout } = await runProgram(named, ["-c", "import sys; print(sys.executable)"], { timeoutMs: 10_000 });
-  return stdout.trim() || named;
+/**
+ * The first that can import the module. What lies on the search path may be the script of a version manager, which chooses
+ * by the folder that it is called from, so the program itself is asked for its place.
+ */
+async function findPython(pythons: readonly string[], module = "sys"): Promise<string | undefined> {
+  for (const python of pythons) {
+    const program = `import sys, ${module}; print(sys.executable)`;
+    const { stdout, exitCode } = await runProgram(python, ["-c", program], { timeoutMs: 10_000 });
+    if (exitCode === 0 && stdout.trim()) return stdout.trim();
+  }
+  return undefined;
 }
 
 const script = (program: string, setting = "") => `#!/bin/sh\n${setting}exec ${quoted(program)} "$@"\n`;
