@@ -81,7 +81,9 @@ const readForStage =
 function textOf({ status, error, label = "", promptCorvanta }: ImageResultItem, ratio: string): string {
   if (status === "failed") return failureInLanguage(promptCorvantaFailureText(error ?? ""));
   if (status !== "completed") return t(status);
-  if (promptCorvanta?.billingMode === "velmora") return `${promptCorvanta.resolution ?? "4K"} · ${ratio}`;
+  if (promptCorvanta?.billingMode === "velmora") {
+    return [promptCorvanta.resolution ?? "4K", ratio, chargeOf(promptCorvanta)].filter(Boolean).join(" · ");
+  }
   return promptCorvantaDimensionLabel(label, ratio);
 }
 
@@ -95,14 +97,15 @@ function notes(studio: ImageStudio, item: ImageResultItem): TemplateResult[] {
   const { status, path, promptCorvanta } = item;
   // Nothing moves when the picture arrives.
   if (status === "queued" || status === "generating") return [blankLine, blankLine];
-  const { billing } = promptCorvanta ?? {};
-  const facts = [billing && mediaTaskBillingLabel(billing), promptCorvantaImageInvestigationLabel(item)].filter(
-    Boolean,
-  );
-  const lines = status === "completed" ? [facts.join(" · ")] : facts;
+  // A finished picture has its charge beside its size.
+  const charge = status === "failed" && chargeOf(promptCorvanta);
+  const number = promptCorvantaImageInvestigationLabel(item);
   const saved = path ? renderPromptCorvantaSavedStatus(studio, path) : undefined;
-  return [...lines.map((line) => html`<span>${line}</span>`), ...(saved ? [saved] : [])];
+  return [...(charge ? [html`<span>${charge}</span>`] : []), html`<span>${number}</span>`, ...(saved ? [saved] : [])];
 }
+
+const chargeOf = (info: ImageResultItem["promptCorvanta"]): string =>
+  info?.billing ? mediaTaskBillingLabel(info.billing) : "";
 
 const blankLine = html`<span aria-hidden="true">&nbsp;</span>`;
 

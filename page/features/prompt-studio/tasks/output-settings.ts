@@ -9,7 +9,7 @@ import {
   promptCorvantaImage25Pixels,
 } from "../../../../shared/media/image-sizes.ts";
 import type { SelectOption } from "../../../controls/choice.ts";
-import { generateAction } from "../generation/generate-button.ts";
+import { generateAction, supportsRatio } from "../generation/generate-button.ts";
 import { getSelectedPromptCorvantaTask, type ImageStudio, updateCreator, updateTask } from "../studio/image-studio.ts";
 import { type ImageTask, isPromptCorvantaTaskEditable, promptCorvantaTaskUsesVelmoraBilling } from "./image-task.ts";
 import { t } from "./texts.ts";
@@ -88,8 +88,10 @@ export function outputSettings(studio: ImageStudio): OutputSettings {
   const { resolution = "4K" } = task ?? {};
   if (studio.options.imageBilling) {
     const model = task && promptCorvantaTaskUsesVelmoraBilling(task) ? imageModel : undefined;
-    const { quote } = generateAction(studio);
-    const hint = quote?.allowed ? t("estimate", { amount: quote.amountLabel }) : (quote?.message ?? "");
+    const { quote, tasks } = generateAction(studio);
+    const isDrawable = tasks.every((ordered) => supportsRatio(ordered.model, ordered.aspectRatio));
+    const price = quote?.allowed ? t("estimate", { amount: quote.amountLabel }) : (quote?.message ?? "");
+    const hint = isDrawable ? price : t("ratioOutOfRange");
     return { model, resolution, hint };
   }
   if (!isPromptCorvantaImage25Model(imageModel)) {
