@@ -1,5 +1,6 @@
 // How the library words what it knows of a case.
 import type { PromptLibraryCase } from "../../../../../shared/media/library.ts";
+import type { Language } from "../../../../../shared/preferences/desktop-preferences.ts";
 import { currentLanguage } from "../../../../texts/texts.ts";
 import type { ImageStudio } from "../../studio/image-studio.ts";
 import { safePromptSourceUrl } from "../case-addresses.ts";
@@ -19,5 +20,9 @@ export function openSourcePage(studio: ImageStudio, item: PromptLibraryCase): vo
 export function interactionCount({ sourceInteractionCount, sourceLikeCount }: PromptLibraryCase): string {
   const count = sourceInteractionCount ?? sourceLikeCount ?? 0;
   if (count === 0) return "";
-  return new Intl.NumberFormat(currentLanguage(), { notation: "compact", maximumFractionDigits: 1 }).format(count);
+  return compactNumbers[currentLanguage()].format(count);
 }
+
+const compact = (language: Language) =>
+  new Intl.NumberFormat(language, { notation: "compact", maximumFractionDigits: 1 });
+const compactNumbers: Record<Language, Intl.NumberFormat> = { "zh-CN": compact("zh-CN"), "en-US": compact("en-US") };

@@ -1,9 +1,12 @@
 // The feed of cases. However long it is, only the cards near the view are in the page.
 import { render } from "lit-html";
+import { guard } from "lit-html/directives/guard.js";
 import { repeat } from "lit-html/directives/repeat.js";
 import ratios from "../../../../../resources/prompt-library/ratios.json" with { type: "json" };
 import type { PromptLibraryCase } from "../../../../../shared/media/library.ts";
+import { currentLanguage } from "../../../../texts/texts.ts";
 import { type ImageStudio, updateLibrary } from "../../studio/image-studio.ts";
+import { isPromptCorvantaFavorite } from "../favourites.ts";
 import {
   capturePromptCorvantaMasonryAnchor,
   layoutPromptCorvantaMasonry,
@@ -77,7 +80,16 @@ export function createPromptCorvantaExploreRenderer(studio: ImageStudio, scrolle
       repeat(
         near,
         ({ slug }) => slug,
-        (placement) => renderPromptCorvantaExploreCard(studio, items[placement.index]!, styleOf(placement)),
+        (placement) => {
+          const item = items[placement.index]!;
+          const style = styleOf(placement);
+          // While the user scrolls, only the new cards are drawn.
+          const isFavorite = isPromptCorvantaFavorite(studio, item.slug);
+          const isUnderWay = studio.library.casesUnderWay.has(item.slug);
+          return guard([item, style, isFavorite, isUnderWay, currentLanguage()], () =>
+            renderPromptCorvantaExploreCard(studio, item, style),
+          );
+        },
       ),
       element,
     );

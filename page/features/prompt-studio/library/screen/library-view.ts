@@ -48,10 +48,11 @@ export function createLibraryScreen(studio: ImageStudio): LibraryScreen {
   const isGrid = () => hasGrid(studio.panelState.library.activeTab);
 
   function followScroll(): void {
+    // Measures, so it comes before the cards change.
+    updatePromptCorvantaExploreScrollControls();
     if (isGrid()) updateLibrary(studio, { scrollTop: scroller.scrollTop });
     else feed.followScroll();
     knownScroll = studio.panelState.library.scrollTop;
-    updatePromptCorvantaExploreScrollControls();
   }
 
   function renderPromptCorvantaLibrary(): void {
