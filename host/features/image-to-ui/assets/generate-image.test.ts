@@ -23,7 +23,7 @@ async function open(change: Partial<ImageGeneratorOptions> = {}) {
   const shutdown = new AbortController();
   const generator = createImageToUiImageGenerator({
     account: {
-      snapshot: async () => ({ connected: true, siteId: "production", models: [{ id: "gpt-image-2" }] }),
+      snapshot: async () => ({ connected: true, siteId: "production", models: [{ id: "gpt-image-2-c" }] }),
       readSecret: async () => practiceKey,
       readCredential,
     },

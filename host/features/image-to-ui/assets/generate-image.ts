@@ -173,8 +173,9 @@ export function createImageToUiImageGenerator(options: ImageGeneratorOptions): I
   };
 }
 
+/** Gateways serve the model to every account that has one of its family, and needn't list it by this name. */
 const supportsImageGeneration = ({ connected, models }: { connected: boolean; models: readonly { id: string }[] }) =>
-  connected && models.some(({ id }) => id === ASSET_MODEL);
+  connected && models.some(({ id }) => id.startsWith("gpt-image-"));
 
 interface ImageRequest {
   path: string;

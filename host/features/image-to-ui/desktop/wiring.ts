@@ -1,5 +1,4 @@
 import { join } from "node:path";
-import type { ImageToUiGenerationQuestion } from "../../../../bridge/channels/image-to-ui.ts";
 import { OFFLINE_HOSTS } from "../../../../shared/image-to-ui/library-files.ts";
 import type { ImageToUiRuntimePreparation, ImageToUiTokenEstimate } from "../../../../shared/image-to-ui/operations.ts";
 import type { CorvantaBackendHost } from "../../../corvanta-backend-host.ts";
@@ -36,6 +35,7 @@ export function assembleImageToUi(host: CorvantaBackendHost): ImageToUiHandlers 
   const previews = openPreviews(host, root);
   const generation = createImageToUiRuntime({
     component: host.options.imageToUiComponent,
+    ...(!host.options.desktop?.packaged && developmentPrograms()),
     preloadConsent: createImageToUiPreloadConsent(root),
     shutdownSignal: lifetime,
     isEnabled,
@@ -44,8 +44,7 @@ export function assembleImageToUi(host: CorvantaBackendHost): ImageToUiHandlers 
     account,
     images,
     capturePreview: previews.capturePreview,
-    confirm: (request, connectionLabel, tokenEstimate) =>
-      host.imageToUiQuestions.confirmGeneration(questionOf(request, connectionLabel, tokenEstimate)),
+    confirm: (...question) => confirmImageToUiInRenderer(host, ...question),
     assetStarted: (jobId, role) => diagnostic(jobId, { phase: "asset_generation", role, imageGenerationInvoked: true }),
     diagnostic,
   });
@@ -76,6 +75,13 @@ export function assembleImageToUi(host: CorvantaBackendHost): ImageToUiHandlers 
   });
 }
 
+/** Serve a host without a component, such as one that runs alone. */
+function developmentPrograms() {
+  const { CORVANTA_IMAGE_TO_UI_PYTHON: pythonPath, CORVANTA_IMAGE_TO_UI_FFMPEG: ffmpegPath } = process.env;
+  const workerPath = join(import.meta.dirname, "../../../../resources/image-to-ui-engine/image_to_ui_engine/worker.py");
+  return { pythonPath, ffmpegPath, workerPath };
+}
+
 /** A host without a desktop has no windows for them. */
 function openPreviews(
   { options }: CorvantaBackendHost,
@@ -102,14 +108,15 @@ function startPreparation(
   createImageToUiStartupPreload({ signal, enabled, run: prepareStartup, diagnostic }).start();
 }
 
-function questionOf(
+function confirmImageToUiInRenderer(
+  host: CorvantaBackendHost,
   request: ImageToUiRunRequest,
   connectionLabel: string,
   tokenEstimate: ImageToUiTokenEstimate | undefined,
-): ImageToUiGenerationQuestion {
+): Promise<boolean> {
   const { operation, stack, inputMode, media, prompt, instruction, variant, variantCount, assetBudget } = request;
-  return {
-    operation: operation === "revise-prompt" ? operation : "generate",
+  return host.imageToUiQuestions.confirmGeneration({
+    operation,
     connectionLabel,
     stack,
     inputMode,
@@ -121,11 +128,11 @@ function questionOf(
     includesCurrentProject: request.initialHtml !== undefined,
     assetBudget,
     tokenEstimate,
-  };
+  });
 }
 
 function preparationLine(state: ImageToUiRuntimePreparation): string {
   const { target, phase, percentage, receivedBytes, totalBytes } = state;
-  const values = Object.entries({ target, phase, percentage, receivedBytes, totalBytes });
-  return `Tessarin runtime preparation (${values.map(([name, value]) => `${name}=${value}`).join(", ")}).`;
+  const size = `percentage=${percentage}, receivedBytes=${receivedBytes}, totalBytes=${totalBytes}`;
+  return `Tessarin runtime preparation (target=${target}, phase=${phase}, ${size}).`;
 }

@@ -30,7 +30,7 @@ export function velmoraRoute(
 }
 
 /** Whether a model that is served on this route can do the job. */
-export function routeServes(
+export function supportsRequest(
   route: ImageToUiRoute | null,
   { inputMode, media }: Pick<ImageToUiRunRequest, "inputMode" | "media">,
 ): route is ImageToUiRoute {

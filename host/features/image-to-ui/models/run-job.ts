@@ -13,7 +13,7 @@ import type {
   ImageToUiRunRequest,
 } from "../run-request.ts";
 import { CONNECTION_LABEL, offeredModels, readAccount } from "./capabilities.ts";
-import { routeServes, velmoraRoute } from "./routes.ts";
+import { supportsRequest, velmoraRoute } from "./routes.ts";
 import type { ImageToUiAccount, ImageToUiCredential, ImageToUiRuntimeState } from "./runtime-port.ts";
 import { readImageToUiTokenEstimate } from "./token-estimate.ts";
 
@@ -115,7 +115,7 @@ export function createImageToUiJobRunner(options: JobRunnerOptions): ImageToUiJo
     }
     const able = offeredModels(snapshot).flatMap((model) => {
       const route = velmoraRoute(model, request.inputMode);
-      return routeServes(route, request) ? [{ id: model.id, label: model.label, route }] : [];
+      return supportsRequest(route, request) ? [{ id: model.id, label: model.label, route }] : [];
     });
     if (able.length === 0) throw new ImageToUiError("connection_required", "The account has no model for the job");
     const chosen = request.model ? able.find(({ id }) => id === request.model) : able[0];
