@@ -149,7 +149,7 @@ body { margin: 0; background: var(--ground); color: var(--text); font: 15px/1.55
 .page h1 { margin: 36px 0 8px; font-size: clamp(26px, 4vw, 38px); font-weight: 650; line-height: 1.2; text-wrap: balance; }
 .lead { max-width: 56ch; margin: 0 0 28px; color: var(--muted); }
 .pictures { display: grid; grid-template-columns: repeat(auto-fit, minmax(min(100%, 320px), 1fr)); gap: 16px; margin-bottom: 28px; }
-.pictures img { display: block; width: 100%; aspect-ratio: 16 / 9; object-fit: cover; border-radius: 12px; }
+.pictures img { display: block; width: 100%; height: clamp(180px, 32vw, 340px); object-fit: cover; border-radius: 12px; }
 .tabs { display: flex; gap: 8px; margin-bottom: 16px; }
 .tabs button { min-height: 40px; padding: 0 16px; border: 1px solid var(--line); border-radius: 99px; background: none; color: inherit; font: inherit; cursor: pointer; }
 .tabs button[aria-pressed="true"] { border-color: var(--accent); background: var(--accent); color: #fff; }
@@ -234,7 +234,7 @@ function ionic(content: Content): string {
   return `<ion-app>
 <ion-header><ion-toolbar><ion-title>${escaped(content.title)}</ion-title></ion-toolbar></ion-header>
 <ion-content style="--background: var(--ground); --color: var(--text)">
-${plain(content)}
+${plain(content).replace(top(content), "")}
 </ion-content>
 </ion-app>`;
 }

@@ -80,7 +80,7 @@ class Screenshot:
             part = part.resize((part.width // 2, part.height // 2), Image.Resampling.LANCZOS)
 
 
-# In a screenshot of a draft the rows above hold what the page says of itself.
+# In a screenshot of a draft these rows hold what the page says of itself. A multiple of eight.
 REPORT_ROWS = 40
 
 
@@ -98,7 +98,9 @@ def read_bits(png):
     image = _opened(base64.b64decode(png))
     if image is None:
         return b""
-    return image.crop((0, 0, image.width, REPORT_ROWS)).convert("L").point(lambda grey: 255 * (grey > 127)).convert("1").tobytes()
+    greys = image.crop((0, 0, image.width, REPORT_ROWS)).convert("L").tobytes()
+    bits = "".join("1" if grey > 127 else "0" for grey in greys)
+    return int(bits, 2).to_bytes(len(bits) // 8, "big")
 
 
 def size_of(path):

@@ -57,8 +57,12 @@
       if (bit) context.fillRect(at % innerWidth, Math.floor(at / innerWidth), 1, 1);
     document.documentElement.append(canvas);
   }
-  addEventListener("load", () => {
-    for (const wait of [0, 25, 45, 250, 1000]) setTimeout(draw, wait);
-  });
+  // Frameworks go on drawing after the page has loaded, and nobody tells when the picture is taken.
+  function keepDrawing() {
+    const start = performance.now();
+    draw();
+    setTimeout(keepDrawing, 30 + 4 * (performance.now() - start));
+  }
+  addEventListener("load", keepDrawing);
   addEventListener("resize", draw);
 })();
