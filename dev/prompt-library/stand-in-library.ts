@@ -1,8 +1,6 @@
 // The maker's static hosting, made of the offline library: its documents, the reference index and the portraits.
-import { readFile } from "node:fs/promises";
-import { basename, join } from "node:path";
 import sharp from "sharp";
-import { readBaselineFile, SHIPPED_LIBRARY_FOLDER } from "../../host/features/media/prompt-library/shipped-library.ts";
+import { readBaselineFile } from "../../host/features/media/prompt-library/shipped-library.ts";
 import {
   type PromptLibraryCase,
   promptCorvantaLibraryReferenceShard,
@@ -11,6 +9,8 @@ import {
 import { originOf } from "../../shared/media/origins.ts";
 import { type Answer, bytes, json } from "../gateway/answer.ts";
 import { type LoopbackServer, startLoopbackServer } from "../practice/loopback-server.ts";
+import { type DrawingName, drawings } from "./drawings/drawings.ts";
+import { drawPortrait, LOOKS } from "./drawings/portraits.ts";
 import { generateCases } from "./generated-cases.ts";
 import { publishLibrary } from "./publish-library.ts";
 
@@ -34,9 +34,10 @@ export async function startStandInLibrary({ generated = 0 } = {}): Promise<Loopb
   }
 
   return startLoopbackServer(({ url: { pathname } }) => {
-    const portrait = /^\/portrait_(\d{3,4})\.png$/.exec(pathname)?.[1];
-    if (portrait) return picture(`characters/ACTOR_${portrait.padStart(6, "0")}.webp`);
-    if (/^\/cases\/[\w-]+\.png$/.test(pathname)) return picture(`cases/${basename(pathname, ".png")}.webp`);
+    const portrait = LOOKS[Number(/^\/portrait_(\d{3,4})\.png$/.exec(pathname)?.[1])];
+    if (portrait) return picture(drawPortrait(portrait));
+    const drawn = drawings[/^\/cases\/([\w-]+)\.png$/.exec(pathname)?.[1] as DrawingName];
+    if (drawn) return picture(drawn);
     const document = documentAt(pathname);
     // The page of another origin reads them.
     return document ? { ...json(document), headers: { "access-control-allow-origin": "*" } } : notFound;
@@ -75,7 +76,7 @@ function referenceIndex(cases: PromptLibraryCase[]): [string, object][] {
   ]);
 }
 
-async function picture(name: string): Promise<Answer> {
-  const drawing = await readFile(join(SHIPPED_LIBRARY_FOLDER, name)).catch(() => null);
-  return drawing ? bytes(await sharp(drawing).png().toBuffer(), "image/png") : notFound;
+/** Larger than the pictures that ship, as a service would have them. */
+async function picture(svg: string): Promise<Answer> {
+  return bytes(await sharp(Buffer.from(svg), { density: 216 }).png().toBuffer(), "image/png");
 }

@@ -44,6 +44,8 @@ export function createPromptCorvantaExploreRenderer(studio: ImageStudio, scrolle
   /** Where the feed began in the last drawing: in another width, what is above it has another height. */
   let start = 0;
 
+  scroller.addEventListener("scrollend", () => element.classList.remove("passing"));
+
   const position = () => scroller.scrollTop - start;
 
   function layOut(): void {
@@ -105,6 +107,7 @@ export function createPromptCorvantaExploreRenderer(studio: ImageStudio, scrolle
       draw();
     },
     followScroll() {
+      element.classList.add("passing");
       const anchor = capturePromptCorvantaMasonryAnchor(placements, position());
       updateLibrary(studio, { scrollTop: scroller.scrollTop, anchor });
       const near = nearby();
