@@ -5,6 +5,7 @@ export const panels = {
   "plugin-cloudflare-delivery": () => import("./publishing/cloudflare/panel.ts"),
   "plugin-doz-ariz": () => import("./knowledge/panel.ts"),
   "plugin-field-sales": () => import("./agenda/panel.ts"),
+  "plugin-game-ui-panel": () => import("./creative/game-ui/panel.ts"),
   "plugin-html-studio": () => import("./publishing/html-studio/panel.ts"),
   "plugin-meeting-assistant": () => import("./meetings/panel.ts"),
   "plugin-prompt-corvanta": () => import("./prompt-studio/panel.ts"),

@@ -6,11 +6,12 @@ import { join } from "node:path";
 import { loadImageLibrary } from "../../../host/core/image-library.ts";
 import { runProgram } from "../../../host/core/programs/run-program.ts";
 import type { Pixels } from "../../../shared/media/image-sizes.ts";
+import { drawSheet } from "./sheets.ts";
 
 const FONT = "Inter, PingFang SC, Microsoft YaHei, Noto Sans CJK SC, sans-serif";
 const MAX_LINES = 3;
 
-/** A landscape whose colors and hills follow from `seed`, so that no two results look alike. */
+/** The sheet that the prompt asks for, or a landscape whose colors and hills follow from `seed`, so that no two results look alike. */
 export async function drawPicture(prompt: string, { width, height }: Pixels, seed: string): Promise<Buffer> {
   const chance = [
     ...createHash("sha256")
@@ -32,8 +33,7 @@ export async function drawPicture(prompt: string, { width, height }: Pixels, see
     const y = top + unit * (93 - 6.4 * (lines.length - 1 - index));
     return `<text x="50%" y="${y}" font-size="${4.4 * unit}">${escaped(line)}</text>`;
   });
-  const picture = `<svg xmlns="http://www.w3.org/2000/svg" width="${width}" height="${height}" font-family="${FONT}" fill="#fff" text-anchor="middle">
-    <linearGradient id="sky" x2="0" y2="0.7">
+  const landscape = () => `<linearGradient id="sky" x2="0" y2="0.7">
       <stop stop-color="${color(0, 45, 38)}"/><stop offset="1" stop-color="${color(60, 70, 78)}"/>
     </linearGradient>
     <rect width="100%" height="100%" fill="url(#sky)"/>
@@ -41,7 +41,9 @@ export async function drawPicture(prompt: string, { width, height }: Pixels, see
     ${[0, 1, 2].map(hill).join("")}
     <text x="50%" y="${top + 14 * unit}" font-size="${9 * unit}" font-weight="600">练习</text>
     <text x="50%" y="${top + 20 * unit}" font-size="${3.4 * unit}">Practice · ${width} × ${height}</text>
-    ${text.join("")}
+    ${text.join("")}`;
+  const picture = `<svg xmlns="http://www.w3.org/2000/svg" width="${width}" height="${height}" font-family="${FONT}" fill="#fff" text-anchor="middle">
+    ${drawSheet(prompt, { width, height }, color) ?? landscape()}
   </svg>`;
   const sharp = await loadImageLibrary();
   return sharp(Buffer.from(picture)).png({ compressionLevel: 3 }).toBuffer();

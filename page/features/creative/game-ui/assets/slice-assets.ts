@@ -1,0 +1,34 @@
+import type { ExportedSlice } from "../slicer/slicer.ts";
+
+export const assetTabs = ["original", "transparent", "svg"] as const;
+export type AssetTab = (typeof assetTabs)[number];
+
+/** A part that was cut out of a picture, or a version of one. */
+export interface SliceAsset {
+  id: string;
+  /** Also the stem of its file's name. */
+  name: string;
+  tab: AssetTab;
+  selected: boolean;
+  width: number;
+  height: number;
+  /** A PNG. */
+  dataUrl?: string;
+  svgData?: string;
+  /** Shows an SVG as a picture: as markup its thousands of rectangles would slow down the whole page. */
+  previewAddress?: string;
+  /** The cut-out that a version was made from. */
+  sourceAssetId?: string;
+}
+
+export const createAssetId = (): string => `asset-${crypto.randomUUID()}`;
+
+export const addAssetFromSlice = ({ box, dataUrl }: ExportedSlice): SliceAsset => ({
+  id: createAssetId(),
+  name: box.name,
+  tab: "original",
+  selected: true,
+  width: Math.max(1, Math.round(box.width)),
+  height: Math.max(1, Math.round(box.height)),
+  dataUrl,
+});

@@ -1,0 +1,46 @@
+import { createSurface } from "../../pictures/surface.ts";
+import { cropRectToNatural, type Rectangle } from "../raster/rectangle.ts";
+import { createWorkbenchItemId, itemRect, type WorkbenchItem } from "./items.ts";
+
+/** The middle of an item, with a tenth of it left out on every side. */
+export function suggestedCrop(item: WorkbenchItem): Rectangle {
+  const { x, y, width, height } = itemRect(item);
+  return { x: x + width / 10, y: y + height / 10, width: width * 0.8, height: height * 0.8 };
+}
+
+/** Cuts a part of the board out of an item's picture; null if it holds less than a pixel. */
+export function cropped(
+  item: WorkbenchItem,
+  picture: HTMLImageElement,
+  crop: Rectangle,
+  z: number,
+): WorkbenchItem | null {
+  const shown = itemRect(item);
+  const [acrossScale, downScale] = [item.width / shown.width, item.height / shown.height];
+  const inPicture = {
+    x: (crop.x - shown.x) * acrossScale,
+    y: (crop.y - shown.y) * downScale,
+    width: crop.width * acrossScale,
+    height: crop.height * downScale,
+  };
+  const part = cropRectToNatural(inPicture, item.width, item.height);
+  if (part.width < 1 || part.height < 1) return null;
+  const width = Math.max(1, Math.round(part.width));
+  const height = Math.max(1, Math.round(part.height));
+  const { surface, context } = createSurface(width, height);
+  context.drawImage(picture, part.x, part.y, part.width, part.height, 0, 0, width, height);
+  return {
+    id: createWorkbenchItemId(),
+    name: `${item.name}-crop`,
+    source: "crop",
+    x: item.x + 32,
+    y: item.y + 32,
+    width,
+    height,
+    scaleX: 1,
+    scaleY: 1,
+    dataUrl: surface.toDataURL("image/png"),
+    downloadExtension: "png",
+    z,
+  };
+}

@@ -1,0 +1,39 @@
+import type { GameUiRequest } from "../../../../../shared/media/panel-images.ts";
+import type { GalleryItem } from "../../../../../shared/session/message-block.ts";
+import { errorReason } from "../../../../../shared/text/error-message.ts";
+import type { GameUi } from "../game-ui.ts";
+import { deriveGameUiGenerationResult } from "./generation-result.ts";
+
+/** The host takes any request with a path for a change of that one picture, so a new one doesn't name the reference. */
+export function readGameUiRequest({ form, source }: GameUi): GameUiRequest {
+  const { mode, prompt, template, size, count } = form;
+  return { prompt, template, size, count, sourceImagePath: (mode === "edit" && source) || null };
+}
+
+export async function runGameUiGenerate(gameUi: GameUi): Promise<void> {
+  if (gameUi.isGenerating) return;
+  const request = readGameUiRequest(gameUi);
+  if (request.prompt.trim() === "") return gameUi.fail("promptMissing");
+  if (gameUi.form.mode === "edit" && !request.sourceImagePath) return gameUi.fail("referenceMissing");
+  gameUi.isGenerating = true;
+  gameUi.orderedAt = Date.now();
+  gameUi.orderedSize = gameUi.form.size;
+  gameUi.gallery = pendingGalleryItems(request);
+  gameUi.setPanelView("gallery");
+  gameUi.say("running");
+  try {
+    const result = deriveGameUiGenerationResult(await gameUi.page.api.runFigmaImageGen(request));
+    gameUi.gallery = result.items;
+    gameUi.tell(() => result.text, result.kind === "failure");
+  } catch (error) {
+    gameUi.fail("runFailed", { reason: errorReason(error) });
+  } finally {
+    gameUi.isGenerating = false;
+    gameUi.render();
+  }
+}
+
+function pendingGalleryItems({ count, sourceImagePath }: GameUiRequest): GalleryItem[] {
+  const length = sourceImagePath ? 1 : Number(count) || 1;
+  return Array.from({ length }, (_, index) => ({ id: `pending-${index + 1}`, path: "", status: "generating" }));
+}
