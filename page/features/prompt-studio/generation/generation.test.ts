@@ -12,6 +12,7 @@ import type { GenerationConfirmationSummary } from "../billing/confirm-generatio
 import { createImageResultsState } from "../results/results-state.ts";
 import { ensurePromptCorvantaImageAiCollaboration } from "../revision/image-context.ts";
 import { createTestImageStudio } from "../revision/image-studio.fixture.ts";
+import { updateTask } from "../studio/image-studio.ts";
 import type { ImageResultItem, ImageTask } from "../tasks/image-task.ts";
 import { createImageTasksState } from "../tasks/tasks-state.ts";
 import { promptCorvantaSettledStatusText } from "./batch-outcome.ts";
@@ -154,6 +155,22 @@ test.each([
     tasks: [{ prompt: "one" }, { prompt: "two" }],
     isDisabled: false,
   });
+});
+
+test("without a gateway account a press waits until the credits are known", () => {
+  const { studio } = openStudio([{ prompt: "one", model: "gpt-image-2.5-flare", aspectRatio: "16:9" }]);
+  delete studio.options.imageBilling;
+  const isDisabledWith = (status: "loading" | "ready", availableCredits: number | null) => {
+    studio.panelState = { ...studio.panelState, credit: { ...studio.panelState.credit, status, availableCredits } };
+    return generateAction(studio).isDisabled;
+  };
+  expect([isDisabledWith("loading", 3), isDisabledWith("ready", null), isDisabledWith("ready", 3)]).toEqual([
+    true,
+    true,
+    false,
+  ]);
+  updateTask(studio, studio.panelState.creator.selectedTaskId, { aspectRatio: "8:1" });
+  expect(generateAction(studio).isDisabled).toBe(true);
 });
 
 test("nothing is ordered for an account that has changed while the price was shown", async () => {

@@ -1,0 +1,84 @@
+import { render } from "lit-html";
+import { expect, test, vi } from "vitest";
+import { createTestImageStudio } from "../revision/image-studio.fixture.ts";
+import {
+  openPromptCorvantaDramaMaterialCreation,
+  PROMPT_CORVANTA_DRAMA_MATERIAL_ORIGIN_KEY,
+  readPromptCorvantaDramaMaterialOrigin,
+} from "../studio/drama-material.ts";
+import type { DramaAsset, DramaStudio, NewDramaAsset } from "../studio/drama-studio.ts";
+import type { ImageResultItem } from "../tasks/image-task.ts";
+import { ingestAction } from "./ingest-menu.ts";
+import { createImageResultsState } from "./results-state.ts";
+
+const item: ImageResultItem = {
+  id: "picture",
+  path: "C:\\Pictures\\One.PNG",
+  status: "completed",
+  sessionId: "thread",
+};
+
+const labelOf = ({ textContent }: Element) => textContent?.trim();
+
+/** A result's button, and a drama studio that keeps what it is given. */
+function openStudio(assets: DramaAsset[] = []) {
+  const created: NewDramaAsset[] = [];
+  const drama: DramaStudio = {
+    loadAssets: async () => assets,
+    async createAsset(asset) {
+      created.push(asset);
+      return { ...asset, id: "asset@1" };
+    },
+    applyMaterial: vi.fn(() => true),
+    show() {},
+  };
+  const studio = Object.assign(createTestImageStudio(), createImageResultsState());
+  studio.options.drama = drama;
+  const place = document.body.appendChild(document.createElement("div"));
+  studio.render = () => render(ingestAction(studio, item), place);
+  studio.render();
+  const button = place.querySelector("button")!;
+  const choices = () => [...document.querySelectorAll<HTMLButtonElement>("[role=menuitem]")];
+  const openMenu = async () => {
+    button.click();
+    await vi.waitFor(() => expect(choices()).toHaveLength(2));
+    return choices();
+  };
+  return { studio, drama, created, button, openMenu };
+}
+
+test("a result goes into the library that the user chooses, and from there into the drama that asked for it", async () => {
+  const { studio, drama, created, button, openMenu } = openStudio();
+  openPromptCorvantaDramaMaterialCreation(studio, { draftId: "draft", kind: "character" });
+  const [character, scene] = await openMenu();
+  expect([character!, scene!].map(labelOf)).toEqual(["入库并用于当前短剧", "加入场景库"]);
+  character!.click();
+  await vi.waitFor(() => expect(button.ariaLabel).toBe("已入库"));
+  expect(created).toMatchObject([{ kind: "character", name: "One.PNG", mimeType: "image/png", uri: item.path }]);
+  expect(drama.applyMaterial).toHaveBeenCalledOnce();
+  expect(studio.status.content).toBe("已加入角色库并用于当前短剧。");
+  expect(readPromptCorvantaDramaMaterialOrigin()).toBeUndefined();
+});
+
+test("a library that has the picture already takes it no second time, however its path is written", async () => {
+  const held = {
+    id: "a",
+    kind: "scene",
+    source: { kind: "prompt-image-result", path: "c:/pictures/one.png" },
+  } as const;
+  const { openMenu } = openStudio([held]);
+  const [character, scene] = await openMenu();
+  expect([character!.disabled, scene!.disabled]).toEqual([false, true]);
+  expect(labelOf(scene!)).toBe("已加入场景库");
+});
+
+test.each([
+  [`{"draftId":"d","kind":"scene","projectId":""}`, { draftId: "d", kind: "scene" }],
+  [`{"draftId":"d","kind":"prop"}`, undefined],
+  [`{"draftId":1,"kind":"scene"}`, undefined],
+  ["{", undefined],
+])("the stored request %s is read as %j", (stored, origin) => {
+  vi.spyOn(console, "error").mockReturnValue();
+  localStorage.setItem(PROMPT_CORVANTA_DRAMA_MATERIAL_ORIGIN_KEY, stored);
+  expect(readPromptCorvantaDramaMaterialOrigin()).toEqual(origin);
+});
