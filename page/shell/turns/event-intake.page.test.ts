@@ -1,4 +1,4 @@
-import { expect, test } from "vitest";
+import { expect, test, vi } from "vitest";
 import { eventually } from "../../../shared/eventually.fixture.ts";
 import { event, queue, submission, summary } from "../../runtime/session-records.fixture.ts";
 import { bootstrapData, lifecycle, openPage, recentSession, storedSession } from "../fake-bridge.fixture.ts";
@@ -28,4 +28,14 @@ test("the thread list follows the work in every thread, and the viewed one is re
   );
   expect(states()).toEqual(["completed", "active"]);
   await eventually(() => expect(state.session?.title).toBe("Answered"));
+});
+
+test("a thread that the host has started by itself appears in the list, for which it is asked once", async () => {
+  const getBootstrapData = vi.fn(async () => bootstrapData({ recentSessions: [recentSession("started")] }));
+  openPage({ getBootstrapData });
+  state.bootstrap = bootstrapData();
+  state.session = storedSession("viewed");
+  for (const number of [1, 2]) handleRuntimeEvent(event(number, { sessionId: "started" }));
+  await eventually(() => expect(state.bootstrap!.recentSessions).toMatchObject([{ id: "started" }]));
+  expect(getBootstrapData).toHaveBeenCalledOnce();
 });

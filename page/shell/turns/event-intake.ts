@@ -9,6 +9,7 @@ import { state } from "../state.ts";
 import { sessionRuntimeProjectionStore as store } from "../stores.ts";
 import { projectBootstrapLifecycle } from "../threads/responses.ts";
 import { refreshCompletedCompaction, refreshHaltedWork, refreshSettledSubmission } from "../threads/settled-work.ts";
+import { listStartedThread } from "../threads/started-threads.ts";
 import { announceManualCompaction } from "./compaction.ts";
 import { ingestSessionProcessVizEvent } from "./live-tail.ts";
 import { syncSessionQueue } from "./queue/queue-sync.ts";
@@ -30,6 +31,7 @@ export function handleRuntimeEvent(event: RuntimeEvent): void {
   if (chainEvent) mergeTaskChainForSession(state.taskChainBySession, chainEvent.sessionId, chainEvent.chain);
   ingestSessionProcessVizEvent(event);
   if (isViewed) showInConversation(event);
+  else void listStartedThread(sessionId);
   // Most events only carry streamed text, which has drawn itself by now. The first of them may name the turn, though.
   const onlyStreams = event.type === "assistant_delta" || event.type === "tool_args_delta";
   const hasChanged =
