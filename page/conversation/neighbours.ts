@@ -15,6 +15,11 @@ export interface ConversationNeighbours {
   editHtmlArtifact(path: string): void;
   /** A path means that one page alone. `from` tells the authorization gate where the user came from. */
   publishArtifact(source: CloudflarePublishSource | string, from?: PublishSource): void;
+
+  /** For the file of a generated page, which belongs to a project: these act on the project. */
+  previewImageToUiRecordFromArtifact(path: string): void;
+  openImageToUiRecordFromArtifact(path: string): void;
+  publishImageToUiRecordFromArtifact(path: string): void;
 }
 
 export const neighbours: ConversationNeighbours = {
@@ -23,6 +28,9 @@ export const neighbours: ConversationNeighbours = {
   renderWecomAuthorizationControls() {},
   editHtmlArtifact() {},
   publishArtifact() {},
+  previewImageToUiRecordFromArtifact() {},
+  openImageToUiRecordFromArtifact() {},
+  publishImageToUiRecordFromArtifact() {},
 };
 
 export function joinConversation(members: Partial<ConversationNeighbours>): void {

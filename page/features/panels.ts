@@ -7,6 +7,7 @@ export const panels = {
   "plugin-field-sales": () => import("./agenda/panel.ts"),
   "plugin-game-ui-panel": () => import("./creative/game-ui/panel.ts"),
   "plugin-html-studio": () => import("./publishing/html-studio/panel.ts"),
+  "plugin-image-to-ui": () => import("./image-to-ui/panel.ts"),
   "plugin-meeting-assistant": () => import("./meetings/panel.ts"),
   "plugin-prompt-corvanta": () => import("./prompt-studio/panel.ts"),
   "plugin-video-corvanta": () => import("./video/panel.ts"),

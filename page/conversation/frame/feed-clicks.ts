@@ -5,6 +5,7 @@ import { showToast } from "../../shell/notices.ts";
 import { state } from "../../shell/state.ts";
 import { copyWithNotice } from "../../shell/system.ts";
 import { defineTexts } from "../../texts/texts.ts";
+import { imageToUiArtifactTarget } from "../artifacts/image-to-ui-target.ts";
 import { inViewedWorkspace, openThreadArtifact } from "../artifacts/open-artifact.ts";
 import { pageImageGallery } from "../media/image-gallery.ts";
 import {
@@ -43,11 +44,15 @@ const actions: Readonly<Record<string, Action>> = {
     copyWithNotice(control.closest(".copyable-block")?.querySelector("code")?.textContent ?? ""),
 
   "data-message-path": openThreadArtifact,
-  "data-artifact-open": openThreadArtifact,
+  "data-artifact-open": (path) =>
+    imageToUiArtifactTarget(path) ? neighbours.previewImageToUiRecordFromArtifact(path) : openThreadArtifact(path),
   "data-artifact-folder": revealArtifactFolderWithSpectacle,
   "data-artifact-project-folder": revealArtifactFolderWithSpectacle,
   "data-artifact-overflow-folder": revealArtifactFolderWithSpectacle,
-  "data-artifact-edit": (path) => neighbours.editHtmlArtifact(inViewedWorkspace(path)),
+  "data-artifact-edit": (path) =>
+    imageToUiArtifactTarget(path)
+      ? neighbours.openImageToUiRecordFromArtifact(path)
+      : neighbours.editHtmlArtifact(inViewedWorkspace(path)),
   "data-artifact-cloudflare": publish,
 
   "data-message-image": (path) => openPromptCorvantaImagePreview([{ id: path, path, status: "completed" }]),
@@ -108,5 +113,6 @@ function pageGallery(galleryId: string, control: HTMLElement): void {
 
 function publish(path: string): void {
   const source = cloudflarePublishSourceForArtifact(inViewedWorkspace(path));
-  if (source) neighbours.publishArtifact(source);
+  if (imageToUiArtifactTarget(path)) neighbours.publishImageToUiRecordFromArtifact(path);
+  else if (source) neighbours.publishArtifact(source);
 }

@@ -1,0 +1,136 @@
+import type { ImageToUiLiveStatus } from "../../../../shared/image-to-ui/jobs.ts";
+import type { ImageToUiGenerateRequest } from "../../../../shared/image-to-ui/operations.ts";
+import { jobFailureText, progressText } from "../failure-texts.ts";
+import { t } from "../texts.ts";
+import type { FollowedJob, Workbench } from "./workbench.ts";
+
+const POLL_PAUSE_MS = 1_000;
+
+const isLive = ({ phase }: ImageToUiLiveStatus) => phase === "queued" || phase === "running";
+
+/** Makes a new project, or the next version of the one that is shown. */
+export async function generate(workbench: Workbench): Promise<void> {
+  const { document, revision, isRefinable, environment, tools } = workbench;
+  const refusal = tools.reasonToWait();
+  if (refusal) return workbench.say(refusal);
+  // An imported page is a model of its own, whose changes the new project would sweep away.
+  if (workbench.isDirty) return workbench.say(t("saveBeforeRefining"));
+  const inputMode = isRefinable ? "text" : workbench.mode;
+  const prompt = workbench.requirement.trim();
+  const reason = environment.reasonAgainst(inputMode);
+  if (reason) return workbench.say(reason, "error");
+  if (workbench.isBusy) return;
+  if (inputMode === "image" && workbench.inputs.length === 0) return workbench.say(t("pictureMissing"));
+  if (inputMode === "text" && !prompt) return workbench.say(t("textMissing"));
+
+  const request: ImageToUiGenerateRequest = {
+    jobId: crypto.randomUUID(),
+    stack: revision?.generation?.stack ?? workbench.stack,
+    prompt,
+    inputMode,
+    inputIds: isRefinable ? [] : workbench.inputs.map(({ id }) => id),
+    ...tools.request(),
+    ...(isRefinable && document && revision && { documentId: document.id, parentRevisionId: revision.id }),
+  };
+  const job = follow(workbench, request.jobId, t("preparing"));
+  const isWanted = () => workbench.job === job;
+  void poll(workbench, job, false);
+  try {
+    const made = await workbench.ask(() => workbench.api.generate(request), "generateFailed", isWanted);
+    if (!isWanted() || !made) return;
+    const status = await workbench.api.generationStatus({ jobId: job.id }).catch(() => undefined);
+    if (!isWanted()) return;
+    workbench.showDocument(made.value);
+    const wasCancelled = status?.ok && status.value?.phase === "cancelled";
+    workbench.say(t(wasCancelled ? "cancelledWithResult" : "generated"), wasCancelled ? "neutral" : "success");
+  } finally {
+    release(workbench, job);
+  }
+}
+
+export async function cancelGeneration(workbench: Workbench): Promise<void> {
+  const { job } = workbench;
+  if (!job || job.isCancelling) return;
+  job.isCancelling = true;
+  workbench.say(t("cancelling"));
+  const isWanted = () => workbench.job === job;
+  const answer = await workbench.ask(() => workbench.api.cancelGeneration({ jobId: job.id }), "cancelFailed", isWanted);
+  if (!isWanted() || answer?.value) return;
+  job.isCancelling = false;
+  if (answer) workbench.say(t("notCancelled"), "error");
+  else workbench.changed();
+}
+
+const looked = new WeakSet<Workbench>();
+
+/** Picks up, once, a job that an earlier window has left running, or tells how it ended. */
+export async function followInterruptedJob(workbench: Workbench, isWanted: () => boolean): Promise<void> {
+  const isUntouched = () =>
+    isWanted() &&
+    !looked.has(workbench) &&
+    !workbench.isBusy &&
+    !workbench.document &&
+    !workbench.isDirty &&
+    !workbench.prompt.trim() &&
+    workbench.inputs.length === 0;
+  if (!isUntouched()) return;
+  const answer = await workbench.ask(() => workbench.api.generationStatus(), "listFailed", isWanted);
+  if (!answer || !isUntouched()) return;
+  looked.add(workbench);
+  const status = answer.value;
+  if (!status) return;
+  if (!isLive(status)) return restoreJob(workbench, status, isUntouched);
+  const job = follow(workbench, status.jobId, progressText(status));
+  void poll(workbench, job, true);
+}
+
+function follow(workbench: Workbench, id: string, text: string): FollowedJob {
+  const job = { id, text, since: Date.now(), isCancelling: false };
+  workbench.job = job;
+  workbench.isBusy = true;
+  workbench.say("");
+  return job;
+}
+
+function release(workbench: Workbench, job: FollowedJob): void {
+  if (workbench.job !== job) return;
+  workbench.job = null;
+  workbench.isBusy = false;
+  workbench.changed();
+}
+
+/** The call that has started a job also ends it. Only a job that was picked up is ended here. */
+async function poll(workbench: Workbench, job: FollowedJob, isPickedUp: boolean): Promise<void> {
+  while (workbench.job === job) {
+    const answer = await workbench.api.generationStatus({ jobId: job.id }).catch(() => undefined);
+    if (workbench.job !== job) return;
+    const status = answer?.ok ? answer.value : null;
+    if (status && !isLive(status)) {
+      if (!isPickedUp) {
+        job.text = t(status.phase === "succeeded" ? "storing" : "ending");
+        return workbench.changed();
+      }
+      await restoreJob(workbench, status, () => workbench.job === job);
+      return release(workbench, job);
+    }
+    if (status) {
+      job.text = progressText(status);
+      workbench.changed();
+    }
+    await new Promise((resolve) => setTimeout(resolve, POLL_PAUSE_MS));
+  }
+}
+
+async function restoreJob(workbench: Workbench, status: ImageToUiLiveStatus, isWanted: () => boolean): Promise<void> {
+  const { phase, documentId, revisionId } = status;
+  if (phase === "interrupted") return workbench.say(t("interrupted"), "error");
+  if (phase === "failed") return workbench.say(jobFailureText(status), "error");
+  if (phase === "cancelled") return workbench.say(t("cancelled"));
+  if (phase !== "succeeded" || !documentId) return;
+  const read = await workbench.ask(() => workbench.api.read({ documentId }), "resultUnavailable", isWanted);
+  if (!read || !isWanted()) return;
+  workbench.showDocument(read.value);
+  const revision = read.value.revisions.find(({ id }) => id === revisionId);
+  if (revision) workbench.showRevision(revision);
+  workbench.say(t("restored"), "success");
+}
