@@ -18,7 +18,7 @@ import { t } from "./texts.ts";
 
 /** The film on display, from its order on. */
 export function resultCard(studio: VideoStudio, item: PromptCorvantaVideoGalleryItem): TemplateResult {
-  const { ratio = "16:9", resolution, durationSeconds } = item.promptCorvanta ?? {};
+  const { ratio = "16:9", resolution, durationSeconds, billing } = item.promptCorvanta ?? {};
   const isDone = item.status === "completed" && item.path !== "";
   const isUncertain = isSubmissionUncertain(item);
   const isFailed = item.status === "failed" || isUncertain;
@@ -26,6 +26,7 @@ export function resultCard(studio: VideoStudio, item: PromptCorvantaVideoGallery
     resolution,
     ratio === "adaptive" ? "" : ratio,
     durationSeconds && resultDurationLabel(durationSeconds),
+    billing && mediaTaskBillingLabel(billing),
   ];
   return html`<div class="result-grid">
     <article
@@ -94,10 +95,10 @@ function takeProportion(event: Event): void {
 /** By what support finds the film, and what it cost. */
 function renderVideoReceipt(studio: VideoStudio, item: PromptCorvantaVideoGalleryItem): TemplateResult[] {
   const { billing } = item.promptCorvanta ?? {};
-  const facts = [billing && mediaTaskBillingLabel(billing), supportLine(studio, item)].filter(Boolean);
-  // A finished film has its size above them, and nothing moves when it arrives.
-  const lines = item.status === "completed" ? [facts.join(" · ")] : facts;
-  return lines.map((line) => html`<span class="prompt-corvanta-result-investigation">${line}</span>`);
+  // A finished film has its charge beside its size.
+  const charge = item.status !== "completed" && billing && mediaTaskBillingLabel(billing);
+  const number = html`<span class="prompt-corvanta-result-investigation">${supportLine(studio, item)}</span>`;
+  return charge ? [html`<span>${charge}</span>`, number] : [number];
 }
 
 function supportLine({ videoSubmissionFailures }: VideoStudio, item: PromptCorvantaVideoGalleryItem): string {
