@@ -19,7 +19,9 @@ const desktop: SharedTaskPage = {
 
 const shown = () => [...document.querySelectorAll("dialog li")].map((row) => row.querySelector("code")?.textContent);
 
-const status = () => document.querySelector("dialog [role=status]")?.textContent;
+/** Of an empty list it stands in the list's place. */
+const status = () =>
+  [...document.querySelectorAll("dialog [role=status]")].map(({ textContent }) => textContent?.trim()).join("");
 
 test("pages join by task, the latest first, and an answer for the other tab is dropped", async () => {
   const history = vi
