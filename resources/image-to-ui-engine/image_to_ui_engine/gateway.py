@@ -2,6 +2,7 @@
 
 import http.client
 import json
+import math
 import os
 import re
 import ssl
@@ -25,6 +26,7 @@ CONTINUE = (
 )
 
 INCOMPLETE = "Provider stream incomplete"
+THOUGHTS = re.compile(r"^\s*<think(?:ing)?>.*?</think(?:ing)?>\s*", re.DOTALL)
 
 
 class Model:
@@ -36,26 +38,31 @@ class Model:
         self._host = host
         self.sees = model["route"] != "openai-chat"
 
-    def ask(self, system, text, pictures=(), on_text=lambda length: None):
-        """The whole answer to one question. Pictures are pairs of type and Base64."""
+    def ask(self, system, text, pictures=(), on_text=lambda length: None, until=math.inf):
+        """The whole answer to one question. Pictures are pairs of type and Base64. `until` is a time of `monotonic`."""
         turns = [("user", text, list(pictures) if self.sees else [])]
         answer = ""
         for _ in range(MOST_CONTINUATIONS + 1):
-            answer, is_whole = self._stream(system, turns, answer, on_text)
+            answer, is_whole = self._stream(system, turns, answer, on_text, until)
             if is_whole:
                 break
             turns = [turns[0], ("assistant", answer, []), ("user", CONTINUE, [])]
+        # Some servers leave the model's thoughts in its answer.
+        answer = THOUGHTS.sub("", answer)
         if not answer.strip():
             raise JobError("The model answered nothing", reason="empty engine output")
         return answer
 
-    def _stream(self, system, turns, answer, on_text):
+    def _stream(self, system, turns, answer, on_text, until):
         """The answer so far with what the model adds to it, and whether it has come to its end."""
         began_with = len(answer)
         usage = {}
         end = None
         try:
-            for event in self._events(*self._wire.request(self._id, system, turns)):
+            silence = max(1, min(SILENCE_SECONDS, until - time.monotonic()))
+            for event in self._events(*self._wire.request(self._id, system, turns), silence):
+                if time.monotonic() > until:
+                    raise JobError("The answer takes too long")
                 text, event_end = self._wire.read(event, usage)
                 answer += text
                 if text:
@@ -73,8 +80,8 @@ class Model:
             raise JobError("The stream broke off", reason=INCOMPLETE, providerCode="stream_interrupted")
         return answer, end == "whole"
 
-    def _events(self, path, body):
-        with self._open(path, body) as response:
+    def _events(self, path, body, silence):
+        with self._open(path, body, silence) as response:
             if "event-stream" not in response.headers.get("content-type", ""):
                 # Some servers answer whole, whatever they were asked for.
                 yield json.load(response)
@@ -93,12 +100,12 @@ class Model:
                         raise refusal(event["error"].get("code"), event, {})
                     yield event
 
-    def _open(self, path, body):
+    def _open(self, path, body, silence):
         headers = {"content-type": "application/json", "accept": "text/event-stream", "authorization": f"Bearer {self._key}"}
         request = urllib.request.Request(self._address + path, json.dumps(body).encode(), headers)
         for pause in (*PAUSES_BEFORE_RETRY, None):
             try:
-                return opener_for(self._address).open(request, timeout=SILENCE_SECONDS)
+                return opener_for(self._address).open(request, timeout=silence)
             except urllib.error.HTTPError as error:
                 failure = refusal(error.code, read_json(error), error.headers)
                 # Nothing is billed for these, and they often pass.

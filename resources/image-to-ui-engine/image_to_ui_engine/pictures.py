@@ -4,7 +4,7 @@ import base64
 import io
 
 try:
-    from PIL import Image, ImageOps
+    from PIL import Image, ImageOps, features
 except ImportError:  # The engine then works without crops.
     Image = None
 
@@ -15,11 +15,19 @@ PART_RATIO = 1.5
 MOST_PARTS = 4
 MOST_REFERENCE_BYTES = 8 * 1024 * 1024
 
-# Widths in CSS pixels of common phones and tablets, by the pixels of their screenshots.
-DEVICE_WIDTHS = {
-    640: 320, 750: 375, 828: 414, 1080: 360, 1125: 375, 1170: 390, 1179: 393, 1206: 402, 1242: 414, 1284: 428,
-    1290: 430, 1320: 440, 1440: 360, 1536: 768, 1620: 810, 1640: 820, 1668: 834, 2048: 1024,
-}  # fmt: skip
+# Widths of phones' screenshots in pixels, with their width in CSS pixels. The first are of no other device, so a capture
+# of a whole scrolled page has them too.
+PHONE_WIDTHS = {1125: 375, 1170: 390, 1179: 393, 1206: 402, 1284: 428, 1290: 430, 1320: 440}
+LIKELY_PHONE_WIDTHS = {640: 320, 750: 375, 828: 414, 1080: 360, 1242: 414}
+TABLET_WIDTHS = {1536: 768, 1620: 810, 1640: 820, 1668: 834, 2048: 1024}
+
+MOST_COLOURS = 12
+# In hundredths of the area; of the value of a channel.
+LEAST_SHARE = 0.1
+LEAST_DIFFERENCE = 12
+
+# The host shows a lettered crop as it is, if it takes at most 1 MiB without loss.
+MOST_CROP_BYTES = 1_000_000
 
 
 def can_crop():
@@ -52,32 +60,50 @@ class Screenshot:
         if self.image is None:
             return "size unknown"
         width, height = self.image.size
-        css_width = DEVICE_WIDTHS.get(width) if height > width else width / 2 if width > 2000 else None
         text = f"{width} × {height} pixels"
+        css_width = css_width_of(width, height / width)
         if css_width:
-            text += f", probably a screen of {round(css_width)} × {round(height * css_width / width)} CSS pixels"
+            text += f", probably {css_width} × {round(height * css_width / width)} CSS pixels"
         if self.part_count() > 1:
             text += f"; the whole is followed by its {self.part_count()} parts from top to bottom"
         return f"{text}. Measured colours by area: {', '.join(self.colours())}"
 
     def colours(self):
-        """The eight commonest colours with their share of the area."""
-        small = self.image.convert("RGB").resize((160, 160), Image.Resampling.NEAREST)
-        counted = sorted(small.quantize(8).convert("RGB").getcolors(160 * 160), reverse=True)
-        return [f"#{r:02x}{g:02x}{b:02x} {round(count / 256)} %" for count, (r, g, b) in counted]
+        """The commonest colours with their share of the area, exactly as they are and without their near neighbours."""
+        sample = self.image.resize((400, 400), Image.Resampling.NEAREST)
+        chosen = []
+        for count, colour in sorted(sample.getcolors(400 * 400), reverse=True):
+            share = count / 1_600
+            if share < LEAST_SHARE or len(chosen) == MOST_COLOURS:
+                break
+            if all(max(abs(a - b) for a, b in zip(colour, other)) >= LEAST_DIFFERENCE for _, other in chosen):
+                chosen.append((share, colour))
+        return ["#{:02x}{:02x}{:02x} {:.2g} %".format(*colour, share) for share, colour in chosen]
 
-    def crop(self, box):
-        """A part as PNG, given as fractions of the picture from left, top, right and bottom."""
+    def crop(self, box, is_shown):
+        """
+        A part as PNG, given as fractions of the picture from left, top, right and bottom. One that the page will show as it
+        is shrinks until the host accepts it.
+        """
         width, height = self.image.size
         left, top, right, bottom = box
-        edges = (int(left * width), int(top * height), round(right * width), round(bottom * height))
-        part = self.image.crop(edges)
+        part = self.image.crop((int(left * width), int(top * height), round(right * width), round(bottom * height)))
         while True:
-            png = io.BytesIO()
-            part.save(png, "PNG")
-            if png.tell() <= MOST_REFERENCE_BYTES:
-                return png.getvalue()
-            part = part.resize((part.width // 2, part.height // 2), Image.Resampling.LANCZOS)
+            png = _saved(part, "PNG")
+            if len(png) <= MOST_REFERENCE_BYTES and not (is_shown and _is_too_large(part)):
+                return png
+            part = part.resize((part.width * 4 // 5, part.height * 4 // 5), Image.Resampling.LANCZOS)
+
+
+def css_width_of(width, ratio):
+    """In how many CSS pixels a screenshot was probably taken; None if each has one pixel."""
+    if width in PHONE_WIDTHS:
+        return PHONE_WIDTHS[width]
+    if 1.7 < ratio < 2.4 and width in LIKELY_PHONE_WIDTHS:
+        return LIKELY_PHONE_WIDTHS[width]
+    if 1.3 < ratio < 1.5 and width in TABLET_WIDTHS:
+        return TABLET_WIDTHS[width]
+    return width // 2 if width >= 2400 else None
 
 
 # In a screenshot of a draft these rows hold what the page says of itself. A multiple of eight.
@@ -130,11 +156,18 @@ def _opened(data):
 def _encoded(image):
     image = image.copy()
     image.thumbnail((LONGEST_SIDE, LONGEST_SIDE), Image.Resampling.LANCZOS)
-    png = io.BytesIO()
-    image.save(png, "PNG")
-    if png.tell() <= 2 * 1024 * 1024:
-        return "image/png", base64.b64encode(png.getvalue()).decode()
-    # A photograph; text keeps its edges at this quality.
-    jpeg = io.BytesIO()
-    image.save(jpeg, "JPEG", quality=92, subsampling=0)
-    return "image/jpeg", base64.b64encode(jpeg.getvalue()).decode()
+    png = _saved(image, "PNG")
+    if len(png) <= 2 * 1024 * 1024:
+        return "image/png", base64.b64encode(png).decode()
+    # Mostly photographs; texts keep their edges at this quality.
+    return "image/jpeg", base64.b64encode(_saved(image, "JPEG", quality=92, subsampling=0)).decode()
+
+
+def _saved(image, form, **options):
+    file = io.BytesIO()
+    image.save(file, form, **options)
+    return file.getvalue()
+
+
+def _is_too_large(image):
+    return features.check("webp") and len(_saved(image, "WEBP", lossless=True)) > MOST_CROP_BYTES

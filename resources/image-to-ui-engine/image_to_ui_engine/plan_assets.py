@@ -121,7 +121,7 @@ def order_of(entry, workspace, screenshots):
         return order
     path = f"assets/{asset_id}.reference.png"
     with open(os.path.join(workspace, path), "xb") as file:
-        file.write(screenshots[entry["source"] - 1].crop(entry["box"]))
+        file.write(screenshots[entry["source"] - 1].crop(entry["box"], entry["text_bearing"]))
     return {**order, "referencePath": path}
 
 

@@ -2,6 +2,7 @@
 
 import html as markup
 import re
+import time
 
 from .gateway import Model
 from .look import look_at
@@ -21,6 +22,8 @@ from .stacks import prompt, stack_prompt
 
 WHOLE_PAGE = "\n\nAnswer with the whole page, from `<!doctype html>` to `</html>`, and nothing else."
 MOST_REPAIRS = 2
+# The host gives a job a quarter of an hour. A slow model has to be through with its repairs by then.
+REPAIRS_END_AFTER = 12 * 60
 
 
 class PageWriter:
@@ -31,6 +34,7 @@ class PageWriter:
         self._screenshots = screenshots
         self._pictures = pictures
         self._kept = KeptPictures()
+        self._repairs_end = time.monotonic() + REPAIRS_END_AFTER
         self._earlier = self._kept.hide(request.get("initialHtml") or "")
 
     def write(self, on_text):
@@ -125,7 +129,11 @@ class PageWriter:
             )
             if self._screenshots:
                 question += " The others are the screenshots that it has to match."
-        answer = self._model.ask(prompt("review"), question, pictures)
+        try:
+            answer = self._model.ask(prompt("review"), question, pictures, until=self._repairs_end)
+        except JobError:
+            # The page is written and paid for.
+            return html
         return self._settled(apply_edits(html, answer)[0] if has_edits(answer) else find_page(answer) or html)
 
 

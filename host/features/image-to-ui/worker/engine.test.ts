@@ -12,11 +12,11 @@ import { eventually } from "../../../../shared/eventually.fixture.ts";
 import { LIBRARY_FILES } from "../../../../shared/image-to-ui/library-files.ts";
 import { loadImageLibrary } from "../../../core/image-library.ts";
 import { startProgram } from "../../../core/programs/start-program.ts";
+import { createTestFolder } from "../../../test-host.fixture.ts";
 import type { WorkerRun } from "../models/run-job.ts";
 import type { ImageToUiAssetHandler, ImageToUiEngineRequest } from "../run-request.ts";
 import { checkImageToUiPython } from "./check.ts";
 import { runImageToUiPython } from "./run-job.ts";
-import { temporaryFolder } from "./worker.fixture.ts";
 import { workerCommand } from "./worker-command.ts";
 
 const workerPath = join(import.meta.dirname, "../../../../resources/image-to-ui-engine/image_to_ui_engine/worker.py");
@@ -47,7 +47,7 @@ function jobOf({ origin }: Pick<StandInGateway, "origin">, job: Job, options: Pa
     onDiagnostic() {},
     request: {
       jobId: randomUUID(),
-      workspace: temporaryFolder(),
+      workspace: createTestFolder(),
       operation: "generate",
       prompt: "咖啡店点单页面，热门推荐，购物车",
       stack: "html_css",
@@ -101,7 +101,7 @@ test.each([
   ["gemini-native", "ionic_tailwind", "gemini-3.7-flash"],
 ] as const)("over %s a page for %s is written, with a picture in it", async (route, stack, id) => {
   const gateway = await openGateway();
-  const workspace = temporaryFolder();
+  const workspace = createTestFolder();
   const isSeen = route !== "openai-chat";
   const path = join(workspace, "input-1.png");
   writeFileSync(path, await picture(1170, 2532, "#0f172a"));
@@ -133,7 +133,7 @@ test("a user's own model server writes the page too", async () => {
 
 test("what a model gets wrong is put right without asking again", async () => {
   const gateway = await openGateway();
-  const workspace = temporaryFolder();
+  const workspace = createTestFolder();
   const ordered: Parameters<ImageToUiAssetHandler>[0][] = [];
   const makePicture = pictureMaker(workspace, ordered);
   const assets = [{ role: "photo", description: "A cup" }];

@@ -1,19 +1,12 @@
 import { randomUUID } from "node:crypto";
-import { mkdtempSync, rmSync, writeFileSync } from "node:fs";
-import { tmpdir } from "node:os";
+import { writeFileSync } from "node:fs";
 import { join } from "node:path";
-import { onTestFinished } from "vitest";
+import { createTestFolder } from "../../../test-host.fixture.ts";
 import type { WorkerRun } from "../models/run-job.ts";
-
-export function temporaryFolder(): string {
-  const folder = mkdtempSync(join(tmpdir(), "corvanta-ui-job-"));
-  onTestFinished(() => rmSync(folder, { recursive: true, force: true }));
-  return folder;
-}
 
 /** A job whose worker is the given Python program. It has `send(kind, **members)`, `receive()` and the `request`. */
 export function scriptedJob(program: string, options: Partial<WorkerRun> = {}): WorkerRun & { records: object[] } {
-  const workspace = temporaryFolder();
+  const workspace = createTestFolder();
   const workerPath = join(workspace, "worker.py");
   writeFileSync(
     workerPath,
