@@ -163,7 +163,7 @@ const fileBlock = (path: string, label: string): MessageBlock => ({
   removed: null,
 });
 
-function taskLogBlocks(host: CorvantaBackendHost, sessionId: string, title: string): MessageBlock[] {
-  const root = host.sessionLog.enabled ? host.sessionLog.getLogRoot() : host.options.debugLogRoot;
-  return root ? [fileBlock(sessionLogPath(root, sessionId, title), "任务日志")] : [];
+/** Without a recording there is no file to open. */
+function taskLogBlocks({ sessionLog }: CorvantaBackendHost, sessionId: string, title: string): MessageBlock[] {
+  return sessionLog.enabled ? [fileBlock(sessionLogPath(sessionLog.getLogRoot(), sessionId, title), "任务日志")] : [];
 }
