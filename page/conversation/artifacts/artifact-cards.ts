@@ -45,10 +45,12 @@ export function renderArtifactCards(target: Element, turnMessageId: string, arti
   target.append(band);
 }
 
-function fileCard({ path, label, added, removed, compact }: ArtifactFile & { compact: boolean }): HTMLElement {
+export function fileCard({ path, label, added, removed, compact }: ArtifactFile & { compact: boolean }): HTMLElement {
   const shownPath = label?.trim() || path;
   const name = displayNameForPath(shownPath);
-  const type = name.slice(name.lastIndexOf(".") + 1).toUpperCase();
+  // A label may be a title, and the path of a clip is no file name.
+  const fileName = [name, displayNameForPath(path)].find((text) => text.includes(".")) ?? name;
+  const type = fileName.slice(fileName.lastIndexOf(".") + 1).toUpperCase();
   return element(
     "article",
     classes("artifact-card", compact && "is-compact"),

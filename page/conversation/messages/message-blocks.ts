@@ -3,7 +3,8 @@ import type { MessageBlock } from "../../../shared/session/message-block.ts";
 import { localizeApprovalDetail, localizeApprovalTitle } from "../../approvals/approval-texts.ts";
 import { translated } from "../../texts/fixed-texts.ts";
 import { defineTexts } from "../../texts/texts.ts";
-import { lineCounts } from "../artifacts/artifact-cards.ts";
+import { fileCard, lineCounts } from "../artifacts/artifact-cards.ts";
+import { imageToUiArtifactTarget } from "../artifacts/image-to-ui-target.ts";
 import { shortPath } from "../artifacts/open-artifact.ts";
 import { chevron } from "../chrome/process-disclosure.ts";
 import { button, element, icon } from "../element.ts";
@@ -54,7 +55,7 @@ const renderers: { [Kind in MessageBlock["kind"]]: (container: Element, block: B
   approval: (container, block) => container.append(approvalBlock(block)),
   callout: (container, { tone, title, detail }) => container.append(callout(tone, title, detail)),
   runtime: (container, { status, phase, next, blockingReason }) =>
-    container.append(callout(status === "failed" ? "error" : "info", phase, blockingReason, next)),
+    container.append(callout(status === "failed" ? "error" : "info", phase, ...new Set([blockingReason, next]))),
 };
 
 export function renderMessageBlocks(container: Element, blocks: readonly MessageBlock[], messageId: string): void {
@@ -87,7 +88,12 @@ function shellBlock({ title, command, output, status, exitCode }: Block<"shell">
   return element("details", attributes, summary, element("pre", { class: "tool-detail-output", tabindex: "0" }, text));
 }
 
-function fileBlock({ kind, path, added, removed }: Block<"file" | "artifact">): HTMLElement {
+function fileBlock(block: Block<"file" | "artifact">): HTMLElement {
+  const { kind, path, added, removed } = block;
+  // A generated page is the result of its thread, so it gets the card of one.
+  if (kind === "file" && imageToUiArtifactTarget(path)) {
+    return element("div", "message-block thread-artifact-cards", fileCard({ ...block, compact: false }));
+  }
   const attributes = {
     class: `message-block block-${kind} tool-detail-file`,
     "data-artifact-path": path,
