@@ -17,6 +17,7 @@ import { type BrowserOptions, startBrowser } from "./browser.ts";
 import { BrowserWindow } from "./browser-window.ts";
 import { createDialogs } from "./dialogs/dialogs.ts";
 import { isServedAddress, ownAddress, schemeOrigin } from "./pages/addresses.ts";
+import { keepDownload } from "./pages/downloads.ts";
 import { type PageMessage, pageScript } from "./pages/page-script.ts";
 import { pack } from "./pages/parcel.ts";
 import { type Answer, createRequestChannels } from "./pages/request-channels.ts";
@@ -238,6 +239,7 @@ export function createCheckoutRuntime(options: CheckoutOptions): DesktopRuntime 
     await page.addInitScript({ content: windowOptions.bridgeScript });
     // It has closed by itself when this fails.
     page.on("popup", (popup) => popup.close().catch(() => {}));
+    page.on("download", (download) => void keepDownload(download, application.folders.downloads));
     // An address that needs no request, such as about:blank, gets past the guard.
     page.on("framenavigated", (frame) => {
       if (frame === page.mainFrame() && !windowOptions.mayNavigate(ownAddress(frame.url()))) window.loadAgain();

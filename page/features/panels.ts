@@ -10,6 +10,7 @@ export const panels = {
   "plugin-image-to-ui": () => import("./image-to-ui/panel.ts"),
   "plugin-meeting-assistant": () => import("./meetings/panel.ts"),
   "plugin-prompt-corvanta": () => import("./prompt-studio/panel.ts"),
+  "plugin-sprite-animate": () => import("./creative/sprites/panel.ts"),
   "plugin-video-corvanta": () => import("./video/panel.ts"),
 } satisfies Record<string, () => Promise<PanelModule>>;
 

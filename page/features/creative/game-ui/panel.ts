@@ -17,7 +17,7 @@ import { t } from "./texts.ts";
 import "../creative.css";
 import "./panel.css";
 
-type Services = GameUiPage & Pick<PanelServices, "back" | "close">;
+type Services = GameUiPage & Pick<PanelServices, "back" | "close" | "open">;
 
 export function mount(root: HTMLElement, page: Services): Panel {
   const gameUi = new GameUi(page, renderPanel);
@@ -46,13 +46,17 @@ export function mount(root: HTMLElement, page: Services): Panel {
   };
 }
 
-function head({ back, close }: Services) {
+/** The catalog doesn't list the sprite panel, so this one leads to it. */
+function head({ back, close, open }: Services) {
   return panelHead({
     title: t("title"),
     subtitle: t("subtitle"),
     icon: "device-gamepad-2",
     helpPage: documentationForPlugin(PLUGIN_IDS.gameUiPanel),
-    tools: html`<button type="button" id="game-ui-panel-close" class="button quiet small" @click=${() => back()}>
+    tools: html`<button type="button" class="button quiet small" @click=${() => open("plugin-sprite-animate")}>
+        ${icon("ghost-2")} ${t("sprites")}
+      </button>
+      <button type="button" id="game-ui-panel-close" class="button quiet small" @click=${() => back()}>
       ${icon("arrow-left")} ${t("back")}
     </button>`,
     close,

@@ -6,6 +6,7 @@ export const t = defineTexts({
     "zh-CN": "生成 Figma-ready UI 界面与可切图资产：文生图、图生图/改图、批量图集。",
     "en-US": "Make screens and game assets from words or a picture, and cut them into pieces",
   },
+  sprites: { "zh-CN": "精灵动画", "en-US": "Sprite animation" },
   back: { "zh-CN": "返回目录", "en-US": "Back to catalog" },
 
   generation: { "zh-CN": "AI 生成", "en-US": "Generate" },

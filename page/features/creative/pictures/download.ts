@@ -1,16 +1,19 @@
+const RELEASE_AFTER = 1_000;
+
 /** Hands a file to the user's downloads. */
-export function downloadDataUrl(address: string, fileName: string): void {
+export function downloadBlob(blob: Blob, fileName: string): void {
+  const address = URL.createObjectURL(blob);
   const link = Object.assign(document.createElement("a"), { href: address, download: fileName, hidden: true });
   document.body.append(link);
   link.click();
   link.remove();
-}
-
-const RELEASE_AFTER = 1_000;
-
-export function downloadBlob(blob: Blob, fileName: string): void {
-  const address = URL.createObjectURL(blob);
-  downloadDataUrl(address, fileName);
   // The browser reads it only after the click has been handled.
   setTimeout(() => URL.revokeObjectURL(address), RELEASE_AFTER);
+}
+
+/** The window never follows a data address, not even to download it, so its content goes as a file of its own. */
+export function downloadDataUrl(address: string, fileName: string): void {
+  const [, type = "", content = ""] = /^data:([^;,]*);base64,(.*)$/s.exec(address) ?? [];
+  const bytes = Uint8Array.from(atob(content), (letter) => letter.charCodeAt(0));
+  downloadBlob(new Blob([bytes], { type }), fileName);
 }

@@ -1,0 +1,59 @@
+// A sheet holds 16 frames in 4 rows of 4, read row by row.
+import { createSurface } from "../pictures/surface.ts";
+
+export const FRAME_COUNT = 16;
+const PER_ROW = 4;
+
+export type Background = "checker" | "transparent" | "light";
+
+/** What lies behind an exported frame that isn't transparent; a checkerboard is never exported. */
+export const PAPER = "#f8fafc";
+
+interface Size {
+  width: number;
+  height: number;
+}
+
+export const frameSize = ({ naturalWidth, naturalHeight }: HTMLImageElement): Size => ({
+  width: naturalWidth / PER_ROW,
+  height: naturalHeight / PER_ROW,
+});
+
+/** Draws one frame of the sheet, with its pixels as they are. */
+export function drawFrame(
+  context: CanvasRenderingContext2D,
+  sheet: HTMLImageElement,
+  frame: number,
+  at: Size & { x: number; y: number },
+): void {
+  const { width, height } = frameSize(sheet);
+  const [x, y] = [(frame % PER_ROW) * width, Math.floor(frame / PER_ROW) * height];
+  context.imageSmoothingEnabled = false;
+  context.drawImage(sheet, x, y, width, height, at.x, at.y, at.width, at.height);
+}
+
+export function frameCanvas(sheet: HTMLImageElement, frame: number, size: Size, background: Background) {
+  const { surface, context } = createSurface(size.width, size.height, { willReadFrequently: true });
+  if (background !== "transparent") {
+    context.fillStyle = PAPER;
+    context.fillRect(0, 0, size.width, size.height);
+  }
+  drawFrame(context, sheet, frame, { x: 0, y: 0, ...size });
+  return { surface, context };
+}
+
+/** The next frame that is on; after the last one the first. */
+export function nextActiveFrame(activeFrames: readonly boolean[], frame: number): number {
+  for (let step = 1; step <= activeFrames.length; step++) {
+    const next = (frame + step) % activeFrames.length;
+    if (activeFrames[next]) return next;
+  }
+  return frame;
+}
+
+/** A loop without frames shows nothing, so the frame that was switched off last stays on. */
+export const ensureOneActiveFrame = (activeFrames: readonly boolean[], last: number): boolean[] =>
+  activeFrames.some(Boolean) ? [...activeFrames] : activeFrames.map((_, frame) => frame === last);
+
+export const activeFrameNumbers = (activeFrames: readonly boolean[]): number[] =>
+  activeFrames.flatMap((isActive, frame) => (isActive ? frame : []));
