@@ -5,7 +5,7 @@ import { startStandInLibrary } from "../prompt-library/stand-in-library.ts";
 import { median, milliseconds } from "./measure.ts";
 
 const cases = 100_000;
-const frames = 180;
+const frames = 240;
 const FILTERS = [
   ["风格", "photography"],
   ["风格", "watercolor"],
@@ -68,7 +68,7 @@ async function scroll(page: Page): Promise<number> {
     while (getComputedStyle(scroller).overflowY !== "auto") scroller = scroller.parentElement!;
     scroller.scrollTop = 0;
     for (let frame = 0; frame < count; frame++) {
-      scroller.scrollTop += 60;
+      scroller.scrollTop += 24;
       await new Promise(requestAnimationFrame);
     }
   }, frames);

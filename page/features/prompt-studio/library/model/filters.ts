@@ -70,7 +70,7 @@ export const DEFAULT_PROMPT_LIBRARY_FILTER_STATE: Readonly<PromptLibraryFilters>
 };
 
 /** A full screen. Fetching so few cards shows a changed filter at once, and the rest of the first step follows. */
-const FIRST_SCREEN = 16;
+const FIRST_SCREEN = 12;
 const GROWTH = 40;
 
 /** How many cards the feed shows next: 40, then 40 more with every step. */
