@@ -1,3 +1,5 @@
+import type { TargetOf } from "../../../shared/attention/records.ts";
+import { taskAttention } from "../../approvals/attention/glue.ts";
 import { joinAttention } from "../../approvals/attention/studios/studios.ts";
 import { joinConversation } from "../../conversation/neighbours.ts";
 import type { PageServices } from "../panel.ts";
@@ -17,4 +19,9 @@ export function startImageToUi(page: PageServices): void {
       },
     },
   });
+}
+
+/** Settles the notice of a result that is on the screen. */
+export function markResultViewed(target: TargetOf<"image-to-ui-result">): void {
+  void taskAttention?.markMediaResultViewed(target);
 }

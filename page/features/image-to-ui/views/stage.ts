@@ -13,7 +13,7 @@ import { detectInteractivePreview } from "../preview/interactive-page.ts";
 import { createPreviewFrame } from "../preview/preview-frame.ts";
 import { t } from "../texts.ts";
 import { cancelGeneration } from "../work/generation.ts";
-import { exportHtml, openInteractivePreview, saveRevision } from "../work/projects.ts";
+import { exportHtml, importProject, openInteractivePreview, saveRevision } from "../work/projects.ts";
 import type { Workbench } from "../work/workbench.ts";
 import { createCodeView } from "./code-view.ts";
 import { projectList } from "./history.ts";
@@ -167,7 +167,8 @@ function emptyStage(workbench: Workbench) {
       <div class="page is-coming"><span class="working"></span><p>${t("generating")}</p></div>
     </div>`;
   }
-  return html`${studioPlace({ icon: "layout-collage", title: t("waiting"), text: t("waitingText") })}
+  const action = { label: t("import"), run: () => void importProject(workbench) };
+  return html`${studioPlace({ icon: "layout-collage", title: t("waiting"), text: t("waitingText"), action })}
   ${projectList(workbench)}`;
 }
 

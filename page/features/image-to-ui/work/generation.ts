@@ -41,6 +41,9 @@ export async function generate(workbench: Workbench): Promise<void> {
     const status = await workbench.api.generationStatus({ jobId: job.id }).catch(() => undefined);
     if (!isWanted()) return;
     workbench.showDocument(made.value);
+    const { id: documentId, revisions } = made.value;
+    const target = { documentId, revisionId: revisions.at(-1)?.id ?? null, jobId: job.id };
+    workbench.onResultViewed({ kind: "image-to-ui-result", ...target });
     const wasCancelled = status?.ok && status.value?.phase === "cancelled";
     workbench.say(t(wasCancelled ? "cancelledWithResult" : "generated"), wasCancelled ? "neutral" : "success");
   } finally {
