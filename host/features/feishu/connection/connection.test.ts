@@ -72,6 +72,20 @@ test("every failed connect can be tried again at once", async () => {
   expect(await connect()).toMatchObject({ state: "connected" });
 });
 
+test("a user who has closed the page and connects again gets the same page back", async () => {
+  const { feishu, browser, callsOf, connect } = await openFeishuAgenda();
+  browser.approves = false;
+  const first = connect();
+  await eventually(() => expect(browser.opened).toHaveLength(1));
+  const second = connect();
+  await eventually(() => expect(browser.opened).toHaveLength(2));
+  expect(browser.opened[1]).toBe(browser.opened[0]);
+  browser.approves = true;
+  feishu.approve(browser.opened[0]!);
+  expect(await Promise.all([first, second])).toMatchObject(Array(2).fill({ state: "connected" }));
+  expect(callsOf("config init")).toHaveLength(1);
+});
+
 test("quitting ends a waiting authorization, whose sealed attempt doesn't block the next start", async () => {
   const { host, folder, feishu, browser, callsOf, connect, start } = await openFeishuAgenda();
   browser.approves = false;

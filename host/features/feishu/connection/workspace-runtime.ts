@@ -23,12 +23,25 @@ export type FeishuWorkspaceRuntime = ReturnType<typeof createDesktopFeishuWorksp
 
 /** Reads, starts and downloads nothing by itself. */
 export function createDesktopFeishuWorkspaceRuntime(options: WorkspaceRuntimeOptions) {
-  const { agendaRoot, secretBox, openAuthorizationUrl, now, lifetime } = options;
+  const { agendaRoot, secretBox, now, lifetime } = options;
   const profile = { profileId: "corvanta-agenda", configRoot: join(agendaRoot, "lark-config") };
   const authFolder = join(agendaRoot, "lark-auth");
   const installer = new VerifiedLarkRuntimeManager(options);
   const client: LarkClient = { profile, executable: () => installer.ensureInstalled() };
   const runner = new LarkCliCommandRunner(client, lifetime);
+  /** The page in the browser on which the running authorization waits for the user. */
+  let waitingPage: string | null = null;
+
+  function openAuthorizationUrl(url: string): Promise<void> {
+    waitingPage = url;
+    return options.openAuthorizationUrl(url);
+  }
+
+  /** Whoever asks while a page waits joins its authorization, and may have closed the page. */
+  async function reopenWaitingPage(): Promise<void> {
+    if (waitingPage) await options.openAuthorizationUrl(waitingPage);
+  }
+
   const configuration = new LarkConfigurationService(client, openAuthorizationUrl);
   const attempts = new FileAuthorizationAttemptStore(authFolder, profile, secretBox);
   const connection = new FeishuConnectionService({ runner, attempts, openAuthorizationUrl, now });
@@ -63,7 +76,10 @@ export function createDesktopFeishuWorkspaceRuntime(options: WorkspaceRuntimeOpt
   async function connectDomains(domains: AuthorizationDomain[]): Promise<FeishuAuthorizationStatus> {
     runningAuthorizations++;
     isAccountInDoubt = true;
-    const status = await coordinator.connect(domains).finally(() => runningAuthorizations--);
+    const status = await coordinator.connect(domains).finally(() => {
+      runningAuthorizations--;
+      if (runningAuthorizations === 0) waitingPage = null;
+    });
     isAccountInDoubt = runningAuthorizations > 0;
     return status;
   }
@@ -83,11 +99,17 @@ export function createDesktopFeishuWorkspaceRuntime(options: WorkspaceRuntimeOpt
     lastConnection: () => lastConnection.read(),
     /** Asks Feishu, but starts no authorization. */
     restoreConnection,
-    connectDomains,
+    async connectDomains(domains: AuthorizationDomain[]): Promise<FeishuAuthorizationStatus> {
+      await reopenWaitingPage();
+      return connectDomains(domains);
+    },
     async disconnect(): Promise<void> {
       await Promise.all([coordinator.disconnect(), lastConnection.write(null)]);
       report(null);
     },
-    ensureCapabilities: (capabilities: FeishuCapability[]) => broker.ensure(capabilities),
+    async ensureCapabilities(capabilities: FeishuCapability[]): Promise<void> {
+      await reopenWaitingPage();
+      await broker.ensure(capabilities);
+    },
   };
 }

@@ -122,7 +122,8 @@ test("nothing is created without the permission, or when it comes after the user
   stop.abort();
   expect(await stopped).toBe("FEISHU_NOT_SENT");
   const later = connector.createDocument({ ...input, title: "第二篇" }, { signal });
-  feishu.approve(browser.opened[2]!);
+  await eventually(() => expect(browser.opened[3]).toBe(browser.opened[2]));
+  feishu.approve(browser.opened[3]!);
   await later;
   expect(callsOf("docs +create")).toMatchObject([{ file: expect.stringContaining("第二篇") }]);
 });
