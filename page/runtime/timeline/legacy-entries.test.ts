@@ -133,3 +133,9 @@ test("the step that announced an approval leaves no row beside the decision", ()
   }));
   expect(mergeLegacyToolTimelineEntries(entries, turnMessageId, [announced])).toEqual([entries[1]]);
 });
+
+test("the step that asked for an approval leaves no row beside its decision, whatever that is called", () => {
+  const asked = step({ title: "Authorize reading", status: "pending", evidence: [runtime({ kind: "approval" })] });
+  const decided = { ...toolEntry({ title: "Authorized" }), kind: "approval" as const, status: "approved" as const };
+  expect(mergeLegacyToolTimelineEntries([decided], turnMessageId, [asked])).toEqual([decided]);
+});

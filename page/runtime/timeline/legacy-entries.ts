@@ -144,7 +144,11 @@ function represents({ id, kind, title, toolRef, approvalRef }: TaskTimelineEntry
   if (same(approvalRef?.approvalId, evidenceOf(step, "approval")?.approvalId) || same(title, step.title)) return true;
   if (toolRef?.actionId && step.id.endsWith(`action:${toolRef.actionId}`)) return true;
   return step.evidence.some((item) => {
-    if (item.kind === "runtime") return id === `tool:${item.step.id}` || id === `notice:${item.step.id}`;
+    if (item.kind === "runtime") {
+      // Every approval has its entry, whose title may have changed since its step was recorded.
+      if (kind === "approval" && item.step.kind === "approval") return true;
+      return id === `tool:${item.step.id}` || id === `notice:${item.step.id}`;
+    }
     if (item.kind !== "command") return false;
     return (
       same(toolRef?.operationId, item.executionId) ||

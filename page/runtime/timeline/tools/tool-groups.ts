@@ -55,10 +55,11 @@ function sourceGroupState(entries: Entries): keyof typeof sourceGroupTitles {
 /** True when a later entry did what the earlier one was to do. */
 function resolves(later: TaskTimelineEntry, earlier: TaskTimelineEntry): boolean {
   if (!isDoneEntry(later)) return false;
-  const { actionId, operation, target } = earlier.toolRef ?? {};
+  const { toolId, actionId, operation, target } = earlier.toolRef ?? {};
   const approvalId = earlier.approvalRef?.approvalId;
   return Boolean(
-    (actionId && actionId === later.toolRef?.actionId) ||
+    (toolId && toolId === later.toolRef?.toolId) ||
+      (actionId && actionId === later.toolRef?.actionId) ||
       (operation && target && operation === later.toolRef?.operation && target === later.toolRef.target) ||
       (approvalId && approvalId === later.approvalRef?.approvalId),
   );

@@ -50,6 +50,7 @@ test("a result tells what its entry leaves out", () => {
 
 const wecom = (status: TaskTimelineEntry["status"], changes: Partial<TaskTimelineEntry> = {}) =>
   toolEntry({ status, toolRef: { source: "wecom", operation: "send", target: "Finance" }, ...changes });
+const todoList = { source: "wecom", operation: "todo.list", toolId: "call-1" };
 const authorization = {
   kind: "approval",
   approvalRef: { approvalId: "approval-1", approvalKind: "wecom_authorization" },
@@ -60,6 +61,11 @@ test.each([
   [[wecom("pending", authorization), wecom("running")], "企业微信 · 等待授权", "企业微信 · Waiting"],
   [[wecom("failed"), wecom("running")], "正在操作企业微信", "Working with 企业微信"],
   [[wecom("completed"), wecom("failed")], "企业微信操作失败", "企业微信 operation failed"],
+  [
+    [wecom("failed", { toolRef: todoList }), wecom("completed", { toolRef: todoList })],
+    "已完成企业微信操作",
+    "企业微信 operations completed",
+  ],
   [[wecom("rejected", authorization)], "企业微信操作已取消", "企业微信 operation cancelled"],
   [
     [wecom("rejected", authorization), wecom("approved", authorization)],
