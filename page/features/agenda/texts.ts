@@ -22,6 +22,11 @@ export const t = defineTexts({
     "zh-CN": "飞书暂时未完成同步，可在当前事项中重试",
     "en-US": "Not synced to Feishu yet. You can try again from this item.",
   },
+  deletedInFeishu: {
+    "zh-CN": "这项任务在飞书里已被删除。你的修改已保留，请关闭编辑后在列表中决定如何处理",
+    "en-US":
+      "This task was deleted in Feishu. Your changes are kept: close the editor and decide about it in the list.",
+  },
   inConflict: {
     "zh-CN": "这项任务在飞书里也被修改了。你的修改已保留，请关闭编辑后在列表中处理冲突",
     "en-US":

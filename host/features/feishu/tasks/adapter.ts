@@ -1,4 +1,4 @@
-import type { AgendaPushResult } from "../../agenda/items/contracts.ts";
+import { type AgendaPushResult, membersOf } from "../../agenda/items/contracts.ts";
 import type { AgendaRemoteTaskMutation } from "../../agenda/sync/pending-pushes.ts";
 import type { AgendaRemoteTaskChange } from "../../agenda/sync/task-versions.ts";
 import type { LarkCliCommandRunner } from "../client/runner.ts";
@@ -22,6 +22,8 @@ export class LarkTaskAdapter {
   readonly #now: () => string;
   /** By guid, as they were last pulled. */
   #pulled = new Map<string, RemoteTask>();
+  /** The guids of the last pull, also of the tasks that were skipped. */
+  #listedIds: Set<unknown> | null = null;
 
   constructor(runner: LarkCliCommandRunner, accountId: string, now: () => string) {
     this.accountId = accountId;
@@ -33,10 +35,12 @@ export class LarkTaskAdapter {
   async pull(): Promise<{ tasks: AgendaRemoteTaskChange[]; issues: TaskPullIssue[] }> {
     const tasks = new Map<string, RemoteTask>();
     const issues: TaskPullIssue[] = [];
+    const listedIds = new Set<unknown>();
     const cursors: string[] = [];
     while (cursors.length < TASK_MAX_PAGES_PER_CONTAINER) {
       const { items, has_more, page_token } = (await this.#runner.run(taskPageCommand(cursors.at(-1)))).data;
       const path = "containers[0].data.items";
+      for (const item of items) listedIds.add(membersOf(item).guid);
       if (items.length > TASK_PAGE_SIZE) issues.push({ path, reason: `exceeds page limit of ${TASK_PAGE_SIZE}` });
       for (const [index, item] of items.slice(0, TASK_PAGE_SIZE).entries()) {
         const task = readTask(item, this.accountId, `${path}[${index}]`);
@@ -45,6 +49,7 @@ export class LarkTaskAdapter {
       }
       if (!has_more) {
         this.#pulled = tasks;
+        this.#listedIds = listedIds;
         return { tasks: [...tasks.values()], issues };
       }
       if (!page_token || cursors.includes(page_token)) throw schemaError("lark-task-cursor-0");
@@ -66,8 +71,19 @@ export class LarkTaskAdapter {
     return { mutationId, status: "failed", remoteItemId: null, remoteRevision: null, error: error.toJSON() };
   }
 
+  /** True if the last pull no longer listed the task. That alone proves no deletion: it may be somebody else's now. */
+  isMissing(taskId: string): boolean {
+    return this.#listedIds?.has(taskId) === false;
+  }
+
+  /** A task that has gone is deleted, whoever did it: the answer may have been lost, or somebody else was faster. */
   async deleteRemote(taskId: string): Promise<{ deleted: true }> {
-    await this.#runner.run(taskDeleteCommand(taskId));
+    await this.#runner.run(taskDeleteCommand(taskId)).catch(async (error) => {
+      await this.pull().catch(() => {
+        throw error;
+      });
+      if (!this.isMissing(taskId)) throw error;
+    });
     return { deleted: true };
   }
 

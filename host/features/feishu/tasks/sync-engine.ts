@@ -1,5 +1,6 @@
 import type { AgendaItem } from "../../../../shared/agenda/item.ts";
-import type { AgendaPendingPush } from "../../agenda/sync/pending-pushes.ts";
+import { nowIso } from "../../../core/clock.ts";
+import type { AgendaPendingPush, AgendaRemoteTaskMutation } from "../../agenda/sync/pending-pushes.ts";
 import type { LocalAgendaSyncRepository } from "../../agenda/sync/sync-repository.ts";
 import { type AgendaRemoteTaskChange, itemVersion, remoteDeletionConflict } from "../../agenda/sync/task-versions.ts";
 import { hasCode, pendingPushError, policyError } from "../errors.ts";
@@ -114,13 +115,27 @@ export class LarkTaskSyncEngine {
       .entries()) {
       const result = await this.#adapter.push(remoteMutation, index);
       // A change that may not have arrived stays pending. The next pull shows whether it did, and it is sent only if not.
-      if (result.error?.code === "AGENDA_WRITE_FAILED") continue;
+      if (result.error?.code === "AGENDA_WRITE_FAILED") {
+        await this.#reportIfDeleted(remoteMutation);
+        continue;
+      }
       await this.#repository.recordPushAcknowledgement({ expectedLocalRevision, result });
     }
   }
+
+  /** An edit of a task that Feishu neither lists nor takes would wait for ever, so the user decides what becomes of it. */
+  async #reportIfDeleted({ accountId, remoteItemId, expectedRemoteRevision }: AgendaRemoteTaskMutation): Promise<void> {
+    if (!remoteItemId || !this.#adapter.isMissing(remoteItemId)) return;
+    const item = await this.#repository.getBySourceItem("feishu_task", accountId, remoteItemId);
+    const deletion = { remoteRevision: expectedRemoteRevision, updatedAt: nowIso() };
+    if (item) await this.#repository.saveRemoteDeletion(deletionOf(item, deletion));
+  }
 }
 
-function deletionOf(item: AgendaItem, { remoteRevision: revision, updatedAt }: AgendaRemoteTaskChange) {
+function deletionOf(
+  item: AgendaItem,
+  { remoteRevision: revision, updatedAt }: Pick<AgendaRemoteTaskChange, "remoteRevision" | "updatedAt">,
+) {
   const version = itemVersion(item);
   const remote = { ...version, revision, updatedAt, deleted: true };
   const conflictId = `remote-delete:${item.id}:${revision ?? "none"}`;

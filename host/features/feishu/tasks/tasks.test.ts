@@ -119,6 +119,21 @@ test("archiving deletes the task in Feishu only when asked to, and a failed dele
   expect(user.tasks).toMatchObject([{ summary: "提交季度报销（练习）" }]);
 });
 
+test("a task that was deleted in Feishu can be deleted here too, and an edit of it waits for the user's decision", async () => {
+  const { host, user, today, edit, item, refresh } = await openSynced();
+  user.tasks.splice(0);
+  const archive = { mutation: mutationOf("archive", await item("报销")), remoteDisposition: "delete_remote" } as const;
+  expect((await host.archiveAgendaItem(archive)).item.canonicalStatus).toBe("archived");
+
+  await edit(await item("纪要"), { title: "新纪要" });
+  await refresh();
+  const { activeConflictId, revision } = (await today()).backlog.find(({ title }) => title === "新纪要")!;
+  const resolution = { kind: "keep_local", expectedLocalRevision: revision } as const;
+  await host.resolveAgendaConflict({ conflictId: activeConflictId!, resolution });
+  await refresh();
+  expect(await item("新纪要")).toMatchObject({ source: "local", syncState: "local_only" });
+});
+
 test("a task that is reported as deleted waits for the user's decision", async () => {
   const { minutes, item, refresh } = await openSynced();
   const { accountId } = (await item("纪要")).sourceRef!;

@@ -87,6 +87,7 @@ async function store(agenda: Agenda, editor: AgendaEditorState, isCurrent: () =>
 
 function whyNotSynced({ source, syncState }: AgendaItem): string {
   if (syncState === "conflict") return t("inConflict");
+  if (syncState === "remote_deleted") return t("deletedInFeishu");
   return source === "local" ? t("notPromoted") : editorText("keptLocally");
 }
 

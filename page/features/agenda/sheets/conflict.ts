@@ -15,6 +15,11 @@ const t = defineTexts({
     "zh-CN": "这项工作在 Corvanta 和飞书都被修改，请先比较差异。",
     "en-US": "This task was changed both in Corvanta and in Feishu.",
   },
+  deletedText: {
+    "zh-CN": "这项任务在飞书里已被删除。“保留 Corvanta”把它留作本地事项，“采用飞书”把它移入历史。",
+    "en-US":
+      "This task was deleted in Feishu. “Keep Corvanta's” leaves it here as a local item, “Use Feishu's” moves it to the history.",
+  },
   base: { "zh-CN": "原始值", "en-US": "Before" },
   local: { "zh-CN": "Corvanta", "en-US": "Corvanta" },
   remote: { "zh-CN": "飞书", "en-US": "Feishu" },
@@ -65,7 +70,10 @@ export function renderConflict({ conflict }: AgendaConflictView, status: PanelSt
       title: t("heading"),
       subtitle: t("subtitle"),
       tools: iconButton("conflict-close", "x", t("close")),
-      body: [factRow(icon("git-compare"), t("changed"), t("changedText")), conflict.changedFields.map(comparison)],
+      body: [
+        factRow(icon("git-compare"), t("changed"), t(conflict.remote.deleted ? "deletedText" : "changedText")),
+        conflict.changedFields.map(comparison),
+      ],
       footer: [
         actionButton("conflict-close", t("later"), { look: "quiet" }),
         resolve("keep_local"),
