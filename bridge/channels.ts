@@ -6,6 +6,7 @@ export * from "./channels/artifacts.ts";
 export * from "./channels/attachments.ts";
 export * from "./channels/commit.ts";
 export * from "./channels/context.ts";
+export * from "./channels/creative.ts";
 export * from "./channels/desktop.ts";
 export * from "./channels/documentation.ts";
 export * from "./channels/drama.ts";

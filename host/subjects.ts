@@ -12,6 +12,7 @@ export { attention } from "./attention/subject.ts";
 export { context } from "./context/subject.ts";
 export { diagnostics } from "./diagnostics/subject.ts";
 export { agenda } from "./features/agenda/subject.ts";
+export { creative } from "./features/creative/subject.ts";
 export { feishu } from "./features/feishu/subject.ts";
 export { imageToUi } from "./features/image-to-ui/subject.ts";
 export { knowledge } from "./features/knowledge/subject.ts";

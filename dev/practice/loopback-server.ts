@@ -1,6 +1,6 @@
 import { createServer, type IncomingHttpHeaders } from "node:http";
 import type { AddressInfo } from "node:net";
-import { text } from "node:stream/consumers";
+import { buffer } from "node:stream/consumers";
 import { type Answer, deliver, json } from "../gateway/answer.ts";
 
 export interface ServiceRequest {
@@ -8,6 +8,8 @@ export interface ServiceRequest {
   url: URL;
   headers: IncomingHttpHeaders;
   body: string;
+  /** The same as it was sent: a form with files holds more than text. */
+  bytes: Buffer<ArrayBuffer>;
 }
 
 export type LoopbackServer = Awaited<ReturnType<typeof startLoopbackServer>>;
@@ -19,7 +21,8 @@ export async function startLoopbackServer(respond: (request: ServiceRequest) => 
   const server = createServer(async (incoming, response) => {
     const { method = "GET", url = "/", headers } = incoming;
     try {
-      const request = { method, url: new URL(url, "http://127.0.0.1"), headers, body: await text(incoming) };
+      const bytes = (await buffer(incoming)) as Buffer<ArrayBuffer>;
+      const request = { method, url: new URL(url, "http://127.0.0.1"), headers, body: bytes.toString(), bytes };
       asked.push(request);
       await deliver(response, scripts.get(`${method} ${request.url.pathname}`)?.shift() ?? (await respond(request)));
     } catch {

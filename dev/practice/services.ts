@@ -26,6 +26,10 @@ export const practiceServices: Record<string, PracticeService> = {
     isPublic: false,
     start: async () => ({ origin: (await (await import("../relay/stand-in-relay.ts")).startStandInRelay()).origin }),
   },
+  splatService: {
+    isPublic: false,
+    start: async () => (await import("../voxelle/stand-in-splats.ts")).startStandInSplats(),
+  },
   cloudflare: {
     isPublic: true,
     start: async (folder) =>

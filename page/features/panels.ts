@@ -12,6 +12,7 @@ export const panels = {
   "plugin-prompt-corvanta": () => import("./prompt-studio/panel.ts"),
   "plugin-sprite-animate": () => import("./creative/sprites/panel.ts"),
   "plugin-video-corvanta": () => import("./video/panel.ts"),
+  "plugin-voxelle": () => import("./creative/voxelle/panel.ts"),
 } satisfies Record<string, () => Promise<PanelModule>>;
 
 export type PanelId = keyof typeof panels;
