@@ -91,6 +91,8 @@ const FRINGES = {
 };
 
 const HEAD = at(0, 44);
+const FACE =
+  "M196 290C190 170 244 130 304 132C378 134 410 190 402 296C396 390 350 462 300 464C244 462 200 390 196 290Z";
 const BODY = "M34 800C44 652 140 602 232 560H374C466 602 552 652 562 800Z";
 const lapels = [
   shape("M244 556L302 700L362 556L340 540H264Z", "#fffdf8"),
@@ -167,6 +169,7 @@ export function drawPortrait([skin, hairStyle, hairColour, wear, clothes, backdr
   return drawing(
     600,
     800,
+    `<clipPath id="face"><path d="${FACE}"/></clipPath>`,
     across("skin", [...skin]),
     across("hair", [mix(hairColour, "#ffffff", 0.24), hairColour, mix(hairColour, "#000000", 0.42)]),
     ground(backdrop),
@@ -183,10 +186,7 @@ export function drawPortrait([skin, hairStyle, hairColour, wear, clothes, backdr
       HEAD,
       [disc(196, 318, 20, lit), disc(406, 318, 20, shade)],
       has("earrings") ? [disc(194, 352, 10, "#e0b040"), disc(408, 352, 10, "#c2922a")] : [],
-      shape(
-        "M196 290C190 170 244 130 304 132C378 134 410 190 402 296C396 390 350 462 300 464C244 462 200 390 196 290Z",
-        "url(#skin)",
-      ),
+      shape(FACE, "url(#skin)"),
       [232, 372].map((x) => oval(x, 366, 24, 15, "#e2604f", faint(0.17))),
       has("freckles")
         ? times(13, (spot) => disc(244 + ((spot * 37) % 116), 346 + ((spot * 17) % 24), 2, shade, faint(0.75)))
@@ -200,7 +200,7 @@ export function drawPortrait([skin, hairStyle, hairColour, wear, clothes, backdr
           )
         : [],
       has("beard") ? beard(1) : [],
-      has("stubble") ? beard(0.34) : [],
+      has("stubble") ? group('clip-path="url(#face)"', beard(0.34)) : [],
       both((x) => [
         shape(`M${x - 24} 308Q${x} 288 ${x + 24} 308Q${x} 323 ${x - 24} 308Z`, "#fffdf9"),
         disc(x, 306, 10.5, "#4a3226"),
