@@ -77,6 +77,7 @@ function reportInterruptedJobs(workspace: ImageToUiWorkspace): void {
   if (!workspace.options.terminal || !workspace.options.isEnabled()) return;
   queueMicrotask(() => {
     try {
+      workspace.enter();
       // Opening the list reports them.
       void workspace.jobs;
     } catch (error) {

@@ -1,0 +1,124 @@
+import { randomUUID } from "node:crypto";
+import { mkdir, writeFile } from "node:fs/promises";
+import { join } from "node:path";
+import sharp from "sharp";
+import { expect, test, vi } from "vitest";
+import type { ImageToUiAssetEvidence } from "../../../../shared/image-to-ui/documents.ts";
+import { createTestFolder } from "../../../test-host.fixture.ts";
+import type { ImageOrder } from "../assets/generate-image.ts";
+import { isAssetEvidence } from "../projects/document-rules.ts";
+import type { ImageToUiRunRequest } from "../run-request.ts";
+import { TESSARIN_DEFAULT_MODEL } from "./routes.ts";
+import { createImageToUiJobRunner, type JobRunnerOptions, type WorkerRun } from "./run-job.ts";
+import type { ImageToUiAccount, ImageToUiAccountSnapshot } from "./runtime-port.ts";
+
+const credential = { apiKey: "sk-secret", siteId: "production" };
+const draw = (side: number) => sharp({ create: { width: side, height: side, channels: 3, background: "#248" } }).png();
+
+function open(runWorker: JobRunnerOptions["runWorker"] = async () => "<html>") {
+  const readCredential = vi.fn(async () => credential);
+  const confirm = vi.fn(async () => true);
+  const orders: ImageOrder[] = [];
+  const records: unknown[] = [];
+  const model = { id: TESSARIN_DEFAULT_MODEL, label: "Gemini", endpointTypes: ["openai"] };
+  const snapshot = async () =>
+    ({ connected: true, siteId: "production", catalogSource: "remote", models: [model] }) as ImageToUiAccountSnapshot;
+  const runner = createImageToUiJobRunner({
+    runtime: {
+      install: async () => true,
+      prepareStartup: async () => {},
+      readiness: async () => ({ available: true, video: false }),
+      paths: { pythonPath: "python3", workerPath: "worker.py" },
+      preparation: undefined,
+      hasComponent: true,
+      canInstallVideo: false,
+    },
+    account: { snapshot, refreshModels: snapshot, readSecret: async () => null, readCredential } as ImageToUiAccount,
+    images: {
+      capabilities: async () => ({ available: true }),
+      async generate(order) {
+        orders.push(order);
+        order.onRequestStarted?.();
+        const data = (await draw(2000).toBuffer()).toString("base64");
+        return { data, mimeType: "image/png", name: "a.png", sha256: "" };
+      },
+    },
+    runWorker,
+    confirm,
+    assetStarted() {},
+    diagnostic: (_, record) => records.push(record),
+  });
+  return { runner, readCredential, confirm, orders, records };
+}
+
+const request = (change: Partial<ImageToUiRunRequest> = {}): ImageToUiRunRequest => ({
+  jobId: randomUUID(),
+  workspace: createTestFolder(),
+  operation: "generate",
+  prompt: "A shop",
+  stack: "html_css",
+  inputMode: "text",
+  inputIds: [],
+  media: [],
+  assetBudget: 1,
+  ...change,
+});
+const { signal } = new AbortController();
+
+test("the worker starts only after the consent, and only for the account that was asked about", async () => {
+  const runWorker = vi.fn(async (_: WorkerRun) => "<html>");
+  const { runner, confirm, readCredential } = open(runWorker);
+  confirm.mockResolvedValueOnce(false);
+  await expect(runner.run(request(), signal)).rejects.toMatchObject({ code: "cancelled" });
+  confirm.mockImplementationOnce(async () => {
+    readCredential.mockResolvedValueOnce({ ...credential, apiKey: "sk-another" });
+    return true;
+  });
+  await expect(runner.run(request(), signal)).rejects.toMatchObject({ code: "connection_required" });
+  const user = new AbortController();
+  confirm.mockImplementationOnce(() => {
+    user.abort();
+    return new Promise(() => {});
+  });
+  await expect(runner.run(request(), user.signal)).rejects.toMatchObject({ code: "cancelled" });
+  expect(runWorker).not.toHaveBeenCalled();
+
+  await runner.run(request({ inputMode: "image", media: [{ path: "/a.png", mimeType: "image/png" }] }), signal);
+  const { model, ...sent } = runWorker.mock.calls[0]![0].request;
+  expect(model).toMatchObject({ id: TESSARIN_DEFAULT_MODEL, route: "openai-chat-vision", apiKey: credential.apiKey });
+  expect(JSON.stringify(sent)).not.toContain(credential.apiKey);
+});
+
+test("a picture for the page fits its store, and costs no more than was agreed", async () => {
+  const made: ImageToUiAssetEvidence[] = [];
+  const job = request({ onAsset: (evidence) => made.push(evidence) });
+  const { runner, orders, records } = open(async ({ assetRequest }) => {
+    const ask = (change = {}) =>
+      assetRequest!(
+        { assetId: randomUUID(), role: "hero", description: "Bread", textBearing: false, ...change },
+        signal,
+      );
+    await expect(ask({ role: "banner" })).rejects.toMatchObject({ code: "invalid_request" });
+    await ask();
+    await expect(ask()).rejects.toMatchObject({ code: "generation_failed" });
+
+    const assetId = randomUUID();
+    const referencePath = `assets/${assetId}.reference.png`;
+    await mkdir(join(job.workspace, "assets"), { recursive: true });
+    await writeFile(join(job.workspace, referencePath), await draw(40).toBuffer());
+    await expect(ask({ referencePath })).rejects.toMatchObject({ code: "invalid_request" });
+    // Its words would not survive a redrawing, so it costs nothing.
+    await ask({ assetId, referencePath, textBearing: true, role: "logo" });
+    return "<html>";
+  });
+  await runner.run(job, signal);
+  expect(orders).toMatchObject([{ preapproved: true, expectedCredential: credential }]);
+  expect(made.every(isAssetEvidence)).toBe(true);
+  expect(made.map(({ method, referenceUsed }) => [method, referenceUsed])).toEqual([
+    ["image_generation", false],
+    ["reference_crop", true],
+  ]);
+  const picture = sharp(join(job.workspace, made[0]!.relativePath));
+  expect(await picture.metadata()).toMatchObject({ format: "webp", width: 1536 });
+  expect(JSON.stringify(records)).not.toContain(credential.apiKey);
+});
