@@ -20,6 +20,8 @@ class Look:
         self.screenshots = [("image/png", data) for data in screenshots]
         reports = [read_report(data) for data in screenshots]
         desktop = reports[0] if reports else {}
+        # Without its libraries a page can't be judged, and no change to it would help.
+        self.is_offline = desktop.get("isOffline", False)
         self.is_blank = any(is_blank(data) for data in screenshots)
         self.unseen = [picture for picture in pictures if desktop and not is_seen(picture, desktop["pictures"])]
         self.faults = [f"The script fails: {message}" for message in desktop.get("errors", [])]

@@ -27,6 +27,7 @@ def prepare_pictures(request, host, model, screenshots):
     # Where there are screenshots, each picture has to come from one of them.
     if not may_ask or (screenshots and not (can_crop() and model.sees and all(shot.image for shot in screenshots))):
         return []
+    host.send("diagnostic", stage="asset_plan")
     plan = make_plan(request, host, model, screenshots, budget)
     if not plan:
         return []

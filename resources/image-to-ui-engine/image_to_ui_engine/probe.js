@@ -3,7 +3,15 @@
 (() => {
   const errors = [];
   const note = (text) => errors.length < 3 && errors.push(String(text).slice(0, 200));
-  addEventListener("error", (event) => event.message && note(event.message));
+  let isOffline = false;
+  addEventListener(
+    "error",
+    (event) => {
+      if (event.message) note(event.message);
+      if (event.target.localName === "script") isOffline = true;
+    },
+    true,
+  );
   addEventListener("unhandledrejection", (event) => note(event.reason));
   const log = console.error;
   const said = [];
@@ -42,7 +50,7 @@
     if (!document.body) return;
     canvas.remove();
     const tooWide = document.documentElement.scrollWidth - innerWidth;
-    const report = JSON.stringify({ errors, said: said.slice(0, 2), tooWide, pictures: pictures() });
+    const report = JSON.stringify({ isOffline, errors, said: said.slice(0, 2), tooWide, pictures: pictures() });
     const bytes = new TextEncoder().encode(report);
     const bits = [0xa5, 0xc3, bytes.length >> 8, bytes.length & 255, ...bytes].flatMap((byte) =>
       Array.from({ length: 8 }, (_, bit) => (byte >> (7 - bit)) & 1),

@@ -90,6 +90,8 @@ class PageWriter:
         look = self._look(html)
         for attempt in range(1, MOST_REPAIRS + 1):
             missing = self._missing(html, look)
+            if look.is_offline:
+                break
             # One look by the model, and a second only for pictures that are paid for and would be lost.
             if attempt > 1 and not missing:
                 break
@@ -125,7 +127,7 @@ class PageWriter:
             pictures = [*look.screenshots, *(shot.shown()[0] for shot in self._screenshots)]
             question += (
                 f"\n\nThe first {len(look.screenshots)} pictures show the page in the browser. "
-                "The noise in their first rows comes from the camera."
+                "The noise in their first rows is not part of it."
             )
             if self._screenshots:
                 question += " The others are the screenshots that it has to match."
