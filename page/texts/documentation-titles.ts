@@ -9,6 +9,7 @@ const englishTitles: Readonly<Record<DocumentationPageKey, string>> = {
   skills: "Skills and experts",
   knowledge: "Knowledge base",
   htmlStudio: "Editing web pages",
+  imageToUi: "Web pages from screenshots",
   publishing: "Publishing to Cloudflare",
   pictures: "Generating pictures",
   clip: "Animated clips",

@@ -19,6 +19,7 @@ export const DOCUMENTATION_PAGES = {
   skills: { path: "/skills.html", title: "技能与专家" },
   knowledge: { path: "/knowledge.html", title: "知识库" },
   htmlStudio: { path: "/html-studio.html", title: "编辑网页" },
+  imageToUi: { path: "/image-to-ui.html", title: "从截图生成网页" },
   pictures: { path: "/pictures.html", title: "生成图片" },
   publishing: { path: "/publishing.html", title: "发布到 Cloudflare" },
   clip: { path: "/clip.html", title: "动画短片" },
@@ -55,6 +56,7 @@ const pluginPages = new Map<string, DocumentationPageKey>([
   ["plugin-cloudflare-delivery", "publishing"],
   ["plugin-meeting-assistant", "meetings"],
   ["plugin-html-studio", "htmlStudio"],
+  ["plugin-image-to-ui", "imageToUi"],
   ["plugin-prompt-corvanta", "vidora"],
 ]);
 

@@ -1,15 +1,16 @@
-import type { TargetOf } from "../../../shared/attention/records.ts";
 import { taskAttention } from "../../approvals/attention/glue.ts";
 import { joinAttention } from "../../approvals/attention/studios/studios.ts";
 import { joinConversation } from "../../conversation/neighbours.ts";
 import type { PageServices } from "../panel.ts";
 import { answerQuestions } from "./consent/questions.ts";
 import { recordActions } from "./records/record-cards.ts";
+import { resultViewed } from "./work/result-viewed.ts";
 
 /** Joins the generator to the window: its questions, its notices and the cards of its pages. */
 export function startImageToUi(page: PageServices): void {
   answerQuestions(page.api.imageToUi);
   joinConversation(recordActions(page));
+  resultViewed.on((target) => void taskAttention?.markMediaResultViewed(target));
   joinAttention({
     imageToUi: {
       open: async (target) => (await (await page.open("plugin-image-to-ui"))?.openResult(target)) === true,
@@ -19,9 +20,4 @@ export function startImageToUi(page: PageServices): void {
       },
     },
   });
-}
-
-/** Settles the notice of a result that is on the screen. */
-export function markResultViewed(target: TargetOf<"image-to-ui-result">): void {
-  void taskAttention?.markMediaResultViewed(target);
 }

@@ -5,7 +5,6 @@ import { panelHead } from "../../controls/panels/panel-head.ts";
 import type { Panel, PanelServices } from "../panel.ts";
 import { studioLayout } from "../prompt-studio/look/studio-layout.ts";
 import { iconAction } from "../prompt-studio/look/task-card.ts";
-import { markResultViewed } from "./glue.ts";
 import { t } from "./texts.ts";
 import { composer, foot, setup } from "./views/column.ts";
 import { environmentCover } from "./views/environment-cover.ts";
@@ -27,7 +26,7 @@ export interface ImageToUiPanel extends Panel {
 type Services = Pick<PanelServices, "vetoLeaving" | "close"> & { api: Pick<PanelServices["api"], "imageToUi"> };
 
 export function mount(root: HTMLElement, page: Services): ImageToUiPanel {
-  const workbench = new Workbench(page.api.imageToUi, renderPanel, markResultViewed);
+  const workbench = new Workbench(page.api.imageToUi, renderPanel);
   const stage = createStage(workbench);
   let opening: Promise<void> = Promise.resolve();
   page.vetoLeaving(() => mayClose(workbench));

@@ -40,18 +40,20 @@ export function createStage(workbench: Workbench): Stage {
     return judged.needsWindow;
   }
 
-  function preview() {
-    const { width, height } = viewports[workbench.viewport];
-    const { capture } = workbench.tools;
-    return html`<div class="image-to-ui-page" style="--page-width:${width};--page-height:${height}">
-      <div class="page">${capture ? regionPicker(workbench) : frame.dom}</div>
-    </div>`;
-  }
-
   function content() {
-    if (!workbench.revision) return emptyStage(workbench);
-    if (workbench.tab === "code") return codeView.dom;
-    return needsWindow() && !workbench.tools.capture ? interactionNotice(workbench) : preview();
+    const { revision, tab, tools, viewport } = workbench;
+    if (!revision) return emptyStage(workbench);
+    const { width, height } = viewports[viewport];
+    const showsNotice = tab === "preview" && !tools.capture && needsWindow();
+    // The frame stays in its place, since a frame that is moved loads its page again.
+    return html`<div
+        class="image-to-ui-page"
+        style="--page-width:${width};--page-height:${height}"
+        ?hidden=${tab === "code" || showsNotice}
+      >
+        <div class="page">${frame.dom}${tools.capture ? regionPicker(workbench) : nothing}</div>
+      </div>
+      ${tab === "code" ? codeView.dom : nothing} ${showsNotice ? interactionNotice(workbench) : nothing}`;
   }
 
   return {
@@ -60,9 +62,8 @@ export function createStage(workbench: Workbench): Stage {
     update() {
       codeView.update();
       const { revision, tab, html: page } = workbench;
-      // Out of the document, a frame loses its page.
-      if (!frame.dom.isConnected) frame.show(null);
-      else if (revision && tab === "preview") frame.show(page);
+      if (!revision || needsWindow()) frame.show(null);
+      else if (tab === "preview") frame.show(page);
     },
   };
 }

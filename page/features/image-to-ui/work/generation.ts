@@ -2,6 +2,7 @@ import type { ImageToUiLiveStatus } from "../../../../shared/image-to-ui/jobs.ts
 import type { ImageToUiGenerateRequest } from "../../../../shared/image-to-ui/operations.ts";
 import { jobFailureText, progressText } from "../failure-texts.ts";
 import { t } from "../texts.ts";
+import { resultViewed } from "./result-viewed.ts";
 import type { FollowedJob, Workbench } from "./workbench.ts";
 
 const POLL_PAUSE_MS = 1_000;
@@ -43,7 +44,7 @@ export async function generate(workbench: Workbench): Promise<void> {
     workbench.showDocument(made.value);
     const { id: documentId, revisions } = made.value;
     const target = { documentId, revisionId: revisions.at(-1)?.id ?? null, jobId: job.id };
-    workbench.onResultViewed({ kind: "image-to-ui-result", ...target });
+    resultViewed.emit({ kind: "image-to-ui-result", ...target });
     const wasCancelled = status?.ok && status.value?.phase === "cancelled";
     workbench.say(t(wasCancelled ? "cancelledWithResult" : "generated"), wasCancelled ? "neutral" : "success");
   } finally {

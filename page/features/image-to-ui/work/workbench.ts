@@ -1,5 +1,4 @@
 import type { CorvantaApi } from "../../../../bridge/bridge-api.ts";
-import type { TargetOf } from "../../../../shared/attention/records.ts";
 import type {
   ImageToUiDocument,
   ImageToUiDocumentSummary,
@@ -28,7 +27,6 @@ export interface FollowedJob {
 export class Workbench {
   readonly api: ImageToUiApi;
   readonly changed: () => void;
-  readonly onResultViewed: (target: TargetOf<"image-to-ui-result">) => void;
   readonly environment: Environment;
   readonly tools: Tools;
 
@@ -59,9 +57,8 @@ export class Workbench {
   /** Versions that were opened in the preview window. */
   readonly previewed = new Set<string>();
 
-  constructor(api: ImageToUiApi, changed: () => void, onResultViewed: Workbench["onResultViewed"] = () => {}) {
+  constructor(api: ImageToUiApi, changed: () => void) {
     this.api = api;
-    this.onResultViewed = onResultViewed;
     this.changed = changed;
     this.environment = new Environment(api, changed);
     this.tools = new Tools(this);

@@ -1,0 +1,231 @@
+import { afterEach, expect, test, vi } from "vitest";
+import { userEvent } from "vitest/browser";
+import type { ImageToUiConfirmationResponse } from "../../../bridge/channels/image-to-ui.ts";
+import type { ImageToUiDocument, ImageToUiRevision } from "../../../shared/image-to-ui/documents.ts";
+import type { ImageToUiLiveStatus } from "../../../shared/image-to-ui/jobs.ts";
+import type {
+  ImageToUiCapabilities,
+  ImageToUiGenerateRequest,
+  ImageToUiGenerationCapabilities,
+  ImageToUiResult,
+} from "../../../shared/image-to-ui/operations.ts";
+import type { ImageToUiConfirmationRequest } from "./consent/confirmation.ts";
+import { answerQuestions } from "./consent/questions.ts";
+import { mount } from "./panel.ts";
+import type { ImageToUiApi } from "./work/workbench.ts";
+import "../../styles/base.css";
+
+afterEach(() => document.body.replaceChildren());
+
+const done = <Value>(value: Value): ImageToUiResult<Value> => ({ ok: true, value });
+
+function revision(id: string, html: string, source: ImageToUiRevision["source"] = "generation"): ImageToUiRevision {
+  const generation = { stack: "html_css", inputMode: "text", prompt: "A page", inputIds: [] } as const;
+  const base = { id, parentId: null, createdAt: "2026-01-01T08:00:00.000Z", source, html };
+  return source === "import" ? base : { ...base, generation: { ...generation, inputIds: [] } };
+}
+
+const project = (...revisions: ImageToUiRevision[]): ImageToUiDocument => ({
+  schemaVersion: 1,
+  id: "shop",
+  title: "Shop",
+  updatedAt: "2026-01-01T08:00:00.000Z",
+  revisionCount: revisions.length,
+  revisions,
+});
+
+const able = (generation: Partial<ImageToUiGenerationCapabilities> = {}): ImageToUiCapabilities => ({
+  htmlImport: true,
+  manualRevision: true,
+  generation: { available: true, runtimeReady: true, image: true, text: true, ...generation },
+  imageGeneration: { available: true, modelLabel: "" },
+});
+
+function openPanel(stored: ImageToUiDocument, members: Partial<ImageToUiApi> = {}) {
+  const root = document.createElement("section");
+  root.className = "plugin-panel";
+  root.style.height = "600px";
+  document.body.append(root);
+  const { revisions: _, schemaVersion: __, ...summary } = stored;
+  const api = {
+    capabilities: async () => done(able()),
+    list: async () => done([summary]),
+    read: async () => done(stored),
+    generationStatus: async () => done(null),
+    ...members,
+  } as ImageToUiApi;
+  let mayLeave: () => boolean | Promise<boolean> = () => true;
+  const panel = mount(root, {
+    api: { imageToUi: api },
+    close() {},
+    vetoLeaving(veto) {
+      mayLeave = veto;
+    },
+  });
+  panel.render();
+  panel.show?.();
+  return { panel, root, mayLeave: () => mayLeave() };
+}
+
+const button = (name: string) =>
+  [...document.querySelectorAll<HTMLButtonElement>("button")].find(
+    (one) => one.ariaLabel === name || one.textContent?.trim() === name,
+  )!;
+const press = async (name: string) => {
+  await expect.poll(() => button(name)?.disabled).toBe(false);
+  button(name).click();
+};
+const status = () => document.querySelector(".studio-status")?.textContent?.trim();
+const field = (name: string) => document.querySelector<HTMLTextAreaElement>(`textarea[aria-label="${name}"]`)!;
+
+test.each(["generation", "import"] as const)(
+  "a page of source %s with unsaved code isn't generated over",
+  async (source) => {
+    const generate = vi.fn<ImageToUiApi["generate"]>();
+    const { panel, mayLeave } = openPanel(project(revision("1", "<h1>Shop</h1>", source)), { generate });
+    expect(await panel.openResult({ documentId: "shop", revisionId: "1" })).toBe(true);
+    await press("代码");
+    field("页面代码").focus();
+    await userEvent.keyboard("!");
+    await expect.poll(() => document.querySelector(".image-to-ui-code > header")?.textContent).toContain("未保存");
+    await press(source === "import" ? "生成界面" : "生成新版本");
+    expect(status()).toBe("请先保存当前修改，再生成新版本。");
+    expect(generate).not.toHaveBeenCalled();
+
+    const answer = mayLeave();
+    await press("继续编辑");
+    expect(await answer).toBe(false);
+    expect(field("页面代码").value).toContain("!");
+  },
+);
+
+test("a picture in the code is a short mark, and whole again when the code is saved", async () => {
+  const picture = `data:image/png;base64,${"A".repeat(500_000)}`;
+  const saveRevision = vi.fn<ImageToUiApi["saveRevision"]>(async () => done(project()));
+  const { panel } = openPanel(project(revision("1", `<img src="${picture}">`)), { saveRevision });
+  await panel.openResult({ documentId: "shop" });
+  await press("代码");
+  expect(field("页面代码").value).toBe('<img src="data:image/png;base64,⟦1 · 367 KB⟧">');
+  field("页面代码").setSelectionRange(0, 0);
+  field("页面代码").focus();
+  await userEvent.keyboard("<p>");
+  await press("保存");
+  expect(saveRevision).toHaveBeenCalledWith({
+    documentId: "shop",
+    parentRevisionId: "1",
+    html: `<p><img src="${picture}">`,
+  });
+});
+
+test("a job is followed to its end, and a cancel that comes too late keeps the result", async () => {
+  const made = Promise.withResolvers<ImageToUiResult<ImageToUiDocument>>();
+  const requests: ImageToUiGenerateRequest[] = [];
+  let live: ImageToUiLiveStatus | null = null;
+  const before = project(revision("1", "<h1>Shop</h1>"));
+  const { panel, mayLeave } = openPanel(before, {
+    generationStatus: async () => done(live),
+    cancelGeneration: async () => done(true),
+    generate(request) {
+      requests.push(request);
+      live = { jobId: request.jobId, phase: "running", progress: 0, stage: "code_generation" };
+      return made.promise;
+    },
+  });
+  await panel.openResult({ documentId: "shop" });
+  await userEvent.type(field("修改要求"), "Larger");
+  await press("生成新版本");
+  await expect.poll(() => document.querySelector(".image-to-ui-activity")?.textContent).toContain("正在编写界面代码…");
+  expect(mayLeave()).toBe(true);
+  expect(requests).toMatchObject([{ prompt: "Larger", documentId: "shop", parentRevisionId: "1", inputMode: "text" }]);
+  await press("取消生成");
+  live = { jobId: requests[0]!.jobId, phase: "cancelled", progress: 1 };
+  made.resolve(done(project(...before.revisions, revision("2", "<h1>Larger</h1>"))));
+  await expect.poll(status).toBe("已取消生成，已有结果仍保留。");
+  expect(document.querySelector("button[data-revision-id='2']")?.getAttribute("aria-current")).toBe("true");
+});
+
+test("a suggestion for a text that has changed is neither used nor taken back", async () => {
+  const suggestion = { summary: "Shorter", proposedPrompt: "A small shop", preserved: ["shop"], conflicts: [] };
+  const { panel } = openPanel(project(revision("1", "<h1>Shop</h1>")), {
+    proposeRevision: async () => done(suggestion),
+  });
+  await panel.openResult({ documentId: "shop" });
+  const suggest = async () => {
+    document.querySelector<HTMLElement>(".image-to-ui-rewrite summary")!.click();
+    await userEvent.type(document.querySelector<HTMLInputElement>(".image-to-ui-line input")!, "shorter{Enter}");
+  };
+  await userEvent.type(field("修改要求"), "A shop");
+  await suggest();
+  await press("应用");
+  expect(field("修改要求").value).toBe("A small shop");
+  await userEvent.type(field("修改要求"), "!");
+  await press("撤销应用");
+  expect([status(), field("修改要求").value]).toEqual(["要求已手动更改，未覆盖当前内容。", "A small shop!"]);
+});
+
+test("the panel is covered until the generator is installed", async () => {
+  const missing = { available: false, runtimeReady: false, reason: "runtime_not_installed" } as const;
+  let answer = able({ ...missing, installationAvailable: true });
+  const installed = Promise.withResolvers<ImageToUiResult<ImageToUiCapabilities>>();
+  openPanel(project(revision("1", "")), {
+    capabilities: async () => done(answer),
+    installRuntime: () => installed.promise,
+  });
+  const cover = () => document.querySelector(".image-to-ui-cover")?.textContent?.replace(/\s+/g, " ").trim();
+  await expect.poll(cover).toContain("Tessarin 环境未就绪");
+  const preparation = {
+    target: "core",
+    phase: "downloading",
+    percentage: 42,
+    receivedBytes: 42,
+    totalBytes: 100,
+  } as const;
+  answer = able({ ...missing, runtimePreparation: preparation });
+  await press("安装运行环境");
+  await expect.poll(cover).toContain("正在下载基础组件 42%");
+  expect(document.querySelector<HTMLElement>(".image-to-ui-workspace")?.inert).toBe(true);
+  answer = able();
+  installed.resolve(done(answer));
+  await expect.poll(cover).toBeUndefined();
+  await expect.poll(() => document.querySelector("[data-image-to-ui-document]")?.textContent).toContain("Shop");
+});
+
+test("questions of the host wait for each other, and each gets one answer", async () => {
+  let ask: (request: ImageToUiConfirmationRequest) => void = () => {};
+  const answers: ImageToUiConfirmationResponse[] = [];
+  answerQuestions({
+    onConfirmationRequest(listener) {
+      ask = listener as typeof ask;
+      return () => {};
+    },
+    onRuntimeConfirmationRequest: () => () => {},
+    resolveConfirmation: (answer) => void answers.push(answer),
+  });
+  const tokenEstimate = { lower: 67_000, upper: 123_000, basis: "heuristic", includesImageAssets: false } as const;
+  const question = {
+    operation: "generate",
+    connectionLabel: "",
+    stack: "html_css",
+    inputMode: "text",
+    mediaCount: 0,
+    prompt: "A shop",
+    includesCurrentProject: false,
+    assetBudget: 3,
+    tokenEstimate,
+  } as const;
+  ask({ requestId: "first", ...question });
+  ask({ requestId: "second", ...question, tokenEstimate: { ...tokenEstimate, upper: 1 } });
+  const shown = () =>
+    [...document.querySelectorAll("dialog")].map(({ textContent }) => textContent?.replace(/\s+/g, " "));
+  await expect.poll(shown).toEqual([expect.stringContaining("6.0–15 万 Token")]);
+  expect(shown()[0]).toContain("最多 3 张，费用另计");
+  await userEvent.keyboard("{Escape}");
+  await expect.poll(shown).toEqual([expect.stringContaining("暂无法估算")]);
+  await userEvent.keyboard("{Enter}");
+  await expect
+    .poll(() => answers)
+    .toEqual([
+      { requestId: "first", confirmed: false },
+      { requestId: "second", confirmed: true },
+    ]);
+});
