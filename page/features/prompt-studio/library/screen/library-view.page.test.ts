@@ -88,7 +88,7 @@ const topOf = (element: Element) => element.getBoundingClientRect().top;
 
 test("however far the user scrolls, few cards are in the page, and the one in focus stays the same element", async () => {
   const { view, cards } = await openLibrary();
-  const first = view.querySelector<HTMLElement>("[data-slug=case-12] .card-open")!;
+  const first = view.querySelector<HTMLElement>("[data-slug=case-8] .card-open")!;
   first.focus({ preventScroll: true });
   view.scrollTop = 1200;
   await expect.poll(() => view.querySelector("[data-slug=case-15]")).not.toBeNull();
