@@ -17,6 +17,8 @@ export interface Company {
   documents: { docid: string; doc_name: string; content: string }[];
   files: { id: string; file_name: string; content: string }[];
   contacts: { userid: string; name: string }[];
+  /** What the bot has said, by chat. */
+  chats: { chat_id: string; chat_name: string; messages: string[] }[];
 }
 
 function newCompany(): Company {
@@ -45,6 +47,7 @@ function newCompany(): Company {
     ],
     files: [{ id: "f-1", file_name: "练习 报价单.csv", content: "品名,单价\n纸,12\n" }],
     contacts: [{ userid: "li-lei", name: "李雷" }],
+    chats: [{ chat_id: "ch-1", chat_name: "练习：项目群", messages: [] }],
   };
 }
 

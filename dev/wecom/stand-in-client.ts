@@ -29,6 +29,7 @@ function end(answer: object | string, exitCode = 0): never {
 const refuse = (errcode: number, help_message = "") => end({ errcode, errmsg: `token=${token}`, help_message }, 1);
 const found = <Item>(item: Item | undefined): Item => item ?? refuse(640002);
 const todo = (id?: string) => found(company.todos.find(({ todo_id }) => todo_id === id));
+const schedule = (id: unknown) => found(company.schedules.find(({ schedule_id }) => schedule_id === id));
 const linkOf = (id: string) => `https://doc.weixin.qq.com/${id.startsWith("a1_") ? "smartpage" : "doc"}/${id}`;
 const document = () =>
   found(company.documents.find(({ docid }) => docid === asked.docid || linkOf(docid) === asked.url));
@@ -84,6 +85,46 @@ const commands: Record<string, () => object> = {
   "disk.files.download": () => {
     const { file_name, content } = found(company.files.find(({ id }) => id === asked.file_id));
     return asFile(file_name, content);
+  },
+  "calendar.schedules.get": () => ({ schedule_list: [schedule([asked.schedule_ids].flat()[0])] }),
+  "calendar.schedules.create": () => {
+    const schedule_id = `sc-${randomUUID()}`;
+    store.change({
+      schedules: [...company.schedules, { ...asked, schedule_id } as (typeof company.schedules)[number]],
+    });
+    return { schedule_id };
+  },
+  "calendar.schedules.update": () => {
+    Object.assign(schedule(asked.schedule_id), asked);
+    store.change({ schedules: company.schedules });
+    return {};
+  },
+  "calendar.schedules.cancel": () => {
+    const cancelled = schedule(asked.schedule_id);
+    store.change({ schedules: company.schedules.filter((one) => one !== cancelled) });
+    return {};
+  },
+  "doc.contents.append": () => {
+    document().content += `\n${asked.content}`;
+    store.change({ documents: company.documents });
+    return {};
+  },
+  "smartpage.import": () => {
+    const docid = `a1_${randomUUID().slice(0, 8)}`;
+    const content = readFileSync(`${asked.file_path}`, "utf8");
+    store.change({ documents: [...company.documents, { docid, doc_name: `${asked.name}`, content }] });
+    return { docid, url: linkOf(docid) };
+  },
+  "message.aibot.sessions.list": () => ({ sessions: company.chats.map(({ messages: _, ...chat }) => chat) }),
+  "message.aibot.send": () => {
+    const chats = [...company.chats];
+    if (!chats.some(({ chat_id }) => chat_id === asked.chat_id)) {
+      if (asked.chat_id !== login.userid) refuse(640002);
+      chats.push({ chat_id: login.userid, chat_name: login.name, messages: [] });
+    }
+    chats.find(({ chat_id }) => chat_id === asked.chat_id)?.messages.push(`${asked.content ?? asked.media_id}`);
+    store.change({ chats });
+    return {};
   },
   "mail.send": () => ({ mail_id: `mail-${randomUUID()}` }),
   "media.upload": () => ({ media_id: `media-${readFileSync(`${asked.file_path}`).length}` }),

@@ -41,6 +41,21 @@ describe("WeCom in a turn", { timeout: 90_000 }, () => {
     expect(told).not.toContain("practice-wecom-secret");
   });
 
+  test.for([
+    ["calendar.schedules.update", { schedule_id: "sc-1", begin_time: "2030-01-01 09:00:00" }, "练习：产品周会"],
+    ["message.aibot.send", { chat_id: "practice-user", msg_type: "markdown", content: "2030-01-01" }, "练习账号"],
+    ["message.aibot.send", { chat_id: "ch-1", msg_type: "markdown", content: "2030-01-01" }, "练习：项目群"],
+    ["doc.contents.append", { docid: "w3_travel", content: "2030-01-01" }, "练习：差旅制度"],
+  ] as const)("%s with %j names “%s” on its card and is sent once", async ([operation, parameters, target]) => {
+    const run = await startConnected();
+    const prompt = "Change WeCom: sc-1, https://doc.weixin.qq.com/doc/w3_travel";
+    await run.ask(prompt, writing(operation, parameters), done);
+    expect(run.approval()?.detail).toContain(`\n目标：${target}\n`);
+    await run.decide("approve");
+    expect([run.company.calls(operation).length, run.answer()]).toEqual([1, "Done."]);
+    expect(JSON.stringify(run.company.read())).toContain("2030-01-01");
+  });
+
   test("a target that changed while its card waited is left alone", async () => {
     const run = await startAtCard();
     run.company.change({ todos: [{ todo_id: "td-1", title: "Somebody else's work", status: "proceed" }] });
@@ -97,6 +112,26 @@ describe("WeCom in a turn", { timeout: 90_000 }, () => {
     await eventually(() => expect([run.answer(), run.statuses()]).toEqual(["Done.", ["completed"]]));
     expect(run.company.read().todos).toHaveLength(1);
     expect(run.session().messages.map(({ title }) => title)).toContain("企业微信授权已生效");
+  });
+
+  test("a wait whose end never reached the stored records is settled as the thread's log tells", async () => {
+    const run = await startConnected();
+    run.company.change({ withoutRight: ["todo"] });
+    await run.ask("List the WeCom to-dos", reading("todo.list"), done);
+    await run.decide("approve");
+    run.company.change({ withoutRight: [] });
+    await run.decide("approve");
+    await eventually(() => expect(run.statuses()).toEqual(["completed"]));
+    await run.host.saved();
+    const stored = join(run.host.storageRoot, "workbench-state.json");
+    const asPending = (_: string, value: unknown) =>
+      JSON.stringify(value)?.includes("approval-wecom-authorization-") && Object(value).decision === "approved"
+        ? { ...Object(value), decision: "pending" }
+        : value;
+    writeFileSync(stored, JSON.stringify(JSON.parse(readFileSync(stored, "utf8")), asPending));
+    await run.restart({ atSamePath: true });
+    expect(run.host.approvalHistory.map(({ decision }) => decision)).toEqual(["approved", "approved"]);
+    expect(JSON.stringify(run.session().messages)).not.toContain('"decision":"pending"');
   });
 
   test("a retried write that a crash cut off is not sent again", async () => {
