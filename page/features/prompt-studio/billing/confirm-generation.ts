@@ -20,6 +20,8 @@ export interface GenerationConfirmationSummary {
   creditCount?: number;
   /** By task, as they will be submitted. */
   prompts?: readonly string[];
+  /** The user has confirmed this order before, on other terms. */
+  isChanged?: boolean;
 }
 
 let finishOpen: ((confirmed: boolean) => void) | null = null;
@@ -68,6 +70,7 @@ export function confirmPromptCorvantaGeneration(summary: GenerationConfirmationS
   });
   render(
     html`<h2>${title(summary.media)}</h2>
+      ${summary.isChanged ? html`<p class="generation-changed" role="alert">${t("changed")}</p>` : nothing}
       <p class="generation-cost">${costLine(summary)}</p>
       ${factRows(promptCorvantaGenerationConfirmationDetails(summary))}
       ${summary.prompts?.length ? promptPreviews(summary.prompts, summary.ratios) : nothing}

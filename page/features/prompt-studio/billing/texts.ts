@@ -43,6 +43,10 @@ export const t = defineTexts({
   confirmImages: { "zh-CN": "确认生成图片", "en-US": "Generate images" },
   confirmVideo: { "zh-CN": "确认生成视频", "en-US": "Generate video" },
   cancel: { "zh-CN": "取消", "en-US": "Cancel" },
+  changed: {
+    "zh-CN": "价格或内容刚刚有变化，请再次确认。",
+    "en-US": "The price or the order has just changed. Please confirm again.",
+  },
   gatewayCost: {
     "zh-CN": "本次将使用 Velmora 余额。基础预计费用 {amount}；实际费用以 Velmora 账单为准。",
     "en-US": "This uses your Velmora balance. Base estimate: {amount}. Your Velmora bill shows the actual cost.",

@@ -18,6 +18,8 @@ export interface GenerateAction {
   /** False while models, prices or the balance keep the tasks back: reading them again may help. */
   isReady: boolean;
   isDisabled: boolean;
+  /** Prices or references are still being read: a press would order something else than the user means. */
+  isBusy: boolean;
   /** Where the gateway account pays: of these tasks, or of the selected one while there are none. */
   quote?: MediaBillingQuote;
 }
@@ -26,7 +28,7 @@ export interface GenerateAction {
 export const isLockedTask = ({ options }: ImageStudio, { errorMessage }: ImageTask): boolean =>
   options.imageBilling !== undefined && isSubmissionUncertain(errorMessage);
 
-const quoteOf = ({ options }: ImageStudio, tasks: readonly ImageTask[]): MediaBillingQuote | undefined =>
+export const quoteOf = ({ options }: ImageStudio, tasks: readonly ImageTask[]): MediaBillingQuote | undefined =>
   options.imageBilling?.quote(tasks.map(({ model, resolution = "4K" }) => ({ model, resolution })));
 
 export function generateAction(studio: ImageStudio): GenerateAction {
@@ -40,11 +42,13 @@ export function generateAction(studio: ImageStudio): GenerateAction {
   const isReady = quote
     ? quote.allowed && priced.every(promptCorvantaTaskUsesVelmoraBilling)
     : credit.status === "ready" && credit.availableCredits !== null;
+  const isBusy = studio.isReadingPrices || studio.referencesUnderWay > 0;
   return {
     tasks,
     label: promptCorvantaGenerateActionLabel(sendable, focused),
     isReady,
-    isDisabled: tasks.length === 0 || !isReady || !tasks.every(canDrawRatio),
+    isDisabled: isBusy || tasks.length === 0 || !isReady || !tasks.every(canDrawRatio),
+    isBusy,
     ...(quote && { quote }),
   };
 }

@@ -9,10 +9,13 @@ import {
 } from "../../../../shared/media/generation.ts";
 import { PROMPT_CORVANTA_IMAGE_FEEDBACK } from "../../../../shared/media/image-feedback.ts";
 import type { GenerationConfirmationSummary } from "../billing/confirm-generation.ts";
+import { whilePreparingReferences } from "../references/add-references.ts";
+import { createReferenceImage } from "../references/reference-image.ts";
 import { createImageResultsState } from "../results/results-state.ts";
 import { ensurePromptCorvantaImageAiCollaboration } from "../revision/image-context.ts";
 import { createTestImageStudio } from "../revision/image-studio.fixture.ts";
 import { updateTask } from "../studio/image-studio.ts";
+import { updatePromptCorvantaTaskPrompt } from "../tasks/edit-tasks.ts";
 import type { ImageResultItem, ImageTask } from "../tasks/image-task.ts";
 import { createImageTasksState } from "../tasks/tasks-state.ts";
 import { promptCorvantaSettledStatusText } from "./batch-outcome.ts";
@@ -57,10 +60,15 @@ function openStudio(tasks: Partial<ImageTask>[]) {
   return { studio, orders, confirmations, tasks: () => studio.panelState.creator.tasks };
 }
 
+async function nextConfirmation({ confirmations }: ReturnType<typeof openStudio>) {
+  await vi.waitFor(() => expect(confirmations).not.toEqual([]));
+  return confirmations.shift()!;
+}
+
 async function order(opened: ReturnType<typeof openStudio>) {
-  const running = runPromptCorvantaGeneration(opened.studio);
-  opened.confirmations.at(-1)!.answer.resolve(true);
   const count = opened.orders.length;
+  const running = runPromptCorvantaGeneration(opened.studio);
+  (await nextConfirmation(opened)).answer.resolve(true);
   await vi.waitFor(() => expect(opened.orders).toHaveLength(count + 1));
   return { running, ...opened.orders.at(-1)! };
 }
@@ -76,7 +84,6 @@ test("the confirmed prompts are ordered once, and each picture finds its task", 
     {},
   ]);
   const { running, request, report, answer } = await order(opened);
-  expect(opened.confirmations[0]!.summary.prompts).toEqual(["one", "two", "three"]);
   expect(request.tasks!.map(({ taskId, prompt }) => [taskId, prompt])).toEqual([
     ["a", "one"],
     ["b", "two"],
@@ -84,7 +91,7 @@ test("the confirmed prompts are ordered once, and each picture finds its task", 
   ]);
   expect(opened.tasks().map(({ status }) => status)).toEqual(["generating", "generating", "queued", "draft"]);
   await runPromptCorvantaGeneration(opened.studio);
-  expect(opened.confirmations).toHaveLength(1);
+  expect(opened.confirmations).toEqual([]);
 
   // The thread of "b" was deleted meanwhile: its place in the list is no sign that the next picture is its own.
   const items = [
@@ -176,10 +183,63 @@ test("without a gateway account a press waits until the credits are known", () =
 test("nothing is ordered for an account that has changed while the price was shown", async () => {
   const opened = openStudio([{ prompt: "one" }]);
   const running = runPromptCorvantaGeneration(opened.studio);
+  const { answer } = await nextConfirmation(opened);
   opened.studio.imageAccountGeneration++;
-  opened.confirmations[0]!.answer.resolve(true);
+  answer.resolve(true);
   await running;
   expect(opened.orders).toEqual([]);
+});
+
+test("only the price and the references that the user has confirmed are ordered", async () => {
+  const opened = openStudio([{ id: "a", prompt: "one" }]);
+  const { studio } = opened;
+  const gateway = { price: "$0.20" };
+  let known = "";
+  studio.options.imageBilling = {
+    ...studio.options.imageBilling!,
+    async renew() {
+      known = gateway.price;
+    },
+    quote: () => ({ allowed: true, amount: 1, amountLabel: known, message: "", requiresAcknowledgement: false }),
+  };
+  const shown = async () => {
+    const { summary, answer } = await nextConfirmation(opened);
+    return { told: [summary.billing?.amount, summary.referenceCount, summary.isChanged], answer };
+  };
+
+  const preparing = Promise.withResolvers<void>();
+  studio.referencesUnderWay = 0;
+  const prepared = whilePreparingReferences(studio, () => preparing.promise);
+  await runPromptCorvantaGeneration(studio);
+  expect(opened.confirmations).toEqual([]);
+  preparing.resolve();
+  await prepared;
+
+  void runPromptCorvantaGeneration(studio);
+  const first = await shown();
+  expect(first.told).toEqual(["$0.20", 0, false]);
+  gateway.price = "$1.50";
+  first.answer.resolve(true);
+  const second = await shown();
+  expect(second.told).toEqual(["$1.50", 0, true]);
+  updateTask(studio, "a", { referenceImages: [createReferenceImage("/cat.png")] });
+  second.answer.resolve(true);
+  const third = await shown();
+  expect(third.told).toEqual(["$1.50", 1, true]);
+  expect(opened.orders).toEqual([]);
+  third.answer.resolve(true);
+  await vi.waitFor(() =>
+    expect(opened.orders).toMatchObject([{ request: { tasks: [{ referenceImagePath: "/cat.png" }] } }]),
+  );
+});
+
+test("an order that may have arrived keeps its prompt, whoever writes it", () => {
+  const { studio, tasks } = openStudio([
+    { id: "a", prompt: "one", status: "failed", errorMessage: submissionUncertain },
+  ]);
+  updatePromptCorvantaTaskPrompt(studio, "a", "two");
+  expect(tasks()).toMatchObject([{ prompt: "one", status: "failed" }]);
+  expect(generateAction(studio).tasks).toEqual([]);
 });
 
 test.each([

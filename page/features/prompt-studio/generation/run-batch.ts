@@ -1,30 +1,24 @@
 import { FAILURE_ADVICE } from "../../../../shared/media/failure-words.ts";
 import { errorReason } from "../../../../shared/text/error-message.ts";
-import type { GenerationConfirmationSummary } from "../billing/confirm-generation.ts";
 import { finishPromptCorvantaImageBatch } from "../history/finish-batch.ts";
 import { type ImageStudio, updateCreator } from "../studio/image-studio.ts";
-import { type ImageTask, isActiveTask, isPromptCorvantaTaskEditable } from "../tasks/image-task.ts";
+import { type ImageTask, isActiveTask } from "../tasks/image-task.ts";
 import { applyPromptCorvantaImageProgress } from "./apply-progress.ts";
 import { derivePromptCorvantaGenerationResult, type GenerationOutcome } from "./batch-outcome.ts";
-import { batchRequest, createBatchId } from "./batch-request.ts";
+import { confirmOrder, type ImageOrder } from "./confirm-order.ts";
 import { promptCorvantaFailureText } from "./failure-text.ts";
-import { type GenerateAction, generateAction } from "./generate-button.ts";
+import { generateAction } from "./generate-button.ts";
 import { promptCorvantaPendingItemsForTasks } from "./pending-items.ts";
 import { renderPromptCorvantaOutcome, renderPromptCorvantaStatus } from "./status-line.ts";
 
 /** Orders what the generate button names, after the user has confirmed the price. Resolves when all of it has ended. */
 export async function runPromptCorvantaGeneration(studio: ImageStudio): Promise<void> {
-  const action = generateAction(studio);
-  if (action.isDisabled) return;
-  const { tasks } = action;
-  // The user confirms exactly this.
-  const request = batchRequest(studio, createBatchId(), tasks);
-  const account = studio.imageAccountGeneration;
-  const isConfirmed = await studio.options.confirmGeneration(summaryOf(studio, action));
-  if (!isConfirmed || account !== studio.imageAccountGeneration || !tasks.every((task) => isStillOpen(studio, task))) {
-    return;
-  }
+  if (generateAction(studio).isDisabled) return;
+  const confirmed = await confirmOrder(studio);
+  if (!confirmed) return;
 
+  const { request, tasks } = confirmed;
+  const account = studio.imageAccountGeneration;
   registerBatch(studio, request.batchId, tasks);
   const { items, statusText } = await order(studio, request, tasks);
   const hasFailed = items.some(({ status }) => status === "failed");
@@ -35,28 +29,6 @@ export async function runPromptCorvantaGeneration(studio: ImageStudio): Promise<
   }
   renderPromptCorvantaOutcome(studio, statusText, hasFailed);
   await finishPromptCorvantaImageBatch(studio, request.batchId);
-}
-
-const isStillOpen = ({ panelState }: ImageStudio, { id }: ImageTask): boolean =>
-  panelState.creator.tasks.some((task) => task.id === id && isPromptCorvantaTaskEditable(task));
-
-function summaryOf({ options }: ImageStudio, { tasks, quote }: GenerateAction): GenerationConfirmationSummary {
-  const labels = new Map(options.imageBilling?.models().map(({ id, label }) => [id, label]));
-  const list = (values: string[]) => [...new Set(values)].join(" / ");
-  return {
-    media: "image",
-    taskCount: tasks.length,
-    ratios: tasks.map(({ aspectRatio }) => aspectRatio),
-    referenceCount: tasks.flatMap(({ referenceImages }) => referenceImages).length,
-    prompts: tasks.map(({ prompt }) => prompt.trim()),
-    ...(quote && {
-      billing: {
-        modelSummary: list(tasks.map(({ model }) => labels.get(model) ?? model)),
-        resolutionSummary: list(tasks.map(({ resolution = "4K" }) => resolution)),
-        amount: quote.amountLabel,
-      },
-    }),
-  };
 }
 
 /** Before the order, so that its first report finds the batch. From here on nothing sends these tasks again. */
@@ -95,7 +67,7 @@ function registerBatch(studio: ImageStudio, batchId: string, ordered: readonly I
 /** Resolves to how every picture has ended. It never rejects, or the tasks would stay locked. */
 async function order(
   studio: ImageStudio,
-  request: ReturnType<typeof batchRequest>,
+  request: ImageOrder["request"],
   tasks: readonly ImageTask[],
 ): Promise<GenerationOutcome> {
   const allFailed = (error: string): GenerationOutcome => ({

@@ -10,4 +10,9 @@ export async function settleShownCharges(studio: ImageStudio): Promise<void> {
   if (settled.every((item, index) => item === results[index])) return;
   updateCreator(studio, { results: settled });
   studio.render(false);
+  // The balance that was read after the last picture may not have held this charge.
+  await studio.options.imageBilling?.renew().then(
+    () => studio.render(false),
+    () => {},
+  );
 }

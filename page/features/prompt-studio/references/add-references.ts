@@ -100,17 +100,37 @@ async function takeIn(
 ): Promise<void> {
   const account = studio.imageAccountGeneration;
   const isCurrent = () => account === studio.imageAccountGeneration;
-  studio.referencesUnderWay++;
   studio.referenceProblem = "";
-  studio.render(false);
-  const references = await prepare((fileName, reason) => {
-    if (isCurrent()) notifyPromptCorvantaReferenceFailure(studio, fileName, reason);
-  }).catch(() => undefined);
+  const references = await whilePreparingReferences(studio, () =>
+    prepare((fileName, reason) => {
+      if (isCurrent()) notifyPromptCorvantaReferenceFailure(studio, fileName, reason);
+    }),
+  ).catch(() => undefined);
   if (!isCurrent()) return;
-  studio.referencesUnderWay--;
-  if (!references) studio.referenceProblem = t("unreadable");
-  studio.render(false);
+  if (!references) {
+    studio.referenceProblem = t("unreadable");
+    studio.render(false);
+  }
   await addPromptCorvantaReferenceImages(studio, taskId, references ?? []);
+}
+
+/** Nothing can be ordered meanwhile: the user would pay for a picture that ignores the reference. */
+export async function whilePreparingReferences<Result>(
+  studio: ImageStudio,
+  prepare: () => Promise<Result>,
+): Promise<Result> {
+  const account = studio.imageAccountGeneration;
+  studio.referencesUnderWay++;
+  studio.render(false);
+  try {
+    return await prepare();
+  } finally {
+    // A change of the account has set the count back.
+    if (account === studio.imageAccountGeneration) {
+      studio.referencesUnderWay--;
+      studio.render(false);
+    }
+  }
 }
 
 export function notifyPromptCorvantaReferenceFailure(

@@ -8,6 +8,8 @@ export interface ImageResultsState {
   status: { content: unknown; tone: "neutral" | "warning" };
   /** While the user has models, prices and balance read again. */
   isReadingBilling: boolean;
+  /** While prices are read for an order. */
+  isReadingPrices: boolean;
   /** When each batch of this visit was ordered, in milliseconds of the clock. */
   batchStarts: Map<string, number>;
   /** What came of the batches that ended while the account changed. */
@@ -25,6 +27,7 @@ export interface ImageResultsState {
 export const createImageResultsState = (): ImageResultsState => ({
   status: { content: "", tone: "neutral" },
   isReadingBilling: false,
+  isReadingPrices: false,
   batchStarts: new Map(),
   endedBatches: new Map(),
   promptCorvantaSavedPaths: new Map(),

@@ -2,7 +2,11 @@
 import { MAX_PROMPT_CORVANTA_REFERENCE_IMAGES } from "../../../../shared/media/reference-limits.ts";
 import { displayNameForPath } from "../../../../shared/paths.ts";
 import { renderPromptCorvantaStatus } from "../generation/status-line.ts";
-import { notifyPromptCorvantaReferenceFailure } from "../references/add-references.ts";
+import {
+  editableTask,
+  notifyPromptCorvantaReferenceFailure,
+  whilePreparingReferences,
+} from "../references/add-references.ts";
 import {
   appendPromptCorvantaReferenceImages,
   buildPromptCorvantaContinuationDraft,
@@ -22,15 +26,24 @@ export async function usePromptCorvantaResultAsReference(studio: ImageStudio, it
   if (!(canContinue ? openPromptCorvantaContinuation : startWithResult)(studio, item)) return;
   const taskId = studio.panelState.creator.selectedTaskId;
   const isCurrent = () => account === studio.imageAccountGeneration;
-  const reference = await materializePromptCorvantaReferenceFromPath(
-    studio.page.api,
-    item.path,
-    displayNameForPath(item.path),
-    (name, reason) => isCurrent() && notifyPromptCorvantaReferenceFailure(studio, name, reason),
+  // The same for each press, so that a task takes the picture only once.
+  const referenceId = `result-reference-${item.id}`;
+  if (editableTask(studio, taskId)?.referenceImages.some(({ id }) => id === referenceId)) {
+    return renderPromptCorvantaStatus(studio, t("usedAsReference"));
+  }
+  const reference = await whilePreparingReferences(studio, () =>
+    materializePromptCorvantaReferenceFromPath(
+      studio.page.api,
+      item.path,
+      displayNameForPath(item.path),
+      (name, reason) => isCurrent() && notifyPromptCorvantaReferenceFailure(studio, name, reason),
+    ),
   );
-  const task = studio.panelState.creator.tasks.find(({ id }) => id === taskId);
+  const task = editableTask(studio, taskId);
   if (!isCurrent() || !reference || !task) return;
-  const { images, rejectedCount } = appendPromptCorvantaReferenceImages(task.referenceImages, [reference]);
+  const { images, rejectedCount } = appendPromptCorvantaReferenceImages(task.referenceImages, [
+    { ...reference, id: referenceId },
+  ]);
   updateTask(studio, taskId, { referenceImages: images, status: "draft", errorMessage: null });
   updateCreator(studio, { activeStep: "prompt", dirty: true });
   const max = MAX_PROMPT_CORVANTA_REFERENCE_IMAGES;

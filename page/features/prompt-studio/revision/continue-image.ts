@@ -6,6 +6,8 @@ import {
   type ImageInspiration,
   type ImageResultItem,
   type ImageTask,
+  isPromptCorvantaTaskEditable,
+  type ReferenceImage,
 } from "../tasks/image-task.ts";
 import { appendPromptCorvantaTask } from "../tasks/task-queue.ts";
 import { notifyFull, showInCreator } from "./show-in-creator.ts";
@@ -26,8 +28,7 @@ export function openPromptCorvantaContinuation(studio: ImageStudio, item: ImageR
     inspiration: inspiration && safeInspiration(inspiration, item),
     result: { ...item },
   });
-  const tasks = place(studio.panelState.creator.tasks, task, item);
-  const selected = tasks.find(({ result }) => result?.id === item.id);
+  const { tasks, selected } = place(studio.panelState.creator.tasks, task, item);
   if (!selected) {
     notifyFull(studio);
     return false;
@@ -36,11 +37,28 @@ export function openPromptCorvantaContinuation(studio: ImageStudio, item: ImageR
   return true;
 }
 
-/** The task that made the picture, or already continues it, gives its place to the new one. */
-function place(tasks: readonly ImageTask[], task: ImageTask, { id, promptCorvanta }: ImageResultItem): ImageTask[] {
-  const pending = tasks.filter(({ status }) => status !== "completed");
-  const own = pending.findIndex((kept) => kept.result?.id === id || kept.id === promptCorvanta?.taskId);
-  return own < 0 ? appendPromptCorvantaTask(pending, task) : pending.with(own, task);
+/**
+ * The task that made the picture, or already continues it, gives its place to the new one. If the user has changed it, it
+ * stays and is selected instead.
+ */
+function place(all: readonly ImageTask[], task: ImageTask, { id, promptCorvanta }: ImageResultItem) {
+  const pending = all.filter(({ status }) => status !== "completed");
+  const own = pending.find(
+    (kept) => isPromptCorvantaTaskEditable(kept) && (kept.result?.id === id || kept.id === promptCorvanta?.taskId),
+  );
+  if (own && hasOwnWork(own, task)) return { tasks: pending, selected: own };
+  const tasks = own ? pending.with(pending.indexOf(own), task) : appendPromptCorvantaTask(pending, task);
+  return { tasks, selected: tasks.find(({ result }) => result === task.result) };
+}
+
+/** Whether a task holds anything of the user's that the new one lacks. A failed task is a draft again once it is edited. */
+function hasOwnWork(kept: ImageTask, task: ImageTask): boolean {
+  const isEdited =
+    kept.status === "draft" &&
+    (["prompt", "aspectRatio", "model", "resolution"] as const).some((name) => kept[name] !== task[name]);
+  const isKnown = ({ path, role }: ReferenceImage) =>
+    task.referenceImages.some((image) => image.path === path && image.role === role);
+  return isEdited || !kept.referenceImages.every(isKnown);
 }
 
 /** Stored results may hold any address. */

@@ -1,4 +1,5 @@
 import { isImageReferenceRole } from "../../../../shared/media/reference-limits.ts";
+import { isLockedTask } from "../generation/generate-button.ts";
 import { choosePromptCorvantaReferenceFiles } from "../references/reference-row.ts";
 import { type ImageStudio, notifyPromptCorvanta } from "../studio/image-studio.ts";
 import { applyPromptCorvantaTaskExpansion, minimizeTask } from "../tasks/card-expansion.ts";
@@ -21,7 +22,8 @@ export function mountPromptCorvantaImageAiAssistant(
   textarea: HTMLTextAreaElement,
 ): void {
   const { options, promptCorvantaTaskAiBindings: bindings } = studio;
-  const isOffered = task.id === studio.panelState.creator.selectedTaskId && isPromptCorvantaTaskEditable(task);
+  const isEditable = isPromptCorvantaTaskEditable(task) && !isLockedTask(studio, task);
+  const isOffered = isEditable && task.id === studio.panelState.creator.selectedTaskId;
   const reason = isOffered ? options.revisionUnavailableReason() : undefined;
   showUnavailableReason(textarea, reason);
   if (!isOffered || reason) {

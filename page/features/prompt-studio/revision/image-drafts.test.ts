@@ -28,6 +28,11 @@ test("a continued picture takes the place of its own task, and a full list refus
     expect(studio.panelState.creator.tasks[0]!.referenceImages[0]!.dataUrl).toContain("data:image"),
   );
 
+  // Pressed again after the user has changed the prompt.
+  updateTask(studio, selectedTaskId, { prompt: "A cat in the snow" });
+  expect(openPromptCorvantaContinuation(studio, picture())).toBe(true);
+  expect(studio.panelState.creator).toMatchObject({ prompt: "A cat in the snow", tasks: [{}, { prompt: "Other" }] });
+
   const full = createTestImageStudio([1, 2, 3, 4].map((prompt) => ({ prompt: String(prompt) })));
   const before = full.panelState;
   expect(openPromptCorvantaContinuation(full, picture())).toBe(false);
@@ -36,7 +41,7 @@ test("a continued picture takes the place of its own task, and a full list refus
 });
 
 test("a revision from the chat is opened once, and keeps the work that was done on it", () => {
-  const studio = createTestImageStudio([{ referenceImages: [{ ...reference, id: "stub" }] }, { prompt: "Other" }]);
+  const studio = createTestImageStudio([{}, { prompt: "Other" }]);
   const context = imageContext({
     sessionId: "chat",
     contextVersion: 5,

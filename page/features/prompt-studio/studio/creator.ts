@@ -187,7 +187,9 @@ function renderPromptCorvantaGenerateAction(studio: ImageStudio): TemplateResult
     button: {
       label: action.label,
       icon: "sparkles",
-      disabled: action.isDisabled,
+      // It keeps the focus while the prices are read: the dialog gives it back.
+      disabled: action.isDisabled && !studio.isReadingPrices,
+      busy: action.isBusy,
       ...(price !== undefined && action.tasks.length > 0 && { price }),
       run: () => void runPromptCorvantaGeneration(studio),
     },

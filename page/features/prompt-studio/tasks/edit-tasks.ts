@@ -1,4 +1,5 @@
 // What the user does to the list of tasks.
+import { isLockedTask } from "../generation/generate-button.ts";
 import { dismissPromptCorvantaImageRevisionDraft } from "../revision/save-draft.ts";
 import { copiesOf, type ImageStudio, notifyPromptCorvanta, updateCreator, updateTask } from "../studio/image-studio.ts";
 import {
@@ -40,7 +41,7 @@ export function selectPromptCorvantaTaskWithState(
 /** A failed task becomes a draft again with its first letter. */
 export function updatePromptCorvantaTaskPrompt(studio: ImageStudio, taskId: string, prompt: string): void {
   const task = taskOf(studio, taskId);
-  if (!task || !isPromptCorvantaTaskEditable(task)) return;
+  if (!task || !isPromptCorvantaTaskEditable(task) || isLockedTask(studio, task)) return;
   updateTask(studio, taskId, { prompt, status: "draft", errorMessage: null });
   updateCreator(studio, { dirty: true });
   studio.render(false);

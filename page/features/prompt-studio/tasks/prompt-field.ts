@@ -43,10 +43,10 @@ function createField(studio: ImageStudio, taskId: string): PromptField {
 export function followTask(studio: ImageStudio, task: ImageTask, position: number): void {
   const field = promptFieldOf(studio, task.id);
   const { textarea } = field;
-  const isEditable = isPromptCorvantaTaskEditable(task);
+  const isEditable = isPromptCorvantaTaskEditable(task) && !isLockedTask(studio, task);
   textarea.ariaLabel = t("promptLabel", { position });
   textarea.placeholder = t("promptPlaceholder");
-  textarea.readOnly = !isEditable || isLockedTask(studio, task);
+  textarea.readOnly = !isEditable;
   const isNewText = textarea.value !== task.prompt;
   if (isNewText) textarea.value = task.prompt;
 

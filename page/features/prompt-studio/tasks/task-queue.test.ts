@@ -1,5 +1,6 @@
 import { expect, test } from "vitest";
 import { promptCorvantaGenerateActionLabel } from "../generation/generate-button.ts";
+import { createReferenceImage } from "../references/reference-image.ts";
 import { createTestImageStudio } from "../revision/image-studio.fixture.ts";
 import { openPromptCorvantaDraftPrompt } from "../studio/open-studio.ts";
 import { addPromptCorvantaTask, clearPromptCorvantaDrafts, removePromptCorvantaTask } from "./edit-tasks.ts";
@@ -38,6 +39,12 @@ test.each([
   expect(promptsIn(appended)).toEqual(after);
   const blank = tasks.find(({ prompt }) => prompt === "");
   if (blank) expect(appended.find(({ prompt }) => prompt === "new")?.id).toBe(blank.id);
+});
+
+test("a draft that holds only references is not blank", () => {
+  const draft = createPromptCorvantaTask({ referenceImages: [createReferenceImage("/cat.png")] });
+  const task = createPromptCorvantaTask({ prompt: "new" });
+  expect(appendPromptCorvantaTask([draft], task)).toEqual([draft, task]);
 });
 
 test.each([

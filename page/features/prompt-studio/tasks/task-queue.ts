@@ -10,12 +10,12 @@ import {
 } from "./image-task.ts";
 
 /**
- * Returns the pending tasks and the new one, which takes the place and the id of a draft without a prompt. A full list
- * comes back without it.
+ * Returns the pending tasks and the new one, which takes the place and the id of a draft that the user has put nothing
+ * into. A full list comes back without it.
  */
 export function appendPromptCorvantaTask(tasks: readonly ImageTask[], task: ImageTask): ImageTask[] {
   const pending = tasks.filter(isPendingTask);
-  const blank = pending.findIndex((kept) => kept.status === "draft" && !hasPrompt(kept));
+  const blank = pending.findIndex(isBlankTask);
   if (blank >= 0) return pending.with(blank, { ...task, id: pending[blank]!.id });
   return pending.length < PROMPT_CORVANTA_PENDING_TASK_LIMIT ? [...pending, task] : pending;
 }
