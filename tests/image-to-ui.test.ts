@@ -83,11 +83,11 @@ async function photograph(browser: Browser, address: string, html?: string): Pro
 
 test("a description becomes a page, which is refined, edited as code and taken along without a network", async () => {
   await openApp(page, /Tessarin/);
-  await page.getByRole("tab", { name: "描述" }).click();
+  await button("描述").click();
   await typeInto(page, page.getByRole("textbox", { name: "项目要求" }), "Morning Mist Coffee: menu, bookings");
   await button("生成界面").click();
   // Nothing is sent before the user agrees.
-  await page.getByRole("dialog").getByText("预估消耗").waitFor();
+  await page.getByRole("alertdialog").getByText("预估消耗").waitFor();
   expect(walk.gateway.asked.filter(({ method }) => method === "POST")).toEqual([]);
   await agree();
   await shownPage().getByRole("heading", { name: "Morning Mist Coffee" }).waitFor();
@@ -134,7 +134,7 @@ test("a description becomes a page, which is refined, edited as code and taken a
 
   // Two screenshots of it are the model for the next one.
   await button("新建项目").click();
-  await page.getByRole("tab", { name: "截图" }).click();
+  await button("截图").click();
   const files = ["first.png", "second.png"].map((name) => ({ name, mimeType: "image/png", buffer: online }));
   await page.locator("#image-to-ui-plugin-panel input[type=file]").setInputFiles(files);
   await page.getByText("参考素材已就绪。").waitFor();
@@ -186,7 +186,7 @@ test("a hostile page that is imported reaches nothing, in the panel or in its wi
 
 test("after a kill the projects are there, and the job that ran is told once", async () => {
   await button("新建项目").click();
-  await page.getByRole("tab", { name: "描述" }).click();
+  await button("描述").click();
   await typeInto(page, page.getByRole("textbox", { name: "项目要求" }), "Never finished");
   await button("生成界面").click();
   await button("开始生成").waitFor();

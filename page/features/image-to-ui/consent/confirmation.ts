@@ -18,7 +18,7 @@ type Row = readonly [term: string, value: string];
 export async function confirmInDialog(request: ImageToUiConfirmationRequest, signal?: AbortSignal): Promise<boolean> {
   const { title, text, rows, note, quote, cancel, confirm } =
     request.operation === "prepare-runtime" ? runtimeTexts(request) : generationTexts(request);
-  const { answer } = openDialog({
+  const { answer, form } = openDialog({
     title,
     text,
     className: "image-to-ui-confirmation",
@@ -32,6 +32,7 @@ export async function confirmInDialog(request: ImageToUiConfirmationRequest, sig
     ],
     signal,
   });
+  form.closest("dialog")!.role = "alertdialog";
   return (await answer) === "confirm";
 }
 

@@ -49,7 +49,8 @@ export function recordActions({ api: { imageToUi: api }, open }: Page) {
     [gone, unread, noVersion]: [TextKey, TextKey, TextKey],
   ): Promise<ImageToUiRevisionRef | undefined> {
     const fail = (text: TextKey) => void showToast(t(text), "danger");
-    const target = imageToUiArtifactTarget(path);
+    // A file system may not tell the letters of an id apart.
+    const target = imageToUiArtifactTarget(path.toLowerCase());
     if (!target) return fail(gone) as undefined;
     const read = await settled(api.read({ documentId: target.documentId }));
     if (!read?.ok) return fail(unread) as undefined;
@@ -60,6 +61,6 @@ export function recordActions({ api: { imageToUi: api }, open }: Page) {
 }
 
 const revisionOf = ({ revisions }: ImageToUiDocument, id: string | undefined) =>
-  id === undefined ? revisions.at(-1) : revisions.find((revision) => revision.id === id.toLowerCase());
+  id === undefined ? revisions.at(-1) : revisions.find((revision) => revision.id === id);
 
 const settled = <Answer>(answer: Promise<Answer>) => answer.catch(() => undefined);

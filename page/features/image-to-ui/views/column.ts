@@ -22,9 +22,9 @@ export function composer(workbench: Workbench): TemplateResult {
 }
 
 function creation(workbench: Workbench) {
-  return html`<div class="mode-choice" role="tablist" aria-label=${t("modes")}>
-      ${modeTab(workbench, "image", t("fromImage"))} ${modeTab(workbench, "text", t("fromText"))}
-      <button type="button" role="tab" class="filter-chip" data-image-to-ui-mode="video" aria-selected="false" disabled>
+  return html`<div class="mode-choice" role="group" aria-label=${t("modes")}>
+      ${modeButton(workbench, "image", t("fromImage"))} ${modeButton(workbench, "text", t("fromText"))}
+      <button type="button" class="filter-chip" data-image-to-ui-mode="video" disabled>
         ${t("fromVideo")}<small>${t("comingSoon")}</small>
       </button>
     </div>
@@ -77,15 +77,12 @@ function continuation(workbench: Workbench) {
   );
 }
 
-function modeTab(workbench: Workbench, mode: Workbench["mode"], label: string) {
-  const isChosen = workbench.mode === mode;
+function modeButton(workbench: Workbench, mode: Workbench["mode"], label: string) {
   return html`<button
     type="button"
-    role="tab"
     class="filter-chip"
     data-image-to-ui-mode=${mode}
-    aria-selected=${isChosen}
-    aria-pressed=${isChosen}
+    aria-pressed=${workbench.mode === mode}
     ?disabled=${workbench.isBusy}
     @click=${() => chooseMode(workbench, mode)}
   >

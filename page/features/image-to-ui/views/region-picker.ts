@@ -1,4 +1,5 @@
 import { html, type TemplateResult } from "lit-html";
+import { ref } from "lit-html/directives/ref.js";
 import { t } from "../texts.ts";
 import type { Point } from "../tools/region.ts";
 import type { Workbench } from "../work/workbench.ts";
@@ -30,6 +31,7 @@ export function regionPicker({ tools, viewport }: Workbench): TemplateResult {
   return html`<div
     class="image-to-ui-region-picker"
     tabindex="0"
+    ${ref(takeFocus)}
     aria-label=${t("dragRegion")}
     @pointerdown=${begin}
     @keydown=${(event: KeyboardEvent) => event.key === "Escape" && tools.dropRegion()}
@@ -39,6 +41,9 @@ export function regionPicker({ tools, viewport }: Workbench): TemplateResult {
     <p>${t("dragRegion")}</p>
   </div>`;
 }
+
+/** Once, when it appears: a function of its own at each drawing would be called at each. */
+const takeFocus = (picker: Element | undefined) => (picker as HTMLElement | undefined)?.focus();
 
 /** As shares of the picture's width and height. */
 function placeIn(area: Element, { clientX, clientY }: PointerEvent): Point {

@@ -62,8 +62,8 @@ export function createStage(workbench: Workbench): Stage {
     update() {
       codeView.update();
       const { revision, tab, html: page } = workbench;
-      if (!revision || needsWindow()) frame.show(null);
-      else if (tab === "preview") frame.show(page);
+      if (!revision) frame.show(null);
+      else if (tab === "preview") frame.show(needsWindow() ? null : page);
     },
   };
 }

@@ -27,6 +27,7 @@ export class Environment {
   #visit = 0;
   #timer: ReturnType<typeof setTimeout> | undefined;
   #poll: Promise<void> | undefined;
+  #isInstalling = false;
   overlay: Overlay | null = null;
   generation: ImageToUiGenerationCapabilities | undefined;
   /** Whether single pictures can be made. */
@@ -64,8 +65,10 @@ export class Environment {
   async install(): Promise<boolean> {
     const visit = this.begin();
     this.#cover(loading(this.generation));
-    this.#follow(true);
+    this.#isInstalling = true;
+    this.#follow();
     const answer = await this.#ask(() => this.#api.installRuntime());
+    this.#isInstalling = false;
     if (!this.isCurrent(visit)) return false;
     if (answer) return this.#take(answer);
     // A late answer of the poll must not cover up what is decided now.
@@ -93,15 +96,17 @@ export class Environment {
     if (answer) this.update(answer);
     this.#follow();
     const isReady = answer !== undefined && isRuntimeReady(answer.generation) && answer.generation.available;
-    this.#cover(isReady ? null : blocked(answer?.generation));
+    // Until the user has agreed to an installation, the host knows of none.
+    const cover = this.#isInstalling ? loading : blocked;
+    this.#cover(isReady ? null : cover(answer?.generation));
     return isReady;
   }
 
   /** A preparation goes on by itself, also while the panel is closed. */
-  #follow(force = false): void {
+  #follow(): void {
     clearTimeout(this.#timer);
     const phase = this.generation?.runtimePreparation?.phase;
-    if (!force && (!phase || phase === "ready" || phase === "failed")) return;
+    if (!this.#isInstalling && (!phase || phase === "ready" || phase === "failed")) return;
     this.#timer = setTimeout(() => {
       this.#poll = this.#look();
     }, POLL_PAUSE_MS);
@@ -110,8 +115,12 @@ export class Environment {
   async #look(): Promise<void> {
     const visit = this.#visit;
     const answer = await this.#ask(() => this.#api.capabilities());
-    if (answer && this.isCurrent(visit) && this.overlay) this.#take(answer);
-    else this.#follow();
+    if (answer && this.isCurrent(visit) && this.overlay) {
+      this.#take(answer);
+      return;
+    }
+    if (answer) this.update(answer);
+    this.#follow();
   }
 
   async #ask(call: () => Promise<ImageToUiResult<ImageToUiCapabilities>>): Promise<ImageToUiCapabilities | undefined> {
