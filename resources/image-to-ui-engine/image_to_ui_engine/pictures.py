@@ -2,9 +2,13 @@
 
 import base64
 import io
+from functools import cached_property
 
 try:
     from PIL import Image, ImageOps, features
+
+    # Half of what is refused.
+    Image.MAX_IMAGE_PIXELS = 50_000_000
 except ImportError:  # The engine then works without crops.
     Image = None
 
@@ -26,7 +30,8 @@ MOST_COLOURS = 12
 LEAST_SHARE = 0.1
 LEAST_DIFFERENCE = 12
 
-# The host shows a lettered crop as it is, if it takes at most 1 MiB without loss.
+# The host shows a lettered crop at most so large, and only if it then takes at most 1 MiB without loss.
+LONGEST_CROP = 1536
 MOST_CROP_BYTES = 1_000_000
 
 
@@ -41,20 +46,23 @@ class Screenshot:
             self.data = file.read()
         self.image = _opened(self.data)
 
+    @cached_property
     def shown(self):
         """What a model gets to see, as pairs of type and Base64: the whole, then a high page's parts from the top."""
         if self.image is None:
             return [(self.type, base64.b64encode(self.data).decode())]
         width, height = self.image.size
-        step = height / self.part_count()
-        edges = [(0, int(part * step), width, int((part + 1) * step)) for part in range(self.part_count())]
+        step = height / self.part_count
+        edges = [(0, int(part * step), width, int((part + 1) * step)) for part in range(self.part_count)]
         parts = [self.image.crop(box) for box in edges] if len(edges) > 1 else []
         return [_encoded(picture) for picture in [self.image, *parts]]
 
+    @cached_property
     def part_count(self):
         width, height = self.image.size
         return min(MOST_PARTS, round(height / (PART_RATIO * width))) if height > HIGHEST_RATIO * width else 1
 
+    @cached_property
     def description(self):
         """What can be measured, so that the model needn't guess it."""
         if self.image is None:
@@ -64,10 +72,11 @@ class Screenshot:
         css_width = css_width_of(width, height / width)
         if css_width:
             text += f", probably {css_width} × {round(height * css_width / width)} CSS pixels"
-        if self.part_count() > 1:
-            text += f"; the whole is followed by its {self.part_count()} parts from top to bottom"
-        return f"{text}. Measured colours by area: {', '.join(self.colours())}"
+        if self.part_count > 1:
+            text += f"; the whole is followed by its {self.part_count} parts from top to bottom"
+        return f"{text}. Measured colours by area: {', '.join(self.colours)}"
 
+    @cached_property
     def colours(self):
         """The commonest colours with their share of the area, exactly as they are and without their near neighbours."""
         sample = self.image.resize((400, 400), Image.Resampling.NEAREST)
@@ -78,7 +87,7 @@ class Screenshot:
                 break
             if all(max(abs(a - b) for a, b in zip(colour, other)) >= LEAST_DIFFERENCE for _, other in chosen):
                 chosen.append((share, colour))
-        return ["#{:02x}{:02x}{:02x} {:.2g} %".format(*colour, share) for share, colour in chosen]
+        return ["#{:02x}{:02x}{:02x} {:.1f} %".format(*colour, share) for share, colour in chosen]
 
     def crop(self, box, is_shown):
         """
@@ -88,6 +97,8 @@ class Screenshot:
         width, height = self.image.size
         left, top, right, bottom = box
         part = self.image.crop((int(left * width), int(top * height), round(right * width), round(bottom * height)))
+        if is_shown:
+            part.thumbnail((LONGEST_CROP, LONGEST_CROP), Image.Resampling.LANCZOS)
         while True:
             png = _saved(part, "PNG")
             if len(png) <= MOST_REFERENCE_BYTES and not (is_shown and _is_too_large(part)):

@@ -56,8 +56,8 @@ def make_plan(request, host, model, screenshots, budget):
     if request.get("initialHtml"):
         question += "\n\nThe page exists already, and this is a change to it. Only a change that asks for new pictures needs any."
     for number, shot in enumerate(screenshots, 1):
-        question += f"\n\nScreenshot {number}: {shot.description()}."
-    shown = [picture for shot in screenshots for picture in shot.shown()]
+        question += f"\n\nScreenshot {number}: {shot.description}."
+    shown = [picture for shot in screenshots for picture in shot.shown]
     complaint = None
     for is_repair in (False, True):
         asked = question if complaint is None else f"{question}\n\nYour last answer was refused: {complaint}."

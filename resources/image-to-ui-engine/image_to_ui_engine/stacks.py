@@ -8,7 +8,7 @@ FOLDER = Path(__file__).parent / "prompts"
 
 
 def prompt(name, **values):
-    text = (FOLDER / f"{name}.md").read_text("utf-8").strip()
+    text = (FOLDER / f"{name}.txt").read_text("utf-8").strip()
     for key, value in values.items():
         text = text.replace(f"{{{{{key}}}}}", str(value))
     return text

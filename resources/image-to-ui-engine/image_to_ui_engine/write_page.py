@@ -75,11 +75,11 @@ class PageWriter:
                 + (", as far as the screenshots leave it open." if self._screenshots else ".")
             )
         for number, shot in enumerate(self._screenshots, 1):
-            parts.append(f"# Screenshot {number}\n{shot.description()}.")
+            parts.append(f"# Screenshot {number}\n{shot.description}.")
         return "\n\n".join(filter(None, [*parts, told(self._pictures)]))
 
     def _shown(self):
-        return [picture for shot in self._screenshots for picture in shot.shown()]
+        return [picture for shot in self._screenshots for picture in shot.shown]
 
     def _settled(self, html):
         """What would make the host refuse the page, or leave it blank, is put right without asking."""
@@ -124,7 +124,7 @@ class PageWriter:
             question += "\n\n# Certainly wrong\n" + "\n".join(f"- {fault}" for fault in faults)
         pictures = []
         if self._model.sees and look.screenshots:
-            pictures = [*look.screenshots, *(shot.shown()[0] for shot in self._screenshots)]
+            pictures = [*look.screenshots, *(shot.shown[0] for shot in self._screenshots)]
             question += (
                 f"\n\nThe first {len(look.screenshots)} pictures show the page in the browser. "
                 "The noise in their first rows is not part of it."

@@ -214,7 +214,10 @@ test("a change keeps the pictures of the page, without sending them", async () =
   const initialHtml = `<!doctype html><html><head><script src="https://example.org/own.js"></script></head><body><img src="${address}"><h1>Old</h1></body></html>`;
   gateway.scriptReplies({ text: "<<<<<<< SEARCH\n<h1>Old</h1>\n=======\n<h1>New</h1>\n>>>>>>> REPLACE" });
   expect(await run(gateway, { initialHtml, prompt: "New title" })).toBe(initialHtml.replace("Old", "New"));
-  expect(JSON.stringify(gateway.asked)).not.toContain("QUJDQUJD");
+  const asked = JSON.stringify(gateway.asked);
+  expect(asked).not.toContain("QUJDQUJD");
+  // The form in which the model is told to answer is the one that is read.
+  expect(asked).toContain("\\n>>>>>>> REPLACE\\n");
 });
 
 test("the requirements are revised", async () => {
