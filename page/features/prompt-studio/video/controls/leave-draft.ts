@@ -5,6 +5,7 @@ import { refreshCredits } from "../results/credits.ts";
 import { beginNavigation, videoDraftNavigationBlocked } from "../saved-drafts/draft-navigation.ts";
 import { createInitialState } from "../saved-drafts/initial-state.ts";
 import { flushVideoDraft } from "../saved-drafts/save-draft.ts";
+import { markUntouched } from "../saved-drafts/untouched-result.ts";
 import type { VideoStudio } from "../studio.ts";
 
 /** True if there is something to leave. */
@@ -40,6 +41,7 @@ export async function startNewVideoTask(studio: VideoStudio): Promise<void> {
     activeStep: "prompt" as const,
   };
   studio.state = normalizeVideoState(studio, {}, next);
+  markUntouched(studio);
   studio.promptCorvantaVideoReferenceEpoch++;
   studio.promptCorvantaVideoAiCollaboration = null;
   studio.videoDraftFingerprint = "";

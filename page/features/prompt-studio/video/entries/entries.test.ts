@@ -1,8 +1,10 @@
 import { expect, test } from "vitest";
 import type { PromptLibraryCase } from "../../../../../shared/media/library.ts";
 import { proposalFor, videoContext, videoSettings } from "../../../../../shared/media/revision/contexts.fixture.ts";
+import { startNewVideoTask } from "../controls/leave-draft.ts";
 import { startVideoStudio, type } from "../host-studio.fixture.ts";
 import { refreshCredits } from "../results/credits.ts";
+import { flushVideoDraft } from "../saved-drafts/save-draft.ts";
 import { createTestVideoStudio, testReference } from "../studio.fixture.ts";
 import type { PromptCorvantaVideoHistoryEntry } from "../video-records.ts";
 import { openPromptCorvantaVideoContinuation } from "./continue-video.ts";
@@ -22,16 +24,22 @@ const film = {
   recommendedModels: ["Seedance 2.5", "MiniMax H3"],
 } as unknown as PromptLibraryCase;
 
-test("a case brings its first model, and opened again it keeps what the user has made of it", async () => {
+test("a case becomes a draft with the user's first change, and opened again it keeps what was made of it", async () => {
   const { open } = await startVideoStudio();
   const studio = open();
   await refreshCredits(studio);
   openPromptCorvantaVideoCase(studio, film);
   expect(studio.state).toMatchObject({ prompt: "Rain on neon", model: "seedance-2.5", activeStep: "prompt" });
+  await refreshCredits(studio);
+  await flushVideoDraft(studio);
+  expect(studio.savedVideoDrafts.size).toBe(0);
   studio.state = { ...studio.state, prompt: "Snow on neon", model: "MiniMax-H3" };
   const { revisionJobId } = studio.state;
   openPromptCorvantaVideoCase(studio, film);
   expect(studio.state).toMatchObject({ prompt: "Snow on neon", model: "MiniMax-H3", revisionJobId });
+  await startNewVideoTask(studio);
+  await flushVideoDraft(studio);
+  expect([...studio.savedVideoDrafts.keys()]).toEqual([revisionJobId]);
   expect(openPromptCorvantaVideoCase(studio, { ...film, category: "image" })).toBe(false);
 });
 

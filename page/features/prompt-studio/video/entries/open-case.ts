@@ -4,6 +4,7 @@ import { normalizeVideoState } from "../draft/normalize-draft.ts";
 import { refreshStudio } from "../results/refresh-studio.ts";
 import { deferVideoDraftNavigation } from "../saved-drafts/draft-navigation.ts";
 import { createInitialState } from "../saved-drafts/initial-state.ts";
+import { markUntouched } from "../saved-drafts/untouched-result.ts";
 import type { VideoStudio } from "../studio.ts";
 import { recommendedProviderForVideoCase } from "./recommended-provider.ts";
 
@@ -42,6 +43,8 @@ export function openPromptCorvantaVideoCase(studio: VideoStudio, item: PromptLib
       credit,
     },
   );
+  // The library keeps the prompt: it becomes a draft with the user's first change.
+  if (!isOpen) markUntouched(studio);
   studio.promptCorvantaVideoReferenceEpoch++;
   studio.showView();
   studio.render();

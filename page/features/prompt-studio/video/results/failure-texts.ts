@@ -1,5 +1,6 @@
 // What the user reads when a film could not be made.
 import { safeMediaContentPolicyMessage } from "../../../../../shared/media/content-policy.ts";
+import { isWordedForUser } from "../../../../../shared/media/failure-words.ts";
 import { PROMPT_CORVANTA_IMAGE_FEEDBACK } from "../../../../../shared/media/image-feedback.ts";
 import { VIDEO_QUEUE_FULL, VIDEO_REFERENCE_REJECTION } from "../../../../../shared/media/video-feedback.ts";
 import { isRecord } from "../../../../../shared/rules.ts";
@@ -44,8 +45,9 @@ export function friendlyFailure(message: string): string {
   if (OWN_TEXTS.includes(message) || safeMediaContentPolicyMessage(message)) return message;
   const cause = CAUSES.find(([pattern]) => pattern.test(message))?.[1];
   if (cause) return t(cause);
-  // The host says in plain words whether an order was charged. "Try again" in its place would invite a second payment.
-  return message.includes("扣费") ? message : t("failed");
+  // "Try again" in place of what the host says of the charge would invite a second payment, and in place of its advice it
+  // would fail again.
+  return message.includes("扣费") || isWordedForUser(message) ? message : t("failed");
 }
 
 const UUID = /^[\da-f]{8}-[\da-f]{4}-[1-5][\da-f]{3}-[89ab][\da-f]{3}-[\da-f]{12}$/i;

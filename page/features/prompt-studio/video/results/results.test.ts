@@ -19,6 +19,7 @@ test.each([
   [VIDEO_REFERENCE_REJECTION, VIDEO_REFERENCE_REJECTION],
   [submissionUncertain, submissionUncertain],
   ["这次请求可能已经扣费，重试前请先查看账单。", "这次请求可能已经扣费，重试前请先查看账单。"],
+  ["找不到参考素材或输出文件夹，请重新选择。", "找不到参考素材或输出文件夹，请重新选择。"],
   ["已达到每日\n使用上限", "同时进行的视频任务已达上限，请等待已有任务完成。"],
   ["PROMPT_IS_TOO_LONG", "视频 Prompt 过长，请缩短后重试。"],
   ["Insufficient credits", "视频次数不足，请先兑换。"],

@@ -93,8 +93,8 @@ export const t = defineTexts({
   },
   empty: { "zh-CN": "生成的视频会出现在这里", "en-US": "Your video will appear here" },
   emptyHint: {
-    "zh-CN": "写下 Prompt，选择模型，价格会显示在按钮上。",
-    "en-US": "Write a prompt and choose a model. The button shows the price.",
+    "zh-CN": "写下 Prompt，选择模型，然后生成。",
+    "en-US": "Write a prompt, choose a model, and generate.",
   },
   notPlayable: {
     "zh-CN": "此视频暂时无法播放，文件可能已被移动或删除。",
