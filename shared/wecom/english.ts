@@ -93,8 +93,13 @@ const beginnings: [RegExp, (rest: string) => string][] = [
   }).map(([name, english]): (typeof beginnings)[number] => [new RegExp(`^${name}：`), (rest) => `${english}: ${rest}`]),
 ];
 
-/** Returns null for a text that is none of WeCom's fixed sentences. */
-export const wecomSentenceInEnglish = (text: string): string | null => sentences.get(text) ?? null;
+/** Returns null for a text that is none of WeCom's fixed sentences and labels. */
+export function wecomSentenceInEnglish(text: string): string | null {
+  // The host reports a failure as the action's label with this word.
+  const [, label = text, failed = ""] = /^(.+)( failed)$/.exec(text) ?? [];
+  const english = sentences.get(label) ?? wecomLabelInEnglish(label);
+  return english && english + failed;
+}
 
 /** For the title or the detail of a WeCom approval. */
 export function wecomInEnglish(text: string): string {

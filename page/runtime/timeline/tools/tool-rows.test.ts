@@ -34,6 +34,16 @@ test.each([
   expect(toolTimelineTitle(toolEntry(changes), null, "en-US")).toBe(title);
 });
 
+test.each([
+  [{ title: "删除待办 failed" }, "删除待办失败", "Delete to-dos failed"],
+  [{ toolRef: { label: "删除待办" } }, "已删除待办", "Completed: Delete to-dos"],
+  [{ title: "企业微信授权已生效" }, "企业微信授权已生效", "WeCom authorization is active"],
+])("a WeCom row with %j speaks the user's language", (changes, chinese, english) => {
+  const entry = toolEntry(changes);
+  expect(toolTimelineTitle(entry, null, "zh-CN")).toBe(chinese);
+  expect(toolTimelineTitle(entry, null, "en-US")).toBe(english);
+});
+
 test("a result tells what its entry leaves out", () => {
   const result = action({
     actionKind: "write",

@@ -2,6 +2,7 @@ import { displayNameForPath } from "../../../../shared/paths.ts";
 import type { Language } from "../../../../shared/preferences/desktop-preferences.ts";
 import { isNonBlank, isRecord } from "../../../../shared/rules.ts";
 import type { TaskTimelineEntry } from "../../../../shared/session/progress/task-timeline.ts";
+import { wecomSentenceInEnglish } from "../../../../shared/wecom/english.ts";
 import { translated } from "../../../texts/fixed-texts.ts";
 import { isActiveEntry, isDoneEntry } from "../task-timeline.ts";
 import {
@@ -28,7 +29,7 @@ export function toolTimelineTitle(entry: TaskTimelineEntry, result: EntryResult,
     return `${actionVerbs[language][knownActionKind(kind)][progress]} ${target}${suffix}`;
   }
   return (
-    entry.title?.trim() ||
+    shownTitle(entry.title?.trim() ?? "", language) ||
     toolRef?.operation ||
     (kind === "task" && toolRef?.name) ||
     (!result && !toolRef?.actionKind && taskTimelineEntryLabel(entry)) ||
@@ -48,11 +49,17 @@ export function taskTimelineEntryLabel({ title, toolRef, text, detail }: TaskTim
   return own.trim().split("\n", 1)[0]!.trimEnd();
 }
 
+/** The host words WeCom's titles in Chinese, and ends that of a failed action with an English word. */
+function shownTitle(title: string, language: Language): string {
+  if (language !== "zh-CN") return wecomSentenceInEnglish(title) ?? title;
+  return title.replace(/(?<=\p{Script=Han}) failed$/u, "失败");
+}
+
 /** A command's English label gives way to the verb of its kind, unless it says more, and says it in the page's language. */
 function shownLabel(label: string, target: string, language: Language): string {
   if (target && /^(?:Run command|Write (?:HTML )?file|Write \d+ files|Edit file|Fetch URL contents)$/.test(label))
     return "";
-  if (language !== "zh-CN") return label;
+  if (language !== "zh-CN") return wecomSentenceInEnglish(label) ?? label;
   const chinese = translated(label);
   return target && !/\p{Script=Han}/u.test(chinese) ? "" : chinese;
 }
