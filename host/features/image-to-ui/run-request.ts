@@ -37,6 +37,8 @@ export interface ImageToUiRunRequest {
   onAsset?(evidence: ImageToUiAssetEvidence): void;
   /** Tells which model does the job, before the user is asked. */
   onModel?(model: { id: string; label: string }): void;
+  /** The user has agreed: from now on the job costs. */
+  onPaid?(): void;
 }
 
 /** The way on which the gateway serves a model. */

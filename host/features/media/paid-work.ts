@@ -24,9 +24,9 @@ export class PaidWork {
 const texts = {
   title: { "zh-CN": "生成还没有完成", "en-US": "A generation is still under way" },
   message: {
-    "zh-CN": "有图片还没有保存，或视频还在提交。现在退出，它们可能已经扣费，却无法再取回。",
+    "zh-CN": "有图片或页面还没有保存，或视频还在提交。现在退出，它们可能已经扣费，却无法再取回。",
     "en-US":
-      "An image has not been saved yet, or a video is still being submitted. If you quit now, you may be charged for it and never receive it.",
+      "An image or a page has not been saved yet, or a video is still being submitted. If you quit now, you may be charged for it and never receive it.",
   },
   quit: { "zh-CN": "仍然退出", "en-US": "Quit anyway" },
   wait: { "zh-CN": "继续等待", "en-US": "Keep waiting" },

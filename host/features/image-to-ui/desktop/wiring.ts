@@ -68,6 +68,7 @@ export function assembleImageToUi(host: CorvantaBackendHost): ImageToUiHandlers 
       start: (request, cancel) => void host.startImageToUiTask(request, cancel),
       update: (status, artifactPath) => host.updateImageToUiTask(status, artifactPath),
     },
+    protect: (paidWork) => void host.paidWork.track(paidWork),
     diagnostic,
     terminal: (status) => host.recordTaskAttention(imageToUiAttentionFromJob({ ...status, completedAtMs: Date.now() })),
     images,

@@ -92,6 +92,7 @@ export function createImageToUiJobRunner(options: JobRunnerOptions): ImageToUiJo
           })
         : undefined;
     requireRunning(signal);
+    request.onPaid?.();
     return options.runWorker({
       pythonPath: paths.pythonPath,
       workerPath: paths.workerPath,

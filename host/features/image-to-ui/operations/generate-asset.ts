@@ -15,7 +15,7 @@ export async function generateAsset(workspace: ImageToUiWorkspace, request: unkn
     throw new ImageToUiError("invalid_request", "Invalid prompt");
   }
   const jobId = givenId === undefined ? randomUUID() : requireJobId(givenId);
-  const { images } = workspace.options;
+  const { images, protect } = workspace.options;
   if (!images) throw new ImageToUiError("connection_required");
 
   const controller = new AbortController();
@@ -25,11 +25,17 @@ export async function generateAsset(workspace: ImageToUiWorkspace, request: unkn
     workspace.follow({ status, controller }, async () => {
       // A picture that finds no room would be paid for and lost.
       workspace.inputs.requireRoom(1, MAX_PNG_BYTES, workspace.retainedInputIds());
-      const { data, name, mimeType, sha256 } = await images.generate({ prompt, signal });
-      if (signal.aborted || !workspace.options.isEnabled()) throw new ImageToUiError("cancelled");
-      const [input] = workspace.inputs.upload([{ name, mimeType, data }], workspace.retainedInputIds());
-      workspace.addLatestInput(input!.id);
-      return { jobId, input: input!, data, sha256 };
+      const { promise: settled, resolve: settle } = Promise.withResolvers<void>();
+      try {
+        const picture = await images.generate({ prompt, signal, onRequestStarted: () => protect(settled) });
+        if (signal.aborted || !workspace.options.isEnabled()) throw new ImageToUiError("cancelled");
+        const { data, name, mimeType, sha256 } = picture;
+        const [input] = workspace.inputs.upload([{ name, mimeType, data }], workspace.retainedInputIds());
+        workspace.addLatestInput(input!.id);
+        return { jobId, input: input!, data, sha256 };
+      } finally {
+        settle();
+      }
     }),
   );
 }

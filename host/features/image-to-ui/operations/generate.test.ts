@@ -29,6 +29,7 @@ function open(run: Run = async ({ variant = "one" }) => page(variant), change: P
   const state = { enabled: true };
   const task = { start: vi.fn(), update: vi.fn() };
   const terminal = vi.fn();
+  const protect = vi.fn();
   const generation: ImageToUiGenerationPort = {
     run,
     propose: async () => ({ summary: "", proposedPrompt: "", preserved: [], conflicts: [] }),
@@ -43,13 +44,14 @@ function open(run: Run = async ({ variant = "one" }) => page(variant), change: P
     pickImport: async () => null,
     pickExport: async () => null,
     confirmIncompleteExport: async () => false,
+    protect,
     diagnostic() {},
     task,
     terminal,
     generation,
     ...change,
   });
-  return { handlers, root, lifetime, state, task, terminal };
+  return { handlers, root, lifetime, state, task, terminal, protect };
 }
 
 function valueIn<Value>(result: ImageToUiResult<Value>): Value {
@@ -61,13 +63,16 @@ const bodies = ({ revisions }: ImageToUiDocument) => revisions.map(({ html }) =>
 
 test("a description becomes a project, which can be revised", async () => {
   const asked: ImageToUiRunRequest[] = [];
-  const { handlers, root, task, terminal } = open(async (request) => {
+  const { handlers, root, task, terminal, protect } = open(async (request) => {
     asked.push(request);
+    request.onPaid?.();
     request.onModel?.({ id: "gemini-3.7-flash", label: "Gemini" });
     return page(`${asked.length}`);
   });
   const first = order();
   const made = valueIn(await handlers.generate(first));
+  // A quit would have been asked about until the page was stored.
+  await protect.mock.calls[0]![0];
   expect(made.revisions[0]!.generation).toMatchObject({ prompt: "A shop", model: "gemini-3.7-flash" });
   const [revision] = made.revisions;
   const place = { documentId: made.id, parentRevisionId: revision!.id };

@@ -55,7 +55,8 @@ class Generation {
       const group = randomUUID();
       for (let index = 0; index < variantCount; index += 1) {
         const variant: Variant = variantCount === 1 ? {} : { variant: index === 0 ? "A" : "B", variantGroup: group };
-        await this.#make(index, variant);
+        const { promise: settled, resolve: settle } = Promise.withResolvers<void>();
+        await this.#make(index, variant, () => options.protect(settled)).finally(settle);
       }
     } catch (error) {
       failure = error;
@@ -68,7 +69,7 @@ class Generation {
     return join(this.#workspace.options.root, "jobs", this.#order.jobId);
   }
 
-  async #make(index: number, variant: Variant): Promise<void> {
+  async #make(index: number, variant: Variant, onPaid: () => void): Promise<void> {
     const { options, inputs } = this.#workspace;
     const { jobId, generation, variantCount, assetBudget, parent, selection } = this.#order;
     const { signal } = this.#job.controller;
@@ -91,6 +92,7 @@ class Generation {
         variant: variant.variant,
         variantCount,
         assetBudget,
+        onPaid,
         onStage: (stage) => this.#change({ stage }),
         onAsset: (evidence) => assets.push(evidence),
         onModel: ({ id, label }) => {
