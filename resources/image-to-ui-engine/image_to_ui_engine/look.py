@@ -19,14 +19,17 @@ class Look:
     def __init__(self, screenshots, pictures):
         self.screenshots = [("image/png", data) for data in screenshots]
         reports = [read_report(data) for data in screenshots]
-        desktop = reports[0] if reports else {}
         # Without its libraries a page can't be judged, and no change to it would help.
-        self.is_offline = desktop.get("isOffline", False)
-        self.is_blank = any(is_blank(data) for data in screenshots)
-        self.unseen = [picture for picture in pictures if desktop and not is_seen(picture, desktop["pictures"])]
-        self.faults = [f"The script fails: {message}" for message in desktop.get("errors", [])]
+        self.is_offline = any(report.get("isOffline") for report in reports)
+        self.is_blank = len(screenshots) > 0 and all(is_blank(data) for data in screenshots)
+        self.unseen = [picture for picture in pictures if any(reports) and not is_seen(picture, reports)]
+
+        def said(name):
+            return dict.fromkeys(message for report in reports for message in report.get(name, []))
+
+        self.faults = [f"The script fails: {message}" for message in said("errors")]
         if self.is_blank:
-            self.faults += [f"The console says: {message}" for message in desktop.get("said", [])]
+            self.faults += [f"The console says: {message}" for message in said("said")]
             self.faults.append("The page stays blank.")
         too_wide = reports[1].get("tooWide", 0) if len(reports) > 1 else 0
         if too_wide > 1:
@@ -61,6 +64,12 @@ def read_report(screenshot):
         return {}
 
 
-def is_seen(picture, seen):
-    area, on_first_screen = seen.get(str(picture["addressLength"]), (0, 0))
-    return area >= LEAST_AREA and (picture["role"] != "hero" or on_first_screen >= LEAST_HERO_AREA)
+def is_seen(picture, reports):
+    """On a slow machine a page may be drawn only after its first screenshot, the desktop's; then the phone's tells."""
+    length = str(picture["addressLength"])
+    area, on_first_screen = next(
+        (report["pictures"][length] for report in reports if length in report.get("pictures", {})), (0, 0)
+    )
+    is_on_desktop = length in reports[0].get("pictures", {})
+    least_on_first = LEAST_HERO_AREA if picture["role"] == "hero" and is_on_desktop else 0
+    return area >= LEAST_AREA and on_first_screen >= least_on_first

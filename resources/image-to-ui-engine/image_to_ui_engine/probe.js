@@ -1,24 +1,45 @@
 // Only screenshots come back from a preview. So that a blank page can be explained and mended, the page draws what it
 // knows of itself into the first rows of its own picture, one bit a pixel.
 (() => {
-  const errors = [];
-  const note = (text) => errors.length < 3 && errors.push(String(text).slice(0, 200));
+  const errors = new Set();
+  const said = new Set();
+  const keep = (texts, text) => texts.size < 3 && texts.add(String(text).slice(0, 200));
   let isOffline = false;
+
+  // What a library from another server throws reaches the page's own handlers without its message.
+  const listen = EventTarget.prototype.addEventListener;
+  EventTarget.prototype.addEventListener = function (type, listener, ...options) {
+    if (type !== "DOMContentLoaded" || typeof listener !== "function")
+      return listen.call(this, type, listener, ...options);
+    const watched = function (event) {
+      try {
+        return listener.call(this, event);
+      } catch (error) {
+        keep(errors, error);
+        throw error;
+      }
+    };
+    return listen.call(this, type, watched, ...options);
+  };
   addEventListener(
     "error",
     (event) => {
-      if (event.message) note(event.message);
+      if (event.message && event.message !== "Script error.") keep(errors, event.message.replace("Uncaught ", ""));
       if (event.target.localName === "script") isOffline = true;
     },
     true,
   );
-  addEventListener("unhandledrejection", (event) => note(event.reason));
-  const log = console.error;
-  const said = [];
-  console.error = (...parts) => {
-    said.push(parts.map(String).join(" ").slice(0, 200));
-    log.apply(console, parts);
-  };
+  addEventListener("unhandledrejection", (event) => keep(errors, event.reason));
+  // Vue warns of what breaks a page. Other warnings, and React's, are advice to developers.
+  const isTelling = { error: (text) => !text.startsWith("Warning:"), warn: (text) => text.startsWith("[Vue") };
+  for (const level of ["error", "warn"]) {
+    const log = console[level];
+    console[level] = (...parts) => {
+      const text = parts.map(String).join(" ");
+      if (isTelling[level](text)) keep(said, text);
+      log.apply(console, parts);
+    };
+  }
 
   const canvas = document.createElement("canvas");
 
@@ -50,7 +71,7 @@
     if (!document.body) return;
     canvas.remove();
     const tooWide = document.documentElement.scrollWidth - innerWidth;
-    const report = JSON.stringify({ isOffline, errors, said: said.slice(0, 2), tooWide, pictures: pictures() });
+    const report = JSON.stringify({ isOffline, errors: [...errors], said: [...said], tooWide, pictures: pictures() });
     const bytes = new TextEncoder().encode(report);
     const bits = [0xa5, 0xc3, bytes.length >> 8, bytes.length & 255, ...bytes].flatMap((byte) =>
       Array.from({ length: 8 }, (_, bit) => (byte >> (7 - bit)) & 1),
