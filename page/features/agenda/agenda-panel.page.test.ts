@@ -253,6 +253,19 @@ test.for([
   await shown(badge);
 });
 
+test("WeCom's data is called old only once it has been read", async () => {
+  const old = {
+    source: "wecom_todo",
+    syncState: "stale",
+    stale: true,
+    lastSuccessfulSyncAt: NOW,
+  } as AgendaSourceHealth;
+  const unread = { ...old, source: "wecom_calendar", lastSuccessfulSyncAt: null } as AgendaSourceHealth;
+  await open(snapshotOf({}, { sourceHealth: [old, unread] }));
+  await shown("企业微信待办数据可能不是最新");
+  expect(document.querySelectorAll(".agenda-notice")).toHaveLength(1);
+});
+
 test("a reminder's strip snoozes it, and goes when that reminder has ended", async () => {
   const agendaActOnReminder = vi.fn();
   const { events } = await open(snapshotOf({ unscheduled: [item("a")] }), { agendaActOnReminder });

@@ -92,9 +92,12 @@ export function renderFeishuHealth({ sourceHealth }: AgendaSnapshot): unknown {
   });
 }
 
+/** After a start nothing of WeCom is there until its first refresh, which is under way: nothing is out of date yet. */
+const isUnread = ({ lastSuccessfulSyncAt, error }: AgendaSourceHealth) => !lastSuccessfulSyncAt && !error;
+
 export function renderWecomHealth({ sourceHealth }: AgendaSnapshot): unknown {
   return sourceHealth
-    .filter((health) => isWecomRecord(health) && (health.stale || health.error))
+    .filter((health) => isWecomRecord(health) && (health.stale || health.error) && !isUnread(health))
     .map((health) => healthNotice(wecomHealthLabel(health)));
 }
 
@@ -108,7 +111,7 @@ function wecomHealthLabel(health: AgendaSourceHealth): string {
 export function sourceHealthSummary(snapshot: AgendaSnapshot | null): string {
   const problems = snapshot?.sourceHealth.flatMap((health) => [
     ...UNSETTLED_STATES.filter((state) => state === health.syncState).map((state) => t(state)),
-    ...(isStale(health) ? [t("stale")] : []),
+    ...(isStale(health) && !isUnread(health) ? [t("stale")] : []),
     ...(health.syncState === "error" || health.connectionState === "error" ? [t("error")] : []),
     ...(health.connectionState === "offline" ? [t("offline")] : []),
   ]);
