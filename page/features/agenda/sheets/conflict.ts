@@ -46,9 +46,10 @@ const t = defineTexts({
 const sides = ["base", "local", "remote"] as const;
 
 function valueText(version: AgendaTaskVersion, field: AgendaComparedField): string {
+  if (version.deleted) return t("isDeleted");
   if (field === "title" || field === "body") return version[field] || t("blank");
   if (field === "agendaStatus") return t(version.agendaStatus);
-  if (field === "deleted") return t(version.deleted ? "isDeleted" : "isKept");
+  if (field === "deleted") return t("isKept");
   const time = version[field];
   return time ? dueLabel(time) : t("unset");
 }
