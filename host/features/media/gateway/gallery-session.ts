@@ -91,6 +91,9 @@ export function storeMediaSession(
   host.openSessionRuntime(next).setRuntimeSummary(runtimeSummary);
   host.upsertRecentSession(next, nowIso());
   host.markRecentSessionRunning(next.id, runtimeSummary.state === "executing");
+  // No event tells the page, which takes over only what is newer than the last that it read.
+  const revision = host.runtimeEventSequenceBySession.get(next.id) ?? 0;
+  host.runtimeEventSequenceBySession.set(next.id, revision + 1);
   host.schedulePersist();
   return next;
 }

@@ -63,6 +63,17 @@ test("four pictures arrive two at a time, each in its own thread, and their cost
   expect(readFileSync(host.storageFile, "utf8")).not.toContain(practiceKey);
 });
 
+test("what the page reads of a picture's thread while it is made is replaced by what it reads afterwards", async () => {
+  const { host } = await startMediaHost();
+  const projected = () =>
+    host.getBootstrapData().sessionLifecycleProjections.find(({ sessionId }) => sessionId.includes("-job-"));
+  const meanwhile: ReturnType<typeof projected>[] = [];
+  await host.runPromptCorvantaImageGen(imageOrder(), () => meanwhile.push(projected()));
+  expect(meanwhile[0]).toMatchObject({ terminal: false });
+  expect(projected()).toMatchObject({ terminal: true });
+  expect(projected()!.revision).toBeGreaterThan(meanwhile[0]!.revision);
+});
+
 test("a repeated order is paid once, while it runs and after a restart; another prompt under its id is refused", async () => {
   const { host, submissions, restart } = await startMediaHost();
   const [first, second] = await Promise.all([firstItem(host), firstItem(host)]);
