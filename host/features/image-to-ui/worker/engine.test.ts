@@ -3,6 +3,7 @@ import { mkdtempSync, readdirSync, readFileSync, rmSync, writeFileSync } from "n
 import { tmpdir } from "node:os";
 import { join } from "node:path";
 import { afterAll, beforeAll, expect, onTestFinished, test } from "vitest";
+import { openHiddenPage } from "../../../../desktop/checkout/hidden-pages/hidden-page.ts";
 import { refusal } from "../../../../dev/gateway/answer.ts";
 import { connectModelServer } from "../../../../dev/gateway/model-server.ts";
 import { pageModelOf } from "../../../../dev/gateway/practice-gateway.ts";
@@ -14,6 +15,8 @@ import { loadImageLibrary } from "../../../core/image-library.ts";
 import { startProgram } from "../../../core/programs/start-program.ts";
 import { createTestFolder } from "../../../test-host.fixture.ts";
 import type { WorkerRun } from "../models/run-job.ts";
+import { captureImageToUiPreview } from "../preview/capture.ts";
+import { PreviewWindows } from "../preview/preview-windows.ts";
 import type { ImageToUiAssetHandler, ImageToUiEngineRequest } from "../run-request.ts";
 import { checkImageToUiPython } from "./check.ts";
 import { runImageToUiPython } from "./run-job.ts";
@@ -186,26 +189,17 @@ test.each([
   expect(JSON.stringify(records)).not.toContain(practiceKey);
 });
 
-test("a blank page is mended after a look at it", async () => {
+test("a page that stays blank is mended, since the model is told why", { timeout: 90_000 }, async () => {
   const gateway = await openGateway();
-  const pageOf = (text: string) => `<!doctype html><html><body><p>${text}</p></body></html>`;
-  const edit = "<<<<<<< SEARCH\n  <p>Broken</p>\n=======\n<p>Whole</p>\n>>>>>>> REPLACE";
-  gateway.scriptReplies({ text: pageOf("Broken") }, { text: edit });
-  const blank = (await picture(64, 64, "#ffffff")).toString("base64");
-  const seen: string[] = [];
-  const html = await run(
-    gateway,
-    {},
-    {
-      async capturePreview(path) {
-        seen.push(readFileSync(path, "utf8"));
-        return [{ width: 64, height: 64, data: blank }];
-      },
-    },
-  );
-  expect(html).toBe(pageOf("Whole"));
-  expect(seen).toHaveLength(2);
-  expect(JSON.stringify(gateway.modelRequests.at(-1))).toContain("The page stays blank.");
+  const root = createTestFolder();
+  const pageOf = (text: string) =>
+    `<!doctype html><html><body><script>document.body.append(${text})</script></body></html>`;
+  const edit = "<<<<<<< SEARCH\n  document.body.append(drinks)\n=======\ndocument.body.append('Tea')\n>>>>>>> REPLACE";
+  gateway.scriptReplies({ text: pageOf("drinks") }, { text: edit });
+  const windows = new PreviewWindows({ open: openHiddenPage }, root);
+  const capturePreview: WorkerRun["capturePreview"] = (path, signal) => captureImageToUiPreview(windows, path, signal);
+  expect(await run(gateway, { workspace: root }, { capturePreview })).toBe(pageOf("'Tea'"));
+  expect(JSON.stringify(gateway.modelRequests[1])).toContain("ReferenceError: drinks is not defined");
 });
 
 test("a change keeps the pictures of the page, without sending them", async () => {
