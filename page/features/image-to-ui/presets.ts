@@ -11,12 +11,12 @@ const t = defineTexts({
     "zh-CN": "按钮、标签页和弹窗都能操作，表单会检查输入并提示结果。",
     "en-US": "Make buttons, tabs and dialogs work, and let forms check their input and tell the result.",
   },
-  content: { "zh-CN": "真实内容", "en-US": "Real content" },
+  content: { "zh-CN": "真实内容", "en-US": "Content" },
   contentPrompt: {
     "zh-CN": "使用贴近真实业务的文案和数据，不用占位文字。",
     "en-US": "Use words and figures from real business, never placeholder text.",
   },
-  dark: { "zh-CN": "深色模式", "en-US": "Dark mode" },
+  dark: { "zh-CN": "深色模式", "en-US": "Dark" },
   darkPrompt: {
     "zh-CN": "同时提供浅色和深色两套配色，跟随系统切换。",
     "en-US": "Offer a light and a dark palette that follow the system.",

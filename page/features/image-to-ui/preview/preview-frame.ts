@@ -1,8 +1,8 @@
 import { createSandboxedFrame, type SandboxedFrame } from "../../../preview-frame/sandboxed-frame.ts";
 import { safePreview } from "./safe-preview.ts";
 
-// The browser's own keys and menu would print, save or reload the whole window.
-const guard = `<script>{
+// The browser's own keys and menu would print, save or reload the whole window, and a scroll bar would narrow a phone.
+const guard = `<style>html { scrollbar-width: none }</style><script>{
   const isCommand = (event) => (navigator.platform.startsWith("Mac") ? event.metaKey : event.ctrlKey) && !event.altKey;
   addEventListener("keydown", (event) => {
     if (/^F[157]$/.test(event.key) || (isCommand(event) && /^(?![acvxyz])[a-z]$/i.test(event.key))) event.preventDefault();

@@ -31,7 +31,8 @@ interface Capture extends ImageToUiCapture {
 export class Tools {
   readonly #host: Host;
   #epoch = 0;
-  isWorking = false;
+  /** What is under way. */
+  working: "proposal" | "asset" | "export" | "capture" | null = null;
   instruction = "";
   proposal: Proposal | null = null;
   assetPrompt = "";
@@ -68,7 +69,7 @@ export class Tools {
   async propose(): Promise<void> {
     const instruction = this.instruction.trim();
     if (!instruction) return;
-    await this.#work(async (host) => {
+    await this.#work("proposal", async (host) => {
       const epoch = ++this.#epoch;
       const context = contextOf(host);
       const prompt = context.requirement;
@@ -120,7 +121,7 @@ export class Tools {
   async generateAsset(): Promise<void> {
     const prompt = this.assetPrompt.trim();
     if (!prompt) return;
-    await this.#work(async (host) => {
+    await this.#work("asset", async (host) => {
       const isWanted = this.#watch(host);
       const jobId = crypto.randomUUID();
       const made = await host.ask(() => host.api.generateAsset({ prompt, jobId }), "assetFailed", isWanted);
@@ -145,7 +146,7 @@ export class Tools {
     const { document, revision, isDirty } = this.#host;
     if (!document || !revision) return;
     if (isDirty) return this.#host.say(t("saveBeforeZip"));
-    await this.#work(async (host) => {
+    await this.#work("export", async (host) => {
       const epoch = this.#epoch;
       const isWanted = () => epoch === this.#epoch;
       const request = { documentId: document.id, revisionId: revision.id };
@@ -162,7 +163,7 @@ export class Tools {
     const { document, revision, isDirty } = this.#host;
     if (!document || !revision) return;
     if (isDirty) return this.#host.say(t("saveBeforeRefining"));
-    await this.#work(async (host) => {
+    await this.#work("capture", async (host) => {
       const isWanted = this.#watch(host);
       const request = { documentId: document.id, revisionId: revision.id };
       const captured = await host.ask(() => host.api.captureRevision(request), "captureFailed", isWanted);
@@ -196,15 +197,15 @@ export class Tools {
   }
 
   /** One piece of work at a time, and none while the panel is busy. */
-  async #work(run: (host: Host) => Promise<void>): Promise<void> {
+  async #work(name: NonNullable<Tools["working"]>, run: (host: Host) => Promise<void>): Promise<void> {
     const host = this.#host;
-    if (this.isWorking || host.isBusy) return;
-    this.isWorking = true;
+    if (this.working || host.isBusy) return;
+    this.working = name;
     host.changed();
     try {
       await run(host);
     } finally {
-      this.isWorking = false;
+      this.working = null;
       host.changed();
     }
   }

@@ -24,8 +24,8 @@ export function composer(workbench: Workbench): TemplateResult {
 function creation(workbench: Workbench) {
   return html`<div class="mode-choice" role="group" aria-label=${t("modes")}>
       ${modeButton(workbench, "image", t("fromImage"))} ${modeButton(workbench, "text", t("fromText"))}
-      <button type="button" class="filter-chip" data-image-to-ui-mode="video" disabled>
-        ${t("fromVideo")}<small>${t("comingSoon")}</small>
+      <button type="button" class="filter-chip" data-image-to-ui-mode="video" data-tooltip=${t("comingSoon")} disabled>
+        ${t("fromVideo")}
       </button>
     </div>
     ${workbench.mode === "image" ? references(workbench) : nothing}
@@ -57,7 +57,7 @@ function continuation(workbench: Workbench) {
   const region = iconAction({
     label: t("pickRegion"),
     icon: "crop",
-    busy: tools.isWorking,
+    busy: tools.working === "capture",
     pressed: tools.capture !== null || selection !== null,
     disabled: isBusy || isDirty,
     run: () => (tools.capture ? tools.dropRegion() : void tools.captureRevision()),
@@ -238,7 +238,7 @@ export function foot(workbench: Workbench): TemplateResult {
     button: {
       label: t(isRefinable ? "refine" : "generate"),
       icon: "sparkles",
-      disabled: isBusy || tools.isWorking,
+      disabled: isBusy || tools.working !== null,
       run: () => void generate(workbench),
     },
   });

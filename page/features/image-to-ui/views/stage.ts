@@ -141,7 +141,7 @@ function exportButton(workbench: Workbench) {
     class="button small"
     data-image-to-ui-export
     aria-haspopup="menu"
-    ?disabled=${workbench.isBusy || workbench.tools.isWorking}
+    ?disabled=${workbench.isBusy || workbench.tools.working !== null}
     @click=${open}
   >
     ${icon("download")}${t("export")}

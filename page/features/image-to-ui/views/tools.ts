@@ -17,7 +17,7 @@ export function rewriteTool(workbench: Workbench): TemplateResult | typeof nothi
             label: t("instruction"),
             value: tools.instruction,
             action: t("propose"),
-            disabled: isBusy || tools.isWorking,
+            disabled: isBusy || tools.working !== null,
             type: (text) => {
               tools.instruction = text;
             },
@@ -57,7 +57,7 @@ export function assetTool(workbench: Workbench): TemplateResult | typeof nothing
       label: t("assetPrompt"),
       value: tools.assetPrompt,
       action: t("generateAsset"),
-      disabled: isBusy || tools.isWorking,
+      disabled: isBusy || tools.working !== null,
       type: (text) => {
         tools.assetPrompt = text;
       },
