@@ -1,6 +1,6 @@
 // Each hidden page has a browser of its own. It shares nothing with the workbench, and ending it always works.
 import { spawn } from "node:child_process";
-import { mkdtempSync, rmSync } from "node:fs";
+import { mkdirSync, mkdtempSync, rmSync, writeFileSync } from "node:fs";
 import { rm } from "node:fs/promises";
 import { tmpdir } from "node:os";
 import { join } from "node:path";
@@ -52,6 +52,9 @@ process.once("exit", () => {
 export function startPageBrowser(moreSwitches: readonly string[]): PageBrowser {
   const program = findBrowser();
   const profile = mkdtempSync(join(tmpdir(), "corvanta-page-"));
+  // The switch against it no longer keeps the browser from offering a translation over a page in a window.
+  mkdirSync(join(profile, "Default"));
+  writeFileSync(join(profile, "Default/Preferences"), JSON.stringify({ translate: { enabled: false } }));
   const hasGroup = process.platform !== "win32";
   const child = spawn(program, [`--user-data-dir=${profile}`, ...switches, ...moreSwitches], {
     stdio: ["ignore", "ignore", "ignore", "pipe", "pipe"],

@@ -27,11 +27,15 @@ export function createPreviewFrame(title: string): PreviewFrame {
     if (html === shown) return;
     shown = html;
     if (html === null) frame.clear();
-    else frame.show(wrap(title, safePreview(html) + guard));
+    else frame.show(wrap(title, withoutWaiting(safePreview(html)) + guard));
   }
 
   return { dom: frame.dom, show };
 }
+
+/** A style sheet that is slow to come would keep the whole page blank. */
+const withoutWaiting = (page: string) =>
+  page.replace(/<link (?=[^>]*rel="stylesheet")/gi, `<link media="print" onload="this.media='all'" `);
 
 function wrap(title: string, page: string): string {
   const holder = document.implementation.createHTMLDocument(title);
