@@ -6,6 +6,7 @@ import type { RuntimeSummary } from "../../../../shared/session/progress/runtime
 import type { Session, SessionMessage } from "../../../../shared/session/session.ts";
 import { nowIso } from "../../../core/clock.ts";
 import { createRuntimeSummary, lifecycleFromRuntime } from "../../../core/records/runtime-summary.ts";
+import { buildEmptyInitialSession } from "../../../core/records/session-builders.ts";
 import { createMessage } from "../../../core/records/session-message.ts";
 import { sessionLogPath } from "../../../core/session-log/session-log-names.ts";
 import type { CorvantaBackendHost } from "../../../corvanta-backend-host.ts";
@@ -38,11 +39,11 @@ export function startImageToUiTask(
     verificationStatus: "pending",
   });
   const order = `生成 UI 项目\n\n${prompt}\n\n代码类型：${stack}\n输入方式：${inputMode}\n参考素材：${inputCount} 个`;
+  const { path: workspacePath } = host.activeProject;
   const session: Session = {
-    id,
+    ...buildEmptyInitialSession({ id, projectName: title, workspacePath, runtimeSummary }),
     title,
     summary: "Tessarin 项目生成任务。",
-    workspacePath: host.activeProject.path,
     messages: [
       createMessage("user", "Tessarin", order),
       createMessage("assistant", "Tessarin", "正在准备生成 UI 项目。", [
@@ -50,17 +51,7 @@ export function startImageToUiTask(
         ...taskLogBlocks(host, id, title),
       ]),
     ],
-    attachmentMemory: [],
-    executionHistory: [],
-    turnElapsedMs: {},
     lifecycleState: "active",
-    runtimeSummary,
-    runtimeSteps: [],
-    toolActionResults: [],
-    checkpoints: [],
-    rewindCount: 0,
-    lastVerificationSummary: null,
-    pendingIntent: null,
   };
   host.sessions.set(id, session);
   host.openSessionRuntime(session).setRuntimeSummary(runtimeSummary);
