@@ -1,4 +1,4 @@
-import { mkdirSync, readdirSync, writeFileSync } from "node:fs";
+import { mkdirSync, readdirSync, utimesSync, writeFileSync } from "node:fs";
 import { join } from "node:path";
 import { expect, test } from "vitest";
 import { createTestFolder } from "../../../test-host.fixture.ts";
@@ -18,5 +18,7 @@ test("a lock that a crash left behind is taken over, and one of a running proces
   }
   writeFileSync(lock, String(process.ppid));
   await expect(stageWecomSource(vault, page)).rejects.toThrow("WECOM_SOURCE_BUSY");
-  expect(readdirSync(folder, { recursive: true }).filter((name) => `${name}`.endsWith(".lock"))).toHaveLength(1);
+  utimesSync(lock, 0, 0);
+  await stageWecomSource(vault, page);
+  expect(readdirSync(folder, { recursive: true }).filter((name) => `${name}`.endsWith(".lock"))).toEqual([]);
 });

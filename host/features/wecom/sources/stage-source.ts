@@ -1,5 +1,5 @@
 // Keeps the text of a WeCom document among the sources of the knowledge base.
-import { mkdir, readFile, rm, writeFile } from "node:fs/promises";
+import { mkdir, readFile, rm, stat, writeFile } from "node:fs/promises";
 import { join } from "node:path";
 import { isRecord } from "../../../../shared/rules.ts";
 import { createSerialQueue } from "../../../../shared/serial-queue.ts";
@@ -28,6 +28,8 @@ export interface WecomSourceRecord extends Omit<WecomSourceInput, "binding" | "r
   capturedAt: string;
   status: "ready" | "unchanged" | "changed";
 }
+
+const LONGEST_STAGING_MS = 60_000;
 
 const stagings = createSerialQueue();
 
@@ -118,10 +120,17 @@ function manifestRecord(
   };
 }
 
-/** The stagings of this process take turns, so a lock with its id, or with that of a dead one, was left by a crash. */
+/**
+ * The stagings of this process take turns, so a lock with its id, or with that of a dead one, was left by a crash. After
+ * a restart of the machine that id may be a stranger's, but no staging takes as long as that.
+ */
 async function withLockFile<Result>(path: string, work: () => Promise<Result>): Promise<Result> {
   const holder = await readFile(path, "utf8").catch(() => null);
-  if (holder !== null && !isOtherProcess(Number(holder))) await rm(path, { force: true });
+  const isOld = await stat(path).then(
+    ({ mtimeMs }) => Date.now() - mtimeMs > LONGEST_STAGING_MS,
+    () => false,
+  );
+  if (holder !== null && (isOld || !isOtherProcess(Number(holder)))) await rm(path, { force: true });
   await writeFile(path, String(process.pid), { flag: "wx", mode: 0o600 }).catch((error) => {
     throw error.code === "EEXIST" ? new Error("WECOM_SOURCE_BUSY") : error;
   });
