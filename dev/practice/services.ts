@@ -1,8 +1,10 @@
+import { namedClient } from "../outside-clients/named-client.ts";
 import type { PracticeService } from "./stand-ins.ts";
 
 /** Of a library that runs already, in place of one beside the application. */
 const libraryOrigin = process.env.CORVANTA_LIBRARY_ORIGIN;
-const feishuClient = process.env.CORVANTA_FEISHU_CLIENT;
+const feishuClient = namedClient("CORVANTA_FEISHU_CLIENT");
+const wecomClient = namedClient("CORVANTA_WECOM_CLIENT");
 
 /**
  * The one list of the stand-ins that run beside a checkout, by the name under which a feature asks for its own:
@@ -36,8 +38,11 @@ export const practiceServices: Record<string, PracticeService> = {
       (await (await import("../cloudflare/stand-in-cloudflare.ts")).startStandInCloudflare(folder)).settings,
   },
   wecom: {
-    isPublic: !process.env.CORVANTA_WECOM_CLIENT,
-    start: async (folder) => (await import("../wecom/practice-client.ts")).packWecomClient(folder),
+    isPublic: !wecomClient,
+    start: async (folder) =>
+      wecomClient
+        ? (await import("../outside-clients/pack-client.ts")).packClient(wecomClient, folder)
+        : (await import("../wecom/practice-client.ts")).packPracticeWecom(folder),
   },
   "wrangler-runtime": {
     isPublic: false,

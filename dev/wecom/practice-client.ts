@@ -19,9 +19,3 @@ export async function packPracticeWecom(folder: string): Promise<ClientArtifact>
   await writeLauncher(launcher, join(folder, "stand-in-client.mjs"), folder);
   return packClient(launcher, folder);
 }
-
-/** The user's own client, if they have named one. */
-export function packWecomClient(folder: string): Promise<ClientArtifact> {
-  const own = process.env.CORVANTA_WECOM_CLIENT;
-  return own ? packClient(own, folder) : packPracticeWecom(folder);
-}
