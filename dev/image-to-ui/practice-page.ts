@@ -143,9 +143,9 @@ function styleOf(colours: string[]): string {
 * { box-sizing: border-box; }
 body { margin: 0; background: var(--ground); color: var(--text); font: 15px/1.55 system-ui, "PingFang SC", "Microsoft YaHei", "Noto Sans CJK SC", sans-serif; }
 .page { max-width: 1040px; margin: 0 auto; padding: 28px 20px 56px; }
-.top { display: flex; align-items: center; gap: 12px; padding-bottom: 20px; border-bottom: 1px solid var(--line); }
-.top b { font-size: 17px; }
-.top span { margin-left: auto; padding: 2px 10px; border: 1px solid var(--line); border-radius: 99px; color: var(--muted); font-size: 13px; }
+.bar { display: flex; align-items: center; gap: 12px; padding-bottom: 20px; border-bottom: 1px solid var(--line); }
+.bar b { font-size: 17px; }
+.bar span { margin-left: auto; padding: 2px 10px; border: 1px solid var(--line); border-radius: 99px; color: var(--muted); font-size: 13px; }
 .page h1 { margin: 36px 0 8px; font-size: clamp(26px, 4vw, 38px); font-weight: 650; line-height: 1.2; text-wrap: balance; }
 .lead { max-width: 56ch; margin: 0 0 28px; color: var(--muted); }
 .pictures { display: grid; grid-template-columns: repeat(auto-fit, minmax(min(100%, 320px), 1fr)); gap: 16px; margin-bottom: 28px; }
@@ -183,7 +183,7 @@ const cardOf = ({ title, note, isDone }: Entry) =>
   `<li class="card${isDone ? " done" : ""}"><div><strong>${escaped(title)}</strong><small>${escaped(note)}</small></div><button type="button" aria-label="${escaped(title)}"></button></li>`;
 
 const top = ({ title, words }: Content) =>
-  `<header class="top"><b>${escaped(title)}</b><span>${words.practice}</span></header>`;
+  `<header class="bar"><b>${escaped(title)}</b><span>${words.practice}</span></header>`;
 
 const tabs = ({ words }: Content) =>
   (["all", "open", "done"] as const)
@@ -268,7 +268,7 @@ function App() {
   const visible = list.filter((item) => shown === "all" || item.isDone === (shown === "done"));
   return (
     <div className="page">
-      <header className="top"><b>{${inScript(title)}}</b><span>{words.practice}</span></header>
+      <header className="bar"><b>{${inScript(title)}}</b><span>{words.practice}</span></header>
       <h1>{${inScript(title)}}</h1>
       <p className="lead">{${inScript(lead)}}</p>
       {pictures.length > 0 && <div className="pictures">{pictures.map((path) => <img key={path} src={path} alt="" />)}</div>}
@@ -303,7 +303,7 @@ const App = {
   },
   template: \`
     <div class="page">
-      <header class="top"><b>{{ texts.title }}</b><span>{{ texts.words.practice }}</span></header>
+      <header class="bar"><b>{{ texts.title }}</b><span>{{ texts.words.practice }}</span></header>
       <h1>{{ texts.title }}</h1>
       <p class="lead">{{ texts.lead }}</p>
       <div v-if="pictures.length" class="pictures"><img v-for="path in pictures" :key="path" :src="path" alt=""></div>

@@ -73,7 +73,8 @@ export class ExportState {
     const url = canonical(reference, source);
     if (url.startsWith("#")) return url;
     if (/^data:/i.test(url)) {
-      return allowedData.test(url) ? url : this.miss("<unsupported data resource>", source, "unsupported_reference");
+      const isAllowed = allowedData.test(url) || (await isSelfContainedPicture(url));
+      return isAllowed ? url : this.miss("<unsupported data resource>", source, "unsupported_reference");
     }
     const host = url.startsWith("https:") ? new URL(url).hostname : null;
     if (host !== null && !this.#settings.allowedRemoteHosts?.includes(host))
@@ -148,6 +149,16 @@ export class ExportState {
     this.packed.push(resource);
     return resource;
   }
+}
+
+/** Style sheets hold their ticks and arrows in such addresses. */
+async function isSelfContainedPicture(url: string): Promise<boolean> {
+  if (!/^data:image\/svg\+xml[;,]/i.test(url)) return false;
+  const text = await fetch(url).then(
+    (picture) => picture.text(),
+    () => "",
+  );
+  return selfContainedSvg(text);
 }
 
 function fileName(address: string, mimeType: string): string {

@@ -8,6 +8,7 @@ import { staticScript } from "./static-script.ts";
 
 const cdn = "https://cdn.example";
 const css = (text: string): OfflineResource => ({ bytes: Buffer.from(text), mimeType: "text/css" });
+const tick = "data:image/svg+xml,%3csvg xmlns='http://www.w3.org/2000/svg'%3e%3cpath d='M1 1'/%3e%3c/svg%3e";
 const png: OfflineResource = { bytes: Buffer.from("a picture"), mimeType: "image/png" };
 
 function exportPage(html: string, files: Record<string, OfflineResource> = {}) {
@@ -36,7 +37,7 @@ test("packs what a page loads, each file once, with the files of its style sheet
         `@font-face { src: url(f/i.eot?#iefix) format("embedded-opentype"), url(f/i.woff2) format("woff2"), url(f/i.svg#i) format("svg") }`,
       ),
       "f/i.woff2": { bytes: Buffer.from("a font"), mimeType: "font/woff2" },
-      "base.css": css("@import url(icons.css);"),
+      "base.css": css(`@import url(icons.css); i { background: url("${tick}") }`),
       "a.png?w=1": png,
       big: png,
     },
@@ -60,7 +61,7 @@ test("packs what a page loads, each file once, with the files of its style sheet
   expect(page).toContain('srcset="./assets/3-a.png 1x, ./assets/4-big.png 2x"');
   expect(page).toContain('<template><img src="./assets/4-big.png"></template><script>document.title = "on";</script>');
   expect(text("assets/icons.css")).toContain('src: url(./1-i.woff2) format("woff2")');
-  expect(text("assets/2-base.css")).toBe("@import url(./icons.css);");
+  expect(text("assets/2-base.css")).toBe(`@import url(./icons.css); i { background: url("${tick}") }`);
   expect(JSON.parse(text("manifest.json"))).toMatchObject({ complete: true, files: { length: 8 } });
 });
 
