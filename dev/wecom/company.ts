@@ -54,7 +54,7 @@ function newCompany(): Company {
 export function companyIn(folder: string) {
   const path = join(folder, "company.json");
   const callsPath = join(folder, "calls.log");
-  const read = (): Company => (existsSync(path) ? JSON.parse(readFileSync(path, "utf8")) : newCompany());
+  const read = (): Company => ({ ...newCompany(), ...(existsSync(path) && JSON.parse(readFileSync(path, "utf8"))) });
   return {
     read,
     callsPath,
