@@ -23,7 +23,7 @@ const t = defineTexts({
   constraintsLabel: { "zh-CN": "管理保持不变的约束", "en-US": "What to keep unchanged" },
   locked: { "zh-CN": "保持不变", "en-US": "Kept unchanged" },
   more: { "zh-CN": "更多 AI 调整", "en-US": "More AI adjustments" },
-  selection: { "zh-CN": "仅修改已选内容", "en-US": "Change only the selection" },
+  selection: { "zh-CN": "仅修改已选内容", "en-US": "Selection only" },
   selectionOf: { "zh-CN": "仅修改已选内容，已选 {count} 字", "en-US": "Change only the selection, {count} characters" },
   selectionCommand: {
     "zh-CN": "仅修改已选内容（{count} 字），其余 Prompt 和所有约束保持不变。",

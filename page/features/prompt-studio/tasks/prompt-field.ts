@@ -45,7 +45,9 @@ export function followTask(studio: ImageStudio, task: ImageTask, position: numbe
   const { textarea } = field;
   const isEditable = isPromptCorvantaTaskEditable(task) && !isLockedTask(studio, task);
   textarea.ariaLabel = t("promptLabel", { position });
-  textarea.placeholder = t("promptPlaceholder");
+  const placeholder = t("promptPlaceholder");
+  // Setting it anew replaces a node, after which the browser undoes what is typed letter by letter.
+  if (textarea.placeholder !== placeholder) textarea.placeholder = placeholder;
   textarea.readOnly = !isEditable;
   const isNewText = textarea.value !== task.prompt;
   if (isNewText) textarea.value = task.prompt;
