@@ -56,6 +56,12 @@ test("a model that would cost references is chosen only with the user's consent"
   expect(studio.state.references).toEqual([]);
 });
 
+test("a long address in the prompt doesn't widen the column", () => {
+  const { prompt } = openStudio({ prompt: `https://films.example/${"a".repeat(400)}` });
+  const column = prompt.closest(".studio-controls")!;
+  expect(column.scrollWidth).toBe(column.clientWidth);
+});
+
 test("drawings leave a text composition alone, and the order follows the prompt", async () => {
   const { studio, prompt } = openStudio();
   await expect.element(button(/生成视频/)).toBeDisabled();
