@@ -163,8 +163,12 @@ function submit(studio: VideoStudio, order: Order): void {
   studio.options.api
     .enqueuePromptCorvantaVideoGeneration(order, (progress) => follow(progress.item))
     .then(
-      ({ runtimeSummary }) => {
+      ({ session, runtimeSummary }) => {
         fail(null, runtimeSummary.blockingReason ?? "");
+        // A refused order has no result that its notice could open.
+        if (!isQueued) {
+          studio.options.onResultViewed?.({ kind: "prompt-video-result", sessionId: session.id, jobId });
+        }
         // Otherwise the watch sees to it.
         const isWatched = studio.state.resultSource?.jobId === jobId;
         if (isQueued && !isWatched && epoch === studio.videoDraftBindingEpoch) void followUpVideoJob(studio, sessionId);

@@ -62,14 +62,16 @@ test("an order whose answer was lost is not paid for again", async () => {
   expect(submissions()).toHaveLength(1);
 });
 
-test("a refused order leaves its draft, which can be sent again", async () => {
+test("a refused order leaves its draft, which can be sent again, and no notice", async () => {
   const { open, submissions } = await startVideoStudio();
-  const studio = open();
+  const viewed: unknown[] = [];
+  const studio = open({ onResultViewed: ({ jobId }) => viewed.push(jobId) });
   await prepare(studio);
   studio.state = { ...studio.state, mode: "reference", references: [testReference({ path: "/gone.png" })] };
   await runPromptCorvantaVideoGeneration(studio);
   await eventually(() => expect(studio.state.result?.status).toBe("failed"));
   expect([studio.state.isGenerating, studio.savedVideoDrafts.size, submissions().length]).toEqual([false, 1, 0]);
+  expect(viewed).toEqual([studio.state.result?.id]);
 
   studio.state = { ...studio.state, mode: "text", references: [] };
   await runPromptCorvantaVideoGeneration(studio);
