@@ -1,0 +1,71 @@
+// What the host answers for the map service. A failed lookup is an answer too: the page then asks the map itself.
+
+export interface LngLat {
+  lng: number;
+  lat: number;
+}
+
+export type MapAnswer<Success, Empty> = ({ ok: true } & Success) | ({ ok: false; error: string } & Empty);
+
+interface MapKeys {
+  jsApiKey: string;
+  securityJsCode: string;
+}
+
+export type AmapJsConfigAnswer = MapAnswer<MapKeys, MapKeys>;
+
+export interface AmapGeocodeRequest {
+  address: string;
+  city?: string;
+}
+
+export interface AmapGeocodeResult extends LngLat {
+  formattedAddress: string;
+  province?: string;
+  city?: string;
+  district?: string;
+}
+
+/** A null result says that the address was not found. */
+export type AmapGeocodeAnswer = MapAnswer<{ result: AmapGeocodeResult | null }, { result: null }>;
+
+export interface AmapDrivingRequest {
+  origin: LngLat;
+  destination: LngLat;
+  waypoints: LngLat[];
+}
+
+export interface AmapTransitRequest {
+  origin: LngLat;
+  destination: LngLat;
+  city: string;
+}
+
+export interface AmapRoute {
+  distanceMeters: number;
+  durationSeconds: number;
+  polyline: LngLat[];
+}
+
+export type AmapRouteAnswer = MapAnswer<AmapRoute, AmapRoute>;
+
+export interface AmapDistrictRequest {
+  /** The region's adcode. */
+  keyword: string;
+  subdistrict?: number;
+  extensions?: string;
+}
+
+export interface AmapDistrict {
+  name: string;
+  adcode: string;
+  center: LngLat | null;
+}
+
+interface DistrictAnswer {
+  district: AmapDistrict | null;
+  subdistricts: AmapDistrict[];
+  boundaries: LngLat[][];
+}
+
+export type AmapDistrictAnswer = MapAnswer<DistrictAnswer, DistrictAnswer>;
