@@ -1,7 +1,7 @@
 // A model for practice: a subject on a plain background is blown up like a balloon, any other picture becomes a relief.
 import { loadImageLibrary } from "../../host/core/image-library.ts";
 
-const EDGE = 150;
+const EDGE = 96;
 const WIDTH = 2.4;
 /** The viewer begins below the middle, so the model leans towards it. */
 const LEAN = (14 * Math.PI) / 180;

@@ -2,6 +2,7 @@
 import { SparkRenderer, SplatMesh } from "@sparkjsdev/spark";
 import { PerspectiveCamera, Scene, WebGLRenderer } from "three";
 import { OrbitControls } from "three/addons/controls/OrbitControls.js";
+import { drawInOneCall } from "./one-draw-call.ts";
 
 export interface SplatViewer {
   dispose(): void;
@@ -9,8 +10,6 @@ export interface SplatViewer {
 
 /** Splats that are fainter than this can't be seen. */
 const LEAST_ALPHA = 1 / 255;
-/** After a movement the splats are sorted in a worker, and the last order has to be drawn too. */
-const SETTLING_MS = 1_000;
 
 /** Shows the model at an address in the container. Resolves when all of it is there. */
 export async function startSplatViewer(container: HTMLElement, address: string): Promise<SplatViewer> {
@@ -23,14 +22,35 @@ export async function startSplatViewer(container: HTMLElement, address: string):
   controls.target.set(0, 0, 0);
   controls.update();
 
-  let drawUntil = 0;
-  const keepDrawing = () => {
-    drawUntil = performance.now() + SETTLING_MS;
+  let isDirty = true;
+  let hasMoved = true;
+  let isSorting = false;
+  const markDirty = () => {
+    isDirty = true;
   };
-  const spark = new SparkRenderer({ renderer, minAlpha: LEAST_ALPHA, enableLod: false, onDirty: keepDrawing });
+  const move = () => {
+    hasMoved = true;
+    markDirty();
+  };
+  const spark = new SparkRenderer({
+    renderer,
+    minAlpha: LEAST_ALPHA,
+    enableLod: false,
+    autoUpdate: false,
+    onDirty: markDirty,
+  });
   const model = new SplatMesh({ url: address, fileName: "model.ply" });
   scene.add(spark, model);
-  controls.addEventListener("change", keepDrawing);
+  controls.addEventListener("change", move);
+
+  /** Runs beside the drawing, which meanwhile uses the last order. */
+  async function sort(): Promise<void> {
+    hasMoved = false;
+    isSorting = true;
+    await spark.update({ scene, camera });
+    isSorting = false;
+    markDirty();
+  }
 
   function fit(): void {
     const { clientWidth, clientHeight } = container;
@@ -39,12 +59,15 @@ export async function startSplatViewer(container: HTMLElement, address: string):
     renderer.setSize(clientWidth, clientHeight);
     camera.aspect = clientWidth / clientHeight;
     camera.updateProjectionMatrix();
-    keepDrawing();
+    move();
   }
 
   /** Without a graphics card a frame keeps a whole core busy, also one in which nothing has moved. */
   function draw(): void {
-    if (performance.now() < drawUntil && container.checkVisibility()) renderer.render(scene, camera);
+    if (!isDirty || !container.checkVisibility()) return;
+    isDirty = false;
+    if (hasMoved && !isSorting) void sort();
+    renderer.render(scene, camera);
   }
 
   const observer = new ResizeObserver(fit);
@@ -61,6 +84,7 @@ export async function startSplatViewer(container: HTMLElement, address: string):
 
   try {
     await model.initialized;
+    drawInOneCall(spark, model.packedSplats?.numSplats ?? 0);
   } catch (error) {
     dispose();
     throw error;
