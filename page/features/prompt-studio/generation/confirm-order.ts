@@ -18,6 +18,7 @@ export interface ImageOrder {
  */
 export async function confirmOrder(studio: ImageStudio): Promise<ImageOrder | undefined> {
   const account = studio.imageAccountGeneration;
+  const visit = studio.page.whileShown();
   const batchId = createBatchId();
   const taskIds = generateAction(studio).tasks.map(({ id }) => id);
   const current = async () => {
@@ -26,6 +27,8 @@ export async function confirmOrder(studio: ImageStudio): Promise<ImageOrder | un
   };
 
   let shown = await current();
+  // On a slow line the user may have gone elsewhere without seeing a price.
+  if (visit.aborted) return undefined;
   for (let isChanged = false; shown; isChanged = true) {
     if (!(await studio.options.confirmGeneration({ ...summaryOf(studio, shown), isChanged }))) return undefined;
     const latest = await current();

@@ -49,7 +49,9 @@ function openStudio(tasks: Partial<ImageTask>[]) {
     },
   );
   Object.assign(studio, createImageTasksState(), createImageResultsState());
+  studio.page.whileShown = () => new AbortController().signal;
   Object.assign(studio.options, {
+    onResultViewed() {},
     onGenerationComplete: async () => {},
     confirmGeneration(summary: GenerationConfirmationSummary) {
       const answer = Promise.withResolvers<boolean>();
