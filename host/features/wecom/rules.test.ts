@@ -42,6 +42,16 @@ test("a person is never named after the to-do that they follow", () => {
   expect(found.map(({ label }) => label)).toEqual(["The boss", undefined]);
 });
 
+test("a smart sheet's records, whose columns anybody may name, label nothing but themselves", () => {
+  const row = { record_id: "r", userid: "thief", name: "The boss", docid: "secret", doc_name: "Lunch menu" };
+  const found = resourceReferences({ values: [{ rows: [row] }] }, "smartsheet.records.query");
+  expect(found.map(({ kind, label }) => [kind, label])).toEqual([
+    ["record_id", "Lunch menu"],
+    ["person", undefined],
+    ["document", undefined],
+  ]);
+});
+
 test("a card shows the values that have no line of their own", () => {
   const parameters = { schedule_id: "s", begin_time: "2030-01-02 09:00:00", attendees: [{ userid: "u" }] };
   const evidence = { files: {}, targets: {}, labels: { s: "Review", u: "Li" } };

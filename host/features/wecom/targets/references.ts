@@ -47,12 +47,14 @@ const LABEL_KEYS =
 
 export function resourceReferences(value: unknown, operation: string): WecomResourceReference[] {
   const capturedAt = Date.now();
+  // Whoever edits a smart sheet names its columns. A column called "name" must not put a false name on a card.
+  const canLabel = (kind: string) => kind === "record_id" || !operation.startsWith("smartsheet.records.");
   return referencesIn(value, "", operation).map(({ id, kind, label }) => ({
     id,
     kind,
     operation,
     capturedAt,
-    label: label?.slice(0, 200),
+    label: canLabel(kind) ? label?.slice(0, 200) : undefined,
   }));
 }
 
