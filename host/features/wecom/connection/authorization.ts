@@ -186,13 +186,6 @@ export class WecomAuthorization {
     };
   }
 
-  /** While disconnected it is a placeholder. Fails with the code of a status that can't be confirmed. */
-  async bindingFingerprint(): Promise<string> {
-    const { fingerprint, errorCode } = await this.status();
-    if (errorCode) throw new Error(errorCode);
-    return fingerprint;
-  }
-
   /** Of the stored login, without asking the client. */
   async storedFingerprint(): Promise<string | null> {
     return (await readActive(this.#root))?.fingerprint ?? null;

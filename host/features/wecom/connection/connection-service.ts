@@ -115,7 +115,6 @@ export function createWecomConnectionService({ authorization, openAuthorizationU
     },
 
     verifiedAccess: () => authorization.verifiedAccess(),
-    bindingFingerprint: () => authorization.bindingFingerprint(),
     storedFingerprint: () => authorization.storedFingerprint(),
     accountFingerprint: () => authorization.accountFingerprint(),
   };

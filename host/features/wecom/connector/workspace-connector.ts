@@ -115,7 +115,8 @@ export function createWecomWorkspaceConnector({ stateRoot, vaultDir, connection 
   return {
     connection,
     connectionStatus: connection.status,
-    bindingFingerprint: connection.bindingFingerprint,
+    /** Asked around each step of a read, so it starts no client; the read itself verifies the login. */
+    bindingFingerprint: async () => (await connection.storedFingerprint()) ?? "",
     accountFingerprint: connection.accountFingerprint,
 
     /** Never fails: a failure is a result with a code. */
