@@ -42,6 +42,8 @@ export async function generate(workbench: Workbench): Promise<void> {
     const status = await workbench.api.generationStatus({ jobId: job.id }).catch(() => undefined);
     if (!isWanted()) return;
     workbench.showDocument(made.value);
+    // What costs extra is chosen anew each time.
+    Object.assign(workbench, { variantCount: 1, assetBudget: 0 });
     const { id: documentId, revisions } = made.value;
     const target = { documentId, revisionId: revisions.at(-1)?.id ?? null, jobId: job.id };
     resultViewed.emit({ kind: "image-to-ui-result", ...target });
