@@ -11,7 +11,7 @@ const t = defineTexts({
     "zh-CN": "视频 Prompt 当前 {count} 个字符，超过 {limit} 输入上限。",
     "en-US": "The video prompt has {count} characters, more than the limit of {limit}.",
   },
-  length: { "zh-CN": "{count} 字符 · 约 {tokens} tokens", "en-US": "{count} characters · about {tokens} tokens" },
+  length: { "zh-CN": "{count} 字符 · 约 {tokens} tokens", "en-US": "{count} chars · ~{tokens} tokens" },
 });
 
 /** Four letters or digits in a row count as one, any other character by itself; blanks count nothing. */

@@ -25,6 +25,7 @@ export function renderVideoDraftControls(studio: VideoStudio): void {
   const drafts = [...savedVideoDrafts.values()];
   const isListed = savedVideoDrafts.has(state.revisionJobId);
   const { videoDraftSource: source, references } = state;
+  const isEditable = editableVideoDraft(studio);
   render(
     html`${selectControl({
       label: t("drafts"),
@@ -39,12 +40,12 @@ export function renderVideoDraftControls(studio: VideoStudio): void {
       <button
         type="button"
         class="button quiet small"
-        ?disabled=${referenceUpload !== null || !editableVideoDraft(studio)}
+        ?disabled=${referenceUpload !== null || !isEditable}
         @click=${() => void flushVideoDraft(studio)}
       >
         ${t("save")}
       </button>
-      <span class="video-draft-status" role="status">${videoDraftSaveStatus}</span>
+      <span class="video-draft-status" role="status">${isEditable ? videoDraftSaveStatus : ""}</span>
       ${
         lacksProductPicture({ source, references })
           ? html`<button type="button" class="button small video-add-product" @click=${() => void showMaterial(studio)}>

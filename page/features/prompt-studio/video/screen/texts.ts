@@ -76,7 +76,7 @@ export const t = defineTexts({
   uncertain: { "zh-CN": "待核实", "en-US": "Unconfirmed" },
   cost: {
     "zh-CN": "预计费用（基础价格）{amount} · 实际费用以 Velmora 账单为准",
-    "en-US": "Estimated base price: {amount} · your Velmora bill decides",
+    "en-US": "Base price: {amount}. Your Velmora bill decides.",
   },
   reading: { "zh-CN": "正在读取模型与余额…", "en-US": "Reading models and balance…" },
   retry: { "zh-CN": "重试", "en-US": "Try again" },
