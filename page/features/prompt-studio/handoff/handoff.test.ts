@@ -1,8 +1,10 @@
 import { expect, test } from "vitest";
 import { imageContext, proposalFor, videoContext } from "../../../../shared/media/revision/contexts.fixture.ts";
 import type { PromptCorvantaRevisionContext } from "../../../../shared/media/revision/records.ts";
+import { isVideoCreationRequest } from "../../../../shared/media/video-turn.ts";
 import type { GalleryItem, MessageBlock } from "../../../../shared/session/message-block.ts";
 import type { Session, SessionMessage } from "../../../../shared/session/session.ts";
+import { creativeCategories } from "../../../composer/starter/catalog/creative.ts";
 import { filmPrompts } from "../../../composer/starter/catalog/lookups.ts";
 import { createChatTargets } from "./chat-target.ts";
 import { resolvePromptCorvantaComposerAction } from "./gallery-target.ts";
@@ -73,6 +75,13 @@ test("a reply that isn't finished, or has another subject, starts no film", () =
     { message: "这条回复不属于视频创作任务，请选择视频方案。" },
   ]);
   expect(isOperationalRefusal(`无法执行${"这".repeat(81)}命令`)).toBe(false);
+});
+
+test("a film idea of the starter leads to the studio in every language or in none", () => {
+  const ideas = creativeCategories.find(({ id }) => id === "film")!.examples;
+  const languages = ideas.map((idea) => [...new Set(idea.everyPrompt().map(isVideoCreationRequest))]);
+  expect(languages.filter(([leads]) => leads)).toHaveLength(5);
+  expect(languages.filter((answers) => answers.length > 1)).toEqual([]);
 });
 
 test("only the last usable reply to one of the starter's film ideas is shown at once", () => {

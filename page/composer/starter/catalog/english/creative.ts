@@ -44,7 +44,7 @@ export const creativeInEnglish: Readonly<Record<string, PresetWords>> = {
   "C2-01": [
     "City in a minute",
     "From dawn to midnight",
-    'Storyboard a 60-second film, "This city wakes before you do". Give a table of 12 shots with framing, movement, picture, sound and length, all of which a phone can film.',
+    'Write the storyboard for a 60-second film, "This city wakes before you do". Give a table of 12 shots with framing, movement, picture, sound and length, all of which a phone can film.',
   ],
   "C2-02": [
     "Title animation",
@@ -54,7 +54,7 @@ export const creativeInEnglish: Readonly<Record<string, PresetWords>> = {
   "C2-03": [
     "Three-minute drama",
     "Two people, one twist",
-    "Draft a three-minute drama: two characters, one setting, a conflict in the first ten seconds, and a twist that is foreshadowed. Offer three outlines first, and add dialogue once I have chosen.",
+    "Write a three-minute short film: two characters, one setting, a conflict in the first ten seconds, and a twist that is foreshadowed. Offer three outlines first, and add dialogue once I have chosen.",
   ],
   "C2-04": [
     "Science animation",
@@ -64,12 +64,12 @@ export const creativeInEnglish: Readonly<Record<string, PresetWords>> = {
   "C2-05": [
     "Unboxing script",
     "Three points in 30 seconds",
-    "Help me script a 30-second unboxing video. Ask what the product is and who buys it, then list picture, voice-over and captions by the second. The camera must prove all three selling points.",
+    "Write a script for a 30-second unboxing video. Ask what the product is and who buys it, then list picture, voice-over and captions by the second. The camera must prove all three selling points.",
   ],
   "C2-06": [
     "Travel vlog shot list",
     "Plan the edit before you go",
-    "Draw up a vlog shot list for three days in the mountains: one storyline, each day's essential shots, cutaways and ambient sound, and their order in a three-minute cut.",
+    "Plan a travel video about three days in the mountains: one storyline, each day's essential shots, cutaways and ambient sound, and their order in a three-minute cut.",
   ],
   "C2-07": [
     "Kinetic type",
@@ -79,7 +79,7 @@ export const creativeInEnglish: Readonly<Record<string, PresetWords>> = {
   "C2-08": [
     "Interview guide",
     "Get to the real story",
-    "Prepare an interview for a five-minute documentary about someone who has run a small shop for thirty years: 15 questions from light to deep, with follow-ups and the extra shots needed.",
+    "Plan the interview for a five-minute documentary film about someone who has run a small shop for thirty years: 15 questions from light to deep, with follow-ups and the extra shots needed.",
   ],
   "C3-01": [
     "Name and tagline",
