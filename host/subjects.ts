@@ -14,6 +14,7 @@ export { diagnostics } from "./diagnostics/subject.ts";
 export { agenda } from "./features/agenda/subject.ts";
 export { creative } from "./features/creative/subject.ts";
 export { feishu } from "./features/feishu/subject.ts";
+export { fieldSales } from "./features/field-sales/subject.ts";
 export { imageToUi } from "./features/image-to-ui/subject.ts";
 export { knowledge } from "./features/knowledge/subject.ts";
 export { mediaGeneration } from "./features/media/gateway/subject.ts";

@@ -1,106 +1,117 @@
 // The import of visit plans from a Feishu document: what the page reviews, and what it then asks the host to do.
-import type { FieldSalesData, VisitPlan, VisitStopStatus } from "./records.ts";
+import { z } from "zod";
+import type { FieldSalesData } from "./records.ts";
+
+/** The document's texts are anybody's, so they are kept without control characters. */
+const text = z.string().overwrite((value) => value.replace(/\p{Cc}+/gu, " ").trim());
+const textOrNull = text.nullable();
 
 /** The version of the document that was read. */
-export interface FeishuPlanSource {
-  sourceId: string;
-  title: string;
-  canonicalUrl: string;
-  revisionId: number;
-  contentHash: string;
-  capturedAt: string;
-}
+export const FeishuPlanSource = z.object({
+  sourceId: text,
+  title: text,
+  canonicalUrl: text.min(1),
+  revisionId: z.int(),
+  contentHash: text,
+  capturedAt: text,
+});
+export type FeishuPlanSource = z.infer<typeof FeishuPlanSource>;
 
-export interface FeishuPlanRow {
+const FeishuPlanRow = z.object({
   /** The same for the same content, so that a later import finds the row again. */
-  rowId: string;
-  companyName: string;
-  address: string;
-  plannedDay: string | null;
-  startTime: string | null;
-  endTime: string | null;
-}
+  rowId: text,
+  companyName: text,
+  address: text,
+  plannedDay: textOrNull,
+  startTime: textOrNull,
+  endTime: textOrNull,
+});
+export type FeishuPlanRow = z.infer<typeof FeishuPlanRow>;
 
 /** One visit plan that the document holds. */
-export interface FeishuPlanCandidate {
+export const FeishuPlanCandidate = z.object({
   /** The same for the same content. */
-  candidateId: string;
-  name: string;
-  visitDate: string | null;
+  candidateId: text,
+  name: text,
+  visitDate: textOrNull,
   /** Whose plan it is, as the document says. */
-  ownerLabel: string | null;
-  rows: FeishuPlanRow[];
-}
+  ownerLabel: textOrNull,
+  rows: z.array(FeishuPlanRow),
+});
+export type FeishuPlanCandidate = z.infer<typeof FeishuPlanCandidate>;
 
-export interface FeishuPlanAccountOption {
-  accountId: string;
-  accountName: string;
-}
+const FeishuPlanAccountOption = z.object({ accountId: text, accountName: text });
+export type FeishuPlanAccountOption = z.infer<typeof FeishuPlanAccountOption>;
 
-export interface FeishuPlanSiteOption extends FeishuPlanAccountOption {
-  siteId: string;
-  address: string;
-}
+const FeishuPlanSiteOption = FeishuPlanAccountOption.extend({ siteId: text, address: text });
+export type FeishuPlanSiteOption = z.infer<typeof FeishuPlanSiteOption>;
 
-export interface FeishuPlanPreviewRow extends FeishuPlanRow {
-  matchKind: "matched" | "create_account" | "ambiguous";
-  matchedSiteId: string | null;
+const FeishuPlanPreviewRow = FeishuPlanRow.extend({
+  matchKind: z.enum(["matched", "create_account", "ambiguous"]),
+  matchedSiteId: textOrNull,
   /** True if an earlier import placed the row at this site. */
-  remembered: boolean;
-  siteOptions: FeishuPlanSiteOption[];
-  createSiteAccountOptions: FeishuPlanAccountOption[];
-}
+  remembered: z.boolean(),
+  siteOptions: z.array(FeishuPlanSiteOption),
+  createSiteAccountOptions: z.array(FeishuPlanAccountOption),
+});
+export type FeishuPlanPreviewRow = z.infer<typeof FeishuPlanPreviewRow>;
 
 /** A stop of the plan that no row of the document took. */
-export interface FeishuPlanLocalStop {
-  stopId: string;
-  siteId: string;
-  accountName: string;
-  address: string;
-  status: VisitStopStatus;
-  defaultAction: "remove" | "preserve_history";
-}
+const FeishuPlanLocalStop = z.object({
+  stopId: text,
+  siteId: text,
+  accountName: text,
+  address: text,
+  status: z.enum(["planned", "done", "cancelled", "no_show"]),
+  defaultAction: z.enum(["remove", "preserve_history"]),
+});
+export type FeishuPlanLocalStop = z.infer<typeof FeishuPlanLocalStop>;
 
 /** A time window that the user fixed by hand differs from the document's. */
-export interface FeishuPlanTimeConflict {
-  rowId: string;
-  stopId: string;
-  siteId: string;
-  localStartTime: string | null;
-  localEndTime: string | null;
-  remoteStartTime: string | null;
-  remoteEndTime: string | null;
-}
+const FeishuPlanTimeConflict = z.object({
+  rowId: text,
+  stopId: text,
+  siteId: text,
+  localStartTime: textOrNull,
+  localEndTime: textOrNull,
+  remoteStartTime: textOrNull,
+  remoteEndTime: textOrNull,
+});
+export type FeishuPlanTimeConflict = z.infer<typeof FeishuPlanTimeConflict>;
 
-export interface FeishuPlanComparison {
-  planId: string;
-  localOnlyStops: FeishuPlanLocalStop[];
-  timeConflicts: FeishuPlanTimeConflict[];
-}
+const FeishuPlanComparison = z.object({
+  planId: text,
+  localOnlyStops: z.array(FeishuPlanLocalStop),
+  timeConflicts: z.array(FeishuPlanTimeConflict),
+});
+export type FeishuPlanComparison = z.infer<typeof FeishuPlanComparison>;
 
-export interface FeishuPlanPreviewCandidate extends Omit<FeishuPlanCandidate, "rows"> {
+const FeishuPlanPreviewCandidate = FeishuPlanCandidate.extend({
   /** The plan that an earlier import made from this candidate. */
-  suggestedPlanId: string | null;
-  rows: FeishuPlanPreviewRow[];
+  suggestedPlanId: textOrNull,
+  rows: z.array(FeishuPlanPreviewRow),
   /** One for each plan that the candidate may update. */
-  planComparisons: FeishuPlanComparison[];
-}
+  planComparisons: z.array(FeishuPlanComparison),
+});
+export type FeishuPlanPreviewCandidate = z.infer<typeof FeishuPlanPreviewCandidate>;
 
-export interface FeishuPlanOption {
-  planId: string;
-  name: string;
-  status: VisitPlan["status"];
-  boundSourceId: string | null;
-  boundCandidateId: string | null;
-}
+const FeishuPlanOption = z.object({
+  planId: text,
+  name: text,
+  status: z.enum(["draft", "active", "done"]),
+  boundSourceId: textOrNull,
+  boundCandidateId: textOrNull,
+});
+export type FeishuPlanOption = z.infer<typeof FeishuPlanOption>;
 
-export interface FieldSalesFeishuPreview {
-  draftId: string;
-  source: FeishuPlanSource;
-  candidates: FeishuPlanPreviewCandidate[];
-  planOptions: FeishuPlanOption[];
-  warnings: string[];
-}
+export const FieldSalesFeishuPreview = z.object({
+  draftId: text,
+  source: FeishuPlanSource,
+  candidates: z.array(FeishuPlanPreviewCandidate),
+  planOptions: z.array(FeishuPlanOption),
+  warnings: z.array(text),
+});
+export type FieldSalesFeishuPreview = z.infer<typeof FieldSalesFeishuPreview>;
 
 export interface FeishuPlanPreviewRequest {
   url: string;

@@ -126,6 +126,6 @@ export async function relayHealthCheck(
   }
 }
 
-function relayBase({ relayBaseUrl }: Relay): string {
+export function relayBase({ relayBaseUrl }: Relay): string {
   return relayBaseUrl.trim().replace(/\/+$/, "");
 }

@@ -2,11 +2,11 @@ import { readFileSync } from "node:fs";
 import { extname, join } from "node:path";
 import { expect, test, vi } from "vitest";
 import { zipOf } from "../../../actions/commands.fixture.ts";
+import { parseCsv } from "../../../core/delimited-rows.ts";
 import { createTestFolder } from "../../../test-host.fixture.ts";
 import { findAdapter } from "../conversion/adapter-table.ts";
 import { writeFiles } from "../vault.fixture.ts";
 import { cellFormatOf } from "./cell-formats.ts";
-import { parseCsv } from "./delimited-table.ts";
 import { withoutLookAlikes } from "./pdf-text.ts";
 
 vi.setConfig({ testTimeout: 60_000 });
@@ -100,5 +100,5 @@ test.each([
   ["name,tags\nTea,hot;green", ["Tea", "hot;green"]],
   ["note\nfirst\none; two", ["one; two"]],
 ])("the last row of %j", (text, row) => {
-  expect([...parseCsv(text)].at(-1)).toEqual(row);
+  expect([...parseCsv(text)].at(-1)?.cells).toEqual(row);
 });

@@ -1,6 +1,7 @@
 import type { SourceNotice } from "../../../../shared/knowledge/notices.ts";
 import { oneLine } from "../../../../shared/text/one-line.ts";
 import { shorten } from "../../../core/cut-text.ts";
+import { parseCsv, parseDelimitedRows } from "../../../core/delimited-rows.ts";
 import { textAdapter } from "../conversion/adapter.ts";
 import { ready } from "../conversion/source-quality.ts";
 import { fieldLines, normalizeHeaders, type Row, rowHeading } from "./table-records.ts";
@@ -10,10 +11,10 @@ const PREVIEW_ROWS = 20;
 const ROW_RECORD_LIMIT = 5_000;
 const VALUE_LIMIT = 2_000;
 const RECORD_LIMIT = 8_000;
-const SAMPLED_ROWS = 50;
 
 export const normalize = textAdapter((text, { extension }) => {
-  const [headerRow = [], ...rows] = extension === ".tsv" ? parseDelimitedRows(text, "\t") : parseCsv(text);
+  const table = extension === ".tsv" ? parseDelimitedRows(text, "\t") : parseCsv(text);
+  const [headerRow = [], ...rows] = Array.from(table, ({ cells }) => cells);
   const columnCount = rows.reduce((most, { length }) => Math.max(most, length), headerRow.length);
   const headers = normalizeHeaders(headerRow, columnCount);
   const titleColumn = findTitleColumnIndex(headers);
@@ -35,39 +36,6 @@ export const normalize = textAdapter((text, { extension }) => {
   const blocks = ["## Table Profile", profile.join("\n"), "## Preview", preview, "## Row Records", ...records];
   return { markdownBody: blocks.join("\n\n"), quality: ready(...notices) };
 });
-
-/** Where the comma marks decimals, programs put semicolons or tabs between the cells. Some say so in a first line. */
-export function parseCsv(text: string): Generator<Row> {
-  const [line, declared] = /^sep=([,;\t])\r?\n/.exec(text) ?? [];
-  if (line && declared) return parseDelimitedRows(text.slice(line.length), declared);
-  // Of two that fit equally well the comma loses: "Tea;1,50" is likelier than a semicolon in every row by chance.
-  const delimiter = [",", ";", "\t"].reduce((best, next) =>
-    evenRows(text, next) >= Math.max(1, evenRows(text, best)) ? next : best,
-  );
-  return parseDelimitedRows(text, delimiter);
-}
-
-/** How many of the first rows the delimiter splits into one and the same number of cells, if that is most of them. */
-function evenRows(text: string, delimiter: string): number {
-  const lengths: number[] = [];
-  for (const { length } of parseDelimitedRows(text, delimiter)) {
-    if (lengths.push(length) === SAMPLED_ROWS) break;
-  }
-  const most = Math.max(0, ...lengths.map((one) => lengths.filter((other) => other === one && one > 1).length));
-  return most > lengths.length / 2 ? most : 0;
-}
-
-/** A quote opens quoting only at the start of a cell; elsewhere it is a character, as in 27" monitor. */
-export function* parseDelimitedRows(content: string, delimiter: string): Generator<Row> {
-  const cell = new RegExp(`(?: *"([^"]*(?:""[^"]*)*)"?)?([^${delimiter}\\r\\n]*)(${delimiter}|\\r\\n?|\\n|$)`, "gy");
-  let row: string[] = [];
-  for (const [, quoted = "", plain, end] of content.matchAll(cell)) {
-    row.push((quoted.replaceAll('""', '"') + plain).trim());
-    if (end === delimiter) continue;
-    if (row.some(Boolean)) yield row;
-    row = [];
-  }
-}
 
 function renderMarkdownTable(headers: Row, rows: readonly Row[]): string {
   if (headers.length === 0) return "(empty table)";

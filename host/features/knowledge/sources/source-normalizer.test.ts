@@ -1,8 +1,8 @@
 import { cpSync, readdirSync, readFileSync, truncateSync } from "node:fs";
 import { join } from "node:path";
 import { expect, onTestFinished, test, vi } from "vitest";
+import { parseDelimitedRows } from "../../../core/delimited-rows.ts";
 import { createTestFolder, createTestHost } from "../../../test-host.fixture.ts";
-import { parseDelimitedRows } from "../adapters/delimited-table.ts";
 import { Converter } from "../conversion/converter.ts";
 import { writeFiles } from "../vault.fixture.ts";
 import { markLlmWikiSourcesPromoted } from "./operations.ts";
@@ -182,5 +182,5 @@ test.each([
     ],
   ],
 ])("the table %j", (text, rows) => {
-  expect([...parseDelimitedRows(text, ",")]).toEqual(rows);
+  expect(Array.from(parseDelimitedRows(text, ","), ({ cells }) => cells)).toEqual(rows);
 });

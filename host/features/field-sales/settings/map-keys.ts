@@ -2,6 +2,7 @@
 import { readFile } from "node:fs/promises";
 import { join } from "node:path";
 import { z } from "zod";
+import type { EffectiveFieldSalesConfig } from "../../../../shared/field-sales/records.ts";
 
 const officialKey = z
   .string()
@@ -11,7 +12,7 @@ const officialKey = z
 const AmapKeys = z.object({ amapJsApiKey: officialKey, amapSecurityCode: officialKey });
 
 export type AmapKeys = z.infer<typeof AmapKeys>;
-export type EffectiveAmapKeys = AmapKeys & { amapKeySource: "user" | "official" | "none" };
+export type EffectiveAmapKeys = AmapKeys & Pick<EffectiveFieldSalesConfig, "amapKeySource">;
 
 export interface OfficialAmapKeyPlaces {
   env: NodeJS.ProcessEnv;

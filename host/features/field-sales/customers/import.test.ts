@@ -1,0 +1,119 @@
+import * as nodeFiles from "node:fs";
+import { mkdirSync, readdirSync, readFileSync, renameSync, rmSync, writeFileSync } from "node:fs";
+import { join } from "node:path";
+import { expect, test } from "vitest";
+import { createTestFolder, createTestHost } from "../../../test-host.fixture.ts";
+import { createFieldSalesStore } from "../store/field-sales-store.ts";
+import { parseAccountsCsv } from "./accounts-csv.ts";
+import { importAccountsCsv } from "./import-accounts.ts";
+
+const header = "公司,行业,分级,阶段,地址,定位";
+const two = `${header}\n甲公司,电子,A,意向,上海市南京路1号,\n乙公司,食品,B,,,`;
+
+test("a list as spreadsheets save it arrives in the right columns", async () => {
+  const host = createTestHost();
+  const quoted = `\uFEFF${header}\r\n"华东,电子",电子,A,意向,"上海市\r\n南京路1号",\r\n丙公司,食品,a,,,\r\n,,B,,,\r\n丁公司,食品,C,,杭州,`;
+  const errors = [
+    { line: 4, reason: "非法 tier: a（应为 A/B/C）" },
+    { line: 5, reason: "company_name 不能为空" },
+  ];
+  await expect(host.importFieldSalesAccountsCsv(new TextEncoder().encode(quoted))).resolves.toEqual({
+    imported: 2,
+    errors,
+  });
+  // "公司,分级\n上海电子,A" in GBK.
+  const gbk = Buffer.from("b9abcbbe2cb7d6bcb60ac9cfbaa3b5e7d7d32c41", "hex");
+  await expect(host.importFieldSalesAccountsCsv(gbk)).resolves.toEqual({ imported: 1, errors: [] });
+  const { accounts, sites } = await host.getFieldSalesData();
+  expect(accounts.map(({ companyName, tier }) => [companyName, tier])).toEqual([
+    ["华东,电子", "A"],
+    ["丁公司", "C"],
+    ["上海电子", "A"],
+  ]);
+  expect(sites[0]).toMatchObject({
+    accountId: accounts[0]!.id,
+    address: "上海市\r\n南京路1号",
+    isPrimary: true,
+    lat: null,
+  });
+});
+
+test.each([
+  ["", []],
+  ["\n \n", []],
+  ["\n\n公司,行业\n甲,乙", [{ line: 1, reason: "CSV 表头缺少必需列: 分级" }]],
+])("the list %j imports nothing", (text, errors) => {
+  expect(parseAccountsCsv(text)).toEqual({ ok: [], errors });
+});
+
+test("thousands of customers in one moment keep their own ids", () => {
+  const store = createFieldSalesStore(createTestFolder());
+  const rows = Array.from({ length: 20_000 }, (_, index) => `客户${index},A`);
+  importAccountsCsv(store, ["公司,分级", ...rows].join("\n"));
+  expect(new Set(store.listAccounts().map(({ id }) => id)).size).toBe(20_000);
+});
+
+test("replacing with a list of bad rows changes nothing", () => {
+  const store = createFieldSalesStore(createTestFolder());
+  importAccountsCsv(store, two);
+  const before = store.readData();
+  expect(importAccountsCsv(store, `${header}\n甲,,X,,,`, "replace").errors).toHaveLength(1);
+  expect(store.readData()).toEqual(before);
+});
+
+test("wherever a write fails or the process dies, the old list or the new one remains", () => {
+  const folder = createTestFolder();
+  importAccountsCsv(createFieldSalesStore(folder), two);
+  const old = createFieldSalesStore(folder).readData();
+  const template = Object.fromEntries(readdirSync(folder).map((name) => [name, readFileSync(join(folder, name))]));
+
+  /** Runs the import until its nth change on disk, which fails; after a kill, so does everything that follows. */
+  function importUntil(change: number, isKilled: boolean): boolean {
+    rmSync(folder, { recursive: true });
+    mkdirSync(folder);
+    for (const [name, content] of Object.entries(template)) writeFileSync(join(folder, name), content);
+    let changes = 0;
+    const orFail = <Args extends unknown[]>(act: (...args: Args) => void) =>
+      ((...args: Args) => {
+        changes += 1;
+        if (changes === change || (isKilled && changes > change)) throw new Error("no space left on device");
+        act(...args);
+      }) as never;
+    const fs = {
+      ...nodeFiles,
+      writeFileSync: orFail(writeFileSync),
+      renameSync: orFail(renameSync),
+      rmSync: orFail(rmSync),
+    };
+    try {
+      importAccountsCsv(createFieldSalesStore(folder, { fs }), `${header}\n新公司,,C,,,`, "replace");
+      return false;
+    } catch {
+      return true;
+    } finally {
+      const { accounts, sites } = createFieldSalesStore(folder).readData();
+      const isNew = accounts[0]?.companyName === "新公司" && sites[0]?.accountId === accounts[0].id;
+      expect(isNew ? [accounts.length, sites.length] : { accounts, sites }).toEqual(
+        isNew ? [1, 1] : { accounts: old.accounts, sites: old.sites },
+      );
+      expect(readdirSync(folder)).not.toContain("replace-data-journal.json");
+    }
+  }
+  for (const isKilled of [false, true]) {
+    let change = 1;
+    while (importUntil(change, isKilled)) change += 1;
+    expect(change).toBeGreaterThan(12);
+  }
+});
+
+test("a damaged file is kept aside when the next customer is stored", () => {
+  const folder = createTestFolder();
+  importAccountsCsv(createFieldSalesStore(folder), two);
+  writeFileSync(join(folder, "sites.json"), '[{"id":');
+  const store = createFieldSalesStore(folder);
+  expect(store.listSites()).toEqual([]);
+  importAccountsCsv(store, `${header}\n新公司,,C,,,`);
+  expect(store.listSites()).toHaveLength(1);
+  const aside = readdirSync(folder).find((name) => name.startsWith("sites.json.corrupt-"));
+  expect(readFileSync(join(folder, aside!), "utf8")).toBe('[{"id":');
+});

@@ -1,0 +1,61 @@
+import type {
+  FeishuPlanCandidate,
+  FeishuPlanSource,
+  FieldSalesFeishuPreview,
+} from "../../../../shared/field-sales/feishu-import.ts";
+import type { FieldSalesData } from "../../../../shared/field-sales/records.ts";
+import { compareText } from "../plans/stops.ts";
+import { comparePlan } from "./compare-plan.ts";
+import { createRowMatcher } from "./match-rows.ts";
+
+export interface PreviewInput {
+  draftId: string;
+  source: FeishuPlanSource;
+  candidates: readonly FeishuPlanCandidate[];
+  warnings: readonly string[];
+}
+
+/** Sets what a document says against the customers and plans that exist. */
+export function buildFieldSalesFeishuPreview(input: PreviewInput, data: FieldSalesData): FieldSalesFeishuPreview {
+  const { draftId, source, candidates, warnings } = input;
+  const plans = data.visitPlans.toSorted((one, other) => compareText(one.id, other.id));
+  const matchRows = createRowMatcher(data);
+  const siteOf = new Map(data.sites.map((site) => [site.id, site]));
+  const accountOf = new Map(data.accounts.map((account) => [account.id, account]));
+  const describeSite = (siteId: string) => {
+    const site = siteOf.get(siteId);
+    return {
+      accountName: accountOf.get(site?.accountId ?? "")?.companyName ?? "",
+      address: site?.address ?? "",
+    };
+  };
+
+  return {
+    draftId,
+    source,
+    candidates: candidates.map((candidate) => {
+      const { candidateId } = candidate;
+      const bound = plans.filter(
+        ({ feishuBinding: binding }) => binding?.sourceId === source.sourceId && binding.candidateId === candidateId,
+      );
+      if (bound.length > 1) throw new Error(`Duplicate Feishu binding for candidate ${candidateId}`);
+      const rows = matchRows(candidate.rows, bound[0]);
+      return {
+        ...candidate,
+        suggestedPlanId: bound[0]?.id ?? null,
+        rows,
+        planComparisons: plans
+          .filter((plan) => !plan.feishuBinding || plan === bound[0])
+          .map((plan) => comparePlan(plan, rows, { visitStops: data.visitStops, describeSite })),
+      };
+    }),
+    planOptions: plans.map(({ id, name, status, feishuBinding }) => ({
+      planId: id,
+      name,
+      status,
+      boundSourceId: feishuBinding?.sourceId ?? null,
+      boundCandidateId: feishuBinding?.candidateId ?? null,
+    })),
+    warnings: [...warnings],
+  };
+}

@@ -1,0 +1,64 @@
+import * as nodeFiles from "node:fs";
+import { isAbsolute, join, relative, resolve } from "node:path";
+
+/** What the records need of a file system. */
+export type SyncFiles = Pick<
+  typeof nodeFiles,
+  "existsSync" | "mkdirSync" | "readFileSync" | "renameSync" | "rmSync" | "writeFileSync"
+>;
+
+export interface RecordFilesOptions {
+  fs?: SyncFiles | undefined;
+  /** What a name that leads out of the folder fails with. */
+  outsideMessage: string;
+}
+
+export type RecordFiles = ReturnType<typeof createRecordFiles>;
+
+/** Reads and writes the JSON files of one folder. */
+export function createRecordFiles(root: string, { fs = nodeFiles, outsideMessage }: RecordFilesOptions) {
+  function pathOf(name: string): string {
+    const path = resolve(root, name);
+    const below = relative(resolve(root), path);
+    if (below === "" || /^\.\.($|[\\/])/.test(below) || isAbsolute(below)) throw new Error(outsideMessage);
+    return path;
+  }
+  const temporary = (name: string) => `${pathOf(name)}.tmp`;
+
+  /** Makes the new content ready beside the file, so that a full disk is met before anything is replaced. */
+  function prepare(name: string, value: unknown): void {
+    fs.mkdirSync(root, { recursive: true });
+    try {
+      fs.writeFileSync(temporary(name), JSON.stringify(value, null, 2), { flush: true });
+    } catch (error) {
+      fs.rmSync(temporary(name), { force: true });
+      throw error;
+    }
+  }
+  const putInPlace = (name: string) => fs.renameSync(temporary(name), pathOf(name));
+
+  return {
+    prepare,
+    putInPlace,
+    discardPrepared: (name: string) => fs.rmSync(temporary(name), { force: true }),
+    has: (name: string) => fs.existsSync(pathOf(name)),
+    /** Null if the file is missing. */
+    readText(name: string): string | null {
+      try {
+        return fs.readFileSync(pathOf(name), "utf8");
+      } catch (error) {
+        if ((error as NodeJS.ErrnoException).code === "ENOENT") return null;
+        throw error;
+      }
+    },
+    write(name: string, value: unknown): void {
+      prepare(name, value);
+      putInPlace(name);
+    },
+    remove: (name: string) => fs.rmSync(pathOf(name), { force: true }),
+    /** Keeps a file that can't be read from being written over. */
+    moveAside(name: string): void {
+      fs.renameSync(pathOf(name), join(root, `${name}.corrupt-${Date.now()}`));
+    },
+  };
+}
