@@ -12,6 +12,8 @@ export const panels = {
   "plugin-prompt-corvanta": () => import("./prompt-studio/panel.ts"),
   "plugin-sprite-animate": () => import("./creative/sprites/panel.ts"),
   "plugin-video-corvanta": () => import("./video/panel.ts"),
+  // Not an app of its own in the hub: the agenda leads to it.
+  "plugin-visit-plans": () => import("./field-sales/panel.ts"),
   "plugin-voxelle": () => import("./creative/voxelle/panel.ts"),
 } satisfies Record<string, () => Promise<PanelModule>>;
 

@@ -1,8 +1,6 @@
 // What each control of the workbench does.
 import type { ReminderAction } from "../../../shared/agenda/events.ts";
 import type { AgendaCard } from "../../../shared/agenda/snapshot.ts";
-import { comesLaterLine } from "../../capabilities/catalog/comes-later.ts";
-import { showToast } from "../../controls/floating/toasts.ts";
 import type { Agenda } from "./agenda.ts";
 import { changeChoice, openCloseout, retryCloseout } from "./editing/closeout-form.ts";
 import { confirmCompletion, openConflict, resolveConflict } from "./editing/item-actions.ts";
@@ -154,9 +152,11 @@ export const workbenchHandlers = (agenda: Agenda): WorkbenchHandlers => ({
     agenda.render();
   },
   changeChoice: (choice, changes) => changeChoice(agenda, choice, changes),
-  openFieldMode() {
-    showToast(comesLaterLine(t("fieldMode")));
-    agenda.render();
+  async openFieldMode() {
+    // The choice stays with the agenda if unsaved changes keep the user here.
+    const panel = await agenda.page.open("plugin-visit-plans");
+    if (panel) panel.focusMode();
+    else agenda.render();
   },
   close: () => agenda.page.close(),
 });

@@ -25,6 +25,8 @@ export interface AgendaPanel extends Panel {
   showReminder(reminder: Reminder): void;
   /** Opens the reminded item, unless a sheet is open: then the reminder waits in its strip. */
   openReminded(reminder: Reminder): void;
+  /** Puts the focus onto the choice between agenda and field sales. */
+  focusMode(): void;
 }
 
 export function createAgendaPanel(root: HTMLElement, page: PanelServices, agendaWindow: AgendaWindow): AgendaPanel {
@@ -83,6 +85,7 @@ export function createAgendaPanel(root: HTMLElement, page: PanelServices, agenda
       if (topOverlay(state)) agenda.change({ reminder });
       else void openItem(agenda, reminder.itemId);
     },
+    focusMode: () => root.querySelector<HTMLElement>(".panel-head .segments :checked")?.focus(),
   };
 }
 

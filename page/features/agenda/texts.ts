@@ -40,5 +40,4 @@ export const t = defineTexts({
     "zh-CN": "企业微信未连接或该内容已更新，请刷新后重试",
     "en-US": "WeCom isn't connected, or this entry has changed. Refresh and try again.",
   },
-  fieldMode: { "zh-CN": "外勤助手", "en-US": "The field assistant" },
 });

@@ -1,0 +1,71 @@
+import type { AccountsImport, ImportMode } from "../../../../shared/field-sales/records.ts";
+import { errorReason } from "../../../../shared/text/error-message.ts";
+import { askInDialog } from "../../../controls/floating/dialog.ts";
+import { showToast } from "../../../controls/floating/toasts.ts";
+import type { Roster } from "./roster-tab.ts";
+import { SAMPLE_ACCOUNTS_CSV } from "./sample.ts";
+import { t } from "./texts.ts";
+
+export interface ImportSource {
+  /** Names the source in the result. */
+  label: string;
+  /** A file comes as bytes: the host finds out how its text is encoded. */
+  read(): Promise<string | Uint8Array>;
+}
+
+export const fileSource = (file: File): ImportSource => ({
+  label: file.name,
+  read: async () => new Uint8Array(await file.arrayBuffer()),
+});
+
+export const sampleSource = (): ImportSource => ({ label: t("sample"), read: async () => SAMPLE_ACCOUNTS_CSV });
+
+/** Asks how to import if there are customers already. */
+export async function beginFieldSalesImport(roster: Roster, source: ImportSource): Promise<void> {
+  const { fieldSales } = roster;
+  const data = await fieldSales.read();
+  // The data changed while it was read: the user starts anew with what is shown then.
+  if (!data && fieldSales.data !== null) return;
+  if (!data?.accounts.length) return runFieldSalesImport(roster, source, "append");
+  const mode = await askInDialog<ImportMode | "cancel">({
+    title: t("modeTitle"),
+    text: t("modeText"),
+    signal: fieldSales.page.whileShown(),
+    actions: [
+      { answer: "cancel", label: t("cancel") },
+      { answer: "replace", label: t("replace") },
+      { answer: "append", label: t("append") },
+    ],
+  });
+  if (mode === "append" || mode === "replace") await runFieldSalesImport(roster, source, mode);
+}
+
+export async function runFieldSalesImport(roster: Roster, source: ImportSource, mode: ImportMode): Promise<void> {
+  const { fieldSales } = roster;
+  if (roster.isImporting) return;
+  roster.isImporting = true;
+  roster.say(t(mode === "replace" ? "replacing" : "importing"));
+  try {
+    const result = await fieldSales.api.fsImportAccountsCsv(await source.read(), mode);
+    fieldSales.revisions.invalidate();
+    const text = resultText(result, mode, source.label);
+    if (await roster.load()) roster.say(text);
+    // The first import hands over to planning, where the roster's own line isn't seen.
+    if (fieldSales.tab === "plan") {
+      showToast(text);
+      roster.planWithCustomers();
+    }
+  } catch (error) {
+    roster.fail(t("importFailed", { reason: errorReason(error) }));
+  } finally {
+    roster.isImporting = false;
+    fieldSales.draw();
+  }
+}
+
+function resultText({ imported, errors }: AccountsImport, mode: ImportMode, source: string): string {
+  const result = t(mode === "replace" ? "replaced" : "imported", { count: imported, source });
+  if (!errors.length) return result;
+  const lines = errors.map(({ line }) => line).join(t("lineSeparator"));
+  return result + t("skipped", { count: errors.length, lines });
+}

@@ -1,0 +1,171 @@
+import { html, nothing, render, type TemplateResult } from "lit-html";
+import type { FieldSalesData } from "../../../../shared/field-sales/records.ts";
+import { errorReason } from "../../../../shared/text/error-message.ts";
+import { selectControl } from "../../../controls/choice.ts";
+import { toggleMenu } from "../../../controls/floating/menu.ts";
+import { icon } from "../../../controls/icon.ts";
+import type { FieldSales } from "../field-sales.ts";
+import { tierText } from "../map/markers.ts";
+import { clearFieldSalesData } from "./clear-data.ts";
+import { beginFieldSalesImport, fileSource, sampleSource } from "./import-customers.ts";
+import { buildRosterRows, filterRosterRows, type RosterFilters, type RosterRow } from "./roster-rows.ts";
+import { createRosterTable } from "./roster-table.ts";
+import { t } from "./texts.ts";
+
+const tiers = ["A", "B", "C"];
+
+/** The customers with their search, and the way in and out for all customer data. */
+export class Roster {
+  readonly dom = Object.assign(document.createElement("div"), { className: "field-roster" });
+  readonly fieldSales: FieldSales;
+  /** Goes on to the visit plans, if there are customers now. */
+  readonly planWithCustomers: () => void;
+  status = "";
+  hasFailed = false;
+  isImporting = false;
+  readonly #table = createRosterTable();
+  readonly #filters: RosterFilters = { query: "", city: "", tier: "", stage: "" };
+  /** What the rows were made from. */
+  #data: FieldSalesData | undefined;
+  #rows: RosterRow[] = [];
+  #cities: string[] = [];
+  #stages: string[] = [];
+
+  constructor(fieldSales: FieldSales, planWithCustomers: () => void) {
+    this.fieldSales = fieldSales;
+    this.planWithCustomers = planWithCustomers;
+  }
+
+  /** Reads the customers again. Resolves to false if that fails, which the status line then says. */
+  async load(): Promise<boolean> {
+    this.say("");
+    let isRead = true;
+    await this.fieldSales.read((error) => {
+      isRead = false;
+      this.fail(t("readFailed", { reason: errorReason(error) }));
+    });
+    return isRead;
+  }
+
+  say(text: string): void {
+    this.status = text;
+    this.hasFailed = false;
+    this.fieldSales.draw();
+  }
+
+  fail(text: string): void {
+    this.status = text;
+    this.hasFailed = true;
+    this.fieldSales.draw();
+  }
+
+  chooseFile(): void {
+    const chooser = Object.assign(document.createElement("input"), { type: "file", accept: ".csv,text/csv" });
+    chooser.onchange = () => chooser.files?.[0] && void beginFieldSalesImport(this, fileSource(chooser.files[0]));
+    chooser.click();
+  }
+
+  importSample(): void {
+    void beginFieldSalesImport(this, sampleSource());
+  }
+
+  render(): void {
+    this.#readRows();
+    render(
+      html`<div class="field-bar">${this.#search()} ${this.#choices()} ${this.#dataActions()}</div>
+        <p class="field-status" role="status" ?data-failed=${this.hasFailed} ?hidden=${!this.status}>${this.status}</p>
+        ${this.#table.dom}`,
+      this.dom,
+    );
+    this.#renderRows();
+  }
+
+  #readRows(): void {
+    const data = this.fieldSales.data ?? undefined;
+    if (!data || data === this.#data) return;
+    this.#data = data;
+    this.#rows = buildRosterRows(data);
+    const valuesOf = (field: "city" | "stage") =>
+      [...new Set(this.#rows.map((row) => row[field]))].filter(Boolean).sort();
+    this.#cities = valuesOf("city");
+    this.#stages = valuesOf("stage");
+    if (!this.#cities.includes(this.#filters.city)) this.#filters.city = "";
+    if (!this.#stages.includes(this.#filters.stage)) this.#filters.stage = "";
+  }
+
+  #renderRows(): void {
+    this.#table.update(filterRosterRows(this.#rows, this.#filters), this.#rows.length);
+  }
+
+  /** Typing changes the rows alone, so that a keystroke costs the same however much the panel shows. */
+  #filter(changes: Partial<RosterFilters>): void {
+    Object.assign(this.#filters, changes);
+    this.#renderRows();
+  }
+
+  #search(): TemplateResult {
+    const search = (event: Event) => this.#filter({ query: (event.target as HTMLInputElement).value });
+    return html`<input
+      type="search"
+      class="input field-search"
+      aria-label=${t("search")}
+      placeholder=${t("searchHint")}
+      @input=${search}
+    />`;
+  }
+
+  #choices(): TemplateResult[] {
+    const choice = (
+      field: "city" | "tier" | "stage",
+      all: string,
+      values: readonly string[],
+      label = (value: string) => value,
+    ) =>
+      selectControl({
+        label: t(field),
+        value: this.#filters[field],
+        options: [{ value: "", label: all }, ...values.map((value) => ({ value, label: label(value) }))],
+        choose: (value) => this.#filter({ [field]: value }),
+      });
+    return [
+      choice("city", t("allCities"), this.#cities),
+      choice("tier", t("allTiers"), tiers, tierText),
+      choice("stage", t("allStages"), this.#stages),
+    ];
+  }
+
+  #dataActions(): TemplateResult {
+    const openMore = (event: Event) =>
+      toggleMenu(
+        event.currentTarget as Element,
+        [
+          {
+            label: t("loadSample"),
+            icon: "ti ti-flask",
+            disabled: this.isImporting,
+            choose: () => this.importSample(),
+          },
+          {
+            label: t("clearData"),
+            icon: "ti ti-trash",
+            danger: true,
+            disabled: !this.fieldSales.hasCustomers,
+            choose: () => void clearFieldSalesData(this),
+          },
+        ],
+        t("more"),
+      );
+    return html`<button
+        type="button"
+        class="button field-end"
+        aria-busy=${this.isImporting}
+        ?disabled=${this.isImporting}
+        @click=${() => this.chooseFile()}
+      >
+        ${this.isImporting ? nothing : icon("file-import")} ${t("importCsv")}
+      </button>
+      <button type="button" class="icon-button" aria-label=${t("more")} data-tooltip=${t("more")} aria-haspopup="menu" @click=${openMore}>
+        ${icon("dots")}
+      </button>`;
+  }
+}

@@ -1,0 +1,106 @@
+import { html, nothing, render, type TemplateResult } from "lit-html";
+import { statusBadge } from "../../../controls/content/badges.ts";
+import { icon } from "../../../controls/icon.ts";
+import { tierText } from "../map/markers.ts";
+import type { RosterRow } from "./roster-rows.ts";
+import { t } from "./texts.ts";
+
+/** How many rows are drawn beyond each end of what is seen. */
+const ROWS_AROUND = 6;
+
+export interface RosterTable {
+  readonly dom: HTMLElement;
+  update(rows: readonly RosterRow[], total: number): void;
+}
+
+/** Only the rows in view are drawn; two empty ones take the room of the others. All rows have one height. */
+export function createRosterTable(): RosterTable {
+  const dom = Object.assign(document.createElement("div"), { className: "field-table" });
+  let rows: readonly RosterRow[] = [];
+  let total = 0;
+  let rowHeight = 48;
+  let drawnFrom = 0;
+  const scroller = () => dom.firstElementChild as HTMLElement | null;
+
+  function firstInView(): number {
+    const top = scroller()?.scrollTop ?? 0;
+    return Math.max(0, Math.min(Math.floor(top / rowHeight), rows.length - 1) - ROWS_AROUND);
+  }
+
+  function followScroll(): void {
+    if (Math.abs(firstInView() - drawnFrom) >= ROWS_AROUND / 2) draw();
+  }
+
+  function draw(): void {
+    drawnFrom = firstInView();
+    const count = Math.ceil((scroller()?.clientHeight || 600) / rowHeight) + 2 * ROWS_AROUND;
+    const shown = rows.slice(drawnFrom, drawnFrom + count);
+    const after = rows.length - drawnFrom - shown.length;
+    render(
+      html`<div class="field-table-rows" tabindex="0" aria-label=${t("customer")} role="region" @scroll=${followScroll}>
+          <table aria-rowcount=${rows.length + 1}>
+            <thead>
+              <tr>${(["customer", "industry", "tier", "stage", "address", "location"] as const).map((head) => html`<th scope="col">${t(head)}</th>`)}</tr>
+            </thead>
+            <tbody>
+              ${spacer(drawnFrom)} ${shown.map(rosterRow)} ${spacer(after)}
+              ${rows.length ? nothing : html`<tr class="field-table-empty"><td colspan="6">${t(total ? "noMatch" : "empty")}</td></tr>`}
+            </tbody>
+          </table>
+        </div>
+        <footer>${t("count", { shown: rows.length, total })}</footer>`,
+      dom,
+    );
+  }
+
+  /** A height of zero would still be a row for those who hear the table. */
+  const spacer = (count: number) =>
+    count ? html`<tr aria-hidden="true" style="height: ${count * rowHeight}px"></tr>` : nothing;
+
+  /** The size of the text is the user's, and the height of a row follows it. */
+  function measure(): void {
+    const height = dom.querySelector<HTMLElement>(".field-table-row")?.offsetHeight;
+    if (!height || height === rowHeight) return;
+    rowHeight = height;
+    draw();
+  }
+
+  new ResizeObserver(() => {
+    draw();
+    measure();
+  }).observe(dom);
+
+  return {
+    dom,
+    update(newRows, newTotal) {
+      const isOther =
+        newRows.length !== rows.length || newRows.some((row, place) => row.accountId !== rows[place]!.accountId);
+      rows = newRows;
+      total = newTotal;
+      if (isOther) scroller()?.scrollTo({ top: 0 });
+      draw();
+    },
+  };
+}
+
+function rosterRow({
+  companyName,
+  industry,
+  tier,
+  stage,
+  address,
+  city,
+  district,
+  location,
+}: RosterRow): TemplateResult {
+  const isLocated = location === "located";
+  const region = [city, district].filter(Boolean).join(" · ");
+  return html`<tr class="field-table-row">
+    <td title=${companyName}><strong>${companyName}</strong><small>${region || t("regionMissing")}</small></td>
+    <td>${industry || t("industryMissing")}</td>
+    <td><span class="field-tier" data-tier=${tier.toLowerCase()}>${tierText(tier)}</span></td>
+    <td>${statusBadge(stage || t("stageMissing"))}</td>
+    <td title=${address}>${address || t("addressMissing")}</td>
+    <td><span class="field-location" ?data-located=${isLocated}>${icon(isLocated ? "check" : "clock")} ${t(isLocated ? "located" : "pending")}</span></td>
+  </tr>`;
+}

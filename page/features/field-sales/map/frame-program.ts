@@ -1,0 +1,203 @@
+// What runs in the frame beside the map's script. The frame gets these functions as text, so they may use nothing from
+// outside themselves but what they are handed.
+import type { LngLat } from "../../../../shared/field-sales/map-service.ts";
+import type { FrameMessage, MapCall, MapCalls, MapMarker, MapName, SdkAnswer } from "./frame-messages.ts";
+
+export interface FrameSettings {
+  /** The address of the map's script. */
+  script: string;
+  securityJsCode: string;
+  plugins: string[];
+}
+
+type Pair = [lng: number, lat: number];
+type SearchCallback = (status: string, result: unknown) => void;
+
+interface SdkMap {
+  add(overlays: object[]): void;
+  clearMap(): void;
+  setZoomAndCenter(zoom: number, center: Pair): void;
+  setMapStyle(style: string): void;
+  destroy(): void;
+}
+
+interface SdkMarker {
+  on(event: string, listener: () => void): void;
+}
+
+interface SdkInfoWindow {
+  setContent(markup: string): void;
+  open(map: SdkMap, position: Pair): void;
+  close(): void;
+}
+
+interface SdkDriving {
+  search(from: Pair, to: Pair, options: { waypoints: Pair[] }, done: SearchCallback): void;
+  clear(): void;
+}
+
+/** As much of the map's script as is used. */
+export interface MapScript {
+  plugin(names: string[], ready: () => void): void;
+  Map: new (container: HTMLElement, options: object) => SdkMap;
+  Marker: new (options: object) => SdkMarker;
+  InfoWindow: new (options: object) => SdkInfoWindow;
+  Pixel: new (x: number, y: number) => object;
+  Geocoder: new (options: object) => { getLocation(address: string, done: SearchCallback): void };
+  DistrictSearch: new (options: object) => { search(keyword: string, done: SearchCallback): void };
+  Driving: new (options: object) => SdkDriving;
+  Transfer: new (options: object) => { search(from: Pair, to: Pair, done: SearchCallback): void };
+}
+
+interface ShownMap {
+  container: HTMLElement;
+  map: SdkMap;
+  card?: SdkInfoWindow;
+  route?: SdkDriving;
+}
+
+export function runMapFrame(settings: FrameSettings, readCenter: (point: unknown) => LngLat | undefined): void {
+  const holder = parent;
+  const maps = new Map<MapName, ShownMap>();
+  const scope = globalThis as typeof globalThis & { AMap?: MapScript; _AMapSecurityConfig?: object };
+  const tell = (message: FrameMessage) => holder.postMessage(message, "*");
+  const pair = ({ lng, lat }: LngLat): Pair => [lng, lat];
+  const sdk = () => scope.AMap!;
+
+  /** Only plain data can leave the frame, and the course of a route is long. */
+  const plain = (value: unknown) =>
+    JSON.parse(
+      JSON.stringify(value ?? null, function (this: Record<string, unknown>, key, given) {
+        if (key === "steps" || key === "path" || key === "boundaries") return;
+        // A point's own `toJSON` has run by now, and may have dropped what it is.
+        return (key && readCenter(this[key])) || given;
+      }),
+    );
+
+  const answered = (search: (done: SearchCallback) => void) =>
+    new Promise<SdkAnswer>((resolve) =>
+      search((status, result) => resolve({ status: String(status), result: plain(result) })),
+    );
+
+  function addMarker(shown: ShownMap, { lng, lat, title, content, card, opensOn }: MapMarker): SdkMarker {
+    const marker = new (sdk().Marker)({ position: [lng, lat], title, content, anchor: "center" });
+    if (!card) return marker;
+    const open = () => {
+      shown.card ??= new (sdk().InfoWindow)({ isCustom: false, offset: new (sdk().Pixel)(0, -14), autoMove: true });
+      shown.card.setContent(card);
+      shown.card.open(shown.map, [lng, lat]);
+    };
+    marker.on(opensOn === "click" ? "click" : "mouseover", open);
+    if (opensOn !== "click") marker.on("mouseout", () => shown.card?.close());
+    return marker;
+  }
+
+  function clearRoute(shown: ShownMap): void {
+    try {
+      shown.route?.clear();
+    } catch (error) {
+      console.warn("[field-sales] 清除驾车路线覆盖物失败", error);
+    }
+    delete shown.route;
+  }
+
+  function searchDriving(driving: SdkDriving, points: LngLat[]): Promise<SdkAnswer> {
+    const [from, ...rest] = points.map(pair);
+    const to = rest.pop()!;
+    return answered((done) => driving.search(from!, to, { waypoints: rest }, done));
+  }
+
+  const calls: { [Name in keyof MapCalls]: (...args: Parameters<MapCalls[Name]>) => unknown } = {
+    createMap(name, { zoom, center, mapStyle }) {
+      const container = document.body.appendChild(document.createElement("div"));
+      container.className = "map";
+      maps.set(name, { container, map: new (sdk().Map)(container, { zoom, center: pair(center), mapStyle }) });
+    },
+    destroyMap(name) {
+      const shown = maps.get(name);
+      if (!shown) return;
+      maps.delete(name);
+      shown.card?.close();
+      clearRoute(shown);
+      shown.map.destroy();
+      shown.container.remove();
+    },
+    showMap(name) {
+      for (const [other, { container }] of maps) container.classList.toggle("shown", other === name);
+    },
+    moveTo: (name, zoom, center) => maps.get(name)?.map.setZoomAndCenter(zoom, pair(center)),
+    setStyle(name, mapStyle, theme) {
+      document.documentElement.style.colorScheme = theme;
+      maps.get(name)?.map.setMapStyle(mapStyle);
+    },
+    drawMarkers(name, markers) {
+      const shown = maps.get(name);
+      if (!shown) return;
+      clearRoute(shown);
+      shown.card?.close();
+      shown.map.clearMap();
+      shown.map.add(markers.map((marker) => addMarker(shown, marker)));
+    },
+    drawRoute(name, points) {
+      const shown = maps.get(name)!;
+      // The stops have their own numbered markers.
+      shown.route ??= new (sdk().Driving)({ policy: 0, map: shown.map, hideMarkers: true });
+      return searchDriving(shown.route, points);
+    },
+    geocode: (address) => answered((done) => new (sdk().Geocoder)({}).getLocation(address, done)),
+    searchDistrict: (adcode) =>
+      answered((done) => new (sdk().DistrictSearch)({ subdistrict: 1, extensions: "base" }).search(adcode, done)),
+    measureDriving: (points) => searchDriving(new (sdk().Driving)({ policy: 0 }), points),
+    measureTransit: (city, from, to) =>
+      answered((done) => new (sdk().Transfer)({ city, policy: 0 }).search(pair(from), pair(to), done)),
+  };
+
+  async function answer({ id, name, args }: MapCall): Promise<void> {
+    try {
+      const value = await (calls[name] as (...args: unknown[]) => unknown)(...args);
+      tell({ kind: "answer", id, value: value && typeof value === "object" ? value : undefined });
+    } catch (error) {
+      tell({ kind: "answer", id, error: error instanceof Error ? error.message : String(error) });
+    }
+  }
+
+  function load(): void {
+    scope._AMapSecurityConfig = { securityJsCode: settings.securityJsCode };
+    const script = Object.assign(document.createElement("script"), { src: settings.script, async: true });
+    script.onerror = () => tell({ kind: "failed", cause: "script" });
+    script.onload = () => {
+      if (!scope.AMap) return tell({ kind: "failed", cause: "object" });
+      try {
+        scope.AMap.plugin(settings.plugins, () => tell({ kind: "loaded" }));
+      } catch {
+        // Each search then says for itself that it can't be made.
+        tell({ kind: "loaded" });
+      }
+    };
+    document.head.append(script);
+  }
+
+  /** A page without an origin has no storage, and merely asking for it throws; the map's script keeps its cache there. */
+  function offerStorage(): void {
+    for (const name of ["localStorage", "sessionStorage"]) {
+      const kept = new Map<string, string>();
+      const storage = {
+        getItem: (key: string) => kept.get(key) ?? null,
+        setItem: (key: string, value: string) => void kept.set(key, String(value)),
+        removeItem: (key: string) => void kept.delete(key),
+        clear: () => kept.clear(),
+      };
+      Object.defineProperty(scope, name, { value: storage, configurable: true });
+    }
+  }
+
+  addEventListener("message", ({ source, data }) => {
+    if (source === holder && typeof data?.id === "number") void answer(data);
+  });
+  addEventListener("click", ({ target }) => {
+    const button = target instanceof Element && target.closest<HTMLElement>("[data-fs-plan-add-site]");
+    if (button) tell({ kind: "add", siteId: button.dataset.fsPlanAddSite! });
+  });
+  offerStorage();
+  load();
+}

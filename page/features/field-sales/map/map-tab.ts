@@ -1,0 +1,166 @@
+import { html, nothing, render, type TemplateResult } from "lit-html";
+import type { FieldSalesData } from "../../../../shared/field-sales/records.ts";
+import { errorReason } from "../../../../shared/text/error-message.ts";
+import { type ProgressCount, progressBar } from "../../../controls/content/progress.ts";
+import { icon } from "../../../controls/icon.ts";
+import type { FieldSales } from "../field-sales.ts";
+import { summarizeLocateStatus } from "./geocoding.ts";
+import type { AmapSdk } from "./load-sdk.ts";
+import { runGeocode } from "./locate-customers.ts";
+import { MissingMapKeys, resolveAmapRuntimeConfig } from "./map-keys.ts";
+import { type MapState, mapPlace } from "./map-place.ts";
+import { currentAmapMapStyle, currentTheme } from "./map-style.ts";
+import { buildMapMarkers, type ColorBy, customerMarker, legendOf } from "./markers.ts";
+import { RegionPath } from "./region-path.ts";
+import { LEVEL_ZOOM } from "./regions.ts";
+import { t } from "./texts.ts";
+
+/** Where both maps begin, between the provinces. */
+export const MAP_CENTER = { lng: 104, lat: 37.5 };
+
+export class CustomerMap {
+  readonly dom = Object.assign(document.createElement("div"), { className: "field-map-tab" });
+  readonly fieldSales: FieldSales;
+  /** Takes data that a run of lookups has changed. */
+  readonly onDataChanged: (data: FieldSalesData) => Promise<void>;
+  sdk: AmapSdk | undefined;
+  data: FieldSalesData | undefined;
+  isLocating = false;
+  progress: ProgressCount | null = null;
+  /** The outcome of the last run of lookups. */
+  runNote = "";
+  #status = "";
+  #state: MapState = { kind: "none" };
+  #colorBy: ColorBy = "tier";
+  #opening: Promise<void> | undefined;
+  readonly #regions: RegionPath;
+
+  constructor(fieldSales: FieldSales, onDataChanged: (data: FieldSalesData) => void) {
+    this.fieldSales = fieldSales;
+    this.#regions = new RegionPath(fieldSales);
+    this.onDataChanged = async (data) => {
+      this.data = data;
+      onDataChanged(data);
+    };
+  }
+
+  get isShown(): boolean {
+    return this.#state.kind === "shown";
+  }
+
+  say(status: string): void {
+    this.#status = status;
+    this.fieldSales.draw();
+  }
+
+  async activate(): Promise<void> {
+    try {
+      this.data = await this.fieldSales.api.fsGetData();
+    } catch (error) {
+      return this.say(t("readFailed", { reason: errorReason(error) }));
+    }
+    if (this.isShown) {
+      this.syncTheme();
+      this.renderMarkers();
+      return;
+    }
+    // A second activation waits for the first, or the frame would get two maps.
+    this.#opening ??= this.#open().finally(() => {
+      this.#opening = undefined;
+    });
+    await this.#opening;
+  }
+
+  async #open(): Promise<void> {
+    const { api, maps } = this.fieldSales;
+    this.#setState({ kind: "loading" });
+    try {
+      const stored = await api.fsGetConfig().catch((error) => {
+        throw new Error(t("configFailed", { reason: errorReason(error) }));
+      });
+      const { config } = await resolveAmapRuntimeConfig(api, stored);
+      const sdk = await maps.loadAMap(config);
+      const view = { zoom: LEVEL_ZOOM.country, center: MAP_CENTER, mapStyle: currentAmapMapStyle() };
+      await sdk.call("createMap", "customers", view);
+      this.sdk = sdk;
+      this.#setState({ kind: "shown" });
+      this.renderMarkers();
+      this.#regions.open(sdk);
+    } catch (error) {
+      const reason = t("failed", { reason: errorReason(error) });
+      this.#setState({ kind: "failed", reason, needsKeys: error instanceof MissingMapKeys });
+    }
+  }
+
+  #setState(state: MapState): void {
+    this.#state = state;
+    this.fieldSales.draw();
+  }
+
+  /** The script stays loaded; the next activation makes another map. */
+  destroy(): void {
+    void this.sdk?.call("destroyMap", "customers").catch(() => undefined);
+    this.sdk = undefined;
+    this.#regions.close();
+    this.#setState({ kind: "none" });
+  }
+
+  syncTheme(): void {
+    void this.sdk?.call("setStyle", "customers", currentAmapMapStyle(), currentTheme());
+  }
+
+  toggleColorBy(): void {
+    this.#colorBy = this.#colorBy === "tier" ? "stage" : "tier";
+    this.renderMarkers();
+  }
+
+  renderMarkers(): void {
+    if (!this.sdk || !this.data) return;
+    void this.sdk.call("drawMarkers", "customers", buildMapMarkers(this.data, this.#colorBy).map(customerMarker));
+    this.say("");
+  }
+
+  render(): void {
+    render(
+      html`${this.isShown ? this.#tools() : nothing}
+        <p class="field-status" role="status" ?hidden=${!this.#status}>${this.#status}</p>
+        ${mapPlace(this.fieldSales, this.#state, () => void this.activate())}`,
+      this.dom,
+    );
+  }
+
+  #tools(): TemplateResult {
+    return html`<div class="field-bar">
+      <button type="button" class="button" data-tooltip=${t("colorHint")} @click=${() => this.toggleColorBy()}>
+        ${icon("palette")} ${t(this.#colorBy === "tier" ? "colorByTier" : "colorByStage")}
+      </button>
+      ${this.#legend()}
+      <div class="field-end field-locate">${this.progress ? this.#progressLine(this.progress) : this.#pendingLine()}</div>
+      <button type="button" class="button primary" ?disabled=${this.isLocating} @click=${() => void runGeocode(this)}>
+        ${icon("current-location")} ${t("locate")}
+      </button>
+    </div>
+    ${this.#regions.render()}`;
+  }
+
+  #legend(): TemplateResult {
+    return html`<ul class="field-legend">
+      ${legendOf(this.data, this.#colorBy).map(
+        ({ label, color }) => html`<li><i style="background: ${color}" aria-hidden="true"></i>${label}</li>`,
+      )}
+    </ul>`;
+  }
+
+  #progressLine(count: ProgressCount): TemplateResult {
+    const text = t("locating", { ...count });
+    return html`<div class="progress-line"><span role="status">${text}</span>${progressBar(text, count)}</div>`;
+  }
+
+  #pendingLine(): unknown {
+    const { located, pending } = summarizeLocateStatus(this.data?.sites ?? []);
+    if (!located && !pending) return nothing;
+    const facts = [t("located", { count: located }), this.runNote, pending ? t("pending", { count: pending }) : ""];
+    const again = html`· ${t("locateUnfinished")} <button type="button" class="button quiet small" ?disabled=${this.isLocating} @click=${() => void runGeocode(this)}>${t("locateAgain")}</button>`;
+    return html`<p class="field-note">${facts.filter(Boolean).join(" · ")} ${pending ? again : nothing}</p>`;
+  }
+}

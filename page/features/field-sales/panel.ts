@@ -1,0 +1,108 @@
+import { html, render } from "lit-html";
+import { tabList, tabView } from "../../controls/panels/tabs.ts";
+import type { Panel, PanelServices } from "../panel.ts";
+import { Roster } from "./customers/roster-tab.ts";
+import { FieldSales, type FieldSalesTab } from "./field-sales.ts";
+import { firstUse } from "./first-use.ts";
+import { panelHeadOf, tabsOf } from "./frame.ts";
+import { createMapLoader } from "./map/load-sdk.ts";
+import { resolveAmapRuntimeConfig } from "./map/map-keys.ts";
+import { CustomerMap } from "./map/map-tab.ts";
+import { createPlanTab } from "./plan/plan-tab.ts";
+import { VisitPlans } from "./plan/visit-plans.ts";
+import { SettingsTab } from "./settings/settings-tab.ts";
+import { summaryStrip } from "./summary-strip.ts";
+import "./panel.css";
+
+export interface FieldSalesPanel extends Panel {
+  /** Puts the focus where the user left the agenda for this panel. */
+  focusMode(): void;
+}
+
+export function mount(root: HTMLElement, page: PanelServices): FieldSalesPanel {
+  const maps = createMapLoader();
+  const fieldSales = new FieldSales(page, maps, draw, setActiveFieldSalesTab);
+  const plans = new VisitPlans(fieldSales);
+  const customerMap = new CustomerMap(fieldSales, (data) => fieldSales.apply(data));
+  const settings = new SettingsTab(fieldSales);
+  const roster = new Roster(fieldSales, () => fieldSales.hasCustomers && void plans.activate());
+  const openFeishuImport = () => undefined;
+  const planTab = createPlanTab(plans, openFeishuImport);
+  root.classList.add("field-sales");
+
+  const contents: Record<FieldSalesTab, { dom: HTMLElement; render(): void; activate(): unknown }> = {
+    plan: { dom: planTab.dom, render: planTab.render, activate: () => fieldSales.hasCustomers && plans.activate() },
+    roster: { dom: roster.dom, render: () => roster.render(), activate: () => roster.load() },
+    map: { dom: customerMap.dom, render: () => customerMap.render(), activate: () => customerMap.activate() },
+    settings: { dom: settings.dom, render: () => settings.render(), activate: () => settings.load() },
+  };
+
+  function setActiveFieldSalesTab(tab: FieldSalesTab): void {
+    fieldSales.tab = tab;
+    draw();
+    void contents[tab].activate();
+  }
+
+  function draw(): void {
+    const { tab } = fieldSales;
+    const tabs = tabsOf(tab, setActiveFieldSalesTab);
+    const isFirstUse = fieldSales.data?.accounts.length === 0;
+    const contentOf = (own: FieldSalesTab) =>
+      own === "plan" && !fieldSales.hasCustomers ? isFirstUse && firstUse(roster, openFeishuImport) : contents[own].dom;
+    render(
+      html`${panelHeadOf(page, () => void refresh())}
+        <div class="field-head">${tabList(tabs)} ${summaryStrip(fieldSales)}</div>
+        ${Object.keys(contents).map((own) => tabView(tabs, own as FieldSalesTab, contentOf(own as FieldSalesTab)))}
+        ${maps.dom}`,
+      root,
+    );
+    contents[tab].render();
+    const hasPlanMap = tab === "plan" && fieldSales.hasCustomers && plans.isMapShown;
+    maps.show(hasPlanMap ? "plan" : tab === "map" && customerMap.isShown ? "customers" : null);
+  }
+
+  /** Reads everything again, and draws the shown tab anew. */
+  async function refresh(): Promise<void> {
+    if (await fieldSales.read()) await contents[fieldSales.tab].activate();
+  }
+
+  function closeMaps(): void {
+    customerMap.destroy();
+    plans.destroy();
+    maps.unload();
+  }
+
+  /** The map's script keeps its key, so another key needs another frame. */
+  async function followKeys(): Promise<void> {
+    const loadedKey = maps.loadedAmapKey();
+    if (loadedKey === undefined) return;
+    const { config } = await resolveAmapRuntimeConfig(page.api, await page.api.fsGetConfig());
+    if (config.amapJsApiKey !== loadedKey) closeMaps();
+  }
+
+  async function openFieldSalesPanel(): Promise<void> {
+    fieldSales.data = undefined;
+    fieldSales.revisions.invalidate();
+    setActiveFieldSalesTab("plan");
+    await followKeys().catch((error) => console.warn("[field-sales] 读取地图配置失败", error));
+    if ((await fieldSales.read()) && fieldSales.tab === "plan") await contents.plan.activate();
+  }
+
+  maps.added.on((siteId) => {
+    if (plans.data?.sites.some(({ id }) => id === siteId)) void plans.addSites([siteId]);
+  });
+  maps.lost.on(() => {
+    closeMaps();
+    void contents[fieldSales.tab].activate();
+  });
+  new MutationObserver(() => {
+    customerMap.syncTheme();
+    plans.syncTheme();
+  }).observe(document.documentElement, { attributeFilter: ["data-theme"] });
+
+  return {
+    render: draw,
+    show: () => void openFieldSalesPanel(),
+    focusMode: () => root.querySelector<HTMLElement>(".panel-head .segments :checked")?.focus(),
+  };
+}

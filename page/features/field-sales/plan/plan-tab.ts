@@ -1,0 +1,194 @@
+import { html, nothing, render, type TemplateResult } from "lit-html";
+import { segmentedChoice, selectControl } from "../../../controls/choice.ts";
+import { filterChip, statusBadge } from "../../../controls/content/badges.ts";
+import { growingRows } from "../../../controls/content/growing-rows.ts";
+import { progressLine } from "../../../controls/content/progress.ts";
+import { icon } from "../../../controls/icon.ts";
+import { mapPlace } from "../map/map-place.ts";
+import { tierText } from "../map/markers.ts";
+import { type AddableSite, selectAddableSites, selectCandidateSites } from "../routes/addable-customers.ts";
+import { buildOriginSelectOptions } from "../routes/origins.ts";
+import { generateRoute } from "./generate-route.ts";
+import { openCreateModal, openDeleteModal, openMemoryModal, openRenameModal } from "./plan-dialogs.ts";
+import { stopList } from "./stop-list.ts";
+import { t } from "./texts.ts";
+import type { TransportMode, VisitPlans } from "./visit-plans.ts";
+
+const modes: readonly TransportMode[] = ["driving", "transit"];
+
+export interface PlanTabView {
+  readonly dom: HTMLElement;
+  render(): void;
+}
+
+export function createPlanTab(plans: VisitPlans, openFeishuImport: () => void): PlanTabView {
+  const dom = Object.assign(document.createElement("div"), { className: "field-plan" });
+  return {
+    dom,
+    render: () =>
+      render(
+        html`${toolbar(plans, openFeishuImport)}
+          <div class="field-plan-body">${routeColumn(plans)} ${mapSide(plans)}</div>`,
+        dom,
+      ),
+  };
+}
+
+function toolbar(plans: VisitPlans, openFeishuImport: () => void): TemplateResult {
+  const { plan, data } = plans;
+  const action = (glyph: string, label: string, run: () => unknown, disabled = false) =>
+    html`<button type="button" class="icon-button" aria-label=${label} data-tooltip=${label} ?disabled=${disabled} @click=${() => void run()}>
+      ${icon(glyph)}
+    </button>`;
+  const all = data?.visitPlans ?? [];
+  const placeholder = plan ? [] : [{ value: "", label: t(all.length ? "choosePlan" : "noPlans") }];
+  const planOptions = all.map(({ id, name, visitDate }) => ({
+    value: id,
+    label: visitDate ? `${name} · ${visitDate}` : name,
+  }));
+  return html`<div class="field-bar">
+    ${selectControl({
+      label: t("plan"),
+      value: plan?.id ?? "",
+      options: [...placeholder, ...planOptions],
+      choose: (id) => plans.select(id || null),
+    })}
+    <div class="field-actions">
+      ${action("plus", t("create"), () => openCreateModal(plans))}
+      ${action("file-import", t("importFeishu"), openFeishuImport)}
+      ${action("pencil", t("rename"), () => openRenameModal(plans), !plan)}
+      ${action("trash", t("remove"), () => openDeleteModal(plans), !plan)}
+    </div>
+    <div class="field-end field-travel">${originChoice(plans)} ${travelChoices(plans)}</div>
+    <button type="button" class="button primary" aria-busy=${plans.routing !== null} ?disabled=${plans.routing !== null} @click=${() => void generateRoute(plans)}>
+      ${plans.routing ? t("generating") : html`${icon("route")} ${t("generate")}`}
+    </button>
+  </div>`;
+}
+
+function originChoice(plans: VisitPlans): TemplateResult {
+  const { origins = [], defaultOriginId = null } = plans.config ?? {};
+  const options = buildOriginSelectOptions(origins, defaultOriginId, plans.originId);
+  return selectControl({
+    label: t("origin"),
+    value: options.find(({ selected }) => selected)?.value,
+    options,
+    choose(id) {
+      plans.originId = id;
+      plans.fieldSales.draw();
+    },
+  });
+}
+
+function travelChoices(plans: VisitPlans): TemplateResult {
+  const hasOrigin = Boolean(plans.origin);
+  const toggleRoundTrip = () => {
+    plans.roundTrip = !plans.roundTrip;
+    plans.fieldSales.draw();
+  };
+  return html`${segmentedChoice({
+    label: t("transport"),
+    value: plans.mode,
+    options: modes.map((value) => ({ value, label: t(value) })),
+    choose(mode) {
+      plans.mode = mode;
+      plans.fieldSales.draw();
+    },
+  })}
+    <span data-tooltip=${t(hasOrigin ? "roundTripHint" : "roundTripNeedsOrigin")}>
+      <button type="button" class="filter-chip" aria-pressed=${hasOrigin && plans.roundTrip} ?disabled=${!hasOrigin} @click=${toggleRoundTrip}>
+        ${t("roundTrip")}
+      </button>
+    </span>`;
+}
+
+function routeColumn(plans: VisitPlans): TemplateResult {
+  const { plan, stops, routing, fieldSales } = plans;
+  const inMemory = Boolean(plan?.memoryArticleId);
+  const summary = plans.summary || (plan ? "" : t("start"));
+  return html`<section class="field-route" aria-label=${t("todaysRoute")}>
+    <header>
+      <h3>${t("todaysRoute")}</h3>
+      ${inMemory ? statusBadge(t("inMemory"), "success") : nothing}
+    </header>
+    ${
+      routing
+        ? progressLine({ text: t(routing === "transit" ? "transitLoading" : "drivingLoading") })
+        : html`<p class="field-note" role="status" ?data-failed=${plans.hasFailed} ?hidden=${!summary}>${summary}</p>`
+    }
+    ${stopList(plans)}
+    <footer>
+      <button type="button" class="button" ?disabled=${!stops.length} @click=${() => void openMemoryModal(plans)}>
+        ${icon("brain")} ${t(inMemory ? "updateMemory" : "addMemory")}
+      </button>
+      <button type="button" class="icon-button" aria-label=${t("openMemory")} data-tooltip=${t("openMemoryHint")} @click=${() => void fieldSales.page.open("plugin-doz-ariz")}>
+        ${icon("external-link")}
+      </button>
+    </footer>
+  </section>`;
+}
+
+function mapSide(plans: VisitPlans): TemplateResult {
+  const { data, planId, filter, mapState } = plans;
+  const hasMap = mapState.kind !== "failed";
+  const asList = plans.showsList || !hasMap;
+  const select = asList ? selectAddableSites : selectCandidateSites;
+  const addable: AddableSite[] = data && planId ? select(data, planId, filter) : [];
+  const toggleList = () => {
+    plans.showsList = !plans.showsList;
+    plans.fieldSales.draw();
+  };
+  return html`<section class="field-pool">
+    <div class="field-filters">
+      ${selectControl({
+        label: t("city"),
+        value: plans.cities.includes(filter.city) ? filter.city : "",
+        options: [{ value: "", label: t("allCities") }, ...plans.cities.map((city) => ({ value: city, label: city }))],
+        choose: (city) => plans.chooseCity(city),
+      })}
+      ${chips(plans, "tiers", ["A", "B", "C"], tierText)} ${chips(plans, "stages", plans.stages, (stage) => stage)}
+      <span class="field-end field-note" role="status">${t("addable", { count: addable.length })}</span>
+      ${
+        hasMap
+          ? html`<button type="button" class="icon-button small" aria-pressed=${plans.showsList} aria-label=${t("showList")} data-tooltip=${t(plans.showsList ? "showMap" : "showList")} @click=${toggleList}>
+              ${icon("list")}
+            </button>`
+          : nothing
+      }
+    </div>
+    ${mapPlace(plans.fieldSales, mapState, () => void plans.activate(), asList ? addableList(plans, addable) : undefined)}
+  </section>`;
+}
+
+function chips(
+  plans: VisitPlans,
+  field: "tiers" | "stages",
+  values: readonly string[],
+  label: (value: string) => string,
+): TemplateResult {
+  const chosen = plans.filter[field];
+  const toggle = (value: string) =>
+    plans.setFilter({
+      [field]: chosen.includes(value) ? chosen.filter((other) => other !== value) : [...chosen, value],
+    });
+  return html`<div class="filter-chips" role="group" aria-label=${t(field)}>
+    ${values.map((value) => filterChip(label(value), chosen.includes(value), () => toggle(value)))}
+  </div>`;
+}
+
+/** The keyboard's way to add a customer, and everybody's while there is no map. */
+function addableList(plans: VisitPlans, addable: readonly AddableSite[]): TemplateResult {
+  const row = ({ siteId, companyName, tier, stage, address }: AddableSite) => {
+    const label = t("add", { name: companyName });
+    return html`<li>
+      <strong>${companyName}</strong>
+      <span>${[tierText(tier), stage, address].filter(Boolean).join(" · ")}</span>
+      <button type="button" class="icon-button small" aria-label=${label} data-tooltip=${label} ?disabled=${plans.isBusy} @click=${() => void plans.addSites([siteId])}>
+        ${icon("plus")}
+      </button>
+    </li>`;
+  };
+  return addable.length
+    ? html`<ul class="field-addable">${growingRows(addable, ({ siteId }) => siteId, row)}</ul>`
+    : html`<p class="field-note">${t(plans.planId ? "nothingToAdd" : "choosePlanFirst")}</p>`;
+}

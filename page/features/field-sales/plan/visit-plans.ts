@@ -1,0 +1,246 @@
+import type { FieldSalesData, VisitPlan, VisitStop } from "../../../../shared/field-sales/records.ts";
+import { errorReason } from "../../../../shared/text/error-message.ts";
+import { createLatestOnlyGuard } from "../../../controls/latest-only.ts";
+import { isLocated } from "../customers/roster-rows.ts";
+import type { FieldSales } from "../field-sales.ts";
+import type { AmapSdk } from "../map/load-sdk.ts";
+import { type MapConfig, MissingMapKeys, resolveAmapRuntimeConfig } from "../map/map-keys.ts";
+import type { MapState } from "../map/map-place.ts";
+import { currentAmapMapStyle, currentTheme } from "../map/map-style.ts";
+import { MAP_CENTER } from "../map/map-tab.ts";
+import type { PoolFilter } from "../routes/addable-customers.ts";
+import { effectiveOrigin } from "../routes/origins.ts";
+import { createPlanMapView, stopsOfPlan } from "../routes/plan-markers.ts";
+import { t } from "./texts.ts";
+
+export type TransportMode = "driving" | "transit";
+
+type PlanText = Parameters<typeof t>[0];
+
+/** Times that were chosen but not saved, since one is missing or they are in the wrong order. */
+export interface TimeEntry {
+  start: string;
+  end: string;
+  message: string;
+}
+
+const noFilter: PoolFilter = { city: "", tiers: [], stages: [] };
+
+/** The whole state of the plan tab. Every change goes to the host, after which all records are read again. */
+export class VisitPlans {
+  readonly fieldSales: FieldSales;
+  planId: string | null = null;
+  config: MapConfig | null = null;
+  /** Null until the user chooses one; then also `ORIGIN_NONE_VALUE`. */
+  originId: string | null = null;
+  mode: TransportMode = "driving";
+  roundTrip = false;
+  filter: PoolFilter = noFilter;
+  /** Shows the customers that can be added as a list in place of the map. */
+  showsList = false;
+  summary = "";
+  hasFailed = false;
+  /** Keeps changes of stops and a route apart. */
+  isBusy = false;
+  /** What the running route is for. */
+  routing: TransportMode | null = null;
+  readonly routes = createLatestOnlyGuard();
+  readonly times = new Map<string, TimeEntry>();
+  sdk: AmapSdk | undefined;
+  mapState: MapState = { kind: "none" };
+  readonly #mapView = createPlanMapView();
+  #openingMap: Promise<AmapSdk> | undefined;
+
+  constructor(fieldSales: FieldSales) {
+    this.fieldSales = fieldSales;
+  }
+
+  get data(): FieldSalesData | null {
+    return this.fieldSales.data ?? null;
+  }
+
+  get plan(): VisitPlan | undefined {
+    return this.data?.visitPlans.find(({ id }) => id === this.planId);
+  }
+
+  get stops(): VisitStop[] {
+    return this.data && this.planId ? stopsOfPlan(this.data, this.planId) : [];
+  }
+
+  get isMapShown(): boolean {
+    return this.mapState.kind === "shown" && !this.showsList;
+  }
+
+  get origin() {
+    return effectiveOrigin(this.config, this.originId);
+  }
+
+  say(summary: string): void {
+    this.summary = summary;
+    this.hasFailed = false;
+    this.fieldSales.draw();
+  }
+
+  fail(key: PlanText, error: unknown): void {
+    this.summary = t(key, { reason: errorReason(error) });
+    this.hasFailed = true;
+    this.fieldSales.draw();
+  }
+
+  async activate(): Promise<void> {
+    const { api } = this.fieldSales;
+    try {
+      this.takeData(await api.fsGetData());
+    } catch (error) {
+      return this.fail("readFailed", error);
+    }
+    this.#keepPlan();
+    try {
+      this.config = await api.fsGetConfig();
+    } catch (error) {
+      return this.fail("configFailed", error);
+    }
+    this.fieldSales.draw();
+    try {
+      if (this.sdk) this.syncTheme();
+      else await this.openMap();
+      this.drawMap();
+    } catch (error) {
+      const reason = t("mapFailed", { reason: errorReason(error) });
+      this.mapState = { kind: "failed", reason, needsKeys: error instanceof MissingMapKeys };
+      this.fieldSales.draw();
+    }
+  }
+
+  /** Keeps the selected plan while it exists, and otherwise takes the newest. */
+  #keepPlan(): void {
+    if (!this.plan) this.planId = this.data?.visitPlans.at(-1)?.id ?? null;
+  }
+
+  /** Whatever the other tabs have begun to read is out of date now. */
+  takeData(data: FieldSalesData): void {
+    this.fieldSales.revisions.invalidate();
+    this.fieldSales.apply(data);
+  }
+
+  async reload(): Promise<void> {
+    this.takeData(await this.fieldSales.api.fsGetData());
+  }
+
+  /** Makes one change of the plan's stops. A change that comes while another or a route is under way is refused. */
+  async change(failure: PlanText, step: () => Promise<unknown>): Promise<boolean> {
+    if (this.isBusy) {
+      this.say(t("busy"));
+      return false;
+    }
+    this.isBusy = true;
+    try {
+      await step();
+      await this.reload();
+      this.drawMap();
+      return true;
+    } catch (error) {
+      this.fail(failure, error);
+      return false;
+    } finally {
+      this.isBusy = false;
+      this.fieldSales.draw();
+    }
+  }
+
+  select(planId: string | null): void {
+    this.planId = planId;
+    this.filter = noFilter;
+    this.times.clear();
+    this.say("");
+    this.drawMap();
+    this.#focusOnPlan();
+  }
+
+  setFilter(changes: Partial<PoolFilter>): void {
+    this.filter = { ...this.filter, ...changes };
+    this.drawMap();
+    this.fieldSales.draw();
+  }
+
+  chooseCity(city: string): void {
+    this.setFilter({ city });
+    if (city) this.#focusMap((site) => site.admin2 === city, 12);
+  }
+
+  async addSites(siteIds: string[]): Promise<void> {
+    const { planId } = this;
+    if (!planId) return this.say(t("choosePlanFirst"));
+    await this.change("addFailed", () => this.fieldSales.api.fsAddSitesToPlan(planId, siteIds));
+  }
+
+  /** Makes the plan's map, once for all who wait for it. */
+  async openMap(): Promise<AmapSdk> {
+    if (this.sdk) return this.sdk;
+    this.#openingMap ??= this.#makeMap().finally(() => {
+      this.#openingMap = undefined;
+    });
+    return this.#openingMap;
+  }
+
+  async #makeMap(): Promise<AmapSdk> {
+    const { api, maps } = this.fieldSales;
+    this.mapState = { kind: "loading" };
+    this.fieldSales.draw();
+    const { config } = await resolveAmapRuntimeConfig(api, await api.fsGetConfig());
+    const sdk = await maps.loadAMap(config);
+    await sdk.call("createMap", "plan", { zoom: 10, center: MAP_CENTER, mapStyle: currentAmapMapStyle() });
+    this.sdk = sdk;
+    this.mapState = { kind: "shown" };
+    this.fieldSales.draw();
+    this.#focusOnPlan();
+    return sdk;
+  }
+
+  /** Draws the stops and the customers that can be added, and so removes a route. */
+  drawMap(): void {
+    if (!this.sdk) return;
+    const filter = { ...this.filter, stages: this.filter.stages.filter((stage) => this.stages.includes(stage)) };
+    void this.#mapView.renderMarkers(this.sdk, this.data, this.planId, filter);
+  }
+
+  get stages(): string[] {
+    return [...new Set(this.data?.accounts.map(({ stage }) => stage))].filter(Boolean).sort();
+  }
+
+  get cities(): string[] {
+    return [...new Set(this.data?.sites.map(({ admin2 }) => admin2))].filter(Boolean).sort();
+  }
+
+  /** A new map begins between the provinces, far from every customer. */
+  #focusOnPlan(): void {
+    const visited = new Set(this.stops.map(({ siteId }) => siteId));
+    if (this.#focusMap((site) => visited.has(site.id), 11)) return;
+    const cities = Map.groupBy(this.data?.sites.filter(isLocated) ?? [], ({ admin2 }) => admin2);
+    const [largest] = [...cities].toSorted(([, one], [, other]) => other.length - one.length);
+    if (largest) this.#focusMap((site) => site.admin2 === largest[0], 11);
+  }
+
+  #focusMap(isWanted: (site: FieldSalesData["sites"][number]) => boolean, zoom: number): boolean {
+    const sites = this.data?.sites.filter(isLocated).filter(isWanted) ?? [];
+    if (!sites.length) return false;
+    const mean = (field: "lng" | "lat") => sites.reduce((sum, site) => sum + site[field], 0) / sites.length;
+    void this.sdk?.call("moveTo", "plan", zoom, { lng: mean("lng"), lat: mean("lat") });
+    return true;
+  }
+
+  syncTheme(): void {
+    void this.sdk?.call("setStyle", "plan", currentAmapMapStyle(), currentTheme());
+  }
+
+  /** Ends a running route at its next step. The next activation makes a new map. */
+  destroy(): void {
+    this.routes.invalidate();
+    this.routing = null;
+    this.isBusy = false;
+    void this.sdk?.call("destroyMap", "plan").catch(() => undefined);
+    this.sdk = undefined;
+    this.mapState = { kind: "none" };
+    this.fieldSales.draw();
+  }
+}
