@@ -11,6 +11,7 @@ const benches = [
   ["Paid pictures and videos", async () => (await import("./media.ts")).benchMedia()],
   ["A branded video", async () => (await import("./video.ts")).benchVideo()],
   ["Reading WeCom", async () => (await import("./wecom.ts")).benchWecom()],
+  ["Customers of field sales", async () => (await import("./field-sales.ts")).benchFieldSales()],
   ["Publishing a site", async () => (await import("./publishing.ts")).benchPublishing()],
   ["A meeting of two hours", async () => (await import("./meetings.ts")).benchMeetings()],
   ["Capturing a site", async () => (await import("./website-capture.ts")).benchWebsiteCapture()],

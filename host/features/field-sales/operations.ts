@@ -19,7 +19,7 @@ export { addVisitPlanToMemory } from "./plans/save-to-knowledge.ts";
 export { getFieldSalesConfig, saveFieldSalesConfig } from "./settings/field-sales-settings.ts";
 
 export function getFieldSalesData(host: Host): Promise<FieldSalesData> {
-  return host.fieldSalesRecords.use((store) => store.readData());
+  return host.fieldSalesRecords.read();
 }
 
 export function clearFieldSalesData(host: Host): Promise<void> {

@@ -1,4 +1,4 @@
-import type { AccountsImport, ImportMode } from "../../../shared/field-sales/records.ts";
+import type { AccountsImport, FieldSalesData, ImportMode } from "../../../shared/field-sales/records.ts";
 import { createSerialQueue } from "../../../shared/serial-queue.ts";
 import { TimeLimitedWorker } from "../../core/workers/time-limited-worker.ts";
 import type { ImportJob } from "./customers/import-worker.ts";
@@ -19,6 +19,11 @@ export class RecordsInTurn {
   /** Each turn opens the store anew, which also undoes what a failed import left half done. */
   use<Result>(work: (store: FieldSalesStore) => Result): Promise<Result> {
     return this.#inTurn(async () => work(createFieldSalesStore(this.#root)));
+  }
+
+  /** Everything, read file by file, so that other work can run in between. */
+  read(): Promise<FieldSalesData> {
+    return this.#inTurn(() => createFieldSalesStore(this.#root).readDataInSlices());
   }
 
   import(csv: string | Uint8Array, mode: ImportMode): Promise<AccountsImport> {

@@ -7,6 +7,7 @@ import type {
   VisitStop,
 } from "../../../../shared/field-sales/records.ts";
 import { isRecord, isText } from "../../../../shared/rules.ts";
+import { mapInSlices } from "../../../core/time-slices.ts";
 import { createRecordFiles, type SyncFiles } from "./record-files.ts";
 
 type List = keyof FieldSalesData;
@@ -83,6 +84,10 @@ export function createFieldSalesStore(root: string, options: { fs?: SyncFiles } 
     };
   }
 
+  async function readDataInSlices(): Promise<FieldSalesData> {
+    return Object.fromEntries(await mapInSlices(lists, (list) => [list, read(list)]));
+  }
+
   /** Only this needs room on the disk, so it is done for all files before the first one is replaced. */
   function prepareAll(data: FieldSalesData): void {
     try {
@@ -131,6 +136,7 @@ export function createFieldSalesStore(root: string, options: { fs?: SyncFiles } 
 
   return {
     readData,
+    readDataInSlices,
     listAccounts: () => read("accounts"),
     listSites: () => read("sites"),
     listContacts: () => read("contacts"),
