@@ -109,6 +109,8 @@ export function createWorkbench(canvas: HTMLCanvasElement, options: WorkbenchOpt
     const cropCorner = crop && { x: crop.rect.x, y: crop.rect.y + crop.rect.height };
     const below = cropCorner && viewport.canvasToScreen(cropCorner);
     cropControls.place(below && { x: below.x, y: below.y + 8 });
+    // They follow the frame, and so come under the pointer that draws it.
+    cropControls.dom.inert = gesture !== undefined;
     const renamed = items.find((item) => item.id === renamedId && isSelected(item));
     const above = renamed && viewport.canvasToScreen(renamed);
     renameControls.place(above && { x: above.x, y: above.y - 38 });
