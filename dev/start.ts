@@ -44,6 +44,8 @@ if (!gatewayIsNamed) {
 const spawned = new Promise((resolve) => subscribe("child_process", resolve));
 await Promise.race([spawned, desktop.application.whenReady()]);
 const [{ startShell }] = await Promise.all([loadHost(), buildPage()]);
+// The map's script comes from one address whoever pays for its key, so the stand-in answers there.
+if (process.env.CORVANTA_PRACTICE === "1") (await import("./map/serve-sdk.ts")).serveStandInMap(desktop.schemes);
 const practice = process.env.CORVANTA_PRACTICE_UPDATE ? await import("./releases/practice-update.ts") : undefined;
 await startShell((await practice?.withPracticeUpdate(desktop)) ?? desktop, {
   localAppRoot: data.localAppRoot,
