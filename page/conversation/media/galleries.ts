@@ -4,6 +4,7 @@ import type { GalleryItem, MessageBlock } from "../../../shared/session/message-
 import { state } from "../../shell/state.ts";
 import { type Attributes, button, element, icon } from "../element.ts";
 import type { MediaType } from "./studios.ts";
+import { t } from "./texts.ts";
 
 export type GalleryBlock = Extract<MessageBlock, { galleryId: string }>;
 
@@ -33,8 +34,7 @@ export function adjustButton(item: GalleryItem, attributes: Attributes): HTMLEle
 }
 
 export function createMediaContinuationButton(action: "adjust" | "create", attributes: Attributes): HTMLButtonElement {
-  const label = action === "adjust" ? "用 Corvanta-Vidora 调整" : "用 Corvanta-Vidora 制作";
-  return button({ class: "image-gallery-adjust button small", ...attributes }, icon("ti ti-sparkles"), label);
+  return button({ class: "image-gallery-adjust button small", ...attributes }, icon("ti ti-sparkles"), t(action));
 }
 
 export const shimmer = (label: string): HTMLElement =>

@@ -1,17 +1,9 @@
 import type { GalleryItem, MessageBlock } from "../../../shared/session/message-block.ts";
 import { state } from "../../shell/state.ts";
-import { defineTexts } from "../../texts/texts.ts";
 import { button, element } from "../element.ts";
 import { adjustButton, type GalleryBlock, galleryItems, isFinished, shimmer } from "./galleries.ts";
 import { hydrateLocalImageElement } from "./local-image.ts";
-
-const t = defineTexts({
-  generating: { "zh-CN": "生成中", "en-US": "Generating" },
-  queued: { "zh-CN": "排队中", "en-US": "Queued" },
-  failed: { "zh-CN": "生成失败", "en-US": "Failed" },
-  earlier: { "zh-CN": "前几张", "en-US": "Earlier images" },
-  later: { "zh-CN": "后几张", "en-US": "Later images" },
-});
+import { t } from "./texts.ts";
 
 const WINDOW_SIZE = 4;
 

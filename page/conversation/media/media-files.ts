@@ -7,6 +7,13 @@ import { inViewedWorkspace } from "../artifacts/open-artifact.ts";
 import { motionReduced } from "../text/streaming/reduced-motion.ts";
 
 const t = defineTexts({
+  savedTo: { "zh-CN": "已保存到 {path}", "en-US": "Saved to {path}" },
+  saveCancelled: { "zh-CN": "已取消保存", "en-US": "Not saved" },
+  imageNotSaved: {
+    "zh-CN": "图片保存失败，请重试",
+    "en-US": "The picture couldn't be saved. Try again",
+  },
+  filmNotSaved: { "zh-CN": "视频保存失败，请重试", "en-US": "The video couldn't be saved. Try again" },
   notRevealed: { "zh-CN": "无法打开文件夹", "en-US": "Unable to open folder" },
   unreachable: { "zh-CN": "怪兽演绎暂不可用。", "en-US": "Monster Overlay is temporarily unavailable." },
   "overlay-active": { "zh-CN": "怪兽演绎已在进行中。", "en-US": "Monster Overlay is already active." },
@@ -28,11 +35,11 @@ export async function revealArtifactFolderWithSpectacle(path: string): Promise<v
 }
 
 export function savePromptCorvantaLightboxImage(sourcePath: string, suggestedName: string): Promise<void> {
-  return reportSave(corvantaApi.savePromptCorvantaImage({ sourcePath, suggestedName }), "图片保存失败，请重试");
+  return reportSave(corvantaApi.savePromptCorvantaImage({ sourcePath, suggestedName }), t("imageNotSaved"));
 }
 
 export function savePromptCorvantaGalleryVideo(sourcePath: string, suggestedName: string): Promise<void> {
-  return reportSave(corvantaApi.savePromptCorvantaVideo({ sourcePath, suggestedName }), "视频保存失败，请重试");
+  return reportSave(corvantaApi.savePromptCorvantaVideo({ sourcePath, suggestedName }), t("filmNotSaved"));
 }
 
 /** For a picture that no studio made. */
@@ -45,6 +52,6 @@ export async function downloadLocalImage(path: string): Promise<void> {
 async function reportSave(saving: Promise<SavedMedia>, failure: string): Promise<void> {
   const saved = await saving.catch(() => undefined);
   if (!saved) showToast(failure, "danger");
-  else if (saved.cancelled || !saved.filePath) showToast("已取消保存");
-  else showToast(`已保存到 ${saved.filePath}`, "positive");
+  else if (saved.cancelled || !saved.filePath) showToast(t("saveCancelled"));
+  else showToast(t("savedTo", { path: saved.filePath }), "positive");
 }

@@ -5,6 +5,7 @@ import { state } from "../../shell/state.ts";
 import { handleOpenSession } from "../../shell/threads/open-thread.ts";
 import { findGalleryBlock, galleryItems } from "./galleries.ts";
 import { type MediaType, type RevisionProposal, STUDIO_PLUGIN_ID, studios } from "./studios.ts";
+import { t } from "./texts.ts";
 
 export interface AdjustRequest {
   kind: MediaType;
@@ -25,10 +26,10 @@ export async function adjustPromptCorvantaGalleryResult({ kind, galleryId, resul
 
   const { item, selector } = resolved;
   if (item.sessionId && item.sessionId !== state.session?.id && !(await handleOpenSession(item.sessionId))) {
-    return showToast("原会话已删除或不可用，请在当前会话中重新开始调整。");
+    return showToast(t("threadGone"));
   }
   const isOpen = await studios.openContinuation(kind, item).catch(() => false);
-  if (!isOpen) return showToast(kind === "image" ? "该图片缺少可调整信息" : "该视频缺少可调整信息");
+  if (!isOpen) return showToast(t(kind === "image" ? "imageNotAdjustable" : "filmNotAdjustable"));
   // Only now: opening a thread makes its latest result the target.
   if (item.sessionId) studios.setRevisionTarget(item.sessionId, selector);
   await showStudio();
@@ -39,13 +40,13 @@ export async function openPromptCorvantaComposerRevision(proposal: RevisionPropo
   try {
     const revision = studios.resolvePromptCorvantaComposerRevision(await corvantaApi.getSession(sessionId), proposal);
     if (revision.kind === "error") return showToast(revision.message);
-    if (!(await handleOpenSession(sessionId))) return showToast("原线程已删除或不可用，无法打开这份修订。");
+    if (!(await handleOpenSession(sessionId))) return showToast(t("revisionThreadGone"));
     if (!(await studios.openRevision(revision))) return;
     const target = revision.kind === "image" ? { taskId, jobId: null } : { taskId: null, jobId };
     studios.setRevisionTarget(sessionId, { mediaType: revision.kind, ...target });
     await showStudio();
   } catch {
-    showToast("修订暂时无法打开，请稍后重试。", "danger");
+    showToast(t("revisionNotOpened"), "danger");
   }
 }
 

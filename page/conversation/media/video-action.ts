@@ -6,6 +6,7 @@ import { state } from "../../shell/state.ts";
 import { answerStreams, type Turn } from "../turn/turn.ts";
 import { createMediaContinuationButton } from "./galleries.ts";
 import { STUDIO_PLUGIN_ID, studios } from "./studios.ts";
+import { t } from "./texts.ts";
 
 export interface MessageVideoAction {
   message: SessionMessage;
@@ -23,8 +24,6 @@ export interface VideoSource extends VideoHandoffRequest {
   prompt: string;
   messageFingerprint: string;
 }
-
-export const STUDIO_DISABLED = "Corvanta-Vidora 未启用，请先在插件中启用。";
 
 export const videoSources = new WeakMap<Element, VideoSource>();
 /** Both by `messageKey`. */
@@ -90,7 +89,7 @@ function draftButton({ message, sessionId, prompt, enabled, busy }: MessageVideo
     "data-message-video-draft-session": sessionId,
     "data-message-video-draft-artifact": file?.path,
     "aria-busy": busy && "true",
-    title: enabled ? file?.path : STUDIO_DISABLED,
+    title: enabled ? file?.path : t("studioDisabled"),
     disabled: busy || !enabled,
   });
   if (file) draft.append(`：${file.name}`);

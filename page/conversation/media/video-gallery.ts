@@ -1,9 +1,8 @@
-// Generated videos. Their texts are those of the video studio, which speaks Chinese in both languages of the page.
-
 import type { GalleryItem } from "../../../shared/session/message-block.ts";
 import { button, element } from "../element.ts";
 import { adjustButton, type GalleryBlock, galleryItems, isFinished, shimmer } from "./galleries.ts";
 import { hydrateLocalVideoPreview } from "./local-video-preview.ts";
+import { t } from "./texts.ts";
 
 export function renderVideoGalleryBlock(container: Element, block: GalleryBlock): void {
   const tiles = galleryItems(block).map((item) =>
@@ -15,10 +14,10 @@ export function renderVideoGalleryBlock(container: Element, block: GalleryBlock)
 
 function tileContent(galleryId: string, item: GalleryItem): (HTMLElement | undefined)[] {
   const { id, path, label, status, error } = item;
-  if (status === "generating") return [shimmer("生成中")];
-  if (status === "queued") return [element("p", {}, "排队中")];
+  if (status === "generating") return [shimmer(t("generating"))];
+  if (status === "queued") return [element("p", {}, t("queued"))];
   const adjust = adjustButton(item, { "data-video-gallery-adjust": id, "data-video-gallery-id": galleryId });
-  if (!isFinished(item)) return [element("p", {}, error || "生成失败，请重试"), adjust];
+  if (!isFinished(item)) return [element("p", {}, error || t("filmFailed")), adjust];
 
   const player = element("video", { controls: true, preload: "auto", playsinline: true });
   void hydrateLocalVideoPreview(player, path, (film) => corvantaApi.prepareLocalVideoPreview(film));
@@ -26,8 +25,8 @@ function tileContent(galleryId: string, item: GalleryItem): (HTMLElement | undef
   const actions = element(
     "div",
     "video-gallery-actions",
-    button({ class: "button small", ...save }, "保存"),
-    button({ class: "button small", "data-video-gallery-reveal": path }, "文件夹"),
+    button({ class: "button small", ...save }, t("save")),
+    button({ class: "button small", "data-video-gallery-reveal": path }, t("folder")),
     adjust,
   );
   return [player, actions];

@@ -7,6 +7,7 @@ import { state } from "../../shell/state.ts";
 import { readTurn } from "../turn/viewed-turns.ts";
 import { showStudio } from "./studio-actions.ts";
 import { studios } from "./studios.ts";
+import { t } from "./texts.ts";
 import {
   busyMessages,
   isPromptCorvantaMessageComplete,
@@ -14,18 +15,15 @@ import {
   messageFingerprint,
   messageKey,
   planFileChoices,
-  STUDIO_DISABLED,
   type VideoSource,
   videoSources,
 } from "./video-action.ts";
-
-const REPLY_CHANGED = "原回复已变化，请重新选择最新回复。";
 
 let latestHandoff = 0;
 
 export async function openPromptCorvantaMessageVideoDraft(button: Element): Promise<void> {
   const source = videoSources.get(button);
-  if (!source || source.sessionId !== state.session?.id) return showToast("原回复已删除或不可用，请返回会话后重试。");
+  if (!source || source.sessionId !== state.session?.id) return showToast(t("replyGone"));
   const key = messageKey(source.sessionId, source.messageId);
   if (busyMessages.has(key)) return;
   const refusal = refusalInView(source);
@@ -43,7 +41,7 @@ export async function openPromptCorvantaMessageVideoDraft(button: Element): Prom
   try {
     await handOff(source, key, isCurrent);
   } catch {
-    if (isCurrent()) showToast("暂时无法打开制作草稿，原草稿已保留，请稍后重试。", "danger");
+    if (isCurrent()) showToast(t("draftNotOpened"), "danger");
   } finally {
     busyMessages.delete(key);
     renderPlace("conversation");
@@ -70,7 +68,7 @@ async function handOff(source: VideoSource, key: string, isCurrent: () => boolea
     return;
   }
   if (prepared.source.sessionId !== sessionId || prepared.source.messageId !== messageId)
-    return showToast(REPLY_CHANGED);
+    return showToast(t("replyChanged"));
   planFileChoices.delete(key);
 
   const { prompt, references } = prepared;
@@ -87,7 +85,7 @@ function refusalInView(source: VideoSource): string | undefined {
   const before = messages.slice(0, messages.findIndex(({ id }) => id === source.messageId) + 1);
   const turn = readTurn(before.findLast(({ role }) => role === "user")?.id ?? "");
   const refusal = refusalOf(source, state.session, turn !== undefined && isPromptCorvantaMessageComplete(turn));
-  return refusal ?? (isStudioEnabled() ? undefined : STUDIO_DISABLED);
+  return refusal ?? (isStudioEnabled() ? undefined : t("studioDisabled"));
 }
 
 /** Why a session's copy of the reply can't be handed off. */
@@ -96,5 +94,5 @@ function refusalOf(source: VideoSource, session: Session | null | undefined, com
   if (draft.kind === "error") return draft.message;
   const message = session?.messages.find(({ id }) => id === source.messageId);
   const isSame = message && draft.prompt === source.prompt && messageFingerprint(message) === source.messageFingerprint;
-  return isSame ? undefined : REPLY_CHANGED;
+  return isSame ? undefined : t("replyChanged");
 }
