@@ -9,7 +9,8 @@ import {
 export type Capability = "cloudflare.authorization" | "cloudflare.workers_ai" | "feishu.account" | "feishu.docs_read";
 export type PublishSource = `${"artifact" | "html-studio" | "cloudflare"}.publish`;
 export type MeetingSource = `meeting.${"live" | "file"}-transcribe`;
-export type FeishuGateSource = "agenda.feishu-sync" | "feishu-doc.composer" | "doz-ariz.feishu-import";
+export type FeishuGateSource =
+  "agenda.feishu-sync" | "feishu-doc.composer" | "doz-ariz.feishu-import" | "field-sales.feishu-import";
 export type GateSource =
   PublishSource | MeetingSource | FeishuGateSource | "doz-ariz.semantic-search" | "doz-ariz.composer";
 export type GateStep = "authorize" | "workers-ai" | "configure" | "connect";

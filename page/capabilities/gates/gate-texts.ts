@@ -16,6 +16,7 @@ const texts = {
   agendaSync: { "zh-CN": "连接飞书后同步日程", "en-US": "Connect Feishu to synchronize the agenda" },
   documents: { "zh-CN": "连接飞书后使用文档", "en-US": "Connect Feishu to use documents" },
   knowledgeImport: { "zh-CN": "连接飞书后导入知识库", "en-US": "Connect Feishu to import into the knowledge base" },
+  visitPlans: { "zh-CN": "连接飞书后导入拜访计划", "en-US": "Connect Feishu to import visit plans" },
   documentPermission: { "zh-CN": "飞书文档权限待确认", "en-US": "The Feishu document permission is not confirmed" },
 
   recordOnly: { "zh-CN": "仅录音", "en-US": "Record only" },
@@ -30,6 +31,7 @@ const texts = {
   toKnowledge: { "zh-CN": "返回知识库", "en-US": "Back to the knowledge base" },
   toComposer: { "zh-CN": "返回输入框", "en-US": "Back to the prompt" },
   toAgenda: { "zh-CN": "返回日程助手", "en-US": "Back to the agenda" },
+  toFieldSales: { "zh-CN": "返回外勤助手", "en-US": "Back to field sales" },
 };
 
 export const t = defineTexts(texts);
@@ -47,6 +49,7 @@ const copies: Record<GateSource, [title: Key, returnLabel: Key, fallbackAction?:
   "agenda.feishu-sync": ["agendaSync", "toAgenda"],
   "feishu-doc.composer": ["documents", "toComposer"],
   "doz-ariz.feishu-import": ["knowledgeImport", "toKnowledge"],
+  "field-sales.feishu-import": ["visitPlans", "toFieldSales"],
 };
 
 export function contextualCapabilityGateCopy({ source, capability, mode }: GateRequest) {

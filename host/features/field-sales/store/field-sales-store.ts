@@ -84,8 +84,10 @@ export function createFieldSalesStore(root: string, options: { fs?: SyncFiles } 
     };
   }
 
+  /** Lets other work run between two files. */
   async function readDataInSlices(): Promise<FieldSalesData> {
-    return Object.fromEntries(await mapInSlices(lists, (list) => [list, read(list)]));
+    const records = await mapInSlices(lists, (list) => [list, read(list)] as const);
+    return Object.fromEntries(records) as unknown as FieldSalesData;
   }
 
   /** Only this needs room on the disk, so it is done for all files before the first one is replaced. */
@@ -116,7 +118,8 @@ export function createFieldSalesStore(root: string, options: { fs?: SyncFiles } 
   }
 
   function replaceData(data: FieldSalesData): void {
-    folder.write(JOURNAL, readData());
+    // Indenting takes longer than all else that an import does.
+    folder.write(JOURNAL, readData(), 0);
     try {
       prepareAll(data);
     } catch (error) {

@@ -26,10 +26,10 @@ export function createRecordFiles(root: string, { fs = nodeFiles, outsideMessage
   const temporary = (name: string) => `${pathOf(name)}.tmp`;
 
   /** Makes the new content ready beside the file, so that a full disk is met before anything is replaced. */
-  function prepare(name: string, value: unknown): void {
+  function prepare(name: string, value: unknown, indent = 2): void {
     fs.mkdirSync(root, { recursive: true });
     try {
-      fs.writeFileSync(temporary(name), JSON.stringify(value, null, 2), { flush: true });
+      fs.writeFileSync(temporary(name), JSON.stringify(value, null, indent), { flush: true });
     } catch (error) {
       fs.rmSync(temporary(name), { force: true });
       throw error;
@@ -51,8 +51,8 @@ export function createRecordFiles(root: string, { fs = nodeFiles, outsideMessage
         throw error;
       }
     },
-    write(name: string, value: unknown): void {
-      prepare(name, value);
+    write(name: string, value: unknown, indent?: number): void {
+      prepare(name, value, indent);
       putInPlace(name);
     },
     remove: (name: string) => fs.rmSync(pathOf(name), { force: true }),
