@@ -2,6 +2,7 @@ import { html, render } from "lit-html";
 import { tabList, tabView } from "../../controls/panels/tabs.ts";
 import type { Panel, PanelServices } from "../panel.ts";
 import { Roster } from "./customers/roster-tab.ts";
+import { createPlanImport } from "./feishu-import/import-into-plans.ts";
 import { FieldSales, type FieldSalesTab } from "./field-sales.ts";
 import { firstUse } from "./first-use.ts";
 import { panelHeadOf, tabsOf } from "./frame.ts";
@@ -26,7 +27,7 @@ export function mount(root: HTMLElement, page: PanelServices): FieldSalesPanel {
   const customerMap = new CustomerMap(fieldSales, (data) => fieldSales.apply(data));
   const settings = new SettingsTab(fieldSales);
   const roster = new Roster(fieldSales, () => fieldSales.hasCustomers && void plans.activate());
-  const openFeishuImport = () => undefined;
+  const openFeishuImport = createPlanImport(plans);
   const planTab = createPlanTab(plans, openFeishuImport);
   root.classList.add("field-sales");
 

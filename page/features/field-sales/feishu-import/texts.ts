@@ -50,6 +50,8 @@ const texts = {
   },
   otherWarning: { "zh-CN": "有内容需要确认", "en-US": "Some content needs your check" },
 
+  applied: { "zh-CN": "已应用 {count} 个拜访计划", "en-US": "Visit plans applied: {count}" },
+
   choosePlan: { "zh-CN": "请选择可更新的现有计划", "en-US": "Choose a plan that can be updated" },
   choosePlace: { "zh-CN": "请为{company}选择地点", "en-US": "Choose a place for {company}" },
 
