@@ -20,10 +20,11 @@ function openWecom(...replies: object[]) {
   const status = { connected: true, fingerprint: "print", errorCode: "" };
   const asked: object[] = [];
   const wecom = { status, asked, whileReading: () => {} };
+  const readStatus = async () => ({ ...status });
   const coordinator = createWecomAgendaSourceCoordinator({
     base: createDisconnectedAgendaSourceCoordinator(),
     now: () => "2026-03-05T17:00:00.000Z",
-    connection: { status: async () => ({ ...status }), snapshot: () => ({}) },
+    connection: { status: readStatus, lastStatus: readStatus },
     connector: {
       bindingFingerprint: () => status.fingerprint,
       async execute({ operation, parameters }) {

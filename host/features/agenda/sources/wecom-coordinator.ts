@@ -77,9 +77,12 @@ export function createWecomAgendaSourceCoordinator({
     }
   }
 
-  /** Null when the status can't be read. A binding that reports an error still counts as one. */
+  /**
+   * Null when the status can't be read. A binding that reports an error still counts as one. The agenda never waits for
+   * the client here: each refresh asks it, and follows behind.
+   */
   async function readBinding() {
-    const status = await connection.status().catch(() => null);
+    const status = await connection.lastStatus().catch(() => null);
     return status && { ...status, isBound: Boolean(status.fingerprint && (status.connected || status.errorCode)) };
   }
 
@@ -142,7 +145,7 @@ export function createWecomAgendaSourceCoordinator({
       const publicConnection = (source: WecomSource): AgendaSourceConnection => ({
         source,
         accountId: binding.fingerprint,
-        accountLabel: connection.snapshot().accountLabel || "企业微信账号",
+        accountLabel: binding.accountLabel || "企业微信账号",
         state: binding.errorCode ? "offline" : "connected",
         scopeLabels: [scopeLabels[source]],
         connectedAt: null,

@@ -4,11 +4,19 @@ import { isNonBlank } from "../../../../shared/rules.ts";
 import { membersOf } from "../items/contracts.ts";
 import { providerSchemaInvalid } from "../refusals.ts";
 
+interface WecomBinding {
+  connected: boolean;
+  fingerprint: string;
+  errorCode?: string | null;
+}
+
 /** What the agenda needs of the WeCom connector. The fingerprint of the binding serves as the account's id. */
 export interface WecomAgendaPorts {
   connection: {
-    status(): Promise<{ connected: boolean; fingerprint: string; errorCode?: string | null }>;
-    snapshot(): { accountLabel?: string | null };
+    /** Asks the client, which may take its time. */
+    status(): Promise<WecomBinding>;
+    /** What the client last said, at once. */
+    lastStatus(): Promise<WecomBinding & { accountLabel?: string | undefined }>;
   };
   connector: {
     execute(call: {

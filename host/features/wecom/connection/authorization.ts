@@ -81,6 +81,13 @@ export class WecomAuthorization {
     return epoch === this.#epoch ? status : disconnected(String(this.#epoch));
   }
 
+  /** The stored login counts as valid until the client has been asked. */
+  async storedStatus(): Promise<WecomConnectionStatus> {
+    const binding = await readActive(this.#root);
+    if (!binding) return disconnected(this.#root);
+    return { connected: true, fingerprint: binding.fingerprint, identity: binding.identity };
+  }
+
   async #readStatus(): Promise<WecomConnectionStatus> {
     await this.#cleanedUp;
     const binding = await readActive(this.#root);

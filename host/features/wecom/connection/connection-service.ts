@@ -25,6 +25,7 @@ export function createWecomConnectionService({ authorization, openAuthorizationU
   const connects = new SingleFlight<WecomConnectionStatus, number>();
   const linkListeners = new Set<(url: string) => void>();
   let shown = wecomSnapshot("disconnected");
+  let lastStatus: WecomConnectionStatus | null = null;
   /** Rises with each connect and disconnect; an older result changes nothing. */
   let generation = 0;
   let link: { url: string; expiresAt: number } | null = null;
@@ -42,6 +43,7 @@ export function createWecomConnectionService({ authorization, openAuthorizationU
   async function status(): Promise<WecomConnectionStatus> {
     const asked = generation;
     const answer = await authorization.status();
+    if (asked === generation) lastStatus = answer;
     const next = project(answer);
     const hidesFailure = next.state === "disconnected" && shown.state === "failed";
     const isNews = JSON.stringify(next) !== JSON.stringify(shown);
@@ -55,6 +57,7 @@ export function createWecomConnectionService({ authorization, openAuthorizationU
     try {
       const answer = await authorization.connect({ force, signal });
       ensure(own === generation, "WECOM_AUTH_CANCELLED");
+      lastStatus = answer;
       show(project(answer));
       return answer;
     } catch (error) {
@@ -68,6 +71,11 @@ export function createWecomConnectionService({ authorization, openAuthorizationU
   return {
     snapshot,
     status,
+    /** What the client last said, at once. */
+    async lastStatus(): Promise<WecomConnectionStatus & { accountLabel: string | undefined }> {
+      const last = lastStatus ?? (await authorization.storedStatus());
+      return { ...last, accountLabel: accountLabelOf(last) };
+    },
 
     /** A later caller shares the running login and hears of its link; its signal ends only its own waiting. */
     async connect(request: WecomConnectRequest = {}): Promise<WecomConnectionStatus> {
@@ -93,6 +101,7 @@ export function createWecomConnectionService({ authorization, openAuthorizationU
       generation += 1;
       const own = generation;
       link = null;
+      lastStatus = null;
       await authorization.disconnect();
       if (own === generation) show(wecomSnapshot("disconnected"));
     },
@@ -127,13 +136,18 @@ const cancellationOf = (signal: AbortSignal | undefined) =>
     signal?.addEventListener("abort", cancel);
   });
 
-function project({ connected, identity = {}, errorCode }: WecomConnectionStatus): WecomConnectionSnapshot {
+const firstLabel = (...names: unknown[]) => names.find(isNonBlank)?.slice(0, 160);
+
+const accountLabelOf = ({ identity = {} }: WecomConnectionStatus) =>
+  firstLabel(identity.name, identity.user_name, identity.username);
+
+function project(status: WecomConnectionStatus): WecomConnectionSnapshot {
+  const { connected, identity = {}, errorCode } = status;
   if (errorCode) return { ...wecomSnapshot("failed"), errorCode };
   if (!connected) return wecomSnapshot("disconnected");
-  const label = (...names: unknown[]) => names.find(isNonBlank)?.slice(0, 160);
   return {
     ...wecomSnapshot("connected"),
-    accountLabel: label(identity.name, identity.user_name, identity.username) ?? "已授权账号",
-    botLabel: label(identity.bot_name, identity.botName) ?? "企业微信机器人",
+    accountLabel: accountLabelOf(status) ?? "已授权账号",
+    botLabel: firstLabel(identity.bot_name, identity.botName) ?? "企业微信机器人",
   };
 }

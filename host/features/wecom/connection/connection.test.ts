@@ -21,6 +21,22 @@ test("a login opens its whole link, outlives a restart, feeds the agenda, and le
   expect([logins(), (await run.connection().status()).connected]).toEqual([[], false]);
 });
 
+test("the agenda never waits for a client that hangs, and hears of a lost login with the next refresh", async () => {
+  const run = await startConnected();
+  const { company } = run;
+  await run.restart({ atSamePath: true });
+  company.change({ faults: { "auth.show": "hang" } });
+  const { length: earlier } = company.calls("auth.show");
+  const shown = () => run.host.getAgendaConnections();
+  const [calendar] = await shown();
+  expect(calendar).toMatchObject({ source: "wecom_calendar", state: "connected", accountLabel: "练习账号" });
+  expect(company.calls("auth.show")).toHaveLength(earlier);
+
+  company.change({ faults: {}, loginsValidFrom: Date.now() });
+  await expect(run.host.refreshAgendaSource(calendar!)).rejects.toThrow("AGENDA_SOURCE_DISCONNECTED");
+  expect((await shown())[0]).toMatchObject({ state: "offline" });
+});
+
 test("half a link is never opened, and a login whose identity failed needs no second scan", async () => {
   const { company, connection, opened } = await startWithWecom();
   company.change({ faults: { "auth.init": "half-link" } });
