@@ -115,6 +115,7 @@ describe("a script", () => {
     "window.addEventListener('scroll', () => { list[0].textContent = `scrolled`; });",
     'const more = document.createElement("li"); more.setAttribute("aria-label", "More");',
     'const photo = "https://cdn.example/a.png";',
+    'const photo = "data:image/webp;base64,UklG//8A"; box.innerHTML = `<img src="data:image/png;base64,iVBO//8=">`;',
   ])("can run offline: %s", async (code) => expect(await staticScript(code, false)).toBeDefined());
 
   test.each([
@@ -132,6 +133,7 @@ describe("a script", () => {
     'box.innerHTML = "<img src=//evil.example>"',
     "box.innerHTML = `<img src=https://evil.example>`",
     "[].filter.constructor('x')()",
+    'const photo = "data:image/png;base64,iVBO //evil.example";',
     "const view = <p>Only with JSX</p>;",
     "const broken = ;",
   ])("can't: %s", async (code) => expect(await staticScript(code, false)).toBeUndefined());

@@ -13,6 +13,9 @@ const loadingMembers = new Set(["src", "href", "srcset", "poster", "cssText"]);
 const harmlessAttribute = /^(?:(?:aria|data)-[a-z-]+|class|id|title|role|tabindex|disabled|hidden)$/;
 const loadingElement = /^(?:script|iframe|frame|object|embed|link|base|meta)$/i;
 const address = /https?:|\/\/|url\s*\(/i;
+/** Loads nothing, though its Base64 may well hold two slashes. */
+const embeddedPicture = /data:image\/[a-z]+;base64,[A-Za-z\d+/=]*/gi;
+const namesAddress = (text: string) => address.test(text.replace(embeddedPicture, ""));
 const wholeAddress = /^https:\/\/[^\s<>"'`]+$/;
 
 /** Returns the parsed script if it can neither reach out nor add markup that does, else undefined. */
@@ -32,8 +35,8 @@ export async function staticScript(code: string, jsx: boolean): Promise<SourceFi
     if (!jsx && (ts.isJsxElement(node) || ts.isJsxSelfClosingElement(node) || ts.isJsxFragment(node))) return false;
     if (ts.isIdentifier(node)) return isAllowedName(node);
     if (ts.isStringLiteral(node))
-      return !reachingNames.has(node.text) && (wholeAddress.test(node.text) || !address.test(node.text));
-    if (ts.isTemplateLiteralToken(node)) return !reachingNames.has(node.text) && !address.test(node.text);
+      return !reachingNames.has(node.text) && (wholeAddress.test(node.text) || !namesAddress(node.text));
+    if (ts.isTemplateLiteralToken(node)) return !reachingNames.has(node.text) && !namesAddress(node.text);
     if (ts.isPropertyAccessExpression(node)) return !loadingMembers.has(node.name.text);
     if (ts.isElementAccessExpression(node)) {
       const key = node.argumentExpression;
