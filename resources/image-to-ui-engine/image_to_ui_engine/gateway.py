@@ -55,6 +55,9 @@ class Model:
 
     def _stream(self, system, turns, answer, on_text, until):
         """The answer so far with what the model adds to it, and whether it has come to its end."""
+        if time.monotonic() >= until:
+            # The gateway would bill a question whose answer nobody waits for.
+            raise JobError("No time is left")
         began_with = len(answer)
         usage = {}
         end = None
@@ -69,7 +72,8 @@ class Model:
                     on_text(len(answer))
                 # The usage may follow the end.
                 end = event_end or end
-        except (OSError, http.client.HTTPException):
+        except (OSError, http.client.HTTPException, ValueError):
+            # A value error is an answer in another form, such as the page of a proxy.
             if end is None and len(answer) == began_with:
                 raise JobError("The gateway can't be reached", statusCode=503) from None
         if usage:

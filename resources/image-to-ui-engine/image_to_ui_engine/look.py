@@ -5,7 +5,7 @@ import os
 import re
 from pathlib import Path
 
-from .pictures import is_blank, read_bits
+from .pictures import is_blank, read_bits, with_frame
 
 PROBE = Path(__file__).with_name("probe.js")
 # The host refuses a page on which a prepared picture is smaller, or the hero on the first screen.
@@ -42,9 +42,24 @@ class Look:
 
 
 def look_at(host, workspace, html, pictures):
-    with open(os.path.join(workspace, "preview.html"), "w", encoding="utf-8", errors="replace") as file:
-        file.write(with_probe(html))
-    return Look(host.take_screenshots(), pictures)
+    return Look(photograph(host, workspace, with_probe(html)), pictures)
+
+
+def marked_part(host, workspace, html, selection):
+    """The page as the user saw it, with a frame around the part that they have marked; none if it can't be shown."""
+    is_phone = selection["viewport"]["width"] < 600
+    screenshots = photograph(host, workspace, html)[is_phone:][:1]
+    return [shown for shown in (with_frame(png, selection["rect"]) for png in screenshots) if shown]
+
+
+def photograph(host, workspace, html):
+    """Screenshots on a desktop and on a phone. There may be none: a page that is paid for goes on unseen."""
+    try:
+        with open(os.path.join(workspace, "preview.html"), "w", encoding="utf-8", errors="replace") as file:
+            file.write(html)
+    except OSError:
+        return []
+    return host.take_screenshots()
 
 
 def with_probe(html):

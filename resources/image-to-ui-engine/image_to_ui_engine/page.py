@@ -106,7 +106,7 @@ def with_own_libraries(html, libraries, earlier=""):
 
 SCRIPT = re.compile(r"(<script\b[^>]*>)(.*?)(</script\s*>)", re.IGNORECASE | re.DOTALL)
 ASSET = re.compile(r"(?:\./|/)?assets/[\w./-]*")
-REFERENCE = re.compile(r"""(["'`(]\s*)(?:\./|/)?(assets/[\w./-]*)""")
+REFERENCE = re.compile(r"""(["'`]\s*|url\(\s*)(?:\./|/)?(assets/[\w./-]*)""", re.IGNORECASE)
 
 
 def with_whole_paths(html):

@@ -5,7 +5,7 @@ import io
 from functools import cached_property
 
 try:
-    from PIL import Image, ImageOps, features
+    from PIL import Image, ImageDraw, ImageOps, features
 
     # Half of what is refused.
     Image.MAX_IMAGE_PIXELS = 50_000_000
@@ -117,6 +117,9 @@ def css_width_of(width, ratio):
     return width // 2 if width >= 2400 else None
 
 
+# In pixels.
+FRAME = 4
+
 # In a screenshot of a draft these rows hold what the page says of itself. A multiple of eight.
 REPORT_ROWS = 40
 
@@ -138,6 +141,17 @@ def read_bits(png):
     greys = image.crop((0, 0, image.width, REPORT_ROWS)).convert("L").tobytes()
     bits = "".join("1" if grey > 127 else "0" for grey in greys)
     return int(bits, 2).to_bytes(len(bits) // 8, "big")
+
+
+def with_frame(png, rect):
+    """A screenshot in Base64 with a frame around a part of it, as a model gets to see it; None if it can't be read."""
+    image = _opened(base64.b64decode(png))
+    if image is None:
+        return None
+    left, top = rect["x"], rect["y"]
+    around = (left - FRAME, top - FRAME, left + rect["width"] + FRAME, top + rect["height"] + FRAME)
+    ImageDraw.Draw(image).rectangle(around, outline="magenta", width=FRAME)
+    return _encoded(image)
 
 
 def size_of(path):

@@ -8,10 +8,15 @@ FOLDER = Path(__file__).parent / "prompts"
 
 
 def prompt(name, **values):
-    text = (FOLDER / f"{name}.txt").read_text("utf-8").strip()
-    for key, value in values.items():
+    text = read(name)
+    # Whoever writes or changes a script has to keep to them.
+    for key, value in {"scripts": read("scripts"), **values}.items():
         text = text.replace(f"{{{{{key}}}}}", str(value))
     return text
+
+
+def read(name):
+    return (FOLDER / f"{name}.txt").read_text("utf-8").strip()
 
 
 def stack_prompt(request):

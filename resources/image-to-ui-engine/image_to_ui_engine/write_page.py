@@ -5,7 +5,7 @@ import re
 import time
 
 from .gateway import Model
-from .look import look_at
+from .look import look_at, marked_part
 from .messages import JobError
 from .page import (
     KeptPictures,
@@ -44,21 +44,29 @@ class PageWriter:
 
     def _create(self, on_text):
         question = f"{stack_prompt(self._request)}\n\n{self._brief('The page')}"
-        return self._ask_for_page(prompt("page"), question, on_text)
+        return self._ask_for_page(prompt("page"), question, self._shown(), on_text)
 
     def _change(self, on_text):
         system = prompt("revise")
         question = f"{stack_prompt(self._request)}\n\n# The page as it is\n{self._earlier}\n\n{self._brief('The change')}"
-        answer = self._model.ask(system, question, self._shown(), on_text)
+        selection = self._request.get("selection")
+        marked = []
+        if selection and self._model.sees:
+            page = self._kept.put_back(self._earlier)
+            marked = marked_part(self._host, self._request["workspace"], page, selection)
+        if marked:
+            question += "\n\nThe first picture shows the page as it is. The marked part has a magenta frame."
+        pictures = [*marked, *self._shown()]
+        answer = self._model.ask(system, question, pictures, on_text)
         if has_edits(answer):
             html, missed = apply_edits(self._earlier, answer)
             if not missed:
                 return html
-        return find_page(answer) or self._ask_for_page(system, question + WHOLE_PAGE, on_text)
+        return find_page(answer) or self._ask_for_page(system, question + WHOLE_PAGE, pictures, on_text)
 
-    def _ask_for_page(self, system, question, on_text):
-        html = find_page(self._model.ask(system, question, self._shown(), on_text))
-        html = html or find_page(self._model.ask(system, question + WHOLE_PAGE, self._shown(), on_text))
+    def _ask_for_page(self, system, question, pictures, on_text):
+        html = find_page(self._model.ask(system, question, pictures, on_text))
+        html = html or find_page(self._model.ask(system, question + WHOLE_PAGE, pictures, on_text))
         if html is None:
             raise JobError("The model wrote no whole page", reason="empty engine output")
         return html

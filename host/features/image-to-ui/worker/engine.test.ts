@@ -202,6 +202,44 @@ test("a page that stays blank is mended, since the model is told why", { timeout
   expect(JSON.stringify(gateway.modelRequests[1])).toContain("ReferenceError: drinks is not defined");
 });
 
+test.each([
+  ["a refusal", refusal(400, "content_filter", "No")],
+  ["a page of the proxy", { status: 200, headers: { "content-type": "text/html" }, body: "<html>Sign in</html>" }],
+])("a written page outlives %s where its repair was expected", async (_, answer) => {
+  const gateway = await openGateway();
+  const written = "<!doctype html><html><body><p>Assets (assets/liabilities)</p></body></html>";
+  gateway.scriptReplies({ text: written }, answer);
+  const data = (await picture(1366, 900, "#ffffff")).toString("base64");
+  const capturePreview = async () => [{ width: 1366, height: 900, data }];
+  expect(await run(gateway, { route: "openai-chat-vision" }, { capturePreview })).toBe(written);
+  expect(gateway.modelRequests).toHaveLength(2);
+});
+
+test("the part that the user has marked is shown to the model", { timeout: 90_000 }, async () => {
+  const gateway = await openGateway();
+  const root = createTestFolder();
+  const windows = new PreviewWindows({ open: openHiddenPage }, root);
+  const selection = {
+    documentId: randomUUID(),
+    revisionId: randomUUID(),
+    contentHash: "",
+    viewport: { width: 390, height: 844 },
+    rect: { x: 100, y: 100, width: 50, height: 50 },
+  };
+  gateway.scriptReplies({ text: "<<<<<<< SEARCH\n<h1>Old</h1>\n=======\n<h1>New</h1>\n>>>>>>> REPLACE" }, { text: "OK" });
+  const initialHtml = "<!doctype html><html><body><h1>Old</h1></body></html>";
+  const html = await run(
+    gateway,
+    { workspace: root, route: "openai-chat-vision", initialHtml, selection },
+    { capturePreview: (path, signal) => captureImageToUiPreview(windows, path, signal) },
+  );
+  expect(html).toContain("<h1>New</h1>");
+  const [, shown] = /data:image\/png;base64,([^"]+)/.exec(JSON.stringify(gateway.asked))!;
+  const sharp = await loadImageLibrary();
+  const frame = sharp(Buffer.from(shown!, "base64")).extract({ left: 98, top: 120, width: 1, height: 1 });
+  expect([...(await frame.removeAlpha().raw().toBuffer())]).toEqual([255, 0, 255]);
+});
+
 test("a change keeps the pictures of the page, without sending them", async () => {
   const gateway = await openGateway();
   const address = `data:image/webp;base64,${"QUJD".repeat(2_000)}`;
