@@ -1,4 +1,6 @@
 // The questions that the host asks by itself, over the main window.
+import { setTimeout as wait } from "node:timers/promises";
+import { textReader } from "../../../../shared/text/texts.ts";
 import type { CorvantaBackendHost } from "../../../corvanta-backend-host.ts";
 import { desktopOf } from "../../../host-desktop.ts";
 
@@ -19,6 +21,26 @@ export async function confirmImageAsset(
     cancelButton: 0,
   });
   return pressed === 1 && !lifetime.aborted;
+}
+
+const storing = {
+  title: { "zh-CN": "页面还没有保存", "en-US": "The page isn't saved yet" },
+  message: {
+    "zh-CN": "页面已经生成，但无法写入磁盘。请腾出空间后重试，否则这个页面会丢失。",
+    "en-US": "The page is finished but can't be written to the disk. Make room and try again, or the page is lost.",
+  },
+  discard: { "zh-CN": "放弃页面", "en-US": "Discard the page" },
+  retry: { "zh-CN": "重试", "en-US": "Try again" },
+};
+
+export async function confirmStoring(host: CorvantaBackendHost): Promise<boolean> {
+  const t = textReader(storing, () => host.preferences.language);
+  const buttons = [t("discard"), t("retry")];
+  const question = { title: t("title"), message: t("message"), buttons, defaultButton: 1, cancelButton: 1 };
+  const isDiscarded = (await desktopOf(host).ask(question)) === 0;
+  // A window that closes or reloads answers at once, and the user is asked again.
+  if (!isDiscarded) await wait(1_000);
+  return !isDiscarded;
 }
 
 export async function confirmIncompleteExport(

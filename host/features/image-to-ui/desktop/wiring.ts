@@ -15,7 +15,7 @@ import { createImageToUiPreloadConsent } from "../runtime/consent-store.ts";
 import { createImageToUiRuntime, type ImageToUiRuntime } from "../runtime/runtime.ts";
 import { createImageToUiStartupPreload } from "../runtime/startup.ts";
 import { createImageToUiAccount } from "./account.ts";
-import { confirmImageAsset, confirmIncompleteExport, pickExport } from "./dialogs.ts";
+import { confirmImageAsset, confirmIncompleteExport, confirmStoring, pickExport } from "./dialogs.ts";
 
 const pluginId = "plugin-image-to-ui";
 
@@ -63,6 +63,7 @@ export function assembleImageToUi(host: CorvantaBackendHost): ImageToUiHandlers 
       const loadResource = createImageToUiOfflineResourceLoader();
       return buildImageToUiOfflineExport({ ...page, allowedRemoteHosts: OFFLINE_HOSTS, loadResource });
     },
+    confirmStoring: () => confirmStoring(host),
     confirmIncompleteExport: (unresolved) => confirmIncompleteExport(host, unresolved),
     task: {
       start: (request, cancel) => void host.startImageToUiTask(request, cancel),

@@ -1,5 +1,5 @@
 import { createHash, randomUUID } from "node:crypto";
-import { readdirSync, readFileSync } from "node:fs";
+import { mkdirSync, readdirSync, readFileSync, rmSync, writeFileSync } from "node:fs";
 import { mkdir, writeFile } from "node:fs/promises";
 import { dirname, join } from "node:path";
 import { expect, test, vi } from "vitest";
@@ -43,6 +43,7 @@ function open(run: Run = async ({ variant = "one" }) => page(variant), change: P
     isEnabled: () => state.enabled,
     pickImport: async () => null,
     pickExport: async () => null,
+    confirmStoring: async () => false,
     confirmIncompleteExport: async () => false,
     protect,
     diagnostic() {},
@@ -115,6 +116,28 @@ test("a picture that was paid for is stored in the page, also when nobody could 
 
   verifyAssets.mockRejectedValue(new ImageToUiError("generation_failed"));
   expect(await handlers.generate(order({ assetBudget: 1 }))).toMatchObject({ code: "generation_failed" });
+});
+
+test("a page that finds no room on the disk is stored once the user has made some", async () => {
+  const root = createTestFolder();
+  const documents = join(root, "documents");
+  const fillDisk = async () => {
+    rmSync(documents, { recursive: true });
+    writeFileSync(documents, "");
+    return page("Paid");
+  };
+  let asked = 0;
+  const confirmStoring = async () => {
+    asked += 1;
+    if (asked === 2) {
+      rmSync(documents);
+      mkdirSync(documents);
+    }
+    return asked <= 2;
+  };
+  const { handlers } = open(fillDisk, { root, confirmStoring });
+  expect(bodies(valueIn(await handlers.generate(order())))).toEqual(["Paid"]);
+  expect(await handlers.generate(order())).toMatchObject({ code: "storage_error" });
 });
 
 test("of two alternatives the first is kept when the second is refused or fails", async () => {

@@ -108,7 +108,7 @@ class Generation {
     const page = await inlineImageToUiAssets(html, folder, assets);
     if (assets.length > 0) await this.#checkPictures(page, assets);
     this.#change({ stage: "saving" });
-    this.#save(page, {
+    await this.#save(page, {
       ...generation,
       ...variant,
       provider: "velmora",
@@ -130,16 +130,28 @@ class Generation {
     }
   }
 
-  #save(html: string, generation: ImageToUiGeneration): void {
-    const { store } = this.#workspace;
+  async #save(html: string, generation: ImageToUiGeneration): Promise<void> {
     const { parent } = this.#order;
     const place = parent ?? (this.#saved && { documentId: this.#saved.id, parentRevisionId: null });
-    this.#saved = store.recordGeneration(place ? "" : this.#title(), html, generation, place);
+    const title = place ? "" : this.#title();
+    this.#saved = await this.#store(() => this.#workspace.store.recordGeneration(title, html, generation, place));
     this.#change({
       documentId: this.#saved.id,
       revisionId: this.#saved.revisions.at(-1)?.id,
       completedVariants: (this.#job.status.completedVariants ?? 0) + 1,
     });
+  }
+
+  /** A full disk costs no page: the user makes room and tries again. */
+  async #store(record: () => ImageToUiDocument): Promise<ImageToUiDocument> {
+    for (;;) {
+      try {
+        return record();
+      } catch (error) {
+        const { lifetime, confirmStoring } = this.#workspace.options;
+        if (failureCode(error) !== "storage_error" || lifetime.aborted || !(await confirmStoring())) throw error;
+      }
+    }
   }
 
   #title(): string {

@@ -226,7 +226,10 @@ test("the part that the user has marked is shown to the model", { timeout: 90_00
     viewport: { width: 390, height: 844 },
     rect: { x: 100, y: 100, width: 50, height: 50 },
   };
-  gateway.scriptReplies({ text: "<<<<<<< SEARCH\n<h1>Old</h1>\n=======\n<h1>New</h1>\n>>>>>>> REPLACE" }, { text: "OK" });
+  gateway.scriptReplies(
+    { text: "<<<<<<< SEARCH\n<h1>Old</h1>\n=======\n<h1>New</h1>\n>>>>>>> REPLACE" },
+    { text: "OK" },
+  );
   const initialHtml = "<!doctype html><html><body><h1>Old</h1></body></html>";
   const html = await run(
     gateway,
