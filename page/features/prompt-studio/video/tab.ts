@@ -8,6 +8,7 @@ import { openPromptCorvantaVideoPanel } from "./entries/open-panel.ts";
 import { openPromptCorvantaVideoResult } from "./entries/open-result.ts";
 import { videoStudioOptions } from "./entries/studio-options.ts";
 import { settleShownCharge } from "./results/settle-charge.ts";
+import { videoDraftNavigationBlocked } from "./saved-drafts/draft-navigation.ts";
 import { createVideoStudioElements } from "./screen/elements.ts";
 import { renderPromptCorvantaVideoPanel, type VideoPlaces } from "./screen/render-panel.ts";
 import { renderPromptCorvantaVideoGallery } from "./screen/stage.ts";
@@ -42,6 +43,7 @@ export function mount(root: HTMLElement, page: StudioPage, tools: HTMLElement): 
     sessionId,
     item,
   }: Parameters<NonNullable<VideoStudioOptions["openHistoryEntry"]>>[0]) {
+    if (videoDraftNavigationBlocked(studio)) return;
     const jobId = item.promptCorvanta?.jobId;
     const isOpen = jobId !== undefined && (await openPromptCorvantaVideoResult(studio, { jobId, sessionId }));
     if (!isOpen) options.notify(t("notOpened"));
