@@ -1,50 +1,126 @@
-import { plannedRequests } from "../members.ts";
+import type {
+  DramaAssetBible,
+  DramaAssetChangePreview,
+  DramaAssetRevision,
+  DramaAssetUsage,
+  NewDramaAsset,
+  PromptCorvantaAsset,
+} from "../../shared/drama/asset-records.ts";
+import type { DramaEditorView } from "../../shared/drama/delivery-records.ts";
+import type { DramaGenerationLogEntry } from "../../shared/drama/generation-records.ts";
+import type { DramaGenerationAttempt, DramaProjectDocument } from "../../shared/drama/project-records.ts";
+import type {
+  Confirmed,
+  DramaAssetAttachment,
+  DramaAssetChange,
+  DramaAssetChangeOrder,
+  DramaAssetNoteSave,
+  DramaCanvasImportRequest,
+  DramaCanvasSave,
+  DramaDeliveryRequest,
+  DramaDirectionSave,
+  DramaFrameSave,
+  DramaGeneratedAssetImport,
+  DramaPlanRequest,
+  DramaProjectList,
+  DramaProjectSave,
+  DramaProposalDecision,
+  DramaQuickStart,
+  DramaScriptRequest,
+  DramaSettlementExpansion,
+  DramaSettlementSave,
+  DramaShotRevisionRequest,
+  DramaShotsOrder,
+  DramaStructureSave,
+  InDramaCanvasNode,
+  InDramaEpisode,
+  InDramaProject,
+  NewDramaProject,
+  OfDramaAsset,
+  SavedDramaSettlement,
+} from "../../shared/drama/requests.ts";
+import { request } from "../members.ts";
 
-export const dramaMembers = plannedRequests("drama", [
-  "listPromptCorvantaDramaProjects",
-  "createPromptCorvantaDramaProject",
-  "savePromptCorvantaDramaProject",
-  "deletePromptCorvantaDramaProject",
-  "deletePromptCorvantaDramaEpisode",
-  "planPromptCorvantaDramaEpisode",
-  "applyPromptCorvantaDramaEpisodePlan",
-  "checkPromptCorvantaDramaContinuity",
-  "refinePromptCorvantaDramaScript",
-  "revisePromptCorvantaDramaShot",
-  "resolvePromptCorvantaDramaAuthoringProposal",
-  "getPromptCorvantaDramaAuthoringLog",
-  "generatePromptCorvantaDramaShots",
-  "cancelPromptCorvantaDramaShot",
-  "listPromptCorvantaDramaGenerationLogs",
-  "getPromptCorvantaDramaGenerationLog",
-  "startPromptCorvantaDramaQuickProduction",
-  "retryPromptCorvantaDramaQuickDelivery",
-  "preparePromptCorvantaDramaDelivery",
-  "handoffPromptCorvantaDramaEditor",
-  "savePromptCorvantaDramaStructure",
-  "savePromptCorvantaDramaEpisodeAssetNote",
-  "savePromptCorvantaDramaCanvas",
-  "generatePromptCorvantaDramaCanvasNode",
-  "cancelPromptCorvantaDramaCanvasNode",
-  "importPromptCorvantaDramaCanvasAsset",
-  "importPromptCorvantaDramaGeneratedAsset",
-  "savePromptCorvantaDramaSettlement",
-  "expandPromptCorvantaDramaSettlement",
-  "savePromptCorvantaDramaDirection",
-  "savePromptCorvantaDramaFrame",
-  "ensurePromptCorvantaDramaDirector",
-  "getPromptCorvantaDramaDirectorStatus",
-  "getPromptCorvantaDramaTutorialMedia",
-  "listPromptCorvantaDramaAssets",
-  "listPromptCorvantaDramaProjectAssets",
-  "ensurePromptCorvantaDramaDefaultAssets",
-  "createPromptCorvantaDramaAsset",
-  "revisePromptCorvantaDramaAsset",
-  "deletePromptCorvantaDramaAsset",
-  "attachPromptCorvantaDramaAsset",
-  "detachPromptCorvantaDramaAsset",
-  "getPromptCorvantaDramaAssetUsage",
-  "previewPromptCorvantaDramaAssetChange",
-  "applyPromptCorvantaDramaAssetChange",
-  "pickPromptCorvantaDramaAssets",
-]);
+type Project = DramaProjectDocument;
+type InProject = { project: Project };
+type LogFile = { path: string | null };
+
+const asking = <Request, Result = Project>(name: string) => request<[Request], Result>(`drama:${name}`);
+const reading = <Result>(name: string) => request<[], Result>(`drama:${name}`);
+
+/** Every answer is a copy. */
+export const dramaMembers = {
+  listPromptCorvantaDramaProjects: reading<DramaProjectList>("list-projects"),
+  createPromptCorvantaDramaProject: asking<NewDramaProject>("create-project"),
+  savePromptCorvantaDramaProject: asking<DramaProjectSave>("save-project"),
+  deletePromptCorvantaDramaProject: asking<InDramaProject & Confirmed, void>("delete-project"),
+  deletePromptCorvantaDramaEpisode: asking<InDramaEpisode & Confirmed>("delete-episode"),
+  savePromptCorvantaDramaStructure: asking<DramaStructureSave>("save-structure"),
+  savePromptCorvantaDramaSettlement: asking<DramaSettlementSave, SavedDramaSettlement>("save-settlement"),
+
+  // These answer when the AI has ended.
+  planPromptCorvantaDramaEpisode: asking<DramaPlanRequest>("plan-episode"),
+  checkPromptCorvantaDramaContinuity: asking<InDramaEpisode>("check-continuity"),
+  refinePromptCorvantaDramaScript: asking<DramaScriptRequest>("refine-script"),
+  revisePromptCorvantaDramaShot: asking<DramaShotRevisionRequest>("revise-shot"),
+  expandPromptCorvantaDramaSettlement: asking<DramaSettlementExpansion>("expand-settlement"),
+
+  applyPromptCorvantaDramaEpisodePlan: asking<InDramaEpisode & { proposalId: string }>("apply-episode-plan"),
+  resolvePromptCorvantaDramaAuthoringProposal: asking<DramaProposalDecision>("resolve-authoring-proposal"),
+
+  generatePromptCorvantaDramaShots: asking<DramaShotsOrder, InProject & { attempts: DramaGenerationAttempt[] }>(
+    "generate-shots",
+  ),
+  cancelPromptCorvantaDramaShot: asking<InDramaProject & { shotId: string }>("cancel-shot"),
+  startPromptCorvantaDramaQuickProduction: asking<DramaQuickStart, InProject>("start-quick-production"),
+  retryPromptCorvantaDramaQuickDelivery: asking<InDramaProject & { productionId: string }, InProject>(
+    "retry-quick-delivery",
+  ),
+  preparePromptCorvantaDramaDelivery: asking<DramaDeliveryRequest, InProject>("prepare-delivery"),
+  handoffPromptCorvantaDramaEditor: asking<InDramaProject & { baseUrl: string }, DramaEditorView>("handoff-editor"),
+
+  listPromptCorvantaDramaGenerationLogs: asking<InDramaProject, { entries: DramaGenerationLogEntry[] }>(
+    "list-generation-logs",
+  ),
+  getPromptCorvantaDramaAuthoringLog: asking<InDramaProject & { taskId: string }, LogFile>("get-authoring-log"),
+  getPromptCorvantaDramaGenerationLog: asking<InDramaProject & { logId: string }, LogFile>("get-generation-log"),
+
+  savePromptCorvantaDramaCanvas: asking<DramaCanvasSave>("save-canvas"),
+  /** Answers once the generation has started. */
+  generatePromptCorvantaDramaCanvasNode: asking<InDramaCanvasNode & Confirmed>("generate-canvas-node"),
+  cancelPromptCorvantaDramaCanvasNode: asking<InDramaCanvasNode>("cancel-canvas-node"),
+  importPromptCorvantaDramaCanvasAsset: asking<
+    DramaCanvasImportRequest,
+    InProject & {
+      asset: DramaAssetRevision;
+      provenance: { kind: "canvas-node"; canvasProjectId: string; canvasNodeId: string };
+    }
+  >("import-canvas-asset"),
+  importPromptCorvantaDramaGeneratedAsset: asking<DramaGeneratedAssetImport, InProject & { asset: DramaAssetRevision }>(
+    "import-generated-asset",
+  ),
+
+  listPromptCorvantaDramaAssets: reading<PromptCorvantaAsset[]>("list-assets"),
+  listPromptCorvantaDramaProjectAssets: request<[projectId: string], DramaAssetRevision[]>("drama:list-project-assets"),
+  ensurePromptCorvantaDramaDefaultAssets: reading<{ assets: PromptCorvantaAsset[] }>("ensure-default-assets"),
+  /** Absolute paths; none when the user picked nothing. */
+  pickPromptCorvantaDramaAssets: reading<string[]>("pick-assets"),
+  createPromptCorvantaDramaAsset: asking<NewDramaAsset, PromptCorvantaAsset>("create-asset"),
+  revisePromptCorvantaDramaAsset: asking<OfDramaAsset & { bible: DramaAssetBible }, PromptCorvantaAsset>(
+    "revise-asset",
+  ),
+  deletePromptCorvantaDramaAsset: asking<OfDramaAsset, void>("delete-asset"),
+  getPromptCorvantaDramaAssetUsage: asking<OfDramaAsset, { projects: DramaAssetUsage[] }>("get-asset-usage"),
+  attachPromptCorvantaDramaAsset: asking<DramaAssetAttachment>("attach-asset"),
+  detachPromptCorvantaDramaAsset: asking<InDramaProject & OfDramaAsset & Confirmed>("detach-asset"),
+  savePromptCorvantaDramaEpisodeAssetNote: asking<DramaAssetNoteSave>("save-episode-asset-note"),
+  previewPromptCorvantaDramaAssetChange: asking<DramaAssetChange, DramaAssetChangePreview>("preview-asset-change"),
+  applyPromptCorvantaDramaAssetChange: asking<DramaAssetChangeOrder, DramaProjectList>("apply-asset-change"),
+
+  getPromptCorvantaDramaDirectorStatus: reading<{ available: boolean }>("get-director-status"),
+  ensurePromptCorvantaDramaDirector: reading<{ url: string }>("ensure-director"),
+  savePromptCorvantaDramaDirection: asking<DramaDirectionSave>("save-direction"),
+  savePromptCorvantaDramaFrame: asking<DramaFrameSave>("save-frame"),
+  /** From the name of each file of the tutorial to its path. */
+  getPromptCorvantaDramaTutorialMedia: reading<{ files: Record<string, string> }>("get-tutorial-media"),
+};

@@ -1,0 +1,27 @@
+import type { DramaGenerationAttempt, DramaProjectDocument, DramaShot } from "./project-records.ts";
+import { latestAttempt } from "./reading-rules.ts";
+import { sameShot } from "./same-shot.ts";
+
+type Project = Readonly<Pick<DramaProjectDocument, "shots" | "generationAttempts" | "quickProduction">>;
+
+/**
+ * The shots of a quick film that the next confirmation pays for: the page quotes exactly these, and the host generates
+ * exactly these. A retry takes the shots as they were approved, whatever the user has edited since.
+ */
+export function shotsToGenerate(project: Project, retry = false): DramaShot[] {
+  if (!retry) return project.shots.filter((shot) => needsVideo(shot, latestAttempt(project, shot.id)));
+  const approved = project.quickProduction?.snapshot.shots ?? project.shots;
+  return approved.filter((shot) => !project.generationAttempts.some((attempt) => serves(attempt, shot)));
+}
+
+function needsVideo(shot: DramaShot, latest: DramaGenerationAttempt | undefined): boolean {
+  if (!latest || latest.status === "failed" || latest.status === "cancelled") return true;
+  return latest.status === "succeeded" && !isOrderOf(latest, shot);
+}
+
+const serves = (attempt: DramaGenerationAttempt, shot: DramaShot) =>
+  attempt.shotId === shot.id && ["succeeded", "queued", "running"].includes(attempt.status) && isOrderOf(attempt, shot);
+
+/** Older attempts don't tell what they were made from; they count as made from the shot. */
+const isOrderOf = ({ submittedShot }: DramaGenerationAttempt, shot: DramaShot) =>
+  !submittedShot || sameShot(submittedShot, shot);
