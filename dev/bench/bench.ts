@@ -22,6 +22,7 @@ const benches = [
   ["The agenda on screen", async () => (await import("./agenda-on-screen.ts")).benchAgendaOnScreen()],
   ["The prompt library", async () => (await import("./library.ts")).benchLibrary()],
   ["Pictures in the studio", async () => (await import("./studio-pictures.ts")).benchStudioPictures()],
+  ["Cutting pictures up", async () => (await import("./canvases.ts")).benchCanvases()],
   ["From start to a usable workbench", async () => (await import("./start.ts")).benchStart()],
 ] as const;
 

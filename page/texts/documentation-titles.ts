@@ -11,6 +11,7 @@ const englishTitles: Readonly<Record<DocumentationPageKey, string>> = {
   htmlStudio: "Editing web pages",
   imageToUi: "Web pages from screenshots",
   publishing: "Publishing to Cloudflare",
+  creative: "Game assets and 3D models",
   pictures: "Generating pictures",
   clip: "Animated clips",
   agenda: "Agenda",

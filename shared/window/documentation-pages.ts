@@ -20,6 +20,7 @@ export const DOCUMENTATION_PAGES = {
   knowledge: { path: "/knowledge.html", title: "知识库" },
   htmlStudio: { path: "/html-studio.html", title: "编辑网页" },
   imageToUi: { path: "/image-to-ui.html", title: "从截图生成网页" },
+  creative: { path: "/creative.html", title: "游戏素材与三维模型" },
   pictures: { path: "/pictures.html", title: "生成图片" },
   publishing: { path: "/publishing.html", title: "发布到 Cloudflare" },
   clip: { path: "/clip.html", title: "动画短片" },
@@ -56,6 +57,9 @@ const pluginPages = new Map<string, DocumentationPageKey>([
   ["plugin-cloudflare-delivery", "publishing"],
   ["plugin-meeting-assistant", "meetings"],
   ["plugin-html-studio", "htmlStudio"],
+  ["plugin-game-ui-panel", "creative"],
+  ["plugin-sprite-animate", "creative"],
+  ["plugin-voxelle", "creative"],
   ["plugin-image-to-ui", "imageToUi"],
   ["plugin-prompt-corvanta", "vidora"],
 ]);

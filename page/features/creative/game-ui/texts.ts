@@ -41,6 +41,10 @@ export const t = defineTexts({
     "en-US": "Drop a picture on the right, or click there to choose one.",
   },
   chosenReference: { "zh-CN": "已选择：{name}", "en-US": "Chosen: {name}" },
+  becomesReference: {
+    "zh-CN": "切换到“图生图 / 改图”后，将作为本次改图参考图。",
+    "en-US": "Cut it up, or choose the mode “Change a picture” to change it.",
+  },
   isReference: { "zh-CN": "将作为本次改图参考图。", "en-US": "This is the picture to change." },
   sliceThis: { "zh-CN": "切此图", "en-US": "Cut this picture" },
 

@@ -17,7 +17,7 @@ import { selectReferenceFromFiles, setReferenceImage } from "./reference.ts";
 const TILE_EDGE = 1_024;
 
 export function referenceDrop(gameUi: GameUi, pick: () => void): TemplateResult {
-  const { source } = gameUi;
+  const { source, form } = gameUi;
   const name = displayNameForPath(source);
   const cut = (event: Event) => {
     // The zone itself would open the file picker.
@@ -32,7 +32,7 @@ export function referenceDrop(gameUi: GameUi, pick: () => void): TemplateResult 
     pick,
     content: source
       ? html`<span class="picture">${localPicture(gameUi.page.thumbnailAddress, source, name)}</span>
-          <p><b>${name}</b><span>${t("isReference")}</span></p>
+          <p><b>${name}</b><span>${t(form.mode === "edit" ? "isReference" : "becomesReference")}</span></p>
           <button type="button" class="button" @click=${cut}>${icon("slice")} ${t("sliceThis")}</button>`
       : html`${icon("photo-plus")}
           <p><b>${t("dropHere")}</b><span>${t("dropHint")}</span></p>`,
