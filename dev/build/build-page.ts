@@ -20,7 +20,12 @@ export function buildPage(): Promise<void> {
         // would ask for more files with every feature.
         rolldownOptions: {
           input: ["index.html", "preview-frame.html"].map((name) => join(checkout, "page", name)),
-          output: { codeSplitting: { groups: [{ name: "start", tags: ["$initial"] }] } },
+          output: {
+            codeSplitting: {
+              // The preview frame is a page of its own, without scripts of ours.
+              groups: [{ name: "start", tags: ["$initial"], test: (id) => !id.endsWith("preview-frame.html") }],
+            },
+          },
         },
       },
     },
