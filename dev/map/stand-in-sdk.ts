@@ -244,7 +244,11 @@ export function defineStandInMap(
       pen.fillStyle = this.look.sea;
       pen.fillRect(0, 0, width, height);
       this.#paintCountry(pen);
+      pen.save();
+      this.#clipToLand(pen);
       if (this.zoom >= 9) this.#paintStreets(pen, width, height);
+      if (this.zoom >= 5) this.#paintHighways(pen);
+      pen.restore();
       this.#paintNames(pen);
       for (const overlay of this.overlays) overlay.place();
     }
@@ -276,7 +280,23 @@ export function defineStandInMap(
         this.#trace(pen, river);
         pen.stroke();
       }
-      if (zoom < 5) return;
+    }
+
+    #clipToLand(pen: CanvasRenderingContext2D) {
+      pen.beginPath();
+      for (const line of projectedLand) {
+        for (const [at, point] of line.entries()) {
+          const { x, y } = this.toScreen(point);
+          if (at) pen.lineTo(x, y);
+          else pen.moveTo(x, y);
+        }
+        pen.closePath();
+      }
+      pen.clip();
+    }
+
+    #paintHighways(pen: CanvasRenderingContext2D) {
+      const { look, zoom } = this;
       for (const [color, width] of [
         [look.border, zoom - 3],
         [look.highway, zoom - 4.4],
@@ -311,32 +331,33 @@ export function defineStandInMap(
       const isBuilt = (column: number, row: number) =>
         near.some(({ at }) => {
           const away = (Math.hypot(column * step - at.x, row * step - at.y) * 360) / 0.3;
-          return away < 0.35 + chance(column, row, 9) * 0.65;
+          return away < 0.6 + chance(column >> 2, row >> 2, 9) * 0.4;
         });
+      const blocks: { line: Point[]; isMain: boolean; isPark: boolean }[] = [];
       for (let column = firstColumn; column < firstColumn + columns; column++) {
         for (let row = firstRow; row < firstRow + rows; row++) {
           if (!isBuilt(column, row)) continue;
-          const block = [
-            corner(column, row),
-            corner(column + 1, row),
-            corner(column + 1, row + 1),
-            corner(column, row + 1),
-          ];
-          this.#trace(pen, block);
-          pen.closePath();
-          if (chance(column, row, 2) > 0.88) {
-            pen.fillStyle = look.green;
-            pen.fill();
-          }
+          const next = [column + 1, row + 1] as const;
+          const line = [corner(column, row), corner(next[0], row), corner(...next), corner(column, next[1])];
           const isMain = column % 4 === 0 || row % 4 === 0;
-          pen.strokeStyle = look.edge;
-          pen.lineWidth = isMain ? 4.5 : 2.5;
-          pen.stroke();
-          pen.strokeStyle = look.road;
-          pen.lineWidth = isMain ? 3 : 1.4;
-          pen.stroke();
+          blocks.push({ line, isMain, isPark: chance(column, row, 2) > 0.92 });
         }
       }
+      const draw = (color: string, widths: [main: number, side: number]) => {
+        pen.strokeStyle = color;
+        for (const { line, isMain } of blocks) {
+          this.#trace(pen, [...line, line[0]!]);
+          pen.lineWidth = widths[isMain ? 0 : 1];
+          pen.stroke();
+        }
+      };
+      for (const { line, isPark } of blocks) {
+        this.#trace(pen, line);
+        pen.fillStyle = isPark ? look.green : look.tint;
+        pen.fill();
+      }
+      draw(look.edge, [4, 2.4]);
+      draw(look.road, [2.6, 1.2]);
     }
 
     #paintNames(pen: CanvasRenderingContext2D) {
@@ -365,11 +386,12 @@ export function defineStandInMap(
     readonly dom = document.createElement("div");
     readonly #at: Point;
     #map: StandInMap | undefined;
-    constructor({ position, title, content }: { position: Pair; title: string; content: string }) {
+    constructor(options: { position: Pair; title: string; content: string; zIndex?: number }) {
+      const { position, title, content, zIndex = 100 } = options;
       this.#at = project(position);
       this.dom.className = "amap-marker";
       this.dom.title = title;
-      this.dom.style.cssText = "position: absolute; left: 0; top: 0; translate: -50% -50%";
+      this.dom.style.cssText = `position: absolute; left: 0; top: 0; translate: -50% -50%; z-index: ${zIndex}`;
       this.dom.innerHTML = content;
     }
     on(event: string, listener: () => void) {
@@ -397,7 +419,7 @@ export function defineStandInMap(
     constructor({ offset }: { offset: Point }) {
       this.#offset = offset;
       this.dom.className = "amap-info";
-      this.dom.style.cssText = "position: absolute; left: 0; top: 0; translate: -50% -100%; z-index: 1";
+      this.dom.style.cssText = "position: absolute; left: 0; top: 0; translate: -50% -100%; z-index: 1000";
     }
     setContent(markup: string) {
       this.dom.innerHTML = `<div class="amap-info-content">${markup}</div>`;

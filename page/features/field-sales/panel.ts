@@ -59,7 +59,7 @@ export function mount(root: HTMLElement, page: PanelServices): FieldSalesPanel {
     );
     contents[tab].render();
     const hasPlanMap = tab === "plan" && fieldSales.hasCustomers && plans.isMapShown;
-    maps.show(hasPlanMap ? "plan" : tab === "map" && customerMap.isShown ? "customers" : null);
+    void maps.show(hasPlanMap ? "plan" : tab === "map" && customerMap.isShown ? "customers" : null);
   }
 
   /** Reads everything again, and draws the shown tab anew. */

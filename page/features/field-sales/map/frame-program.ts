@@ -67,10 +67,10 @@ export function runMapFrame(settings: FrameSettings, readCenter: (point: unknown
   /** Only plain data can leave the frame, and the course of a route is long. */
   const plain = (value: unknown) =>
     JSON.parse(
-      JSON.stringify(value ?? null, function (this: Record<string, unknown>, key, given) {
+      JSON.stringify(value ?? null, function (this: Record<string, { getLng?: unknown } | undefined>, key, given) {
         if (key === "steps" || key === "path" || key === "boundaries") return;
         // A point's own `toJSON` has run by now, and may have dropped what it is.
-        return (key && readCenter(this[key])) || given;
+        return typeof this[key]?.getLng === "function" ? readCenter(this[key]) : given;
       }),
     );
 
@@ -80,7 +80,9 @@ export function runMapFrame(settings: FrameSettings, readCenter: (point: unknown
     );
 
   function addMarker(shown: ShownMap, { lng, lat, title, content, card, opensOn }: MapMarker): SdkMarker {
-    const marker = new (sdk().Marker)({ position: [lng, lat], title, content, anchor: "center" });
+    // What has a card is there to be chosen; a stop's number must not be hidden by it.
+    const zIndex = card ? 100 : 120;
+    const marker = new (sdk().Marker)({ position: [lng, lat], title, content, anchor: "center", zIndex });
     if (!card) return marker;
     const open = () => {
       shown.card ??= new (sdk().InfoWindow)({ isCustom: false, offset: new (sdk().Pixel)(0, -14), autoMove: true });

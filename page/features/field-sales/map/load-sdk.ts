@@ -42,7 +42,7 @@ export interface MapLoader {
   /** The user pressed the button on a customer's card. The site id comes from the frame: check it. */
   readonly added: Signal<string>;
   /** Shows one of the maps, or none, in the place that the shown tab leaves for it. */
-  show(map: MapName | null): void;
+  show(map: MapName | null): Promise<void>;
 }
 
 export function createMapLoader(): MapLoader {
@@ -53,6 +53,7 @@ export function createMapLoader(): MapLoader {
   let lastCall = 0;
   let load: Promise<AmapSdk> | undefined;
   let loadedKey: string | undefined;
+  let shown: MapName | null = null;
   let settleLoad: ((failure?: string) => void) | undefined;
   frame.dom.classList.add("field-map-frame");
 
@@ -126,9 +127,14 @@ export function createMapLoader(): MapLoader {
     unload,
     lost,
     added,
-    show(map) {
-      frame.dom.toggleAttribute("data-shown", map !== null);
-      if (map && loadedKey !== undefined) void sdk.call("showMap", map);
+    async show(map) {
+      if (map === shown) return;
+      shown = map;
+      frame.dom.removeAttribute("data-shown");
+      if (!map) return;
+      // The frame still shows the other map until it has answered.
+      await sdk.call("showMap", map).catch(() => undefined);
+      if (map === shown) frame.dom.setAttribute("data-shown", map);
     },
   };
 }

@@ -16,12 +16,16 @@ import {
   moveStopByKey,
   persistStopUpdate,
 } from "./move-stops.ts";
+import { openCreateModal } from "./plan-dialogs.ts";
 import { t } from "./texts.ts";
 import type { VisitPlans } from "./visit-plans.ts";
 
 export function stopList(plans: VisitPlans): TemplateResult {
   const { stops, plan } = plans;
-  if (!plan) return html`<div class="field-days"></div>`;
+  if (!plan) {
+    const create = () => void openCreateModal(plans);
+    return html`<div class="field-days"><button type="button" class="button" @click=${create}>${icon("plus")} ${t("create")}</button></div>`;
+  }
   if (!stops.length) return html`<div class="field-days"><p class="field-note">${t("emptyPlan")}</p></div>`;
   // A number belongs to a place in the plan, so that the card and its marker on the map agree.
   const places = new Map(stops.map(({ id }, place) => [id, place]));
