@@ -1,6 +1,6 @@
 // What the stand-in knows: its users with their calendars, tasks and documents, and the client's profiles.
 import { randomUUID } from "node:crypto";
-import { DAY_MS } from "../../shared/zoned-time.ts";
+import { DAY_MS, localDate } from "../../shared/zoned-time.ts";
 
 export interface Task {
   guid: string;
@@ -76,6 +76,7 @@ export function createCompany(): Company {
     newEvent("客户回访（练习）", midnight + DAY_MS + 15 * hour, 30),
     { ...newEvent("已取消的评审（练习）", midnight + 14 * hour), status: "cancelled" },
   ];
+  const visitDay = localDate(midnight + DAY_MS, "Asia/Shanghai");
   const due = { timestamp: String(midnight + 8 * hour), is_all_day: true };
   return {
     users: {
@@ -99,6 +100,22 @@ export function createCompany(): Company {
         revision_id: 7,
         content:
           '# 本季度项目计划（练习）\n\n十月完成设计，十一月试点，十二月上线。\n\n<sheet token="shtPracticeBudget"/>\n',
+      },
+      {
+        document_id: "doxPracticeVisits",
+        revision_id: 3,
+        content: `# 华南客户拜访（练习）
+
+## 深圳拜访
+
+负责人：林晓。日期：${visitDay}
+
+| 客户 | 地址 | 时间 |
+| --- | --- | --- |
+| 深圳示例医疗器械01公司 | 广东省深圳市罗湖区笋岗东路45号 | 09:00-10:00 |
+| 深圳示例电子制造02公司 | 广东省深圳市福田区新洲路6号 | 10:30-11:30 |
+| 深圳示例新客户公司 | 广东省深圳市南山区科苑路8号 | |
+`,
       },
     ],
     profiles: {},

@@ -32,6 +32,10 @@ export const practiceServices: Record<string, PracticeService> = {
     isPublic: false,
     start: async () => (await import("../voxelle/stand-in-splats.ts")).startStandInSplats(),
   },
+  map: {
+    isPublic: true,
+    start: async () => ({ relayBaseUrl: (await (await import("../map/stand-in-relay.ts")).startMapRelay()).origin }),
+  },
   cloudflare: {
     isPublic: true,
     start: async (folder) =>

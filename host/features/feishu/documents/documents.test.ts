@@ -89,7 +89,7 @@ test("an approved document is created as the card showed it", async () => {
   expect(callsOf("docs +create")).toMatchObject([
     { file: "<title>周报 &lt;1&gt;</title><p>甲 &amp; 乙<br/>第二行</p>" },
   ]);
-  expect(said()).toContain(`docx/${feishu.company.documents[1]!.document_id}`);
+  expect(said()).toContain(`docx/${feishu.company.documents.at(-1)!.document_id}`);
   expect(said()).not.toContain("尚未确认");
   expect(readdirSync(join(vault, "feishu-create-staging"))).toEqual([]);
 });
