@@ -64,6 +64,14 @@ test("to-dos are read page by page, once for two callers, and stay as stale when
   ]);
 });
 
+test("a failure shows also before anything has been read", async () => {
+  const wecom = openWecom();
+  wecom.status.errorCode = "WECOM_STATUS_UNAVAILABLE";
+  expect((await wecom.snapshotState()).sourceHealth).toMatchObject(
+    Array(2).fill({ connectionState: "offline", error: { messageKey: "WECOM_STATUS_UNAVAILABLE" } }),
+  );
+});
+
 test("a calendar with a repeating schedule is partial, and keeps what it showed before", async () => {
   const wecom = openWecom(
     schedules(schedule("old")),

@@ -182,7 +182,11 @@ export function createWecomAgendaSourceCoordinator({
       if (binding && !binding.isBound) cache = null;
       if (!binding?.isBound) return state;
       const { fingerprint, errorCode } = binding;
-      if (errorCode) for (const source of WECOM_SOURCES) markStale(source, fingerprint, wecomError(errorCode));
+      if (errorCode) {
+        // After a start there may be nothing to mark yet, and the failure must show all the same.
+        cacheOf(fingerprint);
+        for (const source of WECOM_SOURCES) markStale(source, fingerprint, wecomError(errorCode));
+      }
       const wecom = cache?.accountId === fingerprint ? cache : emptyCache(fingerprint);
       return {
         calendarProjections: [...state.calendarProjections, ...wecom.calendarProjections],

@@ -96,9 +96,11 @@ export function renderFeishuHealth({ sourceHealth }: AgendaSnapshot): unknown {
 const isUnread = ({ lastSuccessfulSyncAt, error }: AgendaSourceHealth) => !lastSuccessfulSyncAt && !error;
 
 export function renderWecomHealth({ sourceHealth }: AgendaSnapshot): unknown {
-  return sourceHealth
-    .filter((health) => isWecomRecord(health) && (health.stale || health.error) && !isUnread(health))
-    .map((health) => healthNotice(wecomHealthLabel(health)));
+  const troubled = sourceHealth.filter(
+    (health) => isWecomRecord(health) && (health.stale || health.error) && !isUnread(health),
+  );
+  // Both sources fail in the same words when the connection does.
+  return [...new Set(troubled.map(wecomHealthLabel))].map(healthNotice);
 }
 
 function wecomHealthLabel(health: AgendaSourceHealth): string {
