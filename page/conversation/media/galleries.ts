@@ -2,15 +2,9 @@
 import { isRecord } from "../../../shared/rules.ts";
 import type { GalleryItem, MessageBlock } from "../../../shared/session/message-block.ts";
 import { state } from "../../shell/state.ts";
-import { defineTexts } from "../../texts/texts.ts";
 import { type Attributes, button, element, icon } from "../element.ts";
 import type { MediaType } from "./studios.ts";
 import { t } from "./texts.ts";
-
-const t = defineTexts({
-  adjust: { "zh-CN": "用 Corvanta-Vidora 调整", "en-US": "Adjust in Corvanta-Vidora" },
-  create: { "zh-CN": "用 Corvanta-Vidora 制作", "en-US": "Make it in Corvanta-Vidora" },
-});
 
 export type GalleryBlock = Extract<MessageBlock, { galleryId: string }>;
 
