@@ -1,4 +1,5 @@
 import type { CommandSuggestion } from "../shared/agent/command-suggestion.ts";
+import type { DramaGenerationJob, DramaGenerationLogEntry, DramaLogEvent } from "../shared/drama/generation-records.ts";
 
 /**
  * What the host's operations ask of subjects that it doesn't have yet: without them there is nothing of theirs to show, to
@@ -10,6 +11,10 @@ export interface UnbuiltSubjects {
   attachRecoveredDramaCanvasImage?(ownerFingerprint: string, logicalTaskId: string): Promise<void> | void;
   /** The file of a drama project's generation log; nothing when no project has a log of this id. */
   getDramaGenerationLogPath?(logId: string): string | undefined;
+  /** Cancels the videos of shots that wait or run, as far as the test picks them. */
+  cancelDramaJobs?(isMeant: (job: DramaGenerationJob) => boolean): void;
+  /** Notes in a project's log how a piece of work goes. */
+  recordDramaGenerationLog?(projectId: string, entry: DramaGenerationLogEntry, event: DramaLogEvent): void;
 
   // Phone
   /** Does nothing for a command that doesn't operate the phone. */

@@ -48,8 +48,9 @@ type LogFile = { path: string | null };
 const asking = <Request, Result = Project>(name: string) => request<[Request], Result>(`drama:${name}`);
 const reading = <Result>(name: string) => request<[], Result>(`drama:${name}`);
 
-/** Every answer is a copy. */
-export const dramaMembers = {
+// The host may go on changing what it answers with: the bridge copies it.
+
+export const dramaProjectMembers = {
   listPromptCorvantaDramaProjects: reading<DramaProjectList>("list-projects"),
   createPromptCorvantaDramaProject: asking<NewDramaProject>("create-project"),
   savePromptCorvantaDramaProject: asking<DramaProjectSave>("save-project"),
@@ -57,17 +58,20 @@ export const dramaMembers = {
   deletePromptCorvantaDramaEpisode: asking<InDramaEpisode & Confirmed>("delete-episode"),
   savePromptCorvantaDramaStructure: asking<DramaStructureSave>("save-structure"),
   savePromptCorvantaDramaSettlement: asking<DramaSettlementSave, SavedDramaSettlement>("save-settlement"),
+};
 
-  // These answer when the AI has ended.
+/** The first five answer when the AI has ended. */
+export const dramaAuthoringMembers = {
   planPromptCorvantaDramaEpisode: asking<DramaPlanRequest>("plan-episode"),
   checkPromptCorvantaDramaContinuity: asking<InDramaEpisode>("check-continuity"),
   refinePromptCorvantaDramaScript: asking<DramaScriptRequest>("refine-script"),
   revisePromptCorvantaDramaShot: asking<DramaShotRevisionRequest>("revise-shot"),
   expandPromptCorvantaDramaSettlement: asking<DramaSettlementExpansion>("expand-settlement"),
-
   applyPromptCorvantaDramaEpisodePlan: asking<InDramaEpisode & { proposalId: string }>("apply-episode-plan"),
   resolvePromptCorvantaDramaAuthoringProposal: asking<DramaProposalDecision>("resolve-authoring-proposal"),
+};
 
+export const dramaFilmMembers = {
   generatePromptCorvantaDramaShots: asking<DramaShotsOrder, InProject & { attempts: DramaGenerationAttempt[] }>(
     "generate-shots",
   ),
@@ -77,14 +81,14 @@ export const dramaMembers = {
     "retry-quick-delivery",
   ),
   preparePromptCorvantaDramaDelivery: asking<DramaDeliveryRequest, InProject>("prepare-delivery"),
-  handoffPromptCorvantaDramaEditor: asking<InDramaProject & { baseUrl: string }, DramaEditorView>("handoff-editor"),
-
   listPromptCorvantaDramaGenerationLogs: asking<InDramaProject, { entries: DramaGenerationLogEntry[] }>(
     "list-generation-logs",
   ),
   getPromptCorvantaDramaAuthoringLog: asking<InDramaProject & { taskId: string }, LogFile>("get-authoring-log"),
   getPromptCorvantaDramaGenerationLog: asking<InDramaProject & { logId: string }, LogFile>("get-generation-log"),
+};
 
+export const dramaCanvasMembers = {
   savePromptCorvantaDramaCanvas: asking<DramaCanvasSave>("save-canvas"),
   /** Answers once the generation has started. */
   generatePromptCorvantaDramaCanvasNode: asking<InDramaCanvasNode & Confirmed>("generate-canvas-node"),
@@ -99,7 +103,9 @@ export const dramaMembers = {
   importPromptCorvantaDramaGeneratedAsset: asking<DramaGeneratedAssetImport, InProject & { asset: DramaAssetRevision }>(
     "import-generated-asset",
   ),
+};
 
+export const dramaAssetMembers = {
   listPromptCorvantaDramaAssets: reading<PromptCorvantaAsset[]>("list-assets"),
   listPromptCorvantaDramaProjectAssets: request<[projectId: string], DramaAssetRevision[]>("drama:list-project-assets"),
   ensurePromptCorvantaDramaDefaultAssets: reading<{ assets: PromptCorvantaAsset[] }>("ensure-default-assets"),
@@ -116,11 +122,15 @@ export const dramaMembers = {
   savePromptCorvantaDramaEpisodeAssetNote: asking<DramaAssetNoteSave>("save-episode-asset-note"),
   previewPromptCorvantaDramaAssetChange: asking<DramaAssetChange, DramaAssetChangePreview>("preview-asset-change"),
   applyPromptCorvantaDramaAssetChange: asking<DramaAssetChangeOrder, DramaProjectList>("apply-asset-change"),
+};
 
+/** The director desk, the tutorial and the video editor are programs and files from elsewhere. */
+export const dramaOutsideMembers = {
   getPromptCorvantaDramaDirectorStatus: reading<{ available: boolean }>("get-director-status"),
   ensurePromptCorvantaDramaDirector: reading<{ url: string }>("ensure-director"),
   savePromptCorvantaDramaDirection: asking<DramaDirectionSave>("save-direction"),
   savePromptCorvantaDramaFrame: asking<DramaFrameSave>("save-frame"),
   /** From the name of each file of the tutorial to its path. */
   getPromptCorvantaDramaTutorialMedia: reading<{ files: Record<string, string> }>("get-tutorial-media"),
+  handoffPromptCorvantaDramaEditor: asking<InDramaProject & { baseUrl: string }, DramaEditorView>("handoff-editor"),
 };

@@ -71,3 +71,5 @@ export interface DramaGenerationLogEntry {
   errorMessage?: string;
   logAvailable: boolean;
 }
+
+export type DramaLogEvent = "started" | "provider_completed" | "success" | "failure" | "cancelled";

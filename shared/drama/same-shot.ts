@@ -1,13 +1,11 @@
-import { canonicalJson } from "../canonical-json.ts";
+import { isSamePlain } from "../plain-records.ts";
 import type { DramaShot } from "./project-records.ts";
 
 /** True when two copies of a shot order the same video. How often it was generated doesn't count. */
-export function sameShot(a: DramaShot, b: DramaShot): boolean {
-  return orderedText(a) === orderedText(b);
-}
+export const sameShot = (a: DramaShot, b: DramaShot): boolean => isSamePlain(ordered(a), ordered(b));
 
-/** One text for lists of shots whose takes are interchangeable. */
+/** For a cut: the same shots in the same order. */
 export const sameShots = (a: readonly DramaShot[], b: readonly DramaShot[]): boolean =>
   a.length === b.length && a.every((shot, index) => sameShot(shot, b[index]!));
 
-const orderedText = (shot: DramaShot) => canonicalJson({ ...shot, generationAttemptIds: undefined });
+const ordered = (shot: DramaShot) => ({ ...shot, generationAttemptIds: undefined });

@@ -1,18 +1,23 @@
 import type { DramaGenerationAttempt, DramaProjectDocument, DramaShot } from "./project-records.ts";
-import { latestAttempt } from "./reading-rules.ts";
+import { latestAttempt, shotsOfEpisode } from "./reading-rules.ts";
 import { sameShot } from "./same-shot.ts";
 
-type Project = Readonly<Pick<DramaProjectDocument, "shots" | "generationAttempts" | "quickProduction">>;
+type Project = Readonly<Pick<DramaProjectDocument, "episodes" | "shots" | "generationAttempts" | "quickProduction">>;
 
 /**
  * The shots of a quick film that the next confirmation pays for: the page quotes exactly these, and the host generates
  * exactly these. A retry takes the shots as they were approved, whatever the user has edited since.
  */
 export function shotsToGenerate(project: Project, retry = false): DramaShot[] {
-  if (!retry) return project.shots.filter((shot) => needsVideo(shot, latestAttempt(project, shot.id)));
-  const approved = project.quickProduction?.snapshot.shots ?? project.shots;
+  const shots = quickShots(project);
+  if (!retry) return shots.filter((shot) => needsVideo(shot, latestAttempt(project, shot.id)));
+  const approved = project.quickProduction?.snapshot.shots ?? shots;
   return approved.filter((shot) => !project.generationAttempts.some((attempt) => serves(attempt, shot)));
 }
+
+/** A quick film is one episode. */
+export const quickShots = (project: Readonly<Pick<DramaProjectDocument, "episodes" | "shots">>): DramaShot[] =>
+  project.episodes[0] ? shotsOfEpisode(project, project.episodes[0]) : [];
 
 function needsVideo(shot: DramaShot, latest: DramaGenerationAttempt | undefined): boolean {
   if (!latest || latest.status === "failed" || latest.status === "cancelled") return true;

@@ -1,0 +1,24 @@
+import { dramaProjectMembers } from "../../../bridge/channels/drama.ts";
+import type { RequestDoor } from "../../core/request-door.ts";
+import type { CorvantaBackendHost } from "../../corvanta-backend-host.ts";
+
+export function answerDramaRequests(door: RequestDoor, host: CorvantaBackendHost): void {
+  /** Nobody is told that something is saved before it is on disk. */
+  const saved =
+    <Args extends unknown[], Result>(operation: (...args: Args) => Result | Promise<Result>) =>
+    async (...args: Args): Promise<Result> => {
+      const result = await operation(...args);
+      await host.saved();
+      return result;
+    };
+
+  door.answer(dramaProjectMembers, {
+    listPromptCorvantaDramaProjects: host.listPromptCorvantaDramaProjects,
+    createPromptCorvantaDramaProject: saved(host.createPromptCorvantaDramaProject),
+    savePromptCorvantaDramaProject: saved(host.savePromptCorvantaDramaProject),
+    deletePromptCorvantaDramaProject: saved(host.deletePromptCorvantaDramaProject),
+    deletePromptCorvantaDramaEpisode: saved(host.deletePromptCorvantaDramaEpisode),
+    savePromptCorvantaDramaStructure: saved(host.savePromptCorvantaDramaStructure),
+    savePromptCorvantaDramaSettlement: saved(host.savePromptCorvantaDramaSettlement),
+  });
+}

@@ -1,0 +1,33 @@
+// What a start does with drama work that the last run left unfinished. Videos of shots go on by themselves: their jobs are
+// in the queue.
+
+import { isDramaGenerationUnderWay } from "../../../shared/drama/generation-records.ts";
+import type { DramaProjectDocument } from "../../../shared/drama/project-records.ts";
+import type { CorvantaBackendHost } from "../../corvanta-backend-host.ts";
+import { UNCONFIRMED_IMAGE } from "./canvas/messages.ts";
+
+const AUTHORING_INTERRUPTED = "AI创作已中断，请重试。";
+const WORK_INTERRUPTED = "任务已中断，请重试。";
+
+export function repairInterruptedDrama(host: CorvantaBackendHost): void {
+  const now = new Date().toISOString();
+  const repaired = host.promptCorvantaDramaProjects.projects.filter((project) => repairProject(project, now));
+  if (repaired.length > 0) host.schedulePersist();
+}
+
+/** Returns true if something of the project was interrupted. */
+function repairProject(project: DramaProjectDocument, updatedAt: string): boolean {
+  const tasks = project.authoringTasks?.filter(({ status }) => status === "running") ?? [];
+  for (const task of tasks) Object.assign(task, { status: "failed", updatedAt, errorMessage: AUTHORING_INTERRUPTED });
+
+  // The job and its paid task stay, so that an image that was delivered still finds its node.
+  const nodes = project.canvas?.nodes.filter(({ status }) => isDramaGenerationUnderWay(status)) ?? [];
+  for (const node of nodes) Object.assign(node, { status: "failed", errorMessage: UNCONFIRMED_IMAGE });
+
+  const logs =
+    project.generationLogs?.filter(
+      ({ type, status }) => (type === "image" || type === "delivery") && isDramaGenerationUnderWay(status),
+    ) ?? [];
+  for (const entry of logs) Object.assign(entry, { status: "failed", updatedAt, errorMessage: WORK_INTERRUPTED });
+  return tasks.length + nodes.length + logs.length > 0;
+}

@@ -1,0 +1,33 @@
+// The user's short dramas, the library of their assets, and the image canvas. Making films and writing with the AI are
+// subjects of their own, in the rooms beside this file; they find a project with `dramaProject` and ask for a save after
+// each change.
+import type { DramaCanvasAssetImport, PromptCorvantaAsset } from "../../../shared/drama/asset-records.ts";
+import type { PromptCorvantaDramaProjectState } from "../../../shared/drama/project-records.ts";
+import type { Subject } from "../../subject.ts";
+import * as operations from "./operations.ts";
+import { answerDramaRequests } from "./requests.ts";
+import { restoreDrama, storedDramaProjects } from "./stored-drama.ts";
+
+export interface DramaState {
+  /** Its documents change in place. */
+  promptCorvantaDramaProjects: PromptCorvantaDramaProjectState;
+  /** Its records are only ever replaced. */
+  promptCorvantaAssets: PromptCorvantaAsset[];
+  promptCorvantaDramaCanvasAssets: DramaCanvasAssetImport[];
+}
+
+export const drama: Subject<DramaState, typeof operations> = {
+  operations,
+  createState: () => ({
+    promptCorvantaDramaProjects: { projects: [], staleShotIdsByProject: {}, templates: [] },
+    promptCorvantaAssets: [],
+    promptCorvantaDramaCanvasAssets: [],
+  }),
+  save: {
+    promptCorvantaDramaProjects: storedDramaProjects,
+    promptCorvantaAssets: (host) => host.promptCorvantaAssets,
+    promptCorvantaDramaCanvasAssets: (host) => host.promptCorvantaDramaCanvasAssets,
+  },
+  restore: restoreDrama,
+  answer: answerDramaRequests,
+};
