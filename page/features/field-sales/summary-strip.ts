@@ -12,11 +12,13 @@ export function summaryStrip({ data, tab }: FieldSales): TemplateResult {
   const state = data === undefined ? t("preparing") : buildFieldSalesWorkbenchDisplayState(data ?? undefined).message;
   const notes = { "first-use": "firstUseNote", ready: "readyNote" } as const;
   const note = summary ? notes[summary.state] : data === null ? "failedNote" : "localNote";
-  const count = (field: "accounts" | "located" | "plans") =>
-    html`<li><strong>${summary?.[field] ?? (data === null ? "—" : 0)}</strong> ${t(field)}</li>`;
+  const count = (field: "accounts" | "located" | "plans", one: "oneAccount" | "located" | "onePlan") => {
+    const number = summary?.[field] ?? (data === null ? "—" : 0);
+    return html`<li><strong>${number}</strong> ${t(number === 1 ? one : field)}</li>`;
+  };
   return html`<p class="field-context">${t(`${tab}Context`)}</p>
     <div class="field-summary" data-state=${data === null ? "error" : (summary?.state ?? "unread")}>
       <p role="status" title=${t(note)}><strong>${state}</strong><span>${t(note)}</span></p>
-      <ul>${count("accounts")}${count("located")}${count("plans")}</ul>
+      <ul>${count("accounts", "oneAccount")}${count("located", "located")}${count("plans", "onePlan")}</ul>
     </div>`;
 }

@@ -39,6 +39,8 @@ export const t = defineTexts({
   accounts: { "zh-CN": "家客户", "en-US": "customers" },
   located: { "zh-CN": "已定位", "en-US": "located" },
   plans: { "zh-CN": "个计划", "en-US": "plans" },
+  oneAccount: { "zh-CN": "家客户", "en-US": "customer" },
+  onePlan: { "zh-CN": "个计划", "en-US": "plan" },
 
   firstUseTitle: { "zh-CN": "先把客户带进来", "en-US": "Bring in your customers first" },
   firstUseText: {

@@ -2,7 +2,7 @@ import { defineTexts } from "../../../texts/texts.ts";
 
 export const t = defineTexts({
   search: { "zh-CN": "搜索客户", "en-US": "Search customers" },
-  searchHint: { "zh-CN": "公司、行业或地址", "en-US": "Company, industry or address" },
+  searchHint: { "zh-CN": "公司、行业或地址", "en-US": "Company, industry, address" },
   city: { "zh-CN": "城市", "en-US": "City" },
   allCities: { "zh-CN": "全部城市", "en-US": "All cities" },
   tier: { "zh-CN": "分级", "en-US": "Tier" },

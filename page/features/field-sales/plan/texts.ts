@@ -48,7 +48,7 @@ export const t = defineTexts({
   allCities: { "zh-CN": "全部城市", "en-US": "All cities" },
   tiers: { "zh-CN": "分级", "en-US": "Tier" },
   stages: { "zh-CN": "阶段", "en-US": "Stage" },
-  addable: { "zh-CN": "可加入 {count} 家客户", "en-US": "{count} customers to add" },
+  addable: { "zh-CN": "可加入 {count} 家客户", "en-US": "{count} to add" },
   showList: { "zh-CN": "以列表查看", "en-US": "Show them as a list" },
   showMap: { "zh-CN": "回到地图", "en-US": "Back to the map" },
   add: { "zh-CN": "把 {name} 加入今日路线", "en-US": "Add {name} to today's route" },
