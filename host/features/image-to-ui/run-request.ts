@@ -64,6 +64,8 @@ export interface ImageToUiEngineRequest
   model: {
     id: string;
     route: ImageToUiRoute;
+    /** It reads pictures, also in a job that brings none: the engine shows it how its page looks. */
+    sees: boolean;
     /** Scheme and host of the gateway; the engine appends the path of its route. */
     address: string;
     apiKey: string;

@@ -36,7 +36,7 @@ class Model:
         self._address = model["address"].rstrip("/")
         self._wire = WIRES[model["route"]]
         self._host = host
-        self.sees = model["route"] != "openai-chat"
+        self.sees = model["sees"]
 
     def ask(self, system, text, pictures=(), on_text=lambda length: None, until=math.inf):
         """The whole answer to one question. Pictures are pairs of type and Base64. `until` is a time of `monotonic`."""

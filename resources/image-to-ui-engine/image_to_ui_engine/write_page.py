@@ -21,6 +21,7 @@ from .plan_assets import told
 from .stacks import prompt, stack_prompt
 
 WHOLE_PAGE = "\n\nAnswer with the whole page, from `<!doctype html>` to `</html>`, and nothing else."
+MARKED = "\n\nThe first picture shows the page as it is, with a magenta frame around the marked part."
 MOST_REPAIRS = 2
 # The host gives a job a quarter of an hour. A slow model has to be through with its repairs by then.
 REPAIRS_END_AFTER = 12 * 60
@@ -50,13 +51,20 @@ class PageWriter:
         system = prompt("revise")
         question = f"{stack_prompt(self._request)}\n\n# The page as it is\n{self._earlier}\n\n{self._brief('The change')}"
         selection = self._request.get("selection")
-        marked = []
         if selection and self._model.sees:
             page = self._kept.put_back(self._earlier)
             marked = marked_part(self._host, self._request["workspace"], page, selection)
-        if marked:
-            question += "\n\nThe first picture shows the page as it is. The marked part has a magenta frame."
-        pictures = [*marked, *self._shown()]
+            if marked:
+                try:
+                    return self._ask_for_change(system, question + MARKED, [*marked, *self._shown()], on_text)
+                except JobError as error:
+                    # A model of the user's own may read no pictures. Nothing is billed for its refusal.
+                    if self._screenshots or error.details.get("statusCode") != 400:
+                        raise
+                    self._model.sees = False
+        return self._ask_for_change(system, question, self._shown(), on_text)
+
+    def _ask_for_change(self, system, question, pictures, on_text):
         answer = self._model.ask(system, question, pictures, on_text)
         if has_edits(answer):
             html, missed = apply_edits(self._earlier, answer)

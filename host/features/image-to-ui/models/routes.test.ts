@@ -1,5 +1,5 @@
 import { expect, test } from "vitest";
-import { supportsRequest, TESSARIN_DEFAULT_MODEL, velmoraRoute } from "./routes.ts";
+import { readsPictures, supportsRequest, TESSARIN_DEFAULT_MODEL, velmoraRoute } from "./routes.ts";
 import { estimateImageToUiTokens } from "./token-estimate.ts";
 
 test.each([
@@ -16,6 +16,11 @@ test.each([
 });
 
 test("a model that only reads text gets no job with a picture", () => {
+  const endpointTypes = ["openai"];
+  expect([TESSARIN_DEFAULT_MODEL, "deepseek-chat"].map((id) => readsPictures({ id, endpointTypes }))).toEqual([
+    true,
+    false,
+  ]);
   const picture = { inputMode: "image", media: [{ path: "/a", mimeType: "image/png" }] } as const;
   const text = { inputMode: "text", media: [] } as const;
   expect(supportsRequest("openai-chat", { ...picture, media: [...picture.media] })).toBe(false);

@@ -29,6 +29,12 @@ export function velmoraRoute(
   return serves("chat", "openai") ? "openai-chat" : null;
 }
 
+/** Whether a model reads pictures, whichever way a job takes. */
+export function readsPictures(model: Parameters<typeof velmoraRoute>[0]): boolean {
+  const route = velmoraRoute(model, "image");
+  return route !== null && route !== "openai-chat";
+}
+
 /** Whether a model that is served on this route can do the job. */
 export function supportsRequest(
   route: ImageToUiRoute | null,

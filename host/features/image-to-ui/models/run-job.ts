@@ -13,7 +13,7 @@ import type {
   ImageToUiRunRequest,
 } from "../run-request.ts";
 import { CONNECTION_LABEL, offeredModels, readAccount } from "./capabilities.ts";
-import { supportsRequest, velmoraRoute } from "./routes.ts";
+import { readsPictures, supportsRequest, velmoraRoute } from "./routes.ts";
 import type { ImageToUiAccount, ImageToUiCredential, ImageToUiRuntimeState } from "./runtime-port.ts";
 import { readImageToUiTokenEstimate } from "./token-estimate.ts";
 
@@ -46,6 +46,7 @@ interface ChosenModel {
   id: string;
   label: string;
   route: ImageToUiRoute;
+  sees: boolean;
 }
 
 export interface ImageToUiJobRunner {
@@ -116,7 +117,9 @@ export function createImageToUiJobRunner(options: JobRunnerOptions): ImageToUiJo
     }
     const able = offeredModels(snapshot).flatMap((model) => {
       const route = velmoraRoute(model, request.inputMode);
-      return supportsRequest(route, request) ? [{ id: model.id, label: model.label, route }] : [];
+      return supportsRequest(route, request)
+        ? [{ id: model.id, label: model.label, route, sees: readsPictures(model) }]
+        : [];
     });
     if (able.length === 0) throw new ImageToUiError("connection_required", "The account has no model for the job");
     const chosen = request.model ? able.find(({ id }) => id === request.model) : able[0];
@@ -174,7 +177,7 @@ const isStage = (stage: unknown): stage is ImageToUiStage =>
 /** Only what the engine knows: the rest stays with the host. */
 function engineRequest(
   request: ImageToUiRunRequest,
-  { id, route, address, apiKey }: ImageToUiEngineRequest["model"],
+  { id, route, sees, address, apiKey }: ImageToUiEngineRequest["model"],
 ): ImageToUiEngineRequest {
   const { jobId, workspace, operation, prompt, instruction, stack, inputMode, media } = request;
   const { initialHtml, selection, variant, assetBudget } = request;
@@ -191,6 +194,6 @@ function engineRequest(
     selection,
     variant,
     assetBudget,
-    model: { id, route, address, apiKey },
+    model: { id, route, sees, address, apiKey },
   };
 }

@@ -38,11 +38,12 @@ async function openGateway(): Promise<StandInGateway> {
 
 interface Job extends Partial<Omit<ImageToUiEngineRequest, "model">> {
   route?: ImageToUiEngineRequest["model"]["route"];
+  sees?: boolean;
   id?: string;
 }
 
 function jobOf({ origin }: Pick<StandInGateway, "origin">, job: Job, options: Partial<WorkerRun> = {}): WorkerRun {
-  const { route = "openai-chat", id = "gemini-3.7-flash", ...request } = job;
+  const { route = "openai-chat", sees = route !== "openai-chat", id = "gemini-3.7-flash", ...request } = job;
   return {
     pythonPath,
     workerPath,
@@ -56,7 +57,7 @@ function jobOf({ origin }: Pick<StandInGateway, "origin">, job: Job, options: Pa
       stack: "html_css",
       inputMode: "text",
       media: [],
-      model: { id, route, address: origin, apiKey: practiceKey },
+      model: { id, route, sees, address: origin, apiKey: practiceKey },
       ...request,
     },
     ...options,
@@ -215,7 +216,7 @@ test.each([
   expect(gateway.modelRequests).toHaveLength(2);
 });
 
-test("the part that the user has marked is shown to the model", { timeout: 90_000 }, async () => {
+test("the part that the user has marked is shown to the model, if it reads pictures", { timeout: 90_000 }, async () => {
   const gateway = await openGateway();
   const root = createTestFolder();
   const windows = new PreviewWindows({ open: openHiddenPage }, root);
@@ -226,18 +227,20 @@ test("the part that the user has marked is shown to the model", { timeout: 90_00
     viewport: { width: 390, height: 844 },
     rect: { x: 100, y: 100, width: 50, height: 50 },
   };
-  gateway.scriptReplies(
-    { text: "<<<<<<< SEARCH\n<h1>Old</h1>\n=======\n<h1>New</h1>\n>>>>>>> REPLACE" },
-    { text: "OK" },
-  );
+  const edit = "<<<<<<< SEARCH\n<h1>Old</h1>\n=======\n<h1>New</h1>\n>>>>>>> REPLACE";
+  gateway.scriptReplies(refusal(400, "invalid_request", "No pictures"), { text: edit });
   const initialHtml = "<!doctype html><html><body><h1>Old</h1></body></html>";
   const html = await run(
     gateway,
-    { workspace: root, route: "openai-chat-vision", initialHtml, selection },
+    { workspace: root, sees: true, initialHtml, selection },
     { capturePreview: (path, signal) => captureImageToUiPreview(windows, path, signal) },
   );
   expect(html).toContain("<h1>New</h1>");
-  const [, shown] = /data:image\/png;base64,([^"]+)/.exec(JSON.stringify(gateway.asked))!;
+  const [asked, askedAgain] = gateway.asked
+    .filter(({ method }) => method === "POST")
+    .map(({ body }) => JSON.stringify(body));
+  const [, shown] = /data:image\/png;base64,([^"]+)/.exec(asked!)!;
+  expect(askedAgain).not.toContain("data:image");
   const sharp = await loadImageLibrary();
   const frame = sharp(Buffer.from(shown!, "base64")).extract({ left: 98, top: 120, width: 1, height: 1 });
   expect([...(await frame.removeAlpha().raw().toBuffer())]).toEqual([255, 0, 255]);
