@@ -13,7 +13,10 @@ export async function settleElements() {
 }
 
 export async function loadFonts() {
-  await document.fonts?.ready;
+  // The layout starts to load what the page needs. Without a later one the browser never settles `ready`, so a page at
+  // rest must not wait for it.
+  document.documentElement.getBoundingClientRect();
+  if (document.fonts?.status === "loading") await document.fonts.ready;
 }
 
 /** Lists where the page shows its own pictures, and how much of each can be seen. */

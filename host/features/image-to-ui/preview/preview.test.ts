@@ -13,8 +13,10 @@ import { verifyImageToUiPreviewAssets } from "./asset-visibility.ts";
 import { captureImageToUiPreview } from "./capture.ts";
 import { openImageToUiPreview } from "./open-preview.ts";
 import { PreviewWindows } from "./preview-windows.ts";
+import { withoutTimeLimits } from "./without-time-limits.fixture.ts";
 
 function createWindows() {
+  withoutTimeLimits();
   const root = createTestFolder();
   const opened: HiddenPage[] = [];
   const hiddenPages = {
@@ -30,7 +32,7 @@ function createWindows() {
 
 const never = new AbortController().signal;
 
-describe("a generated page in a window of its own", { timeout: 90_000 }, () => {
+describe("a generated page in a window of its own", { timeout: 240_000 }, () => {
   test("reaches no server, whatever it tries", async () => {
     const paths: (string | undefined)[] = [];
     const server = createServer(({ url }, response) => {

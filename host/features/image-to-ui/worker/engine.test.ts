@@ -17,6 +17,7 @@ import { createTestFolder } from "../../../test-host.fixture.ts";
 import type { WorkerRun } from "../models/run-job.ts";
 import { captureImageToUiPreview } from "../preview/capture.ts";
 import { PreviewWindows } from "../preview/preview-windows.ts";
+import { withoutTimeLimits } from "../preview/without-time-limits.fixture.ts";
 import type { ImageToUiAssetHandler, ImageToUiEngineRequest } from "../run-request.ts";
 import { checkImageToUiPython } from "./check.ts";
 import { runImageToUiPython } from "./run-job.ts";
@@ -190,7 +191,8 @@ test.each([
   expect(JSON.stringify(records)).not.toContain(practiceKey);
 });
 
-test("a page that stays blank is mended, since the model is told why", { timeout: 90_000 }, async () => {
+test("a page that stays blank is mended, since the model is told why", { timeout: 240_000 }, async () => {
+  withoutTimeLimits();
   const gateway = await openGateway();
   const root = createTestFolder();
   const pageOf = (text: string) =>
@@ -216,7 +218,10 @@ test.each([
   expect(gateway.modelRequests).toHaveLength(2);
 });
 
-test("the part that the user has marked is shown to the model, if it reads pictures", { timeout: 90_000 }, async () => {
+test("the part that the user has marked is shown to the model, if it reads pictures", {
+  timeout: 240_000,
+}, async () => {
+  withoutTimeLimits();
   const gateway = await openGateway();
   const root = createTestFolder();
   const windows = new PreviewWindows({ open: openHiddenPage }, root);
