@@ -7,8 +7,6 @@ import type { DramaGenerationJob, DramaGenerationLogEntry, DramaLogEvent } from 
  */
 export interface UnbuiltSubjects {
   // Media
-  /** Gives the delivered image of this receipt to the canvas nodes that wait for it. */
-  attachRecoveredDramaCanvasImage?(ownerFingerprint: string, logicalTaskId: string): Promise<void> | void;
   /** The file of a drama project's generation log; nothing when no project has a log of this id. */
   getDramaGenerationLogPath?(logId: string): string | undefined;
   /** Cancels the videos of shots that wait or run, as far as the test picks them. */

@@ -1,4 +1,4 @@
-import { isSamePlain } from "../plain-records.ts";
+import { isSamePlain } from "../same-plain.ts";
 import type { DramaShot } from "./project-records.ts";
 
 /** True when two copies of a shot order the same video. How often it was generated doesn't count. */

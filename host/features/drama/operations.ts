@@ -1,1 +1,3 @@
+export * from "./assets/operations.ts";
+export * from "./canvas/operations.ts";
 export * from "./projects/operations.ts";

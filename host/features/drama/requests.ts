@@ -1,4 +1,4 @@
-import { dramaProjectMembers } from "../../../bridge/channels/drama.ts";
+import { dramaAssetMembers, dramaCanvasMembers, dramaProjectMembers } from "../../../bridge/channels/drama.ts";
 import type { RequestDoor } from "../../core/request-door.ts";
 import type { CorvantaBackendHost } from "../../corvanta-backend-host.ts";
 
@@ -20,5 +20,27 @@ export function answerDramaRequests(door: RequestDoor, host: CorvantaBackendHost
     deletePromptCorvantaDramaEpisode: saved(host.deletePromptCorvantaDramaEpisode),
     savePromptCorvantaDramaStructure: saved(host.savePromptCorvantaDramaStructure),
     savePromptCorvantaDramaSettlement: saved(host.savePromptCorvantaDramaSettlement),
+  });
+  door.answer(dramaAssetMembers, {
+    listPromptCorvantaDramaAssets: host.listPromptCorvantaDramaAssets,
+    listPromptCorvantaDramaProjectAssets: host.listPromptCorvantaDramaProjectAssets,
+    ensurePromptCorvantaDramaDefaultAssets: host.ensurePromptCorvantaDramaDefaultAssets,
+    pickPromptCorvantaDramaAssets: host.pickPromptCorvantaDramaAssets,
+    createPromptCorvantaDramaAsset: saved(host.createPromptCorvantaAsset),
+    revisePromptCorvantaDramaAsset: saved(host.revisePromptCorvantaDramaAsset),
+    deletePromptCorvantaDramaAsset: saved(host.deletePromptCorvantaDramaAsset),
+    getPromptCorvantaDramaAssetUsage: host.getPromptCorvantaDramaAssetUsage,
+    attachPromptCorvantaDramaAsset: saved(host.attachPromptCorvantaDramaAsset),
+    detachPromptCorvantaDramaAsset: saved(host.detachPromptCorvantaDramaAsset),
+    savePromptCorvantaDramaEpisodeAssetNote: saved(host.savePromptCorvantaDramaEpisodeAssetNote),
+    previewPromptCorvantaDramaAssetChange: host.previewPromptCorvantaDramaAssetChange,
+    applyPromptCorvantaDramaAssetChange: saved(host.applyPromptCorvantaDramaAssetChange),
+  });
+  door.answer(dramaCanvasMembers, {
+    savePromptCorvantaDramaCanvas: saved(host.savePromptCorvantaDramaCanvas),
+    generatePromptCorvantaDramaCanvasNode: saved(host.generatePromptCorvantaDramaCanvasNode),
+    cancelPromptCorvantaDramaCanvasNode: saved(host.cancelPromptCorvantaDramaCanvasNode),
+    importPromptCorvantaDramaCanvasAsset: saved(host.importPromptCorvantaDramaCanvasAsset),
+    importPromptCorvantaDramaGeneratedAsset: saved(host.importPromptCorvantaDramaGeneratedAsset),
   });
 }

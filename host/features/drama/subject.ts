@@ -14,6 +14,8 @@ export interface DramaState {
   /** Its records are only ever replaced. */
   promptCorvantaAssets: PromptCorvantaAsset[];
   promptCorvantaDramaCanvasAssets: DramaCanvasAssetImport[];
+  /** The jobs of the image canvas that are being drawn. */
+  readonly dramaCanvasRuns: Set<string>;
 }
 
 export const drama: Subject<DramaState, typeof operations> = {
@@ -22,6 +24,7 @@ export const drama: Subject<DramaState, typeof operations> = {
     promptCorvantaDramaProjects: { projects: [], staleShotIdsByProject: {}, templates: [] },
     promptCorvantaAssets: [],
     promptCorvantaDramaCanvasAssets: [],
+    dramaCanvasRuns: new Set(),
   }),
   save: {
     promptCorvantaDramaProjects: storedDramaProjects,

@@ -1,5 +1,5 @@
 import type { DramaProjectDocument } from "../../../../shared/drama/project-records.ts";
-import { copyPlain } from "../../../../shared/plain-records.ts";
+import { copyPlainData } from "../../../core/storage/plain-copy.ts";
 
 /** Keeps the current film reachable. Whoever changes the cut calls it before the change. */
 export function rememberDramaDelivery(project: DramaProjectDocument): void {
@@ -9,5 +9,5 @@ export function rememberDramaDelivery(project: DramaProjectDocument): void {
   if (!delivery.outputUri || episodeId === undefined || history.some((entry) => entry.delivery.id === delivery.id)) {
     return;
   }
-  project.deliveryHistory = [...history, copyPlain({ episodeId, timeline, delivery })];
+  project.deliveryHistory = [...history, copyPlainData({ episodeId, timeline, delivery })];
 }

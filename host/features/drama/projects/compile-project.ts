@@ -5,7 +5,7 @@ import {
   DEFAULT_DRAMA_RATIO,
   DEFAULT_DRAMA_TIER,
 } from "../../../../shared/drama/reading-rules.ts";
-import { copyPlain } from "../../../../shared/plain-records.ts";
+import { copyPlainData } from "../../../core/storage/plain-copy.ts";
 import { projectIdFor } from "./identifiers.ts";
 import { DEFAULT_SHOT_DURATION_MS, isShotDuration } from "./shot-durations.ts";
 import { titleFromBrief } from "./title-from-brief.ts";
@@ -77,5 +77,5 @@ export const firstDelivery = (timelineId: string): DramaProjectDocument["deliver
 
 function projectCopy(reference: DramaAssetRevision, now: string): DramaAssetRevision {
   const { id, assetId, revision, kind, name, uri, mimeType, createdAt = now, bible } = reference;
-  return { id, assetId, revision, kind, name, uri, mimeType, createdAt, ...(bible && { bible: copyPlain(bible) }) };
+  return { id, assetId, revision, kind, name, uri, mimeType, createdAt, ...(bible && { bible: copyPlainData(bible) }) };
 }

@@ -1,5 +1,5 @@
 import type { DramaProjectDocument } from "../../../../shared/drama/project-records.ts";
-import { copyPlain } from "../../../../shared/plain-records.ts";
+import { copyPlainData } from "../../../core/storage/plain-copy.ts";
 import { adoptCut, adoptedTakes, emptyCut, selectAdoptedTakes } from "../cut/adopted-takes.ts";
 import { DRAMA_FPS } from "../cut/timeline.ts";
 import { idsOf } from "../document/field-checks.ts";
@@ -7,7 +7,7 @@ import { parseDramaProjectDocument } from "../document/project-document.ts";
 
 /** Returns the project without the episode and without whatever was made of it. The given one stays as it is. */
 export function withoutEpisode(stored: DramaProjectDocument, episodeId: string): DramaProjectDocument {
-  const project = copyPlain(stored);
+  const project = copyPlainData(stored);
   const episode = project.episodes.find(({ id }) => id === episodeId);
   if (!episode) throw new Error(`Drama episode ${episodeId} not found`);
 

@@ -1,6 +1,6 @@
 import type { DramaProjectDocument } from "../../../../shared/drama/project-records.ts";
-import { copyPlain } from "../../../../shared/plain-records.ts";
 import { isRecord } from "../../../../shared/rules.ts";
+import { copyPlainData } from "../../../core/storage/plain-copy.ts";
 import { firstDelivery } from "./compile-project.ts";
 
 /** Everything of the template but what was generated from it. `project` brings the new project's own idea and ids. */
@@ -8,7 +8,7 @@ export function projectFromTemplate(
   template: DramaProjectDocument,
   project: Pick<DramaProjectDocument, "id" | "title" | "creationMode" | "brief" | "ratio">,
 ): DramaProjectDocument {
-  const copy = copyPlain(template);
+  const copy = copyPlainData(template);
   const { id, episodeIds, durationMs } = copy.timeline;
   Object.assign(copy, {
     ...project,

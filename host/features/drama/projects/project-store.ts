@@ -8,7 +8,7 @@ import type {
 } from "../../../../shared/drama/project-records.ts";
 import { shotsOfEpisode } from "../../../../shared/drama/reading-rules.ts";
 import type { DramaProjectSave, DramaSettlementSave, SavedDramaSettlement } from "../../../../shared/drama/requests.ts";
-import { copyPlain } from "../../../../shared/plain-records.ts";
+import { copyPlainData } from "../../../core/storage/plain-copy.ts";
 import { parseDramaSettlementNotes } from "../document/settlement.ts";
 import { checkDramaRatio, compilePromptCorvantaDramaProject, type DramaProjectIdea } from "./compile-project.ts";
 import { withoutEpisode } from "./delete-episode.ts";
@@ -85,7 +85,7 @@ export function createPromptCorvantaDramaProjectStore(state: PromptCorvantaDrama
       const template: DramaProjectTemplate | undefined =
         name === undefined
           ? undefined
-          : { id: `drama-template-${randomUUID()}`, name, createdAt: savedAt, project: copyPlain(project) };
+          : { id: `drama-template-${randomUUID()}`, name, createdAt: savedAt, project: copyPlainData(project) };
       if (template) templates.push(template);
       persist();
       return { project, ...(template && { template }) };
@@ -94,7 +94,7 @@ export function createPromptCorvantaDramaProjectStore(state: PromptCorvantaDrama
     listShotsByEpisode(projectId: string, episodeId: string): DramaShot[] {
       const project = getProject(projectId);
       const episode = project?.episodes.find(({ id }) => id === episodeId);
-      return project && episode ? copyPlain(shotsOfEpisode(project, episode)) : [];
+      return project && episode ? copyPlainData(shotsOfEpisode(project, episode)) : [];
     },
 
     getStaleShotIds: (projectId: string): string[] => [...staleOf(projectId)],
@@ -109,7 +109,7 @@ export function createPromptCorvantaDramaProjectStore(state: PromptCorvantaDrama
       return ids;
     },
 
-    toJSON: (): PromptCorvantaDramaProjectState => copyPlain(state),
+    toJSON: (): PromptCorvantaDramaProjectState => copyPlainData(state),
   };
 
   function fromTemplate(templateId: string, compiled: DramaProjectDocument, idea: DramaProjectIdea) {

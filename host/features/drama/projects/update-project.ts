@@ -6,8 +6,9 @@ import {
 } from "../../../../shared/drama/project-records.ts";
 import { dramaRatio, shotsOfEpisode } from "../../../../shared/drama/reading-rules.ts";
 import type { DramaProjectSave, DramaShotUpdate } from "../../../../shared/drama/requests.ts";
-import { copyPlain, isSamePlain } from "../../../../shared/plain-records.ts";
 import { isCount, isText } from "../../../../shared/rules.ts";
+import { isSamePlain } from "../../../../shared/same-plain.ts";
+import { copyPlainData } from "../../../core/storage/plain-copy.ts";
 import { adoptCut, adoptedTakes, emptyCut, selectAdoptedTakes } from "../cut/adopted-takes.ts";
 import { rememberDramaDelivery } from "../cut/delivery-history.ts";
 import { DRAMA_FPS } from "../cut/timeline.ts";
@@ -19,7 +20,7 @@ const MOST_REASON_CHARACTERS = 1000;
 
 /** Returns the changed project, checked. The given one stays as it is. */
 export function updatedProject(stored: DramaProjectDocument, save: DramaProjectSave): DramaProjectDocument {
-  const project = copyPlain(stored);
+  const project = copyPlainData(stored);
   rememberDramaDelivery(project);
   updateShots(project, save);
   if (save.episodes) replaceEpisodes(project, save.episodes, save.shots);
@@ -78,7 +79,7 @@ function updateShot(shot: DramaShot, update: DramaShotUpdate, revisions: Readonl
   Object.assign(shot, { prompt: prompt.trim(), durationMs, assetRevisionIds: [...assetRevisionIds], mode, channel });
   if (subtitle !== undefined) shot.subtitle = subtitle.trim();
   if (update.referenceMode !== undefined) shot.referenceMode = update.referenceMode;
-  if (update.referenceBindings !== undefined) shot.referenceBindings = copyPlain(update.referenceBindings);
+  if (update.referenceBindings !== undefined) shot.referenceBindings = copyPlainData(update.referenceBindings);
   if (reviewReason === undefined) return;
   if (!isText(reviewReason) || reviewReason.length > MOST_REASON_CHARACTERS) throw new Error("镜头检查说明过长");
   shot.reviewReason = reviewReason.trim() || undefined;
@@ -101,7 +102,7 @@ function replaceEpisodes(
 
 /** No screen edits these with the episode. A draft that is older than the AI's last text or a saved note would undo them. */
 function withHostTexts(episode: DramaEpisode, stored: DramaEpisode | undefined): DramaEpisode {
-  const copy = copyPlain(episode);
+  const copy = copyPlainData(episode);
   if (!stored) return copy;
   const { settlement, continuityReport, planningProposal, structure } = stored;
   return { ...copy, settlement, continuityReport, planningProposal, structure };

@@ -55,7 +55,7 @@ export async function recoverImage(host: CorvantaBackendHost, id: string): Promi
   if (!session || host.disposed) return null;
   host.saveVelmoraGallery(session, item, "image", item.error);
   if ((await host.currentVelmoraOwner()) !== owner) return null;
-  await host.attachRecoveredDramaCanvasImage?.(owner, id);
+  host.attachRecoveredDramaCanvasImage(owner, id);
   return { ...item, sessionId };
 }
 
@@ -74,7 +74,7 @@ async function recoverImagesOf(host: CorvantaBackendHost, owner: string): Promis
     ({ ownerFingerprint, kind }) => ownerFingerprint === owner && kind === "image",
   );
   for (const { delivery, logicalTaskId } of images) {
-    if (delivery === "delivered") await host.attachRecoveredDramaCanvasImage?.(owner, logicalTaskId);
+    if (delivery === "delivered") host.attachRecoveredDramaCanvasImage(owner, logicalTaskId);
   }
   if (host.velmoraImageRecoveryOwners.has(owner)) return;
   const execution = host.velmoraMediaExecution;

@@ -11,7 +11,7 @@ const LADDER = [
 ];
 
 /** Begins the messages of failures. */
-type ReferenceName = "人物参考图" | "收藏参考图";
+type ReferenceName = "人物参考图" | "收藏参考图" | "画布参考图";
 
 export async function prepareCacheFolder(folder: string, name: ReferenceName): Promise<void> {
   // A failure shows in the test below.

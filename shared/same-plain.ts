@@ -1,17 +1,3 @@
-// Copying and comparing what JSON can hold, many times faster than the general ways: documents of several megabytes are
-// copied at each change.
-
-/** A deep copy. Members without a value are left out, as JSON does. */
-export function copyPlain<Value>(value: Value): Value {
-  if (Array.isArray(value)) return value.map(copyPlain) as Value;
-  if (typeof value !== "object" || value === null) return value;
-  const copy: Record<string, unknown> = {};
-  for (const [key, member] of Object.entries(value)) {
-    if (member !== undefined && key !== "__proto__") copy[key] = copyPlain(member);
-  }
-  return copy as Value;
-}
-
 /** True if both have the same JSON, in whatever order their members are. */
 export function isSamePlain(left: unknown, right: unknown): boolean {
   if (left === right) return true;
