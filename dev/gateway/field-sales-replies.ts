@@ -3,7 +3,7 @@ import type { GatewayFeature } from "./routes.ts";
 /** The practice partner finds a visit plan in every section that has a table of customers. */
 export const fieldSales: GatewayFeature = {
   reply(prompt) {
-    const source = /^Extract one or more customer visit plans[\s\S]*\nSOURCE_JSON=(.*)/.exec(prompt)?.[1];
+    const source = /Extract one or more customer visit plans[\s\S]*\nSOURCE_JSON=(.*)/.exec(prompt)?.[1];
     if (!source) return null;
     const { content }: { content: string } = JSON.parse(source);
     const plans = content.split(/^## /m).slice(1).map(planOf);

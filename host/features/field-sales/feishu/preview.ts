@@ -19,7 +19,7 @@ export interface PreviewInput {
 export function buildFieldSalesFeishuPreview(input: PreviewInput, data: FieldSalesData): FieldSalesFeishuPreview {
   const { draftId, source, candidates, warnings } = input;
   const plans = data.visitPlans.toSorted((one, other) => compareText(one.id, other.id));
-  const matchRows = createRowMatcher(data);
+  const rowPreviews = createRowMatcher(data);
   const siteOf = new Map(data.sites.map((site) => [site.id, site]));
   const accountOf = new Map(data.accounts.map((account) => [account.id, account]));
   const describeSite = (siteId: string) => {
@@ -39,7 +39,7 @@ export function buildFieldSalesFeishuPreview(input: PreviewInput, data: FieldSal
         ({ feishuBinding: binding }) => binding?.sourceId === source.sourceId && binding.candidateId === candidateId,
       );
       if (bound.length > 1) throw new Error(`Duplicate Feishu binding for candidate ${candidateId}`);
-      const rows = matchRows(candidate.rows, bound[0]);
+      const rows = rowPreviews(candidate.rows, bound[0]);
       return {
         ...candidate,
         suggestedPlanId: bound[0]?.id ?? null,

@@ -27,12 +27,16 @@ export interface FeishuImportOptions {
 export function createFeishuImport({ page, applied }: FeishuImportOptions): () => void {
   let address = "";
 
-  return function openFeishuImport(): void {
-    const dialog = createModal("dialog feishu-import", close);
+  function openFeishuImport({ readsAtOnce = false } = {}): void {
+    const dialog = createModal("dialog feishu-import", () => {
+      isDismissed = true;
+      close();
+    });
     const isShown = page.whileShown();
     let review: FeishuPlanImportState | null = null;
     let busy: "reading" | "applying" | null = null;
     let status = "";
+    let isDismissed = false;
 
     function close(): void {
       isShown.removeEventListener("abort", close);
@@ -50,20 +54,19 @@ export function createFeishuImport({ page, applied }: FeishuImportOptions): () =
       status = t("reading");
       draw();
       try {
-        // Without an account the user is led to connect one, and comes back to the preview.
+        // Without an account the user is led to connect one, which a dialog would cover, and comes back to the preview.
         const isConnected = await page.requestFeishuAccount(
           "field-sales.feishu-import",
-          () => void previewFeishuPlans(),
-          () => dialog.open,
+          () => openFeishuImport({ readsAtOnce: true }),
+          () => !isDismissed && !isShown.aborted,
         );
-        status = "";
-        if (!isConnected) return;
-        status = t("reading");
+        if (!isConnected) return close();
         const preview = await page.api.fsPreviewFeishuPlans({ url });
         review = createImportState(preview);
         const { length: count } = preview.candidates;
         status = count > 0 ? t("found", { title: preview.source.title, count }) : t("noneFound");
       } catch (error) {
+        console.warn("[field-sales] The Feishu preview failed", error);
         status = formatFeishuPlanPreviewError(error);
       } finally {
         busy = null;
@@ -81,6 +84,7 @@ export function createFeishuImport({ page, applied }: FeishuImportOptions): () =
         close();
         applied(result);
       } catch (error) {
+        console.warn("[field-sales] The Feishu import failed", error);
         const isStale = isStaleImport(error);
         if (isStale) review = null;
         status = t(isStale ? "stale" : "applyFailed");
@@ -94,7 +98,7 @@ export function createFeishuImport({ page, applied }: FeishuImportOptions): () =
       if (!review) return nothing;
       const { preview, candidates } = review;
       const warnings = new Set(preview.warnings.map(mapFeishuPlanImportWarning));
-      return html`${[...warnings].map((warning) => html`<p class="warning">${icon("alert-line")}${warning}</p>`)}
+      return html`${[...warnings].map((warning) => html`<p class="warning">${icon("alert-circle")}${warning}</p>`)}
         ${candidates.map((candidate) =>
           candidateReview(candidate, preview.planOptions, (choose) => {
             choose();
@@ -113,7 +117,7 @@ export function createFeishuImport({ page, applied }: FeishuImportOptions): () =
               <h2>${t("title")}</h2>
             </div>
             <button type="button" class="icon-button" aria-label=${t("close")} data-tooltip=${t("close")} data-dismiss>
-              ${icon("close-line")}
+              ${icon("x")}
             </button>
           </header>
           <form
@@ -161,5 +165,8 @@ export function createFeishuImport({ page, applied }: FeishuImportOptions): () =
     isShown.addEventListener("abort", close);
     draw();
     showModalOnce(dialog);
-  };
+    if (readsAtOnce) void previewFeishuPlans();
+  }
+
+  return () => openFeishuImport();
 }
