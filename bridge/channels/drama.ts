@@ -60,15 +60,19 @@ export const dramaProjectMembers = {
   savePromptCorvantaDramaSettlement: asking<DramaSettlementSave, SavedDramaSettlement>("save-settlement"),
 };
 
-/** The first five answer when the AI has ended. */
+/** The first three answer when the AI has ended. */
 export const dramaAuthoringMembers = {
-  planPromptCorvantaDramaEpisode: asking<DramaPlanRequest>("plan-episode"),
-  checkPromptCorvantaDramaContinuity: asking<InDramaEpisode>("check-continuity"),
   refinePromptCorvantaDramaScript: asking<DramaScriptRequest>("refine-script"),
   revisePromptCorvantaDramaShot: asking<DramaShotRevisionRequest>("revise-shot"),
   expandPromptCorvantaDramaSettlement: asking<DramaSettlementExpansion>("expand-settlement"),
-  applyPromptCorvantaDramaEpisodePlan: asking<InDramaEpisode & { proposalId: string }>("apply-episode-plan"),
   resolvePromptCorvantaDramaAuthoringProposal: asking<DramaProposalDecision>("resolve-authoring-proposal"),
+};
+
+/** The first two answer when the AI has ended. */
+export const dramaPlanningMembers = {
+  planPromptCorvantaDramaEpisode: asking<DramaPlanRequest>("plan-episode"),
+  checkPromptCorvantaDramaContinuity: asking<InDramaEpisode>("check-continuity"),
+  applyPromptCorvantaDramaEpisodePlan: asking<InDramaEpisode & { proposalId: string }>("apply-episode-plan"),
 };
 
 export const dramaFilmMembers = {

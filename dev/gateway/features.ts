@@ -1,5 +1,6 @@
 // The one list of what features add to the stand-in gateway, each a `GatewayFeature`.
 
+export { drama } from "./drama-replies.ts";
 export { fieldSales } from "./field-sales-replies.ts";
 export { imageToUi } from "./image-to-ui-replies.ts";
 export { knowledge } from "./knowledge-gateway.ts";

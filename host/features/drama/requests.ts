@@ -1,17 +1,11 @@
 import { dramaAssetMembers, dramaCanvasMembers, dramaProjectMembers } from "../../../bridge/channels/drama.ts";
 import type { RequestDoor } from "../../core/request-door.ts";
 import type { CorvantaBackendHost } from "../../corvanta-backend-host.ts";
+import { whenSaved } from "./when-saved.ts";
 
 export function answerDramaRequests(door: RequestDoor, host: CorvantaBackendHost): void {
-  /** Nobody is told that something is saved before it is on disk. */
-  const saved =
-    <Args extends unknown[], Result>(operation: (...args: Args) => Result | Promise<Result>) =>
-    async (...args: Args): Promise<Result> => {
-      const result = await operation(...args);
-      await host.saved();
-      return result;
-    };
-
+  const saved = <Args extends unknown[], Result>(operation: (...args: Args) => Result | Promise<Result>) =>
+    whenSaved(host, operation);
   door.answer(dramaProjectMembers, {
     listPromptCorvantaDramaProjects: host.listPromptCorvantaDramaProjects,
     createPromptCorvantaDramaProject: saved(host.createPromptCorvantaDramaProject),

@@ -1,0 +1,8 @@
+/** The prompts ask for bare JSON, and some models put a code fence around it all the same. Throws a SyntaxError for any other text. */
+export function readJsonAnswer(text: string): unknown {
+  const bare = text
+    .trim()
+    .replace(/^```(?:json)?\s*/i, "")
+    .replace(/\s*```$/, "");
+  return JSON.parse(bare);
+}
