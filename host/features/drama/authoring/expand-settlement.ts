@@ -2,8 +2,8 @@ import type { DramaProjectDocument } from "../../../../shared/drama/project-reco
 import { episodeNotes } from "../../../../shared/drama/reading-rules.ts";
 import type { DramaSettlementExpansion } from "../../../../shared/drama/requests.ts";
 import { isDramaSettlementSection } from "../../../../shared/drama/settlement-sections.ts";
-import { copyPlain } from "../../../../shared/plain-records.ts";
 import { nowIso } from "../../../core/clock.ts";
+import { copyPlainData } from "../../../core/storage/plain-copy.ts";
 import type { CorvantaBackendHost } from "../../../corvanta-backend-host.ts";
 import { dramaProject } from "../projects/find-project.ts";
 import { chosenEpisode } from "./chosen-episode.ts";
@@ -24,7 +24,7 @@ export async function expandPromptCorvantaDramaSettlement(
   const { id: projectId } = project;
   const { id: episodeId } = episode;
   const written = episodeNotes(project, episode)?.[section] ?? "";
-  const snapshot = copyPlain(project);
+  const snapshot = copyPlainData(project);
   const scope = { kind: "settlement", episodeId, targetId: section } as const;
   return runDramaAuthoringTask(host, projectId, scope, async (job) => {
     const script = await import("../prompt-corvanta-drama-script.ts");

@@ -8,8 +8,8 @@ import {
   shotsOfEpisode,
 } from "../../../../shared/drama/reading-rules.ts";
 import type { DramaScriptRequest, DramaShotUpdate } from "../../../../shared/drama/requests.ts";
-import { copyPlain } from "../../../../shared/plain-records.ts";
 import { isNonBlank } from "../../../../shared/rules.ts";
+import { copyPlainData } from "../../../core/storage/plain-copy.ts";
 import type { CorvantaBackendHost } from "../../../corvanta-backend-host.ts";
 import { dramaProject } from "../projects/find-project.ts";
 import { updateOf } from "../script/shot-update.ts";
@@ -73,7 +73,7 @@ function scopedProject(
 ): DramaProjectDocument {
   const durationMs = shots.reduce((total, shot) => total + shot.durationMs, 0);
   const scopedEpisode = { ...episode, shotIds: shots.map(({ id }) => id), durationMs };
-  return copyPlain({ ...project, episodes: [scopedEpisode], shots: [...shots] });
+  return copyPlainData({ ...project, episodes: [scopedEpisode], shots: [...shots] });
 }
 
 const firstShots = (): DramaShot[] =>

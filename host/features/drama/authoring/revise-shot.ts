@@ -1,7 +1,7 @@
 import { authoringSource } from "../../../../shared/drama/authoring-source.ts";
 import type { DramaProjectDocument } from "../../../../shared/drama/project-records.ts";
 import type { DramaShotRevisionRequest } from "../../../../shared/drama/requests.ts";
-import { copyPlain } from "../../../../shared/plain-records.ts";
+import { copyPlainData } from "../../../core/storage/plain-copy.ts";
 import type { CorvantaBackendHost } from "../../../corvanta-backend-host.ts";
 import { dramaProject } from "../projects/find-project.ts";
 import { chosenEpisode } from "./chosen-episode.ts";
@@ -26,7 +26,7 @@ export async function revisePromptCorvantaDramaShot(
   const { id: projectId } = project;
   const target = { episodeId: episode.id, shotId };
   const source = authoringSource(project, target);
-  const snapshot = copyPlain(project);
+  const snapshot = copyPlainData(project);
   const isPreview = request.preview === true;
   return runDramaAuthoringTask(
     host,
