@@ -43,6 +43,7 @@ export class GameUi {
   slicer: Slicer | undefined;
   slicerSubtitle: () => string = () => t("slicerEmpty");
   slicerHint: () => string = () => t("sliceHintEmpty");
+  isCutting = false;
   sliceAssets: SliceAsset[] = [];
   assetTab: AssetTab = "original";
   transparentThreshold = 32;
@@ -87,12 +88,25 @@ export class GameUi {
         this.sliceAssets = [...this.sliceAssets, addAssetFromSlice(slice)];
         const count = this.sliceAssets.filter(({ tab }) => tab === "original").length;
         this.slicerHint = () => t("sliced", { count });
+        this.render();
       });
       await slicer.loadImage(dataUrl);
       this.slicerHint = () => t("sliceHint");
     } catch (error) {
       this.slicerHint = () => t("sliceFailed", { reason: errorReason(error) });
     }
+    this.render();
+  }
+
+  async cutAll(): Promise<void> {
+    this.isCutting = true;
+    this.render();
+    try {
+      await this.slicer?.exportAll();
+    } catch (error) {
+      this.slicerHint = () => t("sliceFailed", { reason: errorReason(error) });
+    }
+    this.isCutting = false;
     this.render();
   }
 

@@ -44,20 +44,20 @@ export function renderAssetList(gameUi: GameUi): TemplateResult {
 }
 
 function assetCard(gameUi: GameUi, asset: SliceAsset): TemplateResult {
-  const { id, name, tab, selected, width, height, dataUrl, previewAddress } = asset;
+  const { id, name, tab, selected, width, height, previewAddress } = asset;
   const change = (changed: Partial<SliceAsset>) => {
     gameUi.sliceAssets = gameUi.sliceAssets.map((each) => (each.id === id ? { ...each, ...changed } : each));
     gameUi.render();
   };
   const remove = () => {
-    if (previewAddress) URL.revokeObjectURL(previewAddress);
+    URL.revokeObjectURL(previewAddress);
     gameUi.sliceAssets = gameUi.sliceAssets.filter((each) => each.id !== id);
     gameUi.render();
   };
   const version = (label: string, make: () => unknown) =>
     html`<button type="button" class="button small" @click=${make}>${label}</button>`;
   return html`<article class="asset-card">
-    <div class="asset-preview"><img src=${previewAddress ?? dataUrl} alt=${name} /></div>
+    <div class="asset-preview"><img src=${previewAddress} alt=${name} /></div>
     <div class="asset-line">
       <input
         type="checkbox"

@@ -15,15 +15,15 @@ export interface SliceAsset {
   /** A PNG. */
   dataUrl?: string;
   svgData?: string;
-  /** Shows an SVG as a picture: as markup its thousands of rectangles would slow down the whole page. */
-  previewAddress?: string;
+  /** What the list shows: a small copy, or an SVG as a picture, since its markup would slow down the whole page. */
+  previewAddress: string;
   /** The cut-out that a version was made from. */
   sourceAssetId?: string;
 }
 
 export const createAssetId = (): string => `asset-${crypto.randomUUID()}`;
 
-export const addAssetFromSlice = ({ box, dataUrl }: ExportedSlice): SliceAsset => ({
+export const addAssetFromSlice = ({ box, dataUrl, preview }: ExportedSlice): SliceAsset => ({
   id: createAssetId(),
   name: box.name,
   tab: "original",
@@ -31,4 +31,5 @@ export const addAssetFromSlice = ({ box, dataUrl }: ExportedSlice): SliceAsset =
   width: Math.max(1, Math.round(box.width)),
   height: Math.max(1, Math.round(box.height)),
   dataUrl,
+  previewAddress: preview,
 });

@@ -1,4 +1,4 @@
-import { html, type TemplateResult } from "lit-html";
+import { html, nothing, type TemplateResult } from "lit-html";
 import { icon } from "../../../../controls/icon.ts";
 import { statusLine } from "../../pictures/creative-foot.ts";
 import type { GameUi } from "../game-ui.ts";
@@ -11,10 +11,6 @@ import { importToWorkbench } from "./hand-over.ts";
 export function slicerView(gameUi: GameUi): TemplateResult {
   const isShown = gameUi.currentView === "slicer";
   const ticked = assetsOfTab(gameUi).filter(({ selected }) => selected);
-  const cutAll = () => {
-    gameUi.slicer?.exportAll();
-    gameUi.render();
-  };
   return html`<section id="game-ui-slice-panel" class="slice-view ${isShown ? "is-active" : ""}" ?hidden=${!isShown}>
     <div class="slice-table">
       <header class="canvas-head">
@@ -30,7 +26,9 @@ export function slicerView(gameUi: GameUi): TemplateResult {
           type="button"
           id="game-ui-slicer-export-all"
           class="button small ${gameUi.sliceAssets.length === 0 ? "primary" : ""}"
-          @click=${cutAll}
+          aria-busy=${gameUi.isCutting ? "true" : nothing}
+          ?disabled=${gameUi.isCutting}
+          @click=${() => void gameUi.cutAll()}
         >
           ${icon("slice")} ${t("exportAll")}
         </button>

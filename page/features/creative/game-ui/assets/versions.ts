@@ -16,12 +16,15 @@ export async function createTransparentAsset(
 ): Promise<void> {
   try {
     const cleared = makeTransparent(await loadRawImage(source), gameUi.transparentThreshold);
-    const dataUrl = rawImageToDataUrl(cleared);
+    const { dataUrl, preview } = await rawImageToDataUrl(cleared);
     const isReplaced = ({ tab, sourceAssetId }: SliceAsset) =>
       replaceExisting && tab === "transparent" && sourceAssetId === source.id;
     const kept = gameUi.sliceAssets.filter((asset) => !isReplaced(asset));
     const { width, height } = cleared;
-    gameUi.sliceAssets = [...kept, { ...versionOf(source, "transparent"), dataUrl, width, height }];
+    gameUi.sliceAssets = [
+      ...kept,
+      { ...versionOf(source, "transparent"), dataUrl, previewAddress: preview, width, height },
+    ];
     gameUi.say("transparentDone", { name: source.name });
   } catch (error) {
     gameUi.fail("transparentFailed", { reason: errorReason(error) });

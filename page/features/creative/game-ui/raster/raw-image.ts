@@ -1,5 +1,6 @@
 import { decodePicture } from "../../pictures/decode-picture.ts";
-import { createSurface } from "../../pictures/surface.ts";
+import { encodePicture } from "../../pictures/encode-picture.ts";
+import { createSurface, previewOf } from "../../pictures/surface.ts";
 
 /** Red, green, blue and alpha of each pixel, row by row from the top. */
 export interface RawImage {
@@ -18,8 +19,9 @@ export async function loadRawImage(asset: { dataUrl?: string; width: number; hei
   return { width, height, data: context.getImageData(0, 0, width, height).data };
 }
 
-export function rawImageToDataUrl({ width, height, data }: RawImage): string {
-  const { surface, context } = createSurface(width, height);
-  context.putImageData(new ImageData(data, width, height), 0, 0);
-  return surface.toDataURL("image/png");
+/** Also returns a small copy for the list. */
+export async function rawImageToDataUrl(image: RawImage): Promise<{ dataUrl: string; preview: string }> {
+  const { surface, context } = createSurface(image.width, image.height);
+  context.putImageData(new ImageData(image.data, image.width, image.height), 0, 0);
+  return { dataUrl: await encodePicture(surface), preview: previewOf(surface) };
 }

@@ -42,7 +42,7 @@ test("boxes are drawn, moved to an edge that cuts them, resized past themselves 
 
   const slices: ExportedSlice[] = [];
   slicer.onExport((slice) => slices.push(slice));
-  slicer.exportAll();
+  await slicer.exportAll();
   const cut = new Image();
   cut.src = slices[0]!.dataUrl;
   await cut.decode();

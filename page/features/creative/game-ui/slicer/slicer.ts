@@ -2,6 +2,8 @@ import { coloursOf } from "../../canvas/canvas-colours.ts";
 import { isKeyForCanvas } from "../../canvas/canvas-keys.ts";
 import { createDrawingFrame } from "../../canvas/drawing-frame.ts";
 import { decodePicture } from "../../pictures/decode-picture.ts";
+import { encodePicture } from "../../pictures/encode-picture.ts";
+import { createSurface, previewOf } from "../../pictures/surface.ts";
 import { cropRectToNatural, type Point, spannedBy } from "../raster/rectangle.ts";
 import { askForBoxValues } from "./box-values.ts";
 import { newBox, type SlicerBox, visibleSize } from "./boxes.ts";
@@ -14,6 +16,8 @@ export interface ExportedSlice {
   box: SlicerBox;
   /** A PNG of the picture's own pixels. */
   dataUrl: string;
+  /** A small copy for a list. */
+  preview: string;
 }
 
 export interface Slicer {
@@ -21,8 +25,8 @@ export interface Slicer {
   loadImage(dataUrl: string): Promise<void>;
   getBoxes(): SlicerBox[];
   addBox(): void;
-  /** Cuts out every box, selected or not. */
-  exportAll(): void;
+  /** Cuts out every box, selected or not, one after another. */
+  exportAll(): Promise<void>;
   onExport(listener: (slice: ExportedSlice) => void): void;
   redraw(): void;
   destroy(): void;
@@ -39,7 +43,8 @@ export function createSlicer(canvas: HTMLCanvasElement): Slicer {
   const listeners = new Set<(slice: ExportedSlice) => void>();
   const listening = new AbortController();
   const frame = createDrawingFrame(canvas, draw);
-  let picture: HTMLImageElement | undefined;
+  /** Its pixels: the browser would decode a large picture anew for each box that is cut out of it. */
+  let picture: HTMLCanvasElement | undefined;
   let place = new PicturePlace({ width: 1, height: 1 }, { width: 1, height: 1 });
   let boxes: SlicerBox[] = [];
   let drag: Drag | undefined;
@@ -61,7 +66,7 @@ export function createSlicer(canvas: HTMLCanvasElement): Slicer {
     const height = Math.max(260, Math.round(width * 0.58));
     if (canvas.width !== width) canvas.width = width;
     if (canvas.height !== height) canvas.height = height;
-    if (picture) place = new PicturePlace(canvas, { width: picture.naturalWidth, height: picture.naturalHeight });
+    if (picture) place = new PicturePlace(canvas, picture);
   }
 
   function draw(): void {
@@ -169,7 +174,7 @@ export function createSlicer(canvas: HTMLCanvasElement): Slicer {
     frame.schedule();
   }
 
-  function exportBox(box: SlicerBox): void {
+  async function exportBox(from: HTMLCanvasElement, box: SlicerBox): Promise<void> {
     const { x, y, width, height } = cut(box);
     const [outputWidth, outputHeight] = [width, height].map((side) => Math.max(1, Math.round(side))) as [
       number,
@@ -179,9 +184,9 @@ export function createSlicer(canvas: HTMLCanvasElement): Slicer {
     const output = surface.getContext("2d");
     if (!output) return;
     const source = [Math.round(x), Math.round(y), outputWidth, outputHeight] as const;
-    output.drawImage(picture!, ...source, 0, 0, outputWidth, outputHeight);
-    const dataUrl = surface.toDataURL("image/png");
-    for (const listener of listeners) listener({ box: { ...box }, dataUrl });
+    output.drawImage(from, ...source, 0, 0, outputWidth, outputHeight);
+    const dataUrl = await encodePicture(surface);
+    for (const listener of listeners) listener({ box: { ...box }, dataUrl, preview: previewOf(surface) });
   }
 
   const { signal } = listening;
@@ -195,7 +200,9 @@ export function createSlicer(canvas: HTMLCanvasElement): Slicer {
   return {
     async loadImage(dataUrl) {
       const decoded = await decodePicture(dataUrl, "Image failed to load");
-      picture = decoded;
+      const pixels = createSurface(decoded.naturalWidth, decoded.naturalHeight, { willReadFrequently: true });
+      pixels.context.drawImage(decoded, 0, 0);
+      picture = pixels.surface;
       boxes = [];
       drag = undefined;
       sizeCanvas();
@@ -204,7 +211,7 @@ export function createSlicer(canvas: HTMLCanvasElement): Slicer {
     getBoxes: () => boxes.map((box) => ({ ...box })),
     addBox() {
       if (!picture) return;
-      const { naturalWidth, naturalHeight } = picture;
+      const { width: naturalWidth, height: naturalHeight } = picture;
       const width = Math.max(24, Math.round(naturalWidth * 0.28));
       const height = Math.max(24, Math.round(naturalHeight * 0.28));
       const x = Math.round((naturalWidth - width) / 2);
@@ -212,8 +219,9 @@ export function createSlicer(canvas: HTMLCanvasElement): Slicer {
       addSelected(newBox(`slice-${boxes.length + 1}`, { x, y, width, height }));
       frame.schedule();
     },
-    exportAll() {
-      if (picture) for (const box of boxes) exportBox(box);
+    async exportAll() {
+      const from = picture;
+      if (from) for (const box of boxes) await exportBox(from, box);
     },
     onExport: (listener) => void listeners.add(listener),
     redraw: frame.schedule,
