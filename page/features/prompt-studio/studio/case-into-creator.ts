@@ -1,5 +1,6 @@
 import type { PromptLibraryCase } from "../../../../shared/media/library.ts";
 import { safePromptSourceUrl } from "../library/case-addresses.ts";
+import { orderedRatioOf } from "../library/model/media-ratios.ts";
 import {
   createPromptCorvantaTask,
   isPromptCorvantaTaskEditable,
@@ -25,7 +26,9 @@ export function promptCorvantaBeginCreateFromCase(state: ImagePanelState, item: 
     sourceUrl,
     recommendedModels: [...recommendedModels],
   };
-  const task = createPromptCorvantaTask({ prompt: promptFull, inspiration });
+  // The prompt may ask for a tall poster, and the order must not contradict it.
+  const aspectRatio = orderedRatioOf(slug) ?? "1:1";
+  const task = createPromptCorvantaTask({ prompt: promptFull, aspectRatio, inspiration });
   const tasks = appendPromptCorvantaTask(state.creator.tasks, task);
   const selected =
     tasks.find(({ prompt, inspiration }) => prompt === promptFull && inspiration?.slug === slug) ??

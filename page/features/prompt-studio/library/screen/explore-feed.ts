@@ -2,7 +2,6 @@
 import { render } from "lit-html";
 import { guard } from "lit-html/directives/guard.js";
 import { repeat } from "lit-html/directives/repeat.js";
-import ratios from "../../../../../resources/prompt-library/ratios.json" with { type: "json" };
 import type { PromptLibraryCase } from "../../../../../shared/media/library.ts";
 import { currentLanguage } from "../../../../texts/texts.ts";
 import { type ImageStudio, updateLibrary } from "../../studio/image-studio.ts";
@@ -11,17 +10,15 @@ import {
   capturePromptCorvantaMasonryAnchor,
   layoutPromptCorvantaMasonry,
   type MasonryPlacement,
-  type MediaRatios,
   PROMPT_CORVANTA_EXPLORE_COPY_HEIGHT,
   PROMPT_CORVANTA_EXPLORE_GAP,
   promptCorvantaMasonryWindow,
   restorePromptCorvantaMasonryAnchor,
 } from "../model/masonry.ts";
+import { promptCorvantaMediaRatios } from "../model/media-ratios.ts";
 import { renderPromptCorvantaExploreCard } from "./explore-card.ts";
 
 const ASSUMED_WIDTH = 1200;
-/** Known for the cases that ship; the others get the usual ones of their media. */
-const promptCorvantaMediaRatios: MediaRatios = ratios;
 
 export interface ExploreFeed {
   /** Put it into the page, in the element that scrolls. */

@@ -201,3 +201,23 @@ test("a case becomes a task, with four others only if it already is one", async 
   expect(studio.notices).toHaveLength(1);
   expect(studio.panelState.creator.selectedTaskId).toBe(tasks[1]!.id);
 });
+
+test("a case of a tall picture is ordered tall, and one of unknown shape square", async () => {
+  const { studio } = await openLibrary();
+  await handlePromptCorvantaCaseAction(studio, caseOf(1, { slug: "lemon-soda-ad" }));
+  await handlePromptCorvantaCaseAction(studio, caseOf(2));
+  expect(studio.panelState.creator.tasks.map(({ aspectRatio }) => aspectRatio)).toEqual(["3:4", "1:1"]);
+});
+
+test("a film as tall as it is wide fits into its case, with its controls", async () => {
+  const film = document.createElement("canvas");
+  film.width = film.height = 2000;
+  const posterUrl = film.toDataURL("image/png");
+  const tall = caseOf(590, { category: "video", mediaType: "video", mediaUrl: "", posterUrl });
+  const { studio } = await openLibrary({ resolve: async () => [tall] });
+  await openPromptCorvantaLibraryAtCase(studio, tall.slug);
+  const media = document.querySelector<HTMLElement>(".case-media")!;
+  const video = media.querySelector("video")!;
+  await expect.poll(() => video.clientHeight).toBeGreaterThan(200);
+  expect(video.getBoundingClientRect().bottom).toBeLessThanOrEqual(media.getBoundingClientRect().bottom);
+});
