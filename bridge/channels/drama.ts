@@ -75,21 +75,24 @@ export const dramaPlanningMembers = {
   applyPromptCorvantaDramaEpisodePlan: asking<InDramaEpisode & { proposalId: string }>("apply-episode-plan"),
 };
 
-export const dramaFilmMembers = {
+export const dramaVideoMembers = {
   generatePromptCorvantaDramaShots: asking<DramaShotsOrder, InProject & { attempts: DramaGenerationAttempt[] }>(
     "generate-shots",
   ),
   cancelPromptCorvantaDramaShot: asking<InDramaProject & { shotId: string }>("cancel-shot"),
-  startPromptCorvantaDramaQuickProduction: asking<DramaQuickStart, InProject>("start-quick-production"),
-  retryPromptCorvantaDramaQuickDelivery: asking<InDramaProject & { productionId: string }, InProject>(
-    "retry-quick-delivery",
-  ),
-  preparePromptCorvantaDramaDelivery: asking<DramaDeliveryRequest, InProject>("prepare-delivery"),
   listPromptCorvantaDramaGenerationLogs: asking<InDramaProject, { entries: DramaGenerationLogEntry[] }>(
     "list-generation-logs",
   ),
   getPromptCorvantaDramaAuthoringLog: asking<InDramaProject & { taskId: string }, LogFile>("get-authoring-log"),
   getPromptCorvantaDramaGenerationLog: asking<InDramaProject & { logId: string }, LogFile>("get-generation-log"),
+};
+
+export const dramaFilmMembers = {
+  startPromptCorvantaDramaQuickProduction: asking<DramaQuickStart, InProject>("start-quick-production"),
+  retryPromptCorvantaDramaQuickDelivery: asking<InDramaProject & { productionId: string }, InProject>(
+    "retry-quick-delivery",
+  ),
+  preparePromptCorvantaDramaDelivery: asking<DramaDeliveryRequest, InProject>("prepare-delivery"),
 };
 
 export const dramaCanvasMembers = {

@@ -25,7 +25,7 @@ export function logDramaMediaRecord(
   payload: Record<string, unknown>,
 ): boolean {
   if (kind !== "prompt_corvanta_image" && kind !== "prompt_corvanta_video") return false;
-  const path = host.getDramaGenerationLogPath?.(sessionId);
+  const path = host.getDramaGenerationLogPath(sessionId);
   if (path === undefined) return false;
 
   const record = { ts: nowIso(), kind, sessionId, payload: dramaMediaLogMetadata(payload) };

@@ -10,7 +10,7 @@ export function cancelPromptCorvantaDramaCanvasNode(
   place: InDramaCanvasNode,
 ): DramaProjectDocument {
   const { jobId } = requireCanvasNode(host, place).node;
-  if (jobId) host.cancelDramaJobs?.((job) => job.jobId === jobId);
+  if (jobId) host.cancelDramaJobs((job) => job.jobId === jobId);
 
   const { project, node } = requireCanvasNode(host, place);
   const entry = project.generationLogs?.findLast(
@@ -18,7 +18,7 @@ export function cancelPromptCorvantaDramaCanvasNode(
   );
   if (entry) {
     const end = { status: "cancelled", updatedAt: new Date().toISOString(), errorMessage: "画布生图已取消" } as const;
-    host.recordDramaGenerationLog?.(project.id, { ...entry, ...end }, "cancelled");
+    host.recordDramaGenerationLog(project.id, { ...entry, ...end }, "cancelled");
   }
   node.status = "cancelled";
   host.schedulePersist();

@@ -95,5 +95,5 @@ function closeImageLog(
   );
   if (!entry) return;
   const updatedAt = new Date().toISOString();
-  host.recordDramaGenerationLog?.(project.id, { ...entry, status, updatedAt, errorMessage }, event);
+  host.recordDramaGenerationLog(project.id, { ...entry, status, updatedAt, errorMessage }, event);
 }

@@ -162,7 +162,7 @@ function logImage(host: CorvantaBackendHost, run: NodeRun) {
     const { projectId, nodeId: targetId, jobId: sourceJobId } = run;
     // The provider has finished; the image isn't on the canvas yet.
     const isDrawn = status === "succeeded";
-    host.recordDramaGenerationLog?.(
+    host.recordDramaGenerationLog(
       projectId,
       {
         id: sessionId,

@@ -74,7 +74,7 @@ export function deletePromptCorvantaDramaProject(
 ): void {
   requireConfirmation(confirmed);
   if (!dramaProject(host, projectId)) throw new Error("短剧项目不存在");
-  host.cancelDramaJobs?.((job) => job.projectId === projectId);
+  host.cancelDramaJobs((job) => job.projectId === projectId);
   storeOf(host).deleteProject(projectId);
 }
 
@@ -87,7 +87,7 @@ export function deletePromptCorvantaDramaEpisode(
   const episode = project?.episodes.find(({ id }) => id === episodeId);
   if (!project || !episode) throw new Error("短剧项目或分集不存在");
   const isOfEpisode = (job: DramaGenerationJob) => job.episodeId === episodeId || episode.shotIds.includes(job.shotId);
-  host.cancelDramaJobs?.((job) => job.projectId === projectId && isOfEpisode(job));
+  host.cancelDramaJobs((job) => job.projectId === projectId && isOfEpisode(job));
 
   const production = dramaProject(host, projectId)?.quickProduction;
   if (production?.episodeId === episodeId) {

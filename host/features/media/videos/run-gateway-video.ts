@@ -74,13 +74,15 @@ export async function runVelmoraVideoGen(
   };
   showWork(receipt());
   notify(execution.diagnostics, { sessionId, status: "running" });
-  const { resumeOnly, beforeCreate } = execution;
+  const { resumeOnly, beforeCreate, queueMode } = execution;
   const signal = AbortSignal.any([accountSignal, ...(execution.signal ? [execution.signal] : [])]);
   const outcome: Shown = await generate(host, request, context, {
     resumeOnly,
     beforeCreate,
     signal,
     onReceipt: showWork,
+    // The queue's next job is ordered while this one is being made.
+    ...(queueMode && { maxPolls: 1 }),
   }).then(
     ({ path, receipt }) => ({ item: { ...itemIn("completed", item, receipt), path } }),
     (error) => {

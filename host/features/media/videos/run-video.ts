@@ -23,7 +23,10 @@ export interface PromptCorvantaVideoExecution {
   signal?: AbortSignal;
   /** A relay job whose fate is open is not shown as failed. */
   preserveUncertain?: boolean;
-  /** The caller is a queue that works in the background: the run leaves the focus alone. */
+  /**
+   * The caller is a queue that works in the background: the run leaves the focus alone, and one of the gateway ends as
+   * "running" when its video isn't ready yet.
+   */
   queueMode?: boolean;
   diagnostics?(event: MediaDiagnosticsEvent): void;
 }

@@ -1,0 +1,7 @@
+export {
+  getDramaGenerationLogPath,
+  getPromptCorvantaDramaAuthoringLog,
+  getPromptCorvantaDramaGenerationLog,
+  listPromptCorvantaDramaGenerationLogs,
+} from "./read-logs.ts";
+export { recordDramaGenerationLog } from "./record-log.ts";

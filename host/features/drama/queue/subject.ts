@@ -1,0 +1,52 @@
+// Orders the videos of shots, sees each of them to the disk and into the cut, and keeps the logs of all drama work.
+import { dramaVideoMembers } from "../../../../bridge/channels/drama.ts";
+import type { Subject } from "../../../subject.ts";
+import * as logs from "../logs/operations.ts";
+import * as shots from "../shots/operations.ts";
+import {
+  createDramaQueue,
+  type DramaQueueState,
+  drainDramaQueue,
+  scheduleDramaQueue,
+  stopDramaQueue,
+} from "./queue-wiring.ts";
+import { storedDramaJobs } from "./restore-jobs.ts";
+import { syncDramaQueueAttempts } from "./sync-attempts.ts";
+
+const operations = { drainDramaQueue, scheduleDramaQueue, syncDramaQueueAttempts, ...logs, ...shots };
+
+export const dramaVideos: Subject<DramaQueueState, typeof operations> = {
+  operations,
+  createState: (host) => ({
+    dramaGenerationQueue: createDramaQueue(host, []),
+    dramaQueueRunning: false,
+    dramaQueueController: new AbortController(),
+    dramaQueueTimer: undefined,
+  }),
+  save: { promptCorvantaDramaGenerationQueue: (host) => host.dramaGenerationQueue.snapshot() },
+  restore(host, stored) {
+    host.dramaGenerationQueue = createDramaQueue(host, storedDramaJobs(stored));
+  },
+  answer(door, host) {
+    door.answer(dramaVideoMembers, {
+      async generatePromptCorvantaDramaShots(order) {
+        const result = await host.generatePromptCorvantaDramaShots(order);
+        await host.saved();
+        return result;
+      },
+      async cancelPromptCorvantaDramaShot(shot) {
+        const project = host.cancelPromptCorvantaDramaShot(shot);
+        await host.saved();
+        return project;
+      },
+      listPromptCorvantaDramaGenerationLogs: host.listPromptCorvantaDramaGenerationLogs,
+      getPromptCorvantaDramaAuthoringLog: host.getPromptCorvantaDramaAuthoringLog,
+      getPromptCorvantaDramaGenerationLog: host.getPromptCorvantaDramaGenerationLog,
+    });
+  },
+  start: {
+    dramaQueue: (host) => host.syncDramaQueueAttempts(host.dramaGenerationQueue.snapshot()),
+    dramaWork: (host) => host.scheduleDramaQueue(),
+  },
+  dispose: { dramaQueue: stopDramaQueue },
+};

@@ -1,0 +1,58 @@
+import { randomUUID } from "node:crypto";
+import { gatewayBilling } from "../../../../shared/account/media-billing.ts";
+import type { DramaGenerationReference, DramaGenerationRequest } from "../../../../shared/drama/generation-records.ts";
+import type {
+  DramaProjectDocument,
+  DramaShot,
+  DramaShotReferenceBinding,
+} from "../../../../shared/drama/project-records.ts";
+import { dramaRatio, shotChannel, shotTier } from "../../../../shared/drama/reading-rules.ts";
+import { dramaVelmoraVideoSettings } from "../../../../shared/drama/video-settings.ts";
+
+const styles = new Map([
+  ["cinematic", "电影感"],
+  ["realistic", "写实"],
+  ["anime", "动画"],
+]);
+
+const isFrame = ({ role }: DramaShotReferenceBinding) => role === "first_frame" || role === "last_frame";
+
+/** A video that begins and ends with given pictures takes their form. */
+export const requestedRatio = (project: Pick<DramaProjectDocument, "ratio">, shot: DramaShot | undefined): string =>
+  shot?.referenceMode === "frames" ? "adaptive" : dramaRatio(project);
+
+/** What is ordered for a shot. The context is the text of `buildDramaGenerationContext`. */
+export function shotRequest(project: DramaProjectDocument, shot: DramaShot, context: string): DramaGenerationRequest {
+  const references = referencesOf(project, shot);
+  const lines = [`${shot.prompt}\n画面风格：${styles.get(shotChannel(shot)) ?? "电影感"}`];
+  if (references.length > 0) lines.push("保持参考中主体的面部、发型、服装和场景特征一致。");
+  return {
+    jobId: `drama-${randomUUID()}`,
+    providerId: "velmora",
+    prompt: lines.join("\n") + context,
+    mode: modeOf(shot, references),
+    references,
+    ratio: requestedRatio(project, shot),
+    durationSeconds: shot.durationMs / 1000,
+    ...dramaVelmoraVideoSettings(shotTier(shot)),
+    ...gatewayBilling,
+    generateAudio: null,
+  };
+}
+
+function referencesOf({ assetRevisions }: DramaProjectDocument, shot: DramaShot): DramaGenerationReference[] {
+  const revisions = new Map(assetRevisions.map((revision) => [revision.id, revision]));
+  const plain = (id: string): DramaShotReferenceBinding => {
+    const isVideo = revisions.get(id)?.mimeType.startsWith("video/");
+    return { assetRevisionId: id, role: isVideo ? "reference_video" : "reference_image" };
+  };
+  const bindings = shot.referenceBindings?.length ? shot.referenceBindings : shot.assetRevisionIds.map(plain);
+  return bindings
+    .filter((binding) => isFrame(binding) === (shot.referenceMode === "frames"))
+    .map(({ assetRevisionId, role }) => ({ path: revisions.get(assetRevisionId)!.uri, role }));
+}
+
+function modeOf({ referenceMode }: DramaShot, references: readonly DramaGenerationReference[]) {
+  if (referenceMode !== "frames") return references.length > 0 ? "reference" : "text";
+  return references.some(({ role }) => role === "last_frame") ? "first-last-frame" : "first-frame";
+}

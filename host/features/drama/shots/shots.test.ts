@@ -1,0 +1,113 @@
+import { existsSync } from "node:fs";
+import { expect, test } from "vitest";
+import { bytes, json, refusal } from "../../../../dev/gateway/answer.ts";
+import type { StandInGateway } from "../../../../dev/gateway/stand-in-gateway.ts";
+import { practiceKey } from "../../../../dev/gateway/stand-in-gateway.ts";
+import { eventually } from "../../../../shared/eventually.fixture.ts";
+import type { CorvantaBackendHost } from "../../../corvanta-backend-host.ts";
+import { startMediaHost } from "../../media/gateway/media-host.fixture.ts";
+
+const film = Buffer.from("\0\0\0\x18ftypisom and the rest of a film", "latin1");
+const pending = json({ status: "in_progress" });
+
+const createProject = (host: CorvantaBackendHost) =>
+  host.createPromptCorvantaDramaProject({ brief: "雨夜里，一位邮差送出最后一封信。" });
+
+const attemptsOf = (host: CorvantaBackendHost) =>
+  host.listPromptCorvantaDramaProjects().projects[0]!.generationAttempts;
+
+/** The gateway's next videos, each ready after so many looks at it. */
+function scriptVideos(gateway: StandInGateway, tasks: string[], polls = 1): void {
+  for (const task of tasks) {
+    gateway.scriptAnswers("/v1/videos", json({ id: task, status: "queued" }));
+    gateway.scriptAnswers(`/v1/videos/${task}`, ...Array(polls).fill(pending), json({ status: "completed" }));
+    gateway.scriptAnswers(`/v1/videos/${task}/content`, bytes(film, "video/mp4"));
+  }
+}
+
+test("the shots of an episode are made side by side, and each is paid once", async () => {
+  const { host, gateway, submissions } = await startMediaHost();
+  scriptVideos(gateway, ["task-1", "task-2", "task-3"]);
+  const { id: projectId, shots } = createProject(host);
+  const shotIds = shots.map(({ id }) => id);
+  const order = { projectId, shotIds, confirmed: true };
+  const answers = await Promise.all([order, order].map(host.generatePromptCorvantaDramaShots));
+  expect(answers.map(({ attempts }) => attempts.length)).toEqual([3, 0]);
+  await eventually(() => expect(attemptsOf(host)).toMatchObject(Array(3).fill({ status: "succeeded" })));
+  const paths = gateway.asked.map(({ method, path }) => `${method} ${path}`);
+  expect(paths.lastIndexOf("POST /v1/videos")).toBeLessThan(paths.indexOf("GET /v1/videos/task-1/content"));
+  expect(submissions()).toHaveLength(3);
+
+  const project = host.listPromptCorvantaDramaProjects().projects[0]!;
+  expect(project.takes!.every(({ uri }) => existsSync(uri))).toBe(true);
+  expect(project.timeline.clips).toMatchObject(shotIds.map((shotId) => ({ shotId })));
+  const { entries } = host.listPromptCorvantaDramaGenerationLogs({ projectId });
+  expect(entries).toMatchObject(Array(3).fill({ type: "video", status: "succeeded", logAvailable: true }));
+});
+
+test("a video that was paid for arrives after failed looks, a missing account and a restart", async () => {
+  const { host, gateway, submissions, restart } = await startMediaHost();
+  gateway.scriptAnswers("/v1/videos", json({ id: "task-1", status: "queued" }));
+  const setbacks = [refusal(503, "busy", "busy"), { status: 200, cut: true }, refusal(500, "oops", "oops"), pending];
+  gateway.scriptAnswers("/v1/videos/task-1", ...setbacks, ...setbacks, pending);
+  gateway.scriptAnswers("/v1/videos/task-1/content", bytes(film, "video/mp4"));
+  const { id: projectId, shots } = createProject(host);
+  await host.generatePromptCorvantaDramaShots({ projectId, shotIds: [shots[0]!.id], confirmed: true });
+  const polls = () => host.dramaGenerationQueue.list()[0]!.pendingPollCount ?? 0;
+  await eventually(() => expect(polls()).toBeGreaterThan(8));
+
+  await host.disconnectAccount();
+  const before = polls();
+  await eventually(() => expect(polls()).toBeGreaterThan(before + 5));
+  expect(attemptsOf(host)[0]!.status).not.toBe("failed");
+  const next = await restart();
+  gateway.scriptAnswers("/v1/videos/task-1", json({ status: "completed" }));
+  await next.connectAccount({ apiKey: practiceKey, siteId: "production" });
+  await eventually(() => expect(attemptsOf(next)).toMatchObject([{ status: "succeeded", takeId: expect.any(String) }]));
+  expect(submissions()).toHaveLength(1);
+});
+
+test("a run that failed before anything was sent is tried again, and then pays once", async () => {
+  const { host, gateway, submissions } = await startMediaHost();
+  scriptVideos(gateway, ["task-1"]);
+  const { id: projectId, shots } = createProject(host);
+  const { assertVelmoraMediaCreation } = host;
+  let refusals = 0;
+  Object.assign(host, {
+    assertVelmoraMediaCreation(...args: Parameters<typeof assertVelmoraMediaCreation>) {
+      refusals += 1;
+      if (refusals === 1) throw new Error("velmora_catalog_unavailable");
+      return assertVelmoraMediaCreation(...args);
+    },
+  });
+  await host.generatePromptCorvantaDramaShots({ projectId, shotIds: [shots[0]!.id], confirmed: true });
+  await eventually(() => expect(attemptsOf(host)).toMatchObject([{ status: "succeeded" }]));
+  expect(refusals).toBe(2);
+  expect(submissions()).toHaveLength(1);
+});
+
+test("an order is refused when the storyboard changes while it is prepared", async () => {
+  const { host, submissions } = await startMediaHost();
+  const project = createProject(host);
+  const { id } = project.shots[0]!;
+  const answer = host.generatePromptCorvantaDramaShots({ projectId: project.id, shotIds: [id], confirmed: true });
+  host.listPromptCorvantaDramaProjects().projects[0]!.shots[0]!.prompt = "别的画面";
+  await expect(answer).rejects.toThrow("分镜已发生变化，请重新确认生成");
+  expect(attemptsOf(host)).toEqual([]);
+  expect(submissions()).toEqual([]);
+});
+
+test("a cancelled shot keeps its attempt and can be ordered anew", async () => {
+  const { host, gateway } = await startMediaHost();
+  scriptVideos(gateway, ["task-1"], 1_000);
+  const { id: projectId, shots } = createProject(host);
+  const order = { projectId, shotIds: [shots[0]!.id], confirmed: true };
+  await host.generatePromptCorvantaDramaShots(order);
+  await eventually(() => expect(host.dramaGenerationQueue.list()).toMatchObject([{ phase: "polling" }]));
+  host.cancelPromptCorvantaDramaShot({ projectId, shotId: shots[0]!.id });
+  const { entries } = host.listPromptCorvantaDramaGenerationLogs({ projectId });
+  expect(entries).toMatchObject([{ status: "cancelled", errorMessage: "镜头视频生成已取消" }]);
+  scriptVideos(gateway, ["task-2"]);
+  await host.generatePromptCorvantaDramaShots(order);
+  await eventually(() => expect(attemptsOf(host)).toMatchObject([{ status: "cancelled" }, { status: "succeeded" }]));
+});
