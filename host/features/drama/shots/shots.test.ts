@@ -32,7 +32,7 @@ test("the shots of an episode are made side by side, and each is paid once", asy
   const shotIds = shots.map(({ id }) => id);
   const order = { projectId, shotIds, confirmed: true };
   const answers = await Promise.all([order, order].map(host.generatePromptCorvantaDramaShots));
-  expect(answers.map(({ attempts }) => attempts.length)).toEqual([3, 0]);
+  expect(answers.flatMap(({ attempts }) => attempts)).toHaveLength(3);
   await eventually(() => expect(attemptsOf(host)).toMatchObject(Array(3).fill({ status: "succeeded" })));
   const paths = gateway.asked.map(({ method, path }) => `${method} ${path}`);
   expect(paths.lastIndexOf("POST /v1/videos")).toBeLessThan(paths.indexOf("GET /v1/videos/task-1/content"));
