@@ -20,6 +20,7 @@ const benches = [
   ["The conversation", async () => (await import("./conversation.ts")).benchConversation()],
   ["A prompt on screen", async () => (await import("./prompt-on-screen.ts")).benchPromptOnScreen()],
   ["The agenda on screen", async () => (await import("./agenda-on-screen.ts")).benchAgendaOnScreen()],
+  ["Customers on screen", async () => (await import("./customers-on-screen.ts")).benchCustomersOnScreen()],
   ["The prompt library", async () => (await import("./library.ts")).benchLibrary()],
   ["Pictures in the studio", async () => (await import("./studio-pictures.ts")).benchStudioPictures()],
   ["Cutting pictures up", async () => (await import("./canvases.ts")).benchCanvases()],

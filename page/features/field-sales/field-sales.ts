@@ -11,7 +11,7 @@ export class FieldSales {
   readonly page: PanelServices;
   readonly api: CorvantaApi;
   readonly maps: MapLoader;
-  readonly revisions = createDataRevisionGuard();
+  readonly dataRevisionGuard = createDataRevisionGuard();
   readonly draw: () => void;
   readonly showTab: (tab: FieldSalesTab) => void;
   tab: FieldSalesTab = "plan";
@@ -31,7 +31,7 @@ export class FieldSales {
   }
 
   /** Shows data that has just been read. */
-  apply(data: FieldSalesData): void {
+  applyFieldSalesData(data: FieldSalesData): void {
     this.data = data;
     this.draw();
   }
@@ -40,15 +40,15 @@ export class FieldSales {
    * Reads the data for every tab. Resolves to undefined if the data has changed meanwhile; the change brings a read of its
    * own. A failure is shown in the summary and handed to `onFailure`.
    */
-  async read(onFailure?: (error: unknown) => void): Promise<FieldSalesData | undefined> {
-    const token = this.revisions.beginRequest();
+  async refreshFieldSalesSummary(onFailure?: (error: unknown) => void): Promise<FieldSalesData | undefined> {
+    const token = this.dataRevisionGuard.beginRequest();
     try {
       const data = await this.api.fsGetData();
-      if (!this.revisions.isCurrent(token)) return;
-      this.apply(data);
+      if (!this.dataRevisionGuard.isCurrent(token)) return;
+      this.applyFieldSalesData(data);
       return data;
     } catch (error) {
-      if (!this.revisions.isCurrent(token)) return;
+      if (!this.dataRevisionGuard.isCurrent(token)) return;
       this.data = null;
       this.draw();
       onFailure?.(error);

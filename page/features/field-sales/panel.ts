@@ -1,5 +1,7 @@
 import { html, render } from "lit-html";
+import { guard } from "lit-html/directives/guard.js";
 import { tabList, tabView } from "../../controls/panels/tabs.ts";
+import { currentLanguage } from "../../texts/texts.ts";
 import type { Panel, PanelServices } from "../panel.ts";
 import { Roster } from "./customers/roster-tab.ts";
 import { createPlanImport } from "./feishu-import/import-into-plans.ts";
@@ -8,11 +10,13 @@ import { firstUse } from "./first-use.ts";
 import { panelHeadOf, tabsOf } from "./frame.ts";
 import { createMapLoader } from "./map/load-sdk.ts";
 import { resolveAmapRuntimeConfig } from "./map/map-keys.ts";
+import type { MapState } from "./map/map-place.ts";
 import { CustomerMap } from "./map/map-tab.ts";
-import { createPlanTab } from "./plan/plan-tab.ts";
+import { createFieldSalesPlanController } from "./plan/plan-tab.ts";
 import { VisitPlans } from "./plan/visit-plans.ts";
 import { SettingsTab } from "./settings/settings-tab.ts";
-import { summaryStrip } from "./summary-strip.ts";
+import { renderWorkbenchSummary } from "./summary-strip.ts";
+import { t } from "./texts.ts";
 import "./panel.css";
 
 export interface FieldSalesPanel extends Panel {
@@ -24,18 +28,18 @@ export function mount(root: HTMLElement, page: PanelServices): FieldSalesPanel {
   const maps = createMapLoader();
   const fieldSales = new FieldSales(page, maps, draw, setActiveFieldSalesTab);
   const plans = new VisitPlans(fieldSales);
-  const customerMap = new CustomerMap(fieldSales, (data) => fieldSales.apply(data));
+  const customerMap = new CustomerMap(fieldSales, (data) => fieldSales.applyFieldSalesData(data));
   const settings = new SettingsTab(fieldSales);
   const roster = new Roster(fieldSales, () => fieldSales.hasCustomers && void plans.activate());
   const openFeishuImport = createPlanImport(plans);
-  const planTab = createPlanTab(plans, openFeishuImport);
+  const planTab = createFieldSalesPlanController(plans, openFeishuImport);
   root.classList.add("field-sales");
 
   const contents: Record<FieldSalesTab, { dom: HTMLElement; render(): void; activate(): unknown }> = {
     plan: { dom: planTab.dom, render: planTab.render, activate: () => fieldSales.hasCustomers && plans.activate() },
-    roster: { dom: roster.dom, render: () => roster.render(), activate: () => roster.load() },
+    roster: { dom: roster.dom, render: () => roster.render(), activate: () => roster.loadFieldSalesRoster() },
     map: { dom: customerMap.dom, render: () => customerMap.render(), activate: () => customerMap.activate() },
-    settings: { dom: settings.dom, render: () => settings.render(), activate: () => settings.load() },
+    settings: { dom: settings.dom, render: () => settings.render(), activate: () => settings.loadFieldSalesSettings() },
   };
 
   function setActiveFieldSalesTab(tab: FieldSalesTab): void {
@@ -51,8 +55,8 @@ export function mount(root: HTMLElement, page: PanelServices): FieldSalesPanel {
     const contentOf = (own: FieldSalesTab) =>
       own === "plan" && !fieldSales.hasCustomers ? isFirstUse && firstUse(roster, openFeishuImport) : contents[own].dom;
     render(
-      html`${panelHeadOf(page, () => void refresh())}
-        <div class="field-head">${tabList(tabs)} ${summaryStrip(fieldSales)}</div>
+      html`${panelHeadOf(page, () => void refreshActiveFieldSalesView())}
+        <div class="field-head">${tabList(tabs)} ${guard([fieldSales.data, tab, currentLanguage()], () => renderWorkbenchSummary(fieldSales))}</div>
         ${Object.keys(contents).map((own) => tabView(tabs, own as FieldSalesTab, contentOf(own as FieldSalesTab)))}
         ${maps.dom}`,
       root,
@@ -63,13 +67,13 @@ export function mount(root: HTMLElement, page: PanelServices): FieldSalesPanel {
   }
 
   /** Reads everything again, and draws the shown tab anew. */
-  async function refresh(): Promise<void> {
-    if (await fieldSales.read()) await contents[fieldSales.tab].activate();
+  async function refreshActiveFieldSalesView(): Promise<void> {
+    if (await fieldSales.refreshFieldSalesSummary()) await contents[fieldSales.tab].activate();
   }
 
-  function closeMaps(): void {
-    customerMap.destroy();
-    plans.destroy();
+  function closeMaps(state?: MapState): void {
+    customerMap.destroy(state);
+    plans.destroy(state);
     maps.unload();
   }
 
@@ -83,23 +87,25 @@ export function mount(root: HTMLElement, page: PanelServices): FieldSalesPanel {
 
   async function openFieldSalesPanel(): Promise<void> {
     fieldSales.data = undefined;
-    fieldSales.revisions.invalidate();
+    fieldSales.dataRevisionGuard.invalidate();
     setActiveFieldSalesTab("plan");
     await followKeys().catch((error) => console.warn("[field-sales] 读取地图配置失败", error));
-    if ((await fieldSales.read()) && fieldSales.tab === "plan") await contents.plan.activate();
+    await activateFieldSalesPlanWhenReady();
+  }
+
+  async function activateFieldSalesPlanWhenReady(): Promise<void> {
+    if ((await fieldSales.refreshFieldSalesSummary()) && fieldSales.tab === "plan") await contents.plan.activate();
   }
 
   maps.added.on((siteId) => {
     if (plans.data?.sites.some(({ id }) => id === siteId)) void plans.addSites([siteId]);
   });
-  maps.lost.on(() => {
-    closeMaps();
-    void contents[fieldSales.tab].activate();
-  });
-  new MutationObserver(() => {
+  maps.lost.on(() => closeMaps({ kind: "failed", reason: t("mapClosed"), needsKeys: false }));
+  function syncMapTheme(): void {
     customerMap.syncTheme();
     plans.syncTheme();
-  }).observe(document.documentElement, { attributeFilter: ["data-theme"] });
+  }
+  new MutationObserver(syncMapTheme).observe(document.documentElement, { attributeFilter: ["data-theme"] });
 
   return {
     render: draw,

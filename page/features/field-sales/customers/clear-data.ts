@@ -24,6 +24,6 @@ export async function clearFieldSalesData(roster: Roster): Promise<void> {
     ],
   });
   if (answer !== "clear") return;
-  fieldSales.revisions.invalidate();
-  if (await roster.load()) roster.say(t("cleared"));
+  fieldSales.dataRevisionGuard.invalidate();
+  if (await roster.loadFieldSalesRoster()) roster.say(t("cleared"));
 }

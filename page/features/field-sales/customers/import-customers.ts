@@ -23,7 +23,7 @@ export const sampleSource = (): ImportSource => ({ label: t("sample"), read: asy
 /** Asks how to import if there are customers already. */
 export async function beginFieldSalesImport(roster: Roster, source: ImportSource): Promise<void> {
   const { fieldSales } = roster;
-  const data = await fieldSales.read();
+  const data = await fieldSales.refreshFieldSalesSummary();
   // The data changed while it was read: the user starts anew with what is shown then.
   if (!data && fieldSales.data !== null) return;
   if (!data?.accounts.length) return runFieldSalesImport(roster, source, "append");
@@ -47,9 +47,9 @@ export async function runFieldSalesImport(roster: Roster, source: ImportSource, 
   roster.say(t(mode === "replace" ? "replacing" : "importing"));
   try {
     const result = await fieldSales.api.fsImportAccountsCsv(await source.read(), mode);
-    fieldSales.revisions.invalidate();
+    fieldSales.dataRevisionGuard.invalidate();
     const text = resultText(result, mode, source.label);
-    if (await roster.load()) roster.say(text);
+    if (await roster.loadFieldSalesRoster()) roster.say(text);
     // The first import hands over to planning, where the roster's own line isn't seen.
     if (fieldSales.tab === "plan") {
       showToast(text);

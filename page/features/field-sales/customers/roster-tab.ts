@@ -37,10 +37,10 @@ export class Roster {
   }
 
   /** Reads the customers again. Resolves to false if that fails, which the status line then says. */
-  async load(): Promise<boolean> {
+  async loadFieldSalesRoster(): Promise<boolean> {
     this.say("");
     let isRead = true;
-    await this.fieldSales.read((error) => {
+    await this.fieldSales.refreshFieldSalesSummary((error) => {
       isRead = false;
       this.fail(t("readFailed", { reason: errorReason(error) }));
     });
@@ -72,12 +72,12 @@ export class Roster {
   render(): void {
     this.#readRows();
     render(
-      html`<div class="field-bar">${this.#search()} ${this.#choices()} ${this.#dataActions()}</div>
+      html`<div class="field-bar">${this.#search()} ${this.#renderRosterFilterOptions()} ${this.#dataActions()}</div>
         <p class="field-status" role="status" ?data-failed=${this.hasFailed} ?hidden=${!this.status}>${this.status}</p>
         ${this.#table.dom}`,
       this.dom,
     );
-    this.#renderRows();
+    this.#renderRosterRows();
   }
 
   #readRows(): void {
@@ -93,14 +93,14 @@ export class Roster {
     if (!this.#stages.includes(this.#filters.stage)) this.#filters.stage = "";
   }
 
-  #renderRows(): void {
+  #renderRosterRows(): void {
     this.#table.update(filterRosterRows(this.#rows, this.#filters), this.#rows.length);
   }
 
   /** Typing changes the rows alone, so that a keystroke costs the same however much the panel shows. */
   #filter(changes: Partial<RosterFilters>): void {
     Object.assign(this.#filters, changes);
-    this.#renderRows();
+    this.#renderRosterRows();
   }
 
   #search(): TemplateResult {
@@ -114,7 +114,7 @@ export class Roster {
     />`;
   }
 
-  #choices(): TemplateResult[] {
+  #renderRosterFilterOptions(): TemplateResult[] {
     const choice = (
       field: "city" | "tier" | "stage",
       all: string,

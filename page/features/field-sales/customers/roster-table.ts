@@ -20,20 +20,20 @@ export function createRosterTable(): RosterTable {
   let total = 0;
   let rowHeight = 48;
   let drawnFrom = 0;
-  const scroller = () => dom.firstElementChild as HTMLElement | null;
+  // Kept, since asking the page for them would lay it out at every keystroke.
+  let top = 0;
+  let height = 0;
 
-  function firstInView(): number {
-    const top = scroller()?.scrollTop ?? 0;
-    return Math.max(0, Math.min(Math.floor(top / rowHeight), rows.length - 1) - ROWS_AROUND);
-  }
+  const firstInView = () => Math.max(0, Math.min(Math.floor(top / rowHeight), rows.length - 1) - ROWS_AROUND);
 
-  function followScroll(): void {
+  function followScroll(event: Event): void {
+    top = (event.currentTarget as Element).scrollTop;
     if (Math.abs(firstInView() - drawnFrom) >= ROWS_AROUND / 2) draw();
   }
 
   function draw(): void {
     drawnFrom = firstInView();
-    const count = Math.ceil((scroller()?.clientHeight || 600) / rowHeight) + 2 * ROWS_AROUND;
+    const count = Math.ceil(height / rowHeight) + 2 * ROWS_AROUND;
     const shown = rows.slice(drawnFrom, drawnFrom + count);
     const after = rows.length - drawnFrom - shown.length;
     render(
@@ -58,16 +58,13 @@ export function createRosterTable(): RosterTable {
     count ? html`<tr aria-hidden="true" style="height: ${count * rowHeight}px"></tr>` : nothing;
 
   /** The size of the text is the user's, and the height of a row follows it. */
-  function measure(): void {
-    const height = dom.querySelector<HTMLElement>(".field-table-row")?.offsetHeight;
-    if (!height || height === rowHeight) return;
-    rowHeight = height;
-    draw();
-  }
-
   new ResizeObserver(() => {
+    height = dom.clientHeight;
     draw();
-    measure();
+    const measured = dom.querySelector<HTMLElement>(".field-table-row")?.offsetHeight || rowHeight;
+    if (measured === rowHeight) return;
+    rowHeight = measured;
+    draw();
   }).observe(dom);
 
   return {
@@ -77,7 +74,10 @@ export function createRosterTable(): RosterTable {
         newRows.length !== rows.length || newRows.some((row, place) => row.accountId !== rows[place]!.accountId);
       rows = newRows;
       total = newTotal;
-      if (isOther) scroller()?.scrollTo({ top: 0 });
+      if (isOther && top) {
+        dom.firstElementChild!.scrollTop = 0;
+        top = 0;
+      }
       draw();
     },
   };

@@ -8,7 +8,7 @@ export function createPlanImport(plans: VisitPlans): () => void {
     page: plans.fieldSales.page,
     applied({ applied, data }) {
       plans.takeData(data);
-      if (applied[0]) plans.select(applied[0].planId);
+      if (applied[0]) plans.selectPlan(applied[0].planId);
       plans.say(t("applied", { count: applied.length }));
       // The first customers may have come with the import; their map is still to be made.
       void plans.activate();

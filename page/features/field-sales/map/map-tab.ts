@@ -18,6 +18,8 @@ import { t } from "./texts.ts";
 /** Where both maps begin, between the provinces. */
 export const MAP_CENTER = { lng: 104, lat: 37.5 };
 
+const colorByCapsuleLabel = (colorBy: ColorBy) => t(colorBy === "tier" ? "colorByTier" : "colorByStage");
+
 export class CustomerMap {
   readonly dom = Object.assign(document.createElement("div"), { className: "field-map-tab" });
   readonly fieldSales: FieldSales;
@@ -98,11 +100,11 @@ export class CustomerMap {
   }
 
   /** The script stays loaded; the next activation makes another map. */
-  destroy(): void {
+  destroy(state: MapState = { kind: "none" }): void {
     void this.sdk?.call("destroyMap", "customers").catch(() => undefined);
     this.sdk = undefined;
     this.#regions.close();
-    this.#setState({ kind: "none" });
+    this.#setState(state);
   }
 
   syncTheme(): void {
@@ -132,10 +134,10 @@ export class CustomerMap {
   #tools(): TemplateResult {
     return html`<div class="field-bar">
       <button type="button" class="button" data-tooltip=${t("colorHint")} @click=${() => this.toggleColorBy()}>
-        ${icon("palette")} ${t(this.#colorBy === "tier" ? "colorByTier" : "colorByStage")}
+        ${icon("palette")} ${colorByCapsuleLabel(this.#colorBy)}
       </button>
       ${this.#legend()}
-      <div class="field-end field-locate">${this.progress ? this.#progressLine(this.progress) : this.#pendingLine()}</div>
+      <div class="field-end field-locate">${this.progress ? this.#progressLine(this.progress) : this.#renderPendingList()}</div>
       <button type="button" class="button primary" ?disabled=${this.isLocating} @click=${() => void runGeocode(this)}>
         ${icon("current-location")} ${t("locate")}
       </button>
@@ -156,7 +158,7 @@ export class CustomerMap {
     return html`<div class="progress-line"><span role="status">${text}</span>${progressBar(text, count)}</div>`;
   }
 
-  #pendingLine(): unknown {
+  #renderPendingList(): unknown {
     const { located, pending } = summarizeLocateStatus(this.data?.sites ?? []);
     if (!located && !pending) return nothing;
     const facts = [t("located", { count: located }), this.runNote, pending ? t("pending", { count: pending }) : ""];

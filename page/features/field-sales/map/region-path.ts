@@ -16,7 +16,7 @@ import {
 } from "./regions.ts";
 import { t } from "./texts.ts";
 
-const loadingText = { province: "loadingProvinces", city: "loadingCities", district: "loadingDistricts" } as const;
+const LEVEL_LABEL = { province: "loadingProvinces", city: "loadingCities", district: "loadingDistricts" } as const;
 
 type Below = { note: string; canRetry?: boolean } | { regions: SubRegion[] } | null;
 
@@ -37,7 +37,7 @@ export class RegionPath {
   /** Shows the current region on a new map. */
   open(sdk: AmapSdk): void {
     this.#sdk = sdk;
-    void this.#load();
+    void this.#searchAndRenderSub();
   }
 
   /** Without a map there is nothing to move. */
@@ -46,7 +46,7 @@ export class RegionPath {
     this.#below = null;
   }
 
-  async #load(): Promise<void> {
+  async #searchAndRenderSub(): Promise<void> {
     const region = this.#current;
     const sdk = this.#sdk;
     if (!sdk) return;
@@ -56,7 +56,7 @@ export class RegionPath {
     // An answer for a region that the user has left would describe another place than the map shows.
     const isCurrent = () => region === this.#current && sdk === this.#sdk;
     const note = (text: string, canRetry = false) => isCurrent() && this.#show({ note: text, canRetry });
-    const loading = t(loadingText[childLevel as keyof typeof loadingText], { name });
+    const loading = t(LEVEL_LABEL[childLevel as keyof typeof LEVEL_LABEL], { name });
     note(loading);
     const relayed = await fetchDistrictViaRelay(this.#fieldSales.api, region.code);
     if (!isCurrent()) return;
@@ -80,14 +80,14 @@ export class RegionPath {
 
   #drillInto({ adcode, name }: SubRegion): void {
     this.#stack.push({ level: NEXT_LEVEL[this.#current.level]!, code: adcode, name });
-    void this.#load();
+    void this.#searchAndRenderSub();
   }
 
   #returnTo(place: number): void {
     this.#stack.length = place + 1;
     // A new entry, so that an answer that is still on its way counts as one for a region that was left.
     this.#stack[place] = { ...this.#stack[place]! };
-    void this.#load();
+    void this.#searchAndRenderSub();
   }
 
   render(): TemplateResult {
@@ -119,7 +119,7 @@ export class RegionPath {
     if ("note" in below) {
       return html`<p class="field-note" role="status">
         ${below.note}
-        ${below.canRetry ? html`<button type="button" class="button quiet small" @click=${() => this.#load()}>${t("retry")}</button>` : nothing}
+        ${below.canRetry ? html`<button type="button" class="button quiet small" @click=${() => this.#searchAndRenderSub()}>${t("retry")}</button>` : nothing}
       </p>`;
     }
     if (this.#current.level === "country") return this.#provinces(below.regions);

@@ -73,7 +73,7 @@ async function measure(
   if (!isLatest()) return;
   await plans.reload();
   if (!isLatest()) return;
-  plans.drawMap();
+  plans.renderPlanMap();
   if (mode === "driving") void drawRoutePolyline(plans, points, isLatest);
   return describeResult(mode, result);
 }

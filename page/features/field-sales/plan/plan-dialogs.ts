@@ -43,7 +43,7 @@ async function editPlan(plans: VisitPlans, renamed?: { id: string; name: string 
     actions: [cancel(), { answer: "save", label: t(renamed ? "save" : "createPlan"), run }],
   });
   if (answer !== "save") return;
-  plans.select(planId);
+  plans.selectPlan(planId);
   if (renamed) plans.say(t("renamed"));
 }
 
@@ -74,7 +74,7 @@ export async function openDeleteModal(plans: VisitPlans): Promise<void> {
   });
   if (answer !== "delete") return;
   const next = plans.data?.visitPlans.at(-1)?.id ?? null;
-  plans.select(next);
+  plans.selectPlan(next);
   plans.say(t(next ? "deleted" : "start"));
 }
 

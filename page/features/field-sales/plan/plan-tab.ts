@@ -1,16 +1,19 @@
 import { html, nothing, render, type TemplateResult } from "lit-html";
+import { guard } from "lit-html/directives/guard.js";
+import type { VisitPlan } from "../../../../shared/field-sales/records.ts";
 import { segmentedChoice, selectControl } from "../../../controls/choice.ts";
 import { filterChip, statusBadge } from "../../../controls/content/badges.ts";
 import { growingRows } from "../../../controls/content/growing-rows.ts";
 import { progressLine } from "../../../controls/content/progress.ts";
 import { icon } from "../../../controls/icon.ts";
+import { currentLanguage } from "../../../texts/texts.ts";
 import { mapPlace } from "../map/map-place.ts";
 import { tierText } from "../map/markers.ts";
 import { type AddableSite, selectAddableSites, selectCandidateSites } from "../routes/addable-customers.ts";
 import { buildOriginSelectOptions } from "../routes/origins.ts";
 import { generateRoute } from "./generate-route.ts";
 import { openCreateModal, openDeleteModal, openMemoryModal, openRenameModal } from "./plan-dialogs.ts";
-import { stopList } from "./stop-list.ts";
+import { renderStops } from "./stop-list.ts";
 import { t } from "./texts.ts";
 import type { TransportMode, VisitPlans } from "./visit-plans.ts";
 
@@ -21,52 +24,54 @@ export interface PlanTabView {
   render(): void;
 }
 
-export function createPlanTab(plans: VisitPlans, openFeishuImport: () => void): PlanTabView {
+export function createFieldSalesPlanController(plans: VisitPlans, openFeishuImport: () => void): PlanTabView {
   const dom = Object.assign(document.createElement("div"), { className: "field-plan" });
   return {
     dom,
     render: () =>
       render(
         html`${toolbar(plans, openFeishuImport)}
-          <div class="field-plan-body">${routeColumn(plans)} ${mapSide(plans)}</div>`,
+          <div class="field-plan-body">${routeColumn(plans)} ${guard(shownInPool(plans), () => mapSide(plans))}</div>`,
         dom,
       ),
   };
 }
 
 function toolbar(plans: VisitPlans, openFeishuImport: () => void): TemplateResult {
-  const { plan, data } = plans;
+  const { plan } = plans;
   const action = (glyph: string, label: string, run: () => unknown, disabled = false) =>
     html`<button type="button" class="icon-button" aria-label=${label} data-tooltip=${label} ?disabled=${disabled} @click=${() => void run()}>
       ${icon(glyph)}
     </button>`;
-  const all = data?.visitPlans ?? [];
-  const placeholder = plan ? [] : [{ value: "", label: t(all.length ? "choosePlan" : "noPlans") }];
-  const planOptions = all.map(({ id, name, visitDate }) => ({
-    value: id,
-    label: visitDate ? `${name} · ${visitDate}` : name,
-  }));
   return html`<div class="field-bar">
-    ${selectControl({
-      label: t("plan"),
-      value: plan?.id ?? "",
-      options: [...placeholder, ...planOptions],
-      choose: (id) => plans.select(id || null),
-    })}
+    ${renderPlanSelector(plans)}
     <div class="field-actions">
       ${action("plus", t("create"), () => openCreateModal(plans))}
       ${action("file-import", t("importFeishu"), openFeishuImport)}
       ${action("pencil", t("rename"), () => openRenameModal(plans), !plan)}
       ${action("trash", t("remove"), () => openDeleteModal(plans), !plan)}
     </div>
-    <div class="field-end field-travel">${originChoice(plans)} ${travelChoices(plans)}</div>
+    <div class="field-end field-travel">${renderOriginSelect(plans)} ${renderTransportSelect(plans)} ${renderRoundTripToggle(plans)}</div>
     <button type="button" class="button primary" aria-busy=${plans.routing !== null} ?disabled=${plans.routing !== null} @click=${() => void generateRoute(plans)}>
       ${plans.routing ? t("generating") : html`${icon("route")} ${t("generate")}`}
     </button>
   </div>`;
 }
 
-function originChoice(plans: VisitPlans): TemplateResult {
+function renderPlanSelector(plans: VisitPlans): TemplateResult {
+  const { plan, data } = plans;
+  const all = data?.visitPlans ?? [];
+  const placeholder = plan ? [] : [{ value: "", label: t(all.length ? "choosePlan" : "noPlans") }];
+  const labelOf = ({ name, visitDate }: VisitPlan) => (visitDate ? `${name} · ${visitDate}` : name);
+  return selectControl({
+    label: t("plan"),
+    value: plan?.id ?? "",
+    options: [...placeholder, ...all.map((each) => ({ value: each.id, label: labelOf(each) }))],
+    choose: (id) => plans.selectPlan(id || null),
+  });
+}
+
+function renderOriginSelect(plans: VisitPlans): TemplateResult {
   const { origins = [], defaultOriginId = null } = plans.config ?? {};
   const options = buildOriginSelectOptions(origins, defaultOriginId, plans.originId);
   return selectControl({
@@ -80,13 +85,8 @@ function originChoice(plans: VisitPlans): TemplateResult {
   });
 }
 
-function travelChoices(plans: VisitPlans): TemplateResult {
-  const hasOrigin = Boolean(plans.origin);
-  const toggleRoundTrip = () => {
-    plans.roundTrip = !plans.roundTrip;
-    plans.fieldSales.draw();
-  };
-  return html`${segmentedChoice({
+function renderTransportSelect(plans: VisitPlans): TemplateResult {
+  return segmentedChoice({
     label: t("transport"),
     value: plans.mode,
     options: modes.map((value) => ({ value, label: t(value) })),
@@ -94,12 +94,21 @@ function travelChoices(plans: VisitPlans): TemplateResult {
       plans.mode = mode;
       plans.fieldSales.draw();
     },
-  })}
-    <span data-tooltip=${t(hasOrigin ? "roundTripHint" : "roundTripNeedsOrigin")}>
-      <button type="button" class="filter-chip" aria-pressed=${hasOrigin && plans.roundTrip} ?disabled=${!hasOrigin} @click=${toggleRoundTrip}>
-        ${t("roundTrip")}
-      </button>
-    </span>`;
+  });
+}
+
+function renderRoundTripToggle(plans: VisitPlans): TemplateResult {
+  const hasOrigin = Boolean(plans.origin);
+  const toggle = () => {
+    plans.roundTrip = !plans.roundTrip;
+    plans.fieldSales.draw();
+  };
+  // A disabled button shows no tooltip of its own.
+  return html`<span data-tooltip=${t(hasOrigin ? "roundTripHint" : "roundTripNeedsOrigin")}>
+    <button type="button" class="filter-chip" aria-pressed=${hasOrigin && plans.roundTrip} ?disabled=${!hasOrigin} @click=${toggle}>
+      ${t("roundTrip")}
+    </button>
+  </span>`;
 }
 
 function routeColumn(plans: VisitPlans): TemplateResult {
@@ -116,7 +125,7 @@ function routeColumn(plans: VisitPlans): TemplateResult {
         ? progressLine({ text: t(routing === "transit" ? "transitLoading" : "drivingLoading") })
         : html`<p class="field-note" role="status" ?data-failed=${plans.hasFailed} ?hidden=${!summary}>${summary}</p>`
     }
-    ${stopList(plans)}
+    ${renderStops(plans)}
     <footer>
       <button type="button" class="button" ?disabled=${!stops.length} @click=${() => void openMemoryModal(plans)}>
         ${icon("brain")} ${t(inMemory ? "updateMemory" : "addMemory")}
@@ -127,6 +136,12 @@ function routeColumn(plans: VisitPlans): TemplateResult {
     </footer>
   </section>`;
 }
+
+/** The window renders often, and there may be thousands of customers. */
+const shownInPool = ({ data, planId, filter, mapState, showsList, isBusy }: VisitPlans) => [
+  ...[data, planId, filter, mapState, showsList, isBusy],
+  currentLanguage(),
+];
 
 function mapSide(plans: VisitPlans): TemplateResult {
   const { data, planId, filter, mapState } = plans;

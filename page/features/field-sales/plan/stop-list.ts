@@ -20,7 +20,7 @@ import { openCreateModal } from "./plan-dialogs.ts";
 import { t } from "./texts.ts";
 import type { VisitPlans } from "./visit-plans.ts";
 
-export function stopList(plans: VisitPlans): TemplateResult {
+export function renderStops(plans: VisitPlans): TemplateResult {
   const { stops, plan } = plans;
   if (!plan) {
     const create = () => void openCreateModal(plans);
@@ -95,11 +95,11 @@ function stopCard(plans: VisitPlans, stop: VisitStop, place: number): TemplateRe
       </button>
     </div>
     <p>${tierText(tier)} · ${stage} · <span title=${address}>${address}</span></p>
-    ${timeWindowRow(plans, stop)}
+    ${buildTimeWindowRow(plans, stop)}
   </li>`;
 }
 
-function timeWindowRow(plans: VisitPlans, stop: VisitStop): TemplateResult {
+function buildTimeWindowRow(plans: VisitPlans, stop: VisitStop): TemplateResult {
   const entry = plans.times.get(stop.id) ?? { start: stop.startTime ?? "", end: stop.endTime ?? "", message: "" };
 
   async function change(changes: { start?: string; end?: string }): Promise<void> {

@@ -104,7 +104,7 @@ export class VisitPlans {
     try {
       if (this.sdk) this.syncTheme();
       else await this.openMap();
-      this.drawMap();
+      this.renderPlanMap();
     } catch (error) {
       const reason = t("mapFailed", { reason: errorReason(error) });
       this.mapState = { kind: "failed", reason, needsKeys: error instanceof MissingMapKeys };
@@ -119,8 +119,8 @@ export class VisitPlans {
 
   /** Whatever the other tabs have begun to read is out of date now. */
   takeData(data: FieldSalesData): void {
-    this.fieldSales.revisions.invalidate();
-    this.fieldSales.apply(data);
+    this.fieldSales.dataRevisionGuard.invalidate();
+    this.fieldSales.applyFieldSalesData(data);
   }
 
   async reload(): Promise<void> {
@@ -137,7 +137,7 @@ export class VisitPlans {
     try {
       await step();
       await this.reload();
-      this.drawMap();
+      this.renderPlanMap();
       return true;
     } catch (error) {
       this.fail(failure, error);
@@ -148,24 +148,24 @@ export class VisitPlans {
     }
   }
 
-  select(planId: string | null): void {
+  selectPlan(planId: string | null): void {
     this.planId = planId;
     this.filter = noFilter;
     this.times.clear();
     this.say("");
-    this.drawMap();
+    this.renderPlanMap();
     this.#focusOnPlan();
   }
 
   setFilter(changes: Partial<PoolFilter>): void {
     this.filter = { ...this.filter, ...changes };
-    this.drawMap();
+    this.renderPlanMap();
     this.fieldSales.draw();
   }
 
   chooseCity(city: string): void {
     this.setFilter({ city });
-    if (city) this.#focusMap((site) => site.admin2 === city, 12);
+    if (city) this.#focusMapOnCity(city, 12);
   }
 
   async addSites(siteIds: string[]): Promise<void> {
@@ -198,7 +198,7 @@ export class VisitPlans {
   }
 
   /** Draws the stops and the customers that can be added, and so removes a route. */
-  drawMap(): void {
+  renderPlanMap(): void {
     if (!this.sdk) return;
     const filter = { ...this.filter, stages: this.filter.stages.filter((stage) => this.stages.includes(stage)) };
     void this.#mapView.renderMarkers(this.sdk, this.data, this.planId, filter);
@@ -218,7 +218,11 @@ export class VisitPlans {
     if (this.#focusMap((site) => visited.has(site.id), 11)) return;
     const cities = Map.groupBy(this.data?.sites.filter(isLocated) ?? [], ({ admin2 }) => admin2);
     const [largest] = [...cities].toSorted(([, one], [, other]) => other.length - one.length);
-    if (largest) this.#focusMap((site) => site.admin2 === largest[0], 11);
+    if (largest) this.#focusMapOnCity(largest[0], 11);
+  }
+
+  #focusMapOnCity(city: string, zoom: number): void {
+    this.#focusMap((site) => site.admin2 === city, zoom);
   }
 
   #focusMap(isWanted: (site: FieldSalesData["sites"][number]) => boolean, zoom: number): boolean {
@@ -234,13 +238,13 @@ export class VisitPlans {
   }
 
   /** Ends a running route at its next step. The next activation makes a new map. */
-  destroy(): void {
+  destroy(state: MapState = { kind: "none" }): void {
     this.routes.invalidate();
     this.routing = null;
     this.isBusy = false;
     void this.sdk?.call("destroyMap", "plan").catch(() => undefined);
     this.sdk = undefined;
-    this.mapState = { kind: "none" };
+    this.mapState = state;
     this.fieldSales.draw();
   }
 }

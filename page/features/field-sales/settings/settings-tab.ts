@@ -3,7 +3,7 @@ import { live } from "lit-html/directives/live.js";
 import type { FieldSalesConfigSave, FieldSalesOrigin } from "../../../../shared/field-sales/records.ts";
 import { errorReason } from "../../../../shared/text/error-message.ts";
 import type { FieldSales } from "../field-sales.ts";
-import { hasKeys, type MapConfig, resolveAmapRuntimeConfig } from "../map/map-keys.ts";
+import { type AmapKeySource, hasKeys, type MapConfig, resolveAmapRuntimeConfig } from "../map/map-keys.ts";
 import {
   formatOriginStatus,
   locateFieldSalesOrigin,
@@ -14,6 +14,13 @@ import {
 import { t } from "./texts.ts";
 
 const sections = ["origins", "service"] as const;
+
+const shouldOfferAmapKeyClear = (source: AmapKeySource | undefined) => source === "user";
+
+const buildAmapKeyClearRequest = ({ origins, defaultOriginId }: MapConfig): FieldSalesConfigSave => ({
+  ...{ amapJsApiKey: "", amapSecurityCode: "" },
+  ...{ origins, defaultOriginId },
+});
 
 /** The places at which routes start, and the user's own keys for the map. */
 export class SettingsTab {
@@ -33,7 +40,7 @@ export class SettingsTab {
     this.fieldSales = fieldSales;
   }
 
-  async load(): Promise<void> {
+  async loadFieldSalesSettings(): Promise<void> {
     this.#say("");
     try {
       const { config } = await resolveAmapRuntimeConfig(this.fieldSales.api, await this.fieldSales.api.fsGetConfig());
@@ -53,7 +60,7 @@ export class SettingsTab {
     }
   }
 
-  async save(): Promise<void> {
+  async saveFieldSalesSettings(): Promise<void> {
     const { draft } = this;
     await this.#store("save", {
       amapJsApiKey: draft.key.trim(),
@@ -63,11 +70,9 @@ export class SettingsTab {
     });
   }
 
-  async #clearKey(): Promise<void> {
-    const { origins = [], defaultOriginId = null } = this.config ?? {};
-    const request = { amapJsApiKey: "", amapSecurityCode: "", origins, defaultOriginId };
-    if (!(await this.#store("clear", request))) return;
-    await this.load();
+  async #clearFieldSalesAmapKey(): Promise<void> {
+    if (!this.config || !(await this.#store("clear", buildAmapKeyClearRequest(this.config)))) return;
+    await this.loadFieldSalesSettings();
     if (!this.#hasFailed) this.#say(t("keyCleared"));
   }
 
@@ -112,7 +117,7 @@ export class SettingsTab {
   render(): void {
     const submit = (event: Event) => {
       event.preventDefault();
-      void this.save();
+      void this.saveFieldSalesSettings();
     };
     render(
       html`<nav aria-label=${t("sections")}>
@@ -189,9 +194,9 @@ export class SettingsTab {
       <p class="field-note">${t(isBuiltIn ? "lent" : "serviceHint")}</p>
       ${field("key")} ${field("code")}
       ${
-        source === "user"
+        shouldOfferAmapKeyClear(source)
           ? html`<div class="field-clear">
-              <button type="button" class="button" aria-busy=${this.#busy === "clear"} ?disabled=${this.#busy !== null} @click=${() => void this.#clearKey()}>
+              <button type="button" class="button" aria-busy=${this.#busy === "clear"} ?disabled=${this.#busy !== null} @click=${() => void this.#clearFieldSalesAmapKey()}>
                 ${t("clearKey")}
               </button>
               <p class="field-note">${t("clearHint")}</p>
