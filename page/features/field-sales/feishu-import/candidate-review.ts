@@ -5,6 +5,7 @@ import { statusBadge } from "../../../controls/content/badges.ts";
 import {
   buildFeishuPlanCandidateReview,
   type CandidateReview,
+  defaultCandidateState,
   type FeishuPlanCandidateState,
   isRemovable,
 } from "./review-state.ts";
@@ -36,7 +37,11 @@ export function candidateReview(
         options: (["create", "update", "skip"] as const)
           .filter((value) => value !== "update" || planComparisons.length > 0)
           .map((value) => ({ value, label: t(value) })),
-        choose: (value) => change(() => Object.assign(candidate, { action: value })),
+        choose: (value) =>
+          change(() => {
+            candidate.action = value;
+            candidate.planId = defaultCandidateState(preview).planId;
+          }),
       })}
     </header>
     ${action === "update" ? planSelect(candidate, planOptions, change) : nothing}

@@ -143,7 +143,7 @@ export function createFeishuImport({ page, applied }: FeishuImportOptions): () =
             <button class="button" aria-busy=${busy === "reading"} ?disabled=${busy !== null}>${t("read")}</button>
           </form>
           <p role="status">${status}</p>
-          <fieldset class="review" ?disabled=${busy !== null}>${drawReview()}</fieldset>
+          <div class="review"><fieldset ?disabled=${busy !== null}>${drawReview()}</fieldset></div>
           <ul class="issues">${issues.map(({ message }) => html`<li>${message}</li>`)}</ul>
           <div class="actions">
             <button type="button" class="button" data-dismiss>${t("cancel")}</button>
