@@ -159,7 +159,14 @@ test("a picture becomes a model that turns under the pointer and is saved under 
   const look = () => page.locator(".splat-viewer").screenshot();
   const coloursOf = async () => (await sharp(await look()).stats()).channels.map(({ stdev }) => stdev);
   await expect.poll(async () => Math.max(...(await coloursOf())), { timeout: 60_000 }).toBeGreaterThan(20);
-  const before = await look();
+  let before = await look();
+  // The splats are sorted for a while after the first frame.
+  const isStill = async () => {
+    const last = before;
+    before = await look();
+    return before.equals(last);
+  };
+  await expect.poll(isStill, { timeout: 60_000 }).toBe(true);
   await dragOn(".splat-viewer", [0.5, 0.5], [0.7, 0.5]);
   await expect.poll(async () => (await look()).equals(before), { timeout: 60_000 }).toBe(false);
 

@@ -15,7 +15,6 @@ export function copyForWidth(picture: Picture, drawnWidth: number): Picture {
   let half = halved.get(picture);
   if (!half) {
     const { surface, context } = createSurface(Math.ceil(width / 2), Math.ceil(height / 2));
-    context.imageSmoothingQuality = "high";
     context.drawImage(picture, 0, 0, surface.width, surface.height);
     halved.set(picture, surface);
     half = surface;

@@ -14,7 +14,7 @@ export function previewOf(picture: HTMLCanvasElement): string {
   const scale = Math.min(1, PREVIEW_EDGE / Math.max(picture.width, picture.height));
   const [width, height] = [picture.width, picture.height].map((side) => Math.max(1, Math.round(side * scale)));
   const { surface, context } = createSurface(width!, height!);
-  context.imageSmoothingQuality = "high";
+  context.imageSmoothingQuality = "medium";
   context.drawImage(picture, 0, 0, surface.width, surface.height);
   return surface.toDataURL("image/png");
 }
