@@ -15,18 +15,21 @@ interface Shown {
   shotId?: string;
   instruction?: string;
   section?: string;
+  episodeId?: string;
 }
 
 export const drama: GatewayFeature = {
   reply(prompt) {
-    if (!/你是短剧/.test(prompt) || !prompt.includes("只返回JSON")) return null;
-    const shown: Shown = JSON.parse(prompt.slice(prompt.lastIndexOf("\n{") + 1));
-    return { text: JSON.stringify(answerTo(shown)) };
+    const data = /你是短剧.*只返回JSON.*^(\{"title".*)$/ms.exec(prompt)?.[1]?.split("\n")[0];
+    if (!data) return null;
+    const shown: Shown = JSON.parse(data);
+    const [, newShot] = /新镜头的id依次为(\S+)-1、/.exec(prompt) ?? [];
+    return { text: JSON.stringify(answerTo(shown, newShot)) };
   },
 };
 
-function answerTo(shown: Shown) {
-  const { shots, shotId, instruction, section } = shown;
+function answerTo(shown: Shown, newShot: string | undefined) {
+  const { shots, shotId, instruction, section, episodeId } = shown;
   const story = shown.episode?.brief || shown.brief || shown.title;
   if (section !== undefined) return { section, text: `练习文本：围绕“${opening(story)}”，本集先统一冷色，结尾转暖。` };
   if (shotId !== undefined) {
@@ -34,8 +37,90 @@ function answerTo(shown: Shown) {
     const change = instruction || "人物先停顿两秒，再抬头看向镜头左侧";
     return { shotId, prompt: `${prompt.trim()}（练习修订：${change}）`, subtitle: "我一直在等这一刻。" };
   }
+  if (newShot !== undefined) return planOf(story, episodeId!, newShot);
+  if (episodeId !== undefined) return { issues: shots.slice(0, 2).length === 2 ? [issueOf(shots)] : [] };
   const texts = shots.map(({ id }, index) => ({ shotId: id, ...beatOf(story, index, shots.length) }));
   return { shots: texts };
+}
+
+function issueOf(shots: readonly ShownShot[]) {
+  return {
+    shotIds: shots.slice(0, 2).map(({ id }) => id),
+    category: "action",
+    severity: "suggestion",
+    message: "练习意见：两个镜头之间缺少衔接动作",
+    evidence: "前一镜头结束时人物站着，后一镜头没有写明起始姿势",
+    suggestion: "在后一镜头开头补一句“主角仍站在原处”",
+  };
+}
+
+/** One scene of three short shots. */
+function planOf(story: string, episodeId: string, newShot: string) {
+  const shots = [0, 1, 2].map((index) => ({
+    id: `${newShot}-${index + 1}`,
+    ...beatOf(story, index, 3),
+    durationMs: 5000,
+    assetRevisionIds: [],
+  }));
+  const entity = { referenceAssetIds: [] };
+  return {
+    summary: `练习方案：把“${opening(story)}”拆成一场三个镜头，依次是悬念、转折和落点。`,
+    shots,
+    structure: {
+      schemaVersion: 1,
+      story: {
+        id: "story-1",
+        title: opening(story),
+        logline: opening(story),
+        genre: "悬疑",
+        tone: "克制",
+        episodeCount: 1,
+        currentEpisode: 1,
+        characterIds: ["character-1"],
+        locationIds: ["location-1"],
+        styleIds: ["style-1"],
+        continuityRules: [],
+      },
+      characters: [
+        { id: "character-1", name: "主角", appearance: "短发", wardrobe: "深色外套", constraints: [], ...entity },
+      ],
+      locations: [
+        {
+          id: "location-1",
+          name: "窗边的房间",
+          description: "一扇窗，一道门，一盏旧灯",
+          visualAnchors: ["旧灯"],
+          continuityRules: [],
+          ...entity,
+        },
+      ],
+      styles: [
+        {
+          id: "style-1",
+          name: "写实",
+          visualStyle: "电影写实",
+          colorPalette: ["冷蓝", "暖黄"],
+          lighting: "侧光",
+          mood: "紧张",
+          negativePrompts: [],
+          ...entity,
+        },
+      ],
+      scenes: [
+        {
+          id: "scene-1",
+          episodeId,
+          sceneNumber: 1,
+          title: "一封信",
+          locationId: "location-1",
+          storyBeat: "主角从疑惑变为释然",
+          characterIds: ["character-1"],
+          shotIds: shots.map(({ id }) => id),
+          continuityWarnings: [],
+        },
+      ],
+    },
+  };
 }
 
 const beats = [

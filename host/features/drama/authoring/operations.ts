@@ -1,3 +1,4 @@
+export * from "../planning/operations.ts";
 export { expandPromptCorvantaDramaSettlement } from "./expand-settlement.ts";
 export { refinePromptCorvantaDramaScript } from "./refine-script.ts";
 export { resolvePromptCorvantaDramaAuthoringProposal } from "./resolve-proposal.ts";

@@ -1,5 +1,5 @@
 // What the AI writes for short dramas. Each piece of writing is a task that the screens follow in the project.
-import { dramaAuthoringMembers } from "../../../../bridge/channels/drama.ts";
+import { dramaAuthoringMembers, dramaPlanningMembers } from "../../../../bridge/channels/drama.ts";
 import type { DramaProjectDocument } from "../../../../shared/drama/project-records.ts";
 import { SingleFlight } from "../../../core/single-flight.ts";
 import type { Subject } from "../../../subject.ts";
@@ -25,6 +25,11 @@ export const dramaAuthoring: Subject<DramaAuthoringState, typeof operations> = {
       revisePromptCorvantaDramaShot: whenSaved(host, host.revisePromptCorvantaDramaShot),
       expandPromptCorvantaDramaSettlement: whenSaved(host, host.expandPromptCorvantaDramaSettlement),
       resolvePromptCorvantaDramaAuthoringProposal: whenSaved(host, host.resolvePromptCorvantaDramaAuthoringProposal),
+    });
+    door.answer(dramaPlanningMembers, {
+      planPromptCorvantaDramaEpisode: whenSaved(host, host.planPromptCorvantaDramaEpisode),
+      checkPromptCorvantaDramaContinuity: whenSaved(host, host.checkPromptCorvantaDramaContinuity),
+      applyPromptCorvantaDramaEpisodePlan: whenSaved(host, host.applyPromptCorvantaDramaEpisodePlan),
     });
   },
   dispose: { dramaWork: (host) => host.dramaAuthoringController.abort(new Error("AI创作已中断，请重试。")) },
