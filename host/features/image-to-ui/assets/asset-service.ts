@@ -86,7 +86,7 @@ export function createAssetService(options: AssetServiceOptions): ImageToUiAsset
     if (credential) await requireSameAccount(credential);
     const referenceUsed = reference !== undefined;
     const picture = await images.generate({
-      prompt: assetPrompt(role, description),
+      prompt: assetPrompt(role, description, referenceUsed),
       signal,
       preapproved: true,
       ...(credential && { expectedCredential: credential }),
@@ -140,7 +140,10 @@ async function readReference(
   return readFile(path);
 }
 
-function assetPrompt(role: string, description: string): string {
+function assetPrompt(role: string, description: string, hasReference: boolean): string {
+  if (!hasReference) {
+    return `Create only this ${role} artwork for a web page, to its edges and without a frame. ${description} Natural detail, light and materials. No readable words, logos or UI controls.`;
+  }
   return `Recreate only this ${role} artwork using the attached reference crop as visual authority. ${description}. Preserve subjects, proportions, palette, composition and fine detail. Remove UI chrome and text. Do not turn detailed characters into simple geometric or SVG-style cartoons. No readable words or UI controls.`;
 }
 

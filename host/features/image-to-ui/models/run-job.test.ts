@@ -113,6 +113,8 @@ test("a picture for the page fits its store, and costs no more than was agreed",
   });
   await runner.run(job, signal);
   expect(orders).toMatchObject([{ preapproved: true, expectedCredential: credential }]);
+  // There is no crop in a job without screenshots.
+  expect(orders[0]!.prompt).not.toContain("reference");
   expect(made.every(isAssetEvidence)).toBe(true);
   expect(made.map(({ method, referenceUsed }) => [method, referenceUsed])).toEqual([
     ["image_generation", false],
