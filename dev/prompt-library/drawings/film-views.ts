@@ -14,7 +14,7 @@ export const FILM_VIEWS: Partial<Record<DrawingName, View>> = {
   "desert-balloons": [540, 0, 304, 540],
   "lighthouse-dusk": [620, 40, 304, 500],
   "night-train": [500, 90, 400, 400],
-  "ringed-planet": [380, 20, 500, 500],
+  "ringed-planet": [355, 10, 530, 530],
   "watercolour-canal": [300, 200, 380, 300],
   "window-portrait": [120, 90, 380, 475],
   "perfume-still-life": [170, 190, 360, 450],

@@ -232,9 +232,9 @@ export const landscapes = {
     fade("planet", "#f8c98c", "#d1655a", "#3a1f4d"),
     group(
       at(620, 210, 1, -18),
-      line("M-250 0A250 52 0 0 1 250 0", "#e8c9a8", 16, faint(0.6)),
+      line("M-250 0A250 52 0 0 1 250 0", "#e8c9a8", 16, `stroke-linecap="butt" ${faint(0.6)}`),
       disc(0, 0, 135, "url(#planet)"),
-      line("M-250 0A250 52 0 0 0 250 0", "#e8c9a8", 16, faint(0.85)),
+      line("M-250 0A250 52 0 0 0 250 0", "#e8c9a8", 16, `stroke-linecap="butt" ${faint(0.85)}`),
     ),
     disc(210, 120, 22, "#b8c2e6"),
     ridge(450, 24, 4, "#3f2b5e"),
