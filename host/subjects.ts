@@ -15,6 +15,7 @@ export { agenda } from "./features/agenda/subject.ts";
 export { creative } from "./features/creative/subject.ts";
 export { dramaAuthoring } from "./features/drama/authoring/subject.ts";
 export { dramaVideos } from "./features/drama/queue/subject.ts";
+export { dramaDirector } from "./features/drama/director/subject.ts";
 export { drama } from "./features/drama/subject.ts";
 export { feishu } from "./features/feishu/subject.ts";
 export { fieldSales } from "./features/field-sales/subject.ts";

@@ -131,13 +131,18 @@ export const dramaAssetMembers = {
   applyPromptCorvantaDramaAssetChange: asking<DramaAssetChangeOrder, DramaProjectList>("apply-asset-change"),
 };
 
-/** The director desk, the tutorial and the video editor are programs and files from elsewhere. */
-export const dramaOutsideMembers = {
+export const dramaDirectorMembers = {
   getPromptCorvantaDramaDirectorStatus: reading<{ available: boolean }>("get-director-status"),
   ensurePromptCorvantaDramaDirector: reading<{ url: string }>("ensure-director"),
   savePromptCorvantaDramaDirection: asking<DramaDirectionSave>("save-direction"),
   savePromptCorvantaDramaFrame: asking<DramaFrameSave>("save-frame"),
+};
+
+export const dramaTutorialMembers = {
   /** From the name of each file of the tutorial to its path. */
   getPromptCorvantaDramaTutorialMedia: reading<{ files: Record<string, string> }>("get-tutorial-media"),
+};
+
+export const dramaEditorMembers = {
   handoffPromptCorvantaDramaEditor: asking<InDramaProject & { baseUrl: string }, DramaEditorView>("handoff-editor"),
 };

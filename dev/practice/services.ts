@@ -1,3 +1,4 @@
+import { join } from "node:path";
 import { namedClient } from "../outside-clients/named-client.ts";
 import type { PracticeService } from "./stand-ins.ts";
 
@@ -31,6 +32,10 @@ export const practiceServices: Record<string, PracticeService> = {
   splatService: {
     isPublic: false,
     start: async () => (await import("../voxelle/stand-in-splats.ts")).startStandInSplats(),
+  },
+  directorDesk: {
+    isPublic: false,
+    start: async () => ({ root: join(import.meta.dirname, "../director-desk") }),
   },
   map: {
     isPublic: true,

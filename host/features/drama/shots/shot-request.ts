@@ -7,6 +7,7 @@ import type {
   DramaShotReferenceBinding,
 } from "../../../../shared/drama/project-records.ts";
 import { dramaRatio, shotChannel, shotTier } from "../../../../shared/drama/reading-rules.ts";
+import { shotBindings } from "../../../../shared/drama/shot-bindings.ts";
 import { dramaVelmoraVideoSettings } from "../../../../shared/drama/video-settings.ts";
 
 const styles = new Map([
@@ -42,12 +43,7 @@ export function shotRequest(project: DramaProjectDocument, shot: DramaShot, cont
 
 function referencesOf({ assetRevisions }: DramaProjectDocument, shot: DramaShot): DramaGenerationReference[] {
   const revisions = new Map(assetRevisions.map((revision) => [revision.id, revision]));
-  const plain = (id: string): DramaShotReferenceBinding => {
-    const isVideo = revisions.get(id)?.mimeType.startsWith("video/");
-    return { assetRevisionId: id, role: isVideo ? "reference_video" : "reference_image" };
-  };
-  const bindings = shot.referenceBindings?.length ? shot.referenceBindings : shot.assetRevisionIds.map(plain);
-  return bindings
+  return shotBindings(shot, assetRevisions)
     .filter((binding) => isFrame(binding) === (shot.referenceMode === "frames"))
     .map(({ assetRevisionId, role }) => ({ path: revisions.get(assetRevisionId)!.uri, role }));
 }

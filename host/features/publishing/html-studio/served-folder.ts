@@ -4,6 +4,7 @@ import { randomUUID } from "node:crypto";
 import { extname, relative } from "node:path";
 import { LOCAL_VIDEO_PREVIEW_SCHEME } from "../../../../shared/system/schemes.ts";
 import { respondWithFile } from "../../../core/http/file-response.ts";
+import { webTypes } from "../../../core/http/web-types.ts";
 import { canonicalPath } from "../../../core/path-identity.ts";
 import type { CorvantaBackendHost } from "../../../corvanta-backend-host.ts";
 
@@ -15,32 +16,6 @@ export interface ServedFolder {
 }
 
 const mostBytes = 512 * 1024 * 1024;
-
-const webTypes: Record<string, string> = {
-  ".html": "text/html",
-  ".htm": "text/html",
-  ".css": "text/css",
-  ".js": "text/javascript",
-  ".mjs": "text/javascript",
-  ".woff": "font/woff",
-  ".woff2": "font/woff2",
-  ".ttf": "font/ttf",
-  ".otf": "font/otf",
-  ".png": "image/png",
-  ".jpg": "image/jpeg",
-  ".jpeg": "image/jpeg",
-  ".gif": "image/gif",
-  ".webp": "image/webp",
-  ".avif": "image/avif",
-  ".bmp": "image/bmp",
-  ".ico": "image/x-icon",
-  ".svg": "image/svg+xml",
-  ".mp4": "video/mp4",
-  ".webm": "video/webm",
-  ".mp3": "audio/mpeg",
-  ".wav": "audio/wav",
-  ".ogg": "audio/ogg",
-};
 
 export const serveFolder = (folder: string): ServedFolder => ({
   baseAddress: `${servedPrefix}${randomUUID()}/`,
