@@ -15,6 +15,7 @@ const englishTitles: Readonly<Record<DocumentationPageKey, string>> = {
   pictures: "Generating pictures",
   clip: "Animated clips",
   agenda: "Agenda",
+  fieldSales: "Field sales",
   meetings: "Meeting assistant",
   projects: "Site clones and game demos",
   connectors: "Connectors",

@@ -25,6 +25,7 @@ export const DOCUMENTATION_PAGES = {
   publishing: { path: "/publishing.html", title: "发布到 Cloudflare" },
   clip: { path: "/clip.html", title: "动画短片" },
   agenda: { path: "/agenda.html", title: "日程助手" },
+  fieldSales: { path: "/field-sales.html", title: "外勤助手" },
   meetings: { path: "/meetings.html", title: "会议助手" },
   projects: { path: "/projects.html", title: "复刻网页与游戏原型" },
   connectors: { path: "/connectors.html", title: "连接器" },

@@ -1,6 +1,4 @@
 import { html, type TemplateResult } from "lit-html";
-import { PLUGIN_IDS } from "../../../shared/skills/plugin-ids.ts";
-import { documentationForPlugin } from "../../../shared/window/documentation-pages.ts";
 import { segmentedChoice } from "../../controls/choice.ts";
 import { icon } from "../../controls/icon.ts";
 import { panelHead } from "../../controls/panels/panel-head.ts";
@@ -29,7 +27,7 @@ export function panelHeadOf(page: PanelServices, refresh: () => void): TemplateR
     title: t("title"),
     subtitle: t("subtitle"),
     icon: "map-pin",
-    helpPage: documentationForPlugin(PLUGIN_IDS.fieldSales),
+    helpPage: "fieldSales",
     tools: html`${segmentedChoice({ label: t("mode"), value: "field", options: modes, choose: () => void openAgenda() })}
       <button type="button" class="icon-button small" aria-label=${t("refresh")} data-tooltip=${t("refresh")} @click=${refresh}>
         ${icon("refresh")}

@@ -179,7 +179,7 @@ export function runMapFrame(settings: FrameSettings, readCenter: (point: unknown
     document.head.append(script);
   }
 
-  /** A page without an origin has no storage, and merely asking for it throws; the map's script keeps its cache there. */
+  /** A page without an origin has no storage, and merely asking for it throws; the map's script may keep its cache there. */
   function offerStorage(): void {
     for (const name of ["localStorage", "sessionStorage"]) {
       const kept = new Map<string, string>();
@@ -191,6 +191,7 @@ export function runMapFrame(settings: FrameSettings, readCenter: (point: unknown
       };
       Object.defineProperty(scope, name, { value: storage, configurable: true });
     }
+    Object.defineProperty(document, "cookie", { value: "", writable: true, configurable: true });
   }
 
   addEventListener("message", ({ source, data }) => {

@@ -82,15 +82,20 @@ export function applyGeocodeResult(site: FieldSalesSite, { lng, lat, ...regions 
   return { ...site, lng, lat, admin1, admin2: admin2 || (MUNICIPALITIES.includes(admin1) ? admin1 : ""), district };
 }
 
-/** Looks the sites up one after another. A failure of one is a failed site, never the end of the run. */
+/**
+ * Looks the sites up one after another. A failure of one is a failed site, never the end of the run. A run that is stopped
+ * returns what it has found.
+ */
 export async function geocodeSites(
   sites: readonly FieldSalesSite[],
   provider: GeocodingProvider,
   onProgress?: (done: number, total: number) => void,
+  signal?: AbortSignal,
 ): Promise<{ located: FieldSalesSite[]; failed: FieldSalesSite[] }> {
   const located: FieldSalesSite[] = [];
   const failed: FieldSalesSite[] = [];
   for (const [place, site] of sites.entries()) {
+    if (signal?.aborted) break;
     const result = await provider.geocode(site.address).catch((error) => {
       console.warn("[field-sales] 地理编码失败", site.address, error);
       return null;

@@ -1,4 +1,5 @@
 import { errorReason } from "../../../../shared/text/error-message.ts";
+import { showToast } from "../../../controls/floating/toasts.ts";
 import { createGeocodingProviderWithFallback, geocodeSites, selectGeocodableSites } from "./geocoding.ts";
 import { AMAP_HOST } from "./load-sdk.ts";
 import type { CustomerMap } from "./map-tab.ts";
@@ -11,7 +12,9 @@ export async function runGeocode(map: CustomerMap): Promise<void> {
   const targets = selectGeocodableSites(data.sites);
   const first = targets[0];
   if (!first) return map.say(t("noTargets"));
+  const stopped = new AbortController();
   map.isLocating = true;
+  map.stopLocating = () => stopped.abort();
   map.runNote = "";
   try {
     const provider = createGeocodingProviderWithFallback(fieldSales.api, sdk);
@@ -23,11 +26,14 @@ export async function runGeocode(map: CustomerMap): Promise<void> {
       map.say("");
     };
     progress(0);
-    const { located, failed } = await geocodeSites(targets, provider, progress);
-    for (const site of located) await fieldSales.api.fsUpsertSite(site);
+    const { located, failed } = await geocodeSites(targets, provider, progress, stopped.signal);
+    // Customers that were deleted meanwhile must not come back.
+    const kept = new Set((await fieldSales.api.fsGetData()).sites.map(({ id }) => id));
+    for (const site of located) if (kept.has(site.id)) await fieldSales.api.fsUpsertSite(site);
     await map.onDataChanged(await fieldSales.api.fsGetData());
     map.runNote = formatGeocodeResultNote(located.length, failed.length);
     map.renderMarkers();
+    if (fieldSales.page.whileShown().aborted) showToast(map.runNote);
   } catch (error) {
     map.say(t("runFailed", { reason: errorReason(error) }));
   } finally {

@@ -28,6 +28,7 @@ export class CustomerMap {
   sdk: AmapSdk | undefined;
   data: FieldSalesData | undefined;
   isLocating = false;
+  stopLocating: (() => void) | undefined;
   progress: ProgressCount | null = null;
   /** The outcome of the last run of lookups. */
   runNote = "";
@@ -155,7 +156,7 @@ export class CustomerMap {
 
   #progressLine(count: ProgressCount): TemplateResult {
     const text = t("locating", { ...count });
-    return html`<div class="progress-line"><span role="status">${text}</span>${progressBar(text, count)}</div>`;
+    return html`<div class="progress-line"><span role="status">${text}</span><button type="button" @click=${() => this.stopLocating?.()}>${t("stop")}</button>${progressBar(text, count)}</div>`;
   }
 
   #renderPendingList(): unknown {

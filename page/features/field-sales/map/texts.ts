@@ -10,6 +10,7 @@ export const t = defineTexts({
   pending: { "zh-CN": "待定位 {count}", "en-US": "{count} not located" },
   locateUnfinished: { "zh-CN": "未定位完？", "en-US": "Not all found?" },
   locating: { "zh-CN": "GPS定位中… {done}/{total}", "en-US": "Locating… {done}/{total}" },
+  stop: { "zh-CN": "停止", "en-US": "Stop" },
   runNote: { "zh-CN": "本次定位 {located} 家", "en-US": "{located} found this time" },
   runNoteFailed: {
     "zh-CN": "本次定位 {located} 家，{failed} 家未找到",

@@ -12,7 +12,7 @@ import type { TransportMode, VisitPlans } from "./visit-plans.ts";
 
 /** Measures the plan's visits in their order, and lets the host spread them over days. */
 export async function generateRoute(plans: VisitPlans): Promise<void> {
-  const { planId, data, mode, filter } = plans;
+  const { planId, data, mode } = plans;
   if (!planId) return plans.say(t("choosePlanToRoute"));
   if (!data || plans.routing) return;
   const points = selectRoutableStops(plans.stops, data.sites);
@@ -20,7 +20,7 @@ export async function generateRoute(plans: VisitPlans): Promise<void> {
   const { ok, message } = describeRouteReadiness(facts);
   if (!ok) return plans.say(message!);
   const cityOf = ({ siteId }: RoutePoint) => data.sites.find(({ id }) => id === siteId)?.admin2;
-  const city = filter.city || points.map(cityOf).find(Boolean);
+  const city = plans.poolFilter.city || points.map(cityOf).find(Boolean);
   if (mode === "transit" && !city) return plans.say(t("cityNeeded"));
 
   const isLatest = plans.routes.begin();
@@ -34,7 +34,8 @@ export async function generateRoute(plans: VisitPlans): Promise<void> {
     if (isLatest()) plans.fail("routeFailed", error);
   } finally {
     if (isLatest()) plans.routing = null;
-    plans.isBusy = false;
+    // Another plan's route may have begun meanwhile.
+    plans.isBusy = plans.routing !== null;
     plans.fieldSales.draw();
   }
 }

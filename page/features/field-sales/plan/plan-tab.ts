@@ -144,7 +144,8 @@ const shownInPool = ({ data, planId, filter, mapState, showsList, isBusy }: Visi
 ];
 
 function mapSide(plans: VisitPlans): TemplateResult {
-  const { data, planId, filter, mapState } = plans;
+  const { data, planId, mapState, cities, stages } = plans;
+  const filter = plans.poolFilter;
   const hasMap = mapState.kind !== "failed";
   const asList = plans.showsList || !hasMap;
   const select = asList ? selectAddableSites : selectCandidateSites;
@@ -157,11 +158,11 @@ function mapSide(plans: VisitPlans): TemplateResult {
     <div class="field-filters">
       ${selectControl({
         label: t("city"),
-        value: plans.cities.includes(filter.city) ? filter.city : "",
-        options: [{ value: "", label: t("allCities") }, ...plans.cities.map((city) => ({ value: city, label: city }))],
+        value: filter.city,
+        options: [{ value: "", label: t("allCities") }, ...cities.map((city) => ({ value: city, label: city }))],
         choose: (city) => plans.chooseCity(city),
       })}
-      ${chips(plans, "tiers", ["A", "B", "C"], tierText)} ${chips(plans, "stages", plans.stages, (stage) => stage)}
+      ${chips(plans, "tiers", ["A", "B", "C"], tierText)} ${chips(plans, "stages", stages, (stage) => stage)}
       <span class="field-end field-note" role="status">${t("addable", { count: addable.length })}</span>
       ${
         hasMap

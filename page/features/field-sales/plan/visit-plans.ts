@@ -143,12 +143,16 @@ export class VisitPlans {
       this.fail(failure, error);
       return false;
     } finally {
-      this.isBusy = false;
+      // A route may have begun meanwhile.
+      this.isBusy = this.routing !== null;
       this.fieldSales.draw();
     }
   }
 
   selectPlan(planId: string | null): void {
+    // The route of another plan would be drawn among the visits of this one.
+    this.routes.invalidate();
+    this.routing = null;
     this.planId = planId;
     this.filter = noFilter;
     this.times.clear();
@@ -200,8 +204,17 @@ export class VisitPlans {
   /** Draws the stops and the customers that can be added, and so removes a route. */
   renderPlanMap(): void {
     if (!this.sdk) return;
-    const filter = { ...this.filter, stages: this.filter.stages.filter((stage) => this.stages.includes(stage)) };
-    void this.#mapView.renderMarkers(this.sdk, this.data, this.planId, filter);
+    void this.#mapView.renderMarkers(this.sdk, this.data, this.planId, this.poolFilter);
+  }
+
+  /** What the user has chosen, without cities and stages that no longer occur. */
+  get poolFilter(): PoolFilter {
+    const { city, tiers, stages } = this.filter;
+    return {
+      city: this.cities.includes(city) ? city : "",
+      tiers,
+      stages: stages.filter((stage) => this.stages.includes(stage)),
+    };
   }
 
   get stages(): string[] {
