@@ -5,10 +5,6 @@ import type { CommandSuggestion } from "../shared/agent/command-suggestion.ts";
  * stop or to forget. A subject that arrives takes its members out of this list.
  */
 export interface UnbuiltSubjects {
-  // Media
-  /** Moves the project's quick film on when one of its videos has ended. */
-  reconcileQuickProduction?(projectId: string): Promise<void> | void;
-
   // Phone
   /** Does nothing for a command that doesn't operate the phone. */
   logPhoneCommand?(event: string, sessionId: string, suggestion: CommandSuggestion): void;

@@ -3,6 +3,7 @@ import { join } from "node:path";
 import { expect, test } from "vitest";
 import { gatewayBilling } from "../../../../shared/account/media-billing.ts";
 import type { DramaGenerationJob } from "../../../../shared/drama/generation-records.ts";
+import { StoredRecords } from "../../../core/storage/stored-records.ts";
 import { createTestFolder } from "../../../test-host.fixture.ts";
 import type { NewDramaJob } from "./frozen-request.ts";
 import {
@@ -11,6 +12,7 @@ import {
   DramaVideoPendingError,
   RetryableDramaError,
 } from "./generation-queue.ts";
+import { storedDramaJobs } from "./restore-jobs.ts";
 
 const order = (id: string, members: Partial<NewDramaJob> = {}): NewDramaJob => ({
   ...{ id, projectId: "project", shotId: `shot-${id}`, attemptId: `attempt-${id}`, providerId: "velmora" },
@@ -131,4 +133,12 @@ test("a stopped queue starts nothing and changes nothing", async () => {
   expect(queue.nextWakeAt()).toBeUndefined();
   expect(() => queue.enqueue(order("two"))).toThrow("stopped");
   expect(changes).toHaveLength(1);
+});
+
+test("a damaged job is left out, and the others are restored", () => {
+  const job = startQueue().queue.enqueue(order("one"));
+  const jobs = [{ ...job, request: { ...job.request, jobId: "two" } }, job, { ...job, id: "three", status: "?" }, null];
+  const stored = new StoredRecords({ promptCorvantaDramaGenerationQueue: { schemaVersion: 1, jobs } }, () => true);
+  expect(storedDramaJobs(stored)).toEqual([job]);
+  expect(startQueue(storedDramaJobs(stored)).queue.list()).toEqual([job]);
 });

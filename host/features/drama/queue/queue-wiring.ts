@@ -69,7 +69,7 @@ export function stopDramaQueue(host: CorvantaBackendHost): void {
 
 function tellOfEnd(host: CorvantaBackendHost, job: DramaGenerationJob): void {
   if (isOfCanvas(job) || job.status === "queued" || job.status === "running") return;
-  host.reconcileQuickProduction?.(job.projectId);
+  void host.reconcileQuickProduction(job.projectId);
   if (job.status === "cancelled") return;
   const project = dramaProject(host, job.projectId);
   const attempt = project?.generationAttempts.find(({ id }) => id === job.attemptId);

@@ -1,0 +1,59 @@
+import { expect, test } from "vitest";
+import { refusal } from "../../../../dev/gateway/answer.ts";
+import { eventually } from "../../../../shared/eventually.fixture.ts";
+import type { CorvantaBackendHost } from "../../../corvanta-backend-host.ts";
+import { startMediaHost } from "../../media/gateway/media-host.fixture.ts";
+import { probe } from "../delivery/media-commands.ts";
+
+const projectOf = (host: CorvantaBackendHost) => host.listPromptCorvantaDramaProjects().projects[0]!;
+const statusOf = (host: CorvantaBackendHost) => projectOf(host).quickProduction?.status;
+
+function startProject(host: CorvantaBackendHost) {
+  const { id, episodes } = host.createPromptCorvantaDramaProject({
+    brief: "雨夜里，邮差送出最后一封信。",
+    durationMs: 5_000,
+  });
+  return { projectId: id, episodeId: episodes[0]!.id, requestId: "one", confirmed: true };
+}
+
+test("a shot that fails is made again alone, and the film follows by itself", async () => {
+  const { host, gateway, submissions, restart } = await startMediaHost();
+  gateway.scriptAnswers("/v1/videos", refusal(400, "content_policy", "no"));
+  const request = startProject(host);
+  await Promise.all([request, request].map(host.startPromptCorvantaDramaQuickProduction));
+  await eventually(() => expect(statusOf(host)).toBe("awaiting_retry"));
+  await host.startPromptCorvantaDramaQuickProduction(request);
+  expect(submissions()).toHaveLength(3);
+
+  projectOf(host).shots[1]!.prompt = "后来改过的画面";
+  const retry = { ...request, requestId: "two", retryFailed: true };
+  await Promise.all([retry, retry].map(host.startPromptCorvantaDramaQuickProduction));
+  await eventually(() => expect(statusOf(host)).toBe("delivered"));
+  await host.startPromptCorvantaDramaQuickProduction(retry);
+  expect(submissions()).toHaveLength(4);
+
+  const { delivery, quickProduction, deliveryHistory } = projectOf(host);
+  expect(await probe("ffprobe", delivery.outputUri!)).toMatchObject({ frames: 450, hasAudio: true });
+  expect(delivery).toMatchObject({ status: "draft", id: `quick-delivery-${quickProduction!.id}` });
+  expect(deliveryHistory).toHaveLength(1);
+  const next = await restart();
+  expect(projectOf(next)).toMatchObject({ quickProduction: { status: "delivered" }, delivery: { id: delivery.id } });
+}, 120_000);
+
+test("a film that is interrupted by a quit is finished by the next start, without another order", async () => {
+  const { host, submissions, restart } = await startMediaHost();
+  await host.startPromptCorvantaDramaQuickProduction(startProject(host));
+  await eventually(() => expect(statusOf(host)).toBe("assembling"));
+  const next = await restart();
+  expect(statusOf(next)).toBe("assembling");
+  await eventually(() => expect(statusOf(next)).toBe("delivered"));
+  expect(projectOf(next).delivery.status).toBe("delivered");
+  expect(projectOf(next).timeline.clips).toHaveLength(3);
+  expect(submissions()).toHaveLength(3);
+  await expect(
+    next.retryPromptCorvantaDramaQuickDelivery({
+      projectId: projectOf(next).id,
+      productionId: projectOf(next).quickProduction!.id,
+    }),
+  ).rejects.toThrow("当前快捷成片无需重试导出");
+}, 120_000);
