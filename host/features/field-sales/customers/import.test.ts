@@ -46,11 +46,12 @@ test.each([
   expect(parseAccountsCsv(text)).toEqual({ ok: [], errors });
 });
 
-test("thousands of customers in one moment keep their own ids", () => {
+test("thousands of customers in one moment keep their own ids, and are read whole", async () => {
   const store = createFieldSalesStore(createTestFolder());
   const rows = Array.from({ length: 20_000 }, (_, index) => `客户${index},A`);
   importAccountsCsv(store, ["公司,分级", ...rows].join("\n"));
   expect(new Set(store.listAccounts().map(({ id }) => id)).size).toBe(20_000);
+  expect(await store.readDataInSlices()).toEqual(store.readData());
 });
 
 test("replacing with a list of bad rows changes nothing", () => {

@@ -7,7 +7,7 @@ import type {
   VisitStop,
 } from "../../../../shared/field-sales/records.ts";
 import { isRecord, isText } from "../../../../shared/rules.ts";
-import { mapInSlices } from "../../../core/time-slices.ts";
+import { parseInSlices } from "./parse-in-slices.ts";
 import { createRecordFiles, type SyncFiles } from "./record-files.ts";
 
 type List = keyof FieldSalesData;
@@ -84,10 +84,15 @@ export function createFieldSalesStore(root: string, options: { fs?: SyncFiles } 
     };
   }
 
-  /** Lets other work run between two files. */
+  /** The same for a long list, which would hold the host. */
   async function readDataInSlices(): Promise<FieldSalesData> {
-    const records = await mapInSlices(lists, (list) => [list, read(list)] as const);
-    return Object.fromEntries(records) as unknown as FieldSalesData;
+    const data: Partial<Record<List, CarriedRecord[]>> = {};
+    for (const list of lists) {
+      const bytes = folder.readBytes(files[list]);
+      const records = bytes && (await parseInSlices(bytes).catch(() => null));
+      data[list] = records && areRecords(records) ? records : read(list);
+    }
+    return data as unknown as FieldSalesData;
   }
 
   /** Only this needs room on the disk, so it is done for all files before the first one is replaced. */
@@ -181,8 +186,11 @@ export function createFieldSalesStore(root: string, options: { fs?: SyncFiles } 
 function parseRecords(text: string): CarriedRecord[] | null {
   try {
     const records: unknown = JSON.parse(text);
-    return Array.isArray(records) && records.every((one) => isRecord(one) && isText(one.id)) ? records : null;
+    return areRecords(records) ? records : null;
   } catch {
     return null;
   }
 }
+
+const areRecords = (value: unknown): value is CarriedRecord[] =>
+  Array.isArray(value) && value.every((one) => isRecord(one) && isText(one.id));

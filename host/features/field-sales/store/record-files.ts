@@ -37,20 +37,23 @@ export function createRecordFiles(root: string, { fs = nodeFiles, outsideMessage
   }
   const putInPlace = (name: string) => fs.renameSync(temporary(name), pathOf(name));
 
+  /** Null if the file is missing. */
+  function readBytes(name: string): Buffer | null {
+    try {
+      return fs.readFileSync(pathOf(name));
+    } catch (error) {
+      if ((error as NodeJS.ErrnoException).code === "ENOENT") return null;
+      throw error;
+    }
+  }
+
   return {
     prepare,
     putInPlace,
     discardPrepared: (name: string) => fs.rmSync(temporary(name), { force: true }),
     has: (name: string) => fs.existsSync(pathOf(name)),
-    /** Null if the file is missing. */
-    readText(name: string): string | null {
-      try {
-        return fs.readFileSync(pathOf(name), "utf8");
-      } catch (error) {
-        if ((error as NodeJS.ErrnoException).code === "ENOENT") return null;
-        throw error;
-      }
-    },
+    readBytes,
+    readText: (name: string) => readBytes(name)?.toString() ?? null,
     write(name: string, value: unknown, indent?: number): void {
       prepare(name, value, indent);
       putInPlace(name);

@@ -1,0 +1,21 @@
+import { mapInSlices } from "../../../core/time-slices.ts";
+
+/** Ends a record of a list that is written with an indentation of two; no text of a JSON file holds a line break. */
+const recordEnd = "\n  }";
+const PIECE_BYTES = 128 * 1024;
+
+/** Reads a long list of records piece by piece, so that other work can run in between. */
+export async function parseInSlices(list: Buffer): Promise<unknown[]> {
+  if (list.at(0) !== "[".charCodeAt(0) || list.at(-1) !== "]".charCodeAt(0)) throw new SyntaxError("Not a list");
+  const pieces = await mapInSlices(piecesOf(list), (piece): unknown[] => JSON.parse(`[${piece.toString()}]`));
+  return pieces.flat();
+}
+
+function* piecesOf(list: Buffer): Generator<Buffer> {
+  for (let start = 1; start < list.length; ) {
+    const next = list.indexOf(`${recordEnd},\n`, start + PIECE_BYTES);
+    const end = next < 0 ? list.length - 1 : next + recordEnd.length;
+    yield list.subarray(start, end);
+    start = end + 1;
+  }
+}
