@@ -52,6 +52,8 @@ const reading = <Result>(name: string) => request<[], Result>(`drama:${name}`);
 
 export const dramaProjectMembers = {
   listPromptCorvantaDramaProjects: reading<DramaProjectList>("list-projects"),
+  /** A poll reads the list only when this is another number than before. */
+  getPromptCorvantaDramaVersion: reading<number>("get-version"),
   createPromptCorvantaDramaProject: asking<NewDramaProject>("create-project"),
   savePromptCorvantaDramaProject: asking<DramaProjectSave>("save-project"),
   deletePromptCorvantaDramaProject: asking<InDramaProject & Confirmed, void>("delete-project"),

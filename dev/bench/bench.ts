@@ -9,6 +9,7 @@ const benches = [
   ["The agenda", async () => (await import("./agenda.ts")).benchAgenda()],
   ["Feishu", async () => (await import("./feishu.ts")).benchFeishu()],
   ["Paid pictures and videos", async () => (await import("./media.ts")).benchMedia()],
+  ["A long drama", async () => (await import("./drama.ts")).benchDrama()],
   ["A branded video", async () => (await import("./video.ts")).benchVideo()],
   ["Reading WeCom", async () => (await import("./wecom.ts")).benchWecom()],
   ["Customers of field sales", async () => (await import("./field-sales.ts")).benchFieldSales()],

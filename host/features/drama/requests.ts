@@ -1,4 +1,5 @@
 import { dramaAssetMembers, dramaCanvasMembers, dramaProjectMembers } from "../../../bridge/channels/drama.ts";
+import type { DramaProjectList } from "../../../shared/drama/requests.ts";
 import type { RequestDoor } from "../../core/request-door.ts";
 import type { CorvantaBackendHost } from "../../corvanta-backend-host.ts";
 import { whenSaved } from "./when-saved.ts";
@@ -7,7 +8,8 @@ export function answerDramaRequests(door: RequestDoor, host: CorvantaBackendHost
   const saved = <Args extends unknown[], Result>(operation: (...args: Args) => Result | Promise<Result>) =>
     whenSaved(host, operation);
   door.answer(dramaProjectMembers, {
-    listPromptCorvantaDramaProjects: host.listPromptCorvantaDramaProjects,
+    listPromptCorvantaDramaProjects: () => shownProjects(host.listPromptCorvantaDramaProjects()),
+    getPromptCorvantaDramaVersion: host.getPromptCorvantaDramaVersion,
     createPromptCorvantaDramaProject: saved(host.createPromptCorvantaDramaProject),
     savePromptCorvantaDramaProject: saved(host.savePromptCorvantaDramaProject),
     deletePromptCorvantaDramaProject: saved(host.deletePromptCorvantaDramaProject),
@@ -38,3 +40,12 @@ export function answerDramaRequests(door: RequestDoor, host: CorvantaBackendHost
     importPromptCorvantaDramaGeneratedAsset: saved(host.importPromptCorvantaDramaGeneratedAsset),
   });
 }
+
+/** What the models were told about old videos is a third of a long drama, and no screen shows it. */
+const shownProjects = ({ projects, templates }: DramaProjectList): DramaProjectList => ({
+  projects: projects.map((project) => ({
+    ...project,
+    generationAttempts: project.generationAttempts.map(({ submittedContext, ...attempt }) => attempt),
+  })),
+  templates,
+});

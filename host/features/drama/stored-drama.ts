@@ -5,6 +5,7 @@ import type {
   PromptCorvantaDramaProjectState,
 } from "../../../shared/drama/project-records.ts";
 import { isRecord, isText, isTextList } from "../../../shared/rules.ts";
+import { copyWithSharing } from "../../core/storage/shared-copy.ts";
 import type { StoredRecords } from "../../core/storage/stored-records.ts";
 import type { CorvantaBackendHost } from "../../corvanta-backend-host.ts";
 import { parseRevision } from "./document/asset-revision.ts";
@@ -28,9 +29,13 @@ export function restoreDrama(host: CorvantaBackendHost, stored: StoredRecords): 
   repairInterruptedDrama(host);
 }
 
-/** A save may write a long list in several steps, and the documents change in place. */
-export const storedDramaProjects = (host: CorvantaBackendHost): PromptCorvantaDramaProjectState =>
-  host.promptCorvantaDramaProjects;
+/** The documents change in place, and a save encodes only what has changed since the last. */
+export function storedDramaProjects(host: CorvantaBackendHost): PromptCorvantaDramaProjectState {
+  const copy = copyWithSharing(host.promptCorvantaDramaProjects, host.savedDramaProjects);
+  if (copy !== host.savedDramaProjects) host.dramaProjectsVersion++;
+  host.savedDramaProjects = copy;
+  return copy;
+}
 
 /**
  * Enough for every operation to read the project. The full check runs when the project is changed: a project that fails it

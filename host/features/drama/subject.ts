@@ -11,6 +11,10 @@ import { restoreDrama, storedDramaProjects } from "./stored-drama.ts";
 export interface DramaState {
   /** Its documents change in place. */
   promptCorvantaDramaProjects: PromptCorvantaDramaProjectState;
+  /** As the last save took it. It never changes. */
+  savedDramaProjects: PromptCorvantaDramaProjectState | undefined;
+  /** Rises when any of them has changed. */
+  dramaProjectsVersion: number;
   /** Its records are only ever replaced. */
   promptCorvantaAssets: PromptCorvantaAsset[];
   promptCorvantaDramaCanvasAssets: DramaCanvasAssetImport[];
@@ -22,6 +26,8 @@ export const drama: Subject<DramaState, typeof operations> = {
   operations,
   createState: () => ({
     promptCorvantaDramaProjects: { projects: [], staleShotIdsByProject: {}, templates: [] },
+    savedDramaProjects: undefined,
+    dramaProjectsVersion: 0,
     promptCorvantaAssets: [],
     promptCorvantaDramaCanvasAssets: [],
     dramaCanvasRuns: new Set(),

@@ -1,9 +1,11 @@
 import { isRecord } from "../../../shared/rules.ts";
 import { encodeJson, type JsonCache } from "../../core/storage/json-cache.ts";
+import { isSharedCopy } from "../../core/storage/shared-copy.ts";
 import { validatePersistedWorkbenchState } from "../../core/storage/workbench-state-writer.ts";
 import type { CorvantaBackendHost } from "../../corvanta-backend-host.ts";
 import { storedMembers } from "../document/members.ts";
 import { threadSavers, wholeMembers } from "../document/persisted-state.ts";
+import { encodeParts } from "./encode-parts.ts";
 
 /** The text of one element of a list or one field of a record, in pieces. */
 type Entry = Buffer[];
@@ -60,6 +62,7 @@ export function* encodeDocument(
 
 /** Most members are small and encoded anew. Long lists and tables, which grow with every turn, go through the cache. */
 function* encodeWhole(cache: JsonCache, path: string, value: unknown): Generator<void, Buffer[]> {
+  if (isSharedCopy(value)) return [...(yield* encodeParts(value))];
   if (Array.isArray(value) && value.length > runLength) {
     return asList(yield* encodeRuns(cache, path, [...value], (run) => run));
   }

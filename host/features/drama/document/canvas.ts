@@ -9,6 +9,7 @@ import {
 import { dramaVelmoraImageModel } from "../../../../shared/drama/image-model.ts";
 import { DRAMA_VIDEO_TIERS } from "../../../../shared/drama/project-records.ts";
 import { isOneOf, isText } from "../../../../shared/rules.ts";
+import { copyPlainData } from "../../../core/storage/plain-copy.ts";
 import { record } from "./field-checks.ts";
 
 const isRatio = isOneOf(DRAMA_RATIOS);
@@ -48,7 +49,7 @@ function parseNode(value: unknown): DramaCanvasNode {
   if (!isOptional(fields.resolution, isResolution)) throw new Error("canvas node resolution is invalid");
   if (!isStatus(fields.status)) throw new Error("canvas node status is invalid");
   return {
-    ...fields,
+    ...copyPlainData(fields),
     referenceAssetRevisionIds: referenceAssetRevisionIds.map(String),
     referenceNodeIds: referenceNodeIds.map(String),
   } as DramaCanvasNode;

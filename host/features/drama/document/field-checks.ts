@@ -15,9 +15,13 @@ export const record = checkOf(isRecord, "must be a record");
 export const identifier = checkOf(isIdentifier, "is not a valid identifier");
 export const text = checkOf(isText, "must be a text");
 export const count = checkOf(isCount, "must be a whole number of 0 or more");
-export const textList = checkOf(isTextList, "must be a list of texts");
 
 export const textOrNull: Check<string | null> = (value, label) => (value === null ? null : text(value, label));
+
+export const textList: Check<string[]> = (value, label) => {
+  if (!isTextList(value)) throw new Error(`${label} must be a list of texts`);
+  return [...value];
+};
 
 export function boundedText(most: number): Check<string> {
   return checkOf((value) => isText(value) && value.length <= most, `must be a text of at most ${most} characters`);
@@ -68,8 +72,9 @@ export const idsOf = (entries: readonly { id: string }[]) => new Set(entries.map
 /** A member that is there without a value counts as absent. */
 export function knownKeys(value: unknown, label: string, known: readonly string[]): Record<string, unknown> {
   const fields = record(value, label);
-  const unknown = Object.keys(fields).find((key) => fields[key] !== undefined && !known.includes(key));
-  if (unknown !== undefined) throw new Error(`${label} has unknown field ${unknown}`);
+  for (const key in fields) {
+    if (fields[key] !== undefined && !known.includes(key)) throw new Error(`${label} has unknown field ${key}`);
+  }
   return fields;
 }
 
@@ -89,14 +94,15 @@ export function exactKeys(
   return fields;
 }
 
-/** Reads members in the order of the table. */
+/** Reads members in the order of the table. A document has tens of thousands of them. */
 export function members<Table extends Checks>(
   fields: Record<string, unknown>,
   label: string,
   table: Table,
 ): Checked<Table> {
-  const entries = Object.entries(table).map(([name, check]) => [name, check(fields[name], `${label}.${name}`)]);
-  return Object.fromEntries(entries) as Checked<Table>;
+  const read: Record<string, unknown> = {};
+  for (const name in table) read[name] = table[name]!(fields[name], `${label}.${name}`);
+  return read as Checked<Table>;
 }
 
 /** As `members`, leaving out those that the record lacks. */
@@ -105,8 +111,11 @@ export function optionalMembers<Table extends Checks>(
   label: string,
   table: Table,
 ): Partial<Checked<Table>> {
-  const present = Object.entries(table).filter(([name]) => fields[name] !== undefined);
-  return members(fields, label, Object.fromEntries(present)) as Partial<Checked<Table>>;
+  const read: Record<string, unknown> = {};
+  for (const name in table) {
+    if (fields[name] !== undefined) read[name] = table[name]!(fields[name], `${label}.${name}`);
+  }
+  return read as Partial<Checked<Table>>;
 }
 
 function checkOf<Value>(isValid: (value: unknown) => value is Value, rule: string): Check<Value>;

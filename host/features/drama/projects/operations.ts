@@ -13,6 +13,7 @@ import type {
 } from "../../../../shared/drama/requests.ts";
 import type { CorvantaBackendHost } from "../../../corvanta-backend-host.ts";
 import { parsePromptCorvantaDramaStructure } from "../document/structure.ts";
+import { storedDramaProjects } from "../stored-drama.ts";
 import { compilePromptCorvantaDramaStructure } from "./compile-structure.ts";
 import { dramaProject } from "./find-project.ts";
 import { createPromptCorvantaDramaProjectStore } from "./project-store.ts";
@@ -39,6 +40,12 @@ export function createPromptCorvantaDramaProject(
 export function listPromptCorvantaDramaProjects(host: CorvantaBackendHost): DramaProjectList {
   const { projects, templates } = host.promptCorvantaDramaProjects;
   return { projects, templates };
+}
+
+/** So that nobody reads documents of several megabytes again and again: it stays the same while they do. */
+export function getPromptCorvantaDramaVersion(host: CorvantaBackendHost): number {
+  storedDramaProjects(host);
+  return host.dramaProjectsVersion;
 }
 
 export function savePromptCorvantaDramaProject(

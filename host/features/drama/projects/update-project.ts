@@ -20,7 +20,9 @@ const MOST_REASON_CHARACTERS = 1000;
 
 /** Returns the changed project, checked. The given one stays as it is. */
 export function updatedProject(stored: DramaProjectDocument, save: DramaProjectSave): DramaProjectDocument {
-  const project = copyPlainData(stored);
+  // The check at the end copies the rest. Old videos make up most of a document.
+  const { shots, episodes, timeline, delivery } = stored;
+  const project = { ...stored, ...copyPlainData({ shots, episodes, timeline, delivery }) };
   rememberDramaDelivery(project);
   updateShots(project, save);
   if (save.episodes) replaceEpisodes(project, save.episodes, save.shots);
