@@ -19,6 +19,13 @@ export async function loadFonts() {
   if (document.fonts?.status === "loading") await document.fonts.ready;
 }
 
+/** Whether a script of the page can't be loaded, without which it may show nothing. */
+export async function lacksScripts() {
+  const addresses = Array.from(document.scripts, ({ src }) => src).filter((src) => src.startsWith("https:"));
+  const loads = await Promise.allSettled(addresses.map((address) => fetch(address, { mode: "no-cors" })));
+  return loads.some(({ status }) => status === "rejected");
+}
+
 /** Lists where the page shows its own pictures, and how much of each can be seen. */
 export async function collectImageToUiAssetVisibility() {
   const elements = [...document.querySelectorAll("*")];

@@ -28,7 +28,14 @@ export async function verifyImageToUiPreviewAssets(
   await using page = await windows.createPreviewWindow("capture", signal);
   await loadAndSettle(page, html, signal);
   await resizeAndSettle(page, IMAGE_TO_UI_VIEWPORTS[0], signal);
-  validateImageToUiAssetVisibility(assets, await callInPage(page, "collectImageToUiAssetVisibility", signal));
+  const placements = await callInPage(page, "collectImageToUiAssetVisibility", signal);
+  try {
+    validateImageToUiAssetVisibility(assets, placements);
+  } catch (error) {
+    // A server that can't be reached must not cost a page that is paid for.
+    if (await callInPage(page, "lacksScripts", signal)) throw new Error("The page's libraries are missing");
+    throw error;
+  }
 }
 
 export function validateImageToUiAssetVisibility(assets: readonly PlacedAsset[], placements: unknown): void {

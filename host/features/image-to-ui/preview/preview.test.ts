@@ -111,6 +111,10 @@ describe("a generated page in a window of its own", { timeout: 240_000 }, () => 
     await expect(check(image("width:15px;height:17px"))).rejects.toMatchObject(unseen);
     await expect(check(`<div style="opacity:.04">${image("")}</div>`)).rejects.toMatchObject(unseen);
     await expect(check("<p></p>".repeat(10_001))).rejects.toThrow("too complex");
+    // Nobody can tell what it would show.
+    await expect(check('<script src="https://library.invalid/a.js"></script>')).rejects.toThrow(
+      "libraries are missing",
+    );
     expect(opened.every(({ isClosed }) => isClosed)).toBe(true);
   });
 });

@@ -27,7 +27,7 @@ export async function withTimeout<Value>(work: Promise<Value>, timeoutMs: number
 /** Calls a function of the script that knows how to look at a generated page. */
 export async function callInPage(
   page: HiddenPage,
-  name: "settleElements" | "loadFonts" | "collectImageToUiAssetVisibility",
+  name: "settleElements" | "loadFonts" | "lacksScripts" | "collectImageToUiAssetVisibility",
   signal?: AbortSignal,
 ): Promise<unknown> {
   const script = (await readFile(scriptPath, "utf8")).replace(/^export /gm, "");
