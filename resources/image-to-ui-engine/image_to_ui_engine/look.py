@@ -22,7 +22,8 @@ class Look:
         # Without its libraries a page can't be judged, and no change to it would help.
         self.is_offline = any(report.get("isOffline") for report in reports)
         self.is_blank = len(screenshots) > 0 and all(is_blank(data) for data in screenshots)
-        self.unseen = [picture for picture in pictures if any(reports) and not is_seen(picture, reports)]
+        can_tell = any(reports) and not self.is_offline
+        self.unseen = [picture for picture in pictures if can_tell and not is_seen(picture, reports)]
 
         def said(name):
             return dict.fromkeys(message for report in reports for message in report.get(name, []))

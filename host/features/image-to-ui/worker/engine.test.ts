@@ -251,6 +251,24 @@ test("the part that the user has marked is shown to the model, if it reads pictu
   expect([...(await frame.removeAlpha().raw().toBuffer())]).toEqual([255, 0, 255]);
 });
 
+test("a page whose libraries can't be reached doesn't get its pictures twice", { timeout: 240_000 }, async () => {
+  withoutTimeLimits();
+  const gateway = await openGateway();
+  const workspace = createTestFolder();
+  const ordered: Parameters<ImageToUiAssetHandler>[0][] = [];
+  const open: typeof openHiddenPage = (options) => openHiddenPage({ ...options, allowsRequest: () => false });
+  const windows = new PreviewWindows({ open }, workspace);
+  const html = await run(
+    gateway,
+    { workspace, stack: "react_tailwind", assetBudget: 1 },
+    {
+      assetRequest: pictureMaker(workspace, ordered),
+      capturePreview: (path, signal) => captureImageToUiPreview(windows, path, signal),
+    },
+  );
+  expect(html.split(`assets/${ordered[0]?.assetId}`)).toHaveLength(2);
+});
+
 test("a change keeps the pictures of the page, without sending them", async () => {
   const gateway = await openGateway();
   const address = `data:image/webp;base64,${"QUJD".repeat(2_000)}`;
