@@ -1,5 +1,6 @@
 import type { CorvantaApi } from "../../../bridge/bridge-api.ts";
 import type { FieldSalesData } from "../../../shared/field-sales/records.ts";
+import { createSignal } from "../../../shared/signal.ts";
 import type { PanelServices } from "../panel.ts";
 import { createDataRevisionGuard } from "./data-revision.ts";
 import type { MapLoader } from "./map/load-sdk.ts";
@@ -12,6 +13,8 @@ export class FieldSales {
   readonly api: CorvantaApi;
   readonly maps: MapLoader;
   readonly dataRevisionGuard = createDataRevisionGuard();
+  /** All customers are about to be deleted or replaced. */
+  readonly replacing = createSignal();
   readonly draw: () => void;
   readonly showTab: (tab: FieldSalesTab) => void;
   tab: FieldSalesTab = "plan";

@@ -17,6 +17,6 @@ export function firstUse(roster: Roster, openFeishuImport: () => void): Template
       <button type="button" class="button" @click=${openFeishuImport}>${t("importFeishu")}</button>
       <button type="button" class="button" ?disabled=${isImporting} @click=${() => roster.importSample()}>${t("loadSample")}</button>
     </div>
-    <p class="field-note" role="status" ?data-failed=${hasFailed}>${status}</p>
+    <p class="field-note" role="status" ?data-failed=${hasFailed}>${isImporting || hasFailed ? status : ""}</p>
   </div>`;
 }

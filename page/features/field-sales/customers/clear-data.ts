@@ -7,6 +7,7 @@ import { t } from "./texts.ts";
 export async function clearFieldSalesData(roster: Roster): Promise<void> {
   const { fieldSales } = roster;
   async function run(): Promise<string | undefined> {
+    fieldSales.replacing.emit();
     try {
       await fieldSales.api.fsClearData();
     } catch (error) {

@@ -46,7 +46,9 @@ export async function runFieldSalesImport(roster: Roster, source: ImportSource, 
   roster.isImporting = true;
   roster.say(t(mode === "replace" ? "replacing" : "importing"));
   try {
-    const result = await fieldSales.api.fsImportAccountsCsv(await source.read(), mode);
+    const csv = await source.read();
+    if (mode === "replace") fieldSales.replacing.emit();
+    const result = await fieldSales.api.fsImportAccountsCsv(csv, mode);
     fieldSales.dataRevisionGuard.invalidate();
     const text = resultText(result, mode, source.label);
     if (await roster.loadFieldSalesRoster()) roster.say(text);

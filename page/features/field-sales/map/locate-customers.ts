@@ -13,6 +13,12 @@ export async function runGeocode(map: CustomerMap): Promise<void> {
   const first = targets[0];
   if (!first) return map.say(t("noTargets"));
   const stopped = new AbortController();
+  // Customers that are deleted meanwhile must not come back.
+  let isOutdated = false;
+  const forget = fieldSales.replacing.on(() => {
+    isOutdated = true;
+    stopped.abort();
+  });
   map.isLocating = true;
   map.stopLocating = () => stopped.abort();
   map.runNote = "";
@@ -27,9 +33,10 @@ export async function runGeocode(map: CustomerMap): Promise<void> {
     };
     progress(0);
     const { located, failed } = await geocodeSites(targets, provider, progress, stopped.signal);
-    // Customers that were deleted meanwhile must not come back.
-    const kept = new Set((await fieldSales.api.fsGetData()).sites.map(({ id }) => id));
-    for (const site of located) if (kept.has(site.id)) await fieldSales.api.fsUpsertSite(site);
+    for (const site of located) {
+      if (isOutdated) return;
+      await fieldSales.api.fsUpsertSite(site);
+    }
     await map.onDataChanged(await fieldSales.api.fsGetData());
     map.runNote = formatGeocodeResultNote(located.length, failed.length);
     map.renderMarkers();
@@ -37,6 +44,7 @@ export async function runGeocode(map: CustomerMap): Promise<void> {
   } catch (error) {
     map.say(t("runFailed", { reason: errorReason(error) }));
   } finally {
+    forget();
     map.isLocating = false;
     map.progress = null;
     fieldSales.draw();

@@ -1,0 +1,42 @@
+import { expect, test, vi } from "vitest";
+import { createSignal } from "../../../../shared/signal.ts";
+import { account, dataOf, site } from "../field-sales.fixture.ts";
+import { runGeocode } from "./locate-customers.ts";
+import type { CustomerMap } from "./map-tab.ts";
+
+function mapOf(ids: string[]) {
+  const data = dataOf({ accounts: [account("a")], sites: ids.map((id) => site(id, "a")) });
+  const replacing = createSignal();
+  const result = { lng: 114, lat: 22, formattedAddress: "" };
+  const api = {
+    amapGeocode: vi.fn(async () => ({ ok: true, result })),
+    fsUpsertSite: vi.fn(async (_: { id: string }) => {}),
+    fsGetData: async () => data,
+  };
+  const page = { whileShown: () => new AbortController().signal };
+  const fieldSales = { api, page, replacing, draw: () => {} };
+  const others = { say: () => {}, renderMarkers: () => {}, onDataChanged: async () => {}, isLocating: false };
+  const map = { sdk: {}, data, fieldSales, ...others } as unknown as CustomerMap;
+  return { map, api, replacing, written: () => api.fsUpsertSite.mock.calls.map(([{ id }]) => id) };
+}
+
+test("a run that the user stops keeps what it has found", async () => {
+  const { map, api, written } = mapOf(["one", "two", "three"]);
+  // The first answer is the test of the service.
+  api.amapGeocode.mockImplementationOnce(async () => ({ ok: true, result: { lng: 1, lat: 1, formattedAddress: "" } }));
+  api.amapGeocode.mockImplementationOnce(async () => {
+    map.stopLocating!();
+    return { ok: true, result: { lng: 1, lat: 1, formattedAddress: "" } };
+  });
+  await runGeocode(map);
+  expect(written()).toEqual(["one"]);
+  expect(map.runNote).toBe("本次定位 1 家");
+  expect(map.isLocating).toBe(false);
+});
+
+test("customers that are deleted while they are located don't come back", async () => {
+  const { map, api, replacing, written } = mapOf(["one", "two", "three"]);
+  api.fsUpsertSite.mockImplementationOnce(async () => replacing.emit());
+  await runGeocode(map);
+  expect(written()).toEqual(["one"]);
+});
