@@ -3,6 +3,7 @@ import { mkdtempSync, rmSync } from "node:fs";
 import { tmpdir } from "node:os";
 import { join } from "node:path";
 import { CorvantaBackendHost } from "../../host/corvanta-backend-host.ts";
+import { shownProjects } from "../../host/features/drama/projects/shown-projects.ts";
 import type { DramaProjectDocument, DramaShot } from "../../shared/drama/project-records.ts";
 import type { DramaShotUpdate } from "../../shared/drama/requests.ts";
 import { median, milliseconds, watchEventLoop } from "./measure.ts";
@@ -31,7 +32,7 @@ export async function benchDrama(): Promise<string[]> {
     const text = JSON.stringify(host.listPromptCorvantaDramaProjects());
     return [
       `a drama of ${EPISODES * SHOTS} shots is ${(text.length / 1e6).toFixed(1)} million characters`,
-      `a poll that finds nothing new holds the host for ${await held(host.getPromptCorvantaDramaVersion)}, one that reads it anew for ${await held(() => JSON.stringify(host.listPromptCorvantaDramaProjects()))}, editing all its shots for ${await held(edit)}, and writing it for ${await held(() => host.saved())} (the aim is 20 ms each)`,
+      `a poll that finds nothing new holds the host for ${await held(host.getPromptCorvantaDramaVersion)}, one that reads it anew for ${await held(() => JSON.stringify(shownProjects(host.listPromptCorvantaDramaProjects())))}, editing all its shots for ${await held(edit)}, and writing it for ${await held(() => host.saved())} (the aim is 20 ms each)`,
     ];
   } finally {
     host.dispose();

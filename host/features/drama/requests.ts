@@ -1,7 +1,7 @@
 import { dramaAssetMembers, dramaCanvasMembers, dramaProjectMembers } from "../../../bridge/channels/drama.ts";
-import type { DramaProjectList } from "../../../shared/drama/requests.ts";
 import type { RequestDoor } from "../../core/request-door.ts";
 import type { CorvantaBackendHost } from "../../corvanta-backend-host.ts";
+import { shownProjects } from "./projects/shown-projects.ts";
 import { whenSaved } from "./when-saved.ts";
 
 export function answerDramaRequests(door: RequestDoor, host: CorvantaBackendHost): void {
@@ -40,12 +40,3 @@ export function answerDramaRequests(door: RequestDoor, host: CorvantaBackendHost
     importPromptCorvantaDramaGeneratedAsset: saved(host.importPromptCorvantaDramaGeneratedAsset),
   });
 }
-
-/** What the models were told about old videos is a third of a long drama, and no screen shows it. */
-const shownProjects = ({ projects, templates }: DramaProjectList): DramaProjectList => ({
-  projects: projects.map((project) => ({
-    ...project,
-    generationAttempts: project.generationAttempts.map(({ submittedContext, ...attempt }) => attempt),
-  })),
-  templates,
-});
