@@ -1,6 +1,7 @@
 // The maker's static hosting, made of the offline library: its documents, the reference index and the portraits.
-import sharp from "sharp";
-import { readBaselineFile } from "../../host/features/media/prompt-library/shipped-library.ts";
+import { join } from "node:path";
+import sharp, { type Sharp } from "sharp";
+import { readBaselineFile, SHIPPED_LIBRARY_FOLDER } from "../../host/features/media/prompt-library/shipped-library.ts";
 import {
   type PromptLibraryCase,
   promptCorvantaLibraryReferenceShard,
@@ -9,7 +10,6 @@ import {
 import { originOf } from "../../shared/media/origins.ts";
 import { type Answer, bytes, json } from "../gateway/answer.ts";
 import { type LoopbackServer, startLoopbackServer } from "../practice/loopback-server.ts";
-import { type DrawingName, drawings } from "./drawings/drawings.ts";
 import { drawPortrait, LOOKS } from "./drawings/portraits.ts";
 import { generateCases } from "./generated-cases.ts";
 import { publishLibrary } from "./publish-library.ts";
@@ -35,9 +35,11 @@ export async function startStandInLibrary({ generated = 0 } = {}): Promise<Loopb
 
   return startLoopbackServer(({ url: { pathname } }) => {
     const portrait = LOOKS[Number(/^\/portrait_(\d{3,4})\.png$/.exec(pathname)?.[1])];
-    if (portrait) return picture(drawPortrait(portrait));
-    const drawn = drawings[/^\/cases\/([\w-]+)\.png$/.exec(pathname)?.[1] as DrawingName];
-    if (drawn) return picture(drawn);
+    if (portrait) return picture(sharp(Buffer.from(drawPortrait(portrait)), { density: 216 }));
+    const [, slug] = /^\/cases\/([\w-]+)\.png$/.exec(pathname) ?? [];
+    // To paint a watercolour anew, at this size, takes longer than anybody waits for it.
+    if (shipped.some((item) => item.slug === slug && item.category === "image"))
+      return picture(sharp(join(SHIPPED_LIBRARY_FOLDER, `cases/${slug}.webp`)).resize({ width: 1800 }));
     const document = documentAt(pathname);
     // The page of another origin reads them.
     return document ? { ...json(document), headers: { "access-control-allow-origin": "*" } } : notFound;
@@ -77,6 +79,4 @@ function referenceIndex(cases: PromptLibraryCase[]): [string, object][] {
 }
 
 /** Larger than the pictures that ship, as a service would have them. */
-async function picture(svg: string): Promise<Answer> {
-  return bytes(await sharp(Buffer.from(svg), { density: 216 }).png().toBuffer(), "image/png");
-}
+const picture = async (image: Sharp): Promise<Answer> => bytes(await image.png().toBuffer(), "image/png");
