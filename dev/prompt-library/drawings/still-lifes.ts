@@ -138,9 +138,9 @@ export const stillLifes = {
     ].map(([x, y, scale]) =>
       group(
         at(x!, y!, scale),
-        disc(0, 0, 90, "#f6c915"),
-        disc(0, 0, 80, "#fffbe0"),
-        times(8, (part) => shape("M0-8L-24-68Q0-78 24-68Z", "#fbdc4b", at(0, 0, 1, part * 45))),
+        disc(0, 0, 90, "#5fab3a"),
+        disc(0, 0, 80, "#f6fbdf"),
+        times(8, (part) => shape("M0-8L-24-68Q0-78 24-68Z", "#b4d957", at(0, 0, 1, part * 45))),
       ),
     ),
     leaf(190, 400, 0.9, -50, "#3f9d68"),
@@ -148,7 +148,7 @@ export const stillLifes = {
       at(305, 490, 1, 9),
       box(-84, -205, 168, 410, "#cfd6da", 18),
       box(-98, -185, 196, 370, "#1f9d7e", 26),
-      shape("M-98 40Q-40-10 0 40T98 30V150H-98Z", "#fbdc4b"),
+      shape("M-98 40Q-40-10 0 40T98 30V150H-98Z", "#d9ea7a"),
       box(-78, -165, 14, 330, "#fff", 7, faint(0.3)),
       words(6, -60, 54, "#fff", "青柠"),
     ),
