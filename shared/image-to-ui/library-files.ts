@@ -2,7 +2,6 @@
 export const LIBRARY_ORIGINS = {
   cssFramework: "https://cdn.tailwindcss.com",
   packages: "https://cdn.jsdelivr.net",
-  packageMirror: "https://cdn.jsdelivr.net",
   libraries: "https://cdnjs.cloudflare.com",
 } as const;
 
@@ -27,7 +26,7 @@ export interface LibraryFile {
   selfContained?: boolean;
 }
 
-const { cssFramework, packages, packageMirror, libraries } = LIBRARY_ORIGINS;
+const { cssFramework, packages, libraries } = LIBRARY_ORIGINS;
 const ionic = `${packages}/npm/@ionic/core@7.5.2`;
 
 /**
@@ -39,7 +38,7 @@ export const LIBRARY_FILES = {
   react: script(`${packages}/npm/react@18.0.0/umd/react.development.js`),
   reactDom: script(`${packages}/npm/react-dom@18.0.0/umd/react-dom.development.js`),
   babel: script(`${packages}/npm/@babel/standalone@7.25.6/babel.min.js`),
-  vue: script(`${packageMirror}/vue/3.3.11/files/dist/vue.global.js`),
+  vue: script(`${packages}/npm/vue@3.3.11/dist/vue.global.js`),
   ionicModule: { address: `${ionic}/dist/ionic/ionic.esm.js`, kind: "module", inline: false },
   ionicLoader: { address: `${ionic}/dist/ionic/ionic.js`, kind: "script", inline: false },
   ionicStyles: style(`${ionic}/css/ionic.bundle.css`),

@@ -1,11 +1,11 @@
 import { LIBRARY_FILES, LIBRARY_ORIGINS, type LibraryFile } from "../../../../shared/image-to-ui/library-files.ts";
 
-const { cssFramework, packages, packageMirror, libraries } = LIBRARY_ORIGINS;
+const { cssFramework, packages, libraries } = LIBRARY_ORIGINS;
 
 const POLICY = [
   "default-src 'none'",
   "connect-src 'none'",
-  `script-src 'unsafe-inline' 'unsafe-eval' ${cssFramework} ${packages} ${packageMirror}`,
+  `script-src 'unsafe-inline' 'unsafe-eval' ${cssFramework} ${packages}`,
   "img-src data: blob:",
   `style-src 'unsafe-inline' ${packages} ${libraries}`,
   `font-src data: ${libraries}`,
