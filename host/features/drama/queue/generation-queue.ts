@@ -50,10 +50,13 @@ export interface DramaQueueOptions {
 export class DramaVideoPendingError extends Error {
   readonly code = "velmora_video_pending";
   readonly velmoraTaskId: string;
+  /** What keeps us from fetching it, such as a missing account. */
+  readonly obstacle: string | null;
 
-  constructor(velmoraTaskId: string) {
+  constructor(velmoraTaskId: string, obstacle: string | null = null) {
     super("velmora_video_pending");
     this.velmoraTaskId = velmoraTaskId;
+    this.obstacle = obstacle;
   }
 }
 
@@ -301,7 +304,7 @@ export class PromptCorvantaDramaGenerationQueue {
         pendingPollCount: (job.pendingPollCount ?? 0) + 1,
         status: "queued",
         phase: "polling",
-        errorMessage: null,
+        errorMessage: error.obstacle,
         retryable: true,
         updatedAt: at,
         nextAttemptAt: later(at, this.#pollDelayMs),
@@ -366,7 +369,7 @@ function checkIdentity({ jobId }: Job, reported: { jobId?: string }): void {
     throw new Error("Drama generation report belongs to another job identity");
 }
 
-function isPendingReport({ request }: Job, error: unknown): boolean {
+function isPendingReport({ request }: Job, error: unknown): error is DramaVideoPendingError {
   const isBilled =
     request.providerId === "velmora" && request.billingMode === "velmora" && request.billingVersion === 1;
   return isBilled && error instanceof DramaVideoPendingError && error.velmoraTaskId !== "";

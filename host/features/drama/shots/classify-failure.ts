@@ -16,7 +16,8 @@ const PASSING_MESSAGE = /服务暂不可用|稍后重试|仍在生成|timeout|ti
 /** What the queue is told of a run that brought no video. */
 export function classifyDramaFailure({ job, errorCode = "", message, receipt }: FailedRun): Error {
   const taskId = receipt?.support.velmoraTaskId ?? job?.support?.velmoraTaskId;
-  if (taskId && canStillArrive(job, receipt)) return new DramaVideoPendingError(taskId);
+  if (taskId && canStillArrive(job, receipt))
+    return new DramaVideoPendingError(taskId, errorCode === "velmora_video_pending" ? null : message);
   const isPassing =
     job?.status === "queued" ||
     job?.status === "running" ||

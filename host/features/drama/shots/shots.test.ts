@@ -59,7 +59,9 @@ test("a video that was paid for arrives after failed looks, a missing account an
   await host.disconnectAccount();
   const before = polls();
   await eventually(() => expect(polls()).toBeGreaterThan(before + 5));
-  expect(attemptsOf(host)[0]!.status).not.toBe("failed");
+  await eventually(() =>
+    expect(attemptsOf(host)).toMatchObject([{ status: "queued", errorMessage: expect.stringContaining("账号") }]),
+  );
   const next = await restart();
   gateway.scriptAnswers("/v1/videos/task-1", json({ status: "completed" }));
   await next.connectAccount({ apiKey: practiceKey, siteId: "production" });
