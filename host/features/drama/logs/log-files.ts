@@ -1,6 +1,6 @@
 import { createHash } from "node:crypto";
-import { existsSync } from "node:fs";
-import { join } from "node:path";
+import { existsSync, readdirSync } from "node:fs";
+import { basename, dirname, join } from "node:path";
 import { nowIso } from "../../../core/clock.ts";
 import { type BoundedJsonlLog, createBoundedJsonlLog } from "../../../core/storage/bounded-jsonl-log.ts";
 import type { CorvantaBackendHost } from "../../../corvanta-backend-host.ts";
@@ -17,6 +17,18 @@ export function dramaLogPath(host: CorvantaBackendHost, kind: LogKind, id: strin
 
 export const hasDramaLog = (host: CorvantaBackendHost, kind: LogKind, id: string): boolean =>
   existsSync(dramaLogPath(host, kind, id));
+
+/** As `hasDramaLog`, for long lists: the folder is read once. */
+export function existingDramaLogs(host: CorvantaBackendHost, kind: LogKind): (id: string) => boolean {
+  let names: Set<string>;
+  try {
+    names = new Set(readdirSync(dirname(dramaLogPath(host, kind, ""))));
+  } catch {
+    // Nothing was logged yet.
+    names = new Set();
+  }
+  return (id) => names.has(basename(dramaLogPath(host, kind, id)));
+}
 
 /** A log that can't be written never fails the work that it tells of. */
 export function openDramaLog(

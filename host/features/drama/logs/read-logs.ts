@@ -4,7 +4,7 @@ import type { DramaGenerationAttempt, DramaProjectDocument } from "../../../../s
 import type { InDramaProject } from "../../../../shared/drama/requests.ts";
 import type { CorvantaBackendHost } from "../../../corvanta-backend-host.ts";
 import { dramaProject } from "../projects/find-project.ts";
-import { dramaLogPath, hasDramaLog } from "./log-files.ts";
+import { dramaLogPath, existingDramaLogs, hasDramaLog } from "./log-files.ts";
 
 type LogFile = { path: string | null };
 
@@ -28,10 +28,11 @@ export function listPromptCorvantaDramaGenerationLogs(
   const project = dramaProject(host, projectId);
   if (!project) throw new Error("短剧项目不存在");
   const { authoringTasks = [], generationAttempts, generationLogs = [] } = project;
+  const hasLog = { authoring: existingDramaLogs(host, "authoring"), generation: existingDramaLogs(host, "generation") };
   const entries = new Map<string, DramaGenerationLogEntry>();
   const add = (entry: Omit<DramaGenerationLogEntry, "logAvailable">) => {
     const kind = entry.type === "authoring" ? "authoring" : "generation";
-    entries.set(entry.id, { ...entry, logAvailable: hasDramaLog(host, kind, entry.id) });
+    entries.set(entry.id, { ...entry, logAvailable: hasLog[kind](entry.id) });
   };
 
   for (const { kind, ...task } of authoringTasks) add({ ...task, type: "authoring", label: authoringLabels[kind] });

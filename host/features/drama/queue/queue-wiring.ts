@@ -1,4 +1,7 @@
-import type { DramaGenerationJob } from "../../../../shared/drama/generation-records.ts";
+import type {
+  DramaGenerationJob,
+  PromptCorvantaDramaGenerationQueueState,
+} from "../../../../shared/drama/generation-records.ts";
 import { promptDramaAttentionFromTerminal } from "../../../attention/drama-attention.ts";
 import type { CorvantaBackendHost } from "../../../corvanta-backend-host.ts";
 import { dramaProject } from "../projects/find-project.ts";
@@ -10,6 +13,8 @@ import { isOfCanvas } from "./sync-attempts.ts";
 
 export interface DramaQueueState {
   dramaGenerationQueue: PromptCorvantaDramaGenerationQueue;
+  /** As the last save took it. */
+  savedDramaQueue: PromptCorvantaDramaGenerationQueueState | undefined;
   dramaQueueRunning: boolean;
   readonly dramaQueueController: AbortController;
   dramaQueueTimer: { due: number; timer: NodeJS.Timeout } | undefined;

@@ -1,8 +1,10 @@
 // Orders the videos of shots, sees each of them to the disk and into the cut, and keeps the logs of all drama work.
 import { dramaVideoMembers } from "../../../../bridge/channels/drama.ts";
+import { copyWithSharing } from "../../../core/storage/shared-copy.ts";
 import type { Subject } from "../../../subject.ts";
 import * as logs from "../logs/operations.ts";
 import * as shots from "../shots/operations.ts";
+import { whenSaved } from "../when-saved.ts";
 import {
   createDramaQueue,
   type DramaQueueState,
@@ -19,26 +21,25 @@ export const dramaVideos: Subject<DramaQueueState, typeof operations> = {
   operations,
   createState: (host) => ({
     dramaGenerationQueue: createDramaQueue(host, []),
+    savedDramaQueue: undefined,
     dramaQueueRunning: false,
     dramaQueueController: new AbortController(),
     dramaQueueTimer: undefined,
   }),
-  save: { promptCorvantaDramaGenerationQueue: (host) => host.dramaGenerationQueue.snapshot() },
+  save: {
+    // Finished jobs are kept for ever: only those that changed are encoded again.
+    promptCorvantaDramaGenerationQueue(host) {
+      host.savedDramaQueue = copyWithSharing(host.dramaGenerationQueue.snapshot(), host.savedDramaQueue);
+      return host.savedDramaQueue;
+    },
+  },
   restore(host, stored) {
     host.dramaGenerationQueue = createDramaQueue(host, storedDramaJobs(stored));
   },
   answer(door, host) {
     door.answer(dramaVideoMembers, {
-      async generatePromptCorvantaDramaShots(order) {
-        const result = await host.generatePromptCorvantaDramaShots(order);
-        await host.saved();
-        return result;
-      },
-      async cancelPromptCorvantaDramaShot(shot) {
-        const project = host.cancelPromptCorvantaDramaShot(shot);
-        await host.saved();
-        return project;
-      },
+      generatePromptCorvantaDramaShots: whenSaved(host, host.generatePromptCorvantaDramaShots),
+      cancelPromptCorvantaDramaShot: whenSaved(host, host.cancelPromptCorvantaDramaShot),
       listPromptCorvantaDramaGenerationLogs: host.listPromptCorvantaDramaGenerationLogs,
       getPromptCorvantaDramaAuthoringLog: host.getPromptCorvantaDramaAuthoringLog,
       getPromptCorvantaDramaGenerationLog: host.getPromptCorvantaDramaGenerationLog,

@@ -1,7 +1,9 @@
 // Makes films: of an episode at the user's word, and of a quick draft once all its videos are there.
 import { dramaFilmMembers } from "../../../../bridge/channels/drama.ts";
+import type { DramaDeliveryRequest } from "../../../../shared/drama/requests.ts";
 import type { Subject } from "../../../subject.ts";
 import { preparePromptCorvantaDramaDelivery } from "../delivery/prepare-delivery.ts";
+import { whenSaved } from "../when-saved.ts";
 import * as quick from "./operations.ts";
 
 export interface DramaFilmState {
@@ -17,17 +19,12 @@ export const dramaFilms: Subject<DramaFilmState, typeof operations> = {
   operations,
   createState: () => ({ dramaFilmController: new AbortController(), dramaQuickStarts: new Map() }),
   answer(door, host) {
-    const saved =
-      <Request, Result>(operation: (request: Request) => Promise<Result>) =>
-      async (request: Request): Promise<Result> => {
-        const result = await operation(request);
-        await host.saved();
-        return result;
-      };
     door.answer(dramaFilmMembers, {
-      startPromptCorvantaDramaQuickProduction: saved(host.startPromptCorvantaDramaQuickProduction),
-      retryPromptCorvantaDramaQuickDelivery: saved(host.retryPromptCorvantaDramaQuickDelivery),
-      preparePromptCorvantaDramaDelivery: saved((request) => host.preparePromptCorvantaDramaDelivery(request)),
+      startPromptCorvantaDramaQuickProduction: whenSaved(host, host.startPromptCorvantaDramaQuickProduction),
+      retryPromptCorvantaDramaQuickDelivery: whenSaved(host, host.retryPromptCorvantaDramaQuickDelivery),
+      preparePromptCorvantaDramaDelivery: whenSaved(host, (request: DramaDeliveryRequest) =>
+        host.preparePromptCorvantaDramaDelivery(request),
+      ),
     });
   },
   start: {
