@@ -62,8 +62,10 @@ export function createMapLoader(): MapLoader {
       const id = ++lastCall;
       const answer = Promise.withResolvers<unknown>();
       waiting.set(id, answer);
+      // Most callers only draw, and don't wait for the answer.
+      answer.promise.catch((error) => console.warn("[field-sales] The map refused a call", name, error));
       if (!frame.post({ id, name, args })) settleCall({ id, error: t("mapClosed") });
-      return answer.promise as ReturnType<Call> as never;
+      return answer.promise as never;
     },
   };
 
