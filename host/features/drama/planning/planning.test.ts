@@ -7,8 +7,13 @@ import type {
 } from "../../../../shared/drama/project-records.ts";
 import type { PromptCorvantaDramaStructure } from "../../../../shared/drama/structure-records.ts";
 import { startScriptedHost } from "../../../agent/turn/scripted-host.fixture.ts";
+import { parseDramaShotRevision } from "../script/answers.ts";
+import { buildDramaShotRevisionPrompt } from "../script/prompts.ts";
+import { buildDramaContinuityPrompt } from "./continuity-prompt.ts";
 import { localDramaContinuityIssues } from "./local-issues.ts";
+import { buildDramaEpisodePlanningPrompt } from "./planning-prompt.ts";
 import { parseDramaEpisodePlan } from "./read-plan.ts";
+import { parseDramaContinuityReview } from "./read-review.ts";
 
 const brief = "雨夜里，一个女孩在车站捡到一封写给自己的信。";
 const episodeId = "episode-1";
@@ -194,4 +199,15 @@ test.each([
   gateway.scriptReplies(answering(answer));
   await expect(host.checkPromptCorvantaDramaContinuity(inEpisode)).rejects.toThrow(message);
   expect(live().episodes[0]!.continuityReport).toBeUndefined();
+});
+
+test("the examples in the prompts are answers that would be taken", async () => {
+  const { live } = await start();
+  const exampleIn = (prompt: string) => /只返回JSON.*?：(\{.*\})/.exec(prompt)![1]!;
+  const plan = parseDramaEpisodePlan(exampleIn(buildDramaEpisodePlanningPrompt(live(), episodeId)), live(), episodeId);
+  expect(plan.shots).toHaveLength(1);
+  const [review] = exampleIn(buildDramaContinuityPrompt(live(), episodeId)).split("。shotIds只能");
+  expect(parseDramaContinuityReview(review!, live(), episodeId).issues.at(-1)).toMatchObject({ source: "ai" });
+  const revision = exampleIn(buildDramaShotRevisionPrompt(live(), episodeId, "shot-2", ""));
+  expect(parseDramaShotRevision(revision, "shot-2").subtitle).not.toBe("");
 });
