@@ -1,6 +1,6 @@
 // The page generator, as someone uses it who starts from a description, goes on with screenshots, and takes the page along.
 import { once } from "node:events";
-import { mkdirSync, readFileSync, writeFileSync } from "node:fs";
+import { mkdirSync, readFileSync, rmSync, writeFileSync } from "node:fs";
 import { createServer } from "node:http";
 import type { AddressInfo } from "node:net";
 import { dirname, join } from "node:path";
@@ -81,7 +81,10 @@ async function photograph(browser: Browser, address: string, html?: string): Pro
   return picture;
 }
 
-test("a description becomes a page, which is refined, edited as code and taken along without a network", async () => {
+// Three jobs, each with its previews: on a busy machine that takes minutes.
+test("a description becomes a page, which is refined, edited as code and taken along without a network", {
+  timeout: 420_000,
+}, async () => {
   await openApp(page, /Tessarin/);
   await button("描述").click();
   await typeInto(page, page.getByRole("textbox", { name: "项目要求" }), "Morning Mist Coffee: menu, bookings");
@@ -118,8 +121,11 @@ test("a description becomes a page, which is refined, edited as code and taken a
   await page.getByRole("menuitem", { name: "离线项目 ZIP" }).click();
   await dialog().getByRole("button", { name: "保存" }).click();
   const told = await page.getByText(/^已导出离线项目：/).innerText();
+  const archive = told.replace("已导出离线项目：", "");
+  // The dialog proposes the user's own folder.
+  onTestFinished(() => rmSync(archive));
   const folder = join(walk.dataFolder, "unpacked");
-  for (const [name, bytes] of Object.entries(unzipSync(readFileSync(told.replace("已导出离线项目：", ""))))) {
+  for (const [name, bytes] of Object.entries(unzipSync(readFileSync(archive)))) {
     mkdirSync(dirname(join(folder, name)), { recursive: true });
     writeFileSync(join(folder, name), bytes);
   }
