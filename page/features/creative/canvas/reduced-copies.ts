@@ -1,6 +1,6 @@
 import { createSurface } from "../pictures/surface.ts";
 
-type Picture = HTMLImageElement | HTMLCanvasElement;
+type Picture = HTMLImageElement | HTMLCanvasElement | ImageBitmap;
 
 const halved = new WeakMap<Picture, HTMLCanvasElement>();
 

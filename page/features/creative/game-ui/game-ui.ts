@@ -41,6 +41,8 @@ export class GameUi {
 
   readonly slicerCanvas = canvas("game-ui-slicer-canvas");
   slicer: Slicer | undefined;
+  /** The picture that was opened last. A large one before it may arrive later. */
+  #opening: symbol | undefined;
   slicerSubtitle: () => string = () => t("slicerEmpty");
   slicerHint: () => string = () => t("sliceHintEmpty");
   isCutting = false;
@@ -74,6 +76,8 @@ export class GameUi {
 
   async openSliceCanvas(path: string): Promise<void> {
     const name = displayNameForPath(path);
+    const opening = Symbol(name);
+    this.#opening = opening;
     this.slicerSubtitle = () => t("slicerOf", { name });
     this.slicerHint = () => t("sliceReading");
     // It told of the results.
@@ -81,6 +85,7 @@ export class GameUi {
     this.setPanelView("slicer");
     try {
       const dataUrl = await this.page.api.readImageDataUrl(path);
+      if (this.#opening !== opening) return;
       this.slicer?.destroy();
       const slicer = createSlicer(this.slicerCanvas);
       this.slicer = slicer;
@@ -91,8 +96,10 @@ export class GameUi {
         this.render();
       });
       await slicer.loadImage(dataUrl);
+      if (this.#opening !== opening) return;
       this.slicerHint = () => t("sliceHint");
     } catch (error) {
+      if (this.#opening !== opening) return;
       this.slicerHint = () => t("sliceFailed", { reason: errorReason(error) });
     }
     this.render();

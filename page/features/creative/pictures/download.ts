@@ -1,3 +1,5 @@
+import { dataUrlBlob } from "../../../conversation/media/data-url-blob.ts";
+
 const RELEASE_AFTER = 1_000;
 
 /** Hands a file to the user's downloads. */
@@ -13,7 +15,5 @@ export function downloadBlob(blob: Blob, fileName: string): void {
 
 /** The window never follows a data address, not even to download it, so its content goes as a file of its own. */
 export function downloadDataUrl(address: string, fileName: string): void {
-  const [, type = "", content = ""] = /^data:([^;,]*);base64,(.*)$/s.exec(address) ?? [];
-  const bytes = Uint8Array.from(atob(content), (letter) => letter.charCodeAt(0));
-  downloadBlob(new Blob([bytes], { type }), fileName);
+  downloadBlob(dataUrlBlob(address), fileName);
 }

@@ -1,6 +1,7 @@
 import { html, noChange, type TemplateResult } from "lit-html";
 import { AsyncDirective } from "lit-html/async-directive.js";
 import { type DirectiveResult, directive } from "lit-html/directive.js";
+import { dataUrlBlob } from "../../../conversation/media/data-url-blob.ts";
 import { fadeIn } from "../look/result-frame.ts";
 import { t } from "./texts.ts";
 
@@ -51,11 +52,8 @@ const picture = (address: string, alt: string): TemplateResult =>
   html`<img src=${address} alt=${alt} @load=${fadeIn} />`;
 
 function blobAddress(dataUrl: string): string {
-  const [, type = "", content = ""] = /^data:([^;,]*);base64,(.*)$/s.exec(dataUrl) ?? [];
   // A page without a desktop reads pictures from the web.
-  if (!content) return dataUrl;
-  const bytes = Uint8Array.from(atob(content), (letter) => letter.charCodeAt(0));
-  return URL.createObjectURL(new Blob([bytes], { type }));
+  return /^data:[^,]*;base64,/.test(dataUrl) ? URL.createObjectURL(dataUrlBlob(dataUrl)) : dataUrl;
 }
 
 /** A picture on this machine, or a sentence that says why it isn't there. */

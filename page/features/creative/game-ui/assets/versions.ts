@@ -1,8 +1,6 @@
 import { errorReason } from "../../../../../shared/text/error-message.ts";
 import type { GameUi } from "../game-ui.ts";
-import { loadRawImage, rawImageToDataUrl } from "../raster/raw-image.ts";
-import { makeTransparent } from "../raster/remove-background.ts";
-import { rasterToSvg } from "../raster/trace-svg.ts";
+import { workOnPicture } from "../raster/work-on-picture.ts";
 import { svgFile } from "./download-asset.ts";
 import { createAssetId, type SliceAsset } from "./slice-assets.ts";
 
@@ -15,12 +13,11 @@ export async function createTransparentAsset(
   replaceExisting: boolean,
 ): Promise<void> {
   try {
-    const cleared = makeTransparent(await loadRawImage(source), gameUi.transparentThreshold);
-    const { dataUrl, preview } = await rawImageToDataUrl(cleared);
+    const threshold = gameUi.transparentThreshold;
+    const { dataUrl, preview, width, height } = await workOnPicture("clearBackground", source.dataUrl, threshold);
     const isReplaced = ({ tab, sourceAssetId }: SliceAsset) =>
       replaceExisting && tab === "transparent" && sourceAssetId === source.id;
     const kept = gameUi.sliceAssets.filter((asset) => !isReplaced(asset));
-    const { width, height } = cleared;
     gameUi.sliceAssets = [
       ...kept,
       { ...versionOf(source, "transparent"), dataUrl, previewAddress: preview, width, height },
@@ -33,10 +30,8 @@ export async function createTransparentAsset(
 
 export async function createSvgAsset(gameUi: GameUi, source: SliceAsset): Promise<void> {
   try {
-    const image = await loadRawImage(source);
-    const svgData = rasterToSvg(image, MAX_SVG_RECTS);
+    const { svgData, width, height } = await workOnPicture("trace", source.dataUrl, MAX_SVG_RECTS);
     if (svgData === null) return gameUi.fail("svgTooDetailed");
-    const { width, height } = image;
     const previewAddress = URL.createObjectURL(svgFile(svgData));
     const version = { ...versionOf(source, "svg"), svgData, previewAddress, width, height };
     gameUi.sliceAssets = [...gameUi.sliceAssets, version];

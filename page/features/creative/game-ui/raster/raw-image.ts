@@ -1,6 +1,4 @@
-import { decodePicture } from "../../pictures/decode-picture.ts";
-import { encodePicture } from "../../pictures/encode-picture.ts";
-import { createSurface, previewOf } from "../../pictures/surface.ts";
+import { dataUrlBlob } from "../../../../conversation/media/data-url-blob.ts";
 
 /** Red, green, blue and alpha of each pixel, row by row from the top. */
 export interface RawImage {
@@ -9,19 +7,67 @@ export interface RawImage {
   data: Uint8ClampedArray<ArrayBuffer>;
 }
 
-export async function loadRawImage(asset: { dataUrl?: string; width: number; height: number }): Promise<RawImage> {
-  if (!asset.dataUrl) throw new Error("asset has no raster data");
-  const picture = await decodePicture(asset.dataUrl, "image load failed");
-  const width = picture.naturalWidth || asset.width;
-  const height = picture.naturalHeight || asset.height;
-  const { context } = createSurface(width, height, { willReadFrequently: true });
-  context.drawImage(picture, 0, 0);
-  return { width, height, data: context.getImageData(0, 0, width, height).data };
+/** A PNG as a data address. */
+export interface EncodedPicture {
+  dataUrl: string;
+  /** A small copy for a list, which would otherwise decode every large picture that it shows. */
+  preview: string;
+  width: number;
+  height: number;
 }
 
-/** Also returns a small copy for the list. */
-export async function rawImageToDataUrl(image: RawImage): Promise<{ dataUrl: string; preview: string }> {
-  const { surface, context } = createSurface(image.width, image.height);
-  context.putImageData(new ImageData(image.data, image.width, image.height), 0, 0);
-  return { dataUrl: await encodePicture(surface), preview: previewOf(surface) };
+/** Twice as large as it is shown. */
+const PREVIEW_EDGE = 144;
+
+/** Unlike an image element, a bitmap is decoded once, and never again when it is drawn. */
+export async function decodeBitmap(dataUrl: string, failure: string): Promise<ImageBitmap> {
+  try {
+    return await createImageBitmap(dataUrlBlob(dataUrl));
+  } catch {
+    throw new Error(failure);
+  }
+}
+
+export async function loadRawImage(dataUrl: string | undefined): Promise<RawImage> {
+  if (!dataUrl) throw new Error("asset has no raster data");
+  const picture = await decodeBitmap(dataUrl, "image load failed");
+  const { width, height } = picture;
+  const { data } = draw(picture, width, height).getContext("2d")!.getImageData(0, 0, width, height);
+  return { width, height, data };
+}
+
+export async function rawImageToDataUrl({ width, height, data }: RawImage): Promise<EncodedPicture> {
+  const surface = new OffscreenCanvas(width, height);
+  surface.getContext("2d")!.putImageData(new ImageData(data, width, height), 0, 0);
+  return encodeSurface(surface);
+}
+
+export async function encodeSurface(surface: OffscreenCanvas): Promise<EncodedPicture> {
+  const { width, height } = surface;
+  return { dataUrl: await pngOf(surface), preview: await pngOf(reduce(surface, PREVIEW_EDGE)), width, height };
+}
+
+/** A copy whose longer edge is `edge` at most. */
+export function reduce(picture: ImageBitmap | OffscreenCanvas, edge: number): OffscreenCanvas {
+  const scale = Math.min(1, edge / Math.max(picture.width, picture.height));
+  const [width, height] = [picture.width, picture.height].map((side) => Math.max(1, Math.round(side * scale)));
+  return draw(picture, width!, height!);
+}
+
+function draw(picture: CanvasImageSource, width: number, height: number): OffscreenCanvas {
+  const surface = new OffscreenCanvas(width, height);
+  const context = surface.getContext("2d", { willReadFrequently: true })!;
+  context.imageSmoothingQuality = "medium";
+  context.drawImage(picture, 0, 0, width, height);
+  return surface;
+}
+
+async function pngOf(surface: OffscreenCanvas): Promise<string> {
+  const file = await surface.convertToBlob({ type: "image/png" });
+  return new Promise((resolve, reject) => {
+    const reader = new FileReader();
+    reader.onload = () => resolve(reader.result as string);
+    reader.onerror = () => reject(reader.error);
+    reader.readAsDataURL(file);
+  });
 }

@@ -8,7 +8,7 @@ import type { PicturePlace } from "./picture-place.ts";
 const HANDLE_SIZE = 8;
 
 export interface SlicerScene {
-  picture: HTMLCanvasElement;
+  picture: ImageBitmap;
   place: PicturePlace;
   boxes: readonly SlicerBox[];
   marquee: Rectangle | undefined;

@@ -1,10 +1,8 @@
 import { coloursOf } from "../../canvas/canvas-colours.ts";
 import { isKeyForCanvas } from "../../canvas/canvas-keys.ts";
 import { createDrawingFrame } from "../../canvas/drawing-frame.ts";
-import { decodePicture } from "../../pictures/decode-picture.ts";
-import { encodePicture } from "../../pictures/encode-picture.ts";
-import { createSurface, previewOf } from "../../pictures/surface.ts";
 import { cropRectToNatural, type Point, spannedBy } from "../raster/rectangle.ts";
+import { workOnPicture } from "../raster/work-on-picture.ts";
 import { askForBoxValues } from "./box-values.ts";
 import { newBox, type SlicerBox, visibleSize } from "./boxes.ts";
 import { applyResize, type Drag, moveBoxes } from "./drag.ts";
@@ -43,8 +41,8 @@ export function createSlicer(canvas: HTMLCanvasElement): Slicer {
   const listeners = new Set<(slice: ExportedSlice) => void>();
   const listening = new AbortController();
   const frame = createDrawingFrame(canvas, draw);
-  /** Its pixels: the browser would decode a large picture anew for each box that is cut out of it. */
-  let picture: HTMLCanvasElement | undefined;
+  let picture: ImageBitmap | undefined;
+  let shown: ImageBitmap | undefined;
   let place = new PicturePlace({ width: 1, height: 1 }, { width: 1, height: 1 });
   let boxes: SlicerBox[] = [];
   let drag: Drag | undefined;
@@ -72,7 +70,7 @@ export function createSlicer(canvas: HTMLCanvasElement): Slicer {
   function draw(): void {
     sizeCanvas();
     const marquee = drag && "end" in drag ? spannedBy(drag.start, drag.end) : undefined;
-    drawSlicer(context!, coloursOf(canvas), picture && { picture, place, boxes, marquee });
+    drawSlicer(context!, coloursOf(canvas), shown && { picture: shown, place, boxes, marquee });
   }
 
   function eventPoint({ clientX, clientY }: MouseEvent): Point {
@@ -174,19 +172,15 @@ export function createSlicer(canvas: HTMLCanvasElement): Slicer {
     frame.schedule();
   }
 
-  async function exportBox(from: HTMLCanvasElement, box: SlicerBox): Promise<void> {
+  async function exportBox(from: ImageBitmap, box: SlicerBox): Promise<void> {
     const { x, y, width, height } = cut(box);
     const [outputWidth, outputHeight] = [width, height].map((side) => Math.max(1, Math.round(side))) as [
       number,
       number,
     ];
-    const surface = Object.assign(document.createElement("canvas"), { width: outputWidth, height: outputHeight });
-    const output = surface.getContext("2d");
-    if (!output) return;
-    const source = [Math.round(x), Math.round(y), outputWidth, outputHeight] as const;
-    output.drawImage(from, ...source, 0, 0, outputWidth, outputHeight);
-    const dataUrl = await encodePicture(surface);
-    for (const listener of listeners) listener({ box: { ...box }, dataUrl, preview: previewOf(surface) });
+    const part = await createImageBitmap(from, Math.round(x), Math.round(y), outputWidth, outputHeight);
+    const { dataUrl, preview } = await workOnPicture("encode", part);
+    for (const listener of listeners) listener({ box: { ...box }, dataUrl, preview });
   }
 
   const { signal } = listening;
@@ -199,10 +193,7 @@ export function createSlicer(canvas: HTMLCanvasElement): Slicer {
 
   return {
     async loadImage(dataUrl) {
-      const decoded = await decodePicture(dataUrl, "Image failed to load");
-      const pixels = createSurface(decoded.naturalWidth, decoded.naturalHeight, { willReadFrequently: true });
-      pixels.context.drawImage(decoded, 0, 0);
-      picture = pixels.surface;
+      ({ whole: picture, shown } = await workOnPicture("open", dataUrl));
       boxes = [];
       drag = undefined;
       sizeCanvas();
@@ -221,7 +212,11 @@ export function createSlicer(canvas: HTMLCanvasElement): Slicer {
     },
     async exportAll() {
       const from = picture;
-      if (from) for (const box of boxes) await exportBox(from, box);
+      for (const box of from ? boxes : []) {
+        // Another picture may have been opened meanwhile.
+        if (signal.aborted) return;
+        await exportBox(from!, box);
+      }
     },
     onExport: (listener) => void listeners.add(listener),
     redraw: frame.schedule,
