@@ -26,7 +26,7 @@ export function buildDramaEpisodePlanningPrompt(project: DramaProjectDocument, e
     `镜头ID：可以保留、改写或删去当前集已有的镜头；保留或改写的沿用原id，并原样照抄它的assetRevisionIds，内容和顺序都不能变。新镜头的id依次为${newId(1)}、${newId(2)}……，不得使用其他id。`,
     "参考素材：新镜头的assetRevisionIds只能取自assets中的id（带@版本号），只列画面里真正出现的角色、道具或场景，最多9个，没有就写空列表。遵守assets.bible中locked的共享设定，结合assetNotes补充本集状态；不得覆盖锁定的外观、服装或环境设定。settlement是用户对制作的要求，同样遵守。",
     `structure是完整的设定：沿用输入structure中仍然适用的角色、地点、风格及其id，补上缺少的；“Unspecified location”一类占位内容换成具体设定。appearance写年龄、脸型、发型、体态等不变的特征，wardrobe写本集服装。story的characterIds、locationIds、styleIds列出全部对应id；scene的locationId和characterIds只能引用structure里已有的id；referenceAssetIds只能取自assets中的id或assetId。scenes只写本集，episodeId都是${JSON.stringify(episodeId)}，sceneNumber从1起连续；每个镜头恰好属于一场，各场shotIds依次相连后必须与shots的顺序完全一致。continuityWarnings写这一场容易穿帮的地方，没有就写空列表。`,
-    "整个回答要一次写完：一般6至24个镜头，最多40个。summary用两三句话告诉用户怎样拆分、为什么这样安排。",
+    "镜头数与故事的分量相称，每个镜头都要花用户的钱：一两句话的故事3至6个，完整剧本按情节需要，最多40个。整个回答要一次写完。summary用两三句话告诉用户怎样拆分、为什么这样安排。",
     `只返回JSON，不加Markdown，字段与下例完全一致，不增不减（只有role、voiceProfile、timeOfDay、mood可以省略）：${JSON.stringify(exampleOf(episodeId, newId(1)))}`,
     "当前集：",
     JSON.stringify(context),
