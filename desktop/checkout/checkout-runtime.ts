@@ -18,6 +18,7 @@ import { BrowserWindow } from "./browser-window.ts";
 import { createDialogs } from "./dialogs/dialogs.ts";
 import { isServedAddress, ownAddress, schemeOrigin } from "./pages/addresses.ts";
 import { keepDownload } from "./pages/downloads.ts";
+import { createLargeAnswers, type KeptAnswer } from "./pages/large-answers.ts";
 import { type PageMessage, pageScript } from "./pages/page-script.ts";
 import { pack } from "./pages/parcel.ts";
 import { type Answer, createRequestChannels } from "./pages/request-channels.ts";
@@ -51,6 +52,7 @@ export interface CheckoutOptions {
 /** The desktop runtime of a checkout: the host runs in Node and shows its windows in the installed Chromium. */
 export function createCheckoutRuntime(options: CheckoutOptions): DesktopRuntime {
   const requests = createRequestChannels();
+  const largeAnswers = createLargeAnswers();
   const schemes = new Map<string, Respond>();
   const origins = new Map<string, Respond>();
   const windows = new Map<Page, { window: BrowserWindow; options: WindowOptions }>();
@@ -158,7 +160,7 @@ export function createCheckoutRuntime(options: CheckoutOptions): DesktopRuntime 
       context.exposeBinding("corvantaDesktop", ({ page, frame }, message: PageMessage) =>
         receive(page, frame, message),
       ),
-      context.route(isServedAddress, (route) => serve(route, schemes)),
+      context.route(isServedAddress, (route) => largeAnswers.serve(route) ?? serve(route, schemes)),
       context.route(
         ({ origin }) => origins.has(origin),
         (route, request) => answerWith(route, request.url(), origins.get(new URL(request.url()).origin)!, schemes),
@@ -189,14 +191,14 @@ export function createCheckoutRuntime(options: CheckoutOptions): DesktopRuntime 
     dark = await page.evaluate(() => matchMedia("(prefers-color-scheme: dark)").matches);
   }
 
-  async function receive(page: Page, frame: Frame, message: PageMessage): Promise<Answer> {
+  async function receive(page: Page, frame: Frame, message: PageMessage): Promise<Answer | KeptAnswer> {
     const opened = windows.get(page);
     if (!opened) return { failure: "Error: Unknown window" };
     const isTopFrame = frame === page.mainFrame();
     const sender = { windowId: opened.window.id, isTopFrame, address: ownAddress(frame.url()) };
     if (message.kind === "request") {
       const args = isTopFrame && message.hasBlobs ? await opened.window.completeArguments(message.args) : message.args;
-      return requests.answer(sender, message.channel, args);
+      return largeAnswers.keep(await requests.answer(sender, message.channel, args));
     }
     if (message.kind === "message") requests.deliver(sender, message.channel, message.args);
     if (!isTopFrame || !opened.options.mayNavigate(sender.address)) return {};

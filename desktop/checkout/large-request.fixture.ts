@@ -1,4 +1,4 @@
-// A process whose page sends bytes to the host, and that prints what arrived.
+// A process whose page sends bytes to the host and asks for long texts, and that prints what arrived.
 import { hash } from "node:crypto";
 import type { BrowserWindow } from "./browser-window.ts";
 import { createTestDesktop, openTestWindow } from "./test-window.fixture.ts";
@@ -8,6 +8,8 @@ desktop.schemes.register("pages", () => new Response("<body>", { headers: { "con
 desktop.requests.handle("digests", (_sender, files) =>
   (files as { name: string; bytes: Uint8Array }[]).map(({ name, bytes }) => `${name} ${hash("sha256", bytes)}`),
 );
+const text = "图".repeat(2 ** 20);
+desktop.requests.handle("texts", (_sender, isPlain) => (isPlain ? text : { text, missing: undefined }));
 const window = (await openTestWindow(desktop, () => {})) as BrowserWindow;
 const loaded = new Promise<void>((resolve) => window.finishedLoading.on(resolve));
 await window.load("pages://page/index.html");
@@ -26,7 +28,12 @@ const outcome = await window.runScript(`(async () => {
   const answer = corvantaTransport.request("digests", files);
   const keptMeanwhile = corvantaBlobs.size;
   const arrived = await answer;
-  return { arrived, sent: await Promise.all(files.map(digest)), keptMeanwhile, keptAfter: corvantaBlobs.size };
+  const plain = await corvantaTransport.request("texts", true);
+  const { text, ...others } = await corvantaTransport.request("texts", false);
+  const isWhole = plain === "图".repeat(2 ** 20) && text === plain;
+  const fetched = performance.getEntriesByType("resource").filter(({ name }) => name.includes("/answers/")).length;
+  const answers = { isWhole, others: Object.keys(others), fetched };
+  return { answers, arrived, sent: await Promise.all(files.map(digest)), keptMeanwhile, keptAfter: corvantaBlobs.size };
 })()`);
 console.log(JSON.stringify(outcome));
 desktop.application.quit();

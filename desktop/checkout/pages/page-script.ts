@@ -1,6 +1,7 @@
 // The part of the runtime that lives in every frame. It runs first, as text, so it may use nothing outside itself.
 
 import type { PageTransport } from "../../../shared/window/page-transport.ts";
+import type { KeptAnswer } from "./large-answers.ts";
 import type { BlobReference } from "./large-bytes.ts";
 import type { Parcel } from "./parcel.ts";
 import type { Answer } from "./request-channels.ts";
@@ -13,7 +14,7 @@ export interface PageScriptOptions {
   shortcuts: readonly string[];
 }
 
-type Binding = (message: PageMessage) => Promise<Answer>;
+type Binding = (message: PageMessage) => Promise<Answer & Partial<KeptAnswer>>;
 
 export type PageMessage =
   | { kind: "request" | "message"; channel: string; args: unknown[]; hasBlobs?: boolean }
@@ -97,7 +98,8 @@ export function pageScript(options: PageScriptOptions): void {
       const kept: number[] = [];
       try {
         const args = given.map((value) => keepLargeBytes(value, kept));
-        return await desktop({ kind: "request", channel, args, hasBlobs: kept.length > 0 });
+        const answer = await desktop({ kind: "request", channel, args, hasBlobs: kept.length > 0 });
+        return answer.keptAt ? await (await fetch(answer.keptAt)).json() : answer;
       } finally {
         for (const id of kept) blobs.delete(id);
       }

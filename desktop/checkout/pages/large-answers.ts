@@ -1,0 +1,33 @@
+// The browser's debugger holds a page for seconds while it hands a photo over. So the page fetches a large answer as it
+// would any file.
+import { randomUUID } from "node:crypto";
+import type { Route } from "playwright-core";
+import type { Answer } from "./request-channels.ts";
+
+/** Tells the page where its answer lies. */
+export interface KeptAnswer {
+  keptAt: string;
+}
+
+const LEAST_LENGTH = 1024 * 1024;
+
+export function createLargeAnswers() {
+  const kept = new Map<string, string>();
+  return {
+    keep(answer: Answer): Answer | KeptAnswer {
+      const { value } = answer;
+      const text = value && ("json" in value ? value.json : value.value);
+      if (typeof text !== "string" || text.length < LEAST_LENGTH) return answer;
+      const keptAt = `/answers/${randomUUID()}`;
+      kept.set(keptAt, JSON.stringify(answer));
+      return { keptAt };
+    },
+    /** Serves an answer once. Returns undefined for any other address. */
+    serve(route: Route): Promise<void> | undefined {
+      const { pathname } = new URL(route.request().url());
+      const body = kept.get(pathname);
+      kept.delete(pathname);
+      return body === undefined ? undefined : route.fulfill({ contentType: "application/json", body });
+    },
+  };
+}
