@@ -67,7 +67,13 @@ test("the audit holds six commands and four approvals", () => {
   setLanguage("en-US");
   const time = "2026-01-05T09:00:00.000Z";
   const command = { label: "Build", summary: "Done.", stdout: "", stderr: "oops", finishedAt: time } as ExecutionRecord;
-  const approval = { title: "Run", decision: "pending", createdAt: time, resolvedAt: null } as ApprovalHistoryEntry;
+  const approval = {
+    title: "Run",
+    decision: "pending",
+    permissionLabel: "",
+    createdAt: time,
+    resolvedAt: null,
+  } as ApprovalHistoryEntry;
   const entries = buildAuditEntries(Array(7).fill(command), Array(5).fill(approval));
   setLanguage("zh-CN");
   expect(entries.map(({ key }) => key[0]).join("")).toBe("ccccccaaaa");
