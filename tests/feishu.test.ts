@@ -111,7 +111,9 @@ test("a task that was edited on both sides merges, or asks", async () => {
 });
 
 test("a link in a prompt is read into the knowledge sources, and a document is created after one approval", async () => {
-  const url = documentUrl(feishu.company.documents[0]!);
+  const { documents } = feishu.company;
+  const before = documents.length;
+  const url = documentUrl(documents[0]!);
   walk.gateway.scriptReplies(
     { toolCalls: [{ name: "feishu_source", input: { operation: "fetch", url } }] },
     { toolCalls: [{ name: "feishu_doc_create", input: { title: "计划摘要", body: "十二月上线。" } }] },
@@ -121,17 +123,17 @@ test("a link in a prompt is read into the knowledge sources, and a document is c
   await send(page, `/feishu-doc 把 ${url} 的摘要写成新文档`);
   await approveInBrowser(3);
   await page.getByText("飞书 · 个人文档库").waitFor();
-  expect(feishu.company.documents).toHaveLength(1);
+  expect(documents).toHaveLength(before);
   await button("允许一次").click();
   await page.getByText("摘要已经写好。").waitFor();
-  expect(feishu.company.documents.slice(1)).toMatchObject([{ content: "# 计划摘要\n\n十二月上线。\n" }]);
+  expect(documents.slice(before)).toMatchObject([{ content: "# 计划摘要\n\n十二月上线。\n" }]);
 
   feishu.behaviour.faults.set("docs +create", "dies after sending");
   walk.gateway.scriptReplies({ toolCalls: [{ name: "feishu_doc_create", input: { title: "第二篇", body: "正文" } }] });
   await send(page, "再写一篇");
   await button("允许一次").click();
   await page.getByText("请先到飞书核对，不要重复创建").filter({ visible: true }).waitFor();
-  expect(feishu.company.documents).toHaveLength(3);
+  expect(documents).toHaveLength(before + 2);
 
   await openApp(page, /DOZ/);
   await page.getByRole("tab", { name: "全部资料" }).click();

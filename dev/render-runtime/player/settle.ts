@@ -47,8 +47,11 @@ async function filmAt(film: HTMLVideoElement, clipSeconds: number): Promise<void
   const wanted = Number(film.dataset.seconds ?? clipSeconds) + INTO_FRAME_SECONDS;
   const moment = film.loop ? wanted % film.duration : Math.min(wanted, film.duration);
   if (Math.abs(film.currentTime - moment) < INTO_FRAME_SECONDS / 2) return;
+  // "seeked" only tells that the picture is decoded; it reaches the screen a little later.
+  const shown = new Promise((resolve) => film.requestVideoFrameCallback(resolve));
   film.currentTime = moment;
   await filmEvent(film, "seeked");
+  await shown;
 }
 
 function filmEvent(film: HTMLVideoElement, name: string): Promise<unknown> {
