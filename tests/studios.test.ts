@@ -103,6 +103,16 @@ test("a picture is made from a reference", async () => {
   expect((sent[0] as File).size).toBeGreaterThan(1_000);
 });
 
+test("a picture joins the characters that short dramas use", async () => {
+  await results().hover();
+  await page.getByRole("button", { name: "一键入库" }).click();
+  await page.getByRole("menuitem", { name: "加入角色库" }).click();
+  await page.getByRole("button", { name: "已入库" }).waitFor();
+  const assets = await page.evaluate(() => corvantaApi.listPromptCorvantaDramaAssets());
+  const added = assets.filter(({ source }) => source?.kind === "prompt-image-result");
+  expect(added).toMatchObject([{ kind: "character", mimeType: "image/png" }]);
+});
+
 test("a mistyped key takes no draft away", async () => {
   await typeInto(page, prompts(), "还没有写完的一句");
   await page.click("#account-menu-button");

@@ -59,15 +59,15 @@ function choice(studio: ImageStudio, item: ImageResultItem, kind: DramaAssetKind
   const isWanted = studio.dramaMaterialOrigin?.kind === kind;
   if (held) {
     const label = isWanted ? t("heldAndReturn") : t("held", { library });
-    return { label, disabled: !isWanted, choose: () => returnHeld(studio, held) };
+    return { label, disabled: !isWanted, choose: () => returnHeld(studio, held, kind) };
   }
   const label = isWanted ? t("addAndReturn") : t("add", { library });
   return { label, choose: () => void ingest(studio, item, kind) };
 }
 
-function returnHeld(studio: ImageStudio, held: DramaAsset): void {
+function returnHeld(studio: ImageStudio, held: DramaAsset, kind: DramaAssetKind): void {
   const isReturned = applyPromptCorvantaDramaMaterialReturn(studio, held);
-  renderPromptCorvantaStatus(studio, t(isReturned ? "returned" : "notReturned", { library: t(held.kind) }));
+  renderPromptCorvantaStatus(studio, t(isReturned ? "returned" : "notReturned", { library: t(kind) }));
 }
 
 async function ingest(studio: ImageStudio, item: ImageResultItem, kind: DramaAssetKind): Promise<void> {
@@ -109,6 +109,6 @@ const heldAsset = ({ dramaAssets = [] }: ImageStudio, { path }: ImageResultItem,
   dramaAssets.find(
     ({ kind, source }) =>
       kind === wanted &&
-      source.kind === "prompt-image-result" &&
-      commandWorkspaceKey(source.path ?? "") === commandWorkspaceKey(path),
+      source?.kind === "prompt-image-result" &&
+      commandWorkspaceKey(source.path) === commandWorkspaceKey(path),
   );

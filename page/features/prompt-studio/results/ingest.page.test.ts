@@ -1,12 +1,13 @@
 import { render } from "lit-html";
 import { expect, test, vi } from "vitest";
+import type { NewDramaAsset } from "../../../../shared/drama/asset-records.ts";
 import { createTestImageStudio } from "../revision/image-studio.fixture.ts";
 import {
   openPromptCorvantaDramaMaterialCreation,
   PROMPT_CORVANTA_DRAMA_MATERIAL_ORIGIN_KEY,
   readPromptCorvantaDramaMaterialOrigin,
 } from "../studio/drama-material.ts";
-import type { DramaAsset, DramaStudio, NewDramaAsset } from "../studio/drama-studio.ts";
+import type { DramaAsset, DramaStudio } from "../studio/drama-studio.ts";
 import type { ImageResultItem } from "../tasks/image-task.ts";
 import { ingestAction } from "./ingest-menu.ts";
 import { createImageResultsState } from "./results-state.ts";
@@ -64,7 +65,7 @@ test("a library that has the picture already takes it no second time, however it
   const held = {
     id: "a",
     kind: "scene",
-    source: { kind: "prompt-image-result", path: "c:/pictures/one.png" },
+    source: { kind: "prompt-image-result", imageId: "picture", path: "c:/pictures/one.png" },
   } as const;
   const { openMenu } = openStudio([held]);
   const [character, scene] = await openMenu();

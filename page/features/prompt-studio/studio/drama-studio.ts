@@ -1,3 +1,5 @@
+import type { NewDramaAsset, PromptCorvantaAsset } from "../../../../shared/drama/asset-records.ts";
+
 /** What the drama studio asks a picture for. It is stored, so that it survives a reload of the page. */
 export interface DramaMaterialOrigin {
   draftId: string;
@@ -7,20 +9,7 @@ export interface DramaMaterialOrigin {
 
 export type DramaAssetKind = "character" | "scene";
 
-export interface DramaAsset {
-  id: string;
-  kind: DramaAssetKind;
-  source: { kind: string; path?: string };
-}
-
-export interface NewDramaAsset {
-  assetId: string;
-  kind: DramaAssetKind;
-  name: string;
-  uri: string;
-  mimeType: string;
-  source: { kind: "prompt-image-result"; imageId: string; path: string; batchId?: string; sessionId?: string };
-}
+export type DramaAsset = Pick<PromptCorvantaAsset, "id" | "kind" | "source">;
 
 /** The short dramas, as far as the image studio makes material for them. They join with these members. */
 export interface DramaStudio {

@@ -29,6 +29,13 @@ export function imageStudioOptions(page: StudioPage): ImageStudioOptions {
     revisionUnavailableReason: studios.revisionUnavailableReason,
     rememberDirection: studios.rememberDirection,
     openHistorySession: studios.openHistorySession,
+    drama: {
+      loadAssets: page.api.listPromptCorvantaDramaAssets,
+      createAsset: page.api.createPromptCorvantaDramaAsset,
+      // No drama asks for a picture yet: their tab joins here.
+      applyMaterial: () => false,
+      show() {},
+    },
     async openVideoCreator(options) {
       openPromptCorvantaVideoPanel(await video(), options);
     },
