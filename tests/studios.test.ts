@@ -96,6 +96,8 @@ test("a picture is made from a reference", async () => {
   await typeInto(page, prompts(), "同样的港口，下雪的夜晚");
   await generate().click();
   await confirm().click();
+  // Until the order is sent, the last picture is still shown.
+  await expect.poll(() => ordersTo(EDITS)).toHaveLength(1);
   await pictureArrives();
   const order = ordersTo(EDITS)[0]!;
   const sent = (order.body as FormData).getAll("image[]");
