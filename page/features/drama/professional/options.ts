@@ -1,0 +1,79 @@
+import type { DramaShotCandidate } from "../../../../shared/drama/authoring-records.ts";
+import type { DramaProjectDocument, DramaReferenceRole } from "../../../../shared/drama/project-records.ts";
+
+type Project = DramaProjectDocument;
+
+export interface InspirationRequest {
+  projectId: string;
+  episodeId: string;
+  shotId: string;
+  category: "video";
+  label: string;
+}
+
+/**
+ * What the professional canvas is opened with. It reaches the host only through these functions; a control whose function is
+ * absent is hidden or disabled. Projects are handed over as copies, and a rejected promise carries the message to show.
+ */
+export interface DramaProfessionalOptions {
+  container: HTMLElement;
+  projects: readonly Project[];
+  project?: Project | undefined;
+  episodeId?: string | undefined;
+
+  onSave(project: Project): Promise<Project>;
+  onCreateProject(brief: string): Promise<Project>;
+  /** Told of every change of the open project or episode. The id is empty when no project is left. */
+  onOpenProject?(projectId: string, episodeId: string | undefined): unknown;
+  onDeleteProject?(projectId: string): Promise<unknown>;
+  onDeleteEpisode?(projectId: string, episodeId: string): Promise<Project>;
+  onNewEpisode?(project: Project, title: string | undefined): Promise<Project>;
+
+  onRefine(project: Project, episodeId: string, brief: string): Promise<Project>;
+  onPlan?(project: Project, episodeId: string, options?: { appendBrief: string }): Promise<Project>;
+  onApplyPlan?(project: Project, episodeId: string, proposalId: string): Promise<Project>;
+  onCheckContinuity?(project: Project, episodeId: string): Promise<Project>;
+  onReviseShot?(project: Project, episodeId: string, shotId: string, instruction: string): Promise<Project>;
+  onResolveAuthoringProposal?(
+    project: Project,
+    proposalId: string,
+    action: "apply" | "discard",
+    shots?: DramaShotCandidate[],
+  ): Promise<Project>;
+
+  onGenerateScene?(project: Project, episodeId: string, shotIds: string[]): unknown;
+  /** `assetIds` is empty when the user picked nothing. */
+  onImportReferences?(project: Project, role: DramaReferenceRole): Promise<{ project: Project; assetIds: string[] }>;
+  /** Resolves to null when the user cancelled. */
+  onChooseInspiration?(request: InspirationRequest): Promise<string | null>;
+  directorAvailable?: boolean | undefined;
+  onDirector?(project: Project, shotId: string, episodeId: string): unknown;
+  onOpenImageCanvas?(project: Project, episodeId: string | undefined, shotId: string | undefined): unknown;
+  onOpenAssets?(project: Project | undefined, episodeId: string | undefined): unknown;
+  onSummary?(project: Project, episodeId: string): unknown;
+  onTasks?(project: Project | undefined, episodeId: string | undefined): unknown;
+  onOpenAuthoringLog?(projectId: string, taskId: string): unknown;
+  onTutorial?(): unknown;
+  resolveImageUrl?(uri: string): Promise<string>;
+  resolveVideoUrl?(uri: string): Promise<string>;
+}
+
+export type ContinuationIntent = "edit" | "next" | "extend";
+
+/** Calling it disposes the canvas. */
+export interface DramaProfessionalController {
+  (): void;
+  /** Saves pending edits. Resolves to a copy of the draft. */
+  save(): Promise<Project | undefined>;
+  /** Takes a newer list of all projects. */
+  updateProjects(projects: readonly Project[]): void;
+  /** Takes a newer document of one project. */
+  updateProject(project: Project): void;
+  /** Closes the open hint as the user would. */
+  dismissHints(): void;
+  openPlan(): void;
+  openContinuation(intent: ContinuationIntent): void;
+  /** With `fromOverview`, closing the inspector returns to the creative overview. */
+  editShot(shotId: string, fromOverview?: boolean): void;
+  getDraft(): Project | undefined;
+}
