@@ -51,7 +51,8 @@ class LocalPicture extends AsyncDirective {
 const picture = (address: string, alt: string): TemplateResult =>
   html`<img src=${address} alt=${alt} @load=${fadeIn} />`;
 
-function blobAddress(dataUrl: string): string {
+/** An object address for the picture that a data address holds; any other address as it is. */
+export function blobAddress(dataUrl: string): string {
   // A page without a desktop reads pictures from the web.
   return /^data:[^,]*;base64,/.test(dataUrl) ? URL.createObjectURL(dataUrlBlob(dataUrl)) : dataUrl;
 }

@@ -1,0 +1,109 @@
+import type { PromptCorvantaAsset } from "../../../../shared/drama/asset-records.ts";
+import type {
+  DramaProjectDocument,
+  DramaProjectTemplate,
+  DramaShot,
+} from "../../../../shared/drama/project-records.ts";
+import { shotsOfEpisode } from "../../../../shared/drama/reading-rules.ts";
+import type { MediaBillingPort } from "../../prompt-studio/billing/media-billing.ts";
+import type { DramaMaterialOrigin } from "../../prompt-studio/studio/drama-studio.ts";
+import type { StudioPage, StudioTabs } from "../../prompt-studio/studio-page.ts";
+import type { AssetImages } from "../asset-image.ts";
+import type { DramaHostCalls } from "../host-calls.ts";
+import type { DramaInspirationTarget, DramaScreens, ProfessionalController, QuickDraft } from "./screens.ts";
+
+/** The drama studio with its whole state. There is one for the page; its functions take it as their first parameter. */
+export interface DramaWorkspace {
+  page: StudioPage;
+  api: DramaHostCalls;
+  /** What the studio opens: screens call each other through it, never by import. */
+  screens: DramaScreens;
+  /** Holds the studio and every layer over it. Hidden while the asset library is shown in its place. */
+  panel: HTMLElement;
+  images: AssetImages;
+  imageBilling: MediaBillingPort;
+  videoBilling: MediaBillingPort;
+
+  /** The tab from which the user came. */
+  previousView: keyof StudioTabs | null;
+  onOpenAssets(projectId?: string): void;
+  /** Resolves to the text that replaces the description; to null if the user cancelled. */
+  onChooseInspiration(target: DramaInspirationTarget): Promise<string | null>;
+  onCreateMaterial(origin: DramaMaterialOrigin): void;
+
+  /** In the host's order: the last one is the newest. */
+  projects: DramaProjectDocument[];
+  templates: DramaProjectTemplate[];
+  /** The user has yet to choose between quick and professional, and sees nothing else. */
+  entryRequired: boolean;
+  professional: boolean;
+  /** What was selected in professional mode when the user went to quick mode. */
+  professionalContext: DramaPlace | undefined;
+  currentProjectId: string | undefined;
+  episodeId: string | undefined;
+
+  quickDraftState: QuickDraft;
+  /** By id. */
+  quickDrafts: Record<string, QuickDraft>;
+  /** The request id of each paid start, so that a repeated one can be told. */
+  quickRequestIds: Map<string, string>;
+  quickAssets: PromptCorvantaAsset[];
+
+  directorAvailable: boolean;
+  /** The editor of the results screen has unsaved changes. */
+  dirty: boolean;
+  /** `act` runs an action. */
+  busy: boolean;
+  resultsOpen: boolean;
+  /** AI requests under way. */
+  authoringRequests: number;
+  /** Rises with every deletion: what was asked of the host before may still hold what is gone. */
+  projectMutationVersion: number;
+  deletedProjectIds: Set<string>;
+  pollTimer: ReturnType<typeof setTimeout> | undefined;
+  /** The host's version of the project list that was read last. */
+  listVersion: number | undefined;
+
+  professionalController: ProfessionalController | undefined;
+  // Each closes an open layer without telling its opener.
+  canvasDispose: (() => void) | undefined;
+  settlementDispose: (() => void) | undefined;
+  directorDispose: (() => void) | undefined;
+  deleteDispose: (() => void) | undefined;
+  taskDispose: (() => void) | undefined;
+  tutorial: { close(): void } | undefined;
+  tutorialMedia: Promise<{ files: Record<string, string> }> | undefined;
+}
+
+export interface DramaPlace {
+  projectId: string;
+  episodeId: string | undefined;
+}
+
+export const current = ({ projects, currentProjectId }: DramaWorkspace): DramaProjectDocument | undefined =>
+  projects.find(({ id }) => id === currentProjectId);
+
+/** Takes in a project that the host returned. Nothing is drawn. */
+export function accept(workspace: DramaWorkspace, project: DramaProjectDocument): void {
+  const isKnown = workspace.projects.some(({ id }) => id === project.id);
+  workspace.projects = isKnown
+    ? workspace.projects.map((known) => (known.id === project.id ? project : known))
+    : [...workspace.projects, project];
+}
+
+/** The shots of the selected episode, in playing order. */
+export function episodeShots(workspace: DramaWorkspace): DramaShot[] {
+  const project = current(workspace);
+  const episode = project?.episodes.find(({ id }) => id === workspace.episodeId) ?? project?.episodes[0];
+  return project && episode ? shotsOfEpisode(project, episode) : [];
+}
+
+/** Whether the host works on a project: its poll runs as long. */
+export function active({ generationAttempts, authoringTasks, quickProduction }: DramaProjectDocument): boolean {
+  return (
+    generationAttempts.some(({ status }) => status === "queued" || status === "running") ||
+    authoringTasks?.some(({ status }) => status === "running") === true ||
+    quickProduction?.status === "generating" ||
+    quickProduction?.status === "assembling"
+  );
+}
