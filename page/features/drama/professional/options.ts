@@ -1,15 +1,9 @@
 import type { DramaShotCandidate } from "../../../../shared/drama/authoring-records.ts";
 import type { DramaProjectDocument, DramaReferenceRole } from "../../../../shared/drama/project-records.ts";
+import type { AssetImages } from "../asset-image.ts";
+import type { DramaInspirationTarget } from "../studio/screens.ts";
 
 type Project = DramaProjectDocument;
-
-export interface InspirationRequest {
-  projectId: string;
-  episodeId: string;
-  shotId: string;
-  category: "video";
-  label: string;
-}
 
 /**
  * What the professional canvas is opened with. It reaches the host only through these functions; a control whose function is
@@ -45,7 +39,7 @@ export interface DramaProfessionalOptions {
   /** `assetIds` is empty when the user picked nothing. */
   onImportReferences?(project: Project, role: DramaReferenceRole): Promise<{ project: Project; assetIds: string[] }>;
   /** Resolves to null when the user cancelled. */
-  onChooseInspiration?(request: InspirationRequest): Promise<string | null>;
+  onChooseInspiration?(target: DramaInspirationTarget): Promise<string | null>;
   directorAvailable?: boolean | undefined;
   onDirector?(project: Project, shotId: string, episodeId: string): unknown;
   onOpenImageCanvas?(project: Project, episodeId: string | undefined, shotId: string | undefined): unknown;
@@ -54,26 +48,8 @@ export interface DramaProfessionalOptions {
   onTasks?(project: Project | undefined, episodeId: string | undefined): unknown;
   onOpenAuthoringLog?(projectId: string, taskId: string): unknown;
   onTutorial?(): unknown;
-  resolveImageUrl?(uri: string): Promise<string>;
-  resolveVideoUrl?(uri: string): Promise<string>;
-}
-
-export type ContinuationIntent = "edit" | "next" | "extend";
-
-/** Calling it disposes the canvas. */
-export interface DramaProfessionalController {
-  (): void;
-  /** Saves pending edits. Resolves to a copy of the draft. */
-  save(): Promise<Project | undefined>;
-  /** Takes a newer list of all projects. */
-  updateProjects(projects: readonly Project[]): void;
-  /** Takes a newer document of one project. */
-  updateProject(project: Project): void;
-  /** Closes the open hint as the user would. */
-  dismissHints(): void;
-  openPlan(): void;
-  openContinuation(intent: ContinuationIntent): void;
-  /** With `fromOverview`, closing the inspector returns to the creative overview. */
-  editShot(shotId: string, fromOverview?: boolean): void;
-  getDraft(): Project | undefined;
+  /** For `assetImage`. */
+  images: AssetImages;
+  /** The `src` of a film on this machine. */
+  resolveVideoUrl?(path: string): Promise<string>;
 }

@@ -68,7 +68,7 @@ export interface ProfessionalCanvas {
   /** Shows a view in the inspector, which `update` draws again. Returns the element that holds it, e.g. to focus a field. */
   showInspector(title: string, view: () => TemplateResult): HTMLElement;
   hideInspector(): void;
-  status(text: string): void;
+  status(text: string, isFailure?: boolean): void;
 }
 
 /** Where the rooms draw. Each is empty and belongs to one room. */
