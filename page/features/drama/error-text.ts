@@ -41,6 +41,10 @@ export function dramaAuthoringErrorMessage(value: unknown): string {
   return failureInLanguage(Object.hasOwn(FAILURE_ADVICE, text) ? FAILURE_ADVICE[text as Advice] : text);
 }
 
+/** For the action of a dialog, which shows the reason and stays open: undefined once the work has succeeded. */
+export const dramaFailureOf = (work: Promise<unknown>): Promise<string | undefined> =>
+  work.then(() => undefined, dramaAuthoringErrorMessage);
+
 type Advice = keyof typeof FAILURE_ADVICE;
 
 /** Whether a paid step failed for want of money, so that a look at models and balance helps. */

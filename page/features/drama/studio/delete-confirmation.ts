@@ -1,7 +1,7 @@
 import { openDialog } from "../../../controls/floating/dialog.ts";
 import { defineTexts } from "../../../texts/texts.ts";
 import { factRows } from "../../prompt-studio/look/rows.ts";
-import { dramaAuthoringErrorMessage } from "../error-text.ts";
+import { dramaFailureOf } from "../error-text.ts";
 
 const t = defineTexts({
   cancel: { "zh-CN": "取消", "en-US": "Cancel" },
@@ -27,7 +27,7 @@ export function openDramaDeleteConfirmation(options: DramaDeleteConfirmation): (
     ...(details.length > 0 && { content: factRows(details) }),
     actions: [
       { answer: "cancel", label: t("cancel") },
-      { answer: "confirm", label: confirmLabel, danger: true, run: () => reasonOf(onConfirm) },
+      { answer: "confirm", label: confirmLabel, danger: true, run: () => dramaFailureOf(onConfirm()) },
     ],
   });
   const dialog = form.closest("dialog")!;
@@ -40,6 +40,3 @@ export function openDramaDeleteConfirmation(options: DramaDeleteConfirmation): (
 
 /** While one is open, nothing is redrawn behind it. */
 export const isDramaDeleteOpen = (): boolean => document.querySelector("[data-drama-delete-dialog]") !== null;
-
-const reasonOf = (run: () => Promise<unknown>): Promise<string | undefined> =>
-  run().then(() => undefined, dramaAuthoringErrorMessage);
