@@ -1,16 +1,16 @@
-import type { CorvantaApi } from "../../../../bridge/bridge-api.ts";
 import type { DramaProjectDocument, DramaReferenceRole } from "../../../../shared/drama/project-records.ts";
 import type { MediaBillingPort } from "../../prompt-studio/billing/media-billing.ts";
+import type { AssetImages } from "../asset-image.ts";
+import type { DramaHostCalls } from "../host-calls.ts";
+import type { DramaInspirationTarget } from "../studio/screens.ts";
 
-export type ImageCanvasApi = Partial<
-  Pick<
-    CorvantaApi,
-    | "savePromptCorvantaDramaCanvas"
-    | "listPromptCorvantaDramaProjects"
-    | "getPromptCorvantaDramaVersion"
-    | "generatePromptCorvantaDramaCanvasNode"
-    | "cancelPromptCorvantaDramaCanvasNode"
-  >
+export type ImageCanvasApi = Pick<
+  DramaHostCalls,
+  | "savePromptCorvantaDramaCanvas"
+  | "listPromptCorvantaDramaProjects"
+  | "getPromptCorvantaDramaVersion"
+  | "generatePromptCorvantaDramaCanvasNode"
+  | "cancelPromptCorvantaDramaCanvasNode"
 >;
 
 /** What a finished image can do in a shot. */
@@ -21,25 +21,18 @@ export interface ShotTarget {
   shotId: string;
 }
 
-/** What the inspiration picker is asked for. */
-export interface CanvasInspirationRequest extends Partial<ShotTarget> {
-  projectId: string;
-  nodeId: string;
-  category: "image";
-  label: string;
-}
-
 export interface DramaImageCanvasOptions {
   /** The overlay is added to it. */
   container: HTMLElement;
   project: DramaProjectDocument;
   api: ImageCanvasApi;
+  images: AssetImages;
   /** Of images. */
   billing: MediaBillingPort;
   /** The shot that the canvas was opened for. */
   target?: ShotTarget | undefined;
   /** Resolves to a prompt, or to null if the user picked none. */
-  onChooseInspiration?(request: CanvasInspirationRequest): Promise<string | null>;
+  onChooseInspiration?(request: DramaInspirationTarget): Promise<string | null>;
   returnLabel: string;
   /** Receives every project that the host returns. */
   onProject(project: DramaProjectDocument): void;

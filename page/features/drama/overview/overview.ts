@@ -1,14 +1,13 @@
-import type { CorvantaApi } from "../../../../bridge/bridge-api.ts";
 import type { DramaProjectDocument, DramaProjectTemplate } from "../../../../shared/drama/project-records.ts";
+import type { AssetImages } from "../asset-image.ts";
+import type { DramaHostCalls } from "../host-calls.ts";
 
-export type SettlementApi = Partial<
-  Pick<
-    CorvantaApi,
-    | "savePromptCorvantaDramaSettlement"
-    | "expandPromptCorvantaDramaSettlement"
-    | "listPromptCorvantaDramaProjects"
-    | "getPromptCorvantaDramaVersion"
-  >
+export type SettlementApi = Pick<
+  DramaHostCalls,
+  | "savePromptCorvantaDramaSettlement"
+  | "expandPromptCorvantaDramaSettlement"
+  | "listPromptCorvantaDramaProjects"
+  | "getPromptCorvantaDramaVersion"
 >;
 
 export interface DramaSettlementOptions {
@@ -16,6 +15,7 @@ export interface DramaSettlementOptions {
   container: HTMLElement;
   project: DramaProjectDocument;
   api: SettlementApi;
+  images: AssetImages;
   episodeId?: string | undefined;
   /** Receives every newer project that the overview learns of. */
   onProject(project: DramaProjectDocument): void;
