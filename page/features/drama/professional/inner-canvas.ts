@@ -1,0 +1,285 @@
+import type { TemplateResult } from "lit-html";
+import type { DramaEpisode, DramaProjectDocument } from "../../../../shared/drama/project-records.ts";
+import { defineTexts } from "../../../texts/texts.ts";
+import { openAuthoring } from "./authoring/authoring.ts";
+import { openBoard } from "./board/board.ts";
+import { ProjectDraft } from "./draft.ts";
+import { createDramaProfessionalGuide, type DramaProfessionalGuide } from "./guide.ts";
+import { openInspector } from "./inspector/inspector.ts";
+import { withoutEpisodes } from "./merge-host-data.ts";
+import type { DramaProfessionalOptions } from "./options.ts";
+import { createFirstProject, createNextEpisode } from "./projects.ts";
+import type { CanvasPlaces, CanvasRooms, ProfessionalCanvas } from "./rooms.ts";
+import { buildCanvas, drawCanvas } from "./screen.ts";
+
+type Project = DramaProjectDocument;
+
+/** So long after the last edit the draft is saved by itself. */
+const SAVE_PAUSE_MS = 2_000;
+
+const t = defineTexts({
+  saving: { "zh-CN": "正在保存…", "en-US": "Saving…" },
+  saved: { "zh-CN": "已保存", "en-US": "Saved" },
+});
+
+/** What the canvas says in its status line. */
+export interface CanvasStatus {
+  text: string;
+  isFailure: boolean;
+}
+
+/** The whole state of one open canvas. */
+export class InnerCanvas implements ProfessionalCanvas {
+  readonly options: DramaProfessionalOptions;
+  readonly element: HTMLElement;
+  readonly places: CanvasPlaces;
+  readonly rooms: CanvasRooms;
+  readonly guide: DramaProfessionalGuide;
+
+  /** In the order of the host. The entry of the open project may be older than the draft: see `shownProjects`. */
+  projects: readonly Project[];
+  episodeId: string | undefined;
+  selection: string | undefined;
+  sceneFilter = "";
+  blankBrief = "";
+  returnsToOverview = false;
+  inspector: { title: string; view: () => TemplateResult } | undefined;
+  message: CanvasStatus = { text: "", isFailure: false };
+  isRailOpen = false;
+  isBusy = false;
+  closed = false;
+  closeDialog: (() => void) | undefined;
+  readonly current: ProjectDraft;
+
+  // An answer that was under way during a deletion must not bring anything back.
+  readonly #deletedProjects = new Set<string>();
+  readonly #deletedEpisodes = new Set<string>();
+  #creating: Promise<void> | undefined;
+  #pause: ReturnType<typeof setTimeout> | undefined;
+
+  constructor(options: DramaProfessionalOptions) {
+    this.options = options;
+    this.projects = options.projects;
+    this.current = new ProjectDraft({
+      save: options.onSave,
+      saving: (isUnderWay) => this.status(isUnderWay ? t("saving") : t("saved")),
+      takes: (newer) => this.rooms.authoring.takeNewer(newer),
+      isClosed: () => this.closed,
+    });
+    const { element, places } = buildCanvas(this);
+    this.element = element;
+    this.places = places;
+    const anchor = (name: string) => () => element.querySelector<HTMLElement>(`[${name}]`);
+    this.guide = createDramaProfessionalGuide({
+      anchors: {
+        refineEpisode: anchor("data-professional-refine"),
+        reviseShot: anchor("data-professional-revise-shot"),
+      },
+    });
+    this.rooms = { authoring: openAuthoring(this), inspector: openInspector(this), board: openBoard(this) };
+    options.container.append(element);
+    this.show(options.project, options.episodeId);
+  }
+
+  get draft(): Project | undefined {
+    return this.current.project;
+  }
+
+  get isDirty(): boolean {
+    return this.current.isDirty;
+  }
+
+  get isSaving(): boolean {
+    return this.current.isSaving;
+  }
+
+  get editVersion(): number {
+    return this.current.version;
+  }
+
+  episode(): DramaEpisode | undefined {
+    return this.draft?.episodes.find(({ id }) => id === this.episodeId);
+  }
+
+  /** The projects as the rail shows them. */
+  shownProjects(): readonly Project[] {
+    const { draft, projects } = this;
+    if (!draft) return projects;
+    if (!projects.some(({ id }) => id === draft.id)) return [...projects, draft];
+    return projects.map((project) => (project.id === draft.id ? draft : project));
+  }
+
+  /** Opens a project. Save the draft first: it is gone afterwards. */
+  show(project: Project | undefined, episodeId?: string): void {
+    // A later switch back finds the project as it was left.
+    this.projects = this.shownProjects().filter(({ id }) => !this.isDeleted(id));
+    this.current.open(project);
+    this.showEpisode(episodeId);
+  }
+
+  /** Opens an episode from its beginning, or the first one. */
+  showEpisode(id?: string): void {
+    this.#openEpisode(id);
+    this.selection = undefined;
+    this.sceneFilter = "";
+    this.inspector = undefined;
+    this.update();
+  }
+
+  /** Puts an answer of the host in the draft's place, and stays in the open episode if it is still there. */
+  takeWhole(project: Project): void {
+    const shown = this.withoutDeleted(project);
+    this.current.open(shown);
+    this.#openEpisode(this.episodeId);
+    const { selection } = this;
+    const isSelectable = [...shown.shots, ...shown.assetRevisions].some(({ id }) => id === selection);
+    if (selection !== undefined && !isSelectable) {
+      this.selection = undefined;
+      this.inspector = undefined;
+    }
+    this.update();
+  }
+
+  #openEpisode(id: string | undefined): void {
+    const episodes = this.draft?.episodes ?? [];
+    this.episodeId = (episodes.find((episode) => episode.id === id) ?? episodes[0])?.id;
+  }
+
+  changed(): void {
+    this.current.changed();
+    this.update();
+    clearTimeout(this.#pause);
+    this.#pause = setTimeout(() => void this.save().catch((error) => this.fail(error)), SAVE_PAUSE_MS);
+  }
+
+  update(): void {
+    if (this.closed) return;
+    drawCanvas(this);
+    this.rooms.board.update();
+    this.rooms.authoring.update();
+  }
+
+  async save(): Promise<Project | undefined> {
+    const saved = await this.current.save();
+    if (this.closed) return;
+    this.update();
+    return saved;
+  }
+
+  async action(run: () => unknown): Promise<void> {
+    if (this.closed || this.isBusy) return;
+    this.isBusy = true;
+    this.update();
+    try {
+      await run();
+    } catch (error) {
+      this.fail(error);
+    } finally {
+      this.isBusy = false;
+      this.update();
+    }
+  }
+
+  async replaceDraft(ask: (saved: Project, episodeId: string) => Promise<Project>): Promise<boolean> {
+    await this.save();
+    const frame = this.element.firstElementChild as HTMLElement;
+    const focused = document.activeElement;
+    const held = focused instanceof HTMLElement && frame.contains(focused) ? focused : undefined;
+    // Ends a text composition, whose text still belongs to the draft that is saved.
+    held?.blur();
+    frame.inert = true;
+    try {
+      const saved = await this.save();
+      if (!saved) return false;
+      const answer = await ask(saved, this.episodeId ?? "");
+      if (!this.accepts(saved.id)) return false;
+      this.current.version += 1;
+      this.takeWhole(answer);
+      return true;
+    } finally {
+      frame.inert = false;
+      held?.focus({ preventScroll: true });
+    }
+  }
+
+  merge(newer: Project): void {
+    const { draft } = this;
+    if (!draft || !this.accepts(newer.id)) return;
+    this.current.take(this.withoutDeleted(newer));
+    this.update();
+  }
+
+  accepts(projectId: string, episodeId?: string): boolean {
+    return !this.closed && this.draft?.id === projectId && !this.isDeleted(projectId, episodeId);
+  }
+
+  isDeleted(projectId: string, episodeId?: string): boolean {
+    return this.#deletedProjects.has(projectId) || this.#deletedEpisodes.has(`${projectId}\n${episodeId}`);
+  }
+
+  rememberDeleted(projectId: string, episodeId?: string): void {
+    if (episodeId === undefined) this.#deletedProjects.add(projectId);
+    else this.#deletedEpisodes.add(`${projectId}\n${episodeId}`);
+  }
+
+  withoutDeleted(project: Project): Project {
+    return withoutEpisodes(project, (episodeId) => this.isDeleted(project.id, episodeId));
+  }
+
+  /** Two requests that both need a project share it. */
+  createProject(): Promise<void> {
+    this.#creating ??= createFirstProject(this).finally(() => {
+      this.#creating = undefined;
+    });
+    return this.#creating;
+  }
+
+  newEpisode(title?: string): Promise<void> {
+    return createNextEpisode(this, title);
+  }
+
+  handOff(open: (saved: Project | undefined, episodeId: string | undefined) => unknown): Promise<void> {
+    return this.action(async () => {
+      const saved = await this.save();
+      if (this.closed) return;
+      // The other screen may stay open for long.
+      void Promise.resolve(open(saved, this.episodeId)).catch((error) => this.fail(error));
+    });
+  }
+
+  select(id: string | undefined): void {
+    this.selection = id;
+    this.rooms.inspector.showSelection();
+    this.update();
+  }
+
+  showInspector(title: string, view: () => TemplateResult): HTMLElement {
+    this.guide.dismiss();
+    this.inspector = { title, view };
+    return drawCanvas(this);
+  }
+
+  hideInspector(): void {
+    this.inspector = undefined;
+    drawCanvas(this);
+  }
+
+  status(text: string, isFailure = false): void {
+    this.message = { text, isFailure };
+    drawCanvas(this);
+  }
+
+  fail(error: unknown): void {
+    this.status(error instanceof Error ? error.message : String(error), true);
+  }
+
+  dispose(): void {
+    if (this.closed) return;
+    this.closed = true;
+    clearTimeout(this.#pause);
+    this.guide.dispose();
+    this.rooms.board.dispose();
+    this.closeDialog?.();
+    this.element.remove();
+  }
+}
