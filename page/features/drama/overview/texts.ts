@@ -48,6 +48,14 @@ export const t = defineTexts({
   },
   continuity: { "zh-CN": "连续性要求", "en-US": "Continuity" },
 
+  // AI
+  aiSaved: { "zh-CN": "AI 已补充并保存到当前模块。", "en-US": "The AI has extended this section, and it is saved." },
+  aiKeptTyping: {
+    "zh-CN": "AI 已补充并保存，保留了你刚输入的说明。",
+    "en-US": "The AI's text is saved. What you typed meanwhile is kept here.",
+  },
+  aiDone: { "zh-CN": "已补充并保存到当前模块。", "en-US": "Extended and saved." },
+
   // References
   firstFrame: { "zh-CN": "首帧", "en-US": "First frame" },
   lastFrame: { "zh-CN": "尾帧", "en-US": "Last frame" },
