@@ -126,11 +126,17 @@ export interface AuthoringRoom {
   control(control: AuthoringControl): TemplateResult;
   /** What went wrong with the last task of this kind, or an empty line. */
   errorLine(kind: DramaAuthoringKind, target?: string): TemplateResult;
+  /** The pending revision of a shot, and the means to ask for one. */
+  revision(shotId: string): TemplateResult;
+  hasRevision(shotId: string): boolean;
+  /** Whether the AI is at all of the open episode, or at this shot of it. */
+  isWorking(shotId?: string): boolean;
 
   showScript(): void;
   showPlan(): void;
   showContinuity(): void;
   showRefinement(): void;
+  refineEpisode(): Promise<void>;
   /** `appendBrief` continues the episode instead of planning it anew. */
   reviewEpisode(kind: "plan" | "continuity", appendBrief?: string): Promise<void>;
 

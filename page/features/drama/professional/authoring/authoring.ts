@@ -1,23 +1,94 @@
-import { html } from "lit-html";
+import { render } from "lit-html";
+import type { DramaEpisode, DramaProjectDocument } from "../../../../../shared/drama/project-records.ts";
 import type { AuthoringRoom, ProfessionalCanvas } from "../rooms.ts";
+import { continuityView } from "./continuity-view.ts";
+import { authoringControl, errorLine } from "./controls.ts";
+import { planView } from "./plan-view.ts";
+import { refinementView, revisionView } from "./proposals.ts";
+import { refineEpisode, reviewEpisode } from "./requests.ts";
+import { scriptView } from "./script-view.ts";
+import { type AuthoringState, createAuthoringState, isPending, pendingProposal, projectTasks } from "./state.ts";
+import { taskStrip } from "./task-strip.ts";
+import { isCovered } from "./tasks.ts";
+import { t } from "./texts.ts";
 
-export function openAuthoring(_canvas: ProfessionalCanvas): AuthoringRoom {
-  const notBuilt = () => {
-    throw new Error("The AI's work is not built yet.");
-  };
+/** The AI's work on the open episode: what is asked of it, what it proposes, and how it goes. */
+export function openAuthoring(canvas: ProfessionalCanvas): AuthoringRoom {
+  const state = createAuthoringState(canvas);
+
+  function showScript(): void {
+    canvas.guide.dismiss();
+    const editor = () => canvas.element.querySelector<HTMLElement>("[data-professional-script-editor]");
+    if (!editor()) canvas.showInspector(t("scriptTitle"), () => scriptView(state));
+    editor()?.focus();
+  }
+
+  function showPlan(): void {
+    if (canvas.episode()?.planningProposal) canvas.showInspector(t("planTitle"), () => planView(state));
+  }
+
+  function showContinuity(): void {
+    if (canvas.episode()?.continuityReport) canvas.showInspector(t("continuity"), () => continuityView(state));
+  }
+
+  const showRefinement = () => void canvas.showInspector(t("polish"), () => refinementView(state));
+
   return {
-    update() {},
-    control: () => html``,
-    errorLine: () => html``,
-    showScript: notBuilt,
-    showPlan: notBuilt,
-    showContinuity: notBuilt,
-    showRefinement: notBuilt,
-    reviewEpisode: notBuilt,
-    runningTasks: () => 0,
-    isAsking: () => false,
-    takeNewer() {},
-    markPreserved() {},
-    forget() {},
+    update() {
+      const strip = taskStrip(state);
+      canvas.places.tasks.hidden = !strip;
+      render(strip, canvas.places.tasks);
+    },
+    control: (control) => authoringControl(state, control),
+    errorLine: (kind, target) => errorLine(state, kind, target),
+    revision: (shotId) => revisionView(state, shotId),
+    hasRevision: (shotId) => pendingProposal(state, shotId) !== undefined,
+    isWorking: (shotId) =>
+      isPending(state, "script") ||
+      isPending(state, "plan") ||
+      (shotId !== undefined && isPending(state, "shot", shotId)),
+
+    showScript,
+    showPlan,
+    showContinuity,
+    showRefinement,
+    refineEpisode: () => refineEpisode(state, showRefinement),
+    reviewEpisode: (kind, appendBrief) =>
+      reviewEpisode(state, kind, kind === "plan" ? showPlan : showContinuity, appendBrief),
+
+    runningTasks: () => projectTasks(state).filter(({ status }) => status === "running").length,
+    isAsking: (projectId) =>
+      state.requests.some((request) => request.projectId === projectId && request.status === "running"),
+    takeNewer: (newer) => takeNewer(state, newer),
+    markPreserved(taskIds) {
+      for (const id of taskIds) state.preserved.add(id);
+    },
+    forget: (projectId, episode) => forget(state, projectId, episode),
   };
+}
+
+function takeNewer(state: AuthoringState, { id, authoringTasks, authoringProposals = [] }: DramaProjectDocument): void {
+  state.requests = state.requests.filter((request) => request.projectId !== id || !isCovered(request, authoringTasks));
+  // A wish that the user has typed since stays.
+  for (const { shotId, instruction, status } of authoringProposals) {
+    if (status === "pending" && shotId && instruction && !state.instructions.has(shotId)) {
+      state.instructions.set(shotId, instruction);
+    }
+  }
+}
+
+function forget(state: AuthoringState, projectId: string, episode: DramaEpisode | undefined): void {
+  const { draft } = state.canvas;
+  state.requests = state.requests.filter(
+    (request) => request.projectId !== projectId || (episode && request.episodeId !== episode.id),
+  );
+  if (draft?.id !== projectId) return;
+  if (!episode) {
+    for (const known of [state.instructions, state.candidates, state.reportVersions]) known.clear();
+    return;
+  }
+  for (const shotId of episode.shotIds) state.instructions.delete(shotId);
+  for (const proposal of draft.authoringProposals ?? []) {
+    if (proposal.episodeId === episode.id) state.candidates.delete(proposal.id);
+  }
 }

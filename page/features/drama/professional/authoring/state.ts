@@ -1,0 +1,80 @@
+import type {
+  DramaAuthoringProposal,
+  DramaAuthoringTask,
+  DramaShotCandidate,
+} from "../../../../../shared/drama/authoring-records.ts";
+import { authoringSource } from "../../../../../shared/drama/authoring-source.ts";
+import type { DramaProjectDocument } from "../../../../../shared/drama/project-records.ts";
+import type { ProfessionalCanvas } from "../rooms.ts";
+import { type AuthoringRequest, isSameWork, mergedTasks } from "./tasks.ts";
+
+/** What the canvas knows of the AI's work beyond the draft. It ends with the canvas. */
+export interface AuthoringState {
+  readonly canvas: ProfessionalCanvas;
+  requests: AuthoringRequest[];
+  /** Tasks that ended while the user had newer edits, which were kept. */
+  readonly preserved: Set<string>;
+  /** What the user wants changed, by shot. */
+  readonly instructions: Map<string, string>;
+  /** The AI's texts as the user edited them, by proposal. */
+  readonly candidates: Map<string, DramaShotCandidate[]>;
+  /** The edit version that a continuity report was made from. Reports of an earlier canvas have none. */
+  readonly reportVersions: Map<string, number>;
+}
+
+export const createAuthoringState = (canvas: ProfessionalCanvas): AuthoringState => ({
+  canvas,
+  requests: [],
+  preserved: new Set(),
+  instructions: new Map(),
+  candidates: new Map(),
+  reportVersions: new Map(),
+});
+
+/** All tasks of the open project. */
+export function projectTasks({ canvas: { draft }, requests }: AuthoringState): DramaAuthoringTask[] {
+  const own = requests.filter(({ projectId }) => projectId === draft?.id);
+  return mergedTasks(draft?.authoringTasks, own);
+}
+
+export function episodeTasks(state: AuthoringState): DramaAuthoringTask[] {
+  const episodeId = state.canvas.episode()?.id ?? "";
+  return projectTasks(state).filter((task) => task.episodeId === episodeId);
+}
+
+/** The newest task of this kind and target in the open episode. */
+export function episodeTask(
+  state: AuthoringState,
+  kind: DramaAuthoringTask["kind"],
+  targetId?: string,
+): DramaAuthoringTask | undefined {
+  const episodeId = state.canvas.episode()?.id ?? "";
+  const work = { kind, episodeId, ...(targetId !== undefined && { targetId }) };
+  return projectTasks(state).find((task) => isSameWork(task, work));
+}
+
+export const isPending = (state: AuthoringState, kind: DramaAuthoringTask["kind"], targetId?: string): boolean =>
+  episodeTask(state, kind, targetId)?.status === "running";
+
+/** The newest proposal that waits for the user: for a shot, or for the whole open episode. */
+export function pendingProposal({ canvas }: AuthoringState, shotId?: string): DramaAuthoringProposal | undefined {
+  const episodeId = canvas.episode()?.id;
+  return canvas.draft?.authoringProposals?.findLast(
+    (proposal) =>
+      proposal.status === "pending" &&
+      proposal.episodeId === episodeId &&
+      proposal.kind === (shotId === undefined ? "script" : "shot") &&
+      proposal.shotId === shotId,
+  );
+}
+
+/** Returns true once the draft or the wish differs from what the texts were made from. Undoing the change helps. */
+export function isStale(
+  { instructions }: AuthoringState,
+  draft: DramaProjectDocument,
+  proposal: DramaAuthoringProposal,
+): boolean {
+  const { shotId, instruction = "", sourceFingerprint } = proposal;
+  if (shotId !== undefined && (instructions.get(shotId) ?? "").trim() !== instruction.trim()) return true;
+  return authoringSource(draft, proposal) !== sourceFingerprint;
+}
