@@ -1,0 +1,46 @@
+import type { DRAMA_LOG_TYPES, DramaGenerationLogEntry } from "../../../../shared/drama/generation-records.ts";
+import type { DramaProjectDocument } from "../../../../shared/drama/project-records.ts";
+
+export type LogFilter = "all" | (typeof DRAMA_LOG_TYPES)[number];
+
+/** By project, as the host listed them last. */
+export type GenerationLogs = Map<string, readonly DramaGenerationLogEntry[]>;
+
+type ListLogs = (request: { projectId: string }) => Promise<{ entries: DramaGenerationLogEntry[] }>;
+
+/** Reads the logs of all projects at once. Those that can't be read keep what was known. Returns false if there are any. */
+export async function readGenerationLogs(
+  logs: GenerationLogs,
+  projects: readonly DramaProjectDocument[],
+  list: ListLogs,
+): Promise<boolean> {
+  const ids = projects.map(({ id }) => id);
+  for (const known of logs.keys()) if (!ids.includes(known)) logs.delete(known);
+  const answers = await Promise.allSettled(ids.map((projectId) => list({ projectId })));
+  for (const [position, answer] of answers.entries()) {
+    if (answer.status === "fulfilled") logs.set(ids[position]!, answer.value.entries);
+  }
+  return answers.every(({ status }) => status === "fulfilled");
+}
+
+export interface LogRow {
+  projectId: string;
+  entry: DramaGenerationLogEntry;
+  /** The project, and the episode if the entry names one. */
+  context: string;
+}
+
+/** The newest first. */
+export function logRows(logs: GenerationLogs, projects: readonly DramaProjectDocument[], filter: LogFilter): LogRow[] {
+  return projects
+    .flatMap(({ id: projectId, title, episodes }) =>
+      (logs.get(projectId) ?? []).map((entry) => {
+        const episode = episodes.find(({ id }) => id === entry.episodeId);
+        return { projectId, entry, context: episode ? `${title} / ${episode.title}` : title };
+      }),
+    )
+    .filter(({ entry }) => filter === "all" || entry.type === filter)
+    .sort((left, right) => compareTexts(right.entry.updatedAt, left.entry.updatedAt));
+}
+
+const compareTexts = (left: string, right: string): number => (left === right ? 0 : left < right ? -1 : 1);
