@@ -76,6 +76,7 @@ export function mount(root: HTMLElement, page: PanelServices): StudioPanel {
         () => import("./video/tab.ts"),
         () => unreadDot("prompt-corvanta-video-attention-count"),
       ),
+      drama: tab("drama", () => import("../drama/tab.ts")),
     },
     head: () => ({
       title: t("title"),

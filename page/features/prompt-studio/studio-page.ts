@@ -1,5 +1,6 @@
 import type { MediaTarget, TaskAttentionRecord } from "../../../shared/attention/records.ts";
 import type { Session } from "../../../shared/session/session.ts";
+import type { DramaTab } from "../drama/tab.ts";
 import type { Panel, PanelServices } from "../panel.ts";
 import type { PromptCorvantaAccountSync } from "./account/account-sync.ts";
 import type { PromptCorvantaMediaAccountAccess } from "./account/media-account.ts";
@@ -13,6 +14,7 @@ export interface StudioTabs {
   library: Panel;
   image: ImageTab;
   video: VideoTab;
+  drama: DramaTab;
 }
 
 /** A tab whose work belongs to the gateway account. */

@@ -1,5 +1,5 @@
 // What the rooms of the drama studio export for each other. `tab.ts` joins them; nobody imports another room's screen.
-import type { DramaRatio, PromptCorvantaAsset } from "../../../../shared/drama/asset-records.ts";
+import type { PromptCorvantaAsset } from "../../../../shared/drama/asset-records.ts";
 import type { DramaProjectDocument } from "../../../../shared/drama/project-records.ts";
 import type { DramaWorkspace } from "./workspace.ts";
 
@@ -9,8 +9,6 @@ export interface DramaScreens {
   // quick/
   /** Draws the quick screens into `host`. Called at every render in quick mode and whenever the project list changed. */
   renderQuick(workspace: DramaWorkspace, host: HTMLElement): void;
-  readQuickDraft(value: unknown): QuickDraft;
-  isQuickProject(project: Project): boolean;
   /** Adds a picture from the image studio to the draft that asked for it. Returns false if it couldn't. */
   applyQuickMaterialAsset(workspace: DramaWorkspace, material: DramaMaterial): boolean;
 
@@ -33,18 +31,6 @@ export interface DramaScreens {
   openCanvas(workspace: DramaWorkspace, project: Project, target?: { episodeId: string; shotId: string }): void;
   previewFilm(workspace: DramaWorkspace, path: string, label: string): void;
   showTutorial(workspace: DramaWorkspace): void;
-}
-
-/** The idea of a quick film before it is a project. */
-export interface QuickDraft {
-  id: string;
-  /** Of a project whose idea is edited. */
-  projectId?: string;
-  brief: string;
-  ratio: DramaRatio;
-  /** Of the whole film: 15000, 30000 or 45000. */
-  durationMs: number;
-  assetRevisionIds: string[];
 }
 
 /** The canvas of professional mode. */

@@ -7,10 +7,11 @@ import type {
 import { shotsOfEpisode } from "../../../../shared/drama/reading-rules.ts";
 import type { MediaBillingPort } from "../../prompt-studio/billing/media-billing.ts";
 import type { DramaMaterialOrigin } from "../../prompt-studio/studio/drama-studio.ts";
-import type { StudioPage, StudioTabs } from "../../prompt-studio/studio-page.ts";
+import type { StudioPage } from "../../prompt-studio/studio-page.ts";
 import type { AssetImages } from "../asset-image.ts";
 import type { DramaHostCalls } from "../host-calls.ts";
-import type { DramaInspirationTarget, DramaScreens, ProfessionalController, QuickDraft } from "./screens.ts";
+import type { QuickDraft } from "../quick/draft.ts";
+import type { DramaInspirationTarget, DramaScreens, ProfessionalController } from "./screens.ts";
 
 /** The drama studio with its whole state. There is one for the page; its functions take it as their first parameter. */
 export interface DramaWorkspace {
@@ -20,12 +21,31 @@ export interface DramaWorkspace {
   screens: DramaScreens;
   /** Holds the studio and every layer over it. Hidden while the asset library is shown in its place. */
   panel: HTMLElement;
+  /** What lies below the layers: the lines and the screen. Inert while `act` runs an action. */
+  shell: HTMLElement;
+  /** In the head of the window's panel: mode, tasks and tutorial. */
+  tools: HTMLElement;
+  /** Tells how the last action went; empty in a new screen. */
+  statusLine: HTMLElement;
+  /** What the host works on. */
+  activeLine: HTMLElement;
+  /** Draws the studio anew for the current state, and ends the layers over it except task centre and tutorial. */
+  render(): void;
+  /** Draws the tools and the line of running work. */
+  updateTaskNotice(): void;
+  /** Shows a screen and returns the element that it draws into: an empty one, unless the same screen is shown already. */
+  showScreen(name: DramaScreenName): HTMLElement;
+  /** What is shown, and where it draws. */
+  screen: { name: DramaScreenName; body: HTMLElement };
+
   images: AssetImages;
   imageBilling: MediaBillingPort;
   videoBilling: MediaBillingPort;
 
-  /** The tab from which the user came. */
-  previousView: keyof StudioTabs | null;
+  /** Loaded and drawn, though perhaps out of sight. */
+  isOpen: boolean;
+  /** The user leaves the studio. */
+  onRestoreView(): void;
   onOpenAssets(projectId?: string): void;
   /** Resolves to the text that replaces the description; to null if the user cancelled. */
   onChooseInspiration(target: DramaInspirationTarget): Promise<string | null>;
@@ -54,7 +74,8 @@ export interface DramaWorkspace {
   dirty: boolean;
   /** `act` runs an action. */
   busy: boolean;
-  resultsOpen: boolean;
+  /** The screen doesn't show the host's newest list yet. */
+  isOutdated: boolean;
   /** AI requests under way. */
   authoringRequests: number;
   /** Rises with every deletion: what was asked of the host before may still hold what is gone. */
@@ -63,6 +84,8 @@ export interface DramaWorkspace {
   pollTimer: ReturnType<typeof setTimeout> | undefined;
   /** The host's version of the project list that was read last. */
   listVersion: number | undefined;
+  /** Rises with every project that an answer of the host has replaced: a list that was asked for before is older. */
+  acceptedProjects: number;
 
   professionalController: ProfessionalController | undefined;
   // Each closes an open layer without telling its opener.
@@ -74,6 +97,8 @@ export interface DramaWorkspace {
   tutorial: { close(): void } | undefined;
   tutorialMedia: Promise<{ files: Record<string, string> }> | undefined;
 }
+
+export type DramaScreenName = "entry" | "quick" | "professional" | "results";
 
 export interface DramaPlace {
   projectId: string;
@@ -89,6 +114,7 @@ export function accept(workspace: DramaWorkspace, project: DramaProjectDocument)
   workspace.projects = isKnown
     ? workspace.projects.map((known) => (known.id === project.id ? project : known))
     : [...workspace.projects, project];
+  workspace.acceptedProjects++;
 }
 
 /** The shots of the selected episode, in playing order. */

@@ -21,6 +21,13 @@ const item: ImageResultItem = {
 
 const labelOf = ({ textContent }: Element) => textContent?.trim();
 
+const revisionOf = (asset: NewDramaAsset): DramaAsset => ({
+  ...asset,
+  id: `${asset.assetId}@1`,
+  revision: 1,
+  createdAt: "2026-01-01T00:00:00.000Z",
+});
+
 /** A result's button, and a drama studio that keeps what it is given. */
 function openStudio(assets: DramaAsset[] = []) {
   const created: NewDramaAsset[] = [];
@@ -28,7 +35,7 @@ function openStudio(assets: DramaAsset[] = []) {
     loadAssets: async () => assets,
     async createAsset(asset) {
       created.push(asset);
-      return { ...asset, id: "asset@1" };
+      return revisionOf(asset);
     },
     applyMaterial: vi.fn(() => true),
     show() {},
@@ -62,11 +69,14 @@ test("a result goes into the library that the user chooses, and from there into 
 });
 
 test("a library that has the picture already takes it no second time, however its path is written", async () => {
-  const held = {
-    id: "a",
+  const held = revisionOf({
+    assetId: "a",
+    name: "One.PNG",
     kind: "scene",
+    uri: "/library/one.png",
+    mimeType: "image/png",
     source: { kind: "prompt-image-result", imageId: "picture", path: "c:/pictures/one.png" },
-  } as const;
+  });
   const { openMenu } = openStudio([held]);
   const [character, scene] = await openMenu();
   expect([character!.disabled, scene!.disabled]).toEqual([false, true]);

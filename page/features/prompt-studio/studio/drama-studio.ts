@@ -9,7 +9,7 @@ export interface DramaMaterialOrigin {
 
 export type DramaAssetKind = "character" | "scene";
 
-export type DramaAsset = Pick<PromptCorvantaAsset, "id" | "kind" | "source">;
+export type DramaAsset = PromptCorvantaAsset;
 
 /** The short dramas, as far as the image studio makes material for them. They join with these members. */
 export interface DramaStudio {

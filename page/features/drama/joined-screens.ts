@@ -1,0 +1,28 @@
+import { html, render } from "lit-html";
+import { previewFilm } from "./results/film-preview.ts";
+import { generate } from "./results/generate-shots.ts";
+import { openCanvas, openDeliveryBoard, showTutorial } from "./results/open-overlays.ts";
+import { savePlan } from "./results/project-editor.ts";
+import { showEpisodeResults } from "./results/results-screen.ts";
+import type { DramaScreens } from "./studio/screens.ts";
+
+/** The rooms of the studio, as they call each other. */
+export const screens: DramaScreens = {
+  renderQuick: (_workspace, host) => render(html`<p>The quick screens aren't built yet.</p>`, host),
+  applyQuickMaterialAsset: () => false,
+  renderProfessional: (_workspace, host) => render(html`<p>The professional canvas isn't built yet.</p>`, host),
+  saveProfessional: notBuilt,
+  showTasks: notBuilt,
+  openAuthoringLog: notBuilt,
+  showEpisodeResults,
+  savePlan,
+  generate,
+  openDeliveryBoard,
+  openCanvas,
+  previewFilm,
+  showTutorial,
+};
+
+function notBuilt(): never {
+  throw new Error("This part of the drama studio isn't built yet.");
+}

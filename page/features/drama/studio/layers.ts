@@ -1,0 +1,15 @@
+import type { DramaWorkspace } from "./workspace.ts";
+
+/** Ends the canvas and all that lies over it, except the task centre and the tutorial: the user closes those. */
+export function endLayers(workspace: DramaWorkspace): void {
+  workspace.professionalController?.dispose();
+  workspace.professionalController = undefined;
+  for (const layer of ["canvasDispose", "settlementDispose", "directorDispose", "deleteDispose"] as const) {
+    workspace[layer]?.();
+    workspace[layer] = undefined;
+  }
+}
+
+export function pauseFilms(place: HTMLElement): void {
+  for (const film of place.querySelectorAll("video")) film.pause();
+}

@@ -1,0 +1,98 @@
+import type { Panel } from "../panel.ts";
+import { openPromptCorvantaDramaMaterialCreation } from "../prompt-studio/studio/drama-material.ts";
+import type { DramaAsset, DramaMaterialOrigin } from "../prompt-studio/studio/drama-studio.ts";
+import type { StudioPage } from "../prompt-studio/studio-page.ts";
+import { bindPromptCorvantaDramaAssets, openPromptCorvantaDramaAssets } from "./assets/library.ts";
+import { inspirationsOf } from "./inspiration/library-cases.ts";
+import { applyPromptCorvantaDramaMaterialReturn } from "./inspiration/material-return.ts";
+import { openDramaInspirationPicker } from "./inspiration/picker.ts";
+import { screens } from "./joined-screens.ts";
+import { bindPromptCorvantaDramaProject } from "./studio/bind.ts";
+import { pauseFilms } from "./studio/layers.ts";
+import { saveBeforeLeaving } from "./studio/leave.ts";
+import { openPromptCorvantaDramaProject } from "./studio/opening.ts";
+import { refreshProjects, scheduleRefresh } from "./studio/project-poll.ts";
+import { selectProject } from "./studio/projects.ts";
+import { rememberWorkspace } from "./studio/remembered-place.ts";
+import { status } from "./studio/status.ts";
+
+export interface DramaTab extends Panel {
+  /** Puts a picture of the image studio into the draft that asked for it. False if the draft is gone or full, or has it already. */
+  applyMaterial(origin: DramaMaterialOrigin, asset: DramaAsset): boolean;
+}
+
+export function mount(root: HTMLElement, page: StudioPage, tools: HTMLElement): DramaTab {
+  const { studios } = page;
+  const place = (className: string) => Object.assign(document.createElement("div"), { className });
+  const panel = place("drama-panel");
+  const assetsPanel = place("drama-panel");
+  root.append(panel, assetsPanel);
+
+  const workspace = bindPromptCorvantaDramaProject({
+    page,
+    screens,
+    panel,
+    tools,
+    onRestoreView: () => void studios.open("library"),
+    onOpenAssets(projectId) {
+      panel.hidden = true;
+      openPromptCorvantaDramaAssets(assets, null, projectId).catch(showStudio);
+    },
+    onChooseInspiration: (target) => openDramaInspirationPicker(panel, target, inspirationsOf(studios)),
+    async onCreateMaterial(origin) {
+      const { studio } = await studios.load("image");
+      openPromptCorvantaDramaMaterialCreation(studio, origin);
+    },
+  });
+
+  const assets = bindPromptCorvantaDramaAssets({
+    panel: assetsPanel,
+    api: page.api,
+    onRestoreView: () => showStudio(),
+    onOpenProject(projectId) {
+      selectProject(
+        workspace,
+        workspace.projects.find(({ id }) => id === projectId),
+      );
+      showStudio();
+    },
+  });
+
+  /** After the asset library, which may have changed what the projects refer to. */
+  async function showStudio(failure?: unknown): Promise<void> {
+    await openPromptCorvantaDramaProject(workspace);
+    if (failure !== undefined) status(workspace, failure);
+  }
+
+  async function saveAndLeave(): Promise<boolean> {
+    try {
+      await saveBeforeLeaving(workspace);
+      return true;
+    } catch (error) {
+      status(workspace, error);
+      return false;
+    }
+  }
+
+  page.vetoLeaving(() => (workspace.professionalController || workspace.dirty ? saveAndLeave() : true));
+  return {
+    async show() {
+      if (!workspace.isOpen) return openPromptCorvantaDramaProject(workspace);
+      // Elsewhere the user may have deleted or added what the studio shows.
+      await refreshProjects(workspace).catch((error) => status(workspace, error));
+      scheduleRefresh(workspace);
+    },
+    render: workspace.updateTaskNotice,
+    hide() {
+      rememberWorkspace(workspace);
+      pauseFilms(root);
+      scheduleRefresh(workspace);
+    },
+    applyMaterial: (origin, asset) =>
+      applyPromptCorvantaDramaMaterialReturn({
+        origin,
+        asset,
+        apply: (material) => screens.applyQuickMaterialAsset(workspace, material),
+      }),
+  };
+}
