@@ -5,6 +5,7 @@ import { openCanvas, openDeliveryBoard, showTutorial } from "./results/open-over
 import { savePlan } from "./results/project-editor.ts";
 import { showEpisodeResults } from "./results/results-screen.ts";
 import type { DramaScreens } from "./studio/screens.ts";
+import { openAuthoringLog } from "./tasks/open-log.ts";
 
 /** The rooms of the studio, as they call each other. */
 export const screens: DramaScreens = {
@@ -13,7 +14,7 @@ export const screens: DramaScreens = {
   renderProfessional: (_workspace, host) => render(html`<p>The professional canvas isn't built yet.</p>`, host),
   saveProfessional: notBuilt,
   showTasks: notBuilt,
-  openAuthoringLog: notBuilt,
+  openAuthoringLog,
   showEpisodeResults,
   savePlan,
   generate,

@@ -3,7 +3,7 @@ import { openPromptCorvantaDramaMaterialCreation } from "../prompt-studio/studio
 import type { DramaAsset, DramaMaterialOrigin } from "../prompt-studio/studio/drama-studio.ts";
 import type { StudioPage } from "../prompt-studio/studio-page.ts";
 import { bindPromptCorvantaDramaAssets, openPromptCorvantaDramaAssets } from "./assets/library.ts";
-import { inspirationsOf } from "./inspiration/library-cases.ts";
+import { searchPromptLibrary } from "./inspiration/library-cases.ts";
 import { applyPromptCorvantaDramaMaterialReturn } from "./inspiration/material-return.ts";
 import { openDramaInspirationPicker } from "./inspiration/picker.ts";
 import { screens } from "./joined-screens.ts";
@@ -38,7 +38,8 @@ export function mount(root: HTMLElement, page: StudioPage, tools: HTMLElement): 
       panel.hidden = true;
       openPromptCorvantaDramaAssets(assets, null, projectId).catch(showStudio);
     },
-    onChooseInspiration: (target) => openDramaInspirationPicker(panel, target, inspirationsOf(studios)),
+    onChooseInspiration: (target) =>
+      openDramaInspirationPicker(target, (search) => searchPromptLibrary(studios, search)),
     async onCreateMaterial(origin) {
       const { studio } = await studios.load("image");
       openPromptCorvantaDramaMaterialCreation(studio, origin);
@@ -48,6 +49,8 @@ export function mount(root: HTMLElement, page: StudioPage, tools: HTMLElement): 
   const assets = bindPromptCorvantaDramaAssets({
     panel: assetsPanel,
     api: page.api,
+    images: workspace.images,
+    thumbnailAddress: page.thumbnailAddress,
     onRestoreView: () => showStudio(),
     onOpenProject(projectId) {
       selectProject(
