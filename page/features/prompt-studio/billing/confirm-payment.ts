@@ -1,0 +1,107 @@
+import { html, nothing, render, type TemplateResult } from "lit-html";
+import { createModal, showModalOnce } from "../../../controls/floating/modal.ts";
+import "./confirm-generation.css";
+
+export interface PaymentConfirmation {
+  title: string;
+  /** What is ordered and what it costs. */
+  content: unknown;
+  cancelLabel: string;
+  confirmLabel: string;
+  /** Becomes a data attribute of the confirming button, by which others find it. */
+  mark?: string;
+}
+
+let finishOpen: ((confirmed: boolean) => void) | null = null;
+
+/** Resolves to true if the user confirms. There is one dialog for the page: to a second request the answer is false. */
+export function confirmPayment(options: PaymentConfirmation): Promise<boolean> {
+  if (finishOpen) return Promise.resolve(false);
+  const { title, content, cancelLabel, confirmLabel, mark } = options;
+  const answer = Promise.withResolvers<boolean>();
+  const dialog = createModal("dialog generation-confirmation", dismiss);
+  dialog.role = "alertdialog";
+  dialog.ariaLabel = title;
+
+  function finish(confirmed: boolean): void {
+    if (finishOpen !== finish) return;
+    finishOpen = null;
+    removeEventListener("keydown", filterKey, { capture: true });
+    dialog.close();
+    answer.resolve(confirmed);
+  }
+
+  function dismiss({ type }: Event): void {
+    // A press beside the dialog dismisses with its click, which can be told from the second half of a double click.
+    if (type !== "pointerdown") finish(false);
+  }
+
+  /** The click, or held key, that opened the dialog must neither pay nor cancel. */
+  const isNewClick = (event: MouseEvent) => event.detail < 2;
+
+  function filterKey(event: KeyboardEvent): void {
+    if (event.isComposing) return;
+    if (event.key === "Escape") {
+      event.preventDefault();
+      event.stopImmediatePropagation();
+      finish(false);
+    } else if (event.repeat && (event.key === "Enter" || event.key === " ")) {
+      event.preventDefault();
+    }
+  }
+
+  dialog.addEventListener("mousedown", (event) => {
+    // Beside the dialog it would select the title and take the focus from the buttons.
+    if (event.target === dialog) event.preventDefault();
+  });
+  dialog.addEventListener("click", (event) => {
+    if (event.target === dialog && isNewClick(event) && !isInside(dialog, event)) finish(false);
+  });
+  render(
+    html`<h2>${title}</h2>
+      ${content}
+      <div class="actions">
+        <button type="button" class="button" @click=${() => finish(false)}>${cancelLabel}</button>
+        <button
+          type="button"
+          class="button primary"
+          autofocus
+          @click=${(event: MouseEvent) => isNewClick(event) && finish(true)}
+        >
+          ${confirmLabel}
+        </button>
+      </div>`,
+    dialog,
+  );
+  if (mark) dialog.querySelector<HTMLElement>(".primary")!.dataset[mark] = "true";
+  finishOpen = finish;
+  addEventListener("keydown", filterKey, { capture: true });
+  showModalOnce(dialog);
+  return answer.promise;
+}
+
+/** Ends an open confirmation as if the user had cancelled it. */
+export function cancelPaymentConfirmation(): void {
+  finishOpen?.(false);
+}
+
+/** What will be sent, word for word, each under its heading. */
+export function promptPreviews(
+  prompts: readonly { heading: string; prompt: string }[],
+): TemplateResult | typeof nothing {
+  if (prompts.length === 0) return nothing;
+  return html`<div class="generation-prompts">
+    ${prompts.map(
+      ({ heading, prompt }) =>
+        html`<section>
+          <h3>${heading}</h3>
+          <pre tabindex="0" role="group" aria-label=${heading}>${prompt}</pre>
+        </section>`,
+    )}
+  </div>`;
+}
+
+function isInside(dialog: HTMLElement, { clientX, clientY }: MouseEvent): boolean {
+  const { left, right, top, bottom } = dialog.getBoundingClientRect();
+  return clientX >= left && clientX <= right && clientY >= top && clientY <= bottom;
+}
