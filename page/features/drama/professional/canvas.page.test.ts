@@ -1,0 +1,238 @@
+import { html } from "lit-html";
+import { afterEach, beforeEach, expect, test, vi } from "vitest";
+import { userEvent } from "vitest/browser";
+import type { DramaProjectDocument } from "../../../../shared/drama/project-records.ts";
+import { eventually } from "../../../../shared/eventually.fixture.ts";
+import { createAssetImages } from "../asset-image.ts";
+import { openContinuation } from "./continuation.ts";
+import { dramaOf, shotOf, storedAs } from "./drama.fixture.ts";
+import { InnerCanvas } from "./inner-canvas.ts";
+import { withoutEpisodes } from "./merge-host-data.ts";
+import { takeProject, takeProjects } from "./newer-projects.ts";
+import type { DramaProfessionalOptions } from "./options.ts";
+import { withNextEpisode } from "./projects.ts";
+
+type Project = DramaProjectDocument;
+
+let canvas: InnerCanvas;
+beforeEach(() => localStorage.clear());
+afterEach(() => {
+  canvas.dispose();
+  document.body.replaceChildren();
+});
+
+/** The canvas before a host that keeps projects, and answers only while `isHeld` is false. */
+function openCanvas(projects: Project[], changes: Partial<DramaProfessionalOptions> = {}) {
+  const host = { projects: new Map(projects.map((project) => [project.id, project])), isHeld: false };
+  const answer = async (project: Project) => {
+    await eventually(() => expect(host.isHeld).toBe(false));
+    host.projects.set(project.id, storedAs(project));
+    return structuredClone(host.projects.get(project.id)!);
+  };
+  const onOpenProject = vi.fn();
+  canvas = new InnerCanvas({
+    container: document.body,
+    projects,
+    project: projects[0],
+    images: createAssetImages(async (path) => path),
+    onSave: answer,
+    onRefine: answer,
+    onCreateProject: (brief) => answer(dramaOf("new", { "episode-1": [] }, { brief })),
+    onNewEpisode: (project, title) => answer(withNextEpisode(project, title)),
+    async onDeleteProject(id) {
+      host.projects.delete(id);
+    },
+    onDeleteEpisode: (project, episodeId) =>
+      answer(withoutEpisodes(host.projects.get(project)!, (id) => id === episodeId)),
+    onOpenProject,
+    ...changes,
+  });
+  return { host, onOpenProject };
+}
+
+/** A field in the inspector that edits the draft, as all its fields do. */
+function openField(read: () => string, write: (text: string) => void): HTMLTextAreaElement {
+  const inspector = canvas.showInspector(
+    "画面",
+    () => html`<textarea
+      .value=${read()}
+      @input=${(event: InputEvent) => write((event.target as HTMLTextAreaElement).value)}
+    ></textarea>`,
+  );
+  const field = inspector.querySelector("textarea")!;
+  field.focus();
+  return field;
+}
+
+const openPrompt = () =>
+  openField(
+    () => canvas.draft?.shots[0]?.prompt ?? "",
+    (text) => {
+      canvas.draft!.shots[0]!.prompt = text;
+      canvas.changed();
+    },
+  );
+
+const button = (selector: string) => document.querySelector<HTMLElement>(selector)!;
+
+test("typing goes on undisturbed through slow saves, polls and the end of an AI task", async () => {
+  const { host } = openCanvas([
+    dramaOf("film", undefined, { shots: [shotOf("shot-1", { prompt: "" }), shotOf("shot-2")] }),
+  ]);
+  const field = openPrompt();
+  const older = structuredClone(host.projects.get("film")!);
+  const task = {
+    id: "task",
+    kind: "script" as const,
+    episodeId: "episode-1",
+    status: "succeeded" as const,
+    createdAt: "2026-01-01T00:00:00.000Z",
+    updatedAt: "2026-01-01T00:00:00.000Z",
+  };
+  host.isHeld = true;
+  await userEvent.keyboard("rain ");
+  const saving = canvas.save();
+  await userEvent.keyboard("at ");
+  takeProjects(canvas, [{ ...older, authoringTasks: [task] }]);
+  await userEvent.keyboard("night");
+  takeProject(canvas, structuredClone(older));
+  host.isHeld = false;
+  await userEvent.keyboard(" falls ");
+  await saving;
+  takeProjects(canvas, [...host.projects.values()]);
+  await userEvent.keyboard("on");
+  await canvas.save();
+  expect(document.activeElement).toBe(field);
+  expect(field.value).toBe("rain at night falls on");
+  expect(host.projects.get("film")!.shots[0]!.prompt).toBe("rain at night falls on");
+  expect(canvas.draft!.authoringTasks).toEqual([task]);
+});
+
+test("another's change replaces the draft only while nothing is unsaved", () => {
+  const film = dramaOf("film");
+  openCanvas([film]);
+  const changed = { ...film, shots: [shotOf("shot-1", { prompt: "别处改过" }), shotOf("shot-2")] };
+  canvas.draft!.shots[0]!.prompt = "这里改过";
+  canvas.changed();
+  takeProject(canvas, changed);
+  expect(canvas.draft!.shots[0]!.prompt).toBe("这里改过");
+  canvas.current.open(film);
+  takeProject(canvas, changed);
+  expect(canvas.draft!.shots[0]!.prompt).toBe("别处改过");
+});
+
+test("a script typed before there is a project moves into its first episode, with what is typed while it is made", async () => {
+  const { host, onOpenProject } = openCanvas([]);
+  const script = () => canvas.episode()?.brief ?? canvas.blankBrief;
+  const field = openField(script, (text) => {
+    const episode = canvas.episode();
+    if (episode) episode.brief = text;
+    else canvas.blankBrief = text;
+    if (episode) canvas.changed();
+  });
+  await userEvent.keyboard("A story");
+  host.isHeld = true;
+  const creations = [canvas.createProject(), canvas.createProject()];
+  await userEvent.keyboard(" of rain");
+  host.isHeld = false;
+  await Promise.all(creations);
+  await userEvent.keyboard(" and light");
+  await canvas.save();
+  expect(field.value).toBe("A story of rain and light");
+  expect([...host.projects.values()]).toMatchObject([{ brief: "A story", episodes: [{ brief: field.value }] }]);
+  expect(onOpenProject).toHaveBeenCalledExactlyOnceWith("new", "episode-1");
+});
+
+test("a new episode is numbered, opens, and keeps what was typed just before", async () => {
+  const { host } = openCanvas([dramaOf("film", { a: ["shot-1"], b: ["shot-2"], c: [] })]);
+  openPrompt();
+  await userEvent.keyboard("!");
+  await userEvent.click(button("[data-professional-new-episode]"));
+  await eventually(() => expect(canvas.episode()?.title).toBe("第 4 集"));
+  expect(host.projects.get("film")).toMatchObject({
+    shots: [{ prompt: "shot-1 的画面!" }, {}],
+    episodes: [{}, {}, {}, { title: "第 4 集" }],
+  });
+});
+
+test("a deleted project or episode does not come back with a late answer", async () => {
+  const { host, onOpenProject } = openCanvas([dramaOf("film", { a: ["shot-1"], b: ["shot-2"] }), dramaOf("other")]);
+  const late = structuredClone([...host.projects.values()]);
+  const listed = () => [...document.querySelectorAll("[data-professional-project], [data-professional-episode]")];
+  const names = () => listed().map((entry) => (entry as HTMLElement).dataset.professionalEpisode ?? "project");
+
+  const confirm = async (selector: string) => {
+    await userEvent.click(button(selector));
+    await userEvent.click(button("dialog .button.danger"));
+    await eventually(() => expect(document.querySelector("dialog")).toBeNull());
+  };
+  await confirm("[data-professional-delete-episode]");
+  takeProjects(canvas, late);
+  expect(names()).toEqual(["project", "b", "project"]);
+  expect(canvas.draft!.shots).toMatchObject([{ id: "shot-2" }]);
+  expect(onOpenProject).toHaveBeenLastCalledWith("film", "b");
+
+  await confirm("[data-professional-delete-project]");
+  takeProjects(canvas, late);
+  expect(onOpenProject).toHaveBeenLastCalledWith("other", "episode-1");
+  await confirm("[data-professional-delete-project]");
+  takeProjects(canvas, late);
+  expect(names()).toEqual([]);
+  expect(onOpenProject).toHaveBeenLastCalledWith("", undefined);
+});
+
+test("a deletion names the work that it stops, of this episode only", async () => {
+  const attempt = (id: string, changes: object) => ({
+    id,
+    shotId: "shot-9",
+    provider: "velmora",
+    status: "running" as const,
+    createdAt: "",
+    outputUri: null,
+    jobId: null,
+    errorMessage: null,
+    takeId: null,
+    ...changes,
+  });
+  const task = { kind: "plan", status: "running", createdAt: "", updatedAt: "" } as const;
+  const generationAttempts = [
+    attempt("1", { episodeId: "a" }),
+    attempt("2", { shotId: "shot-1", status: "queued" }),
+    attempt("3", { shotId: "shot-2" }),
+    attempt("4", { episodeId: "a", status: "failed" }),
+  ];
+  const authoringTasks = [
+    { ...task, id: "5", episodeId: "a" },
+    { ...task, id: "6", episodeId: "b" },
+  ];
+  openCanvas([dramaOf("film", { a: ["shot-1"], b: ["shot-2"] }, { generationAttempts, authoringTasks })]);
+  await userEvent.click(button("[data-professional-delete-episode]"));
+  expect(button("dialog").textContent).toContain("3 个任务将停止");
+  await userEvent.keyboard("{Escape}");
+});
+
+test("names are saved once both are given", async () => {
+  const { host } = openCanvas([dramaOf("film")]);
+  await userEvent.click(button("[aria-label=修改名称]"));
+  await userEvent.keyboard("{Backspace}");
+  await userEvent.click(button("[data-professional-rename-save]"));
+  await eventually(() => expect(button("[data-professional-rename-error]").textContent).toBe("请填写项目和剧集名称。"));
+  expect(canvas.draft!.title).toBe("短剧 film");
+  await userEvent.type(button("[data-professional-project-name]"), " Night ");
+  await userEvent.click(button("[data-professional-rename-save]"));
+  await eventually(() => expect(host.projects.get("film")!.title).toBe("Night"));
+});
+
+test("the next episode of a finished film asks for a name", async () => {
+  openCanvas([dramaOf("film")]);
+  openContinuation(canvas, "next");
+  const field = button("[data-professional-next-title]") as HTMLInputElement;
+  expect(field.value).toBe("第 2 集");
+  await userEvent.keyboard("{Backspace}");
+  await userEvent.click(button("[data-professional-next-confirm]"));
+  await eventually(() => expect(document.activeElement).toBe(field));
+  await userEvent.keyboard("Dawn");
+  await userEvent.click(button("[data-professional-next-confirm]"));
+  await eventually(() => expect(canvas.episode()?.title).toBe("Dawn"));
+  expect(canvas.inspector).toBeUndefined();
+});
