@@ -8,12 +8,10 @@ import { applyPromptCorvantaDramaMaterialReturn } from "./inspiration/material-r
 import { openDramaInspirationPicker } from "./inspiration/picker.ts";
 import { screens } from "./joined-screens.ts";
 import { bindPromptCorvantaDramaProject } from "./studio/bind.ts";
-import { pauseFilms } from "./studio/layers.ts";
-import { saveBeforeLeaving } from "./studio/leave.ts";
+import { closePromptCorvantaDramaProject, saveBeforeLeaving } from "./studio/leave.ts";
 import { openPromptCorvantaDramaProject } from "./studio/opening.ts";
 import { refreshProjects, scheduleRefresh } from "./studio/project-poll.ts";
 import { selectProject } from "./studio/projects.ts";
-import { rememberWorkspace } from "./studio/remembered-place.ts";
 import { status } from "./studio/status.ts";
 
 export interface DramaTab extends Panel {
@@ -24,8 +22,8 @@ export interface DramaTab extends Panel {
 export function mount(root: HTMLElement, page: StudioPage, tools: HTMLElement): DramaTab {
   const { studios } = page;
   const place = (className: string) => Object.assign(document.createElement("div"), { className });
-  const panel = place("drama-panel");
-  const assetsPanel = place("drama-panel");
+  const panel = place("drama-root");
+  const assetsPanel = place("drama-root");
   root.append(panel, assetsPanel);
 
   const workspace = bindPromptCorvantaDramaProject({
@@ -33,7 +31,6 @@ export function mount(root: HTMLElement, page: StudioPage, tools: HTMLElement): 
     screens,
     panel,
     tools,
-    onRestoreView: () => void studios.open("library"),
     onOpenAssets(projectId) {
       panel.hidden = true;
       openPromptCorvantaDramaAssets(assets, null, projectId).catch(showStudio);
@@ -86,11 +83,7 @@ export function mount(root: HTMLElement, page: StudioPage, tools: HTMLElement): 
       scheduleRefresh(workspace);
     },
     render: workspace.updateTaskNotice,
-    hide() {
-      rememberWorkspace(workspace);
-      pauseFilms(root);
-      scheduleRefresh(workspace);
-    },
+    hide: () => closePromptCorvantaDramaProject(workspace),
     applyMaterial: (origin, asset) =>
       applyPromptCorvantaDramaMaterialReturn({
         origin,

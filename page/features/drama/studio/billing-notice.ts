@@ -1,7 +1,6 @@
 import { html, render } from "lit-html";
 import { defineTexts } from "../../../texts/texts.ts";
 import { dramaAuthoringErrorMessage } from "../error-text.ts";
-import "./billing-notice.css";
 
 const t = defineTexts({
   refresh: { "zh-CN": "刷新模型与余额", "en-US": "Refresh models and balance" },

@@ -5,7 +5,7 @@ import { readRememberedPlace } from "./remembered-place.ts";
 import type { DramaScreens } from "./screens.ts";
 import type { DramaWorkspace } from "./workspace.ts";
 
-type Ways = Pick<DramaWorkspace, "onRestoreView" | "onOpenAssets" | "onChooseInspiration" | "onCreateMaterial">;
+type Ways = Pick<DramaWorkspace, "onOpenAssets" | "onChooseInspiration" | "onCreateMaterial">;
 
 export interface DramaWorkspaceOptions extends Ways {
   page: StudioPage;
@@ -20,21 +20,17 @@ export function bindPromptCorvantaDramaProject(options: DramaWorkspaceOptions): 
   const { billing } = page.studios;
   const part = (name: string, tag = "div") => Object.assign(document.createElement(tag), { className: name });
   const shell = part("drama-studio");
-  const activeLine = part("drama-active-tasks");
-  const statusLine = part("drama-status", "p");
+  const statusLine = part("drama-status");
   const body = part("drama-screen", "main");
-  activeLine.dataset.dramaActiveTasks = "";
-  activeLine.hidden = true;
   statusLine.dataset.dramaProjectStatus = "";
   statusLine.role = "status";
-  shell.append(activeLine, statusLine, body);
-  panel.append(shell);
+  shell.append(body);
+  panel.append(shell, statusLine);
 
   const workspace: DramaWorkspace = {
     ...options,
     api: page.api,
     shell,
-    activeLine,
     statusLine,
     render: () => renderStudio(workspace),
     updateTaskNotice: () => updateTaskNotice(workspace),

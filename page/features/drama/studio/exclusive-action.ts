@@ -1,4 +1,4 @@
-import { showFailure } from "./status.ts";
+import { showFailure, status } from "./status.ts";
 import type { DramaWorkspace } from "./workspace.ts";
 
 /**
@@ -10,6 +10,7 @@ export async function act(workspace: DramaWorkspace, action: () => unknown): Pro
   const { panel, shell } = workspace;
   const focused = document.activeElement;
   workspace.busy = true;
+  status(workspace, "");
   panel.ariaBusy = "true";
   // Every control keeps the state that it has, whatever the action draws.
   shell.inert = true;

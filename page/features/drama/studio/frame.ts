@@ -2,11 +2,11 @@ import { isQuickProject } from "../quick/draft.ts";
 import { renderDramaEntry } from "./entry-choice.ts";
 import { drawHead } from "./head.ts";
 import { endLayers, pauseFilms } from "./layers.ts";
-import { closePromptCorvantaDramaProject, saveBeforeLeaving } from "./leave.ts";
+import { saveBeforeLeaving } from "./leave.ts";
 import { scheduleRefresh } from "./project-poll.ts";
 import { type DramaMode, modeOf, rememberDramaEntryChoice, rememberWorkspace } from "./remembered-place.ts";
+import { status } from "./status.ts";
 import { current, type DramaScreenName, type DramaWorkspace } from "./workspace.ts";
-import "./frame.css";
 
 /** Draws the studio anew for the current state. */
 export function renderStudio(workspace: DramaWorkspace): void {
@@ -17,13 +17,8 @@ export function renderStudio(workspace: DramaWorkspace): void {
   endLayers(workspace);
   const name = entryRequired ? "entry" : modeOf(workspace);
   const body = showFresh(workspace, name);
-  if (name === "entry") {
-    renderDramaEntry(
-      body,
-      (mode) => chooseEntry(workspace, mode),
-      () => closePromptCorvantaDramaProject(workspace),
-    );
-  } else if (name === "professional") screens.renderProfessional(workspace, body);
+  if (name === "entry") renderDramaEntry(body, (mode) => chooseEntry(workspace, mode));
+  else if (name === "professional") screens.renderProfessional(workspace, body);
   else screens.renderQuick(workspace, body);
   updateTaskNotice(workspace);
 }
@@ -40,7 +35,7 @@ function showFresh(workspace: DramaWorkspace, name: DramaScreenName): HTMLElemen
   pauseFilms(previous);
   const body = Object.assign(document.createElement("main"), { className: `drama-screen drama-${name}-host` });
   previous.replaceWith(body);
-  workspace.statusLine.replaceChildren();
+  status(workspace, "");
   workspace.shell.dataset.mode = modeOf(workspace);
   workspace.screen = { name, body };
   return body;

@@ -1,4 +1,5 @@
-import { endLayers, pauseFilms } from "./layers.ts";
+import { pauseFilms } from "./layers.ts";
+import { scheduleRefresh } from "./project-poll.ts";
 import { rememberWorkspace } from "./remembered-place.ts";
 import type { DramaWorkspace } from "./workspace.ts";
 
@@ -9,15 +10,9 @@ export async function saveBeforeLeaving(workspace: DramaWorkspace): Promise<void
   else if (dirty && currentProjectId) await screens.savePlan(workspace);
 }
 
-/** Ends everything in the studio and leaves it. */
+/** The studio goes out of sight. It stays as it is, but nothing plays and nothing is polled. */
 export function closePromptCorvantaDramaProject(workspace: DramaWorkspace): void {
   rememberWorkspace(workspace);
   pauseFilms(workspace.panel);
-  endLayers(workspace);
-  workspace.tutorial?.close();
-  workspace.taskDispose?.();
-  workspace.taskDispose = undefined;
-  clearTimeout(workspace.pollTimer);
-  workspace.isOpen = false;
-  workspace.onRestoreView();
+  scheduleRefresh(workspace);
 }

@@ -1,8 +1,6 @@
 import { defineTexts } from "../../../texts/texts.ts";
 
 export const t = defineTexts({
-  title: { "zh-CN": "短剧制作", "en-US": "Short dramas" },
-  back: { "zh-CN": "返回", "en-US": "Back" },
   mode: { "zh-CN": "制作方式", "en-US": "Mode" },
   quick: { "zh-CN": "快速制作", "en-US": "Quick" },
   professional: { "zh-CN": "专业制作", "en-US": "Professional" },
@@ -16,5 +14,6 @@ export const t = defineTexts({
   shotsRunning: { "zh-CN": "{count} 个镜头正在生成", "en-US": "{count} shots in the making" },
   authorsRunning: { "zh-CN": "{count} 项 AI 编辑进行中", "en-US": "{count} AI edits in progress" },
   showProgress: { "zh-CN": "查看进度 →", "en-US": "Show progress →" },
+  dismiss: { "zh-CN": "关闭提示", "en-US": "Dismiss" },
   tutorial: { "zh-CN": "新手引导", "en-US": "Tutorial" },
 });

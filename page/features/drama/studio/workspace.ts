@@ -21,17 +21,15 @@ export interface DramaWorkspace {
   screens: DramaScreens;
   /** Holds the studio and every layer over it. Hidden while the asset library is shown in its place. */
   panel: HTMLElement;
-  /** What lies below the layers: the lines and the screen. Inert while `act` runs an action. */
+  /** The screen, below all layers. Inert while `act` runs an action. */
   shell: HTMLElement;
-  /** In the head of the window's panel: mode, tasks and tutorial. */
+  /** The place in the head of the window's panel. */
   tools: HTMLElement;
   /** Tells how the last action went; empty in a new screen. */
   statusLine: HTMLElement;
-  /** What the host works on. */
-  activeLine: HTMLElement;
   /** Draws the studio anew for the current state, and ends the layers over it except task centre and tutorial. */
   render(): void;
-  /** Draws the tools and the line of running work. */
+  /** Draws the head: mode, tasks, what is under way. */
   updateTaskNotice(): void;
   /** Shows a screen and returns the element that it draws into: an empty one, unless the same screen is shown already. */
   showScreen(name: DramaScreenName): HTMLElement;
@@ -44,8 +42,6 @@ export interface DramaWorkspace {
 
   /** Loaded and drawn, though perhaps out of sight. */
   isOpen: boolean;
-  /** The user leaves the studio. */
-  onRestoreView(): void;
   onOpenAssets(projectId?: string): void;
   /** Resolves to the text that replaces the description; to null if the user cancelled. */
   onChooseInspiration(target: DramaInspirationTarget): Promise<string | null>;
