@@ -58,22 +58,6 @@ export function push<Payload>(channel: string): PushMember<Payload> {
   return { kind: "push", channel };
 }
 
-/**
- * Requests of a feature that has its place on the bridge and is not built yet: they can be called, and the host says
- * that they are not available. A feature that is built brings typed members instead.
- */
-export function plannedRequests<Name extends string>(
-  group: string,
-  names: readonly Name[],
-): Readonly<Record<Name, RequestMember<unknown[], unknown>>> {
-  const entries = names.map((name) => [name, request(`${group}:${kebabCase(name)}`)]);
-  return Object.fromEntries(entries) as Record<Name, RequestMember<unknown[], unknown>>;
-}
-
-function kebabCase(name: string): string {
-  return name.replace(/[A-Z]/g, (letter) => `-${letter.toLowerCase()}`);
-}
-
 /** What a page sees of a table. */
 export type BridgeApi<Table extends MemberTable> = {
   readonly [Name in keyof Table]: Table[Name] extends { progressChannel: string; pageTypes?: infer Call }

@@ -3,14 +3,13 @@ import { installOperations, installState, type Operations } from "./core/operati
 import type { HostOptions } from "./host-options.ts";
 import type { Subject } from "./subject.ts";
 import * as subjects from "./subjects.ts";
-import type { UnbuiltSubjects } from "./unbuilt-subjects.ts";
 import { startHost } from "./workbench/start.ts";
 
 type Members<One> =
   One extends Subject<infer State, infer Table> ? (members: State & Operations<Table>) => void : never;
 type AllMembers = Members<(typeof subjects)[keyof typeof subjects]> extends (members: infer All) => void ? All : never;
 
-export interface CorvantaBackendHost extends AllMembers, UnbuiltSubjects {}
+export interface CorvantaBackendHost extends AllMembers {}
 
 /** The one object that owns what lasts. Its fields and methods are the states and operations of its subjects. */
 // biome-ignore lint/suspicious/noUnsafeDeclarationMerging: the constructor installs every member of the interface.

@@ -1,3 +1,4 @@
+import type { PhoneAgentEvent, PhoneEnvironment, PhoneTarget } from "../shared/phone-agent.ts";
 import type { ManagedPythonOptions } from "./actions/platform/managed-python.ts";
 import type { CompactionSummary } from "./context/compaction/compaction-state.ts";
 import type { SummaryRequest } from "./context/compaction/summarize.ts";
@@ -59,6 +60,11 @@ export interface HostOptions extends DiagnosticsOptions {
   /** Whether the registry of plugins offers these two. */
   enableVideoCorvantaPlugin?: boolean;
   enableImageToUiPlugin?: boolean;
+  /** What a command that operates the phone needs to reach it. */
+  phoneAgentEnvironment?(): PhoneEnvironment;
+  phoneAgentLog?(event: PhoneAgentEvent): void;
+  /** Lets a turn act on the phone on which its task began. */
+  phoneAgentExecute?(action: unknown, target: PhoneTarget, taskSignal?: AbortSignal): Promise<unknown>;
   /** Writes the summary of a compaction in place of the session's model. */
   contextCompactionSummarizer?(request: SummaryRequest): Promise<CompactionSummary>;
   /** The private Python of a packaged application; without one, commands use the system's. */

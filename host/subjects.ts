@@ -29,6 +29,7 @@ export { media } from "./features/media/subject.ts";
 export { meetings } from "./features/meetings/subject.ts";
 export { htmlStudio } from "./features/publishing/html-studio/subject.ts";
 export { publishing } from "./features/publishing/subject.ts";
+export { socialSource } from "./features/social-source/subject.ts";
 export { video } from "./features/video/subject.ts";
 export { websiteBuild } from "./features/website-cloner/build/subject.ts";
 export { websiteCloner } from "./features/website-cloner/subject.ts";

@@ -9,7 +9,7 @@ const mediaGateway = { ...imageHostAt(gatewayOrigin), pollIntervalMs: 50 };
 const host = await openSignedInHost(folder, gatewayOrigin, undefined, { mediaGateway });
 
 const page: Record<string, (...args: unknown[]) => unknown> = {};
-const door: RequestDoor = { answer: (_members, handlers) => void Object.assign(page, handlers), decline() {} };
+const door: RequestDoor = { answer: (_members, handlers) => void Object.assign(page, handlers), expectAnswered() {} };
 for (const subject of host.subjects) subject.answer?.(door, host);
 
 const requests = {

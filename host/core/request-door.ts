@@ -13,8 +13,8 @@ export function failWith(message: string): Refusal {
 export interface RequestDoor {
   /** Handles the requests and signals of a bridge table. Some features have a refusal of their own form. */
   answer<Table extends MemberTable>(table: Table, handlers: MemberHandlers<Table>, refuse?: Refusal): void;
-  /** Makes every request of the table that nobody has answered say that it isn't built yet. */
-  decline(table: MemberTable, refuse?: Refusal): void;
+  /** Throws if nobody answers a member of the table, so that a missing handler shows at the start. */
+  expectAnswered(table: MemberTable): void;
 }
 
 /** Returns the function that sends a request's progress to the page, if the page has passed a listener. */

@@ -22,6 +22,9 @@ import { createShellDiagnostics } from "./diagnostics/shell-diagnostics.ts";
 import { createShellLog } from "./diagnostics/shell-log.ts";
 import { bindDocumentationTheme } from "./documentation/frame-theme.ts";
 import { createHostDesktop } from "./host-desktop.ts";
+import { createMonsterOverlayManager } from "./overlay-manager.ts";
+import { createPhoneAgentExecute } from "./phone/phone-agent.ts";
+import { createPhoneAgentLog, PhoneAgentRuntime } from "./phone/phone-runtime.ts";
 import { answerPageRequests } from "./requests/page-requests.ts";
 import { createRequestDoor } from "./requests/register.ts";
 import { ensureDefaultCorvantaWorkspace } from "./start/default-workspace.ts";
@@ -167,6 +170,8 @@ export async function startShell(desktop: DesktopRuntime, options: ShellOptions)
     pageAddress: process.env.CORVANTA_DEV_SERVER_URL,
   });
 
+  const phone = new PhoneAgentRuntime();
+  const overlay = createMonsterOverlayManager();
   host = new CorvantaBackendHost(layout.userStateRoot(), mainWindow.sendRuntimeEvent, {
     storageLayout: layout,
     desktop: createHostDesktop(desktop, mainWindow, focusChanged),
@@ -186,6 +191,9 @@ export async function startShell(desktop: DesktopRuntime, options: ShellOptions)
       join(layout.pluginRoot("agenda"), "lark-config") + sep,
       desktop.secureStorage.keyFile ?? [],
     ].flat(),
+    phoneAgentEnvironment: phone.getEnvironment,
+    phoneAgentLog: createPhoneAgentLog(layout.systemLogRoot()),
+    phoneAgentExecute: createPhoneAgentExecute(phone),
     debugLogEnabled,
     debugLogRoot: layout.userLogRoot(),
     evaluationLogEnabled: resolveEffectiveEvaluationLogEnabled(diagnostics.startPreferences, flags),
@@ -221,7 +229,8 @@ export async function startShell(desktop: DesktopRuntime, options: ShellOptions)
     diagnostics,
     debugLogEnabled,
     inputSource,
-    phonePreview: {},
+    phone,
+    overlay,
     updates,
   });
   desktop.menus.setApplicationMenu(buildAppMenuTemplate(process.platform, mainWindow.sendMenuAction));

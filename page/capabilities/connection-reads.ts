@@ -1,6 +1,5 @@
 // What the tour, the gates and the preflights read of the outside services.
 import type { CorvantaApi } from "../../bridge/bridge-api.ts";
-import { errorReason } from "../shell/notices.ts";
 
 export type TourFlow = "cloudflare" | "feishu";
 
@@ -10,9 +9,6 @@ export interface ConnectionReads extends Reads {
   /** The services that can't be connected here, as far as the reads have shown. */
   missing: ReadonlySet<TourFlow>;
 }
-
-/** True for the host's refusal of a request whose feature this version doesn't have. */
-export const isNotBuilt = (error: unknown): boolean => errorReason(error).endsWith(" is not built yet.");
 
 /** Without its client Feishu reads as not connected, so that a feature's fallback stays in reach. */
 export function createConnectionReads(api: Reads & Pick<CorvantaApi, "hasFeishuClient">): ConnectionReads {

@@ -7,6 +7,7 @@ import { getComposerText } from "../composer/editing/composer-text.ts";
 import { neighbours } from "../composer/neighbours.ts";
 import { panelHead } from "../controls/panels/panel-head.ts";
 import { startFeatures } from "../features/glue.ts";
+import { panels } from "../features/panels.ts";
 import { setSecondarySurface } from "../shell/chrome/surfaces.ts";
 import { el } from "../shell/elements.ts";
 import { render, renderPlace } from "../shell/render.ts";
@@ -39,6 +40,7 @@ beforeAll(() => {
   startCapabilities();
   startTour();
   startFeatures({
+    "plugin-phone-agent": panels["plugin-phone-agent"],
     "plugin-trial": async () => ({
       mount: (root, { close }) => ({
         render: () => draw(html`${panelHead({ title: "Trial", icon: "books", close })}`, root),
@@ -50,7 +52,7 @@ beforeAll(() => {
 beforeEach(() => {
   setSecondarySurface("none");
   openComposer(members);
-  const plugins = [plugin("trial"), plugin("later"), plugin("web"), plugin("x-corvanta")];
+  const plugins = [plugin("trial"), plugin("phone-agent"), plugin("web"), plugin("x-corvanta")];
   const skills = [skill("feishu-doc"), skill("mine", { removable: true }), skill("draft", { status: "draft" })];
   state.pluginRegistry = { plugins, lastUpdatedAt: "" };
   state.skillRegistry = { skills, lastUpdatedAt: "" };
@@ -74,10 +76,13 @@ test("an app opens in place of the hub, and closing it leads back to the convers
   filler.remove();
 });
 
-test("an app without a panel says so and leaves the hub; a folded member is refused; a web app gets a frame", async () => {
+test("an app that isn't included says so; a folded member is refused; a web app gets a frame", async () => {
   neighbours.openComposerCapabilityCatalog("skills");
-  await open("later");
-  await expect.element(page.getByText("「later」将在后续版本提供。")).toBeVisible();
+  await expect.element(page.getByText("未包含").first()).toBeVisible();
+  await open("phone-agent");
+  await expect.element(page.getByText("这个版本不包含手机操作。")).toBeVisible();
+  await button("返回会话").click();
+  neighbours.openComposerCapabilityCatalog("skills");
   await openCapabilityHubPlugin("plugin-x-corvanta");
   await expect.element(page.getByText("该应用当前不可用，请先启用。")).toBeVisible();
 

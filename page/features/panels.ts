@@ -9,7 +9,9 @@ export const panels = {
   "plugin-html-studio": () => import("./publishing/html-studio/panel.ts"),
   "plugin-image-to-ui": () => import("./image-to-ui/panel.ts"),
   "plugin-meeting-assistant": () => import("./meetings/panel.ts"),
+  "plugin-phone-agent": async () => (await import("./not-included/panel.ts")).phoneAgent,
   "plugin-prompt-corvanta": () => import("./prompt-studio/panel.ts"),
+  "plugin-social-media-source": async () => (await import("./not-included/panel.ts")).socialSource,
   "plugin-sprite-animate": () => import("./creative/sprites/panel.ts"),
   "plugin-video-corvanta": () => import("./video/panel.ts"),
   // Not an app of its own in the hub: the agenda leads to it.

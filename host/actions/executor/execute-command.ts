@@ -15,6 +15,7 @@ import { runFilePlansOnce } from "../files/run-once.ts";
 import { executeNativeCommand } from "../native/native-command.ts";
 import { buildManagedPythonRuntimeFailureRecord } from "../platform/managed-python.ts";
 import { buildToolActionResultFromSuggestion } from "../results/tool-action-result.ts";
+import { logPhoneCommand } from "../run/phone-commands.ts";
 import { runCommandChild } from "../run/run-command-child.ts";
 import type { CommandExecutionOptions } from "./execution-options.ts";
 import { finishRecord, type Outcome } from "./finish-record.ts";
@@ -42,6 +43,9 @@ export async function executeSuggestedCommandInternal(
     const outcome = await act(host, run);
     if ("session" in outcome) return outcome;
     const record = await finishRecord(host, run, outcome, artifactTimes);
+    const { executionId, status, exitCode, stdout, stderr } = record;
+    const details = { executionId, status, exitCode, stdout, stderr };
+    logPhoneCommand(host, "execution_finished", session.id, run.suggestion, details);
     return await settleRun(host, run, record);
   } finally {
     host.setRuntimeTurnMessageId(turnAtEntry);

@@ -3,6 +3,8 @@ import { join } from "node:path";
 import { expect, test } from "vitest";
 import type { CommandSuggestion } from "../../../shared/agent/command-suggestion.ts";
 import type { LocalActionIntent } from "../../../shared/agent/local-action-intent.ts";
+import type { PhoneAgentEvent } from "../../../shared/phone-agent.ts";
+import type { HostOptions } from "../../host-options.ts";
 import { running, startThread } from "../../permissions/approvals/approvals.fixture.ts";
 import { createTestFolder } from "../../test-host.fixture.ts";
 import { buildFilesystemActionSuggestion } from "../local/filesystem-suggestion.ts";
@@ -20,8 +22,8 @@ const script = (file: string, permissionLevel: CommandSuggestion["permissionLeve
 });
 
 /** A thread in which a click runs a suggestion of its outline. */
-async function startOutline(files: Record<string, string | Uint8Array>) {
-  const thread = await startThread({ files });
+async function startOutline(files: Record<string, string | Uint8Array>, hostOptions?: HostOptions) {
+  const thread = await startThread({ files, hostOptions });
   const { host, sessionId } = thread;
   const click = (suggestion: CommandSuggestion) => {
     const outline = { ...host.executionOutline, suggestedCommands: [suggestion] };
@@ -62,6 +64,32 @@ test("a caller's word is no approval of a terminal command", async () => {
   host.clearPendingApproval(sessionId);
   const { pendingApproval } = await host.runSuggestedCommand({ sessionId, commandId: "command", approved: true });
   expect([pendingApproval?.commandId, thread.file("ran.txt")]).toEqual(["command", null]);
+});
+
+test("only a command for the phone gets its address, and each of its steps is logged without keys", async () => {
+  const log: PhoneAgentEvent[] = [];
+  const { thread, click } = await startOutline(
+    { "run.cjs": "console.log(process.env.PHONE_AGENT_SERIAL, 'Bearer abcdefghijklmnop')" },
+    {
+      phoneAgentEnvironment: () => ({ PHONE_AGENT_SERIAL: "phone-1", PHONE_AGENT_ADB: "/tools/adb" }),
+      phoneAgentLog: (event) => log.push(event),
+    },
+  );
+  const operatesPhone = script("run.cjs", "approval_required");
+  const outputs = [];
+  for (const command of ["node run.cjs", "node run.cjs && adb shell ls"]) {
+    await click({ ...operatesPhone, id: command, command });
+    await thread.approve();
+    outputs.push(thread.session().executionHistory[0]?.stdout.split(" ")[0]);
+  }
+  expect(outputs).toEqual(["undefined", "phone-1"]);
+  expect(log.map(({ event, serial }) => [event, serial])).toEqual([
+    ["approval_requested", "phone-1"],
+    ["approval_accepted", "phone-1"],
+    ["execution_started", "phone-1"],
+    ["execution_finished", "phone-1"],
+  ]);
+  expect(log.at(-1)).toMatchObject({ status: "completed", exitCode: 0, stdout: "phone-1 Bearer [redacted-token]\n" });
 });
 
 test("an approved copy that no model waits for ends completed", async () => {

@@ -19,6 +19,7 @@ import { authorizeDocumentRead } from "../authority/document-read.ts";
 import { bindCommand } from "../platform/bind-command.ts";
 import { newExecutionId } from "../results/run-record.ts";
 import type { CommandRun } from "../run/command-run.ts";
+import { logPhoneCommand } from "../run/phone-commands.ts";
 import type { CommandExecutionOptions } from "./execution-options.ts";
 
 export interface PreparedRun extends CommandRun {
@@ -84,7 +85,6 @@ export async function prepareRun(
     );
   }
 
-  host.logPhoneCommand?.("execution_started", sessionId, unboundSuggestion);
   const { suggestion, environment, error } = await bindCommand(host, unboundSuggestion, sessionId);
   if (!(await whenResumed(host, sessionId))) return currentResponse(host, sessionId);
   const run: PreparedRun = {
@@ -104,7 +104,10 @@ export async function prepareRun(
     grantRevision,
     bindingError: error,
   };
-  return (await recheckCommandPermission(host, run)) ?? run;
+  const refused = await recheckCommandPermission(host, run);
+  if (refused) return refused;
+  logPhoneCommand(host, "execution_started", sessionId, suggestion, { executionId: run.executionId });
+  return run;
 }
 
 /** The session as it is once the user lets it go on; null when it was called off instead. */

@@ -16,6 +16,7 @@ import { pendingApprovalOf } from "../../sessions/settlement/pending-approval.ts
 import { currentResponse } from "../../sessions/state/live-session.ts";
 import { createSessionCheckpoint } from "../../sessions/threads/session-checkpoint.ts";
 import { nativeReadTargets } from "../local/command-kinds.ts";
+import { logPhoneCommand } from "../run/phone-commands.ts";
 import { refreshPanels } from "./execution-history.ts";
 import type { CommandExecutionOptions } from "./execution-options.ts";
 import { endUnverifiedRun } from "./runtime-summary-after-run.ts";
@@ -105,7 +106,7 @@ function runOrAsk(
     return fail("No workspace selected. Pick a workspace before running a command.");
   }
   if (!suggestion) return fail("The requested command is no longer available for the current runbook.");
-  if (approved) host.logPhoneCommand?.("approval_accepted", session.id, suggestion);
+  if (approved) logPhoneCommand(host, "approval_accepted", session.id, suggestion);
 
   const permission = host.commandPermission(session, suggestion);
   if (permission?.decision === "deny") return fail(permission.reason);
@@ -122,7 +123,7 @@ function runOrAsk(
     return Promise.resolve(host.requestCommandPermissionApproval(session, suggestion, options.turnMessageId));
   }
   suggestFirst(host, suggestion);
-  host.logPhoneCommand?.("approval_requested", session.id, suggestion);
+  logPhoneCommand(host, "approval_requested", session.id, suggestion);
   refreshPanels(host, session.id);
   const approval = { ...buildCommandApproval(session.id, suggestion), turnMessageId: options.turnMessageId };
   if (isGuarded) approval.permissionLabel = "Guarded command approval";

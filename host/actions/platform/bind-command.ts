@@ -10,6 +10,7 @@ import { dependencyPythonRuntime, requestedPython } from "../dependencies/python
 import { scansPdfFolder } from "../local/command-kinds.ts";
 import { temporaryPythonScriptPathFromSuggestion } from "../local/python-scripts.ts";
 import { textFileToRead } from "../local/read-text-file.ts";
+import { phoneEnvironmentOf } from "../run/phone-commands.ts";
 import type { CommandBinding } from "./managed-python.ts";
 import { PROBE_TIMEOUT_MS } from "./probes.ts";
 import { bindManagedPythonSuggestionForExecution } from "./python-preparation.ts";
@@ -19,7 +20,7 @@ export async function bindCommand(
   suggestion: CommandSuggestion,
   sessionId: string,
 ): Promise<CommandBinding> {
-  const environment = commandSpawnEnvironment(suggestion);
+  const environment = { ...commandSpawnEnvironment(suggestion), ...phoneEnvironmentOf(host, suggestion) };
   if (textFileToRead(suggestion) !== null) return { suggestion, environment };
 
   const managed = host.managedPythonRuntime;

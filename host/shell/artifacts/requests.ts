@@ -9,7 +9,10 @@ import { type AppLocations, detectInstalledArtifactFileApps } from "./installed-
 import { createLaunchers } from "./launchers.ts";
 import { resolveVideoCorvantaArtifactTarget } from "./video-target.ts";
 
-export function answerArtifactRequests(door: RequestDoor, { desktop, host, mainWindow }: PageRequestServices): void {
+export function answerArtifactRequests(
+  door: RequestDoor,
+  { desktop, host, mainWindow, overlay }: PageRequestServices,
+): void {
   const locations: AppLocations = {
     // The real one, since these are the programs of this very machine.
     platform: process.platform,
@@ -33,6 +36,5 @@ export function answerArtifactRequests(door: RequestDoor, { desktop, host, mainW
     performArtifactFileAction: artifactFileActions.perform,
     revealArtifactForSpectacle: async (path) => (await artifactFileActions.perform({ path, action: "reveal" })).ok,
   });
-  // There is no overlay yet. The folder was shown, so the page must not report a failure.
-  door.answer(spectacleMembers, { monsterLaunchSpectacle: () => ({ started: false, reason: "cancelled" }) });
+  door.answer(spectacleMembers, { monsterLaunchSpectacle: overlay.launchSpectacle });
 }

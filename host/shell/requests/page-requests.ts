@@ -1,5 +1,6 @@
 import { DEFAULT_CHANNELS } from "../../../bridge/bridge-api.ts";
 import { skillManagementMembers } from "../../../bridge/channels/skills.ts";
+import { monsterOverlayMembers } from "../../../bridge/overlay-bridge.ts";
 import type { DesktopRuntime } from "../../../desktop/desktop-runtime.ts";
 import { failWith, type RequestDoor } from "../../core/request-door.ts";
 import type { CorvantaBackendHost } from "../../corvanta-backend-host.ts";
@@ -8,7 +9,9 @@ import { answerArtifactRequests } from "../artifacts/requests.ts";
 import { answerAttachmentRequests } from "../attachments/requests.ts";
 import type { ShellDiagnostics } from "../diagnostics/shell-diagnostics.ts";
 import { answerDocumentationRequests } from "../documentation/page-request.ts";
-import { answerPhonePreviewRequests, type PhonePreview } from "../phone-agent.ts";
+import type { MonsterOverlayManager } from "../overlay-manager.ts";
+import { answerPhoneRequests } from "../phone/phone-agent.ts";
+import type { PhoneAgentRuntime } from "../phone/phone-runtime.ts";
 import { answerUpdateRequests } from "../updates/start-updates.ts";
 import type { DesktopUpdateService } from "../updates/update-service.ts";
 import type { InputSourceController } from "../window/input-source.ts";
@@ -26,7 +29,8 @@ export interface PageRequestServices {
   diagnostics: ShellDiagnostics;
   debugLogEnabled: boolean;
   inputSource: InputSourceController;
-  phonePreview: PhonePreview;
+  phone: PhoneAgentRuntime;
+  overlay: MonsterOverlayManager;
   updates: DesktopUpdateService;
 }
 
@@ -38,16 +42,13 @@ export function answerPageRequests(door: RequestDoor, services: PageRequestServi
   answerAttachmentRequests(door, services);
   answerArtifactRequests(door, services);
   answerUpdateRequests(door, services.updates, services.mainWindow.sendToPage);
-  answerPhonePreviewRequests(door, services.phonePreview);
+  answerPhoneRequests(door, services.phone, () => services.host.preferences.language);
+  door.answer(monsterOverlayMembers, services.overlay);
   door.answer(
     skillManagementMembers,
     createSkillManagementController(services.host, createSkillDialogs(services.host)),
     failWith("SKILL_IPC_SENDER_INVALID"),
   );
   for (const subject of services.host.subjects) subject.answer?.(door, services.host);
-  declineUnanswered(door);
-}
-
-function declineUnanswered(door: RequestDoor): void {
-  for (const table of Object.values(DEFAULT_CHANNELS)) door.decline(table);
+  for (const table of Object.values(DEFAULT_CHANNELS)) door.expectAnswered(table);
 }

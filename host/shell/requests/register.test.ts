@@ -24,14 +24,16 @@ test("nobody but the trusted page gets past the door", async () => {
 
 test("a feature can refuse in a form of its own", async () => {
   const { channels, answer } = createRequestChannels();
-  createRequestDoor(channels, () => false).decline(table, () => ({ ok: false }));
+  const handlers = { rename: () => "", ready() {} };
+  createRequestDoor(channels, () => false).answer(table, handlers, () => ({ ok: false }));
   await expect(answer(ownPage, "a:rename", ["x"])).resolves.toEqual({ value: pack({ ok: false }) });
 });
 
-test("a member without its handler is noticed at the start, an unbuilt one says so", async () => {
-  const { channels, answer } = createRequestChannels();
+test("a member without its handler is noticed at the start", () => {
+  const { channels } = createRequestChannels();
   const door = createRequestDoor(channels, () => true);
   expect(() => door.answer(table, {} as never)).toThrow("Nothing answers the bridge member rename");
-  door.decline(table);
-  await expect(answer(ownPage, "a:rename", [])).resolves.toEqual({ failure: "Error: rename is not built yet." });
+  expect(() => door.expectAnswered(table)).toThrow("Nothing answers the bridge member rename");
+  door.answer(table, { rename: () => "", ready() {} });
+  door.expectAnswered(table);
 });

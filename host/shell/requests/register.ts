@@ -31,9 +31,9 @@ export function createRequestDoor(
         else if (member.kind !== "push") throw new Error(`Nothing answers the bridge member ${name}`);
       }
     },
-    decline(table, refuse = unauthorized) {
-      for (const [name, member] of Object.entries(table)) {
-        if (!opened.has(member.channel)) open(member, failWith(`${name} is not built yet.`), refuse);
+    expectAnswered(table) {
+      for (const [name, { kind, channel }] of Object.entries(table)) {
+        if (kind !== "push" && !opened.has(channel)) throw new Error(`Nothing answers the bridge member ${name}`);
       }
     },
   };

@@ -65,7 +65,7 @@ function buildBootstrapPayload(host: CorvantaBackendHost, session: Session | nul
     mcpRegistry: host.mcpRegistry,
     pluginRegistry: host.pluginRegistry,
     cloudflareDeliveryConfig: host.getCloudflareConfig(),
-    chinaChannelConfig: host.chinaChannelConfig ?? null,
+    chinaChannelConfig: host.getChinaChannelConfig(),
     skillRegistry: host.skillRegistry,
     providerUsage: host.providerUsage,
     routePolicy: host.routePolicy,

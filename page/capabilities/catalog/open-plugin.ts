@@ -1,14 +1,13 @@
 import type { PluginEntry } from "../../../shared/session/workbench-records.ts";
+import { SOCIAL_SOURCE_PLUGIN_ID } from "../../../shared/skills/apps-not-included.ts";
 import { openSecondarySurface } from "../../shell/chrome/navigation.ts";
-import { hasPluginPanel, hidePluginPanels, openPluginPanel } from "../../shell/chrome/panels/plugin-panels.ts";
+import { hidePluginPanels, openPluginPanel } from "../../shell/chrome/panels/plugin-panels.ts";
 import { el } from "../../shell/elements.ts";
 import { showToast } from "../../shell/notices.ts";
 import { render } from "../../shell/render.ts";
 import { state } from "../../shell/state.ts";
-import { shownText } from "../../texts/catalog-texts.ts";
 import { defineTexts } from "../../texts/texts.ts";
-import { comesLaterLine } from "./comes-later.ts";
-import { externalBrowserApps, openExternalBrowserAppPanel } from "./external-browser-app.ts";
+import { openExternalBrowserAppPanel } from "./external-browser-app.ts";
 import { socialSourcePluginCatalog } from "./social-source-entry.ts";
 
 const t = defineTexts({
@@ -24,9 +23,6 @@ export function appCatalog(): PluginEntry[] {
   return folded.catalog;
 }
 
-export const appComesLater = (pluginId: string): boolean =>
-  !hasPluginPanel(pluginId) && !externalBrowserApps.has(pluginId);
-
 /** Opens an app's panel on the skills surface, in place of the hub. */
 export async function openCapabilityHubPlugin(pluginId: string): Promise<void> {
   const plugin = appCatalog().find(({ id }) => id === pluginId);
@@ -34,11 +30,12 @@ export async function openCapabilityHubPlugin(pluginId: string): Promise<void> {
   state.selectedPluginId = pluginId;
   state.skillManagementOpen = false;
   showHubSurface();
-  const hasPanel =
-    (await openPluginPanel(pluginId)) || openExternalBrowserAppPanel(el.skillsSurface, pluginId, showHubSurface);
-  if (!hasPanel) showToast(comesLaterLine(shownText(plugin.name)));
+  if (!(await openPluginPanel(pluginId))) openExternalBrowserAppPanel(el.skillsSurface, pluginId, showHubSurface);
   render();
 }
+
+/** The social platforms have one workbench together. */
+export const openChinaChannelPanel = (): Promise<void> => openCapabilityHubPlugin(SOCIAL_SOURCE_PLUGIN_ID);
 
 export function showHubSurface(): void {
   hidePluginPanels();

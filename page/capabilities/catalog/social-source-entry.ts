@@ -1,7 +1,7 @@
 // The social platforms have one plugin each, and one workbench together.
 import type { PluginEntry } from "../../../shared/session/workbench-records.ts";
+import { SOCIAL_SOURCE_PLUGIN_ID } from "../../../shared/skills/apps-not-included.ts";
 
-export const SOCIAL_SOURCE_PLUGIN_ID = "plugin-social-media-source";
 export const SOCIAL_SOURCE_WORKBENCH_NAME = "媒体情报站";
 export const SOCIAL_SOURCE_PLUGIN_IDS: ReadonlySet<string> = new Set([
   "plugin-x-corvanta",

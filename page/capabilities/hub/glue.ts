@@ -13,7 +13,7 @@ import {
   useCapabilityHubSkill,
   useCapabilityHubWecomDocument,
 } from "../catalog/hand-off.ts";
-import { appCatalog, appComesLater, openCapabilityHubPlugin } from "../catalog/open-plugin.ts";
+import { appCatalog, openCapabilityHubPlugin } from "../catalog/open-plugin.ts";
 import { CLOUDFLARE_AUTH_PLUGIN_ID } from "../catalog/plugin-presentation.ts";
 import { mountCapabilityConnectors } from "../connectors/connectors-tab.ts";
 import { startManagement } from "../management/glue.ts";
@@ -70,7 +70,6 @@ const hubCallbacks = (installer: SkillManagementUi): HubCallbacks => ({
       },
     }),
   onSelectExpert: useCapabilityHubExpert,
-  appComesLater,
   onOpenPlugin: openCapabilityHubPlugin,
   onUseSkill: useCapabilityHubSkill,
   onToggleSkill: toggleCapabilityHubSkill,

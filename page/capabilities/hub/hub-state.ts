@@ -23,7 +23,6 @@ export interface HubCallbacks {
   /** Without it no expert can be summoned. */
   onSelectExpert?(expertId: string, prompt: string): unknown;
   /** True for an app that has no panel yet. */
-  appComesLater?(pluginId: string): boolean;
   onOpenPlugin(pluginId: string): unknown;
   onUseSkill(skillId: string): unknown;
   onToggleSkill(skillId: string): unknown;

@@ -1,13 +1,14 @@
 import { html, nothing, type TemplateResult } from "lit-html";
 import { repeat } from "lit-html/directives/repeat.js";
 import type { PluginEntry } from "../../../shared/session/workbench-records.ts";
+import { isAppIncluded } from "../../../shared/skills/apps-not-included.ts";
 import { isConversationSkill } from "../../../shared/skills/skill-lookup.ts";
 import type { SkillRegistryEntry } from "../../../shared/skills/skill-registry.ts";
 import { filterChip } from "../../controls/content/badges.ts";
 import { emptyState } from "../../controls/content/empty-state.ts";
 import { helpButton } from "../../controls/panels/panel-head.ts";
 import { catalogCard, statusLabel } from "../catalog/card.ts";
-import { comesLaterLabel } from "../catalog/comes-later.ts";
+import { notIncludedLabel } from "../catalog/not-included.ts";
 import {
   CLOUDFLARE_AUTH_PLUGIN_ID,
   pluginCatalogIcon,
@@ -64,12 +65,9 @@ function controls({ view, change }: Hub): TemplateResult {
   </div>`;
 }
 
-function availability(
-  status: "available" | "disabled" | "comingSoon" | "unusable",
-  comesLater?: boolean,
-): TemplateResult {
+function availability(status: "available" | "disabled" | "comingSoon" | "unusable", isIncluded = true): TemplateResult {
   if (status !== "available") return statusLabel(t(status), "neutral");
-  return comesLater ? statusLabel(comesLaterLabel(), "neutral") : statusLabel(t(status), "positive");
+  return isIncluded ? statusLabel(t(status), "positive") : statusLabel(notIncludedLabel(), "neutral");
 }
 
 const appStatusTexts = { enabled: "available", disabled: "disabled", coming_soon: "comingSoon" } as const;
@@ -82,7 +80,7 @@ function appCard({ run, callbacks }: Hub, { id, name, description, status }: Plu
     title: html`<button type="button" ?disabled=${!isAvailable} @click=${open}>${name}</button>`,
     subtitle: t("app"),
     text: description,
-    foot: html`${availability(appStatusTexts[status], callbacks.appComesLater?.(id))}
+    foot: html`${availability(appStatusTexts[status], isAppIncluded(id))}
       <button type="button" class="button small" data-hub-open-plugin=${id} ?disabled=${!isAvailable} @click=${open}>${t("open")}</button>`,
   });
 }

@@ -9,7 +9,7 @@ import { state } from "../../shell/state.ts";
 import { revealFolder } from "../../shell/system.ts";
 import { shownPlugin, shownSkill } from "../../texts/catalog-texts.ts";
 import { useCapabilityHubSkill } from "../catalog/hand-off.ts";
-import { appCatalog, appComesLater, openCapabilityHubPlugin } from "../catalog/open-plugin.ts";
+import { appCatalog, openCapabilityHubPlugin } from "../catalog/open-plugin.ts";
 import { mountWecomConnectionPanel } from "../connectors/wecom/wecom-panel.ts";
 import type { SkillManagementUi } from "../skills/install-dialog.ts";
 import {
@@ -78,7 +78,6 @@ const managed = (): Managed => ({
   },
   pluginActions: {
     selectedId: state.selectedPluginId,
-    comesLater: appComesLater,
     open: openCapabilityHubPlugin,
     toggle: togglePluginStatus,
     openDocumentation(pluginId) {

@@ -3,19 +3,17 @@
 import { html, nothing, type TemplateResult } from "lit-html";
 import { repeat } from "lit-html/directives/repeat.js";
 import type { PluginEntry } from "../../../shared/session/workbench-records.ts";
+import { isAppIncluded, SOCIAL_SOURCE_PLUGIN_ID } from "../../../shared/skills/apps-not-included.ts";
 import { translated } from "../../texts/fixed-texts.ts";
 import { catalogCard, statusLabel } from "../catalog/card.ts";
-import { comesLaterLabel } from "../catalog/comes-later.ts";
+import { notIncludedLabel } from "../catalog/not-included.ts";
 import { displayPluginListName, pluginCatalogIcon, prioritizePluginCatalog } from "../catalog/plugin-presentation.ts";
-import { SOCIAL_SOURCE_PLUGIN_ID } from "../catalog/social-source-entry.ts";
 import { matchesSearch } from "../hub/hub-state.ts";
 import { menuButton } from "./menu-button.ts";
 import { t } from "./texts.ts";
 
 export interface PluginActions {
   selectedId: string | null;
-  /** True for an app that has no panel yet. */
-  comesLater(pluginId: string): boolean;
   open(pluginId: string): void;
   toggle(pluginId: string): void;
   openDocumentation(pluginId: string): void;
@@ -45,12 +43,12 @@ export function renderPluginGrid(plugins: readonly PluginEntry[], actions: Plugi
   )}</div>`;
 }
 
-function pluginRow(plugin: PluginEntry, { selectedId, comesLater, open, toggle }: PluginActions): TemplateResult {
+function pluginRow(plugin: PluginEntry, { selectedId, open, toggle }: PluginActions): TemplateResult {
   const { id, name, description, status, capabilities, version, source } = plugin;
   const abilities = `${t("pluginCapabilities")}: ${capabilities.join(", ") || t("pluginPending")}`;
   // An entry that stands for several plugins has its source for a version.
   const facts = [abilities, ...new Set([version, source].map(translated))];
-  if (comesLater(id)) facts.push(comesLaterLabel());
+  if (!isAppIncluded(id)) facts.push(notIncludedLabel());
   const canSwitch = status !== "coming_soon" && id !== SOCIAL_SOURCE_PLUGIN_ID;
   const toggleButton = html`<button type="button" class="button small" @click=${() => toggle(id)}>
     ${t(status === "enabled" ? "disable" : "enable")}
@@ -66,16 +64,13 @@ function pluginRow(plugin: PluginEntry, { selectedId, comesLater, open, toggle }
   </article>`;
 }
 
-function pluginCard(
-  plugin: PluginEntry,
-  { selectedId, comesLater, open, openDocumentation }: PluginActions,
-): TemplateResult {
+function pluginCard(plugin: PluginEntry, { selectedId, open, openDocumentation }: PluginActions): TemplateResult {
   const { id, description, status } = plugin;
   const isClosed = status === "coming_soon";
   return catalogCard({
     mark: pluginCatalogIcon(id),
     title: displayPluginListName(plugin),
-    subtitle: status === "enabled" && comesLater(id) ? comesLaterLabel() : t(`status.${status}`),
+    subtitle: status === "enabled" && !isAppIncluded(id) ? notIncludedLabel() : t(`status.${status}`),
     corner: menuButton(t("pluginActions"), [
       { label: t("docs"), choose: () => openDocumentation(id) },
       { label: t("uninstallSystem"), disabled: true, choose() {} },

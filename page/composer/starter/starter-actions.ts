@@ -1,8 +1,8 @@
 // What a card does to the page: it writes a prompt, opens an app, or routes the draft to the image creator.
 import { PLUGIN_IDS } from "../../../shared/skills/plugin-ids.ts";
 import { findSkillByInvocationToken, isConversationSkill } from "../../../shared/skills/skill-lookup.ts";
-import { openCapabilityHubPlugin } from "../../capabilities/catalog/open-plugin.ts";
-import { SOCIAL_SOURCE_PLUGIN_ID, SOCIAL_SOURCE_PLUGIN_IDS } from "../../capabilities/catalog/social-source-entry.ts";
+import { openCapabilityHubPlugin, openChinaChannelPanel } from "../../capabilities/catalog/open-plugin.ts";
+import { SOCIAL_SOURCE_PLUGIN_IDS } from "../../capabilities/catalog/social-source-entry.ts";
 import { setRuntimeError, showToast } from "../../shell/notices.ts";
 import { render } from "../../shell/render.ts";
 import { state } from "../../shell/state.ts";
@@ -43,7 +43,8 @@ export function applyThreadStarterAction(action: ThreadStarterAction): boolean {
 export function openThreadStarterPlugin(plugin: StarterPlugin): void {
   const pluginId = appIds[plugin];
   if (!isEnabled(pluginId)) showToast(t("appUnavailable"));
-  else void openCapabilityHubPlugin(SOCIAL_SOURCE_PLUGIN_IDS.has(pluginId) ? SOCIAL_SOURCE_PLUGIN_ID : pluginId);
+  else if (SOCIAL_SOURCE_PLUGIN_IDS.has(pluginId)) void openChinaChannelPanel();
+  else void openCapabilityHubPlugin(pluginId);
 }
 
 /** The route holds only for the thread that armed it, and while no skill claims the draft for the chat. */

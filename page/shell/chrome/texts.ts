@@ -38,6 +38,7 @@ export const t = defineTexts({
   "palette.Plugins": { "zh-CN": "应用", "en-US": "Plugins" },
   "palette.workspace": { "zh-CN": "工作区", "en-US": "Workspace" },
   "palette.plugin.disabled": { "zh-CN": "未启用", "en-US": "Disabled" },
+  "palette.notIncluded": { "zh-CN": "未包含", "en-US": "Not included" },
   "palette.plugin.coming_soon": { "zh-CN": "即将推出", "en-US": "Coming soon" },
 
   openRightRail: { "zh-CN": "展开侧栏", "en-US": "Open side panel" },

@@ -1,6 +1,7 @@
 import { commandTexts } from "../../../../shared/session/commands/command-texts.ts";
 import type { RecentSessionSummary } from "../../../../shared/session/recent-session.ts";
 import type { PluginEntry } from "../../../../shared/session/workbench-records.ts";
+import { isAppIncluded } from "../../../../shared/skills/apps-not-included.ts";
 import { shownPlugin } from "../../../texts/catalog-texts.ts";
 import { formatSessionTime } from "../../../texts/session-time.ts";
 import { render } from "../../render.ts";
@@ -56,7 +57,7 @@ const threadEntry = (thread: RecentSessionSummary): PaletteEntry => ({
 const pluginEntry = ({ id, name, status, description }: PluginEntry): PaletteEntry => ({
   key: `plugin-${id}`,
   title: name,
-  detail: detailOf(status === "enabled" ? "" : t(`palette.plugin.${status}`), description),
+  detail: detailOf(availabilityOf(id, status), description),
   group: "Plugins",
   run() {
     state.selectedPluginId = id;
@@ -64,6 +65,11 @@ const pluginEntry = ({ id, name, status, description }: PluginEntry): PaletteEnt
     render();
   },
 });
+
+function availabilityOf(pluginId: string, status: PluginEntry["status"]): string {
+  if (status !== "enabled") return t(`palette.plugin.${status}`);
+  return isAppIncluded(pluginId) ? "" : t("palette.notIncluded");
+}
 
 /** A thread in which nothing was asked yet has no time. */
 const detailOf = (...parts: string[]): string => parts.filter(Boolean).join(" | ");

@@ -1,35 +1,30 @@
-// What the phone agent finds in the shell: the place of its live picture, and the way from a turn to the phone.
+// What the phone agent finds in the shell: its part of the bridge, and the way from a turn to the phone.
 
-import { phonePreviewMembers } from "../../bridge/channels/phone-agent.ts";
-import type { Bounds } from "../../desktop/desktop-runtime.ts";
-import { isRecord } from "../../shared/rules.ts";
-import type { RequestDoor } from "../core/request-door.ts";
+import { phoneAgentCloudMembers, phoneAgentMembers } from "../../../bridge/channels/phone-agent.ts";
+import type { Bounds } from "../../../desktop/desktop-runtime.ts";
+import type { PhoneTarget } from "../../../shared/phone-agent.ts";
+import type { Language } from "../../../shared/preferences/desktop-preferences.ts";
+import { isRecord } from "../../../shared/rules.ts";
+import { PLUGIN_IDS } from "../../../shared/skills/plugin-ids.ts";
+import { refuseNotIncluded } from "../../core/not-included.ts";
+import type { RequestDoor } from "../../core/request-door.ts";
+import type { PhoneAgentRuntime } from "./phone-runtime.ts";
 
-/** Where the page leaves room for the phone's live picture, as it last said. */
-export interface PhonePreview {
-  bounds?: Bounds;
-}
-
-export function answerPhonePreviewRequests(door: RequestDoor, preview: PhonePreview): void {
-  door.answer(phonePreviewMembers, {
+export function answerPhoneRequests(door: RequestDoor, phone: PhoneAgentRuntime, language: () => Language): void {
+  door.answer(phoneAgentMembers, {
+    ...refuseNotIncluded(phoneAgentMembers, PLUGIN_IDS.phoneAgent, language),
+    phoneAgentGetState: phone.getState,
     phoneAgentSetPreviewBounds(bounds) {
-      preview.bounds = checkedBounds(bounds);
-      throw new Error("The phone agent is not built yet.");
+      checkBounds(bounds);
+      return phone.getState();
     },
   });
+  door.answer(phoneAgentCloudMembers, refuseNotIncluded(phoneAgentCloudMembers, PLUGIN_IDS.phoneAgent, language));
 }
 
-function checkedBounds(value: unknown): Bounds {
+function checkBounds(value: unknown): void {
   const { x, y, width, height } = (isRecord(value) ? value : {}) as Partial<Bounds>;
   if (![x, y, width, height].every(Number.isFinite)) throw new Error("Invalid Phone-Agent preview bounds");
-  return { x, y, width, height } as Bounds;
-}
-
-/** The phone that a task was begun on. */
-export interface PhoneTarget {
-  deviceId: string;
-  serial: string;
-  taskId: string;
 }
 
 export interface PhoneActionServices<Action, Result> {
