@@ -90,7 +90,7 @@ function showExtension(canvas: InnerCanvas): void {
         name: "data-professional-append-plan",
         label: t("plan"),
         icon: "sparkles",
-        isPrimary: true,
+        look: "primary",
         run: plan,
       })}
       ${canvas.rooms.authoring.errorLine("script")} ${canvas.rooms.authoring.errorLine("plan")}

@@ -2,6 +2,7 @@
 import type { TemplateResult } from "lit-html";
 import type { DramaAuthoringKind } from "../../../../shared/drama/authoring-records.ts";
 import type { DramaEpisode, DramaProjectDocument } from "../../../../shared/drama/project-records.ts";
+import type { DramaAction } from "../look/action.ts";
 import type { DramaProfessionalGuide } from "./guide.ts";
 import type { DramaProfessionalOptions } from "./options.ts";
 
@@ -88,6 +89,8 @@ export interface CanvasRooms {
 }
 
 export interface BoardRoom {
+  /** Narrows the board to one scene. For the head, beside the title; empty while the episode has no scenes. */
+  sceneFilter(): TemplateResult | undefined;
   /** Draws the board, its tools and the strip from the draft, in place. */
   update(): void;
   /** Puts all nodes back to their default places. */
@@ -103,6 +106,8 @@ export interface BoardRoom {
 export interface InspectorRoom {
   /** Shows what is selected, or hides the inspector. */
   showSelection(): void;
+  /** Adds an asset to what a shot refers to, or takes it away. Says why if the shot's model doesn't allow it. */
+  toggleReference(shotId: string, assetRevisionId: string): void;
   /** The user closes the inspector, which may lead back to the creative overview. */
   close(): void;
 }
@@ -116,7 +121,7 @@ export interface AuthoringControl {
   icon?: string;
   /** Its data attribute, e.g. `data-professional-refine`. */
   name: string;
-  isPrimary?: boolean;
+  look?: DramaAction["kind"];
   run(): unknown;
 }
 

@@ -1,5 +1,5 @@
 import { render } from "lit-html";
-import type { DramaEpisode, DramaProjectDocument } from "../../../../../shared/drama/project-records.ts";
+import type { DramaEpisode } from "../../../../../shared/drama/project-records.ts";
 import type { AuthoringRoom, ProfessionalCanvas } from "../rooms.ts";
 import { continuityView } from "./continuity-view.ts";
 import { authoringControl, errorLine } from "./controls.ts";
@@ -9,7 +9,7 @@ import { refineEpisode, reviewEpisode } from "./requests.ts";
 import { scriptView } from "./script-view.ts";
 import { type AuthoringState, createAuthoringState, isPending, pendingProposal, projectTasks } from "./state.ts";
 import { taskStrip } from "./task-strip.ts";
-import { isCovered } from "./tasks.ts";
+import { type AuthoringRequest, isCovered } from "./tasks.ts";
 import { t } from "./texts.ts";
 
 /** The AI's work on the open episode: what is asked of it, what it proposes, and how it goes. */
@@ -59,22 +59,15 @@ export function openAuthoring(canvas: ProfessionalCanvas): AuthoringRoom {
     runningTasks: () => projectTasks(state).filter(({ status }) => status === "running").length,
     isAsking: (projectId) =>
       state.requests.some((request) => request.projectId === projectId && request.status === "running"),
-    takeNewer: (newer) => takeNewer(state, newer),
+    takeNewer({ id, authoringTasks }) {
+      const isCoveredBy = (request: AuthoringRequest) => request.projectId === id && isCovered(request, authoringTasks);
+      state.requests = state.requests.filter((request) => !isCoveredBy(request));
+    },
     markPreserved(taskIds) {
       for (const id of taskIds) state.preserved.add(id);
     },
     forget: (projectId, episode) => forget(state, projectId, episode),
   };
-}
-
-function takeNewer(state: AuthoringState, { id, authoringTasks, authoringProposals = [] }: DramaProjectDocument): void {
-  state.requests = state.requests.filter((request) => request.projectId !== id || !isCovered(request, authoringTasks));
-  // A wish that the user has typed since stays.
-  for (const { shotId, instruction, status } of authoringProposals) {
-    if (status === "pending" && shotId && instruction && !state.instructions.has(shotId)) {
-      state.instructions.set(shotId, instruction);
-    }
-  }
 }
 
 function forget(state: AuthoringState, projectId: string, episode: DramaEpisode | undefined): void {

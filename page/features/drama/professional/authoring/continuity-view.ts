@@ -1,5 +1,6 @@
 import { html, type TemplateResult } from "lit-html";
 import type { DramaContinuityIssue, DramaContinuityReport } from "../../../../../shared/drama/authoring-records.ts";
+import { dramaAction } from "../../look/action.ts";
 import { shotNumber } from "../board/episode-shots.ts";
 import { authoringControl, errorLine } from "./controls.ts";
 import { reviewEpisode } from "./requests.ts";
@@ -10,20 +11,22 @@ export function continuityView(state: AuthoringState): TemplateResult {
   const { canvas } = state;
   const report = canvas.episode()?.continuityReport;
   if (!report) return html``;
-  return html`<section class="drama-pro-report" data-professional-continuity-report>
+  return html`<section class="drama-group" data-professional-continuity-report>
     <p data-continuity-freshness>${freshness(state, report)}</p>
-    <p class="drama-pro-hint">${t("reportScope")}</p>
-    ${report.issues.length === 0 ? html`<p>${t("noIssues")}</p>` : report.issues.map((issue) => issueView(state, issue))}
-    <div class="drama-pro-actions">
-      ${authoringControl(state, {
-        kind: "continuity",
-        label: t("checkAgain"),
-        icon: "refresh",
-        name: "data-professional-recheck",
-        run: () => reviewEpisode(state, "continuity", canvas.rooms.authoring.showContinuity),
-      })}
-    </div>
+    <p class="muted">${t("reportScope")}</p>
+    ${authoringControl(state, {
+      kind: "continuity",
+      label: t("checkAgain"),
+      icon: "refresh",
+      name: "data-professional-recheck",
+      run: () => reviewEpisode(state, "continuity", canvas.rooms.authoring.showContinuity),
+    })}
     ${errorLine(state, "continuity")}
+    ${
+      report.issues.length === 0
+        ? html`<p>${t("noIssues")}</p>`
+        : html`<div class="drama-entries">${report.issues.map((issue) => issueView(state, issue))}</div>`
+    }
   </section>`;
 }
 
@@ -36,22 +39,20 @@ function freshness({ canvas, reportVersions }: AuthoringState, { id }: DramaCont
 function issueView(state: AuthoringState, issue: DramaContinuityIssue): TemplateResult {
   const episode = state.canvas.episode();
   const shotIds = issue.shotIds.filter((id) => episode?.shotIds.includes(id));
-  return html`<article class="drama-pro-issue" data-continuity-issue=${issue.id} data-severity=${issue.severity}>
-    <strong>${issue.message}</strong>
-    <p class="drama-pro-hint">${issue.evidence}</p>
+  return html`<section data-continuity-issue=${issue.id}>
+    <h4>${issue.message}</h4>
+    <p class="muted">${issue.evidence}</p>
     <p>${issue.suggestion}</p>
-    ${shotIds.map(
-      (shotId) =>
-        html`<button
-          type="button"
-          class="button small"
-          data-continuity-locate=${issue.id}
-          @click=${() => locate(state, shotId, issue)}
-        >
-          ${t("locateShot", { number: shotNumber(episode, shotId) })}
-        </button>`,
-    )}
-  </article>`;
+    <div class="drama-buttons">
+      ${shotIds.map((shotId) =>
+        dramaAction({
+          label: t("locateShot", { number: shotNumber(episode, shotId) }),
+          marks: { "data-continuity-locate": issue.id },
+          run: () => locate(state, shotId, issue),
+        }),
+      )}
+    </div>
+  </section>`;
 }
 
 /** Shows the shot with the advice filled in as what its revision should change. */

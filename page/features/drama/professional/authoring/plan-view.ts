@@ -1,5 +1,8 @@
 import { html, type TemplateResult } from "lit-html";
 import type { DramaEpisodePlanningProposal } from "../../../../../shared/drama/authoring-records.ts";
+import type { DramaShot } from "../../../../../shared/drama/project-records.ts";
+import type { DramaScene } from "../../../../../shared/drama/structure-records.ts";
+import { dramaAction } from "../../look/action.ts";
 import { shotSeconds } from "../board/episode-shots.ts";
 import { authoringControl, errorLine } from "./controls.ts";
 import { reviewEpisode } from "./requests.ts";
@@ -15,23 +18,18 @@ export function planView(state: AuthoringState): TemplateResult {
   if (!plan) return html``;
   const shots = new Map(plan.shots.map((shot) => [shot.id, shot]));
   const isAdopted = plan.status === "applied";
-  return html`<section class="drama-pro-plan" data-professional-plan-preview>
+  return html`<section class="drama-group" data-professional-plan-preview>
     <p>${plan.summary}</p>
-    <p class="drama-pro-hint">${planStatistics(plan)}</p>
-    ${plan.structure.scenes.map(
-      ({ sceneNumber, title, storyBeat, shotIds }) =>
-        html`<details class="disclosure">
-          <summary>${t("scene", { number: sceneNumber, title, shots: shotIds.length })}</summary>
-          <p>${storyBeat}</p>
-          <ol>
-            ${shotIds.flatMap((id) => {
-              const shot = shots.get(id);
-              return shot ? html`<li>${shot.durationMs / 1000}s · ${shot.prompt}</li>` : [];
-            })}
-          </ol>
-        </details>`,
-    )}
-    <div class="drama-pro-actions">
+    <p class="muted">${planStatistics(plan)}</p>
+    <div class="drama-buttons">
+      ${dramaAction({
+        label: t(isAdopted ? "planAdopted" : "adoptPlan"),
+        icon: "check",
+        kind: "primary",
+        disabled: isAdopted || !canvas.options.onApplyPlan,
+        marks: { "data-professional-apply-plan": "" },
+        run: () => canvas.action(() => adopt(state, plan.id)),
+      })}
       ${authoringControl(state, {
         kind: "plan",
         label: t("planAgain"),
@@ -39,18 +37,26 @@ export function planView(state: AuthoringState): TemplateResult {
         name: "data-professional-plan",
         run: () => reviewEpisode(state, "plan", canvas.rooms.authoring.showPlan),
       })}
-      <button
-        type="button"
-        class="button small primary"
-        data-professional-apply-plan
-        ?disabled=${isAdopted || canvas.isBusy || !canvas.options.onApplyPlan}
-        @click=${() => canvas.action(() => adopt(state, plan.id))}
-      >
-        ${t(isAdopted ? "planAdopted" : "adoptPlan")}
-      </button>
     </div>
     ${errorLine(state, "plan")}
+    <div class="drama-entries">${plan.structure.scenes.map((scene) => sceneView(scene, shots))}</div>
   </section>`;
+}
+
+function sceneView(
+  { sceneNumber, title, storyBeat, shotIds }: DramaScene,
+  shots: ReadonlyMap<string, DramaShot>,
+): TemplateResult {
+  return html`<details open>
+    <summary>${t("scene", { number: sceneNumber, title, shots: shotIds.length })}</summary>
+    <p>${storyBeat}</p>
+    <ol>
+      ${shotIds.flatMap((id) => {
+        const shot = shots.get(id);
+        return shot ? html`<li><b>${shot.durationMs / 1000}s</b> ${shot.prompt}</li>` : [];
+      })}
+    </ol>
+  </details>`;
 }
 
 async function adopt({ canvas }: AuthoringState, planId: string): Promise<void> {

@@ -1,51 +1,51 @@
-import { html, type TemplateResult } from "lit-html";
+import { html, nothing, type TemplateResult } from "lit-html";
 import { live } from "lit-html/directives/live.js";
 import { repeat } from "lit-html/directives/repeat.js";
 import type { DramaAuthoringProposal, DramaShotCandidate } from "../../../../../shared/drama/authoring-records.ts";
+import { dramaAction } from "../../look/action.ts";
+import { dramaField } from "../../look/canvas.ts";
 import { shotNumber } from "../board/episode-shots.ts";
 import { authoringControl, errorLine } from "./controls.ts";
 import { refineEpisode, reviseShot } from "./requests.ts";
-import { type AuthoringState, isStale, pendingProposal } from "./state.ts";
+import { type AuthoringState, instructionFor, isStale, pendingProposal } from "./state.ts";
 import { t } from "./texts.ts";
 
-/** As long as the host takes a wish. */
 const LONGEST_INSTRUCTION = 300;
 
 /** New texts for shots, which the user edits and then uses or discards. */
 function proposalView(state: AuthoringState, proposal: DramaAuthoringProposal): TemplateResult {
   const { canvas } = state;
   const { id } = proposal;
+  const cannotResolve = !canvas.options.onResolveAuthoringProposal;
   const isOutdated = canvas.draft !== undefined && isStale(state, canvas.draft, proposal);
-  const candidates = state.candidates.get(id) ?? proposal.shots;
-  return html`<section class="drama-pro-proposal" data-professional-authoring-proposal=${id}>
-    <p class="drama-pro-hint" data-professional-candidate-status=${id} role="status">
+  return html`<section class="drama-part" data-professional-authoring-proposal=${id}>
+    <p class="muted" data-professional-candidate-status=${id} role="status">
       ${t(isOutdated ? "candidateOutdated" : "candidateEditable")}
     </p>
-    <div class="drama-pro-actions" data-professional-authoring-actions>
-      <button
-        type="button"
-        class="button small"
-        data-professional-authoring-discard=${id}
-        ?disabled=${canvas.isBusy || !canvas.options.onResolveAuthoringProposal}
-        @click=${() => canvas.action(() => resolve(state, proposal, "discard"))}
-      >
-        ${t("discardCandidate")}
-      </button>
-      <button
-        type="button"
-        class="button small primary"
-        data-professional-authoring-apply=${id}
-        ?disabled=${canvas.isBusy || isOutdated || !canvas.options.onResolveAuthoringProposal}
-        @click=${() => canvas.action(() => resolve(state, proposal, "apply"))}
-      >
-        ${t("useCandidate")}
-      </button>
+    <div class="drama-buttons" data-professional-authoring-actions>
+      ${dramaAction({
+        label: t("useCandidate"),
+        icon: "check",
+        kind: "primary",
+        disabled: isOutdated || cannotResolve,
+        marks: { "data-professional-authoring-apply": id },
+        run: () => canvas.action(() => resolve(state, proposal, "apply")),
+      })}
+      ${dramaAction({
+        label: t("discardCandidate"),
+        kind: "quiet",
+        disabled: cannotResolve,
+        marks: { "data-professional-authoring-discard": id },
+        run: () => canvas.action(() => resolve(state, proposal, "discard")),
+      })}
     </div>
-    ${repeat(
-      candidates,
-      ({ shotId }) => shotId,
-      (candidate) => candidateView(state, proposal, candidate),
-    )}
+    <div class="drama-entries">
+      ${repeat(
+        state.candidates.get(id) ?? proposal.shots,
+        ({ shotId }) => shotId,
+        (candidate) => candidateView(state, proposal, candidate),
+      )}
+    </div>
   </section>`;
 }
 
@@ -64,7 +64,7 @@ function candidateView(
     state.canvas.update();
   }
   const textOf = (event: Event) => (event.target as HTMLTextAreaElement).value;
-  return html`<div class="drama-pro-candidate">
+  return html`<section>
     <h4>${number ? t("shot", { number }) : t("candidate")}</h4>
     <textarea
       class="input"
@@ -76,7 +76,7 @@ function candidateView(
     ></textarea>
     ${
       subtitle === undefined
-        ? ""
+        ? nothing
         : html`<textarea
             class="input"
             rows="2"
@@ -86,7 +86,7 @@ function candidateView(
             @input=${(event: Event) => write({ subtitle: textOf(event) })}
           ></textarea>`
     }
-  </div>`;
+  </section>`;
 }
 
 async function resolve(
@@ -111,45 +111,41 @@ async function resolve(
 export function revisionView(state: AuthoringState, shotId: string): TemplateResult {
   const { canvas, instructions } = state;
   const proposal = pendingProposal(state, shotId);
-  const request = () => html`<label class="field">
-      <span>${t("instruction")}</span>
-      <input
-        class="input"
-        maxlength=${LONGEST_INSTRUCTION}
-        data-professional-revision-instruction
-        placeholder=${t("instructionHint")}
-        .value=${live(instructions.get(shotId) ?? "")}
-        @input=${(event: Event) => {
-          instructions.set(shotId, (event.target as HTMLInputElement).value);
-          canvas.update();
-        }}
-      />
-    </label>
-    ${authoringControl(state, {
-      kind: "shot",
-      target: shotId,
-      label: t("revise"),
-      icon: "sparkles",
-      name: "data-professional-revise-shot",
-      run: () => reviseShot(state, shotId),
-    })}
-    ${errorLine(state, "shot", shotId)}`;
-  return html`${proposal ? proposalView(state, proposal) : ""}${canvas.options.onReviseShot ? request() : ""}`;
+  const wish = html`<input
+    class="input"
+    maxlength=${LONGEST_INSTRUCTION}
+    data-professional-revision-instruction
+    placeholder=${t("instructionHint")}
+    .value=${live(instructionFor(state, shotId))}
+    @input=${(event: Event) => {
+      instructions.set(shotId, (event.target as HTMLInputElement).value);
+      canvas.update();
+    }}
+  />`;
+  const request = () => html`${dramaField(t("instruction"), wish)}
+  ${authoringControl(state, {
+    kind: "shot",
+    target: shotId,
+    label: t("revise"),
+    icon: "wand",
+    name: "data-professional-revise-shot",
+    run: () => reviseShot(state, shotId),
+  })}
+  ${errorLine(state, "shot", shotId)}`;
+  return html`${proposal ? proposalView(state, proposal) : nothing}${canvas.options.onReviseShot ? request() : nothing}`;
 }
 
 /** New texts for all shots of the open episode. */
 export function refinementView(state: AuthoringState): TemplateResult {
   const proposal = pendingProposal(state);
-  return html`<div data-professional-refinement>
-    ${proposal ? proposalView(state, proposal) : ""}
-    ${authoringControl(state, {
-      kind: "script",
-      label: t(proposal ? "makeCandidatesAgain" : "makeCandidates"),
-      icon: "sparkles",
-      name: "data-professional-refine-start",
-      isPrimary: !proposal,
-      run: () => refineEpisode(state, state.canvas.rooms.authoring.showRefinement),
-    })}
-    ${errorLine(state, "script")}
-  </div>`;
+  return html`${proposal ? proposalView(state, proposal) : html`<p class="muted">${t("polishHint")}</p>`}
+  ${authoringControl(state, {
+    kind: "script",
+    label: t(proposal ? "makeCandidatesAgain" : "makeCandidates"),
+    icon: "sparkles",
+    name: "data-professional-refine-start",
+    look: proposal ? "plain" : "primary",
+    run: () => refineEpisode(state, state.canvas.rooms.authoring.showRefinement),
+  })}
+  ${errorLine(state, "script")}`;
 }

@@ -3,7 +3,7 @@ import type { DramaAuthoringTask } from "../../../../../shared/drama/authoring-r
 import type { DramaProjectDocument, DramaShot } from "../../../../../shared/drama/project-records.ts";
 import { episodeBrief } from "../../../../../shared/drama/reading-rules.ts";
 import { dramaAuthoringErrorMessage } from "../../error-text.ts";
-import { type AuthoringState, isPending } from "./state.ts";
+import { type AuthoringState, instructionFor, isPending } from "./state.ts";
 import { type AuthoringRequest, isSameWork } from "./tasks.ts";
 import { t } from "./texts.ts";
 
@@ -71,11 +71,11 @@ export async function reviewEpisode(
 }
 
 export async function reviseShot(state: AuthoringState, shotId: string): Promise<void> {
-  const { canvas, instructions } = state;
+  const { canvas } = state;
   const { onReviseShot } = canvas.options;
   const shotOf = (project: Project | undefined) => project?.shots.find(({ id }) => id === shotId);
   if (!onReviseShot || !shotOf(canvas.draft) || !canvas.episode()) return;
-  const instruction = instructions.get(shotId) ?? "";
+  const instruction = instructionFor(state, shotId);
   const send = (project: Project, episodeId: string) => onReviseShot(project, episodeId, shotId, instruction);
   const take = ({ answer, sent, markPreserved }: Answer) => {
     const [shot, before, after] = [canvas.draft, sent, answer].map(shotOf);

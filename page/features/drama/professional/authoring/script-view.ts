@@ -1,5 +1,6 @@
-import { html, type TemplateResult } from "lit-html";
+import { html, nothing, type TemplateResult } from "lit-html";
 import { live } from "lit-html/directives/live.js";
+import { dramaAction } from "../../look/action.ts";
 import { authoringControl, errorLine } from "./controls.ts";
 import { reviewEpisode, writtenScript } from "./requests.ts";
 import type { AuthoringState } from "./state.ts";
@@ -20,19 +21,6 @@ export function scriptView(state: AuthoringState): TemplateResult {
       canvas.update();
     }
   }
-  const planning = () => html`${authoringControl(state, {
-    kind: "plan",
-    label: t("requestPlan"),
-    icon: "sparkles",
-    name: "data-professional-plan",
-    isPrimary: true,
-    run: () => reviewEpisode(state, "plan", showPlan),
-  })}
-  ${
-    episode?.planningProposal
-      ? html`<button type="button" class="button small" @click=${showPlan}>${t("openPlan")}</button>`
-      : ""
-  }`;
   return html`<textarea
       class="input"
       rows="9"
@@ -42,15 +30,25 @@ export function scriptView(state: AuthoringState): TemplateResult {
       .value=${live(writtenScript(state))}
       @input=${write}
     ></textarea>
-    <div class="drama-pro-actions">
+    ${
+      canvas.options.onPlan
+        ? authoringControl(state, {
+            kind: "plan",
+            label: t("requestPlan"),
+            icon: "sparkles",
+            name: "data-professional-plan",
+            look: "primary",
+            run: () => reviewEpisode(state, "plan", showPlan),
+          })
+        : nothing
+    }
+    <div class="drama-buttons">
+      ${canvas.options.onPlan && episode?.planningProposal ? dramaAction({ label: t("openPlan"), run: showPlan }) : nothing}
       ${
         episode?.shotIds.length
-          ? html`<button type="button" class="button small" data-professional-refine-open @click=${showRefinement}>
-              ${t("polish")}
-            </button>`
-          : ""
+          ? dramaAction({ label: t("polish"), marks: { "data-professional-refine-open": "" }, run: showRefinement })
+          : nothing
       }
-      ${canvas.options.onPlan ? planning() : ""}
     </div>
     ${errorLine(state, "plan")} ${errorLine(state, "script")}`;
 }

@@ -14,7 +14,7 @@ export interface AuthoringState {
   requests: AuthoringRequest[];
   /** Tasks that ended while the user had newer edits, which were kept. */
   readonly preserved: Set<string>;
-  /** What the user wants changed, by shot. */
+  /** What the user typed as the wish for a revision, by shot: see `instructionFor`. */
   readonly instructions: Map<string, string>;
   /** The AI's texts as the user edited them, by proposal. */
   readonly candidates: Map<string, DramaShotCandidate[]>;
@@ -68,13 +68,13 @@ export function pendingProposal({ canvas }: AuthoringState, shotId?: string): Dr
   );
 }
 
+/** What the user wants changed in a shot. A new canvas begins with the wish that the waiting texts were made from. */
+export const instructionFor = (state: AuthoringState, shotId: string): string =>
+  state.instructions.get(shotId) ?? pendingProposal(state, shotId)?.instruction ?? "";
+
 /** Returns true once the draft or the wish differs from what the texts were made from. Undoing the change helps. */
-export function isStale(
-  { instructions }: AuthoringState,
-  draft: DramaProjectDocument,
-  proposal: DramaAuthoringProposal,
-): boolean {
+export function isStale(state: AuthoringState, draft: DramaProjectDocument, proposal: DramaAuthoringProposal): boolean {
   const { shotId, instruction = "", sourceFingerprint } = proposal;
-  if (shotId !== undefined && (instructions.get(shotId) ?? "").trim() !== instruction.trim()) return true;
+  if (shotId !== undefined && instructionFor(state, shotId).trim() !== instruction.trim()) return true;
   return authoringSource(draft, proposal) !== sourceFingerprint;
 }

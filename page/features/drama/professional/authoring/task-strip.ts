@@ -1,14 +1,15 @@
-import { html, type TemplateResult } from "lit-html";
+import { html, nothing, type TemplateResult } from "lit-html";
 import { repeat } from "lit-html/directives/repeat.js";
 import type { DramaAuthoringTask } from "../../../../../shared/drama/authoring-records.ts";
 import { isDramaSettlementSection } from "../../../../../shared/drama/settlement-sections.ts";
 import { icon } from "../../../../controls/icon.ts";
 import { dramaAuthoringErrorMessage } from "../../error-text.ts";
+import { dramaAction } from "../../look/action.ts";
 import { sectionTitle } from "../../overview/section-titles.ts";
 import { shotNumber } from "../board/episode-shots.ts";
 import { authoringControl } from "./controls.ts";
 import { refineEpisode, reviewEpisode, reviseShot } from "./requests.ts";
-import { type AuthoringState, episodeTasks, isPending } from "./state.ts";
+import { type AuthoringState, episodeTasks } from "./state.ts";
 import { listedTasks } from "./tasks.ts";
 import { t } from "./texts.ts";
 
@@ -16,81 +17,78 @@ import { t } from "./texts.ts";
 export function taskStrip(state: AuthoringState): TemplateResult | undefined {
   const { canvas } = state;
   const tasks = listedTasks(episodeTasks(state));
+  const { onTasks } = canvas.options;
   const hasPlan = canvas.episode()?.planningProposal?.status === "pending";
   if (tasks.length === 0) return undefined;
   return html`${repeat(
     tasks,
     ({ kind, targetId }) => `${kind} ${targetId}`,
-    (task) => taskRow(state, task),
+    (task) =>
+      html`<div class="drama-pro-ai-task" data-status=${task.status} role="status">${taskRow(state, task)}</div>`,
   )}
   ${
-    hasPlan
-      ? authoringControl(state, {
-          kind: "plan",
-          label: t("openPlan"),
-          name: "data-professional-plan",
-          run: canvas.rooms.authoring.showPlan,
-        })
-      : ""
-  }
-  ${
-    canvas.options.onTasks
-      ? html`<button
-          type="button"
-          class="drama-pro-ai-task-link"
-          @click=${() => canvas.handOff((saved, episodeId) => canvas.options.onTasks?.(saved, episodeId))}
-        >
-          ${t("allTasks")}
-        </button>`
-      : ""
+    hasPlan || onTasks
+      ? html`<div class="drama-pro-ai-task">
+          ${
+            hasPlan
+              ? authoringControl(state, {
+                  kind: "plan",
+                  label: t("openPlan"),
+                  icon: "list-details",
+                  name: "data-professional-plan",
+                  run: canvas.rooms.authoring.showPlan,
+                })
+              : nothing
+          }
+          ${
+            onTasks
+              ? dramaAction({
+                  label: t("allTasks"),
+                  kind: "quiet",
+                  marks: { "data-professional-tasks": "" },
+                  run: () => canvas.handOff(onTasks),
+                })
+              : nothing
+          }
+        </div>`
+      : nothing
   }`;
 }
 
-function taskRow(state: AuthoringState, task: DramaAuthoringTask): TemplateResult {
+function taskRow(state: AuthoringState, task: DramaAuthoringTask): unknown {
   const { canvas } = state;
-  const name = taskName(state, task);
   const { onOpenAuthoringLog } = canvas.options;
-  return html`<div class="drama-pro-ai-task" data-status=${task.status} role="status">
-    ${statement(state, task, name)}
-    ${
-      task.status === "failed" && mayRetry(state, task)
-        ? html`<button
-            type="button"
-            class="button small"
-            data-professional-ai-retry=${task.id}
-            ?disabled=${canvas.isBusy || isPending(state, task.kind, task.targetId)}
-            @click=${() => ask(state, task)}
-          >
-            ${t("retry")}
-          </button>`
-        : ""
-    }
-    ${
-      task.status === "failed" && onOpenAuthoringLog && canvas.draft
-        ? html`<button
-            type="button"
-            class="button small quiet"
-            data-professional-authoring-log=${task.id}
-            @click=${() => canvas.handOff((saved) => saved && onOpenAuthoringLog(saved.id, task.id))}
-          >
-            ${t("log")}
-          </button>`
-        : ""
-    }
-    ${viewButton(state, task)}
-  </div>`;
-}
-
-function statement({ preserved }: AuthoringState, task: DramaAuthoringTask, name: string): TemplateResult {
+  const name = taskName(state, task);
   if (task.status === "running") {
     return html`<span class="drama-pro-spinner"></span><span>${t("runs", { task: name })}</span
       ><small>${t("mayLeave")}</small>`;
   }
-  if (task.status === "failed") {
-    const reason = dramaAuthoringErrorMessage(task.errorMessage);
-    return html`${icon("alert-circle")}<span>${t("failed", { task: name, reason })}</span>`;
+  if (task.status === "succeeded") {
+    const text = t(state.preserved.has(task.id) ? "doneAndKept" : "done", { task: name });
+    return html`${icon("check")}<span>${text}</span>${viewButton(state, task)}`;
   }
-  return html`${icon("check")}<span>${t(preserved.has(task.id) ? "doneAndKept" : "done", { task: name })}</span>`;
+  const text = t("failed", { task: name, reason: dramaAuthoringErrorMessage(task.errorMessage) });
+  return html`${icon("alert-circle")}<span data-tooltip=${text}>${text}</span>
+    ${
+      mayRetry(state, task)
+        ? dramaAction({
+            label: t("retry"),
+            kind: "quiet",
+            marks: { "data-professional-ai-retry": task.id },
+            run: () => ask(state, task),
+          })
+        : nothing
+    }
+    ${
+      onOpenAuthoringLog && canvas.draft
+        ? dramaAction({
+            label: t("log"),
+            kind: "quiet",
+            marks: { "data-professional-authoring-log": task.id },
+            run: () => canvas.handOff((saved) => saved && onOpenAuthoringLog(saved.id, task.id)),
+          })
+        : nothing
+    }`;
 }
 
 function taskName({ canvas }: AuthoringState, { kind, targetId = "" }: DramaAuthoringTask): string {
@@ -112,10 +110,9 @@ function ask(state: AuthoringState, { kind, targetId }: DramaAuthoringTask): unk
 }
 
 /** Leads to the result, which doesn't open by itself while the user types. */
-function viewButton({ canvas }: AuthoringState, { kind, status, targetId }: DramaAuthoringTask): TemplateResult | "" {
+function viewButton({ canvas }: AuthoringState, { kind, targetId }: DramaAuthoringTask): unknown {
   const { showContinuity, showRefinement } = canvas.rooms.authoring;
   const views = { continuity: showContinuity, script: showRefinement, shot: () => canvas.select(targetId) };
-  if (status !== "succeeded" || !(kind in views)) return "";
-  const show = views[kind as keyof typeof views];
-  return html`<button type="button" class="button small" @click=${show}>${t("view")}</button>`;
+  if (kind !== "continuity" && kind !== "script" && kind !== "shot") return nothing;
+  return dramaAction({ label: t("view"), kind: "quiet", run: views[kind] });
 }

@@ -70,6 +70,10 @@ export const t = defineTexts({
   candidateSubtitle: { "zh-CN": "候选镜头 {number} 字幕", "en-US": "Suggested subtitle for shot {number}" },
   useCandidate: { "zh-CN": "采用修订", "en-US": "Use it" },
   discardCandidate: { "zh-CN": "放弃候选", "en-US": "Discard" },
+  polishHint: {
+    "zh-CN": "AI 会为本集每个镜头提出新的画面文字，预览后再采用。",
+    "en-US": "AI suggests a new text for each shot. You preview them before any is used.",
+  },
   polishReady: { "zh-CN": "精修候选已就绪，预览后可采用。", "en-US": "The suggestions are ready to preview." },
   revisionReady: { "zh-CN": "修订候选已就绪，预览后可采用。", "en-US": "The revision is ready to preview." },
   makeCandidates: { "zh-CN": "生成精修候选", "en-US": "Suggest new texts" },

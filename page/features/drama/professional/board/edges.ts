@@ -1,3 +1,5 @@
+import { render, svg } from "lit-html";
+import type { BoardView } from "./board-view.ts";
 import { NODE_SIZES, type Place } from "./layout.ts";
 
 /**
@@ -11,3 +13,36 @@ export function edgePath(asset: Place, shot: Place, assetIndex: number): string 
   const above = Math.max(22, shot.y - 14 - lane * 5);
   return `${start}H${beside}V${above}H${shot.x + 110 + lane * 14}V${shot.y - 3}`;
 }
+
+/** Draws an arrow from each asset to the shots that refer to it. */
+export function drawEdges(layer: SVGSVGElement, { canvas: { selection }, assets, shots, nodes }: BoardView): void {
+  const places = new Map(nodes.map(({ id, place }) => [id, place]));
+  const indexes = new Map([...assets.keys()].map((id, index) => [id, index]));
+  const edges = shots.flatMap(({ shot, references }) =>
+    references.flatMap((assetId) => {
+      const [from, to, index] = [places.get(assetId), places.get(shot.id), indexes.get(assetId)];
+      if (!from || !to || index === undefined) return [];
+      const isDimmed = selection !== undefined && selection !== assetId && selection !== shot.id;
+      return svg`<path
+        class=${isDimmed ? "dimmed" : ""}
+        data-edge-asset=${assetId}
+        data-edge-shot=${shot.id}
+        d=${edgePath(from, to, index)}
+        marker-end="url(#drama-professional-reference-arrow)"
+      />`;
+    }),
+  );
+  render(svg`${arrowhead}${edges}`, layer);
+}
+
+const arrowhead = svg`<defs>
+  <marker
+    id="drama-professional-reference-arrow"
+    markerWidth="8"
+    markerHeight="8"
+    refX="7"
+    refY="4"
+    orient="auto"
+    markerUnits="userSpaceOnUse"
+  ><path d="M0 0L8 4L0 8Z" /></marker>
+</defs>`;
