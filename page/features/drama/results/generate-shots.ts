@@ -1,10 +1,60 @@
-import type { DramaWorkspace } from "../studio/workspace.ts";
+import { html } from "lit-html";
+import type { DramaShot } from "../../../../shared/drama/project-records.ts";
+import { shotTier } from "../../../../shared/drama/reading-rules.ts";
+import { dramaVelmoraVideoSettings } from "../../../../shared/drama/video-settings.ts";
+import { confirmPayment, promptPreviews } from "../../prompt-studio/billing/confirm-payment.ts";
+import { dramaBillingQuoteLabel } from "../../prompt-studio/billing/drama-quote-label.ts";
+import { act } from "../studio/exclusive-action.ts";
+import { scheduleRefresh } from "../studio/project-poll.ts";
+import { creditRecovery, status } from "../studio/status.ts";
+import { accept, current, type DramaWorkspace, episodeShots } from "../studio/workspace.ts";
+import { savePlan } from "./project-editor.ts";
+import { shotsToOrder } from "./shots-to-order.ts";
+import { showProject } from "./show-project.ts";
+import { t } from "./texts.ts";
 
 /** Quotes, confirms and orders the videos of shots. Shows its own failures. */
-export async function generate(
-  _workspace: DramaWorkspace,
-  _shotIds: readonly string[],
-  _regenerate = false,
-): Promise<void> {
-  throw new Error("Generating shots isn't built yet");
+export function generate(workspace: DramaWorkspace, shotIds: readonly string[], regenerate = false): Promise<void> {
+  return act(workspace, async () => {
+    await savePlan(workspace);
+    const { api, videoBilling, episodeId } = workspace;
+    const project = current(workspace);
+    if (!project) return;
+    const order = shotsToOrder(project, shotIds, regenerate);
+    if (order.shots.length === 0) return status(workspace, t("nothingToGenerate"));
+
+    await videoBilling.refresh();
+    const quote = videoBilling.quote(order.shots.map((shot) => dramaVelmoraVideoSettings(shotTier(shot))));
+    if (!quote.allowed) return creditRecovery(workspace, quote.message);
+    if (!(await confirm(workspace, order.shots, dramaBillingQuoteLabel(videoBilling, quote)))) return;
+
+    const answer = await api.generatePromptCorvantaDramaShots({
+      projectId: project.id,
+      ...(episodeId && { episodeId }),
+      shotIds: order.shots.map(({ id }) => id),
+      confirmed: true,
+      ...(order.regenerate && { regenerate: true }),
+    });
+    accept(workspace, answer.project);
+    showProject(workspace, answer.project);
+    workspace.updateTaskNotice();
+    scheduleRefresh(workspace);
+  });
+}
+
+function confirm(workspace: DramaWorkspace, shots: readonly DramaShot[], price: string): Promise<boolean> {
+  const inOrder = episodeShots(workspace).map(({ id }) => id);
+  const previews = shots.map((shot) => {
+    const number = inOrder.indexOf(shot.id) + 1;
+    const heading = t("confirmShot", { number, mode: shotTier(shot), seconds: shot.durationMs / 1000 });
+    return { heading, prompt: shot.prompt };
+  });
+  return confirmPayment({
+    title: t("confirmTitle", { count: shots.length }),
+    content: html`<p>${t("confirmCost", { price })}</p>
+      ${promptPreviews(previews)}`,
+    cancelLabel: t("change"),
+    confirmLabel: t("confirm"),
+    mark: "dramaConfirm",
+  });
 }

@@ -1,16 +1,119 @@
+// What is opened over the studio, and how it hands its project back. The studio's own poll rests meanwhile.
 import type { DramaProjectDocument } from "../../../../shared/drama/project-records.ts";
-import type { ShotTarget } from "../image-canvas/image-canvas.ts";
-import type { DramaWorkspace } from "../studio/workspace.ts";
+import { type ImageUse, openDramaImageCanvas, type ShotTarget } from "../image-canvas/image-canvas.ts";
+import { withImage } from "../image-canvas/use-image.ts";
+import { openDramaSettlement } from "../overview/overview.ts";
+import { scheduleRefresh } from "../studio/project-poll.ts";
+import { dramaReferenceError } from "../studio/reference-error.ts";
+import { accept, type DramaWorkspace } from "../studio/workspace.ts";
+import { generate } from "./generate-shots.ts";
+import { showProject } from "./show-project.ts";
+import { t } from "./texts.ts";
 
 /** Shows the creative overview of the selected episode over the studio. */
-export function openDeliveryBoard(_workspace: DramaWorkspace, _project: DramaProjectDocument): void {
-  throw new Error("The creative overview isn't built yet");
+export function openDeliveryBoard(workspace: DramaWorkspace, project: DramaProjectDocument): void {
+  const { panel, api, images, professional } = workspace;
+  const episodeId = workspace.episodeId ?? project.episodes[0]?.id;
+  const forget = () => {
+    workspace.settlementDispose = undefined;
+  };
+  workspace.settlementDispose?.();
+  workspace.settlementDispose = openDramaSettlement({
+    container: panel,
+    project,
+    api,
+    images,
+    episodeId,
+    ...(professional && {
+      onContinue(saved) {
+        forget();
+        accept(workspace, saved);
+        const episode = saved.episodes.find(({ id }) => id === episodeId);
+        void generate(workspace, episode?.shotIds ?? []);
+      },
+      onEditShot(saved, shotId) {
+        forget();
+        accept(workspace, saved);
+        // From the results there is no canvas yet.
+        if (workspace.professionalController) workspace.professionalController.updateProject(saved);
+        else workspace.render();
+        workspace.professionalController?.editShot(shotId, true);
+        scheduleRefresh(workspace);
+      },
+    }),
+    onProject(newer) {
+      accept(workspace, newer);
+      workspace.professionalController?.updateProjects(workspace.projects);
+      workspace.updateTaskNotice();
+      scheduleRefresh(workspace);
+    },
+    onTemplate(template) {
+      workspace.templates = [...workspace.templates, template];
+    },
+    onClose() {
+      forget();
+      showProject(workspace, newest(workspace, project));
+      scheduleRefresh(workspace);
+      panel.querySelector<HTMLElement>("[data-professional-summary], [data-drama-delivery-board]")?.focus();
+    },
+  });
+  scheduleRefresh(workspace);
 }
 
 /** Shows the image canvas over the studio; with a target, its pictures can be used in that shot. */
-export function openCanvas(_workspace: DramaWorkspace, _project: DramaProjectDocument, _target?: ShotTarget): void {
-  throw new Error("The image canvas isn't built yet");
+export function openCanvas(workspace: DramaWorkspace, project: DramaProjectDocument, target?: ShotTarget): void {
+  const { panel, api, images, imageBilling, professional, onChooseInspiration } = workspace;
+  const forget = () => {
+    workspace.canvasDispose = undefined;
+  };
+  workspace.canvasDispose?.();
+  workspace.canvasDispose = openDramaImageCanvas({
+    container: panel,
+    project,
+    api,
+    images,
+    billing: imageBilling,
+    target,
+    onChooseInspiration,
+    returnLabel: t(target ? "toShot" : professional ? "toCanvas" : "toDrama"),
+    onProject: (newer) => accept(workspace, newer),
+    ...(target && { onUseImage: (id: string, use: ImageUse) => bindImage(workspace, project, target, id, use) }),
+    onSettlement(newer) {
+      forget();
+      accept(workspace, newer);
+      openDeliveryBoard(workspace, newer);
+    },
+    onClose() {
+      forget();
+      showProject(workspace, newest(workspace, project));
+      scheduleRefresh(workspace);
+    },
+  });
+  scheduleRefresh(workspace);
 }
+
+async function bindImage(
+  workspace: DramaWorkspace,
+  opened: DramaProjectDocument,
+  { episodeId, shotId }: ShotTarget,
+  assetRevisionId: string,
+  use: ImageUse,
+): Promise<void> {
+  const stored = newest(workspace, opened);
+  const draft = workspace.professionalController?.getDraft() ?? stored;
+  const shot = draft.shots.find(({ id }) => id === shotId);
+  const isListed = draft.episodes.find(({ id }) => id === episodeId)?.shotIds.includes(shotId);
+  if (!shot || !isListed) throw new Error(t("shotGone"));
+  const { assetRevisions, canvas } = stored;
+  const changed = withImage(shot, assetRevisions, assetRevisionId, use);
+  const refusal = dramaReferenceError(changed, changed.referenceBindings);
+  if (refusal) throw new Error(refusal);
+  const shots = draft.shots.map((other) => (other === shot ? changed : other));
+  await workspace.screens.saveProfessional(workspace, { ...draft, assetRevisions, canvas, shots });
+}
+
+const newest = ({ projects }: DramaWorkspace, project: DramaProjectDocument): DramaProjectDocument =>
+  projects.find(({ id }) => id === project.id) ?? project;
 
 export function showTutorial(_workspace: DramaWorkspace): void {
   throw new Error("The tutorial isn't built yet");

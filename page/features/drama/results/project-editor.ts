@@ -1,6 +1,60 @@
-import type { DramaWorkspace } from "../studio/workspace.ts";
+import type { DramaProjectDocument, DramaShot, DramaVideoTier } from "../../../../shared/drama/project-records.ts";
+import type { DramaProjectSave, DramaShotUpdate } from "../../../../shared/drama/requests.ts";
+import { accept, current, type DramaWorkspace, episodeShots } from "../studio/workspace.ts";
 
 /** Saves the editor of the results screen, or the draft of the professional canvas. */
-export async function savePlan(_workspace: DramaWorkspace): Promise<void> {
-  throw new Error("The results of an episode aren't built yet");
+export async function savePlan(workspace: DramaWorkspace): Promise<void> {
+  const { professionalController, api, screen, episodeId } = workspace;
+  if (professionalController) return void (await professionalController.save());
+  const project = current(workspace);
+  if (!project) return;
+  const save = planOf(screen.body, project, episodeShots(workspace));
+  accept(workspace, await api.savePromptCorvantaDramaProject({ ...save, ...(episodeId && { episodeId }) }));
+  workspace.dirty = false;
 }
+
+/** The take chosen for each of the shots that has one, in playing order. */
+export const chosenTakes = (editor: HTMLElement, shots: readonly DramaShot[]): string[] =>
+  shots.flatMap(({ id }) => valueOf(editor, `[data-drama-take="${CSS.escape(id)}"]`) || []);
+
+/** What the fields of the editor hold. */
+export function planOf(
+  editor: HTMLElement,
+  project: DramaProjectDocument,
+  shots: readonly DramaShot[],
+): DramaProjectSave {
+  const selectedTakeIds = chosenTakes(editor, shots);
+  const isEveryTakeChosen = shots.length > 0 && selectedTakeIds.length === shots.length;
+  return {
+    projectId: project.id,
+    title: valueOf(editor, "[data-drama-project-title]"),
+    brief: valueOf(editor, "[data-drama-project-brief]"),
+    ratio: valueOf(editor, "[data-drama-project-ratio]") as DramaProjectSave["ratio"],
+    shots: shots.flatMap((shot) => {
+      const row = editor.querySelector<HTMLElement>(`[data-drama-shot-row="${CSS.escape(shot.id)}"]`);
+      return row ? shotOf(row, shot) : [];
+    }),
+    ...(isEveryTakeChosen && { selectedTakeIds }),
+  };
+}
+
+function shotOf(row: HTMLElement, shot: DramaShot): DramaShotUpdate {
+  const field = (name: string) => valueOf(row, `[data-drama-shot-${name}]`) ?? "";
+  const checked = [...row.querySelectorAll<HTMLInputElement>("[data-drama-ref]:checked")];
+  return {
+    shotId: shot.id,
+    prompt: field("prompt"),
+    subtitle: field("subtitle"),
+    durationMs: Number(field("seconds")) * 1000,
+    mode: field("mode") as DramaVideoTier,
+    channel: field("channel"),
+    assetRevisionIds: shot.referenceBindings?.length
+      ? shot.assetRevisionIds
+      : checked.map(({ dataset }) => dataset.dramaRef!),
+    referenceMode: shot.referenceMode,
+    referenceBindings: shot.referenceBindings,
+  };
+}
+
+const valueOf = (place: HTMLElement, selector: string) =>
+  place.querySelector<HTMLInputElement | HTMLTextAreaElement | HTMLSelectElement>(selector)?.value;

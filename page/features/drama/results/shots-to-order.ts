@@ -1,0 +1,21 @@
+import type { DramaProjectDocument, DramaShot } from "../../../../shared/drama/project-records.ts";
+import { latestAttempt } from "../../../../shared/drama/reading-rules.ts";
+
+/**
+ * Those of the chosen shots that a confirmation pays for. A finished one is made again only on request, or after the user was
+ * asked to review it.
+ */
+export function shotsToOrder(
+  project: DramaProjectDocument,
+  shotIds: readonly string[],
+  regenerate: boolean,
+): { shots: DramaShot[]; regenerate: boolean } {
+  const isDone = ({ id }: DramaShot) => latestAttempt(project, id)?.status === "succeeded";
+  const shots = project.shots.filter((shot) => {
+    if (!shotIds.includes(shot.id)) return false;
+    const status = latestAttempt(project, shot.id)?.status;
+    if (status === "succeeded") return regenerate || Boolean(shot.reviewReason);
+    return status === undefined || status === "failed" || status === "cancelled";
+  });
+  return { shots, regenerate: regenerate || shots.some(isDone) };
+}
