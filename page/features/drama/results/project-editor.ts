@@ -15,7 +15,7 @@ export async function savePlan(workspace: DramaWorkspace): Promise<void> {
 
 /** The take chosen for each of the shots that has one, in playing order. */
 export const chosenTakes = (editor: HTMLElement, shots: readonly DramaShot[]): string[] =>
-  shots.flatMap(({ id }) => valueOf(editor, `[data-drama-take="${CSS.escape(id)}"]`) || []);
+  shots.flatMap(({ id }) => fieldValue(editor, `[data-drama-take="${CSS.escape(id)}"]`) || []);
 
 /** What the fields of the editor hold. */
 export function planOf(
@@ -27,9 +27,9 @@ export function planOf(
   const isEveryTakeChosen = shots.length > 0 && selectedTakeIds.length === shots.length;
   return {
     projectId: project.id,
-    title: valueOf(editor, "[data-drama-project-title]"),
-    brief: valueOf(editor, "[data-drama-project-brief]"),
-    ratio: valueOf(editor, "[data-drama-project-ratio]") as DramaProjectSave["ratio"],
+    title: fieldValue(editor, "[data-drama-project-title]"),
+    brief: fieldValue(editor, "[data-drama-project-brief]"),
+    ratio: fieldValue(editor, "[data-drama-project-ratio]") as DramaProjectSave["ratio"],
     shots: shots.flatMap((shot) => {
       const row = editor.querySelector<HTMLElement>(`[data-drama-shot-row="${CSS.escape(shot.id)}"]`);
       return row ? shotOf(row, shot) : [];
@@ -39,7 +39,7 @@ export function planOf(
 }
 
 function shotOf(row: HTMLElement, shot: DramaShot): DramaShotUpdate {
-  const field = (name: string) => valueOf(row, `[data-drama-shot-${name}]`) ?? "";
+  const field = (name: string) => fieldValue(row, `[data-drama-shot-${name}]`) ?? "";
   const checked = [...row.querySelectorAll<HTMLInputElement>("[data-drama-ref]:checked")];
   return {
     shotId: shot.id,
@@ -56,5 +56,5 @@ function shotOf(row: HTMLElement, shot: DramaShot): DramaShotUpdate {
   };
 }
 
-const valueOf = (place: HTMLElement, selector: string) =>
+const fieldValue = (place: HTMLElement, selector: string) =>
   place.querySelector<HTMLInputElement | HTMLTextAreaElement | HTMLSelectElement>(selector)?.value;
