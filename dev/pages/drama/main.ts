@@ -6,6 +6,7 @@ import { tabList } from "../../../page/controls/panels/tabs.ts";
 import { dramaTools } from "../../../page/features/drama/look/tools.ts";
 import { iconAction } from "../../../page/features/prompt-studio/look/task-card.ts";
 import { setLanguage } from "../../../page/texts/texts.ts";
+import { productionScreens } from "./production-screens.ts";
 import { professionalScreens } from "./professional-screens.ts";
 import { quickScreens } from "./quick-screens.ts";
 
@@ -18,7 +19,11 @@ document.documentElement.dataset.theme = asked.get("theme") ?? "dark";
 setLanguage(isEnglish ? "en-US" : "zh-CN");
 installTooltips();
 
-const screens: Record<string, (say: Say) => unknown> = { ...quickScreens, ...professionalScreens };
+const screens: Record<string, (say: Say) => unknown> = {
+  ...quickScreens,
+  ...professionalScreens,
+  ...productionScreens,
+};
 const isQuick = screen in quickScreens;
 
 render(
