@@ -15,8 +15,11 @@ import { selectProject } from "./studio/projects.ts";
 import { status } from "./studio/status.ts";
 
 export interface DramaTab extends Panel {
-  /** Puts a picture of the image studio into the draft that asked for it. False if the draft is gone or full, or has it already. */
-  applyMaterial(origin: DramaMaterialOrigin, asset: DramaAsset): boolean;
+  /**
+   * Puts a picture of the image studio into the draft that asked for it, and shows the draft. Resolves to false if it is gone
+   * or full, or has the picture already.
+   */
+  applyMaterial(origin: DramaMaterialOrigin, asset: DramaAsset): Promise<boolean>;
 }
 
 export function mount(root: HTMLElement, page: StudioPage, tools: HTMLElement): DramaTab {
@@ -84,11 +87,16 @@ export function mount(root: HTMLElement, page: StudioPage, tools: HTMLElement): 
     },
     render: workspace.updateTaskNotice,
     hide: () => closePromptCorvantaDramaProject(workspace),
-    applyMaterial: (origin, asset) =>
-      applyPromptCorvantaDramaMaterialReturn({
+    async applyMaterial(origin, asset) {
+      // Another start of the page may have sent the user for the picture.
+      if (!workspace.isOpen) await openPromptCorvantaDramaProject(workspace);
+      const isApplied = applyPromptCorvantaDramaMaterialReturn({
         origin,
         asset,
         apply: (material) => screens.applyQuickMaterialAsset(workspace, material),
-      }),
+      });
+      if (isApplied) void studios.open("drama");
+      return isApplied;
+    },
   };
 }

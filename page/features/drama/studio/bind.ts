@@ -4,6 +4,8 @@ import { renderStudio, showScreen, updateTaskNotice } from "./frame.ts";
 import { readRememberedPlace } from "./remembered-place.ts";
 import type { DramaScreens } from "./screens.ts";
 import type { DramaWorkspace } from "./workspace.ts";
+import "../look/look.css";
+import "./studio.css";
 
 type Ways = Pick<DramaWorkspace, "onOpenAssets" | "onChooseInspiration" | "onCreateMaterial">;
 
@@ -21,7 +23,7 @@ export function bindPromptCorvantaDramaProject(options: DramaWorkspaceOptions): 
   const part = (name: string, tag = "div") => Object.assign(document.createElement(tag), { className: name });
   const shell = part("drama-studio");
   const statusLine = part("drama-status");
-  const body = part("drama-screen", "main");
+  const body = part("drama-entry-host", "main");
   statusLine.dataset.dramaProjectStatus = "";
   statusLine.role = "status";
   shell.append(body);

@@ -33,7 +33,7 @@ function showFresh(workspace: DramaWorkspace, name: DramaScreenName): HTMLElemen
   const { body: previous } = workspace.screen;
   // A film that leaves the page would go on playing.
   pauseFilms(previous);
-  const body = Object.assign(document.createElement("main"), { className: `drama-screen drama-${name}-host` });
+  const body = Object.assign(document.createElement("main"), { className: `drama-${name}-host` });
   previous.replaceWith(body);
   status(workspace, "");
   workspace.shell.dataset.mode = modeOf(workspace);

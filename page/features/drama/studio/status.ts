@@ -6,7 +6,6 @@ import { dramaAction } from "../look/action.ts";
 import { showDramaBillingRecovery } from "./billing-notice.ts";
 import { t } from "./texts.ts";
 import type { DramaWorkspace } from "./workspace.ts";
-import "./status.css";
 
 /** Shows a text, or the reason of a failure; an empty text takes the line away. */
 export function status(workspace: DramaWorkspace, message: unknown): void {

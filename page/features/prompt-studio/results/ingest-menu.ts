@@ -59,14 +59,14 @@ function choice(studio: ImageStudio, item: ImageResultItem, kind: DramaAssetKind
   const isWanted = studio.dramaMaterialOrigin?.kind === kind;
   if (held) {
     const label = isWanted ? t("heldAndReturn") : t("held", { library });
-    return { label, disabled: !isWanted, choose: () => returnHeld(studio, held, kind) };
+    return { label, disabled: !isWanted, choose: () => void returnHeld(studio, held, kind) };
   }
   const label = isWanted ? t("addAndReturn") : t("add", { library });
   return { label, choose: () => void ingest(studio, item, kind) };
 }
 
-function returnHeld(studio: ImageStudio, held: DramaAsset, kind: DramaAssetKind): void {
-  const isReturned = applyPromptCorvantaDramaMaterialReturn(studio, held);
+async function returnHeld(studio: ImageStudio, held: DramaAsset, kind: DramaAssetKind): Promise<void> {
+  const isReturned = await applyPromptCorvantaDramaMaterialReturn(studio, held);
   renderPromptCorvantaStatus(studio, t(isReturned ? "returned" : "notReturned", { library: t(kind) }));
 }
 
@@ -96,7 +96,7 @@ async function ingest(studio: ImageStudio, item: ImageResultItem, kind: DramaAss
       },
     });
     studio.dramaAssets = [...(studio.dramaAssets ?? []), asset];
-    const isReturned = applyPromptCorvantaDramaMaterialReturn(studio, asset);
+    const isReturned = await applyPromptCorvantaDramaMaterialReturn(studio, asset);
     message = t(isReturned ? "addedAndReturned" : isWanted ? "addedNotReturned" : "added", { library: t(kind) });
   } catch (error) {
     console.error("A picture could not be added to the drama library:", error);

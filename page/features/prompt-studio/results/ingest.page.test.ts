@@ -37,7 +37,7 @@ function openStudio(assets: DramaAsset[] = []) {
       created.push(asset);
       return revisionOf(asset);
     },
-    applyMaterial: vi.fn(() => true),
+    applyMaterial: vi.fn(async () => true),
     show() {},
   };
   const studio = Object.assign(createTestImageStudio(), createImageResultsState());

@@ -46,11 +46,15 @@ export function clearPromptCorvantaDramaMaterialOrigin(studio: ImageStudio): voi
 }
 
 /** Hands a picture to the draft that asked for one of its kind. The request is forgotten once it has been met. */
-export function applyPromptCorvantaDramaMaterialReturn(studio: ImageStudio, asset: DramaAsset): boolean {
+export async function applyPromptCorvantaDramaMaterialReturn(studio: ImageStudio, asset: DramaAsset): Promise<boolean> {
   const { dramaMaterialOrigin: origin, options } = studio;
-  if (origin?.kind !== asset.kind || !options.drama?.applyMaterial(origin, asset)) return false;
-  clearPromptCorvantaDramaMaterialOrigin(studio);
-  return true;
+  if (origin?.kind !== asset.kind || !options.drama) return false;
+  const isApplied = await options.drama.applyMaterial(origin, asset).catch((error) => {
+    console.error("A picture could not be put into its drama:", error);
+    return false;
+  });
+  if (isApplied) clearPromptCorvantaDramaMaterialOrigin(studio);
+  return isApplied;
 }
 
 /** The line that tells for which drama the user is working; in the library and in the creator. */

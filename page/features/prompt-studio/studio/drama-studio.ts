@@ -16,8 +16,8 @@ export interface DramaStudio {
   /** Those that were made from a result of the image studio, at least. */
   loadAssets(): Promise<DramaAsset[]>;
   createAsset(asset: NewDramaAsset): Promise<DramaAsset>;
-  /** Puts a picture into the draft that asked for it. False if the draft is gone or full, or has it already. */
-  applyMaterial(origin: DramaMaterialOrigin, asset: DramaAsset): boolean;
+  /** Puts a picture into the draft that asked for it. Resolves to false if the draft is gone or full, or has it already. */
+  applyMaterial(origin: DramaMaterialOrigin, asset: DramaAsset): Promise<boolean>;
   /** Shows the drama studio as the user left it. */
   show(): void;
 }

@@ -32,9 +32,8 @@ export function imageStudioOptions(page: StudioPage): ImageStudioOptions {
     drama: {
       loadAssets: page.api.listPromptCorvantaDramaAssets,
       createAsset: page.api.createPromptCorvantaDramaAsset,
-      // No drama asks for a picture yet: their tab joins here.
-      applyMaterial: () => false,
-      show() {},
+      applyMaterial: async (origin, asset) => (await studios.load("drama")).applyMaterial(origin, asset),
+      show: () => void studios.open("drama"),
     },
     async openVideoCreator(options) {
       openPromptCorvantaVideoPanel(await video(), options);
