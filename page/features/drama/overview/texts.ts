@@ -1,6 +1,68 @@
+import type { DramaSettlementSection } from "../../../../shared/drama/settlement-sections.ts";
 import { defineTexts } from "../../../texts/texts.ts";
 
+/** Where the contents of a section come from. */
+export const sectionSource: (section: DramaSettlementSection) => string = defineTexts<DramaSettlementSection>({
+  project: { "zh-CN": "项目设置与本集剧本", "en-US": "the project and the episode's script" },
+  characters: { "zh-CN": "角色设定与素材", "en-US": "the characters and their assets" },
+  environment: { "zh-CN": "场景设定与素材", "en-US": "the places and their assets" },
+  storyboard: { "zh-CN": "本集镜头", "en-US": "the episode's shots" },
+  lighting: { "zh-CN": "视觉风格", "en-US": "the visual style" },
+  keywords: { "zh-CN": "故事、场景与视觉风格", "en-US": "the story, its scenes and the visual style" },
+  audio: { "zh-CN": "角色声音设定", "en-US": "the characters' voices" },
+  cinematography: { "zh-CN": "3D 运镜与连续性要求", "en-US": "the 3D camera and the rules of continuity" },
+});
+
 export const t = defineTexts({
+  title: { "zh-CN": "创作总览", "en-US": "Overview" },
+  back: { "zh-CN": "返回", "en-US": "Back" },
+  save: { "zh-CN": "保存到项目", "en-US": "Save to the project" },
+  continue: { "zh-CN": "保存并生成镜头", "en-US": "Save and make the shots" },
+  saving: { "zh-CN": "正在保存…", "en-US": "Saving…" },
+  unsaved: {
+    "zh-CN": "有未保存的补充说明 · 点击“保存到项目”确认保存。",
+    "en-US": "Unsaved notes · press “Save to the project” to keep them.",
+  },
+  details: { "zh-CN": "查看详情 ↗", "en-US": "Details ↗" },
+
+  // Saving
+  saveTitle: { "zh-CN": "确认保存到项目", "en-US": "Save to the project?" },
+  saveBeforeLeaving: { "zh-CN": "保存补充说明后返回", "en-US": "Save your notes before you leave?" },
+  saveText: {
+    "zh-CN": "将《{project}》的八个区块说明保存到当前项目。已有图片、分镜与画布继续保留，不重新生成或扣除次数。",
+    "en-US":
+      "The notes on the eight sections of “{project}” are saved to the project. Pictures, shots and canvas stay as they are; nothing is made again or charged.",
+  },
+  withTemplate: { "zh-CN": "同时保留为可复用模板", "en-US": "Also keep the project as a template" },
+  templateName: { "zh-CN": "模板名称", "en-US": "Name of the template" },
+  templateOf: { "zh-CN": "{project} · 制作模板", "en-US": "{project} · template" },
+  templateNameMissing: { "zh-CN": "请填写模板名称。", "en-US": "Give the template a name." },
+  discard: { "zh-CN": "放弃本次补充并返回", "en-US": "Discard the notes" },
+  review: { "zh-CN": "返回核对", "en-US": "Look again" },
+  saveConfirm: { "zh-CN": "确认保存", "en-US": "Save" },
+  saveAndLeave: { "zh-CN": "保存并返回", "en-US": "Save and leave" },
+  savingProject: { "zh-CN": "正在保存项目…", "en-US": "Saving the project…" },
+  saved: {
+    "zh-CN": "已保存到当前项目 · 可继续查看和补充制作说明。",
+    "en-US": "Saved to the project · you can go on reading and adding notes.",
+  },
+  savedWithTemplate: {
+    "zh-CN": "已保存到当前项目和“我的模板” · 返回短剧制作可基于模板新建。",
+    "en-US": "Saved to the project and to your templates · start a new drama from the template.",
+  },
+
+  // The drawer
+  closeDrawer: { "zh-CN": "关闭区块预览", "en-US": "Close the section" },
+  drawerOf: { "zh-CN": "《{project}》 / 区块预览", "en-US": "{project}" },
+  note: { "zh-CN": "补充说明", "en-US": "Notes" },
+  noteHint: {
+    "zh-CN": "写下大致想法，或留空让 AI 补充…",
+    "en-US": "Write down an idea, or leave it empty and let the AI write…",
+  },
+  from: { "zh-CN": "来自 {source}", "en-US": "From {source}" },
+  done: { "zh-CN": "完成查看", "en-US": "Done" },
+  adjust: { "zh-CN": "调整镜头", "en-US": "Adjust the shot" },
+
   // Rows
   noCharacters: { "zh-CN": "尚未添加角色或风格参考", "en-US": "No characters or style references yet" },
   noCharactersHint: {
@@ -49,6 +111,15 @@ export const t = defineTexts({
   continuity: { "zh-CN": "连续性要求", "en-US": "Continuity" },
 
   // AI
+  aiWrite: { "zh-CN": "AI 补充", "en-US": "Let the AI write" },
+  aiAgain: { "zh-CN": "重试 AI 补充", "en-US": "Try the AI again" },
+  aiRunning: { "zh-CN": "AI 补充中…", "en-US": "The AI is writing…" },
+  aiFailed: { "zh-CN": "补充失败 · 可重试", "en-US": "Failed · try again" },
+  aiScope: { "zh-CN": "只补充当前模块", "en-US": "Only this section" },
+  aiMeanwhile: {
+    "zh-CN": "可关闭此页，继续其他模块。",
+    "en-US": "You can close this and go on with other sections.",
+  },
   aiSaved: { "zh-CN": "AI 已补充并保存到当前模块。", "en-US": "The AI has extended this section, and it is saved." },
   aiKeptTyping: {
     "zh-CN": "AI 已补充并保存，保留了你刚输入的说明。",
@@ -57,6 +128,12 @@ export const t = defineTexts({
   aiDone: { "zh-CN": "已补充并保存到当前模块。", "en-US": "Extended and saved." },
 
   // References
+  noReferences: { "zh-CN": "未绑定参考素材", "en-US": "No references" },
+  picture: { "zh-CN": "参考图：{name}", "en-US": "Picture: {name}" },
+  pictureUnreadable: { "zh-CN": "{name} · 图片暂不可用", "en-US": "{name} · can't be shown" },
+  usedIn: { "zh-CN": "已采用 · 镜头 {shots}", "en-US": "In shots {shots}" },
+  and: { "zh-CN": "、", "en-US": ", " },
+  unused: { "zh-CN": "未用于本集镜头", "en-US": "In no shot of this episode" },
   firstFrame: { "zh-CN": "首帧", "en-US": "First frame" },
   lastFrame: { "zh-CN": "尾帧", "en-US": "Last frame" },
   referenceVideo: { "zh-CN": "参考视频", "en-US": "Video reference" },
