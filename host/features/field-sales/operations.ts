@@ -38,7 +38,7 @@ export async function importFieldSalesAccountsCsv(
 
 export function upsertFieldSalesSite(host: Host, site: FieldSalesSite): Promise<FieldSalesSite> {
   FieldSalesSite.parse(site);
-  return host.fieldSalesRecords.use((store) => store.upsertSite(site));
+  return host.fieldSalesRecords.saveSite(site);
 }
 
 export function createVisitPlanFromSites(

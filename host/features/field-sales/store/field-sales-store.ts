@@ -153,6 +153,7 @@ export function createFieldSalesStore(root: string, options: { fs?: SyncFiles } 
     listVisitStops: () => read("visitStops"),
     upsertAccount: (account: FieldSalesAccount) => save("accounts", account),
     upsertSite: (site: FieldSalesSite) => save("sites", site),
+    upsertSites: (sites: FieldSalesSite[]) => saveAll("sites", sites),
     upsertContact: (contact: CarriedRecord) => save("contacts", contact),
     upsertOpportunity: (opportunity: CarriedRecord) => save("opportunities", opportunity),
     upsertVisitPlan: (plan: VisitPlan) => save("visitPlans", plan),

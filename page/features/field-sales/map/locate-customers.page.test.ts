@@ -34,9 +34,13 @@ test("a run that the user stops keeps what it has found", async () => {
   expect(map.isLocating).toBe(false);
 });
 
-test("customers that are deleted while they are located don't come back", async () => {
-  const { map, api, replacing, written } = mapOf(["one", "two", "three"]);
-  api.fsUpsertSite.mockImplementationOnce(async () => replacing.emit());
+test("a long run keeps what it finds while it goes on, and customers that are deleted meanwhile don't come back", async () => {
+  const { map, api, replacing, written } = mapOf(Array.from({ length: 250 }, (_, place) => `site-${place}`));
+  let lookups = 0;
+  api.amapGeocode.mockImplementation(async () => {
+    if (++lookups === 240) replacing.emit();
+    return { ok: true, result: { lng: 1, lat: 1, formattedAddress: "" } };
+  });
   await runGeocode(map);
-  expect(written()).toEqual(["one"]);
+  expect(written()).toHaveLength(200);
 });

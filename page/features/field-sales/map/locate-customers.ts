@@ -5,6 +5,9 @@ import { AMAP_HOST } from "./load-sdk.ts";
 import type { CustomerMap } from "./map-tab.ts";
 import { t } from "./texts.ts";
 
+/** As many lookups as may be lost when the application is killed. Each write replaces the whole list of sites. */
+const SAVED_TOGETHER = 100;
+
 /** Looks up the customers that have an address and no place on the map. It goes on when the panel is closed. */
 export async function runGeocode(map: CustomerMap): Promise<void> {
   const { sdk, data, fieldSales } = map;
@@ -32,16 +35,23 @@ export async function runGeocode(map: CustomerMap): Promise<void> {
       map.say("");
     };
     progress(0);
-    const { located, failed } = await geocodeSites(targets, provider, progress, stopped.signal);
-    for (const site of located) {
+    let locatedCount = 0;
+    let failedCount = 0;
+    for (let start = 0; start < targets.length && !stopped.signal.aborted; start += SAVED_TOGETHER) {
+      const batch = targets.slice(start, start + SAVED_TOGETHER);
+      const { located, failed } = await geocodeSites(batch, provider, (done) => progress(start + done), stopped.signal);
       if (isOutdated) return;
-      await fieldSales.api.fsUpsertSite(site);
+      await Promise.all(located.map((site) => fieldSales.api.fsUpsertSite(site)));
+      locatedCount += located.length;
+      failedCount += failed.length;
     }
+    if (isOutdated) return;
     await map.onDataChanged(await fieldSales.api.fsGetData());
-    map.runNote = formatGeocodeResultNote(located.length, failed.length);
+    map.runNote = formatGeocodeResultNote(locatedCount, failedCount);
     map.renderMarkers();
     if (fieldSales.page.whileShown().aborted) showToast(map.runNote);
   } catch (error) {
+    if (isOutdated) return;
     map.say(t("runFailed", { reason: errorReason(error) }));
   } finally {
     forget();

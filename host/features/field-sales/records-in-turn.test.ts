@@ -1,0 +1,21 @@
+import { expect, test, vi } from "vitest";
+import { createTestHost } from "../../test-host.fixture.ts";
+
+const customers = ["公司,分级,地址", ...Array.from({ length: 200 }, (_, row) => `客户${row},A,杭州市${row}号`)].join(
+  "\n",
+);
+
+test("a run of lookups stores its places with few writes, and none of a customer that is gone", async () => {
+  const host = createTestHost();
+  await host.importFieldSalesAccountsCsv(customers);
+  const { sites } = await host.getFieldSalesData();
+  const turns = vi.spyOn(host.fieldSalesRecords, "use");
+  await Promise.all(sites.map((site) => host.upsertFieldSalesSite({ ...site, lng: 120, lat: 30 })));
+  expect(turns.mock.calls.length).toBeLessThan(20);
+  expect((await host.getFieldSalesData()).sites.every(({ lng }) => lng === 120)).toBe(true);
+
+  const late = expect(host.upsertFieldSalesSite({ ...sites[0]!, lng: 121 })).rejects.toThrow("客户已被删除");
+  await host.clearFieldSalesData();
+  await late;
+  expect((await host.getFieldSalesData()).sites).toEqual([]);
+});
