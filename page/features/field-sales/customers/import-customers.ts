@@ -51,9 +51,12 @@ export async function runFieldSalesImport(roster: Roster, source: ImportSource, 
     const result = await fieldSales.api.fsImportAccountsCsv(csv, mode);
     fieldSales.dataRevisionGuard.invalidate();
     const text = resultText(result, mode, source.label);
-    if (await roster.loadFieldSalesRoster()) roster.say(text);
+    if (await roster.loadFieldSalesRoster()) {
+      if (result.imported) roster.say(text);
+      else roster.fail(text);
+    }
     // The first import hands over to planning, where the roster's own line isn't seen.
-    if (fieldSales.tab === "plan") {
+    if (fieldSales.tab === "plan" && fieldSales.hasCustomers) {
       showToast(text);
       roster.planWithCustomers();
     }
@@ -65,9 +68,18 @@ export async function runFieldSalesImport(roster: Roster, source: ImportSource, 
   }
 }
 
+/** A wrong column refuses thousands of lines, which would cover the roster. */
+const MOST_LINES_NAMED = 20;
+
 function resultText({ imported, errors }: AccountsImport, mode: ImportMode, source: string): string {
-  const result = t(mode === "replace" ? "replaced" : "imported", { count: imported, source });
-  if (!errors.length) return result;
-  const lines = errors.map(({ line }) => line).join(t("lineSeparator"));
-  return result + t("skipped", { count: errors.length, lines });
+  // Without a valid row nothing has been replaced.
+  const result = t(mode === "replace" && imported ? "replaced" : "imported", { count: imported, source });
+  return result + skippedText(errors) + (imported ? "" : t("nothingImported"));
+}
+
+function skippedText(errors: AccountsImport["errors"]): string {
+  if (!errors.length) return "";
+  const named = errors.slice(0, MOST_LINES_NAMED).map(({ line }) => String(line));
+  if (errors.length > named.length) named.push("…");
+  return t("skipped", { count: errors.length, lines: named.join(t("lineSeparator")) });
 }

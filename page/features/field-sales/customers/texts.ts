@@ -33,15 +33,20 @@ export const t = defineTexts({
   replacing: { "zh-CN": "正在覆盖导入…", "en-US": "Replacing the customers…" },
   imported: {
     "zh-CN": "已导入 {count} 家客户（来源：{source}）",
-    "en-US": "{count} customers imported from {source}",
+    "en-US": "Customers imported from {source}: {count}",
   },
   replaced: {
     "zh-CN": "已覆盖导入 {count} 家客户（来源：{source}）",
-    "en-US": "Replaced by {count} customers from {source}",
+    "en-US": "All customers replaced from {source}: {count}",
   },
   skipped: {
     "zh-CN": "，跳过 {count} 行（第 {lines} 行）",
-    "en-US": "; {count} lines skipped ({lines})",
+    "en-US": "; lines skipped: {count} ({lines})",
+  },
+  nothingImported: {
+    "zh-CN": "。名册没有变化：表头需有「公司」和「分级」两列，分级填 A、B 或 C。",
+    "en-US":
+      ". The roster is unchanged: the first row must name the columns “company” and “tier”, and a tier is A, B or C.",
   },
   lineSeparator: { "zh-CN": "、", "en-US": ", " },
   importFailed: { "zh-CN": "导入失败：{reason}", "en-US": "The import failed: {reason}" },
