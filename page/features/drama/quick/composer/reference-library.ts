@@ -1,0 +1,167 @@
+import { html, nothing, render, type TemplateResult } from "lit-html";
+import { live } from "lit-html/directives/live.js";
+import { repeat } from "lit-html/directives/repeat.js";
+import type { DramaAssetRevision } from "../../../../../shared/drama/asset-records.ts";
+import { createModal, showModalOnce } from "../../../../controls/floating/modal.ts";
+import { icon } from "../../../../controls/icon.ts";
+import { closeButton } from "../../../../controls/panels/panel-head.ts";
+import { tabList } from "../../../../controls/panels/tabs.ts";
+import { assetImage } from "../../asset-image.ts";
+import { dramaAuthoringErrorMessage } from "../../error-text.ts";
+import { attachCorvantaClickGuidance } from "../../studio/click-guidance.ts";
+import { MAX_QUICK_REFERENCES } from "../draft.ts";
+import { isSeen, rememberSeen } from "../hints.ts";
+import type { MaterialKind, QuickScreen } from "../quick-screen.ts";
+import { changeDraft } from "./change-draft.ts";
+import { t } from "./texts.ts";
+import "../../../prompt-studio/references/picker/reference-picker.css";
+
+/** The example characters that ship. */
+export const isBuiltin = ({ assetId }: DramaAssetRevision): boolean => assetId.startsWith("builtin-");
+
+/** Lets the user choose the references of a draft, which changes only when the choice is applied. */
+export function openReferenceLibrary(screen: QuickScreen, opened: MaterialKind): void {
+  const selected = new Set(screen.options.draft.assetRevisionIds);
+  let kind = opened;
+  let query = "";
+  let notice = "";
+  let isUploading = false;
+
+  const dialog = createModal("dialog reference-picker", () => isUploading || dialog.close());
+  const assets = () => screen.options.assets ?? [];
+
+  function choose({ id }: DramaAssetRevision): void {
+    notice = "";
+    if (!selected.delete(id)) {
+      if (selected.size < MAX_QUICK_REFERENCES) selected.add(id);
+      else notice = t("full");
+    }
+    draw();
+  }
+
+  async function upload(): Promise<void> {
+    isUploading = true;
+    notice = "";
+    draw();
+    try {
+      const asset = await screen.options.onUploadAsset!(kind);
+      if (asset)
+        screen.options = { ...screen.options, assets: [...assets().filter(({ id }) => id !== asset.id), asset] };
+      if (asset && selected.size < MAX_QUICK_REFERENCES) selected.add(asset.id);
+      else if (asset) notice = t("full.uploaded");
+    } catch (error) {
+      notice = dramaAuthoringErrorMessage(error);
+    }
+    isUploading = false;
+    draw();
+  }
+
+  function apply(): void {
+    dialog.close();
+    changeDraft(screen, { assetRevisionIds: [...selected] });
+  }
+
+  /** The image studio returns what is made there to this draft. */
+  function makeOne(): void {
+    rememberSeen("inspiration");
+    apply();
+    const { draft, onCreateMaterial } = screen.options;
+    onCreateMaterial?.({ kind, draftId: draft.id, projectId: draft.projectId });
+  }
+
+  function group(title: string, members: DramaAssetRevision[]): TemplateResult | typeof nothing {
+    if (members.length === 0) return nothing;
+    return html`<p>${title}</p>
+      <div class="reference-picker-grid">${repeat(members, ({ id }) => id, card)}</div>`;
+  }
+
+  const card = (asset: DramaAssetRevision) =>
+    html`<button
+      type="button"
+      class="reference-picker-card"
+      data-drama-quick-asset=${asset.id}
+      aria-label=${asset.name}
+      aria-pressed=${selected.has(asset.id)}
+      @click=${() => choose(asset)}
+    >
+      <span class="thumbnail">${assetImage(screen.options.images, asset)}</span>
+      <span class="title">${asset.name}</span>
+    </button>`;
+
+  function draw(): void {
+    const matches = assets().filter((asset) => asset.kind === kind && asset.name.includes(query));
+    const count = (wanted: MaterialKind) =>
+      assets().filter((asset) => selected.has(asset.id) && asset.kind === wanted).length;
+    render(
+      html`<header>
+          <div>
+            <h2>${t("library")}</h2>
+            <p>${t("limit")}</p>
+          </div>
+          ${closeButton(t("library.close"), () => dialog.close())}
+        </header>
+        <fieldset class="reference-picker-source" ?disabled=${isUploading}>
+          ${tabList<MaterialKind>({
+            name: "drama-quick-library",
+            label: t("library"),
+            value: kind,
+            options: (["character", "scene"] as const).map((value) => ({ value, label: t(value) })),
+            choose(next) {
+              kind = next;
+              query = "";
+              draw();
+            },
+          })}
+          <input
+            type="search"
+            class="input"
+            placeholder=${t("search")}
+            aria-label=${t("search")}
+            .value=${live(query)}
+            @input=${(event: Event) => {
+              query = (event.target as HTMLInputElement).value;
+              draw();
+            }}
+          />
+        </fieldset>
+        <fieldset class="reference-picker-list" ?disabled=${isUploading}>
+          ${group(t("builtin"), matches.filter(isBuiltin))}
+          ${group(
+            t(`own.${kind}`),
+            matches.filter((asset) => !isBuiltin(asset)),
+          )}
+          ${matches.length === 0 ? html`<p>${t("noMatch")}</p>` : nothing}
+        </fieldset>
+        <footer>
+          <button type="button" class="button" data-drama-quick-inspiration ?disabled=${isUploading} @click=${makeOne}>
+            ${icon("sparkles")}${t("inspiration")}
+          </button>
+          <button
+            type="button"
+            class="button"
+            aria-busy=${isUploading}
+            ?disabled=${!screen.options.onUploadAsset}
+            @click=${upload}
+          >
+            ${icon("upload")}${t("upload")}
+          </button>
+          <p role="status">${notice || t("summary", { characters: count("character"), scenes: count("scene") })}</p>
+          <button type="button" class="button" data-drama-quick-library-cancel ?disabled=${isUploading} @click=${() => dialog.close()}>
+            ${t("cancel")}
+          </button>
+          <button type="button" class="button primary" data-drama-quick-apply-assets ?disabled=${isUploading} @click=${apply}>
+            ${selected.size > 0 ? t("use.count", { count: selected.size }) : t("use")}
+          </button>
+        </footer>`,
+      dialog,
+    );
+    dialog.ariaBusy = String(isUploading);
+  }
+
+  dialog.ariaLabel = t("library");
+  dialog.dataset.dramaQuickLibrary = opened;
+  draw();
+  showModalOnce(dialog);
+  const inspiration = dialog.querySelector<HTMLElement>("[data-drama-quick-inspiration]")!;
+  if (!isSeen("inspiration")) attachCorvantaClickGuidance(inspiration);
+}

@@ -1,0 +1,73 @@
+import { html, nothing } from "lit-html";
+import type { DramaProjectDocument } from "../../../../../shared/drama/project-records.ts";
+import { shotsToGenerate } from "../../../../../shared/drama/shots-to-generate.ts";
+import { dramaVelmoraVideoSettings } from "../../../../../shared/drama/video-settings.ts";
+import { openDialog } from "../../../../controls/floating/dialog.ts";
+import { dramaBillingQuoteLabel } from "../../../prompt-studio/billing/drama-quote-label.ts";
+import type { MediaBillingQuote } from "../../../prompt-studio/billing/quote.ts";
+import { dramaAuthoringErrorMessage, dramaFailureOf } from "../../error-text.ts";
+import { dismissHint } from "../hints.ts";
+import type { QuickScreen } from "../quick-screen.ts";
+import { t } from "./texts.ts";
+
+/** Says what the shots will cost, and orders them once the user agrees. After a refusal the price must be read again. */
+export function confirmGeneration(screen: QuickScreen, film: DramaProjectDocument, retry = false): void {
+  dismissHint(screen, "confirm");
+  const shots = shotsToGenerate(film, retry);
+  const title = t(retry ? "confirm.retry" : "confirm.title");
+  const seconds = film.timeline.durationMs / 1000;
+  let isReading = false;
+  let quote: MediaBillingQuote | undefined;
+  let told = "";
+
+  async function readPrice(): Promise<void> {
+    const { billing } = screen.options;
+    isReading = true;
+    quote = undefined;
+    told = t("confirm.reading");
+    dialog.render();
+    try {
+      if (!billing) throw new Error(t("confirm.unavailable"));
+      await billing.refresh();
+      quote = billing.quote(shots.map(({ mode }) => dramaVelmoraVideoSettings(mode)));
+      told = dramaBillingQuoteLabel(billing, quote);
+    } catch (error) {
+      told = dramaAuthoringErrorMessage(error);
+    }
+    isReading = false;
+    if (dialog.form.isConnected) dialog.render();
+  }
+
+  async function order(): Promise<void> {
+    try {
+      const { id } = await screen.options.onConfirm(film, retry);
+      screen.options.onOpenProject?.(id);
+    } catch (error) {
+      quote = undefined;
+      throw error;
+    }
+  }
+
+  const dialog = openDialog({
+    title,
+    signal: screen.options.whileShown?.(),
+    content: () =>
+      html`<p>${t("confirm.count", { count: shots.length })} · ${retry ? t("confirm.kept") : t("confirm.film", { seconds })}</p>
+        <p class="drama-quick-credit-quote" role="status">${told}</p>
+        ${quote?.requiresAcknowledgement ? html`<p>${quote.message}</p>` : nothing}
+        <button
+          type="button"
+          class="button small"
+          data-drama-billing-refresh="true"
+          ?disabled=${isReading}
+          @click=${readPrice}
+        >
+          ${t("confirm.refresh")}
+        </button>`,
+    actions: [
+      { answer: "cancel", label: t("cancel") },
+      { answer: "confirm", label: title, disabled: () => !quote?.allowed, run: () => dramaFailureOf(order()) },
+    ],
+  });
+  void readPrice();
+}

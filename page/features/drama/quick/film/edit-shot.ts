@@ -1,0 +1,61 @@
+import { html, nothing } from "lit-html";
+import type { DramaProjectDocument, DramaShot } from "../../../../../shared/drama/project-records.ts";
+import { openDialog } from "../../../../controls/floating/dialog.ts";
+import { assetImage } from "../../asset-image.ts";
+import { dramaFailureOf } from "../../error-text.ts";
+import type { QuickScreen } from "../quick-screen.ts";
+import { t } from "./texts.ts";
+
+/** Changes what one shot shows and says, and which of its references it keeps. */
+export function editShot(screen: QuickScreen, film: DramaProjectDocument, shot: DramaShot): void {
+  const { images, whileShown, onSaveShotEdits } = screen.options;
+  const references = film.assetRevisions.filter(({ id }) => shot.assetRevisionIds.includes(id));
+  const textIn = (values: FormData, name: string) => String(values.get(name));
+
+  async function save(values: FormData): Promise<void> {
+    const edit = {
+      shotId: shot.id,
+      prompt: textIn(values, "prompt").trim(),
+      subtitle: textIn(values, "subtitle"),
+      assetRevisionIds: values.getAll("reference").map(String),
+    };
+    const { id } = await screen.options.onSaveShotEdits!(film, [edit]);
+    screen.options.onOpenProject?.(id);
+  }
+
+  openDialog({
+    title: t("edit.title"),
+    className: "drama-quick-edit",
+    signal: whileShown?.(),
+    content: html`<label class="field">
+        <span class="label">${t("edit.prompt")}</span>
+        <textarea class="input" name="prompt" rows="5" data-drama-quick-edit-prompt .value=${shot.prompt}></textarea>
+      </label>
+      <label class="field">
+        <span class="label">${t("edit.subtitle")}</span>
+        <input class="input" name="subtitle" placeholder=${t("edit.subtitle.hint")} .value=${shot.subtitle ?? ""} />
+      </label>
+      ${
+        references.length > 0
+          ? html`<div class="references" role="group" aria-label=${t("edit.references")}>
+              ${references.map(
+                (reference) =>
+                  html`<label>
+                    <input type="checkbox" name="reference" value=${reference.id} checked />
+                    ${assetImage(images, reference)}<span>${reference.name}</span>
+                  </label>`,
+              )}
+            </div>`
+          : nothing
+      }`,
+    actions: [
+      { answer: "cancel", label: t("cancel") },
+      {
+        answer: "save",
+        label: t("edit.save"),
+        disabled: (values) => !onSaveShotEdits || !textIn(values, "prompt").trim(),
+        run: (values) => dramaFailureOf(save(values)),
+      },
+    ],
+  });
+}

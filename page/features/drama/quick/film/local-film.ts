@@ -1,0 +1,53 @@
+import { html, type TemplateResult } from "lit-html";
+import { openDialog } from "../../../../controls/floating/dialog.ts";
+import { hydrateLocalVideoPreview } from "../../../../conversation/media/local-video-preview.ts";
+import { localMedia } from "../../../prompt-studio/video/screen/local-media.ts";
+import type { QuickScreen } from "../quick-screen.ts";
+import { t } from "./texts.ts";
+
+/** A film with its controls; below it the reason, if it can't be played. */
+export const filmPlayer = (screen: QuickScreen, label: string, path: string): TemplateResult =>
+  html`<video
+      controls
+      controlslist="nofullscreen nodownload"
+      disablepictureinpicture
+      playsinline
+      preload="metadata"
+      aria-label=${label}
+      data-drama-quick-film
+      ${localMedia(path, (video: HTMLVideoElement) => load(screen, video, path))}
+      @error=${(event: Event) => tellUnplayable(event.target as HTMLVideoElement)}
+    ></video>
+    <p class="drama-note" data-tone="danger" role="alert"></p>`;
+
+/** The first frame of a clip. */
+export const clipPicture = (screen: QuickScreen, path: string): TemplateResult =>
+  html`<video
+    muted
+    playsinline
+    preload="metadata"
+    tabindex="-1"
+    aria-hidden="true"
+    ${localMedia(path, (video: HTMLVideoElement) => load(screen, video, path))}
+  ></video>`;
+
+/** A film or a clip, as large as the window allows. */
+export function openMedia(screen: QuickScreen, title: string, path: string): void {
+  for (const playing of screen.options.container.querySelectorAll("video")) playing.pause();
+  openDialog({
+    title,
+    className: "drama-wide drama-quick-media",
+    signal: screen.options.whileShown?.(),
+    content: filmPlayer(screen, title, path),
+    actions: [{ answer: "back", label: t("back") }],
+  });
+}
+
+async function load({ options }: QuickScreen, video: HTMLVideoElement, path: string): Promise<void> {
+  await hydrateLocalVideoPreview(video, path, options.prepareLocalVideoPreview);
+  if (video.dataset.loadState === "failed") tellUnplayable(video);
+}
+
+function tellUnplayable({ nextElementSibling: note }: HTMLVideoElement): void {
+  if (note?.matches("[role=alert]")) note.textContent = t("film.unplayable");
+}

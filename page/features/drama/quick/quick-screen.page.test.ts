@@ -1,0 +1,150 @@
+import { afterEach, expect, test, vi } from "vitest";
+import { page, userEvent } from "vitest/browser";
+import type { DramaProjectDocument } from "../../../../shared/drama/project-records.ts";
+import type { MediaBillingQuote } from "../../prompt-studio/billing/quote.ts";
+import { readQuickDraft } from "./draft.ts";
+import { attemptAt, quickFilm } from "./quick-film.fixture.ts";
+import { type QuickScreenOptions, renderPromptCorvantaDramaQuick } from "./quick-screen.ts";
+import "../../../styles/page.css";
+
+afterEach(() => {
+  document.body.replaceChildren();
+  localStorage.clear();
+});
+
+const free: MediaBillingQuote = {
+  ...{ allowed: true, amount: 0.3, amountLabel: "$0.30", message: "", requiresAcknowledgement: false },
+};
+
+/** The quick screens over a list of films, as the studio keeps it: a callback's film is taken in, then all is drawn. */
+function openQuick(changes: Partial<QuickScreenOptions> = {}) {
+  const container = document.body.appendChild(document.createElement("main"));
+  const accept = (film: DramaProjectDocument) => {
+    options.projects = [...options.projects.filter(({ id }) => id !== film.id), film];
+    return film;
+  };
+  const options: QuickScreenOptions = {
+    container,
+    projects: [],
+    draft: readQuickDraft(),
+    images: { address: async () => "", drop() {} },
+    billing: {
+      ...{ billingMode: "velmora", load: async () => {}, refresh: vi.fn(async () => {}), renew: async () => {} },
+      ...{ balanceLabel: () => "余额 $1", models: () => [], preferredModel: () => null, quote: vi.fn(() => free) },
+    },
+    prepareLocalVideoPreview: async () => "",
+    ...{ saveVideo() {}, revealFile() {} },
+    onOpenProject(id) {
+      options.currentProjectId = id;
+      draw();
+    },
+    onCreateProject: vi.fn(async ({ brief }) => {
+      options.currentProjectId = "film";
+      return accept(quickFilm({ brief }));
+    }),
+    onPlan: vi.fn(async (film) => accept(film)),
+    onConfirm: vi.fn(async (film) => accept(inProduction(film, "generating"))),
+    onRetryDelivery: vi.fn(async (film) => film),
+    ...changes,
+  };
+  /** As a poll does: with new options. */
+  const draw = (newer: Partial<QuickScreenOptions> = {}) =>
+    renderPromptCorvantaDramaQuick(Object.assign(options, newer, { draft: structuredClone(options.draft) }));
+  draw();
+  return { container, options, draw };
+}
+
+function inProduction(
+  film: DramaProjectDocument,
+  status: NonNullable<DramaProjectDocument["quickProduction"]>["status"],
+): DramaProjectDocument {
+  const snapshot = { ratio: "9:16" as const, shots: film.shots, assetRevisions: [] };
+  const times = { createdAt: "2026-01-01T00:00:00.000Z", updatedAt: "2026-01-01T00:00:00.000Z" };
+  const production = { id: "quick", status, episodeId: "episode-1", attemptIds: [], selectedTakeIds: [], snapshot };
+  return { ...film, quickProduction: { ...production, ...times } };
+}
+
+const button = (name: string | RegExp) => page.getByRole("button", { name, exact: typeof name === "string" });
+const brief = page.getByRole("textbox", { name: "故事想法" });
+
+test("one sentence leads over three shots and the price to the generation", async () => {
+  const { options } = openQuick();
+  await expect.element(button("开始制作")).toBeDisabled();
+  await userEvent.type(brief, "雨夜里的一把伞 ");
+  await userEvent.click(button("开始制作"));
+  await userEvent.click(button("确认生成 · 3 个镜头"));
+  await expect.element(page.getByText("$0.30 · 余额 $1")).toBeVisible();
+  await userEvent.click(button("确认生成"));
+  await expect.element(page.getByRole("heading", { name: "正在生成你的短剧" })).toBeVisible();
+  expect(options.onCreateProject).toHaveBeenCalledExactlyOnceWith({
+    ...{ brief: "雨夜里的一把伞", ratio: "9:16", durationMs: 15_000, assetRevisionIds: [] },
+  });
+});
+
+test("what is typed while polls bring new options is never lost", async () => {
+  const { options, draw } = openQuick();
+  await userEvent.type(brief, "雨夜");
+  const field = document.activeElement;
+  draw({ projects: [quickFilm()] });
+  await userEvent.keyboard("里的伞");
+  expect([document.activeElement === field, options.draft.brief]).toEqual([true, "雨夜里的伞"]);
+});
+
+test("a story that the AI didn't finish is planned again, not made a second time", async () => {
+  const onPlan = vi.fn().mockRejectedValueOnce(new Error("AI返回内容不完整，请重试。当前剧本已保留。"));
+  const { options } = openQuick({ onPlan });
+  onPlan.mockImplementation(async (film) => film);
+  await userEvent.type(brief, "雨夜");
+  await userEvent.click(button("开始制作"));
+  await expect.element(page.getByText("AI返回内容不完整，请重试。当前剧本已保留。")).toBeVisible();
+  await userEvent.click(button("重试整理"));
+  await expect.element(button(/^确认生成/)).toBeVisible();
+  expect([options.onCreateProject, onPlan].map((call) => vi.mocked(call).mock.calls.length)).toEqual([1, 2]);
+});
+
+test("after a refusal the price is read again before the next try", async () => {
+  const onConfirm = vi.fn().mockRejectedValue(new Error("余额不足"));
+  openQuick({ projects: [quickFilm()], currentProjectId: "film", onConfirm });
+  await userEvent.click(button(/^确认生成/));
+  await userEvent.dblClick(page.getByRole("dialog").getByRole("button", { name: "确认生成" }));
+  await expect.element(page.getByText("余额不足")).toBeVisible();
+  await expect.element(page.getByRole("dialog").getByRole("button", { name: "确认生成" })).toBeDisabled();
+  await userEvent.click(button("刷新模型与余额"));
+  await expect.element(page.getByRole("dialog").getByRole("button", { name: "确认生成" })).toBeEnabled();
+  expect(onConfirm).toHaveBeenCalledOnce();
+});
+
+test("a retry orders and quotes only the shot that failed", async () => {
+  const film = inProduction(quickFilm(), "awaiting_retry");
+  const [first, second, third] = film.shots as [never, never, never];
+  const generationAttempts = [
+    attemptAt(first, "succeeded"),
+    attemptAt(second, "failed"),
+    attemptAt(third, "succeeded"),
+  ];
+  const { options } = openQuick({ projects: [{ ...film, generationAttempts }], currentProjectId: "film" });
+  await userEvent.click(button("重试失败镜头"));
+  await expect.element(page.getByText("1 个镜头 · 保留其他成功片段")).toBeVisible();
+  expect(options.billing?.quote).toHaveBeenLastCalledWith([{ model: "MiniMax-H3", resolution: expect.any(String) }]);
+  await userEvent.click(button("确认重试"));
+  expect(options.onConfirm).toHaveBeenCalledExactlyOnceWith(expect.objectContaining({ id: "film" }), true);
+});
+
+const film = quickFilm();
+const script = (status: "running" | "failed") => ({
+  ...{ id: "task", kind: "script" as const, episodeId: "episode-1", status, errorMessage: "没有写完" },
+  ...{ createdAt: "2026-01-01T00:00:00.000Z", updatedAt: "2026-01-01T00:00:00.000Z" },
+});
+const delivery = { ...film.delivery, outputUri: "/films/final.mp4" };
+test.each<[string, DramaProjectDocument, string]>([
+  ["the AI writes its shots", { ...film, authoringTasks: [script("running")] }, "AI 正在整理三个镜头"],
+  ["the AI has failed", { ...film, authoringTasks: [script("failed")] }, "没有写完"],
+  ["its shots are generated", inProduction(film, "generating"), "正在生成你的短剧"],
+  ["its clips are joined", inProduction(film, "assembling"), "正在合成你的短剧"],
+  ["joining has failed", inProduction(film, "delivery_failed"), "片段已完成，成片待合成"],
+  ["it is finished", { ...inProduction(film, "delivered"), delivery }, "成片已保存"],
+  ["it was cancelled", inProduction(film, "cancelled"), "3 个待生成镜头"],
+])("what a film shows when %s", (_, shown, text) => {
+  const { container } = openQuick({ projects: [shown], currentProjectId: "film" });
+  expect(container.textContent).toContain(text);
+});
