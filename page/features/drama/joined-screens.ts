@@ -1,4 +1,5 @@
 import { html, render } from "lit-html";
+import { applyQuickMaterialAsset, renderQuick } from "./quick/render-quick.ts";
 import { previewFilm } from "./results/film-preview.ts";
 import { generate } from "./results/generate-shots.ts";
 import { openCanvas, openDeliveryBoard, showTutorial } from "./results/open-overlays.ts";
@@ -9,8 +10,8 @@ import { openAuthoringLog } from "./tasks/open-log.ts";
 
 /** The rooms of the studio, as they call each other. */
 export const screens: DramaScreens = {
-  renderQuick: (_workspace, host) => render(html`<p>The quick screens aren't built yet.</p>`, host),
-  applyQuickMaterialAsset: () => false,
+  renderQuick,
+  applyQuickMaterialAsset,
   renderProfessional: (_workspace, host) => render(html`<p>The professional canvas isn't built yet.</p>`, host),
   saveProfessional: notBuilt,
   showTasks: notBuilt,
