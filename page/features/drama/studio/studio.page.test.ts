@@ -50,17 +50,15 @@ test("a project left for quick mode is selected again on the way back", async ()
 
 test("a deleted project doesn't come back with a list, or a text of the AI, that was asked for before", async () => {
   const held = Promise.withResolvers<void>();
-  const { workspace, host } = openTestDramaStudio([quickFilm(), series], {
-    async listPromptCorvantaDramaProjects() {
-      const projects = host.projects;
-      if (workspace.isOpen && workspace.projects.length > 0) await held.promise;
-      return { projects, templates: [] };
-    },
-  });
+  const { workspace, host } = openTestDramaStudio([quickFilm(), series]);
   await openPromptCorvantaDramaProject(workspace);
+  const { projects } = host;
+  const list = vi.fn(() => held.promise.then(() => ({ projects, templates: [] })));
+  workspace.api = { ...workspace.api, listPromptCorvantaDramaProjects: list };
   host.version++;
   const poll = refreshProjects(workspace);
   const text = authoring(workspace, () => held.promise.then(() => series));
+  await vi.waitFor(() => expect(list).toHaveBeenCalled());
   await deleteProject(workspace, "series");
   held.resolve();
   await Promise.all([poll, text]);
