@@ -1,4 +1,4 @@
-import { html, render } from "lit-html";
+import { renderProfessional, saveProfessional } from "./professional/professional-screen.ts";
 import { applyQuickMaterialAsset, renderQuick } from "./quick/render-quick.ts";
 import { previewFilm } from "./results/film-preview.ts";
 import { generate } from "./results/generate-shots.ts";
@@ -12,8 +12,8 @@ import { openAuthoringLog } from "./tasks/open-log.ts";
 export const screens: DramaScreens = {
   renderQuick,
   applyQuickMaterialAsset,
-  renderProfessional: (_workspace, host) => render(html`<p>The professional canvas isn't built yet.</p>`, host),
-  saveProfessional: notBuilt,
+  renderProfessional,
+  saveProfessional,
   showTasks: notBuilt,
   openAuthoringLog,
   showEpisodeResults,

@@ -1,5 +1,8 @@
 import { html } from "lit-html";
 import { defineTexts } from "../../../texts/texts.ts";
+import { dramaAction } from "../look/action.ts";
+import { dramaField } from "../look/canvas.ts";
+import { dramaNote } from "../look/screen.ts";
 import type { DramaContinuation } from "../studio/screens.ts";
 import type { InnerCanvas } from "./inner-canvas.ts";
 import { nextEpisodeTitle } from "./projects.ts";
@@ -44,20 +47,26 @@ function showNextEpisode(canvas: InnerCanvas, suggested: string): void {
   const inspector = canvas.showInspector(
     t("next"),
     () => html`
-      <input
-        class="input"
-        maxlength="120"
-        aria-label=${t("nextName")}
-        data-professional-next-title
-        .value=${title}
-        @input=${(event: InputEvent) => {
-          title = (event.target as HTMLInputElement).value;
-        }}
-      />
-      <p class="drama-pro-note">${t("nextNote")}</p>
-      <button type="button" class="button primary" data-professional-next-confirm @click=${create}>
-        <i class="ti ti-plus" aria-hidden="true"></i>${t("create")}
-      </button>
+      ${dramaField(
+        t("nextName"),
+        html`<input
+          class="input"
+          maxlength="120"
+          data-professional-next-title
+          .value=${title}
+          @input=${(event: InputEvent) => {
+            title = (event.target as HTMLInputElement).value;
+          }}
+        />`,
+      )}
+      ${dramaNote(t("nextNote"))}
+      ${dramaAction({
+        label: t("create"),
+        icon: "plus",
+        kind: "primary",
+        marks: { "data-professional-next-confirm": "" },
+        run: create,
+      })}
     `,
   );
   const field = () => inspector.querySelector("input");
@@ -73,18 +82,20 @@ function showExtension(canvas: InnerCanvas): void {
   const inspector = canvas.showInspector(
     t("extend"),
     () => html`
-      <textarea
-        class="input"
-        rows="5"
-        aria-label=${t("story")}
-        placeholder=${t("storyHint")}
-        data-professional-append-brief
-        .value=${brief}
-        @input=${(event: InputEvent) => {
-          brief = (event.target as HTMLTextAreaElement).value;
-        }}
-      ></textarea>
-      <p class="drama-pro-note">${t("extendNote", { count: canvas.episode()?.shotIds.length ?? 0 })}</p>
+      ${dramaField(
+        t("story"),
+        html`<textarea
+          class="input"
+          rows="5"
+          placeholder=${t("storyHint")}
+          data-professional-append-brief
+          .value=${brief}
+          @input=${(event: InputEvent) => {
+            brief = (event.target as HTMLTextAreaElement).value;
+          }}
+        ></textarea>`,
+      )}
+      ${dramaNote(t("extendNote", { count: canvas.episode()?.shotIds.length ?? 0 }))}
       ${canvas.rooms.authoring.control({
         kind: "plan",
         name: "data-professional-append-plan",

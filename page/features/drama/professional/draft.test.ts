@@ -12,7 +12,7 @@ function openDraft(project = dramaOf("film")) {
       saves.push({ sent, answer });
       return answer.promise;
     },
-    saving() {},
+    onSaveState() {},
     takes() {},
     isClosed: () => false,
   });

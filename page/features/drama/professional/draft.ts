@@ -3,10 +3,11 @@ import { sumShotDurations, takeHostPart, userPartOf } from "./merge-host-data.ts
 
 type Project = DramaProjectDocument;
 
+export type SaveState = "saving" | "saved" | "failed";
+
 export interface DraftPorts {
   save(project: Project): Promise<Project>;
-  /** A save begins, or all is saved. */
-  saving(isUnderWay: boolean): void;
+  onSaveState(state: SaveState): void;
   /** Called before the draft takes the host's part of a newer document. */
   takes(newer: Project): void;
   isClosed(): boolean;
@@ -62,9 +63,14 @@ export class ProjectDraft {
   /** All callers share one save, which goes on until nothing is left to save. */
   save(): Promise<Project | undefined> {
     if (!this.#running && !this.isDirty) return Promise.resolve(this.copy());
-    this.#running ??= this.#saveAll().finally(() => {
-      this.#running = undefined;
-    });
+    this.#running ??= this.#saveAll()
+      .catch((error) => {
+        this.#ports.onSaveState("failed");
+        throw error;
+      })
+      .finally(() => {
+        this.#running = undefined;
+      });
     return this.#running;
   }
 
@@ -75,7 +81,7 @@ export class ProjectDraft {
 
   async #saveAll(): Promise<Project | undefined> {
     while (this.project && this.isDirty) {
-      this.#ports.saving(true);
+      this.#ports.onSaveState("saving");
       const { project, version } = this;
       const sent = structuredClone(project);
       sumShotDurations(sent);
@@ -92,7 +98,7 @@ export class ProjectDraft {
         episode.durationMs = saved.episodes.find(({ id }) => id === episode.id)?.durationMs ?? episode.durationMs;
       }
     }
-    this.#ports.saving(false);
+    this.#ports.onSaveState("saved");
     return this.copy();
   }
 }

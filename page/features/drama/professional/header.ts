@@ -1,8 +1,8 @@
 import { html, nothing, type TemplateResult } from "lit-html";
 import { toggleMenu } from "../../../controls/floating/menu.ts";
-import { icon } from "../../../controls/icon.ts";
 import { defineTexts } from "../../../texts/texts.ts";
-import { iconAction } from "../../prompt-studio/look/task-card.ts";
+import { dramaAction } from "../look/action.ts";
+import { dramaHead } from "../look/screen.ts";
 import type { InnerCanvas } from "./inner-canvas.ts";
 import { showRename } from "./rename.ts";
 
@@ -30,28 +30,25 @@ export function canvasHead(canvas: InnerCanvas): TemplateResult {
   const episode = canvas.episode();
   const hasShots = episode !== undefined && episode.shotIds.length > 0;
   const isWritable = !draft || episode !== undefined;
+  const place = `/ ${episode?.title ?? (draft ? t("noEpisode") : t("newProject"))}`;
   const toggleRail = () => {
     canvas.isRailOpen = !canvas.isRailOpen;
     canvas.update();
   };
 
-  return html`
-    <div class="drama-pro-place">
-      <span class="drama-pro-rail-toggle">
-        ${iconAction({ label: t("rail"), icon: "layout-sidebar", pressed: canvas.isRailOpen, run: toggleRail })}
-      </span>
-      <h2 data-tooltip=${draft?.title ?? nothing}>${draft?.title ?? t("untitled")}</h2>
-      <span class="drama-pro-episode">/ ${episode?.title ?? (draft ? t("noEpisode") : t("newProject"))}</span>
-      ${episode ? iconAction({ label: t("rename"), icon: "pencil", run: () => showRename(canvas) }) : nothing}
-    </div>
-    <div class="drama-pro-tools">
-      ${
-        isWritable
-          ? html`<button type="button" class="button small quiet" @click=${() => rooms.authoring.showScript()}>
-              ${icon("file-text")}<span>${t("script")}</span>
-            </button>`
-          : nothing
-      }
+  return html`${dramaAction({
+    label: t("rail"),
+    icon: "layout-sidebar",
+    iconOnly: true,
+    pressed: canvas.isRailOpen,
+    run: toggleRail,
+  })}
+  ${dramaHead({
+    title: draft?.title ?? t("untitled"),
+    detail: [place, canvas.saveState].filter(Boolean).join(" · "),
+    beside: html`${episode ? iconButton("rename", "pencil", () => showRename(canvas)) : nothing}${canvas.places.scenes}`,
+    tools: html`
+      ${isWritable ? toolButton("script", "file-text", () => rooms.authoring.showScript()) : nothing}
       ${
         hasShots
           ? rooms.authoring.control({
@@ -74,27 +71,27 @@ export function canvasHead(canvas: InnerCanvas): TemplateResult {
             })
           : nothing
       }
-      ${isWritable ? iconAction({ label: t("add"), icon: "plus", menu: true, run: (event) => openAddMenu(canvas, event) }) : nothing}
-      ${iconAction({ label: t("arrange"), icon: "layout-grid", disabled: isBusy || !episode, run: () => rooms.board.arrange() })}
-      ${iconAction({
-        label: t("save"),
-        icon: "device-floppy",
-        disabled: !canvas.isDirty,
-        busy: canvas.isSaving,
-        run: () => void canvas.save().catch((error) => canvas.fail(error)),
+      ${isWritable ? toolButton("add", "plus", (event) => openAddMenu(canvas, event)) : nothing}
+      ${iconButton("arrange", "layout-grid", () => rooms.board.arrange(), isBusy || !episode)}
+      ${iconButton("save", "device-floppy", () => void canvas.save().catch((error) => canvas.status(error)), !canvas.isDirty)}
+      ${dramaAction({
+        label: t("overview"),
+        tooltip: t("overview"),
+        icon: "layout-board",
+        kind: "primary",
+        disabled: isBusy || !hasShots,
+        marks: { "data-professional-summary": "" },
+        run: () => void canvas.handOff((saved, id) => saved && id && options.onSummary?.(saved, id)),
       })}
-      <button
-        type="button"
-        class="button small primary"
-        data-professional-summary
-        ?disabled=${isBusy || !hasShots}
-        @click=${() => canvas.handOff((saved, id) => saved && id && options.onSummary?.(saved, id))}
-      >
-        ${t("overview")}
-      </button>
-    </div>
-  `;
+    `,
+  })}`;
 }
+
+const toolButton = (label: Parameters<typeof t>[0], icon: string, run: (event: Event) => void) =>
+  dramaAction({ label: t(label), tooltip: t(label), icon, kind: "quiet", run });
+
+const iconButton = (label: Parameters<typeof t>[0], icon: string, run: () => void, disabled = false) =>
+  dramaAction({ label: t(label), icon, iconOnly: true, disabled, run });
 
 function openAddMenu(canvas: InnerCanvas, { currentTarget }: Event): void {
   const { onOpenAssets, onOpenImageCanvas } = canvas.options;

@@ -10,7 +10,7 @@ import { withoutEpisodes } from "./merge-host-data.ts";
 import type { DramaProfessionalOptions } from "./options.ts";
 import { createFirstProject, createNextEpisode } from "./projects.ts";
 import type { CanvasPlaces, CanvasRooms, ProfessionalCanvas } from "./rooms.ts";
-import { buildCanvas, drawCanvas } from "./screen.ts";
+import { buildCanvas, type CanvasScreen, drawCanvas } from "./screen.ts";
 
 type Project = DramaProjectDocument;
 
@@ -20,19 +20,13 @@ const SAVE_PAUSE_MS = 2_000;
 const t = defineTexts({
   saving: { "zh-CN": "正在保存…", "en-US": "Saving…" },
   saved: { "zh-CN": "已保存", "en-US": "Saved" },
+  failed: { "zh-CN": "未保存", "en-US": "Not saved" },
 });
-
-/** What the canvas says in its status line. */
-export interface CanvasStatus {
-  text: string;
-  isFailure: boolean;
-}
 
 /** The whole state of one open canvas. */
 export class InnerCanvas implements ProfessionalCanvas {
   readonly options: DramaProfessionalOptions;
-  readonly element: HTMLElement;
-  readonly places: CanvasPlaces;
+  readonly screen: CanvasScreen;
   readonly rooms: CanvasRooms;
   readonly guide: DramaProfessionalGuide;
 
@@ -44,7 +38,8 @@ export class InnerCanvas implements ProfessionalCanvas {
   blankBrief = "";
   returnsToOverview = false;
   inspector: { title: string; view: () => TemplateResult } | undefined;
-  message: CanvasStatus = { text: "", isFailure: false };
+  /** What the head says of the last save. */
+  saveState = "";
   isRailOpen = false;
   isBusy = false;
   closed = false;
@@ -62,14 +57,15 @@ export class InnerCanvas implements ProfessionalCanvas {
     this.projects = options.projects;
     this.current = new ProjectDraft({
       save: options.onSave,
-      saving: (isUnderWay) => this.status(isUnderWay ? t("saving") : t("saved")),
+      onSaveState: (state) => {
+        this.saveState = t(state);
+        this.update();
+      },
       takes: (newer) => this.rooms.authoring.takeNewer(newer),
       isClosed: () => this.closed,
     });
-    const { element, places } = buildCanvas(this);
-    this.element = element;
-    this.places = places;
-    const anchor = (name: string) => () => element.querySelector<HTMLElement>(`[${name}]`);
+    this.screen = buildCanvas(this);
+    const anchor = (name: string) => () => this.element.querySelector<HTMLElement>(`[${name}]`);
     this.guide = createDramaProfessionalGuide({
       anchors: {
         refineEpisode: anchor("data-professional-refine"),
@@ -77,8 +73,16 @@ export class InnerCanvas implements ProfessionalCanvas {
       },
     });
     this.rooms = { authoring: openAuthoring(this), inspector: openInspector(this), board: openBoard(this) };
-    options.container.append(element);
+    options.container.append(this.element);
     this.show(options.project, options.episodeId);
+  }
+
+  get element(): HTMLElement {
+    return this.screen.element;
+  }
+
+  get places(): CanvasPlaces {
+    return this.screen.places;
   }
 
   get draft(): Project | undefined {
@@ -149,7 +153,7 @@ export class InnerCanvas implements ProfessionalCanvas {
     this.current.changed();
     this.update();
     clearTimeout(this.#pause);
-    this.#pause = setTimeout(() => void this.save().catch((error) => this.fail(error)), SAVE_PAUSE_MS);
+    this.#pause = setTimeout(() => void this.save().catch((error) => this.status(error)), SAVE_PAUSE_MS);
   }
 
   update(): void {
@@ -169,11 +173,12 @@ export class InnerCanvas implements ProfessionalCanvas {
   async action(run: () => unknown): Promise<void> {
     if (this.closed || this.isBusy) return;
     this.isBusy = true;
+    this.status("");
     this.update();
     try {
       await run();
     } catch (error) {
-      this.fail(error);
+      this.status(error);
     } finally {
       this.isBusy = false;
       this.update();
@@ -182,12 +187,12 @@ export class InnerCanvas implements ProfessionalCanvas {
 
   async replaceDraft(ask: (saved: Project, episodeId: string) => Promise<Project>): Promise<boolean> {
     await this.save();
-    const frame = this.element.firstElementChild as HTMLElement;
+    const { element } = this;
     const focused = document.activeElement;
-    const held = focused instanceof HTMLElement && frame.contains(focused) ? focused : undefined;
+    const held = focused instanceof HTMLElement && element.contains(focused) ? focused : undefined;
     // Ends a text composition, whose text still belongs to the draft that is saved.
     held?.blur();
-    frame.inert = true;
+    element.inert = true;
     try {
       const saved = await this.save();
       if (!saved) return false;
@@ -197,7 +202,7 @@ export class InnerCanvas implements ProfessionalCanvas {
       this.takeWhole(answer);
       return true;
     } finally {
-      frame.inert = false;
+      element.inert = false;
       held?.focus({ preventScroll: true });
     }
   }
@@ -243,7 +248,7 @@ export class InnerCanvas implements ProfessionalCanvas {
       const saved = await this.save();
       if (this.closed) return;
       // The other screen may stay open for long.
-      void Promise.resolve(open(saved, this.episodeId)).catch((error) => this.fail(error));
+      void Promise.resolve(open(saved, this.episodeId)).catch((error) => this.status(error));
     });
   }
 
@@ -264,13 +269,8 @@ export class InnerCanvas implements ProfessionalCanvas {
     drawCanvas(this);
   }
 
-  status(text: string, isFailure = false): void {
-    this.message = { text, isFailure };
-    drawCanvas(this);
-  }
-
-  fail(error: unknown): void {
-    this.status(error instanceof Error ? error.message : String(error), true);
+  status(message: unknown): void {
+    this.options.onStatus?.(message);
   }
 
   dispose(): void {

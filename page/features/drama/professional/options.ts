@@ -15,6 +15,9 @@ export interface DramaProfessionalOptions {
   project?: Project | undefined;
   episodeId?: string | undefined;
 
+  /** How an operation went: a text or a failure. An empty text ends the last one. */
+  onStatus?(message: unknown): void;
+
   onSave(project: Project): Promise<Project>;
   onCreateProject(brief: string): Promise<Project>;
   /** Told of every change of the open project or episode. The id is empty when no project is left. */
@@ -47,7 +50,6 @@ export interface DramaProfessionalOptions {
   onSummary?(project: Project, episodeId: string): unknown;
   onTasks?(project: Project | undefined, episodeId: string | undefined): unknown;
   onOpenAuthoringLog?(projectId: string, taskId: string): unknown;
-  onTutorial?(): unknown;
   /** For `assetImage`. */
   images: AssetImages;
   /** The `src` of a film on this machine. */

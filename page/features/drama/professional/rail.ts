@@ -1,9 +1,10 @@
 import { html, nothing, type TemplateResult } from "lit-html";
 import { repeat } from "lit-html/directives/repeat.js";
 import { isDramaGenerationUnderWay } from "../../../../shared/drama/generation-records.ts";
-import type { DramaEpisode, DramaProjectDocument } from "../../../../shared/drama/project-records.ts";
+import type { DramaProjectDocument } from "../../../../shared/drama/project-records.ts";
 import { icon } from "../../../controls/icon.ts";
 import { defineTexts } from "../../../texts/texts.ts";
+import { dramaAction } from "../look/action.ts";
 import { askToDeleteEpisode, askToDeleteProject } from "./deletion.ts";
 import type { InnerCanvas } from "./inner-canvas.ts";
 import { switchProject } from "./projects.ts";
@@ -21,91 +22,79 @@ const t = defineTexts({
 /** All projects, and the episodes of the open one. */
 export function projectRail(canvas: InnerCanvas): TemplateResult {
   const projects = canvas.shownProjects();
-  if (projects.length === 0) return html`<p class="drama-pro-note">${t("empty")}</p>`;
+  if (projects.length === 0) return html`<p>${t("empty")}</p>`;
+  const { draft, options } = canvas;
   return html`${repeat(
     projects,
     ({ id }) => id,
-    (project) => projectEntry(canvas, project),
+    (project) => {
+      const { id, title } = project;
+      const isOpen = draft?.id === id;
+      return html`<div class="drama-rail-row">
+          <button
+            type="button"
+            class="open ${isOpen ? "active" : ""}"
+            data-professional-project=${id}
+            @click=${() => canvas.action(() => switchProject(canvas, id))}
+          >
+            ${icon("folder")}<span>${title}</span><small>${projectStatus(canvas, project)}</small>
+          </button>
+          ${
+            options.onDeleteProject
+              ? dramaAction({
+                  label: t("deleteProject", { title }),
+                  icon: "trash",
+                  iconOnly: true,
+                  marks: { "data-professional-delete-project": id },
+                  run: () => askToDeleteProject(canvas, project),
+                })
+              : nothing
+          }
+        </div>
+        ${isOpen ? episodeRows(canvas, project) : nothing}`;
+    },
   )}`;
 }
 
-function projectEntry(canvas: InnerCanvas, project: DramaProjectDocument): TemplateResult {
-  const { id, title, episodes } = project;
-  const isOpen = canvas.draft?.id === id;
-  return html`<div class=${isOpen ? "drama-pro-project open" : "drama-pro-project"}>
-    <div class="drama-pro-row">
-      <button
-        type="button"
-        class="drama-pro-entry"
-        data-professional-project=${id}
-        aria-current=${isOpen ? "true" : nothing}
-        @click=${() => canvas.action(() => switchProject(canvas, id))}
-      >
-        ${icon("folder")}<span>${title}</span><small>${projectStatus(canvas, project)}</small>
-      </button>
-      ${
-        canvas.options.onDeleteProject
-          ? html`<button
-              type="button"
-              class="icon-button small"
-              data-professional-delete-project
-              aria-label=${t("deleteProject", { title })}
-              data-tooltip=${t("deleteProject", { title })}
-              @click=${() => askToDeleteProject(canvas, project)}
-            >
-              ${icon("trash")}
-            </button>`
-          : nothing
-      }
-    </div>
-    ${
-      isOpen
-        ? html`${repeat(
-            episodes,
-            (episode) => episode.id,
-            (episode) => episodeEntry(canvas, id, episode),
-          )}
-            <button
-              type="button"
-              class="drama-pro-entry episode new"
-              data-professional-new-episode
-              @click=${() => canvas.action(() => canvas.newEpisode())}
-            >
-              ${icon("plus")}<span>${t("newEpisode")}</span>
-            </button>`
-        : nothing
-    }
-  </div>`;
-}
-
-function episodeEntry(canvas: InnerCanvas, projectId: string, episode: DramaEpisode): TemplateResult {
-  const { id, title } = episode;
-  return html`<div class="drama-pro-row">
+const episodeRows = (canvas: InnerCanvas, { id: projectId, episodes }: DramaProjectDocument) => html`${repeat(
+  episodes,
+  ({ id }) => id,
+  (episode) => {
+    const { id, title } = episode;
+    return html`<div class="drama-rail-row episode">
+        <button
+          type="button"
+          class="open ${canvas.episodeId === id ? "active" : ""}"
+          data-professional-episode=${id}
+          aria-current=${canvas.episodeId === id ? "true" : nothing}
+          @click=${() => canvas.action(() => switchProject(canvas, projectId, id))}
+        >
+          <span>${title}</span>
+        </button>
+        ${
+          canvas.options.onDeleteEpisode
+            ? dramaAction({
+                label: t("deleteEpisode", { title }),
+                icon: "trash",
+                iconOnly: true,
+                marks: { "data-professional-delete-episode": id },
+                run: () => askToDeleteEpisode(canvas, episode),
+              })
+            : nothing
+        }
+      </div>`;
+  },
+)}
+  <div class="drama-rail-row episode">
     <button
       type="button"
-      class="drama-pro-entry episode"
-      data-professional-episode=${id}
-      aria-current=${canvas.episodeId === id ? "true" : nothing}
-      @click=${() => canvas.action(() => switchProject(canvas, projectId, id))}
+      class="open"
+      data-professional-new-episode
+      @click=${() => canvas.action(() => canvas.newEpisode())}
     >
-      <span>${title}</span>
+      <span>${icon("plus")} ${t("newEpisode")}</span>
     </button>
-    ${
-      canvas.options.onDeleteEpisode
-        ? html`<button
-            type="button"
-            class="icon-button small"
-            data-professional-delete-episode
-            aria-label=${t("deleteEpisode", { title })}
-            data-tooltip=${t("deleteEpisode", { title })}
-            @click=${() => askToDeleteEpisode(canvas, episode)}
-          >
-            ${icon("trash")}
-          </button>`
-        : nothing
-    }
   </div>`;
-}
 
 function projectStatus(canvas: InnerCanvas, project: DramaProjectDocument): string {
   const { authoringTasks = [], generationAttempts, episodes } = project;

@@ -1,6 +1,9 @@
 import { html } from "lit-html";
 import { errorMessage } from "../../../../shared/text/error-message.ts";
 import { defineTexts } from "../../../texts/texts.ts";
+import { dramaAction } from "../look/action.ts";
+import { dramaField } from "../look/canvas.ts";
+import { marked } from "../look/marks.ts";
 import type { InnerCanvas } from "./inner-canvas.ts";
 
 const MOST_CHARACTERS = 120;
@@ -44,38 +47,37 @@ export function showRename(canvas: InnerCanvas): void {
       canvas.rooms.inspector.showSelection();
     });
 
-  const field = (name: keyof typeof names) => html`<label class="field">
-    <span>${t(name)}</span>
-    <input
-      class="input"
-      maxlength=${MOST_CHARACTERS}
-      ?data-professional-project-name=${name === "project"}
-      ?data-professional-episode-name=${name === "episode"}
-      .value=${names[name]}
-      @input=${(event: InputEvent) => {
-        names[name] = (event.target as HTMLInputElement).value;
-      }}
-      @keydown=${(event: KeyboardEvent) => {
-        if (event.key === "Enter" && !event.isComposing) void save();
-      }}
-    />
-  </label>`;
+  const field = (name: keyof typeof names) =>
+    dramaField(
+      t(name),
+      html`<input
+        class="input"
+        maxlength=${MOST_CHARACTERS}
+        .value=${names[name]}
+        ${marked({ [`data-professional-${name}-name`]: "" })}
+        @input=${(event: InputEvent) => {
+          names[name] = (event.target as HTMLInputElement).value;
+        }}
+        @keydown=${(event: KeyboardEvent) => {
+          if (event.key === "Enter" && !event.isComposing) void save();
+        }}
+      />`,
+    );
 
   const inspector = canvas.showInspector(
     t("heading"),
     () => html`
       ${field("project")} ${field("episode")}
-      <p class="drama-pro-error" role="alert" data-professional-rename-error ?hidden=${!failure}>${failure}</p>
-      <div class="drama-pro-actions">
-        <button
-          type="button"
-          class="button"
-          data-professional-rename-cancel
-          @click=${() => canvas.rooms.inspector.showSelection()}
-        >
-          ${t("cancel")}
-        </button>
-        <button type="button" class="button primary" data-professional-rename-save @click=${save}>${t("save")}</button>
+      <p class="drama-note" data-tone="danger" role="alert" data-professional-rename-error ?hidden=${!failure}>
+        ${failure}
+      </p>
+      <div class="drama-buttons">
+        ${dramaAction({
+          label: t("cancel"),
+          marks: { "data-professional-rename-cancel": "" },
+          run: () => canvas.rooms.inspector.showSelection(),
+        })}
+        ${dramaAction({ label: t("save"), kind: "primary", marks: { "data-professional-rename-save": "" }, run: save })}
       </div>
     `,
   );

@@ -66,19 +66,24 @@ export interface ProfessionalCanvas {
 
   /** Selects a shot or an asset and shows it in the inspector. */
   select(id: string | undefined): void;
-  /** Shows a view in the inspector, which `update` draws again. Returns the element that holds it, e.g. to focus a field. */
+  /**
+   * Shows a view in the inspector, which `update` draws again. The draft may have been replaced meanwhile, so `view` finds
+   * its shot or asset anew each time. Returns the element that holds it, e.g. to focus a field. */
   showInspector(title: string, view: () => TemplateResult): HTMLElement;
   hideInspector(): void;
-  status(text: string, isFailure?: boolean): void;
+  /** Tells how an operation went: a text or a failure. */
+  status(message: unknown): void;
 }
 
 /** Where the rooms draw. Each is empty and belongs to one room. */
 export interface CanvasPlaces {
-  /** Takes all the height that is left: the board with its own tools (scenes, zoom). */
+  /** Lies in `drama-pro-board` and takes all the room that is left: the viewport and the zoom. */
   board: HTMLElement;
-  /** The shots in playing order, under the board. */
+  /** The `drama-canvas-filter` in the head. Hidden until the board shows it. */
+  scenes: HTMLElement;
+  /** The `drama-pro-order` under the board. */
   strip: HTMLElement;
-  /** The AI's tasks. */
+  /** The `drama-pro-ai` over the board: the AI's tasks. */
   tasks: HTMLElement;
 }
 

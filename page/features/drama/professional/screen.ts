@@ -1,12 +1,11 @@
-import { html, nothing, render } from "lit-html";
+import { nothing, render } from "lit-html";
 import { keyed } from "lit-html/directives/keyed.js";
-import { icon } from "../../../controls/icon.ts";
 import { defineTexts } from "../../../texts/texts.ts";
+import { inspectorView } from "../look/canvas.ts";
 import { canvasHead } from "./header.ts";
 import type { InnerCanvas } from "./inner-canvas.ts";
 import { projectRail } from "./rail.ts";
 import type { CanvasPlaces } from "./rooms.ts";
-import "./professional.css";
 
 const t = defineTexts({
   rail: { "zh-CN": "项目与剧集", "en-US": "Projects and episodes" },
@@ -14,22 +13,40 @@ const t = defineTexts({
   close: { "zh-CN": "关闭详情", "en-US": "Close details" },
 });
 
-/** The canvas without its contents. Each region is drawn by itself, so that no room disturbs another. */
-export function buildCanvas(canvas: InnerCanvas): { element: HTMLElement; places: CanvasPlaces } {
-  const element = Object.assign(document.createElement("div"), { className: "drama-pro" });
-  render(
-    html`<div class="drama-pro-frame">
-      <header class="drama-pro-head"></header>
-      <nav class="drama-pro-rail" aria-label=${t("rail")}></nav>
-      <main class="drama-pro-main">
-        <div class="drama-pro-board"></div>
-        <p class="drama-pro-status" role="status"></p>
-        <div class="drama-pro-tasks"></div>
-        <div class="drama-pro-strip"></div>
-      </main>
-      <aside class="drama-pro-inspector" aria-label=${t("details")} hidden></aside>
-    </div>`,
-    element,
+/** The regions of the canvas. Each is drawn by itself, so that no room disturbs another. */
+export interface CanvasScreen {
+  element: HTMLElement;
+  head: HTMLElement;
+  rail: HTMLElement;
+  inspector: HTMLElement;
+  places: CanvasPlaces;
+}
+
+export function buildCanvas(canvas: InnerCanvas): CanvasScreen {
+  const region = (tag: string, className: string, ...children: Node[]) => {
+    const element = Object.assign(document.createElement(tag), { className });
+    element.append(...children);
+    return element;
+  };
+  const head = region("header", "drama-head tight");
+  const rail = region("nav", "drama-pro-rail");
+  const inspector = region("aside", "drama-inspector");
+  const board = region("div", "drama-pro-board-content");
+  const tasks = region("div", "drama-pro-ai");
+  const strip = region("footer", "drama-pro-order");
+  const scenes = region("div", "drama-canvas-filter");
+  rail.ariaLabel = t("rail");
+  inspector.ariaLabel = t("details");
+  for (const empty of [tasks, scenes, inspector]) empty.hidden = true;
+
+  const element = region(
+    "div",
+    "drama-pro",
+    head,
+    rail,
+    region("section", "drama-pro-board", board, tasks),
+    strip,
+    inspector,
   );
   // An action turns all buttons off. They keep their own state, and the focus stays where it is.
   element.addEventListener(
@@ -41,48 +58,20 @@ export function buildCanvas(canvas: InnerCanvas): { element: HTMLElement; places
     },
     { capture: true },
   );
-  return {
-    element,
-    places: {
-      board: region(element, "board"),
-      strip: region(element, "strip"),
-      tasks: region(element, "tasks"),
-    },
-  };
+  return { element, head, rail, inspector, places: { board, tasks, strip, scenes } };
 }
 
 /** Draws what belongs to no room. Returns the content of the inspector. */
 export function drawCanvas(canvas: InnerCanvas): HTMLElement {
-  const { element, message, inspector } = canvas;
+  const { element, head, rail, inspector: aside } = canvas.screen;
   element.ariaBusy = String(canvas.isBusy);
   element.classList.toggle("rail-open", canvas.isRailOpen);
-  render(canvasHead(canvas), region(element, "head"));
-  render(projectRail(canvas), region(element, "rail"));
+  render(canvasHead(canvas), head);
+  render(projectRail(canvas), rail);
 
-  const status = region(element, "status");
-  status.classList.toggle("failed", message.isFailure);
-  status.textContent = message.text;
-
-  const aside = region(element, "inspector");
+  const { inspector } = canvas;
   aside.hidden = !inspector;
-  render(inspector ? keyed(inspector.title, inspectorView(canvas, inspector)) : nothing, aside);
-  return aside.querySelector<HTMLElement>(".drama-pro-details") ?? aside;
+  const close = { label: t("close"), run: () => canvas.rooms.inspector.close() };
+  render(inspector ? keyed(inspector.title, inspectorView(inspector.title, close, inspector.view())) : nothing, aside);
+  return aside;
 }
-
-const inspectorView = (canvas: InnerCanvas, { title, view }: NonNullable<InnerCanvas["inspector"]>) => html`
-  <header class="drama-pro-inspector-head">
-    <h3>${title}</h3>
-    <button
-      type="button"
-      class="icon-button small"
-      aria-label=${t("close")}
-      data-tooltip=${t("close")}
-      @click=${() => canvas.rooms.inspector.close()}
-    >
-      ${icon("x")}
-    </button>
-  </header>
-  <div class="drama-pro-details">${view()}</div>
-`;
-
-const region = (element: HTMLElement, name: string) => element.querySelector<HTMLElement>(`.drama-pro-${name}`)!;

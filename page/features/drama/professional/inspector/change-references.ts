@@ -62,7 +62,7 @@ export function withReferences(
 export function isRefused(panel: ReferencePanel, reason: string | undefined): boolean {
   panel.notice = reason ?? "";
   if (reason) {
-    panel.canvas.status(reason, true);
+    panel.canvas.status(reason);
     panel.canvas.update();
   }
   return reason !== undefined;

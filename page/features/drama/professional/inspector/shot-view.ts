@@ -130,7 +130,7 @@ async function chooseInspiration(canvas: ProfessionalCanvas, shotId: string): Pr
     shot.prompt = prompt;
     canvas.changed();
   } catch (error) {
-    if (!canvas.closed) canvas.status(dramaAuthoringErrorMessage(error), true);
+    if (!canvas.closed) canvas.status(dramaAuthoringErrorMessage(error));
   }
 }
 
