@@ -1,3 +1,8 @@
+import gateway from "../../resources/gateway.json" with { type: "json" };
+
+/** Where the files of the sample also lie online, with a slash at its end; empty while the settings name no place. */
+export const TUTORIAL_MEDIA_ADDRESS: string = gateway.dramaTutorialMedia;
+
 /** The story that the tutorial shows. Its files ship with the application, under the names in `resources/drama-tutorial/manifest.json`. */
 export const DRAMA_TUTORIAL_SAMPLE = {
   title: "空城",

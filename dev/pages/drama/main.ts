@@ -9,6 +9,7 @@ import { setLanguage } from "../../../page/texts/texts.ts";
 import { productionScreens } from "./production-screens.ts";
 import { professionalScreens } from "./professional-screens.ts";
 import { quickScreens } from "./quick-screens.ts";
+import { tutorialScreens } from "./tutorial-screens.ts";
 
 const asked = new URLSearchParams(location.search);
 const screen = asked.get("screen") ?? "home";
@@ -23,6 +24,7 @@ const screens: Record<string, (say: Say) => unknown> = {
   ...quickScreens,
   ...professionalScreens,
   ...productionScreens,
+  ...tutorialScreens,
 };
 const isQuick = screen in quickScreens;
 

@@ -58,13 +58,15 @@ export interface DramaDirectorOptions {
   container: HTMLElement;
   projectId: string;
   shotId: string;
-  ensure(): Promise<{ url: string }>;
+  /** The shot as the user knows it: "镜头 01". */
+  shotLabel?: string;
+  ensure?(): Promise<{ url: string }>;
   /** Keeps the desk's document with the shot. */
   save(document: unknown): Promise<void>;
   /** Keeps a PNG as the shot's first frame. */
-  capture(dataUrl: string): Promise<void>;
+  capture?(dataUrl: string): Promise<void>;
   /** The user has closed the desk. */
-  onClose(): void;
+  onClose?(): void;
 }
 
 export interface DramaTutorialOptions {
