@@ -5,6 +5,7 @@ import type { DramaSettlementSection } from "../../../../shared/drama/settlement
 import type { AssetImages } from "../asset-image.ts";
 import { dramaAction } from "../look/action.ts";
 import { overviewRow } from "../look/overview.ts";
+import { shotFrame } from "../look/shot-frame.ts";
 import type { Overview } from "./overview.ts";
 import type { SectionRow } from "./section-contents.ts";
 import { t } from "./texts.ts";
@@ -22,7 +23,7 @@ export function sectionRows(overview: Overview, section: DramaSettlementSection)
       >
         ${overviewRow({
           title: row.title,
-          pictures: row.assets?.map((asset) => pictureOf(overview, row, asset)),
+          pictures: pictures(overview, row),
           text: row.detail,
           tags: row.references && (row.references.length > 0 ? row.references : [t("noReferences")]),
           action: row.shotId && adjustAction(overview, row.shotId),
@@ -43,6 +44,12 @@ function adjustAction(overview: Overview, shotId: string): TemplateResult | type
       void overview.saveAnd((project) => onEditShot(project, shotId));
     },
   });
+}
+
+/** The storyboard keeps the place of a picture that is still missing. */
+function pictures(overview: Overview, row: SectionRow): unknown {
+  if (row.assets?.length) return row.assets.map((asset) => pictureOf(overview, row, asset));
+  return row.shotId && html`<figure><span class="drama-frame">${shotFrame({})}</span></figure>`;
 }
 
 function pictureOf({ options, usage }: Overview, { shotId }: SectionRow, asset: DramaAssetRevision): TemplateResult {

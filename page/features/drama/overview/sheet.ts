@@ -27,12 +27,14 @@ export function overviewSheet(overview: Overview): TemplateResult {
   const { options, notice, isBusy, shownSection } = overview;
   const { project, onContinue } = options;
   const saveAndContinue = onContinue && (() => void overview.saveAnd(onContinue));
+  // The first episode is named like its project.
+  const place = [...new Set([project.title, overview.episode?.title])].filter(Boolean).join(" / ");
   const isBehind = shownSection !== undefined;
   return html`<header class="drama-head" ?inert=${isBehind}>
       ${dramaHead({
         back: { label: t("back"), disabled: isBusy, run: () => overview.close() },
         title: t("title"),
-        detail: html`<span role="status">${notice || [project.title, overview.episode?.title].filter(Boolean).join(" / ")}</span>`,
+        detail: html`<span role="status">${notice || place}</span>`,
         tools: html`${dramaAction({
           label: t("save"),
           icon: "device-floppy",

@@ -22,7 +22,7 @@ export function bindViewport(viewport: HTMLElement, ports: ViewportPorts, signal
   }
 
   function press(event: PointerEvent): void {
-    const isOnNode = (event.target as Element).closest("[data-professional-asset], [data-professional-shot], button");
+    const isOnNode = (event.target as Element).closest(".drama-pro-node, button");
     if (event.button !== 1 && (event.button !== 0 || (isOnNode && !isSpaceHeld))) return;
     event.preventDefault();
     event.stopPropagation();

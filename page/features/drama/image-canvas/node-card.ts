@@ -1,0 +1,182 @@
+import { html, nothing, type TemplateResult } from "lit-html";
+import { live } from "lit-html/directives/live.js";
+import { DRAMA_RATIOS, type DramaRatio } from "../../../../shared/drama/asset-records.ts";
+import {
+  DRAMA_IMAGE_RESOLUTIONS,
+  type DramaCanvasNode,
+  type DramaImageResolution,
+} from "../../../../shared/drama/canvas-records.ts";
+import { isDramaGenerationUnderWay } from "../../../../shared/drama/generation-records.ts";
+import { selectControl } from "../../../controls/choice.ts";
+import { icon } from "../../../controls/icon.ts";
+import { assetImage } from "../asset-image.ts";
+import { dramaAuthoringErrorMessage } from "../error-text.ts";
+import { dramaAction } from "../look/action.ts";
+import { imageNode } from "../look/production.ts";
+import { dramaNote } from "../look/screen.ts";
+import { type ShotTone, shotState } from "../look/shot-frame.ts";
+import { dramaStatusLabel } from "../status-labels.ts";
+import { openDramaDeleteConfirmation } from "../studio/delete-confirmation.ts";
+import { cancelNode, generateNode, priceOf } from "./generate.ts";
+import type { ImageCanvas } from "./image-canvas.ts";
+import { imageSettings, pixelHint } from "./image-settings.ts";
+import { t } from "./texts.ts";
+
+const tones: Readonly<Record<DramaCanvasNode["status"], ShotTone>> = {
+  draft: "neutral",
+  queued: "progress",
+  running: "progress",
+  succeeded: "success",
+  failed: "danger",
+  cancelled: "neutral",
+};
+
+/** One picture of the canvas, from its description to the finished work. */
+export function imageNodeCard(canvas: ImageCanvas, node: DramaCanvasNode): TemplateResult {
+  const { options, draft } = canvas;
+  const { id, status, title, prompt, errorMessage } = node;
+  const isRunning = isDramaGenerationUnderWay(status);
+  const result = draft.project.assetRevisions.find((asset) => asset.id === node.assetRevisionId);
+  const edit = (changes: Partial<DramaCanvasNode>) => {
+    draft.edit(id, changes);
+    canvas.changed();
+  };
+  return imageNode({
+    name: html`<input
+      aria-label=${t("name")}
+      maxlength="120"
+      .value=${live(title)}
+      @input=${(event: Event) => edit({ title: (event.target as HTMLInputElement).value })}
+    />`,
+    state: shotState(dramaStatusLabel(status === "draft" ? undefined : status), tones[status]),
+    tools: isRunning
+      ? dramaAction({ label: t("stop"), icon: "player-stop", iconOnly: true, run: () => void cancelNode(canvas, id) })
+      : dramaAction({ label: t("remove"), icon: "x", iconOnly: true, run: () => removeNode(canvas, node) }),
+    frame: { media: result && assetImage(options.images, result, result.name), busy: isRunning, empty: t("empty") },
+    prompt: html`<textarea
+      aria-label=${t("prompt")}
+      placeholder=${t("promptHint")}
+      .value=${live(prompt)}
+      @input=${(event: Event) => edit({ prompt: (event.target as HTMLTextAreaElement).value })}
+      @wheel=${keepWheel}
+    ></textarea>`,
+    references: references(canvas, node, edit),
+    settings: settings(canvas, node, edit),
+    hint: pixelHint(imageSettings(node, draft.project)),
+    error:
+      status === "failed" && errorMessage ? dramaNote(dramaAuthoringErrorMessage(errorMessage), "danger") : nothing,
+    actions: html`${dramaAction({
+      label: t("inspiration"),
+      icon: "bulb",
+      kind: "quiet",
+      hidden: !options.onChooseInspiration,
+      run: () => void chooseInspiration(canvas, node),
+    })}
+    ${dramaAction({
+      label: `${t(result ? "generateAgain" : "generate")}${priceOf(canvas, node)}`,
+      icon: "sparkles",
+      disabled: isRunning || !prompt.trim(),
+      tooltip: prompt.trim() ? undefined : t("promptMissing"),
+      run: () => void generateNode(canvas, id),
+    })}`,
+  });
+}
+
+type Edit = (changes: Partial<DramaCanvasNode>) => void;
+
+function settings({ options, draft }: ImageCanvas, node: DramaCanvasNode, edit: Edit): TemplateResult {
+  const { model, aspectRatio, resolution } = imageSettings(node, draft.project);
+  const same = (values: readonly string[]) => values.map((value) => ({ value, label: value }));
+  const models = options.billing.models().map(({ id, label }) => ({ value: id, label }));
+  return html`<div class="drama-triple">
+    ${selectControl({
+      label: t("model"),
+      value: model,
+      // Before the account's models are known, the node's own is all there is to choose.
+      options: models.some(({ value }) => value === model) ? models : [...models, { value: model, label: model }],
+      choose: (imageModel) => edit({ imageModel }),
+    })}
+    ${selectControl({
+      label: t("ratio"),
+      value: aspectRatio,
+      options: same(DRAMA_RATIOS),
+      choose: (ratio) => edit({ aspectRatio: ratio as DramaRatio }),
+    })}
+    ${selectControl({
+      label: t("resolution"),
+      value: resolution,
+      options: same(DRAMA_IMAGE_RESOLUTIONS),
+      choose: (size) => edit({ resolution: size as DramaImageResolution }),
+    })}
+  </div>`;
+}
+
+/** Pictures of the project, and those that other nodes make. */
+function references({ draft }: ImageCanvas, node: DramaCanvasNode, edit: Edit): TemplateResult | typeof nothing {
+  const others = draft.nodes.filter(({ id }) => id !== node.id);
+  const drawn = new Set(draft.nodes.map(({ assetRevisionId }) => assetRevisionId));
+  const { referenceAssetRevisionIds, referenceNodeIds } = node;
+  const images = draft.project.assetRevisions.filter(
+    ({ id, mimeType }) => mimeType.startsWith("image/") && (!drawn.has(id) || referenceAssetRevisionIds.includes(id)),
+  );
+  if (others.length + images.length === 0) return nothing;
+  const count = referenceAssetRevisionIds.length + referenceNodeIds.length;
+  const box = (label: string, chosen: string[], id: string, choose: (ids: string[]) => void) =>
+    html`<label>
+      <input
+        type="checkbox"
+        .checked=${live(chosen.includes(id))}
+        @change=${({ target }: Event) =>
+          choose((target as HTMLInputElement).checked ? [...chosen, id] : chosen.filter((other) => other !== id))}
+      />${label}
+    </label>`;
+  return html`<details class="disclosure">
+    <summary>${icon("chevron-right")}${count ? t("referenceCount", { count }) : t("references")}</summary>
+    <div class="references" @wheel=${keepWheel}>
+      ${others.map(({ id, title }) =>
+        box(t("ofCanvas", { name: title || id }), referenceNodeIds, id, (ids) => edit({ referenceNodeIds: ids })),
+      )}
+      ${images.map(({ id, name }) =>
+        box(name, referenceAssetRevisionIds, id, (ids) => edit({ referenceAssetRevisionIds: ids })),
+      )}
+    </div>
+  </details>`;
+}
+
+/** What scrolls by itself keeps the wheel from zooming the canvas. */
+function keepWheel(event: WheelEvent): void {
+  const { scrollHeight, clientHeight } = event.currentTarget as HTMLElement;
+  if (scrollHeight > clientHeight) event.stopPropagation();
+}
+
+function removeNode(canvas: ImageCanvas, { id, title, prompt, assetRevisionId }: DramaCanvasNode): void {
+  const remove = async () => {
+    canvas.draft.remove(id);
+    canvas.changed();
+  };
+  if (!prompt.trim() && !assetRevisionId) return void remove();
+  openDramaDeleteConfirmation({
+    title: t("removeTitle", { name: title }),
+    description: t("removeText"),
+    confirmLabel: t("remove"),
+    onConfirm: remove,
+  });
+}
+
+async function chooseInspiration(canvas: ImageCanvas, { id, title }: DramaCanvasNode): Promise<void> {
+  const { options, draft } = canvas;
+  try {
+    const prompt = await options.onChooseInspiration?.({
+      projectId: draft.project.id,
+      ...options.target,
+      nodeId: id,
+      category: "image",
+      label: title,
+    });
+    if (typeof prompt !== "string" || canvas.isClosed || !draft.node(id)) return;
+    draft.edit(id, { prompt });
+    canvas.changed();
+  } catch (error) {
+    canvas.say(dramaAuthoringErrorMessage(error));
+  }
+}
