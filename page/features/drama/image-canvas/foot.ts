@@ -43,7 +43,8 @@ export function canvasFoot(canvas: ImageCanvas): TemplateResult | typeof nothing
     </div>
     ${dramaAction({
       label: t("apply"),
-      kind: "primary",
+      // An empty board has another first step.
+      kind: draft.nodes.length > 0 ? "primary" : "plain",
       large: true,
       disabled: images.length === 0,
       run: () => void canvas.act(() => applyImage(canvas, asset?.id)),
