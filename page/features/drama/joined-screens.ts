@@ -7,6 +7,7 @@ import { savePlan } from "./results/project-editor.ts";
 import { showEpisodeResults } from "./results/results-screen.ts";
 import type { DramaScreens } from "./studio/screens.ts";
 import { openAuthoringLog } from "./tasks/open-log.ts";
+import { showTasks } from "./tasks/task-centre.ts";
 
 /** The rooms of the studio, as they call each other. */
 export const screens: DramaScreens = {
@@ -14,7 +15,7 @@ export const screens: DramaScreens = {
   applyQuickMaterialAsset,
   renderProfessional,
   saveProfessional,
-  showTasks: notBuilt,
+  showTasks,
   openAuthoringLog,
   showEpisodeResults,
   savePlan,
@@ -24,7 +25,3 @@ export const screens: DramaScreens = {
   previewFilm,
   showTutorial,
 };
-
-function notBuilt(): never {
-  throw new Error("This part of the drama studio isn't built yet.");
-}

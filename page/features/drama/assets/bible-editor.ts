@@ -16,7 +16,7 @@ export function openBibleEditor(library: AssetLibrary, opened: DramaAssetRevisio
   let impact: BibleImpact | undefined;
   let status = "";
   let isEdited = false;
-  const dialog = createModal("dialog drama-bible", (cause) => {
+  const dialog = createModal("dialog drama-wide", (cause) => {
     // A stray press beside the dialog must not throw away what was typed.
     if (cause.type !== "pointerdown" || impact || !isEdited) close();
   });

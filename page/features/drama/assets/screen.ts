@@ -1,15 +1,15 @@
 import { html, nothing, render, type TemplateResult } from "lit-html";
 import { repeat } from "lit-html/directives/repeat.js";
-import { icon } from "../../../controls/icon.ts";
 import { tabList } from "../../../controls/panels/tabs.ts";
 import { readingPlace, studioPlace } from "../../prompt-studio/look/places.ts";
+import { dramaAction } from "../look/action.ts";
 import { assetCard } from "./cards.ts";
 import { assetDetail } from "./detail.ts";
 import { listInScope, ofType, refreshQuietly, shownAssets } from "./lists.ts";
 import type { AssetFilter, AssetLibrary, AssetScope } from "./state.ts";
 import { t } from "./texts.ts";
 import { openUploadDialog } from "./upload-dialog.ts";
-import "./assets.css";
+import "../look/look.css";
 
 const FILTERS = ["all", "character", "scene"] as const satisfies AssetFilter[];
 
@@ -36,7 +36,7 @@ function head(library: AssetLibrary): TemplateResult {
     library.render();
   }
   return html`<header class="drama-assets-head">
-    <button type="button" class="button quiet small" @click=${library.leave}>${icon("arrow-left")}${t("back")}</button>
+    ${dramaAction({ label: t("back"), icon: "arrow-left", kind: "quiet", run: library.leave })}
     <h2>${t("title")}</h2>
     <p role="status">
       ${status || html`<span data-drama-added-count>${project === undefined ? t("kept") : t("added", { count: projectAssets.length })}</span>`}
@@ -50,9 +50,7 @@ function head(library: AssetLibrary): TemplateResult {
       .value=${query}
       @input=${search}
     />
-    <button type="button" class="button primary" @click=${() => openUploadDialog(library)}>
-      ${icon("upload")}${t("upload")}
-    </button>
+    ${dramaAction({ label: t("upload"), icon: "upload", kind: "primary", large: true, run: () => openUploadDialog(library) })}
   </header>`;
 }
 

@@ -7,7 +7,7 @@ import { defineTexts } from "../../../texts/texts.ts";
 import { safeCasePreview } from "../../prompt-studio/library/case-addresses.ts";
 import { loadPromptLibraryCasePrompt } from "../../prompt-studio/library/source/full-prompt.ts";
 import type { DramaInspirationTarget } from "../studio/screens.ts";
-import "./picker.css";
+import "../look/look.css";
 
 const t = defineTexts({
   title: { "zh-CN": "选择灵感 · 用于{label}", "en-US": "Choose an idea for {label}" },
