@@ -5,7 +5,8 @@ import { withImage } from "../image-canvas/use-image.ts";
 import { openDramaSettlement } from "../overview/overview.ts";
 import { scheduleRefresh } from "../studio/project-poll.ts";
 import { dramaReferenceError } from "../studio/reference-error.ts";
-import { accept, type DramaWorkspace } from "../studio/workspace.ts";
+import { accept, current, type DramaWorkspace } from "../studio/workspace.ts";
+import { openDramaTutorial } from "../tutorial/tutorial.ts";
 import { generate } from "./generate-shots.ts";
 import { showProject } from "./show-project.ts";
 import { t } from "./texts.ts";
@@ -115,6 +116,30 @@ async function bindImage(
 const newest = ({ projects }: DramaWorkspace, project: DramaProjectDocument): DramaProjectDocument =>
   projects.find(({ id }) => id === project.id) ?? project;
 
-export function showTutorial(_workspace: DramaWorkspace): void {
-  throw new Error("The tutorial isn't built yet");
+/** Opens the tutorial unless one is open. */
+export function showTutorial(workspace: DramaWorkspace): void {
+  if (workspace.tutorial) return;
+  const { panel, professional } = workspace;
+  workspace.professionalController?.dismissHints();
+  workspace.tutorial = openDramaTutorial(panel, {
+    mode: professional ? "professional" : "quick",
+    resolveMedia: (file) => tutorialFile(workspace, file),
+    onClose() {
+      workspace.tutorial = undefined;
+      if (!current(workspace)) panel.querySelector<HTMLElement>("[data-drama-quick-brief]")?.focus();
+    },
+  });
+}
+
+async function tutorialFile(workspace: DramaWorkspace, file: string): Promise<string> {
+  const { api, page } = workspace;
+  workspace.tutorialMedia ??= api.getPromptCorvantaDramaTutorialMedia().catch((error) => {
+    // The next file asks again.
+    workspace.tutorialMedia = undefined;
+    throw error;
+  });
+  const { files } = await workspace.tutorialMedia;
+  const path = Object.hasOwn(files, file) ? files[file] : undefined;
+  if (!path) throw new Error(t("tutorialFileGone"));
+  return file.endsWith(".mp4") ? page.filmAddress(path) : page.pictureAddress(path);
 }

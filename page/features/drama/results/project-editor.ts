@@ -56,5 +56,6 @@ function shotOf(row: HTMLElement, shot: DramaShot): DramaShotUpdate {
   };
 }
 
-const fieldValue = (place: HTMLElement, selector: string) =>
+/** The value of the first field that a selector finds. */
+export const fieldValue = (place: HTMLElement, selector: string) =>
   place.querySelector<HTMLInputElement | HTMLTextAreaElement | HTMLSelectElement>(selector)?.value;

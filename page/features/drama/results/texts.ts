@@ -1,6 +1,51 @@
 import { defineTexts } from "../../../texts/texts.ts";
 
 export const t = defineTexts({
+  // The results of an episode
+  title: { "zh-CN": "{project} · 本集镜头", "en-US": "{project} · shots" },
+  backToCanvas: { "zh-CN": "返回画布", "en-US": "Back to the canvas" },
+  overview: { "zh-CN": "创作总览", "en-US": "Overview" },
+  shot: { "zh-CN": "镜头 {number}", "en-US": "Shot {number}" },
+  take: { "zh-CN": "{shot} 的版本", "en-US": "Take of {shot}" },
+  takeOf: { "zh-CN": "第 {number} 条 · {time}", "en-US": "Take {number} · {time}" },
+  play: { "zh-CN": "预览", "en-US": "Play" },
+  generate: { "zh-CN": "生成镜头", "en-US": "Generate" },
+  generateAgain: { "zh-CN": "重新生成", "en-US": "Generate again" },
+  prompt: { "zh-CN": "画面与动作", "en-US": "Picture and action" },
+  subtitle: { "zh-CN": "对白或字幕（选填）", "en-US": "Dialogue or subtitle (optional)" },
+  length: { "zh-CN": "时长", "en-US": "Length" },
+  seconds: { "zh-CN": "{count} 秒", "en-US": "{count} s" },
+  model: { "zh-CN": "模型", "en-US": "Model" },
+  style: { "zh-CN": "画面风格", "en-US": "Style" },
+  cinematic: { "zh-CN": "电影感", "en-US": "Cinematic" },
+  realistic: { "zh-CN": "写实", "en-US": "Realistic" },
+  anime: { "zh-CN": "动画", "en-US": "Anime" },
+  name: { "zh-CN": "项目名称", "en-US": "Project" },
+  brief: { "zh-CN": "故事", "en-US": "Story" },
+  ratio: { "zh-CN": "画面比例", "en-US": "Ratio" },
+  shots: { "zh-CN": "已有片段的镜头", "en-US": "Shots with a take" },
+  total: { "zh-CN": "总时长", "en-US": "Length" },
+  playFilm: { "zh-CN": "播放成片", "en-US": "Play the film" },
+  folder: { "zh-CN": "打开文件夹", "en-US": "Show the files" },
+  outdated: { "zh-CN": "修改前的成片", "en-US": "From before your changes" },
+
+  // Export
+  export: { "zh-CN": "导出成片与字幕", "en-US": "Export film and subtitles" },
+  exporting: { "zh-CN": "正在合成…", "en-US": "Putting it together…" },
+  exportAgain: { "zh-CN": "重新导出成片与字幕", "en-US": "Export film and subtitles again" },
+  preparing: { "zh-CN": "正在准备合成工具并导出成片…", "en-US": "Getting ready to put the film together…" },
+  assembling: {
+    "zh-CN": "正在合成成片、校验镜头并打包字幕…",
+    "en-US": "Putting the film together, checking the shots and adding the subtitles…",
+  },
+  exported: { "zh-CN": "成片已保存", "en-US": "The film is saved" },
+  exportFailed: {
+    "zh-CN": "{reason} 可重新导出，无需重新生成镜头。",
+    "en-US": "{reason} You can export again; no shot has to be generated again.",
+  },
+  takesMissing: { "zh-CN": "每个镜头都有片段后即可导出。", "en-US": "Every shot needs a take before you can export." },
+  stillGenerating: { "zh-CN": "镜头生成结束后即可导出。", "en-US": "You can export once the shots are generated." },
+
   // Generating
   nothingToGenerate: {
     "zh-CN": "这些镜头已完成或正在制作，无需重复生成。",

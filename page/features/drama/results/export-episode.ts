@@ -1,0 +1,57 @@
+import type { DramaProjectDocument } from "../../../../shared/drama/project-records.ts";
+import { dramaAuthoringErrorMessage } from "../error-text.ts";
+import { act } from "../studio/exclusive-action.ts";
+import { status } from "../studio/status.ts";
+import { accept, current, type DramaWorkspace, episodeShots } from "../studio/workspace.ts";
+import { chosenTakes, savePlan } from "./project-editor.ts";
+import { t } from "./texts.ts";
+
+interface ExportFeedback {
+  state: "running" | "failed";
+  text: string;
+  /** It says nothing about other episodes. */
+  episode: string;
+}
+
+/** What the results screen says of the last export that didn't end in a film. */
+const feedbacks = new WeakMap<DramaWorkspace, ExportFeedback>();
+
+const episodeKey = ({ episodeId }: DramaWorkspace, { id }: DramaProjectDocument) => `${id}\n${episodeId}`;
+
+export function exportFeedback(
+  workspace: DramaWorkspace,
+  project: DramaProjectDocument,
+): Pick<ExportFeedback, "state" | "text"> | undefined {
+  const feedback = feedbacks.get(workspace);
+  return feedback?.episode === episodeKey(workspace, project) ? feedback : undefined;
+}
+
+/** Makes the film of the selected episode from the chosen takes. A failure is told beside the button. */
+export function exportEpisode(workspace: DramaWorkspace): Promise<void> {
+  return act(workspace, async () => {
+    const { api, screen, screens, episodeId } = workspace;
+    const project = current(workspace);
+    if (!project) return;
+    const tell = (state: ExportFeedback["state"], text: string) => {
+      feedbacks.set(workspace, { state, text, episode: episodeKey(workspace, project) });
+      screens.showEpisodeResults(workspace);
+    };
+    tell("running", t("preparing"));
+    try {
+      await savePlan(workspace);
+      const selectedTakeIds = chosenTakes(screen.body, episodeShots(workspace));
+      tell("running", t("assembling"));
+      const answer = await api.preparePromptCorvantaDramaDelivery({
+        projectId: project.id,
+        ...(episodeId && { episodeId }),
+        selectedTakeIds,
+      });
+      accept(workspace, answer.project);
+      feedbacks.delete(workspace);
+      screens.showEpisodeResults(workspace);
+      status(workspace, t("exported"));
+    } catch (error) {
+      tell("failed", t("exportFailed", { reason: dramaAuthoringErrorMessage(error) }));
+    }
+  });
+}

@@ -1,0 +1,191 @@
+import { html, nothing, type TemplateResult } from "lit-html";
+import { live } from "lit-html/directives/live.js";
+import { isDramaGenerationUnderWay } from "../../../../shared/drama/generation-records.ts";
+import {
+  DRAMA_VIDEO_TIERS,
+  type DramaProjectDocument,
+  type DramaShot,
+  type DramaTake,
+} from "../../../../shared/drama/project-records.ts";
+import { latestAttempt, shotChannel, shotTier } from "../../../../shared/drama/reading-rules.ts";
+import { formatSessionTime } from "../../../texts/session-time.ts";
+import { localMedia } from "../../prompt-studio/video/screen/local-media.ts";
+import { dramaAuthoringErrorMessage } from "../error-text.ts";
+import { dramaAction } from "../look/action.ts";
+import { takeRow } from "../look/production.ts";
+import { dramaNote } from "../look/screen.ts";
+import { type ShotTone, shotState } from "../look/shot-frame.ts";
+import { dramaStatusLabel } from "../status-labels.ts";
+import type { DramaWorkspace } from "../studio/workspace.ts";
+import { options, shownValue } from "./fields.ts";
+import { t } from "./texts.ts";
+
+const SECONDS = ["5", "10", "15"];
+const CHANNELS = ["cinematic", "realistic", "anime"] as const;
+
+const tones: Readonly<Record<string, ShotTone>> = {
+  queued: "progress",
+  running: "progress",
+  succeeded: "success",
+  failed: "danger",
+};
+
+/** The takes that can go into the film, oldest first. */
+export const usableTakes = ({ takes = [] }: DramaProjectDocument, shotId: string): DramaTake[] =>
+  takes.filter((take) => take.shotId === shotId && take.sha256);
+
+/** The take of the cut, else the newest one. */
+function adoptedTake({ timeline }: DramaProjectDocument, shotId: string, takes: readonly DramaTake[]): string {
+  const adopted = timeline.clips?.find((clip) => clip.shotId === shotId)?.takeId;
+  return (takes.find(({ id }) => id === adopted) ?? takes.at(-1))?.id ?? "";
+}
+
+/** One shot with its takes, its texts and its settings. The fields are read when they are saved. */
+export function shotRow(
+  workspace: DramaWorkspace,
+  project: DramaProjectDocument,
+  shot: DramaShot,
+  number: number,
+): TemplateResult {
+  const { screens, page } = workspace;
+  const attempt = latestAttempt(project, shot.id);
+  const isRunning = isDramaGenerationUnderWay(attempt?.status);
+  const title = t("shot", { number });
+  const takes = usableTakes(project, shot.id);
+  const place = `[data-drama-take="${CSS.escape(shot.id)}"]`;
+  const chosen = shownValue(workspace, place, adoptedTake(project, shot.id, takes));
+  const take = takes.find(({ id }) => id === chosen);
+  return html`<article class="drama-take-row" data-drama-shot-row=${shot.id}>
+    ${takeRow({
+      frame: {
+        media: take && clip(page.filmAddress, take.uri),
+        busy: isRunning,
+        slate: `${String(number).padStart(2, "0")} · ${shot.durationMs / 1000}s`,
+      },
+      takes: html`<select
+        class="input"
+        aria-label=${t("take", { shot: title })}
+        data-drama-take=${shot.id}
+        ?hidden=${takes.length === 0}
+        @change=${() => {
+          workspace.dirty = true;
+          screens.showEpisodeResults(workspace);
+        }}
+      >
+        ${options(takes.length > 0 ? takes.map(takeChoice) : [{ value: "", label: "" }], chosen)}
+      </select>`,
+      title,
+      state: shotState(dramaStatusLabel(attempt?.status), tones[attempt?.status ?? ""] ?? "neutral"),
+      tools: html`${
+        take
+          ? dramaAction({
+              label: t("play"),
+              icon: "player-play",
+              iconOnly: true,
+              run: () => screens.previewFilm(workspace, take.uri, title),
+            })
+          : nothing
+      }
+      ${dramaAction({
+        label: t(takes.length > 0 ? "generateAgain" : "generate"),
+        icon: takes.length > 0 ? "refresh" : "sparkles",
+        iconOnly: true,
+        disabled: isRunning,
+        run: () => void screens.generate(workspace, [shot.id], true),
+      })}`,
+      fields: fieldsOf(workspace, shot, attempt?.status === "failed" ? attempt.errorMessage : null),
+      references: shot.referenceBindings?.length ? undefined : referenceBoxes(workspace, project, shot),
+    })}
+  </article>`;
+}
+
+const takeChoice = ({ id, createdAt }: DramaTake, index: number) => ({
+  value: id,
+  label: t("takeOf", { number: index + 1, time: formatSessionTime(createdAt) }),
+});
+
+/** Shows the first frame of a film. */
+export const clip = (address: (path: string) => Promise<string>, path: string): TemplateResult =>
+  html`<video
+    muted
+    playsinline
+    preload="metadata"
+    tabindex="-1"
+    aria-hidden="true"
+    ${localMedia(path, (video: HTMLVideoElement) => {
+      address(path).then(
+        (src) => {
+          video.src = src;
+        },
+        // The player says why, when the user opens it.
+        () => video.removeAttribute("src"),
+      );
+    })}
+  ></video>`;
+
+function fieldsOf(workspace: DramaWorkspace, shot: DramaShot, failure: string | null): TemplateResult {
+  const row = `[data-drama-shot-row="${CSS.escape(shot.id)}"]`;
+  const shown = (field: string, stored: string) => shownValue(workspace, `${row} [data-drama-shot-${field}]`, stored);
+  const seconds = String(shot.durationMs / 1000);
+  const channel = shotChannel(shot);
+  const channels = CHANNELS.map((value) => ({ value, label: t(value) }));
+  return html`${shot.reviewReason ? html`<div class="drama-asks"><p>${shot.reviewReason}</p></div>` : nothing}
+    ${failure ? dramaNote(dramaAuthoringErrorMessage(failure), "danger") : nothing}
+    <textarea
+      class="drama-text"
+      aria-label=${t("prompt")}
+      placeholder=${t("prompt")}
+      data-drama-shot-prompt
+      .value=${live(shown("prompt", shot.prompt))}
+    ></textarea>
+    <input
+      class="drama-text"
+      aria-label=${t("subtitle")}
+      placeholder=${t("subtitle")}
+      data-drama-shot-subtitle
+      .value=${live(shown("subtitle", shot.subtitle ?? ""))}
+    />
+    <div class="drama-line-choices">
+      <select aria-label=${t("length")} data-drama-shot-seconds>
+        ${options(
+          // A planned shot may have another length than those that are offered.
+          [...new Set([seconds, ...SECONDS])].map((value) => ({ value, label: t("seconds", { count: value }) })),
+          shown("seconds", seconds),
+        )}
+      </select>
+      <select aria-label=${t("model")} data-drama-shot-mode>
+        ${options(
+          DRAMA_VIDEO_TIERS.map((value) => ({ value, label: value })),
+          shown("mode", shotTier(shot)),
+        )}
+      </select>
+      <select aria-label=${t("style")} data-drama-shot-channel>
+        ${options(
+          channels.some(({ value }) => value === channel)
+            ? channels
+            : [...channels, { value: channel, label: channel }],
+          shown("channel", channel),
+        )}
+      </select>
+    </div>`;
+}
+
+/** Only for a shot that refers to its assets as they are: what each binding does is edited on the canvas. */
+function referenceBoxes(
+  { dirty, screen }: DramaWorkspace,
+  { assetRevisions }: DramaProjectDocument,
+  shot: DramaShot,
+): TemplateResult[] | undefined {
+  if (assetRevisions.length === 0) return undefined;
+  const row = screen.body.querySelector(`[data-drama-shot-row="${CSS.escape(shot.id)}"]`);
+  return assetRevisions.map(({ id, name }) => {
+    const box = dirty ? row?.querySelector<HTMLInputElement>(`[data-drama-ref="${CSS.escape(id)}"]`) : null;
+    return html`<label>
+      <input
+        type="checkbox"
+        data-drama-ref=${id}
+        .checked=${live(box ? box.checked : shot.assetRevisionIds.includes(id))}
+      />${name}
+    </label>`;
+  });
+}
