@@ -1,4 +1,5 @@
 import { startAgenda } from "./agenda/glue.ts";
+import { startDrama } from "./drama/glue.ts";
 import { startImageToUi } from "./image-to-ui/glue.ts";
 import type { PageServices } from "./panel.ts";
 import { startPromptStudio } from "./prompt-studio/glue.ts";
@@ -16,6 +17,7 @@ export type FeatureStart = (page: PageServices) => void;
  */
 export const starts: readonly FeatureStart[] = [
   startAgenda,
+  startDrama,
   startHtmlStudio,
   startImageToUi,
   startPromptStudio,

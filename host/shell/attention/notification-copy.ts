@@ -16,10 +16,14 @@ export interface NotificationCopy {
 
 /** A notification may be read on a locked screen, so it shows fixed words and only such names as are plainly harmless. */
 export function taskAttentionNotificationCopy(record: TaskAttentionRecord): NotificationCopy {
-  const { kind, status, title, message } = record;
+  const { kind, status, title, message, target } = record;
   if (kind === "thread-approval-required") return { title: APPROVAL_TITLE, body: safeApprovalMessage(message) };
   if (kind === "image-to-ui-terminal") return { title, body: message };
   if (kind !== "prompt-drama-terminal") return mediaCopy(record);
+  if (target.kind === "prompt-drama-result" && target.productionId) {
+    const heading = status === "failed" ? "成片导出失败" : "成片已完成";
+    return { title: heading, body: safeTaskTitle(message) ?? heading, actionLabel: "查看成片" };
+  }
   const [heading, fallback] =
     status === "failed" ? ["镜头生成失败", "镜头生成失败。"] : ["镜头生成完成", "镜头已成功生成。"];
   return { title: heading, body: safeTaskTitle(message) ?? fallback, actionLabel: "查看镜头" };

@@ -36,6 +36,8 @@ export function displayCopy(record: TaskAttentionRecord): DisplayCopy {
         message: t("approvalMessage", { operation: message.replace(APPROVAL_ENDING, "") }),
       };
     case "prompt-drama-result":
+      // A film fails or succeeds as a whole, whatever became of its shots.
+      if (target.productionId) return { title: t(status === "failed" ? "filmFailed" : "filmDone"), message };
       return { title: t(status === "failed" ? "shotFailed" : "shotDone"), message };
     default:
       return mediaCopy(record, target.kind === "prompt-video-result" ? "video" : "image");

@@ -23,6 +23,8 @@ export const t = defineTexts({
   approvalMessage: { "zh-CN": "{operation}需要你的确认后才能继续。", "en-US": "It can't go on until you confirm." },
   shotFailed: { "zh-CN": "镜头生成失败", "en-US": "The shot failed" },
   shotDone: { "zh-CN": "镜头生成完成", "en-US": "The shot is ready" },
+  filmFailed: { "zh-CN": "成片导出失败", "en-US": "The film could not be exported" },
+  filmDone: { "zh-CN": "成片已完成", "en-US": "The film is ready" },
   contentRefused: { "zh-CN": "内容审核未通过", "en-US": "The content was refused" },
   generationFailed: { "zh-CN": "生成未成功", "en-US": "Generation failed" },
   "image.failed": { "zh-CN": "图片生成未成功。", "en-US": "The images could not be generated." },
@@ -57,5 +59,6 @@ export const t = defineTexts({
   },
   enableImageToUi: { "zh-CN": "请先启用 Tessarin", "en-US": "Enable Tessarin first" },
   back: { "zh-CN": "返回", "en-US": "Back" },
+  openDrama: { "zh-CN": "打开短剧", "en-US": "Open the drama" },
   noVideo: { "zh-CN": "这个镜头没有可播放的视频。", "en-US": "This shot has no video to play." },
 });

@@ -11,10 +11,11 @@ import { bindPromptCorvantaDramaProject } from "./studio/bind.ts";
 import { closePromptCorvantaDramaProject, saveBeforeLeaving } from "./studio/leave.ts";
 import { openPromptCorvantaDramaProject } from "./studio/opening.ts";
 import { refreshProjects, scheduleRefresh } from "./studio/project-poll.ts";
-import { selectProject } from "./studio/projects.ts";
 import { status } from "./studio/status.ts";
 
 export interface DramaTab extends Panel {
+  /** Shows a project, on the canvas also if the quick screens can't show it. The caller has opened the tab. */
+  openProject(projectId: string, professional: boolean): Promise<void>;
   /**
    * Puts a picture of the image studio into the draft that asked for it, and shows the draft. Resolves to false if it is gone
    * or full, or has the picture already.
@@ -36,7 +37,7 @@ export function mount(root: HTMLElement, page: StudioPage, tools: HTMLElement): 
     tools,
     onOpenAssets(projectId) {
       panel.hidden = true;
-      openPromptCorvantaDramaAssets(assets, null, projectId).catch(showStudio);
+      void openPromptCorvantaDramaAssets(assets, null, projectId);
     },
     onChooseInspiration: (target) =>
       openDramaInspirationPicker(target, (search) => searchPromptLibrary(studios, search)),
@@ -51,20 +52,15 @@ export function mount(root: HTMLElement, page: StudioPage, tools: HTMLElement): 
     api: page.api,
     images: workspace.images,
     thumbnailAddress: page.thumbnailAddress,
-    onRestoreView: () => showStudio(),
-    onOpenProject(projectId) {
-      selectProject(
-        workspace,
-        workspace.projects.find(({ id }) => id === projectId),
-      );
-      showStudio();
-    },
+    // The library may have changed what the projects refer to.
+    onRestoreView: () => void openPromptCorvantaDramaProject(workspace),
+    onOpenProject: (projectId) => void openProject(projectId, workspace.professional),
   });
 
-  /** After the asset library, which may have changed what the projects refer to. */
-  async function showStudio(failure?: unknown): Promise<void> {
+  async function openProject(projectId: string, professional: boolean): Promise<void> {
+    if (!(await saveAndLeave())) return;
+    Object.assign(workspace, { currentProjectId: projectId, episodeId: undefined, professional });
     await openPromptCorvantaDramaProject(workspace);
-    if (failure !== undefined) status(workspace, failure);
   }
 
   async function saveAndLeave(): Promise<boolean> {
@@ -87,6 +83,7 @@ export function mount(root: HTMLElement, page: StudioPage, tools: HTMLElement): 
     },
     render: workspace.updateTaskNotice,
     hide: () => closePromptCorvantaDramaProject(workspace),
+    openProject,
     async applyMaterial(origin, asset) {
       // Another start of the page may have sent the user for the picture.
       if (!workspace.isOpen) await openPromptCorvantaDramaProject(workspace);

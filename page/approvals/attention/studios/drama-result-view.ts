@@ -1,4 +1,4 @@
-import { render as draw, html } from "lit-html";
+import { render as draw, html, nothing, type TemplateResult } from "lit-html";
 import type { TargetOf } from "../../../../shared/attention/records.ts";
 import { createModal, showModalOnce } from "../../../controls/floating/modal.ts";
 import { icon } from "../../../controls/icon.ts";
@@ -10,6 +10,8 @@ type DramaTarget = TargetOf<"prompt-drama-result">;
 export interface DramaResult {
   title: string;
   videoUrl: string | null;
+  /** Leads to the drama's own screen, where the user can go on. */
+  openDrama?(): void;
 }
 
 /** Shows one shot over the page. `load` resolves to null when the result can't be read right now. */
@@ -35,6 +37,7 @@ export function createDramaAttentionRoute(load: (target: DramaTarget) => Promise
       html`<header>
           <button type="button" class="button" @click=${close}>${icon("arrow-left")}${t("back")}</button>
           <h2>${result.title}</h2>
+          ${result.openDrama ? dramaButton(result.openDrama) : nothing}
         </header>
         ${result.videoUrl ? html`<video controls src=${result.videoUrl}></video>` : html`<p>${t("noVideo")}</p>`}`,
       dialog,
@@ -43,6 +46,17 @@ export function createDramaAttentionRoute(load: (target: DramaTarget) => Promise
     shown = { key: mediaTargetKey(target), dialog };
     return true;
   }
+
+  const dramaButton = (openDrama: () => void): TemplateResult => html`<button
+    type="button"
+    class="button"
+    @click=${() => {
+      close();
+      openDrama();
+    }}
+  >
+    ${t("openDrama")}
+  </button>`;
 
   return { open, close, isExactOpen: (target: DramaTarget): boolean => shown?.key === mediaTargetKey(target) };
 }
