@@ -94,8 +94,6 @@ export interface CanvasRooms {
 }
 
 export interface BoardRoom {
-  /** Narrows the board to one scene. For the head, beside the title; empty while the episode has no scenes. */
-  sceneFilter(): TemplateResult | undefined;
   /** Draws the board, its tools and the strip from the draft, in place. */
   update(): void;
   /** Puts all nodes back to their default places. */

@@ -176,6 +176,6 @@ function fail(state: AuthoringState, task: AuthoringRequest, error: unknown): vo
   const errorMessage = dramaAuthoringErrorMessage(error);
   Object.assign(task, { status: "failed", errorMessage, updatedAt: new Date().toISOString() } as const);
   if (projectId && !canvas.accepts(projectId, episodeId)) return;
-  canvas.status(errorMessage);
+  canvas.status(error);
   if (task.kind === "script" || task.kind === "shot") canvas.guide.dismiss();
 }

@@ -16,7 +16,7 @@ import { fittingZoom, zoomedBy, zoomStep } from "./zoom.ts";
 
 /** The open episode laid out: its assets at the left, its shots beside them, and arrows for what refers to what. */
 export function openBoard(canvas: ProfessionalCanvas): BoardRoom {
-  const { board: place, strip } = canvas.places;
+  const { board: place, scenes, strip } = canvas.places;
   const closing = new AbortController();
   let view: BoardView | undefined;
 
@@ -44,6 +44,9 @@ export function openBoard(canvas: ProfessionalCanvas): BoardRoom {
     zoomBar.hidden = isEmpty;
     render(zoomTools(view?.zoom ?? 1), zoomBar);
     redrawEdges();
+    const filter = isEmpty ? undefined : sceneFilter(canvas);
+    scenes.hidden = !filter;
+    render(filter, scenes);
     render(shotStrip(canvas, view), strip);
   }
 
@@ -105,7 +108,6 @@ export function openBoard(canvas: ProfessionalCanvas): BoardRoom {
   );
 
   return {
-    sceneFilter: () => sceneFilter(canvas),
     update,
     arrange,
     addShot,

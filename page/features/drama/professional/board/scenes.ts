@@ -18,14 +18,13 @@ function episodeScenes(canvas: ProfessionalCanvas): DramaScene[] {
 export const chosenScene = (canvas: ProfessionalCanvas): DramaScene | undefined =>
   canvas.sceneFilter ? episodeScenes(canvas).find(({ id }) => id === canvas.sceneFilter) : undefined;
 
-/** The choice of a scene, and the generation of the chosen one. */
+/** The choice of a scene, and the generation of the chosen one. Undefined without scenes. */
 export function sceneFilter(canvas: ProfessionalCanvas): TemplateResult | undefined {
   const { onGenerateScene } = canvas.options;
   const scenes = episodeScenes(canvas);
   const chosen = chosenScene(canvas);
   if (scenes.length === 0) return undefined;
-  return html`<div class="drama-canvas-filter">
-    <select
+  return html`<select
       aria-label=${t("scenes")}
       data-professional-scene
       @change=${(event: Event) => {
@@ -53,6 +52,5 @@ export function sceneFilter(canvas: ProfessionalCanvas): TemplateResult | undefi
             run: () => canvas.handOff((saved, id) => saved && id && onGenerateScene(saved, id, chosen.shotIds)),
           })
         : nothing
-    }
-  </div>`;
+    }`;
 }

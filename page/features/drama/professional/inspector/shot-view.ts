@@ -3,7 +3,6 @@ import { live } from "lit-html/directives/live.js";
 import type { DramaShot, DramaVideoTier } from "../../../../../shared/drama/project-records.ts";
 import { shotTier } from "../../../../../shared/drama/reading-rules.ts";
 import { selectControl } from "../../../../controls/choice.ts";
-import { dramaAuthoringErrorMessage } from "../../error-text.ts";
 import { dramaAction } from "../../look/action.ts";
 import { dramaField } from "../../look/canvas.ts";
 import { recountDuration, removeShot, shotNumber } from "../board/episode-shots.ts";
@@ -130,7 +129,7 @@ async function chooseInspiration(canvas: ProfessionalCanvas, shotId: string): Pr
     shot.prompt = prompt;
     canvas.changed();
   } catch (error) {
-    if (!canvas.closed) canvas.status(dramaAuthoringErrorMessage(error));
+    if (!canvas.closed) canvas.status(error);
   }
 }
 
