@@ -40,7 +40,7 @@ function shotDetail(view: TutorialView): TemplateResult {
       <h2>01 · ${first!.title}</h2>
       <div class="drama-frame">${shotFrame({ media: picture(view, first!.poster) })}</div>
       <div class="edit" data-tutorial-shot="0">
-        ${dramaField(t("action"), promptField(view, 0, "input"))}
+        ${dramaField(t("action"), promptField(view, 0, "input", t("action")))}
         ${control(view, "refine", { label: t("refine"), icon: "sparkles", large: true })}
         <p class="drama-note">${t("refineHint")}</p>
       </div>

@@ -51,7 +51,7 @@ function review(view: TutorialView): TemplateResult {
               media: picture(view, shot.poster),
               slate: `${twoDigits(index)} · ${shot.title}`,
               title: t("shot", { number: index + 1 }),
-              text: promptField(view, index, "drama-text"),
+              text: promptField(view, index, "drama-text", t("script", { number: index + 1 })),
               referenceNote: t("shotLength"),
             })}
           </article>`,

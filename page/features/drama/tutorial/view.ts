@@ -97,10 +97,10 @@ export function textField(
   ></textarea>`;
 }
 
-export function promptField(view: TutorialView, index: number, className: string): TemplateResult {
+export function promptField(view: TutorialView, index: number, className: string, label: string): TemplateResult {
   const shot = view.sample.shots[index]!;
   return textField(view, {
-    label: t("script", { number: index + 1 }),
+    label,
     value: shot.prompt,
     className,
     change(text) {
