@@ -26,7 +26,7 @@ export function isExactTaskAttentionTargetOpen(target: TaskAttentionTarget): boo
     case "thread-approval":
       return isApprovalOnScreen(target);
     case "prompt-drama-result":
-      return dramaRoute.isExactOpen(target);
+      return dramaRoute.isExactOpen(target) || (showsPlugin(PROMPT_STUDIO) && studios.isDramaShown?.(target) === true);
     case "image-to-ui-result": {
       const namesRevision = target.documentId !== null && target.revisionId !== null;
       return namesRevision && showsPlugin(IMAGE_TO_UI) && studios.imageToUi?.isExactOpen(target) === true;

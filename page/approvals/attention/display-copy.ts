@@ -23,7 +23,10 @@ const looks = {
 export const attentionIcon = ({ kind }: TaskAttentionTarget, status: TaskAttentionStatus): string =>
   `ti ti-${status === "failed" ? "alert-circle" : looks[kind].icon}`;
 
-export const actionLabel = ({ kind }: TaskAttentionTarget): string => t(looks[kind].action);
+export function actionLabel(target: TaskAttentionTarget): string {
+  const isFilm = target.kind === "prompt-drama-result" && target.productionId !== undefined;
+  return t(isFilm ? "viewFilm" : looks[target.kind].action);
+}
 
 export function displayCopy(record: TaskAttentionRecord): DisplayCopy {
   const { target, status, title, message } = record;

@@ -41,6 +41,7 @@ export const t = defineTexts({
   viewApproval: { "zh-CN": "去确认", "en-US": "Review" },
   viewResult: { "zh-CN": "查看结果", "en-US": "View result" },
   viewShot: { "zh-CN": "查看镜头", "en-US": "View shot" },
+  viewFilm: { "zh-CN": "查看成片", "en-US": "View the film" },
 
   resultOpened: { "zh-CN": "已打开任务结果", "en-US": "The result is open" },
   approvalOpened: { "zh-CN": "已打开确认请求", "en-US": "The approval is open" },

@@ -1,3 +1,4 @@
+import type { TargetOf } from "../../../shared/attention/records.ts";
 import type { Panel } from "../panel.ts";
 import { openPromptCorvantaDramaMaterialCreation } from "../prompt-studio/studio/drama-material.ts";
 import type { DramaAsset, DramaMaterialOrigin } from "../prompt-studio/studio/drama-studio.ts";
@@ -14,6 +15,8 @@ import { refreshProjects, scheduleRefresh } from "./studio/project-poll.ts";
 import { status } from "./studio/status.ts";
 
 export interface DramaTab extends Panel {
+  /** True if the user can see on the screen what became of a shot or a film. */
+  isResultOpen(target: TargetOf<"prompt-drama-result">): boolean;
   /** Shows a project, on the canvas also if the quick screens can't show it. The caller has opened the tab. */
   openProject(projectId: string, professional: boolean): Promise<void>;
   /**
@@ -84,6 +87,11 @@ export function mount(root: HTMLElement, page: StudioPage, tools: HTMLElement): 
     render: workspace.updateTaskNotice,
     hide: () => closePromptCorvantaDramaProject(workspace),
     openProject,
+    isResultOpen({ projectId, episodeId, productionId }) {
+      const { screen, currentProjectId, episodeId: shownEpisode, panel } = workspace;
+      if (panel.hidden || projectId !== currentProjectId) return false;
+      return screen.name === "quick" || (!productionId && episodeId === shownEpisode);
+    },
     async applyMaterial(origin, asset) {
       // Another start of the page may have sent the user for the picture.
       if (!workspace.isOpen) await openPromptCorvantaDramaProject(workspace);

@@ -70,6 +70,7 @@ export function startPromptStudio(page: PageServices): void {
       isExactOpen: (target) => studioWindow.panel?.showsResult(target) ?? false,
       reveal: () => void studioWindow.panel?.open("video"),
     },
+    isDramaShown: (target) => studioWindow.panel?.showsResult(target) ?? false,
   });
 }
 

@@ -110,14 +110,12 @@ export function mount(root: HTMLElement, page: PanelServices): StudioPanel {
       };
     },
     showsResult(target) {
-      if (target.kind === "prompt-image-result") {
-        return frame.current() === "image" && mounted.image?.isResultOpen(target) === true;
-      }
-      return (
-        target.kind === "prompt-video-result" &&
-        frame.current() === "video" &&
-        mounted.video?.isResultOpen(target) === true
-      );
+      const shown = frame.current();
+      if (target.kind === "prompt-image-result")
+        return shown === "image" && mounted.image?.isResultOpen(target) === true;
+      if (target.kind === "prompt-video-result")
+        return shown === "video" && mounted.video?.isResultOpen(target) === true;
+      return target.kind === "prompt-drama-result" && shown === "drama" && mounted.drama?.isResultOpen(target) === true;
     },
   };
   studioWindow.panel = panel;

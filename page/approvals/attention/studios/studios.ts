@@ -19,6 +19,8 @@ export interface Studios {
   image?: StudioRoute<TargetOf<"prompt-image-result">>;
   video?: StudioRoute<TargetOf<"prompt-video-result">>;
   imageToUi?: ResultRoute<TargetOf<"image-to-ui-result">>;
+  /** True while the drama studio shows what became of this shot or film. */
+  isDramaShown?(target: TargetOf<"prompt-drama-result">): boolean;
   loadDramaResult?(target: TargetOf<"prompt-drama-result">): Promise<DramaResult | null>;
 }
 
