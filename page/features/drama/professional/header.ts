@@ -54,6 +54,7 @@ export function canvasHead(canvas: InnerCanvas): TemplateResult {
           ? rooms.authoring.control({
               kind: "script",
               name: "data-professional-refine",
+              look: "quiet",
               label: t("refine"),
               icon: "sparkles",
               run: () => rooms.authoring.showRefinement(),
@@ -65,6 +66,7 @@ export function canvasHead(canvas: InnerCanvas): TemplateResult {
           ? rooms.authoring.control({
               kind: "continuity",
               name: "data-professional-continuity",
+              look: "quiet",
               label: t("continuity"),
               icon: "list-check",
               run: () => rooms.authoring.reviewEpisode("continuity"),

@@ -100,7 +100,9 @@ export interface BoardRoom {
   arrange(): void;
   /** Runs inside an action. */
   addShot(): Promise<void>;
-  /** Scrolls a shot into view. */
+  /** Selects a node and scrolls only as far as it takes to see it, beside the inspector that opens. */
+  select(id: string): void;
+  /** Scrolls to a shot. */
   reveal(shotId: string): void;
   /** Ends a running drag. */
   dispose(): void;

@@ -1,4 +1,4 @@
-import { render } from "lit-html";
+import { render, type TemplateResult } from "lit-html";
 import type { DramaEpisode } from "../../../../../shared/drama/project-records.ts";
 import type { AuthoringRoom, ProfessionalCanvas } from "../rooms.ts";
 import { continuityView } from "./continuity-view.ts";
@@ -16,22 +16,28 @@ import { t } from "./texts.ts";
 export function openAuthoring(canvas: ProfessionalCanvas): AuthoringRoom {
   const state = createAuthoringState(canvas);
 
+  function show(title: string, view: () => TemplateResult): void {
+    canvas.showInspector(title, view);
+    // An empty board gives the accent to the open view.
+    canvas.rooms.board.update();
+  }
+
   function showScript(): void {
     canvas.guide.dismiss();
     const editor = () => canvas.element.querySelector<HTMLElement>("[data-professional-script-editor]");
-    if (!editor()) canvas.showInspector(t("scriptTitle"), () => scriptView(state));
+    if (!editor()) show(t("scriptTitle"), () => scriptView(state));
     editor()?.focus();
   }
 
   function showPlan(): void {
-    if (canvas.episode()?.planningProposal) canvas.showInspector(t("planTitle"), () => planView(state));
+    if (canvas.episode()?.planningProposal) show(t("planTitle"), () => planView(state));
   }
 
   function showContinuity(): void {
-    if (canvas.episode()?.continuityReport) canvas.showInspector(t("continuity"), () => continuityView(state));
+    if (canvas.episode()?.continuityReport) show(t("continuity"), () => continuityView(state));
   }
 
-  const showRefinement = () => void canvas.showInspector(t("polish"), () => refinementView(state));
+  const showRefinement = () => show(t("polish"), () => refinementView(state));
 
   return {
     update() {

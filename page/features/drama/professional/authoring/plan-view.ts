@@ -48,7 +48,7 @@ function sceneView(
   shots: ReadonlyMap<string, DramaShot>,
 ): TemplateResult {
   return html`<details open>
-    <summary>${t("scene", { number: sceneNumber, title, shots: shotIds.length })}</summary>
+    <summary><b>${t("scene", { number: sceneNumber, title, shots: shotIds.length })}</b></summary>
     <p>${storyBeat}</p>
     <ol>
       ${shotIds.flatMap((id) => {

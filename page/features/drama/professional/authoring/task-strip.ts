@@ -15,44 +15,41 @@ import { t } from "./texts.ts";
 
 /** What the AI does and did for the open episode. Undefined when there is nothing to tell. */
 export function taskStrip(state: AuthoringState): TemplateResult | undefined {
-  const { canvas } = state;
   const tasks = listedTasks(episodeTasks(state));
-  const { onTasks } = canvas.options;
-  const hasPlan = canvas.episode()?.planningProposal?.status === "pending";
   if (tasks.length === 0) return undefined;
+  const links = linksOf(state);
+  // Old news takes as little of the board as it can.
+  const isOneLine = tasks.length === 1 && tasks[0]!.status === "succeeded";
   return html`${repeat(
     tasks,
     ({ kind, targetId }) => `${kind} ${targetId}`,
     (task) =>
-      html`<div class="drama-pro-ai-task" data-status=${task.status} role="status">${taskRow(state, task)}</div>`,
+      html`<div class="drama-pro-ai-task" data-status=${task.status} role="status">
+        ${taskRow(state, task)}${isOneLine ? links : nothing}
+      </div>`,
   )}
-  ${
-    hasPlan || onTasks
-      ? html`<div class="drama-pro-ai-task">
-          ${
-            hasPlan
-              ? authoringControl(state, {
-                  kind: "plan",
-                  label: t("openPlan"),
-                  icon: "list-details",
-                  name: "data-professional-plan",
-                  run: canvas.rooms.authoring.showPlan,
-                })
-              : nothing
-          }
-          ${
-            onTasks
-              ? dramaAction({
-                  label: t("allTasks"),
-                  kind: "quiet",
-                  marks: { "data-professional-tasks": "" },
-                  run: () => canvas.handOff(onTasks),
-                })
-              : nothing
-          }
-        </div>`
-      : nothing
-  }`;
+  ${isOneLine ? nothing : html`<div class="drama-pro-ai-task">${links}</div>`}`;
+}
+
+function linksOf(state: AuthoringState): TemplateResult {
+  const { canvas } = state;
+  const { onTasks } = canvas.options;
+  const plan = authoringControl(state, {
+    kind: "plan",
+    label: t("openPlan"),
+    name: "data-professional-plan",
+    look: "quiet",
+    run: canvas.rooms.authoring.showPlan,
+  });
+  const all = () =>
+    dramaAction({
+      label: t("allTasks"),
+      kind: "quiet",
+      marks: { "data-professional-tasks": "" },
+      run: () => canvas.handOff(onTasks!),
+    });
+  const hasPlan = canvas.episode()?.planningProposal?.status === "pending";
+  return html`${hasPlan ? plan : nothing}${onTasks ? all() : nothing}`;
 }
 
 function taskRow(state: AuthoringState, task: DramaAuthoringTask): unknown {

@@ -24,7 +24,7 @@ export function assetContent({ canvas, shots }: BoardView, asset: DramaAssetRevi
         aria-label=${t(isActive ? "dropReference" : "addReference", { asset: asset.name, number: index + 1 })}
         @click=${() =>
           shot.referenceMode === "frames"
-            ? canvas.select(shot.id)
+            ? canvas.rooms.board.select(shot.id)
             : canvas.rooms.inspector.toggleReference(shot.id, asset.id)}
       >
         ${number}

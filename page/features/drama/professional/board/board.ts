@@ -83,8 +83,7 @@ export function openBoard(canvas: ProfessionalCanvas): BoardRoom {
     if (!draft || !episode) return;
     const shot = appendNewShot(draft, episode);
     canvas.changed();
-    canvas.select(shot.id);
-    reveal(shot.id);
+    select(shot.id);
   }
 
   function arrange(): void {
@@ -92,6 +91,12 @@ export function openBoard(canvas: ProfessionalCanvas): BoardRoom {
     if (!episode) return;
     editableLayout(episode).positions = {};
     canvas.changed();
+  }
+
+  function select(id: string): void {
+    canvas.select(id);
+    const node = viewport.querySelector(`[data-professional-shot="${id}"], [data-professional-asset="${id}"]`);
+    node?.scrollIntoView({ block: "nearest", inline: "nearest" });
   }
 
   function reveal(shotId: string): void {
@@ -111,6 +116,7 @@ export function openBoard(canvas: ProfessionalCanvas): BoardRoom {
     update,
     arrange,
     addShot,
+    select,
     reveal,
     dispose() {
       closing.abort();

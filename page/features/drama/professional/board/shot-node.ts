@@ -27,7 +27,7 @@ export function shotContent(view: BoardView, { shot, number, references }: Board
   const { images } = canvas.options;
   const { authoring } = canvas.rooms;
   const status = latestAttempt(view.project, shot.id)?.status;
-  const open = () => canvas.select(shot.id);
+  const open = () => canvas.rooms.board.select(shot.id);
   return shotNode({
     number,
     length: html`<span data-shot-duration=${shot.id}>${shot.durationMs / 1000}s</span>`,

@@ -30,7 +30,7 @@ export function shotStrip(canvas: ProfessionalCanvas, view: BoardView | undefine
       aria-label=${label}
       data-tooltip=${label}
       aria-pressed=${isSelected}
-      @click=${() => canvas.select(shot.id)}
+      @click=${() => canvas.rooms.board.select(shot.id)}
     >
       ${orderShot(number, `${shot.durationMs / 1000}s`, {
         media: shotPicture(canvas.options.images, view?.pictureOf(references)).media,

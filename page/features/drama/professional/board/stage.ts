@@ -47,12 +47,12 @@ function nodeFrame(
 
   function click({ target }: MouseEvent): void {
     const isControl = (target as Element).closest("button, input, select, textarea");
-    if (!isControl && !drag.hasMoved()) canvas.select(id);
+    if (!isControl && !drag.hasMoved()) canvas.rooms.board.select(id);
   }
   function pressKey(event: KeyboardEvent): void {
     if (event.target !== event.currentTarget || event.isComposing) return;
     const isChosen = event.key === "Enter" || event.key === " ";
-    if (isChosen) canvas.select(id);
+    if (isChosen) canvas.rooms.board.select(id);
     if (isChosen || drag.moveByKey(event, node)) event.preventDefault();
   }
 
