@@ -46,7 +46,7 @@ export function canvasHead(canvas: InnerCanvas): TemplateResult {
   ${dramaHead({
     title: draft?.title ?? t("untitled"),
     detail: [place, canvas.saveState].filter(Boolean).join(" · "),
-    beside: html`${episode ? iconButton("rename", "pencil", () => showRename(canvas)) : nothing}${rooms.board.sceneFilter()}`,
+    beside: html`${episode ? iconButton("rename", "pencil", () => showRename(canvas)) : nothing}${canvas.places.scenes}`,
     tools: html`
       ${isWritable ? toolButton("script", "file-text", () => rooms.authoring.showScript()) : nothing}
       ${

@@ -68,8 +68,7 @@ export interface ProfessionalCanvas {
   select(id: string | undefined): void;
   /**
    * Shows a view in the inspector, which `update` draws again. The draft may have been replaced meanwhile, so `view` finds
-   * its shot or asset anew each time. Returns the element that holds it, e.g. to focus a field.
-   */
+   * its shot or asset anew each time. Returns the element that holds it, e.g. to focus a field. */
   showInspector(title: string, view: () => TemplateResult): HTMLElement;
   hideInspector(): void;
   /** Tells how an operation went: a text or a failure. */
@@ -80,6 +79,8 @@ export interface ProfessionalCanvas {
 export interface CanvasPlaces {
   /** Lies in `drama-pro-board` and takes all the room that is left: the viewport and the zoom. */
   board: HTMLElement;
+  /** The `drama-canvas-filter` in the head. Hidden until the board shows it. */
+  scenes: HTMLElement;
   /** The `drama-pro-order` under the board. */
   strip: HTMLElement;
   /** The `drama-pro-ai` over the board: the AI's tasks. */

@@ -34,10 +34,10 @@ export function buildCanvas(canvas: InnerCanvas): CanvasScreen {
   const board = region("div", "drama-pro-board-content");
   const tasks = region("div", "drama-pro-ai");
   const strip = region("footer", "drama-pro-order");
+  const scenes = region("div", "drama-canvas-filter");
   rail.ariaLabel = t("rail");
   inspector.ariaLabel = t("details");
-  tasks.hidden = true;
-  inspector.hidden = true;
+  for (const empty of [tasks, scenes, inspector]) empty.hidden = true;
 
   const element = region(
     "div",
@@ -58,7 +58,7 @@ export function buildCanvas(canvas: InnerCanvas): CanvasScreen {
     },
     { capture: true },
   );
-  return { element, head, rail, inspector, places: { board, tasks, strip } };
+  return { element, head, rail, inspector, places: { board, tasks, strip, scenes } };
 }
 
 /** Draws what belongs to no room. Returns the content of the inspector. */
