@@ -1,6 +1,6 @@
 import { html } from "lit-html";
 import { afterEach, beforeEach, expect, test, vi } from "vitest";
-import { userEvent } from "vitest/browser";
+import { page, userEvent } from "vitest/browser";
 import type { DramaProjectDocument } from "../../../../shared/drama/project-records.ts";
 import { eventually } from "../../../../shared/eventually.fixture.ts";
 import { createAssetImages } from "../asset-image.ts";
@@ -15,7 +15,11 @@ import { withNextEpisode } from "./projects.ts";
 type Project = DramaProjectDocument;
 
 let canvas: InnerCanvas;
-beforeEach(() => localStorage.clear());
+beforeEach(async () => {
+  localStorage.clear();
+  // Wide enough for the list of projects.
+  await page.viewport(1260, 760);
+});
 afterEach(() => {
   canvas.dispose();
   document.body.replaceChildren();
