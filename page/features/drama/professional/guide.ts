@@ -93,7 +93,7 @@ export function createDramaProfessionalGuide({
       remove();
       return;
     }
-    const { left, top, right, width, height } = anchor.getBoundingClientRect();
+    const { left, top, right, bottom, width, height } = anchor.getBoundingClientRect();
     const [ring, card] = open.hint.children as unknown as [HTMLElement, HTMLElement];
     Object.assign(ring.style, {
       left: `${Math.max(0, left - RING_GAP)}px`,
@@ -101,9 +101,12 @@ export function createDramaProfessionalGuide({
       width: `${width + 2 * RING_GAP}px`,
       height: `${height + 2 * RING_GAP}px`,
     });
+    const cardLeft = Math.max(EDGE, Math.min(right + CARD_GAP, innerWidth - CARD_ROOM.width));
+    // Where there is no room beside the control, the card would lie on it.
+    const cardTop = cardLeft < right ? bottom + CARD_GAP : top;
     Object.assign(card.style, {
-      left: `${Math.max(EDGE, Math.min(right + CARD_GAP, innerWidth - CARD_ROOM.width))}px`,
-      top: `${Math.max(EDGE, Math.min(top, innerHeight - CARD_ROOM.height))}px`,
+      left: `${cardLeft}px`,
+      top: `${Math.max(EDGE, Math.min(cardTop, innerHeight - CARD_ROOM.height))}px`,
       maxHeight: `${Math.max(80, innerHeight - 2 * EDGE)}px`,
     });
   }
