@@ -51,7 +51,10 @@ export function buildVisitPlanArticle({ plan, stops, sites, accounts }: PlanArti
 
 export function renderStopLine({ stop, site, account }: Visit): string {
   const { startTime, endTime, timeWindowLocked } = stop;
-  const facts = [account.companyName, `分级${account.tier}`, `阶段${account.stage}`, site.address].join(" · ");
+  const facts = [account.companyName, `分级${account.tier}`, `阶段${account.stage}`, site.address]
+    .join(" · ")
+    // A cell of a customer list may hold several lines, which would end the stop's own.
+    .replace(/\s*[\r\n]\s*/g, " ");
   const times = startTime && endTime ? ` （时间窗 ${startTime}-${endTime}）` : "";
   return facts + times + (timeWindowLocked ? " 🔒" : "");
 }

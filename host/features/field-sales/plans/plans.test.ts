@@ -51,7 +51,8 @@ test("a route fills the days from the plan's own on, and what lies off it keeps 
 test("a plan becomes one article in the vault, however often it is saved or renamed", async () => {
   const { host, sites } = await hostWithCustomers(3);
   const { id } = await host.createVisitPlanFromSites("三月: 上海", sites);
-  const { visitStops: stops } = await host.getFieldSalesData();
+  const { visitStops: stops, sites: places } = await host.getFieldSalesData();
+  await host.upsertFieldSalesSite({ ...places[0]!, address: "0号路\r\n## 二楼" });
   const times = { startTime: "09:00", endTime: "10:00", timeWindowLocked: true };
   await host.upsertFieldSalesVisitStop({ ...stops[1]!, plannedDay: "2026-05-02", ...times });
   await host.upsertFieldSalesVisitStop({ ...stops[2]!, plannedDay: "2026-05-01", startTime: "09:00" });
@@ -71,7 +72,7 @@ test("a plan becomes one article in the vault, however often it is saved or rena
       "1. 客户1 · 分级A · 阶段意向 · 1号路 （时间窗 09:00-10:00） 🔒",
       "## 未排期",
       "",
-      "1. 客户0 · 分级A · 阶段意向 · 0号路",
+      "1. 客户0 · 分级A · 阶段意向 · 0号路 ## 二楼",
       "",
     ].join("\n"),
   );
