@@ -139,17 +139,23 @@ export function defineStandInMap(
     readonly canvas = document.createElement("canvas");
     readonly overlays = new Set<Overlay>();
     #frame = 0;
-    readonly #size = new ResizeObserver(() => this.draw());
+    /** Kept, since asking for it between two markers would lay all of them out again. */
+    size: { width: number; height: number };
+    readonly #resized = new ResizeObserver(() => {
+      this.size = this.#measure();
+      this.draw();
+    });
 
     constructor(container: HTMLElement, options: { zoom: number; center: Pair; mapStyle?: string }) {
       this.container = container;
+      this.size = this.#measure();
       this.center = project(options.center);
       this.zoom = options.zoom;
       this.canvas.style.cssText = "position: absolute; width: 100%; height: 100%; touch-action: none; cursor: grab";
       container.append(this.canvas);
       this.setMapStyle(options.mapStyle ?? "");
       this.#listen();
-      this.#size.observe(container);
+      this.#resized.observe(container);
     }
 
     get scale() {
@@ -157,11 +163,12 @@ export function defineStandInMap(
     }
 
     toScreen({ x, y }: Point): Point {
-      const { clientWidth, clientHeight } = this.container;
-      return {
-        x: (x - this.center.x) * this.scale + clientWidth / 2,
-        y: (y - this.center.y) * this.scale + clientHeight / 2,
-      };
+      const { width, height } = this.size;
+      return { x: (x - this.center.x) * this.scale + width / 2, y: (y - this.center.y) * this.scale + height / 2 };
+    }
+
+    #measure() {
+      return { width: this.container.clientWidth, height: this.container.clientHeight };
     }
 
     add(overlays: Overlay[]) {
@@ -195,7 +202,7 @@ export function defineStandInMap(
 
     destroy() {
       this.clearMap();
-      this.#size.disconnect();
+      this.#resized.disconnect();
       this.canvas.remove();
     }
 
@@ -235,7 +242,7 @@ export function defineStandInMap(
     }
 
     #paint() {
-      const { clientWidth: width, clientHeight: height } = this.container;
+      const { width, height } = this.size;
       const pixels = devicePixelRatio;
       Object.assign(this.canvas, { width: width * pixels, height: height * pixels });
       const pen = this.canvas.getContext("2d")!;
