@@ -50,7 +50,7 @@ export function buildRosterRows(data: FieldSalesData): RosterRow[] {
   });
 }
 
-const normalize = (text: string) => text.normalize("NFKC").trim().toLowerCase();
+export const normalize = (text: string) => text.normalize("NFKC").trim().toLowerCase();
 
 interface SearchedRow {
   text: string;

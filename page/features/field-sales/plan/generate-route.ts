@@ -76,7 +76,8 @@ async function measure(
   if (!isLatest()) return;
   plans.renderPlanMap();
   if (mode === "driving") void drawRoutePolyline(plans, points, isLatest);
-  return describeResult(mode, result);
+  const unlocated = plans.stops.length - stops.length;
+  return describeResult(mode, result) + (unlocated ? t("unlocatedStops", { count: unlocated }) : "");
 }
 
 function describeResult(mode: TransportMode, result: RouteOrderResult): string {

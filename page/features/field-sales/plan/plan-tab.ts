@@ -1,5 +1,6 @@
 import { html, nothing, render, type TemplateResult } from "lit-html";
 import { guard } from "lit-html/directives/guard.js";
+import { live } from "lit-html/directives/live.js";
 import type { VisitPlan } from "../../../../shared/field-sales/records.ts";
 import { segmentedChoice, selectControl } from "../../../controls/choice.ts";
 import { filterChip, statusBadge } from "../../../controls/content/badges.ts";
@@ -154,8 +155,14 @@ function mapSide(plans: VisitPlans): TemplateResult {
     plans.showsList = !plans.showsList;
     plans.fieldSales.draw();
   };
+  const search = (event: Event) => plans.search((event.target as HTMLInputElement).value);
   return html`<section class="field-pool">
     <div class="field-filters">
+      ${
+        asList
+          ? html`<input type="search" class="input" aria-label=${t("search")} placeholder=${t("searchHint")} .value=${live(plans.filter.query ?? "")} @input=${search} />`
+          : nothing
+      }
       ${selectControl({
         label: t("city"),
         value: filter.city,

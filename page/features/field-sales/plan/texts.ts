@@ -44,6 +44,8 @@ export const t = defineTexts({
   busy: { "zh-CN": "正在规划路线，请稍候再调整", "en-US": "The route is being planned; please wait a moment" },
   choosePlanFirst: { "zh-CN": "请先选择或新建计划", "en-US": "Choose or create a plan first" },
 
+  search: { "zh-CN": "搜索可加入的客户", "en-US": "Search the customers to add" },
+  searchHint: { "zh-CN": "公司或地址", "en-US": "Company or address" },
   city: { "zh-CN": "城市", "en-US": "City" },
   allCities: { "zh-CN": "全部城市", "en-US": "All cities" },
   tiers: { "zh-CN": "分级", "en-US": "Tier" },
@@ -73,6 +75,10 @@ export const t = defineTexts({
   droppedStops: {
     "zh-CN": "（超出高德途经点上限，{count} 家客户未计入里程与路线，请拆分为多个计划）",
     "en-US": " ({count} customers are beyond the map's limit and not counted; split the plan)",
+  },
+  unlocatedStops: {
+    "zh-CN": "（另有 {count} 家客户尚未定位，未计入路线）",
+    "en-US": " (customers without a place on the map, left out: {count})",
   },
   transitResult: {
     "zh-CN": "公交 {totals}（仅展示汇总，暂不绘制路线）",

@@ -24,7 +24,7 @@ export interface TimeEntry {
   message: string;
 }
 
-const noFilter: PoolFilter = { city: "", tiers: [], stages: [] };
+const noFilter: PoolFilter = { query: "", city: "", tiers: [], stages: [] };
 
 /** The whole state of the plan tab. Every change goes to the host, after which all records are read again. */
 export class VisitPlans {
@@ -89,6 +89,8 @@ export class VisitPlans {
 
   async activate(): Promise<void> {
     const { api } = this.fieldSales;
+    this.#keepPlan();
+    this.fieldSales.draw();
     try {
       this.takeData(await api.fsGetData());
     } catch (error) {
@@ -167,6 +169,12 @@ export class VisitPlans {
     this.fieldSales.draw();
   }
 
+  /** The map isn't in sight meanwhile. */
+  search(query: string): void {
+    this.filter = { ...this.filter, query };
+    this.fieldSales.draw();
+  }
+
   chooseCity(city: string): void {
     this.setFilter({ city });
     if (city) this.#focusMapOnCity(city, 12);
@@ -209,8 +217,10 @@ export class VisitPlans {
 
   /** What the user has chosen, without cities and stages that no longer occur. */
   get poolFilter(): PoolFilter {
-    const { city, tiers, stages } = this.filter;
+    const { query, city, tiers, stages } = this.filter;
     return {
+      // Only the list has a search.
+      query: this.isMapShown ? "" : query,
       city: this.cities.includes(city) ? city : "",
       tiers,
       stages: stages.filter((stage) => this.stages.includes(stage)),
