@@ -9,7 +9,11 @@ export function openDramaProfessionalCanvas(options: DramaProfessionalOptions): 
   const canvas = new InnerCanvas(options);
   return {
     dispose: () => canvas.dispose(),
-    save: () => canvas.save(),
+    async save() {
+      // A story without a project would be gone with the canvas.
+      if (!canvas.draft && canvas.blankBrief.trim()) await canvas.createProject();
+      return canvas.save();
+    },
     updateProjects: (projects) => takeProjects(canvas, projects),
     updateProject: (project) => takeProject(canvas, project),
     dismissHints: () => canvas.guide.dismiss(),

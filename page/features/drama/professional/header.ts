@@ -68,7 +68,7 @@ export function canvasHead(canvas: InnerCanvas): TemplateResult {
               name: "data-professional-continuity",
               look: "quiet",
               label: t("continuity"),
-              icon: "list-check",
+              icon: "checklist",
               run: () => rooms.authoring.reviewEpisode("continuity"),
             })
           : nothing

@@ -151,9 +151,18 @@ export class InnerCanvas implements ProfessionalCanvas {
 
   changed(): void {
     this.current.changed();
+    this.saveState = "";
     this.update();
+    this.#saveInAMoment();
+  }
+
+  #saveInAMoment(): void {
     clearTimeout(this.#pause);
-    this.#pause = setTimeout(() => void this.save().catch((error) => this.status(error)), SAVE_PAUSE_MS);
+    this.#pause = setTimeout(() => {
+      // The host refuses an answer of the AI to texts that have changed since.
+      if (this.rooms.authoring.runningTasks() > 0) this.#saveInAMoment();
+      else this.save().catch((error) => this.status(error));
+    }, SAVE_PAUSE_MS);
   }
 
   update(): void {
