@@ -2,6 +2,7 @@ import { html, render } from "lit-html";
 import { icon } from "../../../controls/icon.ts";
 import { readStoredValue, writeStoredValue } from "../../../controls/stored-value.ts";
 import { defineTexts } from "../../../texts/texts.ts";
+import { isDramaTutorialSeen } from "../tutorial/seen.ts";
 import "./guide.css";
 
 const t = defineTexts({
@@ -38,8 +39,6 @@ export interface DramaProfessionalGuide {
   dispose(): void;
 }
 
-/** Set when the user has been through the tutorial of professional mode, which says all of this. */
-const TUTORIAL_SEEN = "corvanta.prompt-corvanta.drama.tutorial.v1.professional.seen";
 const seenKey = (step: ProfessionalGuideStep) => `corvanta.drama.guide.${step}`;
 
 const RING_GAP = 6;
@@ -132,7 +131,8 @@ export function createDramaProfessionalGuide({
   }
 
   return {
-    show: (step) => ![TUTORIAL_SEEN, seenKey(step)].some((key) => readStoredValue(key) === "1") && replay(step),
+    // The tutorial of professional mode says all of this.
+    show: (step) => !isDramaTutorialSeen("professional") && readStoredValue(seenKey(step)) !== "1" && replay(step),
     replay,
     dismiss,
     dispose() {

@@ -3,6 +3,7 @@ import { html, nothing, type TemplateResult } from "lit-html";
 import { icon } from "../../../controls/icon.ts";
 import { readStoredValue, writeStoredValue } from "../../../controls/stored-value.ts";
 import { attachCorvantaClickGuidance, removeCorvantaClickGuidance } from "../studio/click-guidance.ts";
+import { isDramaTutorialSeen } from "../tutorial/seen.ts";
 import type { QuickScreen } from "./quick-screen.ts";
 import { t } from "./texts.ts";
 
@@ -18,7 +19,6 @@ export type HintName = keyof typeof controls;
 /** The last one has no note: it only marks its control. */
 type SeenName = HintName | "inspiration";
 
-const TUTORIAL_SEEN = "corvanta.prompt-corvanta.drama.tutorial.v1.quick.seen";
 const keyOf = (name: SeenName) => `corvanta.drama.quick.hint.${name}`;
 
 export const isSeen = (name: SeenName): boolean => readStoredValue(keyOf(name)) === "1";
@@ -28,7 +28,7 @@ export const rememberSeen = (name: SeenName): void => {
 };
 
 export function hint(screen: QuickScreen, name: HintName): TemplateResult | typeof nothing {
-  if (isSeen(name) || readStoredValue(TUTORIAL_SEEN) === "1") return nothing;
+  if (isSeen(name) || isDramaTutorialSeen("quick")) return nothing;
   return html`<span class="drama-hint" role="status" data-drama-quick-hint=${name}>
     ${icon("bulb")}<span>${t(`hint.${name}`)}</span>
     <button

@@ -126,6 +126,8 @@ export function showTutorial(workspace: DramaWorkspace): void {
     resolveMedia: (file) => tutorialFile(workspace, file),
     onClose() {
       workspace.tutorial = undefined;
+      // Whoever has seen the tutorial needs no first hint.
+      if (panel.querySelector("[data-drama-quick-hint]")) workspace.render();
       if (!current(workspace)) panel.querySelector<HTMLElement>("[data-drama-quick-brief]")?.focus();
     },
   });
