@@ -47,8 +47,7 @@ export function bindModalDismiss(dialog: HTMLDialogElement, dismiss: (cause: Eve
   dialog.addEventListener("click", (event) => {
     if (event.target instanceof Element && event.target.closest("[data-dismiss]")) dismiss(event);
   });
-  const changes = new MutationObserver(() => keepFocusInside(dialog));
-  changes.observe(dialog, { subtree: true, childList: true, attributeFilter: ["disabled"] });
+  holdFocus(dialog, () => dialog.open);
 }
 
 function isInside(dialog: HTMLElement, { clientX, clientY }: PointerEvent): boolean {
@@ -56,10 +55,13 @@ function isInside(dialog: HTMLElement, { clientX, clientY }: PointerEvent): bool
   return clientX >= left && clientX <= right && clientY >= top && clientY <= bottom;
 }
 
-/** A control that is disabled or removed leaves the focus to the page, whose keys would then act behind the dialog. */
-function keepFocusInside(dialog: HTMLDialogElement): void {
-  const focused = document.activeElement;
-  if (dialog.open && (focused === document.body || focused?.matches(":disabled"))) dialog.focus();
+/** A control that is disabled or removed leaves the focus to the page, whose keys would then act behind the layer. */
+export function holdFocus(layer: HTMLElement, isOpen: () => boolean): void {
+  const changes = new MutationObserver(() => {
+    const focused = document.activeElement;
+    if (isOpen() && (focused === document.body || focused?.matches(":disabled, [inert] *"))) layer.focus();
+  });
+  changes.observe(layer, { subtree: true, childList: true, attributeFilter: ["disabled", "inert"] });
 }
 
 const focusable =

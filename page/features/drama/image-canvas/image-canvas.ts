@@ -1,6 +1,6 @@
 import { render } from "lit-html";
 import type { DramaProjectDocument, DramaReferenceRole } from "../../../../shared/drama/project-records.ts";
-import { wrapTabKey } from "../../../controls/floating/modal.ts";
+import { holdFocus, wrapTabKey } from "../../../controls/floating/modal.ts";
 import type { MediaBillingPort } from "../../prompt-studio/billing/media-billing.ts";
 import type { AssetImages } from "../asset-image.ts";
 import { dramaAuthoringErrorMessage } from "../error-text.ts";
@@ -98,6 +98,7 @@ export class ImageCanvas {
     this.#board = new Board(this);
     this.#element.append(this.#head, this.#board.element, this.#notice, this.#foot);
     this.#element.addEventListener("keydown", (event) => this.#onKey(event));
+    holdFocus(this.#element, () => this.#element.isConnected);
     this.draw();
     container.append(this.#element);
     this.#board.restoreView();
@@ -150,7 +151,7 @@ export class ImageCanvas {
       this.isBusy = false;
       this.#setInert(false);
       this.draw();
-      if (focused instanceof HTMLElement && document.activeElement === document.body) focused.focus();
+      if (focused instanceof HTMLElement && document.activeElement === this.#element) focused.focus();
     }
   }
 

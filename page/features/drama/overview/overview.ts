@@ -6,7 +6,7 @@ import type {
 } from "../../../../shared/drama/project-records.ts";
 import type { SavedDramaSettlement } from "../../../../shared/drama/requests.ts";
 import type { DramaSettlementSection } from "../../../../shared/drama/settlement-sections.ts";
-import { wrapTabKey } from "../../../controls/floating/modal.ts";
+import { holdFocus, wrapTabKey } from "../../../controls/floating/modal.ts";
 import type { AssetImages } from "../asset-image.ts";
 import { dramaAuthoringErrorMessage } from "../error-text.ts";
 import type { DramaHostCalls } from "../host-calls.ts";
@@ -83,6 +83,7 @@ export class Overview {
     this.#element.role = "dialog";
     this.#element.ariaLabel = t("title");
     this.#element.addEventListener("keydown", (event) => this.#onKey(event));
+    holdFocus(this.#element, () => this.#element.isConnected);
     this.draw();
     container.append(this.#element);
     this.#element.focus({ preventScroll: true });
