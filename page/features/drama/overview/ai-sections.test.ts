@@ -1,6 +1,7 @@
 import { afterEach, beforeEach, expect, test, vi } from "vitest";
 import type { DramaAuthoringTask } from "../../../../shared/drama/authoring-records.ts";
 import type { DramaProjectDocument } from "../../../../shared/drama/project-records.ts";
+import type { DramaSettlementSave } from "../../../../shared/drama/requests.ts";
 import { quickFilm } from "../quick/quick-film.fixture.ts";
 import { AiSections } from "./ai-sections.ts";
 import { SectionNotes } from "./notes.ts";
@@ -28,12 +29,13 @@ function overviewOf(project: DramaProjectDocument) {
   const notes = new SectionNotes(project.episodes[0]!.settlement?.notes);
   const taken: DramaProjectDocument[] = [];
   const ask = vi.fn(() => host.answer.promise);
+  const save = vi.fn(async (request: DramaSettlementSave) => ({ project: film(request.notes.lighting ?? "") }));
   const ai = new AiSections({
     project,
     episodeId: "episode-1",
     api: {
       expandPromptCorvantaDramaSettlement: ask,
-      savePromptCorvantaDramaSettlement: async () => ({ project }),
+      savePromptCorvantaDramaSettlement: save,
       getPromptCorvantaDramaVersion: async () => host.version,
       listPromptCorvantaDramaProjects: async () => {
         const projects = [host.stored];
@@ -50,25 +52,28 @@ function overviewOf(project: DramaProjectDocument) {
     host.stored = newer;
     host.version++;
   };
-  return { host, notes, taken, ask, ai, store };
+  return { host, notes, taken, ask, save, ai, store };
 }
 
 test("the AI's text replaces the note that it was asked for, but nothing that was typed afterwards", async () => {
-  const { host, notes, ask, ai } = overviewOf(film("旧"));
+  const { host, notes, ask, save, ai } = overviewOf(film("旧"));
   notes.edit("lighting", " 逆光 ");
   const first = ai.expand("lighting");
   void ai.expand("lighting");
+  await vi.advanceTimersByTimeAsync(0);
+  // The host compares the note when the AI has ended, so it must be the one that the AI was asked with.
+  expect([save.mock.calls[0]![0].notes, notes.hasUnsaved]).toEqual([{ lighting: " 逆光 " }, false]);
   expect(ask.mock.calls).toEqual([[{ projectId: "film", episodeId: "episode-1", section: "lighting", brief: "逆光" }]]);
   host.answer.resolve(film("金色逆光", task("a", "succeeded")));
   await first;
-  expect([notes.text("lighting"), notes.isUnsaved]).toEqual(["金色逆光", false]);
+  expect([notes.text("lighting"), notes.hasUnsaved]).toEqual(["金色逆光", false]);
 
   host.answer = Promise.withResolvers();
   const second = ai.expand("lighting");
   notes.edit("lighting", "我的说明");
   host.answer.resolve(film("蓝色夜光", task("a", "succeeded"), task("b", "succeeded")));
   await second;
-  expect([notes.text("lighting"), notes.isUnsaved]).toEqual(["我的说明", true]);
+  expect([notes.text("lighting"), notes.hasUnsaved]).toEqual(["我的说明", true]);
   expect(ai.state("lighting")).toMatchObject({
     status: "succeeded",
     message: "AI 已补充并保存，保留了你刚输入的说明。",
@@ -115,6 +120,7 @@ test("a poll that began before a save doesn't bring the older project back", asy
 test("a failure is told in words, for the whole studio, and can be tried again", async () => {
   const { host, taken, ask, ai } = overviewOf(film("旧"));
   const request = ai.expand("lighting");
+  await vi.advanceTimersByTimeAsync(0);
   expect(taken.at(-1)?.authoringTasks).toMatchObject([{ status: "running", targetId: "lighting" }]);
   host.answer.reject(
     new Error("Error invoking remote method 'drama:expand-settlement': Error: velmora_llm_unavailable"),

@@ -2,7 +2,11 @@
 // answer to the request.
 import type { DramaAuthoringTask } from "../../../../shared/drama/authoring-records.ts";
 import type { DramaProjectDocument } from "../../../../shared/drama/project-records.ts";
-import { type DramaSettlementSection, isDramaSettlementSection } from "../../../../shared/drama/settlement-sections.ts";
+import {
+  type DramaSettlementNotes,
+  type DramaSettlementSection,
+  isDramaSettlementSection,
+} from "../../../../shared/drama/settlement-sections.ts";
 import { dramaAuthoringErrorMessage } from "../error-text.ts";
 import { ProjectReader } from "../read-project.ts";
 import type { SectionNotes } from "./notes.ts";
@@ -84,11 +88,12 @@ export class AiSections {
     this.#states.set(section, asked);
     this.#revision++;
     this.#requests.add(section);
-    this.#take(withTask(this.#project, section, episodeId, asked.taskId));
     this.#options.changed();
-    this.#schedulePoll();
     const brief = notes.text(section).trim();
     try {
+      if (notes.isUnsaved(section)) await this.#saveNote(section, asked.edits);
+      this.#take(withTask(this.#project, section, episodeId, asked.taskId));
+      this.#schedulePoll();
       const project = await api.expandPromptCorvantaDramaSettlement({
         projectId: this.#project.id,
         ...(episodeId && { episodeId }),
@@ -111,6 +116,25 @@ export class AiSections {
     this.#schedulePoll();
   }
 
+  /** A later save would otherwise change the note behind the AI, whose text the host would then refuse. */
+  async #saveNote(section: DramaSettlementSection, edits: number): Promise<void> {
+    const { notes, episodeId, api, notify, changed } = this.#options;
+    const saved = await api.savePromptCorvantaDramaSettlement({
+      projectId: this.#project.id,
+      ...(episodeId && { episodeId }),
+      notes: { ...this.#storedNotes(), [section]: notes.text(section) },
+    });
+    this.takeSaved(saved.project);
+    if (notes.edits(section) === edits) notes.takeStored(section, undefined);
+    if (!notes.hasUnsaved) notify("");
+    if (!this.#isClosed) changed();
+  }
+
+  #storedNotes(): DramaSettlementNotes | undefined {
+    const episode = this.#project.episodes.find(({ id }) => id === this.#options.episodeId);
+    return (episode?.settlement ?? this.#project.settlement)?.notes;
+  }
+
   #endRequest(section: DramaSettlementSection): void {
     this.#revision++;
     this.#requests.delete(section);
@@ -124,12 +148,11 @@ export class AiSections {
   /** What the user typed after asking stays, and stays unsaved. */
   #applyResult(section: DramaSettlementSection, asked: SectionAi): void {
     const { notes, episodeId, notify } = this.#options;
-    const episode = this.#project.episodes.find(({ id }) => id === episodeId);
-    const stored = (episode?.settlement ?? this.#project.settlement)?.notes[section];
+    const stored = this.#storedNotes()?.[section];
     const isEdited = notes.edits(section) !== asked.edits;
     if (!isEdited) {
       notes.takeStored(section, stored);
-      if (!notes.isUnsaved) notify(t("aiSaved"));
+      if (!notes.hasUnsaved) notify(t("aiSaved"));
     }
     const taskId = latestTask(this.#project, section, episodeId)?.id ?? asked.taskId;
     const message = t(isEdited ? "aiKeptTyping" : "aiDone");

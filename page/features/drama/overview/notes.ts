@@ -10,8 +10,12 @@ export class SectionNotes {
     this.#texts = { ...stored };
   }
 
-  get isUnsaved(): boolean {
+  get hasUnsaved(): boolean {
     return this.#unsaved.size > 0;
+  }
+
+  isUnsaved(section: DramaSettlementSection): boolean {
+    return this.#unsaved.has(section);
   }
 
   text(section: DramaSettlementSection): string {

@@ -134,7 +134,7 @@ export class Overview {
 
   close(): void {
     if (this.isBusy) return;
-    if (this.notes.isUnsaved) this.askToSave(true);
+    if (this.notes.hasUnsaved) this.askToSave(true);
     else this.leave();
   }
 
