@@ -114,11 +114,17 @@ export const currentFilm = ({ options }: QuickScreen): Project | undefined =>
 
 function draw(screen: QuickScreen): void {
   const { options, planning } = screen;
+  const { container } = options;
   const film = currentFilm(screen);
+  const previous = container.firstElementChild;
   if (planning && !isStillOpen(planning, options)) screen.planning = undefined;
   // Two films never share an element: it would go on playing the first one.
-  render(keyed(film?.id ?? options.draft.id, shownScreen(screen, film)), options.container);
-  guideTowardsHint(options.container);
+  render(keyed(film?.id ?? options.draft.id, shownScreen(screen, film)), container);
+  guideTowardsHint(container);
+  // What had the focus may be gone with the screen before.
+  if (container.firstElementChild !== previous && document.activeElement === document.body) {
+    container.querySelector<HTMLElement>("textarea, .drama-next .primary")?.focus({ preventScroll: true });
+  }
 }
 
 function shownScreen(screen: QuickScreen, film: Project | undefined): unknown {

@@ -4,6 +4,8 @@ import { openDialog } from "../../../../controls/floating/dialog.ts";
 import { assetImage } from "../../asset-image.ts";
 import { dramaAction } from "../../look/action.ts";
 import { filmCard } from "../../look/shot-frame.ts";
+import { dramaStatusLabel } from "../../status-labels.ts";
+import { active } from "../../studio/workspace.ts";
 import { clipPicture } from "../film/local-film.ts";
 import type { QuickScreen } from "../quick-screen.ts";
 import { t } from "./texts.ts";
@@ -60,6 +62,7 @@ function filmButton(screen: QuickScreen, film: DramaProjectDocument, open: () =>
   const media = delivery.outputUri
     ? clipPicture(screen, delivery.outputUri)
     : picture && assetImage(screen.options.images, picture);
-  const detail = t("seconds", { seconds: Math.round(timeline.durationMs / 1000) });
+  const length = t("seconds", { seconds: Math.round(timeline.durationMs / 1000) });
+  const detail = active(film) ? `${length} · ${dramaStatusLabel("running")}` : length;
   return html`<button type="button" class="drama-film" @click=${open}>${filmCard({ media, title, detail })}</button>`;
 }

@@ -5,8 +5,11 @@ import { dramaVelmoraVideoSettings } from "../../../../../shared/drama/video-set
 import { openDialog } from "../../../../controls/floating/dialog.ts";
 import { dramaBillingQuoteLabel } from "../../../prompt-studio/billing/drama-quote-label.ts";
 import type { MediaBillingQuote } from "../../../prompt-studio/billing/quote.ts";
+import { factRows } from "../../../prompt-studio/look/rows.ts";
 import { dramaAuthoringErrorMessage, dramaFailureOf } from "../../error-text.ts";
+import { dramaAction } from "../../look/action.ts";
 import { dismissHint } from "../hints.ts";
+import { markDialog } from "../mark-dialog.ts";
 import type { QuickScreen } from "../quick-screen.ts";
 import { t } from "./texts.ts";
 
@@ -53,21 +56,20 @@ export function confirmGeneration(screen: QuickScreen, film: DramaProjectDocumen
     signal: screen.options.whileShown?.(),
     content: () =>
       html`<p>${t("confirm.count", { count: shots.length })} · ${retry ? t("confirm.kept") : t("confirm.film", { seconds })}</p>
-        <p class="drama-quick-credit-quote" role="status">${told}</p>
+        ${factRows([[t("confirm.price"), html`<span class="drama-quick-credit-quote" role="status">${told}</span>`]])}
         ${quote?.requiresAcknowledgement ? html`<p>${quote.message}</p>` : nothing}
-        <button
-          type="button"
-          class="button small"
-          data-drama-billing-refresh="true"
-          ?disabled=${isReading}
-          @click=${readPrice}
-        >
-          ${t("confirm.refresh")}
-        </button>`,
+        <div class="drama-buttons">
+          ${dramaAction({
+            ...{ label: t("confirm.refresh"), icon: "refresh", kind: "quiet", disabled: isReading },
+            marks: { "data-drama-billing-refresh": "true" },
+            run: () => void readPrice(),
+          })}
+        </div>`,
     actions: [
       { answer: "cancel", label: t("cancel") },
       { answer: "confirm", label: title, disabled: () => !quote?.allowed, run: () => dramaFailureOf(order()) },
     ],
   });
+  markDialog(dialog, "confirm-dialog", "confirm");
   void readPrice();
 }

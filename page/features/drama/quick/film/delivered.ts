@@ -71,13 +71,13 @@ function waysOn(screen: QuickScreen): TemplateResult {
     screen.options.onOpenProfessional?.(intent);
   }
   return html`<div class="drama-ways">
+    ${hint(screen, "continuation")}
     ${WAYS.map(
       ([intent, text]) =>
         html`<button type="button" class="drama-way" data-drama-quick-continue=${intent} @click=${() => goOn(intent)}>
           <b>${t(text)}</b><small>${t(`${text}.note`)}</small>${icon("arrow-right")}
         </button>`,
     )}
-    ${hint(screen, "continuation")}
   </div>`;
 }
 

@@ -6,6 +6,7 @@ import { openDialog } from "../../../../controls/floating/dialog.ts";
 import { dramaFailureOf } from "../../error-text.ts";
 import { dramaAction } from "../../look/action.ts";
 import { dramaHeading } from "../../look/screen.ts";
+import { markDialog } from "../mark-dialog.ts";
 import type { QuickScreen } from "../quick-screen.ts";
 import { t } from "./texts.ts";
 
@@ -52,7 +53,7 @@ function openRenaming(screen: QuickScreen, film: DramaProjectDocument): void {
     screen.options.onOpenProject?.(id);
   }
 
-  const { form } = openDialog({
+  const dialog = openDialog({
     title: t("rename"),
     signal: screen.options.whileShown?.(),
     content: html`<input class="input" name="name" maxlength="120" aria-label=${t("name")} .value=${film.title} />`,
@@ -66,5 +67,6 @@ function openRenaming(screen: QuickScreen, film: DramaProjectDocument): void {
       },
     ],
   });
-  form.querySelector("input")?.select();
+  markDialog(dialog, "rename-dialog", "rename-save");
+  dialog.form.querySelector("input")?.select();
 }

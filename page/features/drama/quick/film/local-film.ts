@@ -2,10 +2,11 @@ import { html, type TemplateResult } from "lit-html";
 import { openDialog } from "../../../../controls/floating/dialog.ts";
 import { hydrateLocalVideoPreview } from "../../../../conversation/media/local-video-preview.ts";
 import { localMedia } from "../../../prompt-studio/video/screen/local-media.ts";
+import { markDialog } from "../mark-dialog.ts";
 import type { QuickScreen } from "../quick-screen.ts";
 import { t } from "./texts.ts";
 
-/** A film with its controls; below it the reason, if it can't be played. */
+/** A film with its controls; in its place the reason, if it can't be played. */
 export const filmPlayer = (screen: QuickScreen, label: string, path: string): TemplateResult =>
   html`<video
       controls
@@ -18,7 +19,7 @@ export const filmPlayer = (screen: QuickScreen, label: string, path: string): Te
       ${localMedia(path, (video: HTMLVideoElement) => load(screen, video, path))}
       @error=${(event: Event) => tellUnplayable(event.target as HTMLVideoElement)}
     ></video>
-    <p class="drama-note" data-tone="danger" role="alert"></p>`;
+    <p class="drama-note" data-tone="danger" role="alert" hidden></p>`;
 
 /** The first frame of a clip. */
 export const clipPicture = (screen: QuickScreen, path: string): TemplateResult =>
@@ -34,13 +35,16 @@ export const clipPicture = (screen: QuickScreen, path: string): TemplateResult =
 /** A film or a clip, as large as the window allows. */
 export function openMedia(screen: QuickScreen, title: string, path: string): void {
   for (const playing of screen.options.container.querySelectorAll("video")) playing.pause();
-  openDialog({
+  const dialog = openDialog({
     title,
     className: "drama-wide drama-quick-media",
     signal: screen.options.whileShown?.(),
     content: filmPlayer(screen, title, path),
     actions: [{ answer: "back", label: t("back") }],
   });
+  markDialog(dialog, "media");
+  // The user has pressed a button that says "play", or was watching.
+  dialog.form.querySelector("video")!.autoplay = true;
 }
 
 async function load({ options }: QuickScreen, video: HTMLVideoElement, path: string): Promise<void> {
@@ -48,6 +52,10 @@ async function load({ options }: QuickScreen, video: HTMLVideoElement, path: str
   if (video.dataset.loadState === "failed") tellUnplayable(video);
 }
 
-function tellUnplayable({ nextElementSibling: note }: HTMLVideoElement): void {
-  if (note?.matches("[role=alert]")) note.textContent = t("film.unplayable");
+function tellUnplayable(video: HTMLVideoElement): void {
+  const note = video.nextElementSibling;
+  if (!(note instanceof HTMLElement) || note.role !== "alert") return;
+  video.hidden = true;
+  note.hidden = false;
+  note.textContent = t("film.unplayable");
 }

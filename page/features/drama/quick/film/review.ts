@@ -20,7 +20,7 @@ export function reviewScreen(screen: QuickScreen, film: DramaProjectDocument, fa
   const count = shotsToGenerate(film).length;
   return html`<section class="drama-quick-review">
     ${filmHead(screen, film)}
-    <p class="drama-story">${film.brief}</p>
+    ${film.brief === film.title ? nothing : html`<p class="drama-story">${film.brief}</p>`}
     <div class="drama-shots" style=${filmStyle(film)}>
       ${quickShots(film).map((shot, index) => {
         const actions = dramaAction({

@@ -41,6 +41,7 @@ export const t = defineTexts({
   "confirm.count": { "zh-CN": "{count} 个镜头", "en-US": "Shots: {count}" },
   "confirm.film": { "zh-CN": "{seconds} 秒成片", "en-US": "a film of {seconds} s" },
   "confirm.kept": { "zh-CN": "保留其他成功片段", "en-US": "the finished clips are kept" },
+  "confirm.price": { "zh-CN": "预计费用", "en-US": "Estimated price" },
   "confirm.reading": {
     "zh-CN": "正在读取 Velmora 模型与余额…",
     "en-US": "Reading Velmora models and balance…",
@@ -84,7 +85,6 @@ export const t = defineTexts({
     "zh-CN": "沿用角色 · 进入专业制作",
     "en-US": "Keep the characters · in professional mode",
   },
-  professional: { "zh-CN": "继续专业制作", "en-US": "Continue in professional mode" },
   "film.facts": { "zh-CN": "{ratio} · H3 · 三个镜头", "en-US": "{ratio} · H3 · three shots" },
   "film.files": { "zh-CN": "MP4 成片 / SRT 字幕 / 项目清单", "en-US": "MP4 film / SRT subtitles / project file" },
   "film.unplayable": {
@@ -93,7 +93,6 @@ export const t = defineTexts({
   },
   "film.enlarge": { "zh-CN": "放大成片", "en-US": "Enlarge film" },
   "film.save": { "zh-CN": "保存成片", "en-US": "Save film" },
-  "film.open": { "zh-CN": "打开交付文件夹", "en-US": "Open its folder" },
   "film.subtitles": { "zh-CN": "查看字幕", "en-US": "Show subtitles" },
   "film.folder": { "zh-CN": "交付文件夹", "en-US": "Film's folder" },
   back: { "zh-CN": "返回", "en-US": "Back" },
