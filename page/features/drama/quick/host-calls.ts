@@ -19,7 +19,8 @@ export async function createFilm(workspace: DramaWorkspace, draft: QuickDraft, f
     ? await changeIdea(workspace, edited, film)
     : await workspace.api.createPromptCorvantaDramaProject({ ...film, mode: "quick" });
   accept(workspace, project);
-  selectProject(workspace, project);
+  // Unless the user has opened something else meanwhile.
+  if (workspace.quickDraftState.id === draft.id) selectProject(workspace, project);
   return project;
 }
 

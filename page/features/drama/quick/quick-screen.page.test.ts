@@ -16,17 +16,16 @@ const free: MediaBillingQuote = {
   ...{ allowed: true, amount: 0.3, amountLabel: "$0.30", message: "", requiresAcknowledgement: false },
 };
 
-/** The quick screens over a list of films, as the studio keeps it: a callback's film is taken in, then all is drawn. */
+/** The quick screens as the studio draws them: from its newest state, and from new options each time. */
 function openQuick(changes: Partial<QuickScreenOptions> = {}) {
   const container = document.body.appendChild(document.createElement("main"));
   const accept = (film: DramaProjectDocument) => {
-    options.projects = [...options.projects.filter(({ id }) => id !== film.id), film];
+    state.projects = [...state.projects.filter(({ id }) => id !== film.id), film];
     return film;
   };
-  const options: QuickScreenOptions = {
+  const state: QuickScreenOptions = {
     container,
-    projects: [],
-    draft: readQuickDraft(),
+    ...{ projects: [], draft: readQuickDraft(), drafts: [], assets: [] },
     images: { address: async () => "", drop() {} },
     billing: {
       ...{ billingMode: "velmora", load: async () => {}, refresh: vi.fn(async () => {}), renew: async () => {} },
@@ -34,12 +33,15 @@ function openQuick(changes: Partial<QuickScreenOptions> = {}) {
     },
     prepareLocalVideoPreview: async () => "",
     ...{ saveVideo() {}, revealFile() {} },
+    onDraftChange(draft) {
+      state.draft = structuredClone(draft);
+    },
     onOpenProject(id) {
-      options.currentProjectId = id;
+      state.currentProjectId = id;
       draw();
     },
     onCreateProject: vi.fn(async ({ brief }) => {
-      options.currentProjectId = "film";
+      state.currentProjectId = "film";
       return accept(quickFilm({ brief }));
     }),
     onPlan: vi.fn(async (film) => accept(film)),
@@ -47,11 +49,9 @@ function openQuick(changes: Partial<QuickScreenOptions> = {}) {
     onRetryDelivery: vi.fn(async (film) => film),
     ...changes,
   };
-  /** As a poll does: with new options. */
-  const draw = (newer: Partial<QuickScreenOptions> = {}) =>
-    renderPromptCorvantaDramaQuick(Object.assign(options, newer, { draft: structuredClone(options.draft) }));
+  const draw = () => renderPromptCorvantaDramaQuick({ ...state });
   draw();
-  return { container, options, draw };
+  return { container, state, draw };
 }
 
 function inProduction(
@@ -68,7 +68,7 @@ const button = (name: string | RegExp) => page.getByRole("button", { name, exact
 const brief = page.getByRole("textbox", { name: "故事想法" });
 
 test("one sentence leads over three shots and the price to the generation", async () => {
-  const { options } = openQuick();
+  const { state } = openQuick();
   await expect.element(button("开始制作")).toBeDisabled();
   await userEvent.type(brief, "雨夜里的一把伞 ");
   await userEvent.click(button("开始制作"));
@@ -76,30 +76,31 @@ test("one sentence leads over three shots and the price to the generation", asyn
   await expect.element(page.getByText("$0.30 · 余额 $1")).toBeVisible();
   await userEvent.click(button("确认生成"));
   await expect.element(page.getByRole("heading", { name: "正在生成你的短剧" })).toBeVisible();
-  expect(options.onCreateProject).toHaveBeenCalledExactlyOnceWith({
+  expect(state.onCreateProject).toHaveBeenCalledExactlyOnceWith({
     ...{ brief: "雨夜里的一把伞", ratio: "9:16", durationMs: 15_000, assetRevisionIds: [] },
   });
 });
 
 test("what is typed while polls bring new options is never lost", async () => {
-  const { options, draw } = openQuick();
+  const { state, draw } = openQuick();
   await userEvent.type(brief, "雨夜");
   const field = document.activeElement;
-  draw({ projects: [quickFilm()] });
+  state.projects = [quickFilm()];
+  draw();
   await userEvent.keyboard("里的伞");
-  expect([document.activeElement === field, options.draft.brief]).toEqual([true, "雨夜里的伞"]);
+  expect([document.activeElement === field, state.draft.brief]).toEqual([true, "雨夜里的伞"]);
 });
 
 test("a story that the AI didn't finish is planned again, not made a second time", async () => {
   const onPlan = vi.fn().mockRejectedValueOnce(new Error("AI返回内容不完整，请重试。当前剧本已保留。"));
-  const { options } = openQuick({ onPlan });
+  const { state } = openQuick({ onPlan });
   onPlan.mockImplementation(async (film) => film);
   await userEvent.type(brief, "雨夜");
   await userEvent.click(button("开始制作"));
   await expect.element(page.getByText("AI返回内容不完整，请重试。当前剧本已保留。")).toBeVisible();
   await userEvent.click(button("重试整理"));
   await expect.element(button(/^确认生成/)).toBeVisible();
-  expect([options.onCreateProject, onPlan].map((call) => vi.mocked(call).mock.calls.length)).toEqual([1, 2]);
+  expect([state.onCreateProject, onPlan].map((call) => vi.mocked(call).mock.calls.length)).toEqual([1, 2]);
 });
 
 test("after a refusal the price is read again before the next try", async () => {
@@ -122,12 +123,12 @@ test("a retry orders and quotes only the shot that failed", async () => {
     attemptAt(second, "failed"),
     attemptAt(third, "succeeded"),
   ];
-  const { options } = openQuick({ projects: [{ ...film, generationAttempts }], currentProjectId: "film" });
+  const { state } = openQuick({ projects: [{ ...film, generationAttempts }], currentProjectId: "film" });
   await userEvent.click(button("重试失败镜头"));
   await expect.element(page.getByText("1 个镜头 · 保留其他成功片段")).toBeVisible();
-  expect(options.billing?.quote).toHaveBeenLastCalledWith([{ model: "MiniMax-H3", resolution: expect.any(String) }]);
+  expect(state.billing?.quote).toHaveBeenLastCalledWith([{ model: "MiniMax-H3", resolution: expect.any(String) }]);
   await userEvent.click(button("确认重试"));
-  expect(options.onConfirm).toHaveBeenCalledExactlyOnceWith(expect.objectContaining({ id: "film" }), true);
+  expect(state.onConfirm).toHaveBeenCalledExactlyOnceWith(expect.objectContaining({ id: "film" }), true);
 });
 
 const film = quickFilm();

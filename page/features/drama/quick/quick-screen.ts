@@ -54,8 +54,9 @@ export interface QuickScreenOptions {
   /** The composer changes it in place. */
   draft: QuickDraft;
   /** Earlier ones. */
-  drafts?: readonly QuickDraft[];
-  assets?: readonly DramaAssetRevision[];
+  drafts: readonly QuickDraft[];
+  /** What the library offers as references. */
+  assets: readonly DramaAssetRevision[];
   images: AssetImages;
   billing?: MediaBillingPort | undefined;
   /** Dialogs close with it. */

@@ -14,7 +14,7 @@ const SHOWN = 3;
 
 /** The newest films, also those of the professional canvas, and the newest drafts. */
 export function recentFilms(screen: QuickScreen): TemplateResult {
-  const { projects, drafts = [], onOpenProject, onOpenDraft } = screen.options;
+  const { projects, drafts, onOpenProject, onOpenDraft } = screen.options;
   const isEmpty = projects.length === 0 && drafts.length === 0;
   return html`<section class="drama-group">
     <header>

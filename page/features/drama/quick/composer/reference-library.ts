@@ -9,6 +9,7 @@ import { tabList } from "../../../../controls/panels/tabs.ts";
 import { assetImage } from "../../asset-image.ts";
 import { dramaAuthoringErrorMessage } from "../../error-text.ts";
 import { attachCorvantaClickGuidance } from "../../studio/click-guidance.ts";
+import "../../look/look.css";
 import { MAX_QUICK_REFERENCES } from "../draft.ts";
 import { isSeen, rememberSeen } from "../hints.ts";
 import type { MaterialKind, QuickScreen } from "../quick-screen.ts";
@@ -28,7 +29,7 @@ export function openReferenceLibrary(screen: QuickScreen, opened: MaterialKind):
   let isUploading = false;
 
   const dialog = createModal("dialog reference-picker", () => isUploading || dialog.close());
-  const assets = () => screen.options.assets ?? [];
+  const assets = () => screen.options.assets;
 
   function choose({ id }: DramaAssetRevision): void {
     notice = "";
@@ -72,21 +73,24 @@ export function openReferenceLibrary(screen: QuickScreen, opened: MaterialKind):
   function group(title: string, members: DramaAssetRevision[]): TemplateResult | typeof nothing {
     if (members.length === 0) return nothing;
     return html`<p>${title}</p>
-      <div class="reference-picker-grid">${repeat(members, ({ id }) => id, card)}</div>`;
+      <div class="drama-choices">${repeat(members, ({ id }) => id, card)}</div>`;
   }
 
-  const card = (asset: DramaAssetRevision) =>
-    html`<button
+  const card = (asset: DramaAssetRevision) => {
+    const isSelected = selected.has(asset.id);
+    return html`<button
       type="button"
-      class="reference-picker-card"
+      class="drama-choice"
       data-drama-quick-asset=${asset.id}
       aria-label=${asset.name}
-      aria-pressed=${selected.has(asset.id)}
+      aria-pressed=${isSelected}
       @click=${() => choose(asset)}
     >
-      <span class="thumbnail">${assetImage(screen.options.images, asset)}</span>
-      <span class="title">${asset.name}</span>
+      <span class="drama-frame">${assetImage(screen.options.images, asset)}</span>
+      ${isSelected ? html`<span class="check" aria-hidden="true">${icon("check")}</span>` : nothing}
+      <b>${asset.name}</b>
     </button>`;
+  };
 
   function draw(): void {
     const matches = assets().filter((asset) => asset.kind === kind && asset.name.includes(query));

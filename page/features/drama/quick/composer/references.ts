@@ -10,7 +10,7 @@ import { t } from "./texts.ts";
 
 /** The chosen references, each removed by a click, and the ways to add more. */
 export function chosenReferences(screen: QuickScreen): TemplateResult {
-  const { draft, assets = [], images } = screen.options;
+  const { draft, assets, images } = screen.options;
   // One whose asset isn't offered any more stays in the draft.
   const chosen = draft.assetRevisionIds.flatMap((id) => assets.find((asset) => asset.id === id) ?? []);
 

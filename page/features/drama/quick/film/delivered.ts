@@ -71,7 +71,7 @@ function waysOn(screen: QuickScreen): TemplateResult {
     screen.options.onOpenProfessional?.(intent);
   }
   return html`<div class="drama-ways">
-    ${hint(screen, "continuation")}
+    <div>${hint(screen, "continuation")}</div>
     ${WAYS.map(
       ([intent, text]) =>
         html`<button type="button" class="drama-way" data-drama-quick-continue=${intent} @click=${() => goOn(intent)}>

@@ -29,12 +29,16 @@ export async function startPlanning(screen: QuickScreen, project?: DramaProjectD
   screen.planning = run;
   screen.draw();
   try {
-    run.project ??= await screen.options.onCreateProject({
-      brief: draft.brief.trim(),
-      ratio: draft.ratio,
-      durationMs: draft.durationMs / QUICK_SHOT_COUNT,
-      assetRevisionIds: [...draft.assetRevisionIds],
-    });
+    if (!run.project) {
+      run.project = await screen.options.onCreateProject({
+        brief: draft.brief.trim(),
+        ratio: draft.ratio,
+        durationMs: draft.durationMs / QUICK_SHOT_COUNT,
+        assetRevisionIds: offeredReferences(screen.options),
+      });
+      // The AI may fail before newer options say so.
+      if (isShown()) screen.options = { ...screen.options, currentProjectId: run.project.id };
+    }
     const planned = await screen.options.onPlan(run.project);
     if (!isShown()) return;
     screen.planning = undefined;
@@ -44,6 +48,10 @@ export async function startPlanning(screen: QuickScreen, project?: DramaProjectD
     if (isShown()) screen.draw();
   }
 }
+
+/** A reference that the library has lost would be refused, and the user couldn't even see it. */
+const offeredReferences = ({ draft, assets }: QuickScreenOptions): string[] =>
+  draft.assetRevisionIds.filter((id) => assets.some((asset) => asset.id === id));
 
 export function planningScreen(screen: QuickScreen, { project, error }: Partial<PlanningRun>): TemplateResult {
   const { draft, onEditIdea } = screen.options;
