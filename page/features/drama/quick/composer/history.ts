@@ -57,11 +57,10 @@ function openAllFilms(screen: QuickScreen): void {
 const newest = <Item>(items: readonly Item[], count: number): Item[] => items.slice(-count).reverse();
 
 function filmButton(screen: QuickScreen, film: DramaProjectDocument, open: () => void): TemplateResult {
-  const { title, timeline, delivery, assetRevisions } = film;
+  const { title, timeline, delivery, generationAttempts, assetRevisions } = film;
+  const made = delivery.outputUri ?? generationAttempts.find(({ outputUri }) => outputUri)?.outputUri;
   const picture = assetRevisions.find(({ mimeType }) => mimeType.startsWith("image/"));
-  const media = delivery.outputUri
-    ? clipPicture(screen, delivery.outputUri)
-    : picture && assetImage(screen.options.images, picture);
+  const media = made ? clipPicture(screen, made) : picture && assetImage(screen.options.images, picture);
   const length = t("seconds", { seconds: Math.round(timeline.durationMs / 1000) });
   const detail = active(film) ? `${length} · ${dramaStatusLabel("running")}` : length;
   return html`<button type="button" class="drama-film" @click=${open}>${filmCard({ media, title, detail })}</button>`;

@@ -60,7 +60,7 @@ export function confirmGeneration(screen: QuickScreen, film: DramaProjectDocumen
         ${quote?.requiresAcknowledgement ? html`<p>${quote.message}</p>` : nothing}
         <div class="drama-buttons">
           ${dramaAction({
-            ...{ label: t("confirm.refresh"), icon: "refresh", kind: "quiet", disabled: isReading },
+            ...{ label: t("confirm.refresh"), icon: "refresh", disabled: isReading },
             marks: { "data-drama-billing-refresh": "true" },
             run: () => void readPrice(),
           })}
