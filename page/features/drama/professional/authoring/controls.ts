@@ -1,4 +1,4 @@
-import { html, type TemplateResult } from "lit-html";
+import { html, nothing, type TemplateResult } from "lit-html";
 import type { DramaAuthoringKind } from "../../../../../shared/drama/authoring-records.ts";
 import { dramaAuthoringErrorMessage } from "../../error-text.ts";
 import { dramaAction } from "../../look/action.ts";
@@ -19,7 +19,8 @@ export function authoringControl(state: AuthoringState, control: AuthoringContro
     label,
     icon,
     kind: look,
-    tooltip: label,
+    // In a narrow head only the icon is left.
+    tooltip: look === "quiet" ? label : undefined,
     busy: isWorking,
     marks: { [name]: target ?? "" },
     run: () => isWorking || run(),
@@ -33,6 +34,7 @@ export function errorLine(state: AuthoringState, kind: DramaAuthoringKind, targe
   return html`<p
     class="drama-note"
     data-tone="danger"
+    data-tooltip=${failure ?? nothing}
     ${marked({ "data-professional-ai-feedback": kind, "data-ai-target": target, role: failure && "alert" })}
     ?hidden=${!failure}
   >${failure}</p>`;
