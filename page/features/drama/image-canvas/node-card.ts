@@ -52,7 +52,11 @@ export function imageNodeCard(canvas: ImageCanvas, node: DramaCanvasNode): Templ
     tools: isRunning
       ? dramaAction({ label: t("stop"), icon: "player-stop", iconOnly: true, run: () => void cancelNode(canvas, id) })
       : dramaAction({ label: t("remove"), icon: "x", iconOnly: true, run: () => removeNode(canvas, node) }),
-    frame: { media: result && assetImage(options.images, result, result.name), busy: isRunning, empty: t("empty") },
+    frame: {
+      media: result && assetImage(options.images, result, result.name),
+      busy: isRunning,
+      empty: isRunning ? undefined : t("empty"),
+    },
     prompt: html`<textarea
       aria-label=${t("prompt")}
       placeholder=${t("promptHint")}

@@ -18,6 +18,7 @@ export function openDeliveryBoard(workspace: DramaWorkspace, project: DramaProje
   const forget = () => {
     workspace.settlementDispose = undefined;
   };
+  workspace.professionalController?.dismissHints();
   workspace.settlementDispose?.();
   workspace.settlementDispose = openDramaSettlement({
     container: panel,
@@ -67,6 +68,7 @@ export function openCanvas(workspace: DramaWorkspace, project: DramaProjectDocum
   const forget = () => {
     workspace.canvasDispose = undefined;
   };
+  workspace.professionalController?.dismissHints();
   workspace.canvasDispose?.();
   workspace.canvasDispose = openDramaImageCanvas({
     container: panel,
