@@ -149,7 +149,8 @@ export class CustomerMap {
   #legend(): TemplateResult {
     return html`<ul class="field-legend">
       ${legendOf(this.data, this.#colorBy).map(
-        ({ label, color }) => html`<li><i style="background: ${color}" aria-hidden="true"></i>${label}</li>`,
+        ({ label, color }) =>
+          html`<li title=${label}><i style="background: ${color}" aria-hidden="true"></i><span>${label}</span></li>`,
       )}
     </ul>`;
   }

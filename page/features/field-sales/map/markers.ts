@@ -79,11 +79,16 @@ export const customerMarker = (model: MapMarkerModel): MapMarker => ({
   opensOn: "hover",
 });
 
-/** What the colours on the map mean: the tiers, or the stages that occur. */
+const MOST_STAGES_IN_LEGEND = 6;
+
+/** What the colours on the map mean: the tiers, or the commonest stages, since a list may hold a remark in each row. */
 export function legendOf(data: FieldSalesData | undefined, colorBy: ColorBy): { label: string; color: string }[] {
   if (colorBy === "tier") {
     return (["A", "B", "C"] as const).map((tier) => ({ label: tierText(tier), color: tierColor(tier) }));
   }
-  const stages = new Set(data?.accounts.map(({ stage }) => stage));
-  return [...stages].filter(Boolean).map((stage) => ({ label: stage, color: stageColor(stage) }));
+  const stages = Map.groupBy(data?.accounts.filter(({ stage }) => stage) ?? [], ({ stage }) => stage);
+  return [...stages]
+    .sort(([, one], [, other]) => other.length - one.length)
+    .slice(0, MOST_STAGES_IN_LEGEND)
+    .map(([stage]) => ({ label: stage, color: stageColor(stage) }));
 }
