@@ -14,14 +14,11 @@ export interface AssetAction {
   run(): void;
 }
 
-/** A card offers one of adding and removing, and never to delete what only the project still has. */
-export function cardActions(library: AssetLibrary, asset: DramaAssetRevision): AssetAction[] {
-  const isRemovable = library.scope === "project" && isInProject(library, asset);
-  return [
-    isRemovable ? removal(library, asset) : addition(library, asset),
-    ...(isInLibrary(library, asset) ? [deletion(library, asset)] : []),
-  ];
-}
+/** What only the project still has can't be deleted from the library. */
+export const cardActions = (library: AssetLibrary, asset: DramaAssetRevision): AssetAction[] => [
+  isInProject(library, asset) ? removal(library, asset) : addition(library, asset),
+  ...(isInLibrary(library, asset) ? [deletion(library, asset)] : []),
+];
 
 export const detailActions = (library: AssetLibrary, asset: DramaAssetRevision): AssetAction[] => [
   addition(library, asset),

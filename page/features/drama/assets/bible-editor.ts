@@ -16,7 +16,7 @@ export function openBibleEditor(library: AssetLibrary, opened: DramaAssetRevisio
   let impact: BibleImpact | undefined;
   let status = "";
   let isEdited = false;
-  const dialog = createModal("dialog drama-wide", (cause) => {
+  const dialog = createModal("dialog drama-bible", (cause) => {
     // A stray press beside the dialog must not throw away what was typed.
     if (cause.type !== "pointerdown" || impact || !isEdited) close();
   });
@@ -91,7 +91,7 @@ const fields = (bible: DramaAssetBible = {}): TemplateResult =>
   html`${BIBLE_FIELDS.map(
     (name) =>
       html`<label class="field">
-        <span>${t(name)}</span>
+        <span class="label">${t(name)}</span>
         <textarea
           class="input"
           name=${name}

@@ -4,7 +4,7 @@ import { pictureCard } from "../../prompt-studio/look/picture-card.ts";
 import { iconAction } from "../../prompt-studio/look/task-card.ts";
 import { cardActions } from "./asset-actions.ts";
 import { assetPreview } from "./preview.ts";
-import type { AssetLibrary } from "./state.ts";
+import { type AssetLibrary, isInProject } from "./state.ts";
 import { t } from "./texts.ts";
 import { selectAsset } from "./usage.ts";
 
@@ -19,8 +19,9 @@ export function assetCard(library: AssetLibrary, asset: DramaAssetRevision): Tem
       media: assetPreview(library.images, asset),
       openLabel: t("details", { name }),
       open: () => selectAsset(library, id),
-      kicker: t(kind),
+      kicker: isInProject(library, asset) ? `${t(kind)} · ${t("attached")}` : t(kind),
       title: name,
+      ...(asset.revision > 1 && { foot: t("revision", { revision: asset.revision }) }),
       actions: cardActions(library, asset).map(iconAction),
     })}
   </article>`;

@@ -12,7 +12,7 @@ export function assetDetail(library: AssetLibrary): TemplateResult {
   if (!asset) return html`<p class="drama-assets-hint">${t("choose")}</p>`;
   return html`<div class="drama-assets-picture">${assetPreview(library.images, asset)}</div>
     <h3>${asset.name}</h3>
-    <p>${t(asset.kind)}</p>
+    <p>${t(asset.kind)}${asset.revision > 1 ? ` · ${t("revision", { revision: asset.revision })}` : ""}</p>
     <div class="drama-assets-actions">
       ${detailActions(library, asset).map(
         ({ label, icon: glyph, disabled, run }) =>

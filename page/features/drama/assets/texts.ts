@@ -37,6 +37,7 @@ export const t = defineTexts({
     "en-US": "No assets yet. Upload a reference, or add a picture that you made in the image studio.",
   },
 
+  revision: { "zh-CN": "第 {revision} 版设定", "en-US": "Settings, version {revision}" },
   details: { "zh-CN": "查看{name}详情", "en-US": "Show {name}" },
   add: { "zh-CN": "添加到当前项目", "en-US": "Add to project" },
   attached: { "zh-CN": "已加入项目", "en-US": "In project" },

@@ -59,7 +59,7 @@ function episodeRow(project: DramaProjectDocument, episode: DramaEpisode): Episo
     key: `${project.id}/${episode.id}`,
     projectId: project.id,
     episodeId: episode.id,
-    title: `${project.title} / ${episode.title}`,
+    title: episodeName(project, episode),
     shots: last.length,
     ready,
     isWorking: last.some(isDramaGenerationUnderWay),
@@ -68,6 +68,10 @@ function episodeRow(project: DramaProjectDocument, episode: DramaEpisode): Episo
     history: [...attempts.map(attemptEntry), ...tasks.map((task) => taskEntry(task, episode))],
   };
 }
+
+/** The only episode of a quick film has the film's name. */
+export const episodeName = ({ title }: DramaProjectDocument, episode: DramaEpisode): string =>
+  episode.title === title ? title : `${title} / ${episode.title}`;
 
 function leadOf({ planningProposal }: DramaEpisode, shots: number, ready: number): EpisodeRow["leadsTo"] {
   if (planningProposal?.status === "pending") return "plan";

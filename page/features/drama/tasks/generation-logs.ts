@@ -1,5 +1,6 @@
 import type { DRAMA_LOG_TYPES, DramaGenerationLogEntry } from "../../../../shared/drama/generation-records.ts";
 import type { DramaProjectDocument } from "../../../../shared/drama/project-records.ts";
+import { episodeName } from "./episode-rows.ts";
 
 export type LogFilter = "all" | (typeof DRAMA_LOG_TYPES)[number];
 
@@ -33,10 +34,10 @@ export interface LogRow {
 /** The newest first. */
 export function logRows(logs: GenerationLogs, projects: readonly DramaProjectDocument[], filter: LogFilter): LogRow[] {
   return projects
-    .flatMap(({ id: projectId, title, episodes }) =>
-      (logs.get(projectId) ?? []).map((entry) => {
-        const episode = episodes.find(({ id }) => id === entry.episodeId);
-        return { projectId, entry, context: episode ? `${title} / ${episode.title}` : title };
+    .flatMap((project) =>
+      (logs.get(project.id) ?? []).map((entry) => {
+        const episode = project.episodes.find(({ id }) => id === entry.episodeId);
+        return { projectId: project.id, entry, context: episode ? episodeName(project, episode) : project.title };
       }),
     )
     .filter(({ entry }) => filter === "all" || entry.type === filter)

@@ -1,6 +1,6 @@
 import { html, nothing, render, type TemplateResult } from "lit-html";
 import { repeat } from "lit-html/directives/repeat.js";
-import { wrapTabKey } from "../../../controls/floating/modal.ts";
+import { holdFocus, wrapTabKey } from "../../../controls/floating/modal.ts";
 import { icon } from "../../../controls/icon.ts";
 import { formatSessionTime } from "../../../texts/session-time.ts";
 import { dramaAuthoringErrorMessage } from "../error-text.ts";
@@ -220,6 +220,7 @@ export function showTasks(workspace: DramaWorkspace): void {
         <div class="filter-chips" role="group" aria-label=${t("logs.filter")} data-drama-generation-log-filter>
           ${LOG_FILTERS.map(filterChip)}
         </div>
+        <p class="drama-note" role="status" data-tone="danger" data-drama-task-log-status>${logStatus}</p>
         <div>
           ${entries.length === 0 ? html`<p class="drama-note">${t(hasOthers ? "logs.noneOfType" : "logs.none")}</p>` : nothing}
           ${repeat(entries, ({ projectId, entry }) => `${projectId}/${entry.id}`, logRow)}
@@ -236,7 +237,6 @@ export function showTasks(workspace: DramaWorkspace): void {
             title: t("title"),
             close: { label: t("close"), marks: { "data-drama-tasks-close": "" }, run: close },
             body: body(),
-            foot: html`<p role="status" data-drama-task-log-status>${logStatus}</p>`,
           })}
         </section>`,
       layer,
@@ -244,6 +244,8 @@ export function showTasks(workspace: DramaWorkspace): void {
   }
 
   layer.dataset.dramaTaskCenter = "";
+  layer.tabIndex = -1;
+  holdFocus(layer, () => !isClosed);
   layer.addEventListener("keydown", wrapTabKey);
   layer.addEventListener("keydown", (event) => {
     if (event.key !== "Escape" || event.isComposing || event.defaultPrevented) return;
