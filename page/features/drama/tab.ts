@@ -40,6 +40,7 @@ export function mount(root: HTMLElement, page: StudioPage, tools: HTMLElement): 
     tools,
     onOpenAssets(projectId) {
       panel.hidden = true;
+      workspace.updateTaskNotice();
       void openPromptCorvantaDramaAssets(assets, null, projectId);
     },
     onChooseInspiration: (target) =>

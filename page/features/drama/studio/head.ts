@@ -8,8 +8,9 @@ import { t } from "./texts.ts";
 import type { DramaWorkspace } from "./workspace.ts";
 
 export function drawHead(workspace: DramaWorkspace, switchMode: (mode: DramaMode) => Promise<void>): void {
-  const { tools, entryRequired, screens, projects } = workspace;
-  if (entryRequired) return void render(nothing, tools);
+  const { tools, panel, entryRequired, screens, projects } = workspace;
+  // The asset library may stand in the studio's place.
+  if (entryRequired || panel.hidden) return void render(nothing, tools);
   const { videos, authors } = runningWork(projects);
   const total = videos + authors;
   const showTasks = () => screens.showTasks(workspace);
