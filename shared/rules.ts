@@ -1,5 +1,4 @@
 // The value rules that every schema and every hand-written check of the system shares.
-import { z } from "zod";
 
 export const isRecord = (value: unknown): value is Record<string, unknown> =>
   typeof value === "object" && value !== null && !Array.isArray(value);
@@ -34,8 +33,3 @@ export function hasExactKeys(
     keys.every((key) => required.includes(key) || optional.includes(key))
   );
 }
-
-export const text = (most: number) => z.string().max(most);
-export const nonEmptyText = z.string().refine(isNonBlank, "must not be blank");
-export const count = z.int().min(0);
-export const timestamp = z.string().refine(isTimestamp, "must be a time");

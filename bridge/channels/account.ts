@@ -1,5 +1,6 @@
 import type { AccountBootstrap, VelmoraAccountSnapshot } from "../../shared/account/account-records.ts";
-import type { ModelPreference, VelmoraCatalog } from "../../shared/account/model-catalog.ts";
+import type { VelmoraCatalog } from "../../shared/account/model-catalog.ts";
+import type { ModelPreference } from "../../shared/account/model-preference.ts";
 import type { VelmoraSiteId } from "../../shared/account/sites.ts";
 import type { VelmoraUsageSnapshot } from "../../shared/account/usage.ts";
 import { request } from "../members.ts";

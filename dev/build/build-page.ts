@@ -1,14 +1,16 @@
 import { join } from "node:path";
-import { keepUsedIcons, wordsOfSources } from "./used-icons.ts";
+import { cutIconFonts, keepUsedIcons, wordsOfSources } from "./used-icons.ts";
 import { buildWhenOutdated, builtFolder, checkout } from "./when-outdated.ts";
 
 /** Builds the page and the bridge script. */
 export function buildPage(): Promise<void> {
+  const glyphs = new Set<string>();
   return buildWhenOutdated("page", ["page"], () => [
     {
       root: join(checkout, "page"),
       base: "./",
-      css: { postcss: { plugins: [keepUsedIcons(wordsOfSources(checkout))] } },
+      css: { postcss: { plugins: [keepUsedIcons(wordsOfSources(checkout), glyphs)] } },
+      plugins: [cutIconFonts(glyphs)],
       build: {
         outDir: join(builtFolder, "page"),
         emptyOutDir: true,

@@ -1,6 +1,6 @@
 import assert from "node:assert/strict";
 import { setTimeout as wait } from "node:timers/promises";
-import { activeStatuses } from "../../shared/session/queue/submission.ts";
+import { activeStatuses } from "../../shared/session/queue/submission-rules.ts";
 import type { KillableHost, ThreadView } from "./killable-host.ts";
 
 const patienceMs = 90_000;

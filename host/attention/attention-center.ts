@@ -1,8 +1,7 @@
 import { readFileSync, renameSync } from "node:fs";
 import { z } from "zod";
+import { isApprovalRecord, needsAttention } from "../../shared/attention/attention-rules.ts";
 import {
-  isApprovalRecord,
-  needsAttention,
   SCHEMA_VERSION,
   type TaskAttentionKind,
   type TaskAttentionRecord,

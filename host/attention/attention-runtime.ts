@@ -1,10 +1,9 @@
-import {
-  isApprovalRecord,
-  needsAttention,
-  type TaskAttentionRecord,
-  type TaskAttentionRequest,
-  type TaskAttentionSnapshot,
-  type TaskAttentionTarget,
+import { isApprovalRecord, needsAttention } from "../../shared/attention/attention-rules.ts";
+import type {
+  TaskAttentionRecord,
+  TaskAttentionRequest,
+  TaskAttentionSnapshot,
+  TaskAttentionTarget,
 } from "../../shared/attention/records.ts";
 import { countLabel } from "../../shared/attention/wording.ts";
 import type { TaskAttentionCenter } from "./attention-center.ts";

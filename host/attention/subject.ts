@@ -1,6 +1,7 @@
 import { join } from "node:path";
 import { taskAttentionMembers } from "../../bridge/channels/task-attention.ts";
-import { isApprovalRecord, type TaskAttentionRequest } from "../../shared/attention/records.ts";
+import { isApprovalRecord } from "../../shared/attention/attention-rules.ts";
+import type { TaskAttentionRequest } from "../../shared/attention/records.ts";
 import { invalidRequest, sanitizeRequest } from "../../shared/attention/validation.ts";
 import type { RequestDoor } from "../core/request-door.ts";
 import type { CorvantaBackendHost } from "../corvanta-backend-host.ts";

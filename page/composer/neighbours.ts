@@ -3,7 +3,7 @@
  * composer be mounted alone.
  */
 
-import type { ModelPreference } from "../../shared/account/model-catalog.ts";
+import type { ModelPreference } from "../../shared/account/model-preference.ts";
 import type { RevisionTargetSelector } from "../../shared/session/queue/submission.ts";
 import type { Session } from "../../shared/session/session.ts";
 import { openSecondarySurface } from "../shell/chrome/navigation.ts";

@@ -4,7 +4,7 @@ import type { GalleryItem } from "../../shared/session/message-block.ts";
 import type { ImageGalleryDelta, RuntimeEvent } from "../../shared/session/progress/runtime-event.ts";
 import type { TaskRuntimeStep } from "../../shared/session/progress/runtime-step.ts";
 import type { RuntimeState, RuntimeSummary } from "../../shared/session/progress/runtime-summary.ts";
-import { activeStatuses, type SubmissionStatus } from "../../shared/session/queue/submission.ts";
+import { activeStatuses, type SubmissionStatus } from "../../shared/session/queue/submission-rules.ts";
 
 /** Unlike the projection store's `isRunning`, this doesn't count planning. */
 export function runtimeSummaryKeepsTurnActive(summary: RuntimeSummary | null | undefined): boolean {

@@ -1,5 +1,6 @@
 import type { AccountConnectionError } from "./account-errors.ts";
-import type { ModelPreference, VelmoraCatalog } from "./model-catalog.ts";
+import type { VelmoraCatalog } from "./model-catalog.ts";
+import type { ModelPreference } from "./model-preference.ts";
 import type { VelmoraSiteId } from "./sites.ts";
 import type { VelmoraUsageSnapshot } from "./usage.ts";
 

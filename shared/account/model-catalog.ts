@@ -1,5 +1,3 @@
-import { z } from "zod";
-
 export const modelFamilies = ["gpt", "claude", "gemini", "other"] as const;
 export type ModelFamily = (typeof modelFamilies)[number];
 export type ModelModality = "text" | "image" | "video" | "unknown";
@@ -29,13 +27,6 @@ export interface VelmoraCatalog {
   fetchedAt: string;
   entries: VelmoraCatalogEntry[];
 }
-
-export const ModelPreference = z.strictObject({
-  modelId: z.string(),
-  /** Null for the model's standard behaviour. */
-  reasoningEffort: z.string().nullable(),
-});
-export type ModelPreference = z.infer<typeof ModelPreference>;
 
 export function isSelectableVelmoraComposerModel(entry: VelmoraCatalogEntry): boolean {
   return entry.composerEligible;

@@ -1,5 +1,5 @@
 import { z } from "zod";
-import { nonEmptyText } from "../rules.ts";
+import { nonEmptyText } from "../schemas.ts";
 
 /** A command that the host may run. */
 export const CommandSuggestion = z.object({

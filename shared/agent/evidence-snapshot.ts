@@ -1,6 +1,6 @@
 // What one turn searched, read and changed, as it is stored with the session.
 import { z } from "zod";
-import { count, nonEmptyText, timestamp } from "../rules.ts";
+import { count, nonEmptyText, timestamp } from "../schemas.ts";
 
 const textOrNull = z.string().nullable();
 const texts = z.array(z.string());

@@ -1,5 +1,5 @@
 import { z } from "zod";
-import { timestamp } from "../rules.ts";
+import { timestamp } from "../schemas.ts";
 import type { TaskResultSummary } from "./task-result-summary.ts";
 
 export const ArtifactKind = z.enum(["created", "updated", "moved", "copied", "read", "deleted", "directory"]);

@@ -1,5 +1,5 @@
 import { z } from "zod";
-import { nonEmptyText, timestamp } from "../rules.ts";
+import { nonEmptyText, timestamp } from "../schemas.ts";
 
 /** One skill run of one turn; a turn has at most one. */
 export const SkillTaskInvocation = z.object({

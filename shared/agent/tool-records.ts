@@ -2,8 +2,9 @@
 
 import { z } from "zod";
 import { FrozenProviderRoute } from "../providers/frozen-provider-route.ts";
-import { count, isRecord, nonEmptyText, timestamp } from "../rules.ts";
-import { AgentRole } from "../session/progress/runtime-step.ts";
+import { isRecord } from "../rules.ts";
+import { count, nonEmptyText, timestamp } from "../schemas.ts";
+import { agentRoles } from "../session/progress/step-rules.ts";
 import { PromptAttachmentSnapshot } from "../session/queue/submission.ts";
 import type { VideoCorvantaRenderAuthority } from "../video/render.ts";
 import { EvidenceSnapshot } from "./evidence-snapshot.ts";
@@ -86,7 +87,7 @@ export const ProviderContinuation = z
       })
       .optional(),
     frozenRoute: FrozenProviderRoute.nullish(),
-    agentRole: AgentRole.optional(),
+    agentRole: z.enum(agentRoles).optional(),
     policyContext: ToolPolicyContext.optional(),
     evidenceSnapshot: EvidenceSnapshot.optional(),
   })

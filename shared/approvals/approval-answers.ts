@@ -1,6 +1,6 @@
 // What the page sends about a waiting approval.
 import { z } from "zod";
-import { count, nonEmptyText } from "../rules.ts";
+import { count, nonEmptyText } from "../schemas.ts";
 import type { PromptAttachmentSnapshot } from "../session/queue/submission.ts";
 import { PermissionScope } from "./permission-access.ts";
 

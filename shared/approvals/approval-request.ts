@@ -1,7 +1,8 @@
 import { z } from "zod";
 import { CommandSuggestion } from "../agent/command-suggestion.ts";
 import { ProviderContinuation } from "../agent/tool-records.ts";
-import { count, isRecord, nonEmptyText, timestamp } from "../rules.ts";
+import { isRecord } from "../rules.ts";
+import { count, nonEmptyText, timestamp } from "../schemas.ts";
 import type * as payloads from "./approval-payloads.ts";
 import { PermissionApproval } from "./permission-access.ts";
 

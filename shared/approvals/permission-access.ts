@@ -1,6 +1,6 @@
 // What the user allowed beyond a single action, as the page reads it.
 import { z } from "zod";
-import { count, nonEmptyText } from "../rules.ts";
+import { count, nonEmptyText } from "../schemas.ts";
 
 export const PermissionScope = z.enum(["task", "session", "workspace"]);
 export type PermissionScope = z.infer<typeof PermissionScope>;

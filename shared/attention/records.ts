@@ -1,10 +1,10 @@
 // An attention record is one occasion to bring the user back: work that has ended, or an approval that waits.
 import { z } from "zod";
+import { MESSAGE_LIMIT } from "./attention-rules.ts";
 
 export const SCHEMA_VERSION = 1;
 export const ID_LIMIT = 512;
 export const TITLE_LIMIT = 200;
-export const MESSAGE_LIMIT = 1000;
 export const MODEL_LABEL_LIMIT = 120;
 export const SESSION_LOCATOR_LIMIT = 100;
 
@@ -114,8 +114,3 @@ export interface TaskAttentionNavigation {
 export interface TaskAttentionApprovalAction extends TaskAttentionNavigation {
   decision: "approve" | "reject";
 }
-
-export const isApprovalRecord = ({ kind }: { kind: TaskAttentionKind }): boolean => kind === "thread-approval-required";
-
-export const needsAttention = (record: TaskAttentionRecord): boolean =>
-  isApprovalRecord(record) ? record.resolvedAtMs === null : record.unread;

@@ -1,5 +1,5 @@
 import { z } from "zod";
-import { count } from "../rules.ts";
+import { count } from "../schemas.ts";
 
 export const CompactionReason = z.enum(["threshold", "overflow", "model_switch", "manual"]);
 export type CompactionReason = z.infer<typeof CompactionReason>;

@@ -1,6 +1,6 @@
 // What the page asks about a thread's context.
 import { z } from "zod";
-import { nonEmptyText } from "../rules.ts";
+import { nonEmptyText } from "../schemas.ts";
 import { CompactionReason } from "./compaction-snapshot.ts";
 import type { StructuredMemoryReceipt } from "./memory-receipt.ts";
 

@@ -1,6 +1,6 @@
 import { z } from "zod";
 import { ArtifactKind } from "../agent/execution-record.ts";
-import { timestamp } from "../rules.ts";
+import { timestamp } from "../schemas.ts";
 
 const filledText = z.string().min(1);
 

@@ -1,5 +1,5 @@
 import { z } from "zod";
-import { count } from "../rules.ts";
+import { count } from "../schemas.ts";
 import { isCalendarDate } from "../zoned-time.ts";
 
 /** True for a time of day, as "09:30". */

@@ -1,5 +1,5 @@
 import { z } from "zod";
-import { nonEmptyText } from "../rules.ts";
+import { nonEmptyText } from "../schemas.ts";
 
 /** The provider, model and protocol that a turn keeps to its end, whatever happens to the settings meanwhile. */
 export const FrozenProviderRoute = z.strictObject({

@@ -2,7 +2,7 @@
 // rule names, so a tested block is used as it is, never as the schema's copy of it.
 import { z } from "zod";
 import { ArtifactKind } from "../agent/execution-record.ts";
-import { KnowledgeWriteReport } from "../knowledge/write-report.ts";
+import { isKnowledgeWriteReport, type KnowledgeWriteReport } from "../knowledge/write-report.ts";
 
 const filledText = z.string().min(1);
 const lineCount = z.number().nullable();
@@ -53,7 +53,7 @@ export const MessageBlock = z.discriminatedUnion("kind", [
   z.object({ kind: z.literal("image_gallery"), ...gallery }),
   z.object({ kind: z.literal("video_gallery"), ...gallery }),
   z.object({ kind: z.literal("prompt_corvanta_revision"), proposal: z.looseObject({}) }),
-  z.object({ kind: z.literal("knowledge_write"), report: KnowledgeWriteReport }),
+  z.object({ kind: z.literal("knowledge_write"), report: z.custom<KnowledgeWriteReport>(isKnowledgeWriteReport) }),
   z.object({
     kind: z.literal("approval"),
     approvalId: z.custom<string>().optional(),

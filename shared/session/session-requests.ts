@@ -1,7 +1,7 @@
 // What the page asks of a session, and what the queue answers.
 import { z } from "zod";
-import { ModelPreference } from "../account/model-catalog.ts";
-import { nonEmptyText, timestamp } from "../rules.ts";
+import { ModelPreference } from "../account/model-preference.ts";
+import { nonEmptyText, timestamp } from "../schemas.ts";
 import type { BootstrapData } from "./bootstrap-data.ts";
 import { SessionExecutionSnapshot } from "./queue/execution.ts";
 import {

@@ -1,4 +1,4 @@
-import type { ModelPreference } from "../account/model-catalog.ts";
+import type { ModelPreference } from "../account/model-preference.ts";
 import type { EvidenceSnapshot } from "../agent/evidence-snapshot.ts";
 import type { ExecutionOutline } from "../agent/execution-outline.ts";
 import type { ExecutionRecord } from "../agent/execution-record.ts";

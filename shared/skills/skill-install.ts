@@ -1,6 +1,6 @@
 // Installing a skill takes two steps: the host prepares a plan that the user sees, then applies exactly that plan.
 import { z } from "zod";
-import { nonEmptyText } from "../rules.ts";
+import { nonEmptyText } from "../schemas.ts";
 import { type SkillPackageFile, SkillPackageIdentity, SkillRuntimeRequirement } from "./skill-package.ts";
 
 export const SkillInstallScope = z.enum(["personal", "workspace"]);

@@ -1,6 +1,7 @@
 // What identifies a skill package and what it declares.
 import { z } from "zod";
-import { count, isNonBlank, nonEmptyText } from "../rules.ts";
+import { isNonBlank } from "../rules.ts";
+import { count, nonEmptyText } from "../schemas.ts";
 
 /** The name of a skill, and of its folder. */
 export const SkillSlug = z

@@ -1,6 +1,7 @@
 // The outcome of an install or removal request. The first one stored under a request id is final.
 import { z } from "zod";
-import { isRecord, nonEmptyText } from "../rules.ts";
+import { isRecord } from "../rules.ts";
+import { nonEmptyText } from "../schemas.ts";
 import { SkillDigest, SkillPackageIdentity, SkillRuntimeRequirement } from "./skill-package.ts";
 import type { SkillRegistry } from "./skill-registry.ts";
 
@@ -58,5 +59,3 @@ export const isSkillInstallReceipt = (value: unknown): value is SkillInstallRece
 
 export const isSkillRemoveReceipt = (value: unknown): value is SkillRemoveReceipt =>
   isRecord(value) && !("identity" in value) && SkillRemoveReceipt.safeParse(value).success;
-
-export const isSuccessfulReceipt = ({ status }: SkillReceipt): boolean => status !== "failed" && status !== "cancelled";

@@ -1,7 +1,7 @@
 import assert from "node:assert/strict";
 import { randomInt, randomUUID } from "node:crypto";
 import { setTimeout as wait } from "node:timers/promises";
-import { activeStatuses } from "../../../shared/session/queue/submission.ts";
+import { activeStatuses } from "../../../shared/session/queue/submission-rules.ts";
 import { watchProgress } from "../carry-on.ts";
 import { type KillableHost, RequestRefused, type ThreadView } from "../killable-host.ts";
 import { promptFor } from "./job.ts";

@@ -1,6 +1,7 @@
 import { existsSync } from "node:fs";
 import { isRecord } from "../../../shared/rules.ts";
-import { activeStatuses, type SessionQueueSnapshot } from "../../../shared/session/queue/submission.ts";
+import type { SessionQueueSnapshot } from "../../../shared/session/queue/submission.ts";
+import { activeStatuses } from "../../../shared/session/queue/submission-rules.ts";
 import { linesFromEnd } from "../../core/session-log/file-lines.ts";
 import { parseSessionEvent } from "../../core/session-log/session-event.ts";
 import type { CorvantaBackendHost } from "../../corvanta-backend-host.ts";

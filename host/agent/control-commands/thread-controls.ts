@@ -1,6 +1,6 @@
 // The commands that change the thread. Each returns what to tell the user, or null where the change shows by itself.
 
-import { isSubmissionMutable } from "../../../shared/session/queue/submission.ts";
+import { isSubmissionMutable } from "../../../shared/session/queue/submission-rules.ts";
 import type { Session } from "../../../shared/session/session.ts";
 import { executionContext } from "../../core/call-contexts.ts";
 import type { CorvantaBackendHost } from "../../corvanta-backend-host.ts";

@@ -1,7 +1,7 @@
 import { randomUUID } from "node:crypto";
 import type { EvidenceResource } from "../../../shared/agent/evidence-snapshot.ts";
 import type { ToolCallUse, ToolPolicyContext } from "../../../shared/agent/tool-records.ts";
-import type { AgentRole } from "../../../shared/session/progress/runtime-step.ts";
+import type { AgentRole } from "../../../shared/session/progress/step-rules.ts";
 import type { TimelineToolReference } from "../../../shared/session/progress/task-timeline.ts";
 import type { TurnEvidenceLedger } from "../../context/evidence/ledger.ts";
 import type { CorvantaBackendHost } from "../../corvanta-backend-host.ts";

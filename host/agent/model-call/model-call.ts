@@ -1,5 +1,5 @@
 import type { AssistantDelta } from "../../../shared/session/progress/runtime-event.ts";
-import type { AgentRole } from "../../../shared/session/progress/runtime-step.ts";
+import type { AgentRole } from "../../../shared/session/progress/step-rules.ts";
 import type { DeveloperSettings } from "../../../shared/session/workbench-records.ts";
 import type { PromptRequestOptions } from "../../providers/service/prompt-completion.ts";
 import type { ProviderCompletion } from "../../providers/service/provider-completion.ts";

@@ -1,4 +1,5 @@
-import { compareSubmissionPriority, type SessionSubmissionSnapshot } from "../../../shared/session/queue/submission.ts";
+import type { SessionSubmissionSnapshot } from "../../../shared/session/queue/submission.ts";
+import { compareSubmissionPriority } from "../../../shared/session/queue/submission-rules.ts";
 import type { CorvantaBackendHost } from "../../corvanta-backend-host.ts";
 import type { PendingSteerInput } from "../../sessions/admission/admission-state.ts";
 import {

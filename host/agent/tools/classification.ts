@@ -1,5 +1,5 @@
 import type { ToolCallUse } from "../../../shared/agent/tool-records.ts";
-import type { AgentRole } from "../../../shared/session/progress/runtime-step.ts";
+import type { AgentRole } from "../../../shared/session/progress/step-rules.ts";
 import { hostPlatform, type Platform } from "../../core/platform.ts";
 import { isReadOnlyRunCommandToolCall } from "../plans/command-suggestions.ts";
 

@@ -1,7 +1,7 @@
 // The file from which a restart learns which chains were cut off.
 import { readFileSync, statSync } from "node:fs";
 import { z } from "zod";
-import { text } from "../../../shared/rules.ts";
+import { text } from "../../../shared/schemas.ts";
 import type { TaskChain } from "../../../shared/session/progress/task-chain.ts";
 import { writeFileAtomicSync } from "../../core/storage/atomic-file.ts";
 

@@ -2,7 +2,7 @@
 import { z } from "zod";
 import { CompactionReason } from "../../../shared/context/compaction-snapshot.ts";
 import { FrozenProviderRoute } from "../../../shared/providers/frozen-provider-route.ts";
-import { count, nonEmptyText } from "../../../shared/rules.ts";
+import { count, nonEmptyText } from "../../../shared/schemas.ts";
 
 /** What the model wrote in place of the history before it. */
 export interface CompactionSummary {

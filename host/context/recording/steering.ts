@@ -1,5 +1,5 @@
 // A prompt that the user steers into a running turn is in the history once, whatever becomes of that turn.
-import { activeStatuses } from "../../../shared/session/queue/submission.ts";
+import { activeStatuses } from "../../../shared/session/queue/submission-rules.ts";
 import type { CorvantaBackendHost } from "../../corvanta-backend-host.ts";
 import { canRecord } from "./history-loading.ts";
 import { isModelOutput, type TurnId, textPart, userItem } from "./items.ts";

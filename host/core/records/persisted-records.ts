@@ -2,7 +2,8 @@
 import { z } from "zod";
 import type { ExecutionRecord } from "../../../shared/agent/execution-record.ts";
 import { StructuredMemoryReceipt } from "../../../shared/context/memory-receipt.ts";
-import { isRecord, nonEmptyText, text } from "../../../shared/rules.ts";
+import { isRecord } from "../../../shared/rules.ts";
+import { nonEmptyText, text } from "../../../shared/schemas.ts";
 import {
   promptPauseReasons,
   type RuntimeSnapshot,

@@ -1,5 +1,6 @@
 import { displayNameForPath } from "../../../shared/paths.ts";
-import { activeStatuses, type SessionQueueSnapshot } from "../../../shared/session/queue/submission.ts";
+import type { SessionQueueSnapshot } from "../../../shared/session/queue/submission.ts";
+import { activeStatuses } from "../../../shared/session/queue/submission-rules.ts";
 import type { RecentSessionSummary } from "../../../shared/session/recent-session.ts";
 import type { Session } from "../../../shared/session/session.ts";
 import type { ProjectSummary } from "../../../shared/workspace/workspace-context.ts";

@@ -8,7 +8,7 @@ import type {
   PermissionResource,
   SavedPermissionRule,
 } from "../../../shared/approvals/permission-access.ts";
-import { count, timestamp } from "../../../shared/rules.ts";
+import { count, timestamp } from "../../../shared/schemas.ts";
 import { nowIso } from "../../core/clock.ts";
 import { canonicalSecurityPath } from "../security/canonical-path.ts";
 import { validatedResource } from "./permission-resource.ts";

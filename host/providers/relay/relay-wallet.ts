@@ -1,6 +1,7 @@
 // The credits of a wallet: reading them, adding a voucher's, and reserving and settling them for images.
 import { z } from "zod";
-import { count, isCount, isNonBlank, isText } from "../../../shared/rules.ts";
+import { isCount, isNonBlank, isText } from "../../../shared/rules.ts";
+import { count } from "../../../shared/schemas.ts";
 import type { WalletCredentials } from "../../velmora/stores/wallet-store.ts";
 import {
   buildPromptWalletHeaders,

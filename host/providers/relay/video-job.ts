@@ -7,7 +7,7 @@ import {
   VIDEO_PROVIDER_IDS,
   VIDEO_RATIOS,
 } from "../../../shared/media/video-providers.ts";
-import { count } from "../../../shared/rules.ts";
+import { count } from "../../../shared/schemas.ts";
 import { parseProviderRequests } from "../../velmora/media/provider-diagnostics.ts";
 
 const supportId = z

@@ -1,11 +1,11 @@
 // What the last run left in the middle: nothing of it goes on by itself, and none of it may be lost.
 
+import type { SessionSubmissionSnapshot } from "../../../shared/session/queue/submission.ts";
 import {
   activeStatuses,
   compareSubmissionPriority,
   isSubmissionMutable,
-  type SessionSubmissionSnapshot,
-} from "../../../shared/session/queue/submission.ts";
+} from "../../../shared/session/queue/submission-rules.ts";
 import type { InferenceAcceptance } from "../../../shared/session/session-requests.ts";
 import { steeringProgress } from "../../context/recording/steering.ts";
 import type { CorvantaBackendHost } from "../../corvanta-backend-host.ts";

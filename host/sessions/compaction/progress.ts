@@ -1,8 +1,8 @@
 // How a compaction shows in the thread, in its log and in the page.
 
-import { MAX_RUNTIME_STEPS } from "../../../shared/session/progress/runtime-step.ts";
+import { MAX_RUNTIME_STEPS } from "../../../shared/session/progress/step-rules.ts";
 import type { TaskTimelineEntry } from "../../../shared/session/progress/task-timeline.ts";
-import type { InferenceState } from "../../../shared/session/queue/execution.ts";
+import type { InferenceState } from "../../../shared/session/queue/inference-states.ts";
 import type { ContextCompactionCoordinator } from "../../context/compaction/coordinator.ts";
 import { persistCompactionProjection, sharedCompactionSnapshot } from "../../context/compaction/records.ts";
 import type { CorvantaBackendHost } from "../../corvanta-backend-host.ts";

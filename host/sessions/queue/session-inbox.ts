@@ -1,13 +1,15 @@
 import { randomUUID } from "node:crypto";
 import { isNonBlank } from "../../../shared/rules.ts";
+import type {
+  SessionQueueSnapshot,
+  SessionSubmissionSnapshot,
+  SteeringMessageAnchor,
+} from "../../../shared/session/queue/submission.ts";
 import {
   activeStatuses,
   compareSubmissionPriority,
   isSubmissionMutable,
-  type SessionQueueSnapshot,
-  type SessionSubmissionSnapshot,
-  type SteeringMessageAnchor,
-} from "../../../shared/session/queue/submission.ts";
+} from "../../../shared/session/queue/submission-rules.ts";
 import type { InboxMutationResult, StoredMutationResult } from "./mutation-results.ts";
 import { isQueueSubmissionInput, type QueueSubmissionInput } from "./submission-input.ts";
 import {

@@ -1,9 +1,6 @@
 // A queue holds every prompt that its thread ever had. Where it is repeated again and again, only some of them matter.
-import {
-  activeStatuses,
-  type SessionQueueSnapshot,
-  type SessionSubmissionSnapshot,
-} from "../../../shared/session/queue/submission.ts";
+import type { SessionQueueSnapshot, SessionSubmissionSnapshot } from "../../../shared/session/queue/submission.ts";
+import { activeStatuses } from "../../../shared/session/queue/submission-rules.ts";
 
 /**
  * The queue without its ended prompts, but for the one concerned: what acceptances and log events keep, so that they

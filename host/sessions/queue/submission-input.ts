@@ -1,13 +1,13 @@
 import { z } from "zod";
 import type { FrozenProviderRoute } from "../../../shared/providers/frozen-provider-route.ts";
-import { nonEmptyText } from "../../../shared/rules.ts";
+import { nonEmptyText } from "../../../shared/schemas.ts";
 import {
   ExpertSelection,
-  hasPromptContent,
   PromptAttachmentSnapshot,
   ReviewContinuation,
   RevisionTargetSelector,
 } from "../../../shared/session/queue/submission.ts";
+import { hasPromptContent } from "../../../shared/session/queue/submission-rules.ts";
 
 /** What a prompt brings into the queue, and what an edit puts in its place. */
 export const QueueSubmissionInput = z

@@ -1,11 +1,10 @@
 import { isCount, isNonBlank, isRecord } from "../../../shared/rules.ts";
 import {
-  activeStatuses,
   isSessionSubmissionSnapshot,
   type SessionQueueSnapshot,
   type SessionSubmissionSnapshot,
-  type SubmissionStatus,
 } from "../../../shared/session/queue/submission.ts";
+import { activeStatuses, type SubmissionStatus } from "../../../shared/session/queue/submission-rules.ts";
 import {
   type InboxMutationFailureReason,
   type InboxMutationResult,

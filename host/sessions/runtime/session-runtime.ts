@@ -5,7 +5,8 @@ import { createSerialQueue } from "../../../shared/serial-queue.ts";
 import type { TaskRuntimeStep } from "../../../shared/session/progress/runtime-step.ts";
 import type { RuntimeSummary } from "../../../shared/session/progress/runtime-summary.ts";
 import type { TaskChain } from "../../../shared/session/progress/task-chain.ts";
-import type { InferenceState, PromptPauseReason, RuntimeSnapshot } from "../../../shared/session/queue/execution.ts";
+import type { PromptPauseReason, RuntimeSnapshot } from "../../../shared/session/queue/execution.ts";
+import type { InferenceState } from "../../../shared/session/queue/inference-states.ts";
 import type { ProjectSummary, WorkspaceContext } from "../../../shared/workspace/workspace-context.ts";
 import { nowIso } from "../../core/clock.ts";
 import {

@@ -1,7 +1,7 @@
 // How the state of a session's work reads in its summary.
 import type { ApprovalRequest } from "../../../shared/approvals/approval-request.ts";
 import type { RuntimeState, RuntimeSummary } from "../../../shared/session/progress/runtime-summary.ts";
-import { type InferenceState, inferenceStates } from "../../../shared/session/queue/execution.ts";
+import { type InferenceState, inferenceStates } from "../../../shared/session/queue/inference-states.ts";
 
 export interface ShownState {
   state: InferenceState;

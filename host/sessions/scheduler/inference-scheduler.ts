@@ -1,5 +1,5 @@
 import { AsyncLocalStorage } from "node:async_hooks";
-import { defaultMaxActiveSlots } from "../../../shared/session/queue/execution.ts";
+import { defaultMaxActiveSlots } from "../../../shared/session/queue/inference-states.ts";
 import { HeldLeases } from "./held-leases.ts";
 import {
   type InferenceJob,

@@ -1,5 +1,6 @@
 import type { FrozenProviderRoute } from "../../../shared/providers/frozen-provider-route.ts";
-import { compareSubmissionPriority, type SessionSubmissionSnapshot } from "../../../shared/session/queue/submission.ts";
+import type { SessionSubmissionSnapshot } from "../../../shared/session/queue/submission.ts";
+import { compareSubmissionPriority } from "../../../shared/session/queue/submission-rules.ts";
 import type { CorvantaBackendHost } from "../../corvanta-backend-host.ts";
 import { newOperationId, submissionJobId } from "../admission/agent-turn.ts";
 import { pendingApprovalOf } from "./pending-approval.ts";

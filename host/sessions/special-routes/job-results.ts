@@ -1,6 +1,7 @@
 import { isRecord } from "../../../shared/rules.ts";
-import { MAX_RUNTIME_STEPS, type TaskRuntimeStep } from "../../../shared/session/progress/runtime-step.ts";
+import type { TaskRuntimeStep } from "../../../shared/session/progress/runtime-step.ts";
 import type { RuntimeSummary } from "../../../shared/session/progress/runtime-summary.ts";
+import { MAX_RUNTIME_STEPS } from "../../../shared/session/progress/step-rules.ts";
 import type { Session } from "../../../shared/session/session.ts";
 import { currentTurn, type SpecialRouteEvent, specialRouteLifecycleEvent } from "./lifecycle-event.ts";
 

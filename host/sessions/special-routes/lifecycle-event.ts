@@ -1,7 +1,8 @@
 import type { GalleryItem, MessageBlock } from "../../../shared/session/message-block.ts";
 import type { UnstampedRuntimeEvent } from "../../../shared/session/progress/runtime-event.ts";
-import { MAX_RUNTIME_STEPS, type TaskRuntimeStep } from "../../../shared/session/progress/runtime-step.ts";
+import type { TaskRuntimeStep } from "../../../shared/session/progress/runtime-step.ts";
 import type { RuntimeState, RuntimeSummary } from "../../../shared/session/progress/runtime-summary.ts";
+import { MAX_RUNTIME_STEPS } from "../../../shared/session/progress/step-rules.ts";
 import type { Session } from "../../../shared/session/session.ts";
 import { stepTimeLabel } from "../../../shared/text/time-labels.ts";
 

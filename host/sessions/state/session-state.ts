@@ -1,4 +1,4 @@
-import type { ModelPreference } from "../../../shared/account/model-catalog.ts";
+import type { ModelPreference } from "../../../shared/account/model-preference.ts";
 import type {
   ActivityEntry,
   CommitHelperState,

@@ -2,7 +2,8 @@
 import { z } from "zod";
 import { ArtifactKind } from "../../../shared/agent/execution-record.ts";
 import { canonicalJson } from "../../../shared/canonical-json.ts";
-import { isRecord, nonEmptyText, timestamp } from "../../../shared/rules.ts";
+import { isRecord } from "../../../shared/rules.ts";
+import { nonEmptyText, timestamp } from "../../../shared/schemas.ts";
 import type { SubagentStatus } from "./graph-records.ts";
 
 export const StructuredArtifactReference = z.strictObject({

@@ -2,7 +2,7 @@ import { draftSessionId } from "../../../shared/media/revision/identity.ts";
 import { sameWorkspacePath } from "../../../shared/paths.ts";
 import { isRecord } from "../../../shared/rules.ts";
 import type { SessionLifecycleState } from "../../../shared/session/progress/runtime-summary.ts";
-import { activeStatuses } from "../../../shared/session/queue/submission.ts";
+import { activeStatuses } from "../../../shared/session/queue/submission-rules.ts";
 import type { RecentSessionSummary } from "../../../shared/session/recent-session.ts";
 import type { Session } from "../../../shared/session/session.ts";
 import { buildProjectSummary } from "../../core/records/project-summary.ts";

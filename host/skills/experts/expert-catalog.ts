@@ -2,7 +2,7 @@
 import { readFileSync } from "node:fs";
 import { join } from "node:path";
 import { z } from "zod";
-import { nonEmptyText } from "../../../shared/rules.ts";
+import { nonEmptyText } from "../../../shared/schemas.ts";
 import { ExpertSelection } from "../../../shared/session/queue/submission.ts";
 import { canStartExpert, type ExpertCatalogEntry, expertSelectionOf } from "../../../shared/skills/expert-catalog.ts";
 import { SkillPackageIdentity } from "../../../shared/skills/skill-package.ts";

@@ -3,7 +3,7 @@ import { randomUUID } from "node:crypto";
 import { lstat, rename, rm } from "node:fs/promises";
 import { join } from "node:path";
 import { z } from "zod";
-import { nonEmptyText } from "../../../shared/rules.ts";
+import { nonEmptyText } from "../../../shared/schemas.ts";
 import { assertSkillTree, createFolderOnce, succeeds } from "../packages/package-paths.ts";
 import { atomicJson, ensureLibraryFolder, libraryPath, readLibraryJson } from "./library-files.ts";
 

@@ -1,6 +1,6 @@
 import { basename, join } from "node:path";
 import { z } from "zod";
-import { timestamp } from "../../../shared/rules.ts";
+import { timestamp } from "../../../shared/schemas.ts";
 import { SkillInstallScope } from "../../../shared/skills/skill-install.ts";
 import {
   isSamePackage,

@@ -1,10 +1,10 @@
 import { dirname, resolve } from "node:path";
+import { isSuccessfulReceipt } from "../../../shared/skills/receipt-status.ts";
 import { isSamePackage } from "../../../shared/skills/skill-package.ts";
 import {
   isSkillInstallReceipt,
   isSkillRemoveReceipt,
   isSkillRequestId,
-  isSuccessfulReceipt,
   type SkillReceipt,
 } from "../../../shared/skills/skill-receipts.ts";
 import { exists, safeRoot } from "../packages/package-paths.ts";

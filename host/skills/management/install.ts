@@ -1,12 +1,9 @@
 import { randomUUID } from "node:crypto";
 import { resolve } from "node:path";
+import { isSuccessfulReceipt } from "../../../shared/skills/receipt-status.ts";
 import type { SkillInstallPreview } from "../../../shared/skills/skill-install.ts";
 import { isSamePackage } from "../../../shared/skills/skill-package.ts";
-import {
-  isSuccessfulReceipt,
-  type SkillInstallReceipt,
-  type SkillReceipt,
-} from "../../../shared/skills/skill-receipts.ts";
+import type { SkillInstallReceipt, SkillReceipt } from "../../../shared/skills/skill-receipts.ts";
 import type { SkillRegistry } from "../../../shared/skills/skill-registry.ts";
 import { nowIso } from "../../core/clock.ts";
 import { readManifest, type SkillInstallManifest } from "../library/manifest.ts";

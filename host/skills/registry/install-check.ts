@@ -1,8 +1,9 @@
 // Whether a skill's folder is one that the host installed. Runs in every composition, so it reads SKILL.md alone.
 import { readFileSync, statSync } from "node:fs";
 import { dirname, join, resolve } from "node:path";
+import { isSuccessfulReceipt } from "../../../shared/skills/receipt-status.ts";
 import { isSamePackage } from "../../../shared/skills/skill-package.ts";
-import { isSuccessfulReceipt, SkillInstallReceipt } from "../../../shared/skills/skill-receipts.ts";
+import { SkillInstallReceipt } from "../../../shared/skills/skill-receipts.ts";
 import type { SkillRegistryEntry } from "../../../shared/skills/skill-registry.ts";
 import { SkillInstallManifest } from "../library/manifest.ts";
 import { receiptPath } from "../library/receipts.ts";

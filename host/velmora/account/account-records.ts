@@ -1,6 +1,7 @@
 import type { AccountConnectionError, AccountErrorCode } from "../../../shared/account/account-errors.ts";
 import type { AccountStatus, VelmoraAccountSnapshot } from "../../../shared/account/account-records.ts";
-import type { ModelPreference, VelmoraCatalog } from "../../../shared/account/model-catalog.ts";
+import type { VelmoraCatalog } from "../../../shared/account/model-catalog.ts";
+import type { ModelPreference } from "../../../shared/account/model-preference.ts";
 import { velmoraSite } from "../../../shared/account/sites.ts";
 import type { VelmoraUsageSnapshot } from "../../../shared/account/usage.ts";
 import { emptyHour } from "../../../shared/account/usage.ts";

@@ -1,5 +1,6 @@
 // Which of the account's models the composer offers.
-import type { ModelPreference, VelmoraCatalog, VelmoraCatalogEntry } from "../../../shared/account/model-catalog.ts";
+import type { VelmoraCatalog, VelmoraCatalogEntry } from "../../../shared/account/model-catalog.ts";
+import type { ModelPreference } from "../../../shared/account/model-preference.ts";
 import { selectableCatalogEntries, selectDefaultModel } from "../catalog/model-policy.ts";
 import type { VelmoraAccountState } from "./account-records.ts";
 

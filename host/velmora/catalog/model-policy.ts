@@ -1,10 +1,10 @@
 // Every choice of a model goes through here: how it is called, how hard it may think, which one comes first.
 import {
   isSelectableVelmoraComposerModel,
-  type ModelPreference,
   type VelmoraCatalog,
   type VelmoraCatalogEntry,
 } from "../../../shared/account/model-catalog.ts";
+import type { ModelPreference } from "../../../shared/account/model-preference.ts";
 import type { ProviderStyle } from "../../../shared/providers/provider-definitions.ts";
 import { hasEndpoint, OPENAI_ENDPOINT_TYPES } from "../access/endpoint-types.ts";
 import { VelmoraModelCatalogError } from "./catalog-error.ts";

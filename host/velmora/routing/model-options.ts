@@ -1,4 +1,4 @@
-import type { ModelPreference } from "../../../shared/account/model-catalog.ts";
+import type { ModelPreference } from "../../../shared/account/model-preference.ts";
 import type { FrozenProviderRoute } from "../../../shared/providers/frozen-provider-route.ts";
 import type { ProviderStyle } from "../../../shared/providers/provider-definitions.ts";
 import type { Session } from "../../../shared/session/session.ts";

@@ -1,6 +1,7 @@
 // Changing the model of one thread, or the one that new threads start with.
 import { randomUUID } from "node:crypto";
-import type { ModelPreference, VelmoraCatalogEntry } from "../../../shared/account/model-catalog.ts";
+import type { VelmoraCatalogEntry } from "../../../shared/account/model-catalog.ts";
+import type { ModelPreference } from "../../../shared/account/model-preference.ts";
 import type { Session } from "../../../shared/session/session.ts";
 import { FALLBACK_CONTEXT_WINDOW } from "../../context/budget/context-window.ts";
 import { describeContextSurface, getContextCompactionCoordinator } from "../../context/compaction/records.ts";

@@ -1,7 +1,8 @@
 // What counts as a valid account state file. It is checked only as far as its readers rely on it, so that a file of
 // another release still restores the account.
 import type { VelmoraAccountSnapshot } from "../../../shared/account/account-records.ts";
-import { ModelPreference, type VelmoraCatalog } from "../../../shared/account/model-catalog.ts";
+import type { VelmoraCatalog } from "../../../shared/account/model-catalog.ts";
+import { ModelPreference } from "../../../shared/account/model-preference.ts";
 import { isRecord, isText } from "../../../shared/rules.ts";
 import type { VelmoraAccountState } from "../account/account-records.ts";
 

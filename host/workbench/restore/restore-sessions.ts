@@ -1,7 +1,8 @@
 import { isExecutionRecord } from "../../../shared/agent/execution-record.ts";
 import type { ApprovalRequest } from "../../../shared/approvals/approval-request.ts";
 import { isCount, isNonBlank, isRecord, isText } from "../../../shared/rules.ts";
-import { activeStatuses, sanitizeSessionQueueSnapshot } from "../../../shared/session/queue/submission.ts";
+import { sanitizeSessionQueueSnapshot } from "../../../shared/session/queue/submission.ts";
+import { activeStatuses } from "../../../shared/session/queue/submission-rules.ts";
 import type { Session } from "../../../shared/session/session.ts";
 import { isApprovalRequest } from "../../core/records/approval-request.ts";
 import { isRuntimeSnapshot } from "../../core/records/persisted-records.ts";

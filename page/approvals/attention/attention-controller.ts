@@ -1,11 +1,11 @@
 import type { CorvantaApi } from "../../../bridge/bridge-api.ts";
-import {
-  type MediaTarget,
-  needsAttention,
-  type TaskAttentionNavigation,
-  type TaskAttentionRecord,
-  type TaskAttentionSnapshot,
-  type TaskAttentionTarget,
+import { needsAttention } from "../../../shared/attention/attention-rules.ts";
+import type {
+  MediaTarget,
+  TaskAttentionNavigation,
+  TaskAttentionRecord,
+  TaskAttentionSnapshot,
+  TaskAttentionTarget,
 } from "../../../shared/attention/records.ts";
 import { createSerialQueue } from "../../../shared/serial-queue.ts";
 import { createAttentionPopover } from "./attention-popover.ts";

@@ -1,6 +1,6 @@
 // The action that makes a video of a finished reply, or of the plan that its turn wrote.
 import type { PlanFile, VideoHandoffRequest } from "../../../shared/media/feed-media.ts";
-import { activeStatuses } from "../../../shared/session/queue/submission.ts";
+import { activeStatuses } from "../../../shared/session/queue/submission-rules.ts";
 import type { SessionMessage } from "../../../shared/session/session.ts";
 import { state } from "../../shell/state.ts";
 import { answerStreams, type Turn } from "../turn/turn.ts";

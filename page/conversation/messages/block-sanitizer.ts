@@ -1,4 +1,4 @@
-import { KnowledgeWriteReport } from "../../../shared/knowledge/write-report.ts";
+import { isKnowledgeWriteReport } from "../../../shared/knowledge/write-report.ts";
 import { isRecord, isText } from "../../../shared/rules.ts";
 import type { MessageBlock } from "../../../shared/session/message-block.ts";
 
@@ -31,7 +31,7 @@ const requiredFields: Readonly<Record<MessageBlock["kind"], Readonly<Record<stri
   image_gallery: gallery,
   video_gallery: gallery,
   prompt_corvanta_revision: { proposal: isRecord },
-  knowledge_write: { report: (value) => KnowledgeWriteReport.safeParse(value).success },
+  knowledge_write: { report: isKnowledgeWriteReport },
   approval: {
     title: isText,
     detail: isText,

@@ -1,8 +1,8 @@
 // Whether a turn still works, and at what. Its clock, its feed and its footer all ask here, so that they agree.
 
 import type { TaskTimelineEntry } from "../../../shared/session/progress/task-timeline.ts";
-import type { InferenceState } from "../../../shared/session/queue/execution.ts";
-import type { SubmissionStatus } from "../../../shared/session/queue/submission.ts";
+import type { InferenceState } from "../../../shared/session/queue/inference-states.ts";
+import type { SubmissionStatus } from "../../../shared/session/queue/submission-rules.ts";
 import { resolveTurnProcessProjection } from "../../runtime/live/progress/turn-process.ts";
 import { chainFailureSettlesTurn, chainKeepsTurnActive } from "../../runtime/task-chain.ts";
 import { mergeLegacyToolTimelineEntries } from "../../runtime/timeline/legacy-entries.ts";

@@ -1,9 +1,5 @@
-import {
-  activeStatuses,
-  type SessionQueueSnapshot,
-  type SessionSubmissionSnapshot,
-  type SubmissionStatus,
-} from "../../../shared/session/queue/submission.ts";
+import type { SessionQueueSnapshot, SessionSubmissionSnapshot } from "../../../shared/session/queue/submission.ts";
+import { activeStatuses, type SubmissionStatus } from "../../../shared/session/queue/submission-rules.ts";
 import type { SessionMessage } from "../../../shared/session/session.ts";
 
 /** A prompt that the page sent and shows until the session's own messages hold it. */

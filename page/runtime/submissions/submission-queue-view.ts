@@ -1,9 +1,6 @@
 // What the queue card shows: the prompts that wait for their turn, and what the user may do with each.
-import {
-  compareSubmissionPriority,
-  isSubmissionMutable,
-  type SessionSubmissionSnapshot,
-} from "../../../shared/session/queue/submission.ts";
+import type { SessionSubmissionSnapshot } from "../../../shared/session/queue/submission.ts";
+import { compareSubmissionPriority, isSubmissionMutable } from "../../../shared/session/queue/submission-rules.ts";
 import { translated } from "../../texts/fixed-texts.ts";
 
 export interface SubmissionQueueItem extends SessionSubmissionSnapshot {

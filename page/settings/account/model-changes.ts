@@ -1,5 +1,5 @@
 import type { AccountBootstrap } from "../../../shared/account/account-records.ts";
-import type { ModelPreference } from "../../../shared/account/model-catalog.ts";
+import type { ModelPreference } from "../../../shared/account/model-preference.ts";
 import { generations } from "../../shell/guards.ts";
 import { refreshAccountUsage } from "../../shell/start/account-usage.ts";
 import type { SettingsPage } from "../settings-page.ts";

@@ -1,4 +1,4 @@
-import type { ModelPreference } from "../../../shared/account/model-catalog.ts";
+import type { ModelPreference } from "../../../shared/account/model-preference.ts";
 import { joinComposer } from "../../composer/neighbours.ts";
 import { providerRouteLabel } from "../../composer/route-label.ts";
 import { el } from "../../shell/elements.ts";

@@ -1,6 +1,6 @@
 import { render as draw, html, nothing, type TemplateResult } from "lit-html";
 import type { AccountBootstrap } from "../../../shared/account/account-records.ts";
-import type { ModelPreference } from "../../../shared/account/model-catalog.ts";
+import type { ModelPreference } from "../../../shared/account/model-preference.ts";
 import { icon } from "../../controls/icon.ts";
 import { offeredModel } from "../models/effective-preference.ts";
 import { compactModelLabel, formatModelPreference } from "../models/model-labels.ts";

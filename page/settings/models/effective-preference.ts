@@ -1,5 +1,6 @@
 import type { AccountBootstrap } from "../../../shared/account/account-records.ts";
-import type { ModelPreference, VelmoraCatalogEntry } from "../../../shared/account/model-catalog.ts";
+import type { VelmoraCatalogEntry } from "../../../shared/account/model-catalog.ts";
+import type { ModelPreference } from "../../../shared/account/model-preference.ts";
 import { buildModelGroups, isComposerModelSelectable } from "./model-groups.ts";
 import { preferredReasoningEffort } from "./reasoning.ts";
 

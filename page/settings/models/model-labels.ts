@@ -1,4 +1,5 @@
-import type { ModelFamily, ModelPreference, VelmoraCatalog } from "../../../shared/account/model-catalog.ts";
+import type { ModelFamily, VelmoraCatalog } from "../../../shared/account/model-catalog.ts";
+import type { ModelPreference } from "../../../shared/account/model-preference.ts";
 import { reasoningLabelForEffort } from "./reasoning.ts";
 
 const namePrefixes: Record<ModelFamily, string> = { gpt: "GPT-", claude: "Claude ", gemini: "Gemini ", other: "" };

@@ -1,5 +1,5 @@
 // Whether the composer sends, stops or resumes. A thread whose turn is halted is never busy.
-import { isSubmissionMutable } from "../../../shared/session/queue/submission.ts";
+import { isSubmissionMutable } from "../../../shared/session/queue/submission-rules.ts";
 import { isPermissionApproval } from "../../approvals/approval-identity.ts";
 import { isComposerEmpty } from "../../composer/editing/composer-text.ts";
 import { isSessionComposerBusy, resolveComposerStopMode } from "../../runtime/task-chain.ts";

@@ -1,8 +1,5 @@
 import { z } from "zod";
-
-/** The worker roles under which a step can be shown. */
-export const AgentRole = z.enum(["file", "computer", "coding", "search", "browser"]);
-export type AgentRole = z.infer<typeof AgentRole>;
+import { agentRoles } from "./step-rules.ts";
 
 /** One step of a session's runtime timeline; a later step with the same id takes its place. */
 export const TaskRuntimeStep = z.object({
@@ -13,7 +10,7 @@ export const TaskRuntimeStep = z.object({
   timestampLabel: z.string(),
   kind: z.enum(["runtime", "provider", "command", "verification", "approval", "recovery"]),
   status: z.enum(["pending", "active", "done", "failed"]),
-  agentRole: AgentRole.optional(),
+  agentRole: z.enum(agentRoles).optional(),
   /** The user turn the step belongs to. */
   turnMessageId: z.string().nullish(),
   /** The group of steps shown together. */
@@ -22,8 +19,5 @@ export const TaskRuntimeStep = z.object({
   commandExecutionIds: z.array(z.string().min(1)).optional(),
 });
 export type TaskRuntimeStep = z.infer<typeof TaskRuntimeStep>;
-
-/** A session keeps its newest steps, newest first. */
-export const MAX_RUNTIME_STEPS = 18;
 
 export const isTaskRuntimeStep = (value: unknown): value is TaskRuntimeStep => TaskRuntimeStep.safeParse(value).success;

@@ -2,29 +2,12 @@
 import { z } from "zod";
 import type { ExecutionOutline } from "../../agent/execution-outline.ts";
 import type { ApprovalRequest } from "../../approvals/approval-request.ts";
-import { count, timestamp } from "../../rules.ts";
+import { count, timestamp } from "../../schemas.ts";
 import type { WorkspaceContext } from "../../workspace/workspace-context.ts";
 import type { TaskRuntimeStep } from "../progress/runtime-step.ts";
 import type { RuntimeSummary } from "../progress/runtime-summary.ts";
 import type { TaskChain } from "../progress/task-chain.ts";
-
-/** How many sessions work at once, unless an execution says otherwise. */
-export const defaultMaxActiveSlots = 4;
-
-export const inferenceStates = [
-  "queued",
-  "planning",
-  "executing",
-  "verifying",
-  "awaiting_approval",
-  "compacting",
-  /** Nothing runs; also the state of a session in which nothing has run yet. */
-  "paused",
-  "completed",
-  "failed",
-  "cancelled",
-] as const;
-export type InferenceState = (typeof inferenceStates)[number];
+import { inferenceStates } from "./inference-states.ts";
 
 /** Why a turn stopped with its work kept, to be taken up again. */
 export const promptPauseReasons = [

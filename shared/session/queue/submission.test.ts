@@ -1,5 +1,6 @@
 import { expect, test } from "vitest";
-import { compareSubmissionPriority, isSessionSubmissionSnapshot, sanitizeSessionQueueSnapshot } from "./submission.ts";
+import { isSessionSubmissionSnapshot, sanitizeSessionQueueSnapshot } from "./submission.ts";
+import { compareSubmissionPriority } from "./submission-rules.ts";
 
 const at = "2026-01-01T08:00:00.000Z";
 const attachment = {

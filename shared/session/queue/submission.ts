@@ -1,7 +1,8 @@
-// A prompt on its way through a session's queue, and the rules of that queue which host and page both apply.
+// A prompt on its way through a session's queue.
 import { z } from "zod";
 import { FrozenProviderRoute } from "../../providers/frozen-provider-route.ts";
-import { count, nonEmptyText, timestamp } from "../../rules.ts";
+import { count, nonEmptyText, timestamp } from "../../schemas.ts";
+import { activeStatuses, hasPromptContent, submissionStatuses } from "./submission-rules.ts";
 
 export const PromptAttachmentSnapshot = z
   .object({
@@ -68,23 +69,6 @@ export const SteeringMessageAnchor = z
   })
   .readonly();
 export type SteeringMessageAnchor = z.infer<typeof SteeringMessageAnchor>;
-
-export const submissionStatuses = [
-  "queued",
-  "steering",
-  "claimed",
-  "running",
-  "paused",
-  "completed",
-  "failed",
-  "cancelled",
-  /** How snapshots show a cancellation that can't be undone any more. */
-  "hidden",
-] as const;
-export type SubmissionStatus = (typeof submissionStatuses)[number];
-
-/** The statuses of a prompt that still has work before it. */
-export const activeStatuses: readonly SubmissionStatus[] = ["queued", "steering", "claimed", "running", "paused"];
 
 /** Records of the queue never change: a new state is a new record, so that snapshots can share what stayed the same. */
 export const SessionSubmissionSnapshot = z
@@ -156,47 +140,6 @@ export function isSessionSubmissionSnapshot(value: unknown, sessionId: string): 
 export function sanitizeSessionQueueSnapshot(value: unknown, sessionId: string): SessionQueueSnapshot | null {
   const parsed = SessionQueueSnapshot.safeParse(value);
   return parsed.success && parsed.data.sessionId === sessionId ? parsed.data : null;
-}
-
-/** True while the user may still change the prompt: no work has begun on it. */
-export function isSubmissionMutable({
-  status,
-  operationId,
-  turnMessageId,
-}: Pick<SessionSubmissionSnapshot, "status" | "operationId" | "turnMessageId">): boolean {
-  const waits = status === "queued" || status === "steering" || status === "paused";
-  return waits && operationId === null && turnMessageId === null;
-}
-
-/** The order in which prompts are worked on: the user's own order, then steering, then as they came. */
-export function compareSubmissionPriority(
-  left: Pick<SessionSubmissionSnapshot, PriorityMember>,
-  right: Pick<SessionSubmissionSnapshot, PriorityMember>,
-): number {
-  return (
-    compareRanks(left.queueOrder, right.queueOrder) ||
-    Number(right.deliveryMode === "steer") - Number(left.deliveryMode === "steer") ||
-    (left.deliveryMode === "steer" ? compareRanks(left.steerSequence, right.steerSequence) : 0) ||
-    left.enqueueSequence - right.enqueueSequence
-  );
-}
-type PriorityMember = "queueOrder" | "deliveryMode" | "steerSequence" | "enqueueSequence";
-
-/** Whoever has no rank comes last. */
-function compareRanks(left: number | null | undefined, right: number | null | undefined): number {
-  const [leftRank, rightRank] = [left ?? Number.MAX_VALUE, right ?? Number.MAX_VALUE];
-  return leftRank - rightRank;
-}
-
-/** A prompt needs a text or an attachment. */
-export function hasPromptContent({
-  prompt,
-  attachments,
-}: {
-  prompt: string;
-  attachments: readonly unknown[];
-}): boolean {
-  return prompt.trim() !== "" || attachments.length > 0;
 }
 
 function isConsistentQueue(queue: {

@@ -1,5 +1,5 @@
 import { z } from "zod";
-import { nonEmptyText } from "../../../../shared/rules.ts";
+import { nonEmptyText } from "../../../../shared/schemas.ts";
 import { createSerialQueue } from "../../../../shared/serial-queue.ts";
 import { AccountFile } from "../account-file.ts";
 import type { VerifiedLarkProfileContext } from "../client/profile.ts";

@@ -1,6 +1,6 @@
 import { z } from "zod";
 import type { AgendaCalendarProjection } from "../../../../shared/agenda/source-state.ts";
-import { nonEmptyText, text, timestamp } from "../../../../shared/rules.ts";
+import { nonEmptyText, text, timestamp } from "../../../../shared/schemas.ts";
 import { SingleFlight } from "../../../core/single-flight.ts";
 import { AccountFile } from "../account-file.ts";
 import type { VerifiedLarkProfileContext } from "../client/profile.ts";

@@ -1,5 +1,5 @@
 import { z } from "zod";
-import { nonEmptyText } from "../../../../shared/rules.ts";
+import { nonEmptyText } from "../../../../shared/schemas.ts";
 import { invalidInput } from "../errors.ts";
 
 const MAX_CALENDARS = 50;

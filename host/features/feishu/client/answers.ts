@@ -1,6 +1,6 @@
 // What the client has to print for each command. Members that no caller reads are dropped.
 import { z } from "zod";
-import { nonEmptyText } from "../../../../shared/rules.ts";
+import { nonEmptyText } from "../../../../shared/schemas.ts";
 import { endsAfterStart, eventTimes } from "./time-info.ts";
 
 const identity = z.object({

@@ -1,7 +1,8 @@
 // The closed list of what the client may be asked: each command's words, its arguments and the answer that it must give.
 import { z } from "zod";
 import { feishuDocumentLink } from "../../../../shared/feishu/document-links.ts";
-import { isRecord, nonEmptyText } from "../../../../shared/rules.ts";
+import { isRecord } from "../../../../shared/rules.ts";
+import { nonEmptyText } from "../../../../shared/schemas.ts";
 import { parseJson } from "../account-file.ts";
 import * as answers from "./answers.ts";
 import { endsAfterStart, eventTimes, seconds } from "./time-info.ts";

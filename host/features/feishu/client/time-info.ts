@@ -1,5 +1,5 @@
 import { z } from "zod";
-import { nonEmptyText } from "../../../../shared/rules.ts";
+import { nonEmptyText } from "../../../../shared/schemas.ts";
 import { isCalendarDate } from "../../../../shared/zoned-time.ts";
 
 /** Whole seconds since the epoch, which the client takes and prints as text. */

@@ -1,5 +1,5 @@
 import { z } from "zod";
-import { nonEmptyText, timestamp } from "../../../../shared/rules.ts";
+import { nonEmptyText, timestamp } from "../../../../shared/schemas.ts";
 import { createSerialQueue } from "../../../../shared/serial-queue.ts";
 import type { SecretBox } from "../../../core/storage/secret-box.ts";
 import { AccountFile } from "../account-file.ts";

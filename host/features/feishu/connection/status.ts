@@ -1,5 +1,6 @@
 import { z } from "zod";
-import { isNonBlank, isText, isTimestamp, nonEmptyText, timestamp } from "../../../../shared/rules.ts";
+import { isNonBlank, isText, isTimestamp } from "../../../../shared/rules.ts";
+import { nonEmptyText, timestamp } from "../../../../shared/schemas.ts";
 import type { LarkCliCommandRunner } from "../client/runner.ts";
 import { policyError } from "../errors.ts";
 

@@ -4,7 +4,7 @@ import {
   FeishuPlanSource,
   FieldSalesFeishuPreview,
 } from "../../../../shared/field-sales/feishu-import.ts";
-import { nonEmptyText } from "../../../../shared/rules.ts";
+import { nonEmptyText } from "../../../../shared/schemas.ts";
 import { createRecordFiles, type SyncFiles } from "../store/record-files.ts";
 
 const surfaceHash = z.string().regex(/^[0-9a-f]{64}$/i);

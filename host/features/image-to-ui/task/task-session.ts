@@ -1,8 +1,9 @@
 // Every generation is also a thread of its own, in which its user can follow it and find its result.
 import type { ImageToUiLiveStatus } from "../../../../shared/image-to-ui/jobs.ts";
 import type { MessageBlock } from "../../../../shared/session/message-block.ts";
-import { MAX_RUNTIME_STEPS, type TaskRuntimeStep } from "../../../../shared/session/progress/runtime-step.ts";
+import type { TaskRuntimeStep } from "../../../../shared/session/progress/runtime-step.ts";
 import type { RuntimeSummary } from "../../../../shared/session/progress/runtime-summary.ts";
+import { MAX_RUNTIME_STEPS } from "../../../../shared/session/progress/step-rules.ts";
 import type { Session, SessionMessage } from "../../../../shared/session/session.ts";
 import { nowIso } from "../../../core/clock.ts";
 import { createRuntimeSummary, lifecycleFromRuntime } from "../../../core/records/runtime-summary.ts";

@@ -1,6 +1,7 @@
 import type { KnowledgeBaseWriteApproval, KnowledgeWriteItem } from "../../../../shared/approvals/approval-payloads.ts";
 import type { ApprovalRequest } from "../../../../shared/approvals/approval-request.ts";
-import { type ArticleList, articleListOf } from "../../../../shared/knowledge/write-report.ts";
+import type { ArticleList } from "../../../../shared/knowledge/write-report.ts";
+import { articleListOf } from "../../../../shared/knowledge/write-report.ts";
 import type { SessionResponse } from "../../../../shared/session/session-response.ts";
 import { nowIso, timedId } from "../../../core/clock.ts";
 import type { CorvantaBackendHost } from "../../../corvanta-backend-host.ts";

@@ -1,6 +1,7 @@
 import type { KnowledgeBaseWriteApproval, KnowledgeWriteItem } from "../../../../shared/approvals/approval-payloads.ts";
 import type { ApprovalRequest } from "../../../../shared/approvals/approval-request.ts";
-import { articleListOf, type KnowledgeWriteReport } from "../../../../shared/knowledge/write-report.ts";
+import type { KnowledgeWriteReport } from "../../../../shared/knowledge/write-report.ts";
+import { articleListOf } from "../../../../shared/knowledge/write-report.ts";
 import type { Session } from "../../../../shared/session/session.ts";
 import { errorMessage } from "../../../../shared/text/error-message.ts";
 import type { CorvantaBackendHost } from "../../../corvanta-backend-host.ts";

@@ -2,7 +2,7 @@
 import { setTimeout as wait } from "node:timers/promises";
 import { z } from "zod";
 import { originOf } from "../../../../shared/media/origins.ts";
-import { count } from "../../../../shared/rules.ts";
+import { count } from "../../../../shared/schemas.ts";
 import type { ServiceFetch } from "../service-fetch.ts";
 
 export const PROMPT_LIBRARY_REMOTE_PREFIX = `${originOf("promptLibrary")}/prompt-library/v1/`;

@@ -3,7 +3,7 @@ import { z } from "zod";
 import { DIRECTION_LABELS, type Direction } from "../../../../shared/media/directions.ts";
 import { normalizePromptCorvantaRevisionContext } from "../../../../shared/media/revision/context.ts";
 import { normalizePromptCorvantaRevisionSessionContext } from "../../../../shared/media/targets/read-targets.ts";
-import { nonEmptyText } from "../../../../shared/rules.ts";
+import { nonEmptyText } from "../../../../shared/schemas.ts";
 import type { Session } from "../../../../shared/session/session.ts";
 import type { SessionResponse } from "../../../../shared/session/session-response.ts";
 import type { KnowledgeBaseWritePlan } from "../../../agent/plans/plan-records.ts";

@@ -8,7 +8,8 @@ import {
   VIDORA_TASK_STATUSES,
   type VidoraWebJob,
 } from "../../../../shared/media/vidora.ts";
-import { count, isCount, isRecord, isText } from "../../../../shared/rules.ts";
+import { isCount, isRecord, isText } from "../../../../shared/rules.ts";
+import { count } from "../../../../shared/schemas.ts";
 import { SyncError } from "./sync-error.ts";
 import { identifier, mediaKind, pick, siteId, summarizeOfAnyModel } from "./task-summary.ts";
 

@@ -7,7 +7,8 @@ import type {
   VidoraHistory,
   VidoraJobs,
 } from "../../../../shared/media/vidora.ts";
-import { count, isRecord } from "../../../../shared/rules.ts";
+import { isRecord } from "../../../../shared/rules.ts";
+import { count } from "../../../../shared/schemas.ts";
 import type { CurrentAccount } from "./current-account.ts";
 import { answered, parseRemoteJob, parseRemoteSummary } from "./remote-rows.ts";
 import type { SiteClient, SiteRequest } from "./site-client.ts";

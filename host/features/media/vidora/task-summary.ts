@@ -5,7 +5,8 @@ import { velmoraMediaModel } from "../../../../shared/account/media-models.ts";
 import { velmoraSiteIds } from "../../../../shared/account/sites.ts";
 import { safeSupportId } from "../../../../shared/account/support-id.ts";
 import { SUPPORT_KEYS, type VidoraTaskStatus, type VidoraTaskSummary } from "../../../../shared/media/vidora.ts";
-import { count, isRecord } from "../../../../shared/rules.ts";
+import { isRecord } from "../../../../shared/rules.ts";
+import { count } from "../../../../shared/schemas.ts";
 
 export const identifier = z.string().refine((value) => safeSupportId(value) !== undefined);
 export const mediaKind = z.enum(["image", "video"]);

@@ -1,4 +1,5 @@
-import { activeStatuses, type SessionSubmissionSnapshot } from "../../../../shared/session/queue/submission.ts";
+import type { SessionSubmissionSnapshot } from "../../../../shared/session/queue/submission.ts";
+import { activeStatuses } from "../../../../shared/session/queue/submission-rules.ts";
 import { executionContext } from "../../../core/call-contexts.ts";
 import type { CorvantaBackendHost } from "../../../corvanta-backend-host.ts";
 import { dropInterruptedIntent } from "../../pause/continuation-check.ts";

@@ -1,5 +1,5 @@
 import { displayNameForPath, sameWorkspacePath } from "../../../../shared/paths.ts";
-import { hasPromptContent } from "../../../../shared/session/queue/submission.ts";
+import { hasPromptContent } from "../../../../shared/session/queue/submission-rules.ts";
 import type { Session } from "../../../../shared/session/session.ts";
 import type { FirstPromptRequest, InferenceAcceptance } from "../../../../shared/session/session-requests.ts";
 import { sha256 } from "../../../../shared/sha256.ts";

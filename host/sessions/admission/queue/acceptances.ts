@@ -1,4 +1,5 @@
-import type { InferenceState, SessionExecutionSnapshot } from "../../../../shared/session/queue/execution.ts";
+import type { SessionExecutionSnapshot } from "../../../../shared/session/queue/execution.ts";
+import type { InferenceState } from "../../../../shared/session/queue/inference-states.ts";
 import type { SessionQueueSnapshot, SessionSubmissionSnapshot } from "../../../../shared/session/queue/submission.ts";
 import type { InferenceAcceptance } from "../../../../shared/session/session-requests.ts";
 import { nowIso } from "../../../core/clock.ts";

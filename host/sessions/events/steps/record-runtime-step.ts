@@ -1,7 +1,8 @@
 import { MAX_TOOL_ACTION_RESULTS, type ToolActionResult } from "../../../../shared/agent/tool-action-result.ts";
 import type { RuntimeEventName, RuntimeEventType } from "../../../../shared/session/progress/runtime-event.ts";
-import type { AgentRole, TaskRuntimeStep } from "../../../../shared/session/progress/runtime-step.ts";
+import type { TaskRuntimeStep } from "../../../../shared/session/progress/runtime-step.ts";
 import type { RuntimeSummary } from "../../../../shared/session/progress/runtime-summary.ts";
+import type { AgentRole } from "../../../../shared/session/progress/step-rules.ts";
 import type { TimelineToolReference } from "../../../../shared/session/progress/task-timeline.ts";
 import type { Session } from "../../../../shared/session/session.ts";
 import { executionContext } from "../../../core/call-contexts.ts";

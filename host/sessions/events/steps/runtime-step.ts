@@ -1,8 +1,6 @@
-import {
-  type AgentRole,
-  MAX_RUNTIME_STEPS,
-  type TaskRuntimeStep,
-} from "../../../../shared/session/progress/runtime-step.ts";
+import type { TaskRuntimeStep } from "../../../../shared/session/progress/runtime-step.ts";
+import type { AgentRole } from "../../../../shared/session/progress/step-rules.ts";
+import { MAX_RUNTIME_STEPS } from "../../../../shared/session/progress/step-rules.ts";
 import { stepTimeLabel } from "../../../../shared/text/time-labels.ts";
 import { timedId } from "../../../core/clock.ts";
 import { mergeRuntimeStepForEvent } from "../../../core/records/runtime-step-merge.ts";

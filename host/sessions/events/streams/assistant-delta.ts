@@ -1,5 +1,5 @@
 import type { AssistantDelta } from "../../../../shared/session/progress/runtime-event.ts";
-import type { AgentRole } from "../../../../shared/session/progress/runtime-step.ts";
+import type { AgentRole } from "../../../../shared/session/progress/step-rules.ts";
 import type { TaskTimelineEntry } from "../../../../shared/session/progress/task-timeline.ts";
 import type { CorvantaBackendHost } from "../../../corvanta-backend-host.ts";
 import {

@@ -1,5 +1,5 @@
 import type { AssistantDelta, ToolArgsDelta } from "../../../../shared/session/progress/runtime-event.ts";
-import type { AgentRole } from "../../../../shared/session/progress/runtime-step.ts";
+import type { AgentRole } from "../../../../shared/session/progress/step-rules.ts";
 
 /** A streamed piece that waits until the session's pause is confirmed. */
 export type HeldStreamDelta =

@@ -1,5 +1,5 @@
 import type { ToolArgsDelta } from "../../../../shared/session/progress/runtime-event.ts";
-import type { AgentRole } from "../../../../shared/session/progress/runtime-step.ts";
+import type { AgentRole } from "../../../../shared/session/progress/step-rules.ts";
 import type { CorvantaBackendHost } from "../../../corvanta-backend-host.ts";
 import { runtimeSummaryForSession } from "../session-summary.ts";
 import { streamStep } from "../steps/runtime-step.ts";

@@ -1,7 +1,7 @@
 import { randomUUID } from "node:crypto";
 import { existsSync, readFileSync, rmSync } from "node:fs";
 import { z } from "zod";
-import { count, nonEmptyText } from "../../../../shared/rules.ts";
+import { count, nonEmptyText } from "../../../../shared/schemas.ts";
 import { writeFileAtomicSync } from "../../../core/storage/atomic-file.ts";
 import { createBoundedJsonlLog } from "../../../core/storage/bounded-jsonl-log.ts";
 import { sanitizeDesktopUpdateValue } from "./log-sanitizers.ts";

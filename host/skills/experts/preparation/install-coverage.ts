@@ -1,6 +1,6 @@
 // Which installs the user's approvals cover. A grant serves every session until its skill is disabled or removed.
 import { z } from "zod";
-import { nonEmptyText, timestamp } from "../../../../shared/rules.ts";
+import { nonEmptyText, timestamp } from "../../../../shared/schemas.ts";
 import { isSameFrozenInstall, SkillFrozenInstall } from "../../../../shared/skills/skill-install.ts";
 import type { CorvantaBackendHost } from "../../../corvanta-backend-host.ts";
 import type { SkillInstallAuthority } from "../../management/service-options.ts";

@@ -2,7 +2,7 @@
 import { z } from "zod";
 import type { ApprovalRequest } from "../../../../shared/approvals/approval-request.ts";
 import { FrozenProviderRoute } from "../../../../shared/providers/frozen-provider-route.ts";
-import { nonEmptyText, timestamp } from "../../../../shared/rules.ts";
+import { nonEmptyText, timestamp } from "../../../../shared/schemas.ts";
 import { ExpertSelection, PromptAttachmentSnapshot } from "../../../../shared/session/queue/submission.ts";
 import {
   isSameFrozenInstall,

@@ -1,4 +1,4 @@
-import type { ModelPreference } from "../../../../shared/account/model-catalog.ts";
+import type { ModelPreference } from "../../../../shared/account/model-preference.ts";
 import { VelmoraAccessError } from "../../access/account-errors.ts";
 import { asCoordinatorError, type VelmoraAccountState } from "../account-records.ts";
 import { isPreferenceAvailable, normalizeRequestedModelIds } from "../model-selection.ts";

@@ -1,6 +1,7 @@
 import type { AccountConnectionResult, AccountCredential } from "../../../../bridge/channels/account.ts";
 import type { VelmoraAccountSnapshot } from "../../../../shared/account/account-records.ts";
-import type { ModelPreference, VelmoraCatalog } from "../../../../shared/account/model-catalog.ts";
+import type { VelmoraCatalog } from "../../../../shared/account/model-catalog.ts";
+import type { ModelPreference } from "../../../../shared/account/model-preference.ts";
 import type { VelmoraUsageSnapshot } from "../../../../shared/account/usage.ts";
 import { asCoordinatorError, unavailableUsage, unconfiguredAccount } from "../account-records.ts";
 import { AccountConnection, type CoordinatorDependencies } from "./account-connection.ts";

@@ -1,5 +1,7 @@
 // A studio may show a result before its record has reached the page; the record is marked read as soon as it has.
-import { type MediaTarget, needsAttention, type TaskAttentionRecord } from "../../../../shared/attention/records.ts";
+
+import { needsAttention } from "../../../../shared/attention/attention-rules.ts";
+import type { MediaTarget, TaskAttentionRecord } from "../../../../shared/attention/records.ts";
 
 interface PendingAcknowledgement extends PromiseWithResolvers<void> {
   fallbackId?: string;

@@ -2,8 +2,8 @@
 // being edited survive the renders of a running turn.
 import { render as draw, html, nothing } from "lit-html";
 import { repeat } from "lit-html/directives/repeat.js";
-import { defaultMaxActiveSlots } from "../../../../shared/session/queue/execution.ts";
-import { hasPromptContent } from "../../../../shared/session/queue/submission.ts";
+import { defaultMaxActiveSlots } from "../../../../shared/session/queue/inference-states.ts";
+import { hasPromptContent } from "../../../../shared/session/queue/submission-rules.ts";
 import {
   buildSubmissionQueueView,
   type SubmissionQueueItem,

@@ -1,5 +1,6 @@
 // The step that the page shows by itself until the host reports its first one.
-import { MAX_RUNTIME_STEPS, type TaskRuntimeStep } from "../../../../shared/session/progress/runtime-step.ts";
+import type { TaskRuntimeStep } from "../../../../shared/session/progress/runtime-step.ts";
+import { MAX_RUNTIME_STEPS } from "../../../../shared/session/progress/step-rules.ts";
 import { messageTimeLabel } from "../../../../shared/text/time-labels.ts";
 import { defineTexts } from "../../../texts/texts.ts";
 import { state } from "../../state.ts";

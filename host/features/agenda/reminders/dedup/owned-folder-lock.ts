@@ -15,7 +15,7 @@ import {
 import { dirname, join } from "node:path";
 import { isDeepStrictEqual } from "node:util";
 import { z } from "zod";
-import { count } from "../../../../../shared/rules.ts";
+import { count } from "../../../../../shared/schemas.ts";
 import { ownerLiveness, ownerProcessStartedAt } from "./process-start.ts";
 
 const MOST_ATTEMPTS = 20;

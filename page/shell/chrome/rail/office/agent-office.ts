@@ -1,6 +1,6 @@
 // The rail's view of the latest turn: which of the agent's roles did what.
 import { render as draw, html, type TemplateResult } from "lit-html";
-import type { AgentRole } from "../../../../../shared/session/progress/runtime-step.ts";
+import type { AgentRole } from "../../../../../shared/session/progress/step-rules.ts";
 import { projectTurnPresentation } from "../../../../conversation/result/turn-presentation.ts";
 import type { Turn } from "../../../../conversation/turn/turn.ts";
 import { expertWaterfallStatus, turnProgressFlags } from "../../../../conversation/turn/turn-status.ts";

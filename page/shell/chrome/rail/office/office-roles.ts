@@ -1,6 +1,6 @@
 // Shares a turn's work out among the agent's roles.
 import type { ToolActionKind } from "../../../../../shared/agent/tool-action-result.ts";
-import { AgentRole } from "../../../../../shared/session/progress/runtime-step.ts";
+import { type AgentRole, agentRoles } from "../../../../../shared/session/progress/step-rules.ts";
 import type { TaskTimelineEntryStatus } from "../../../../../shared/session/progress/task-timeline.ts";
 import { taskTimelineEntryTitle } from "../../../../conversation/tools/entry-texts.ts";
 import { type Turn, taskTimelineActionResult } from "../../../../conversation/turn/turn.ts";
@@ -37,7 +37,7 @@ export function workByRole(turn: Turn | undefined, isActive: boolean): RoleWork[
   // The host names the role in which the model itself is writing.
   const [latest] = turn?.runtimeSteps ?? [];
   const writingRole = latest?.status === "active" ? latest.agentRole : undefined;
-  return AgentRole.options.map((role) => {
+  return agentRoles.map((role) => {
     const own = steps.filter((step) => step.role === role);
     return {
       role,
