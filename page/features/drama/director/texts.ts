@@ -2,6 +2,7 @@ import { defineTexts } from "../../../texts/texts.ts";
 
 export const t = defineTexts({
   name: { "zh-CN": "3D 运镜预演", "en-US": "3D camera preview" },
+  shot: { "zh-CN": "镜头 {number}", "en-US": "Shot {number}" },
   desk: { "zh-CN": "3D 导演台", "en-US": "3D director desk" },
   back: { "zh-CN": "返回分镜", "en-US": "Back to the shots" },
   save: { "zh-CN": "保存机位到此镜头", "en-US": "Save camera to this shot" },

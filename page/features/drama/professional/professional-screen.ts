@@ -2,6 +2,7 @@
 import type { DramaProjectDocument } from "../../../../shared/drama/project-records.ts";
 import { shotChannel, shotTier } from "../../../../shared/drama/reading-rules.ts";
 import type { DramaShotUpdate } from "../../../../shared/drama/requests.ts";
+import { openDirector } from "../director/open-director.ts";
 import { scheduleRefresh } from "../studio/project-poll.ts";
 import { authoring, deleteProject } from "../studio/projects.ts";
 import { rememberWorkspace } from "../studio/remembered-place.ts";
@@ -139,6 +140,11 @@ function otherScreens(workspace: DramaWorkspace) {
       select(workspace, project.id, episodeId);
       screens.openDeliveryBoard(workspace, project);
     },
+    ...(workspace.directorAvailable && {
+      directorAvailable: true,
+      onDirector: (project: Project, shotId: string, episodeId: string) =>
+        openDirector(workspace, project, shotId, episodeId),
+    }),
     onTasks: () => screens.showTasks(workspace),
     onOpenAuthoringLog: (projectId, taskId) => screens.openAuthoringLog(workspace, projectId, taskId),
   } satisfies Partial<DramaProfessionalOptions>;
