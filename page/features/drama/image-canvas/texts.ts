@@ -44,8 +44,8 @@ export const t = defineTexts({
   // Confirmation
   confirmTitle: { "zh-CN": "确认生成 1 张图片", "en-US": "Generate 1 picture?" },
   confirmOrder: {
-    "zh-CN": "{model} · {ratio} · {resolution}。{price}",
-    "en-US": "{model} · {ratio} · {resolution}. {price}",
+    "zh-CN": "{model} · {ratio} · {resolution}。预计费用 {price}",
+    "en-US": "{model} · {ratio} · {resolution}. Estimate {price}",
   },
   change: { "zh-CN": "返回修改", "en-US": "Back to editing" },
   confirm: { "zh-CN": "确认生成图片", "en-US": "Generate the picture" },

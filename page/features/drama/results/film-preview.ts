@@ -21,7 +21,7 @@ export function previewFilm({ page }: DramaWorkspace, path: string, label: strin
     const failed = () => draw(undefined, true);
     render(
       html`<header class="drama-head">${dramaHead({ back, title: label })}</header>
-        <div class="film">
+        <div class="drama-theatre">
           ${
             isUnplayable
               ? html`<p role="alert">${t("noPreview")}</p>`

@@ -99,8 +99,11 @@ function film(workspace: DramaWorkspace, project: DramaProjectDocument): Templat
   const path = delivery?.outputUri;
   if (!path) return nothing;
   const { page, screens } = workspace;
-  return html`<div data-drama-delivered=${delivery.status}>
-    <div class="drama-frame" style="aspect-ratio: ${dramaRatio(project).replace(":", " / ")}">
+  return html`<div
+      class="drama-frame"
+      style="aspect-ratio: ${dramaRatio(project).replace(":", " / ")}"
+      data-drama-delivered=${delivery.status}
+    >
       ${shotFrame({
         media: clip(page.filmAddress, path),
         caption: delivery.status === "draft" ? t("outdated") : undefined,
@@ -113,6 +116,5 @@ function film(workspace: DramaWorkspace, project: DramaProjectDocument): Templat
         run: () => screens.previewFilm(workspace, path, project.title),
       })}
       ${dramaAction({ label: t("folder"), icon: "folder", kind: "quiet", run: () => page.reveal(path) })}
-    </div>
-  </div>`;
+    </div>`;
 }
