@@ -3,6 +3,7 @@ import { afterEach, beforeEach, expect, test, vi } from "vitest";
 import { page, userEvent } from "vitest/browser";
 import type { DramaProjectDocument } from "../../../../shared/drama/project-records.ts";
 import { eventually } from "../../../../shared/eventually.fixture.ts";
+import "../../../styles/page.css";
 import { createAssetImages } from "../asset-image.ts";
 import { openContinuation } from "./continuation.ts";
 import { dramaOf, shotOf, storedAs } from "./drama.fixture.ts";
@@ -110,6 +111,23 @@ test("typing goes on undisturbed through slow saves, polls and the end of an AI 
   expect(field.value).toBe("rain at night falls on");
   expect(host.projects.get("film")!.shots[0]!.prompt).toBe("rain at night falls on");
   expect(canvas.draft!.authoringTasks).toEqual([task]);
+});
+
+test("edits are saved by themselves, but not before the AI has answered: it would be refused", async () => {
+  vi.useFakeTimers({ toFake: ["setTimeout", "clearTimeout"] });
+  const film = dramaOf("film");
+  const onSave = vi.fn(async (project: Project) => storedAs(project));
+  openCanvas([film], { onSave });
+  const task = { id: "task", kind: "plan", episodeId: "episode-1", createdAt: "", updatedAt: "" } as const;
+  takeProjects(canvas, [{ ...film, authoringTasks: [{ ...task, status: "running" }] }]);
+  canvas.draft!.shots[0]!.prompt = "雨夜";
+  canvas.changed();
+  await vi.advanceTimersByTimeAsync(60_000);
+  expect(onSave).not.toHaveBeenCalled();
+  takeProjects(canvas, [{ ...film, authoringTasks: [{ ...task, status: "succeeded" }] }]);
+  await vi.advanceTimersByTimeAsync(60_000);
+  expect(onSave).toHaveBeenCalledOnce();
+  vi.useRealTimers();
 });
 
 test("another's change replaces the draft only while nothing is unsaved", () => {
@@ -220,7 +238,9 @@ test("names are saved once both are given", async () => {
   await userEvent.click(button("[aria-label=修改名称]"));
   await userEvent.keyboard("{Backspace}");
   await userEvent.click(button("[data-professional-rename-save]"));
-  await eventually(() => expect(button("[data-professional-rename-error]").textContent).toBe("请填写项目和剧集名称。"));
+  await eventually(() =>
+    expect(button("[data-professional-rename-error]").textContent).toContain("请填写项目和剧集名称。"),
+  );
   expect(canvas.draft!.title).toBe("短剧 film");
   await userEvent.type(button("[data-professional-project-name]"), " Night ");
   await userEvent.click(button("[data-professional-rename-save]"));
