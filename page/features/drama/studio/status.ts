@@ -9,8 +9,9 @@ import type { DramaWorkspace } from "./workspace.ts";
 
 /** Shows a text, or the reason of a failure; an empty text takes the line away. */
 export function status(workspace: DramaWorkspace, message: unknown): void {
-  const text = typeof message === "string" ? message : dramaAuthoringErrorMessage(message);
-  show(workspace, text && html`<span>${text}</span>`);
+  const isNews = typeof message === "string";
+  const text = isNews ? message : dramaAuthoringErrorMessage(message);
+  show(workspace, text && html`<span>${text}</span>`, isNews);
 }
 
 /** Tells that a paid step can't be ordered, and offers to read the balance anew. */
@@ -31,11 +32,17 @@ export function showFailure(workspace: DramaWorkspace, error: unknown): void {
   const text = dramaAuthoringErrorMessage(error);
   const concernsAccount = isDramaCreditInsufficient(error) || /Velmora|HTTP 402/.test(`${text} ${errorMessage(error)}`);
   if (concernsAccount) creditRecovery(workspace, text);
-  else status(workspace, text);
+  else status(workspace, error);
 }
 
-function show(workspace: DramaWorkspace, content: TemplateResult | ""): void {
+/** `passes`: it goes away by itself. */
+function show(workspace: DramaWorkspace, content: TemplateResult | "", passes = false): void {
+  const { statusLine } = workspace;
   const dismiss = () => status(workspace, "");
   const button = dramaAction({ label: t("dismiss"), icon: "x", kind: "quiet", iconOnly: true, run: dismiss });
-  render(content ? html`${content}${button}` : nothing, workspace.statusLine);
+  render(content ? html`${content}${button}` : nothing, statusLine);
+  // The time begins anew with each text.
+  statusLine.removeAttribute("data-passes");
+  void statusLine.offsetWidth;
+  statusLine.toggleAttribute("data-passes", passes);
 }
