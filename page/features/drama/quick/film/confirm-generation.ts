@@ -56,7 +56,9 @@ export function confirmGeneration(screen: QuickScreen, film: DramaProjectDocumen
     signal: screen.options.whileShown?.(),
     content: () =>
       html`<p>${t("confirm.count", { count: shots.length })} · ${retry ? t("confirm.kept") : t("confirm.film", { seconds })}</p>
-        ${factRows([[t("confirm.price"), html`<span class="drama-quick-credit-quote" role="status">${told}</span>`]])}
+        <div class="drama-quick-credit-quote" role="status">
+          ${quote?.allowed ? factRows([[t("confirm.price"), told]]) : told}
+        </div>
         ${quote?.requiresAcknowledgement ? html`<p>${quote.message}</p>` : nothing}
         <div class="drama-buttons">
           ${dramaAction({

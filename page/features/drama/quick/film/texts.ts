@@ -24,7 +24,7 @@ export const t = defineTexts({
 
   "review.title": { "zh-CN": "生成完整短剧", "en-US": "Generate the whole film" },
   "review.count": { "zh-CN": "3 个镜头 · {count} 个待生成镜头", "en-US": "3 shots · {count} to generate" },
-  "review.confirm": { "zh-CN": "确认生成 · {count} 个镜头", "en-US": "Generate · shots: {count}" },
+  "review.confirm": { "zh-CN": "确认生成 · {count} 个镜头", "en-US": "Generate shots · {count}" },
   "review.idea": { "zh-CN": "修改想法或素材", "en-US": "Change the idea or references" },
 
   edit: { "zh-CN": "修改", "en-US": "Edit" },
