@@ -1,5 +1,6 @@
 import { html, nothing, render } from "lit-html";
 import { isRecord } from "../../../../shared/rules.ts";
+import { holdFocus, wrapTabKey } from "../../../controls/floating/modal.ts";
 import { icon } from "../../../controls/icon.ts";
 import { dramaAuthoringErrorMessage } from "../error-text.ts";
 import { dramaAction } from "../look/action.ts";
@@ -29,6 +30,7 @@ export function openDramaDirector(options: DramaDirectorOptions): () => void {
   });
   const line = openDeskLine(frame, { ready: showDesk, closed: close });
   const studio = container.querySelector<HTMLElement>(".drama-studio");
+  const focused = document.activeElement;
   const wasInert = studio?.inert ?? false;
 
   let isDisposed = false;
@@ -103,6 +105,7 @@ export function openDramaDirector(options: DramaDirectorOptions): () => void {
     }
     isSaving = false;
     draw();
+    returnFocus("[data-director-save]");
   }
 
   async function capture(): Promise<void> {
@@ -120,6 +123,12 @@ export function openDramaDirector(options: DramaDirectorOptions): () => void {
     }
     isCapturing = false;
     draw();
+    returnFocus("[data-director-capture]");
+  }
+
+  /** While a button was disabled, the overlay held the focus for it. */
+  function returnFocus(button: string): void {
+    if (document.activeElement === overlay) overlay.querySelector<HTMLElement>(button)?.focus();
   }
 
   function close(): void {
@@ -136,6 +145,7 @@ export function openDramaDirector(options: DramaDirectorOptions): () => void {
     frame.src = "about:blank";
     overlay.remove();
     if (studio) studio.inert = wasInert;
+    if (focused instanceof HTMLElement) focused.focus();
   }
 
   function draw(): void {
@@ -198,6 +208,9 @@ export function openDramaDirector(options: DramaDirectorOptions): () => void {
   overlay.role = "dialog";
   overlay.ariaModal = "true";
   overlay.ariaLabel = t("name");
+  overlay.tabIndex = -1;
+  holdFocus(overlay, () => !isDisposed);
+  overlay.addEventListener("keydown", wrapTabKey);
   overlay.addEventListener("keydown", (event) => {
     if (event.key !== "Escape" || event.isComposing) return;
     event.preventDefault();

@@ -254,6 +254,7 @@ export class InnerCanvas implements ProfessionalCanvas {
 
   handOff(open: (saved: Project | undefined, episodeId: string | undefined) => unknown): Promise<void> {
     return this.action(async () => {
+      this.guide.dismiss();
       const saved = await this.save();
       if (this.closed) return;
       // The other screen may stay open for long.
