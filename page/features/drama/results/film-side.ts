@@ -29,6 +29,32 @@ export function filmSide(
   const feedback = exportFeedback(workspace, project);
   return html`<aside>
     ${film(workspace, project)}
+    ${factRows([
+      [t("shots"), `${ready} / ${shots.length}`],
+      [t("total"), t("seconds", { count: seconds })],
+    ])}
+    ${dramaAction({
+      label: t(feedback?.state === "running" ? "exporting" : feedback?.state === "failed" ? "exportAgain" : "export"),
+      icon: "movie",
+      kind: "primary",
+      large: true,
+      busy: feedback?.state === "running",
+      disabled: missing !== undefined || shots.length === 0,
+      run: () => void exportEpisode(workspace),
+    })}
+    ${missing ? dramaNote(missing) : nothing}
+    ${
+      feedback
+        ? html`<p
+            class="drama-note"
+            role=${feedback.state === "failed" ? "alert" : "status"}
+            data-state=${feedback.state}
+            data-tone=${feedback.state === "failed" ? "danger" : "progress"}
+          >
+            ${feedback.text}
+          </p>`
+        : nothing
+    }
     ${dramaField(
       t("name"),
       html`<input
@@ -56,32 +82,6 @@ export function filmSide(
         )}
       </select>`,
     )}
-    ${factRows([
-      [t("shots"), `${ready} / ${shots.length}`],
-      [t("total"), t("seconds", { count: seconds })],
-    ])}
-    ${dramaAction({
-      label: t(feedback?.state === "running" ? "exporting" : feedback?.state === "failed" ? "exportAgain" : "export"),
-      icon: "movie",
-      kind: "primary",
-      large: true,
-      busy: feedback?.state === "running",
-      disabled: missing !== undefined || shots.length === 0,
-      run: () => void exportEpisode(workspace),
-    })}
-    ${missing ? dramaNote(missing) : nothing}
-    ${
-      feedback
-        ? html`<p
-            class="drama-note"
-            role=${feedback.state === "failed" ? "alert" : "status"}
-            data-state=${feedback.state}
-            data-tone=${feedback.state === "failed" ? "danger" : "progress"}
-          >
-            ${feedback.text}
-          </p>`
-        : nothing
-    }
   </aside>`;
 }
 

@@ -26,7 +26,7 @@ export const t = defineTexts({
   shots: { "zh-CN": "已有片段的镜头", "en-US": "Shots with a take" },
   total: { "zh-CN": "总时长", "en-US": "Length" },
   playFilm: { "zh-CN": "播放成片", "en-US": "Play the film" },
-  folder: { "zh-CN": "打开文件夹", "en-US": "Show the files" },
+  folder: { "zh-CN": "打开文件夹", "en-US": "Files" },
   outdated: { "zh-CN": "修改前的成片", "en-US": "From before your changes" },
 
   // Export
