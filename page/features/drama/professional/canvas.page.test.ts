@@ -1,4 +1,3 @@
-import { html } from "lit-html";
 import { afterEach, beforeEach, expect, test, vi } from "vitest";
 import { page, userEvent } from "vitest/browser";
 import type { DramaProjectDocument } from "../../../../shared/drama/project-records.ts";
@@ -52,31 +51,15 @@ function openCanvas(projects: Project[], changes: Partial<DramaProfessionalOptio
     onOpenProject,
     ...changes,
   });
-  return { host, onOpenProject };
+  return { host, answer, onOpenProject };
 }
 
-/** A field in the inspector that edits the draft, as all its fields do. */
-function openField(read: () => string, write: (text: string) => void): HTMLTextAreaElement {
-  const inspector = canvas.showInspector(
-    "画面",
-    () => html`<textarea
-      .value=${read()}
-      @input=${(event: InputEvent) => write((event.target as HTMLTextAreaElement).value)}
-    ></textarea>`,
-  );
-  const field = inspector.querySelector("textarea")!;
+function openPrompt(): HTMLTextAreaElement {
+  canvas.select("shot-1");
+  const field = button("[data-professional-prompt]") as HTMLTextAreaElement;
   field.focus();
   return field;
 }
-
-const openPrompt = () =>
-  openField(
-    () => canvas.draft?.shots[0]?.prompt ?? "",
-    (text) => {
-      canvas.draft!.shots[0]!.prompt = text;
-      canvas.changed();
-    },
-  );
 
 const button = (selector: string) => document.querySelector<HTMLElement>(selector)!;
 
@@ -143,25 +126,27 @@ test("another's change replaces the draft only while nothing is unsaved", () => 
   expect(canvas.draft!.shots[0]!.prompt).toBe("别处改过");
 });
 
-test("a script typed before there is a project moves into its first episode, with what is typed while it is made", async () => {
-  const { host, onOpenProject } = openCanvas([]);
-  const script = () => canvas.episode()?.brief ?? canvas.blankBrief;
-  const field = openField(script, (text) => {
-    const episode = canvas.episode();
-    if (episode) episode.brief = text;
-    else canvas.blankBrief = text;
-    if (episode) canvas.changed();
-  });
+test("a script typed before there is a project moves into its first episode, with what is typed while the AI plans", async () => {
+  const onPlan = vi.fn((project: Project) => answerTo(project));
+  const { host, onOpenProject, answer: answerTo } = openCanvas([], { onPlan });
+  canvas.rooms.authoring.showScript();
+  const field = button("[data-professional-script-editor]") as HTMLTextAreaElement;
   await userEvent.keyboard("A story");
   host.isHeld = true;
-  const creations = [canvas.createProject(), canvas.createProject()];
+  await userEvent.click(button("[data-professional-plan]"));
+  // Another operation that needs a project makes no second one.
+  const creation = canvas.createProject();
+  field.focus();
   await userEvent.keyboard(" of rain");
   host.isHeld = false;
-  await Promise.all(creations);
+  await creation;
   await userEvent.keyboard(" and light");
+  await eventually(() => expect(canvas.rooms.authoring.runningTasks()).toBe(0));
   await canvas.save();
+  expect(document.activeElement).toBe(field);
   expect(field.value).toBe("A story of rain and light");
   expect([...host.projects.values()]).toMatchObject([{ brief: "A story", episodes: [{ brief: field.value }] }]);
+  expect(onPlan).toHaveBeenCalledOnce();
   expect(onOpenProject).toHaveBeenCalledExactlyOnceWith("new", "episode-1");
 });
 

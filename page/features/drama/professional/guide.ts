@@ -2,6 +2,7 @@ import { html, render } from "lit-html";
 import { icon } from "../../../controls/icon.ts";
 import { readStoredValue, writeStoredValue } from "../../../controls/stored-value.ts";
 import { defineTexts } from "../../../texts/texts.ts";
+import { attachCorvantaClickGuidance, removeCorvantaClickGuidance } from "../studio/click-guidance.ts";
 import { isDramaTutorialSeen } from "../tutorial/seen.ts";
 import "./guide.css";
 
@@ -51,6 +52,8 @@ export function createDramaProfessionalGuide({
   onClose,
 }: DramaProfessionalGuideOptions): DramaProfessionalGuide {
   let open: { step: ProfessionalGuideStep; hint: HTMLElement; listening: AbortController } | undefined;
+  /** The control that carries the mark. */
+  let guided: HTMLElement | undefined;
   let isDisposed = false;
 
   const anchorOf = (step: ProfessionalGuideStep) => {
@@ -92,6 +95,11 @@ export function createDramaProfessionalGuide({
       remove();
       return;
     }
+    if (anchor !== guided) {
+      if (guided) removeCorvantaClickGuidance(guided);
+      attachCorvantaClickGuidance(anchor);
+      guided = anchor;
+    }
     const { left, top, right, bottom, width, height } = anchor.getBoundingClientRect();
     const [ring, card] = open.hint.children as unknown as [HTMLElement, HTMLElement];
     Object.assign(ring.style, {
@@ -125,6 +133,8 @@ export function createDramaProfessionalGuide({
   }
 
   function remove(): void {
+    if (guided) removeCorvantaClickGuidance(guided);
+    guided = undefined;
     open?.listening.abort();
     open?.hint.remove();
     open = undefined;
