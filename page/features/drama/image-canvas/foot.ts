@@ -28,6 +28,7 @@ export function canvasFoot(canvas: ImageCanvas): TemplateResult | typeof nothing
         disabled: images.length === 0,
         choose(id) {
           canvas.chosenAsset = id;
+          canvas.draw();
         },
       })}
     </div>
@@ -38,6 +39,7 @@ export function canvasFoot(canvas: ImageCanvas): TemplateResult | typeof nothing
         options: uses.map((use) => ({ value: use, label: t(use) })),
         choose(use) {
           canvas.chosenUse = use as ImageUse;
+          canvas.draw();
         },
       })}
     </div>

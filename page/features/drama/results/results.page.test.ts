@@ -1,0 +1,81 @@
+import { beforeEach, expect, test, vi } from "vitest";
+import type { DramaTake } from "../../../../shared/drama/project-records.ts";
+import type { DramaProjectSave } from "../../../../shared/drama/requests.ts";
+import { attemptAt, quickFilm } from "../quick/quick-film.fixture.ts";
+import { openTestDramaStudio } from "../studio/drama-studio.fixture.ts";
+import { exportEpisode } from "./export-episode.ts";
+import { savePlan } from "./project-editor.ts";
+import { showEpisodeResults } from "./results-screen.ts";
+
+beforeEach(() => document.body.replaceChildren());
+
+const take = (shot: number, number: number): DramaTake => ({
+  ...{ id: `take-${shot}-${number}`, shotId: `shot-${shot}`, generationAttemptId: "", uri: `/${shot}-${number}.mp4` },
+  ...{ sha256: "a".repeat(64), durationMs: 5000, createdAt: "2026-01-01T00:00:00.000Z" },
+});
+
+function openResults(takes: DramaTake[], calls: Parameters<typeof openTestDramaStudio>[1] = {}) {
+  const { shots } = quickFilm();
+  const film = quickFilm({ creationMode: "professional", takes, generationAttempts: [attemptAt(shots[0]!, "failed")] });
+  const saves: DramaProjectSave[] = [];
+  const { workspace, screens } = openTestDramaStudio([film], {
+    async savePromptCorvantaDramaProject(save) {
+      saves.push(save);
+      return { ...film, title: save.title ?? film.title };
+    },
+    ...calls,
+  });
+  workspace.page.filmAddress = async () => "";
+  Object.assign(screens, { showEpisodeResults });
+  Object.assign(workspace, { projects: [film], currentProjectId: film.id, episodeId: "episode-1" });
+  showEpisodeResults(workspace);
+  return { workspace, saves, field: <Field extends Element>(mark: string) => document.querySelector<Field>(mark)! };
+}
+
+function fill(field: HTMLInputElement | HTMLSelectElement, value: string): void {
+  field.value = value;
+  field.dispatchEvent(new Event("input", { bubbles: true }));
+  field.dispatchEvent(new Event("change", { bubbles: true }));
+}
+
+test("what was edited outlasts a redraw and is saved with the chosen takes", async () => {
+  const { workspace, saves, field } = openResults([take(1, 1), take(1, 2), take(2, 1), take(3, 1)]);
+  fill(field<HTMLInputElement>("[data-drama-project-title]"), "晴天");
+  fill(field<HTMLInputElement>("[data-drama-shot-row='shot-2'] [data-drama-shot-subtitle]"), "走吧");
+  fill(field<HTMLSelectElement>("[data-drama-shot-row='shot-2'] [data-drama-shot-seconds]"), "10");
+  fill(field<HTMLSelectElement>("[data-drama-take='shot-1']"), "take-1-1");
+  showEpisodeResults(workspace);
+  await savePlan(workspace);
+  expect(saves).toMatchObject([
+    {
+      title: "晴天",
+      episodeId: "episode-1",
+      shots: [{ subtitle: "第 1 句" }, { subtitle: "走吧", durationMs: 10_000, mode: "H3" }, { durationMs: 5000 }],
+      selectedTakeIds: ["take-1-1", "take-2-1", "take-3-1"],
+    },
+  ]);
+  expect(workspace.dirty).toBe(false);
+});
+
+test("as long as a shot has no take, none is chosen for the cut", async () => {
+  const { workspace, saves } = openResults([take(1, 1)]);
+  await savePlan(workspace);
+  expect(saves[0]).not.toHaveProperty("selectedTakeIds");
+});
+
+test("a film that couldn't be made is told beside the export, and the takes are chosen again", async () => {
+  const prepare = vi.fn().mockRejectedValueOnce(new Error("镜头 2 的片段无法读取。"));
+  const takes = [take(1, 1), take(2, 1), take(3, 1)];
+  const { workspace, field } = openResults(takes, { preparePromptCorvantaDramaDelivery: prepare });
+  await exportEpisode(workspace);
+  expect(field("[data-state=failed]").textContent?.trim()).toBe(
+    "镜头 2 的片段无法读取。 可重新导出，无需重新生成镜头。",
+  );
+  const delivery = { ...quickFilm().delivery, status: "delivered", outputUri: "/final.mp4" };
+  prepare.mockResolvedValueOnce({ project: quickFilm({ takes, delivery } as object) });
+  await exportEpisode(workspace);
+  expect(prepare).toHaveBeenLastCalledWith({
+    ...{ projectId: "film", episodeId: "episode-1", selectedTakeIds: takes.map(({ id }) => id) },
+  });
+  expect([field("[data-state]"), field("[data-drama-delivered='delivered']")]).toEqual([null, expect.anything()]);
+});
