@@ -1,4 +1,5 @@
 import type { TargetOf } from "../../../shared/attention/records.ts";
+import { holdFocus } from "../../controls/floating/modal.ts";
 import type { Panel } from "../panel.ts";
 import { openPromptCorvantaDramaMaterialCreation } from "../prompt-studio/studio/drama-material.ts";
 import type { DramaAsset, DramaMaterialOrigin } from "../prompt-studio/studio/drama-studio.ts";
@@ -42,6 +43,7 @@ export function mount(root: HTMLElement, page: StudioPage, tools: HTMLElement): 
       panel.hidden = true;
       workspace.updateTaskNotice();
       void openPromptCorvantaDramaAssets(assets, null, projectId);
+      assetsPanel.focus();
     },
     onChooseInspiration: (target) =>
       openDramaInspirationPicker(target, (search) => searchPromptLibrary(studios, search)),
@@ -49,6 +51,17 @@ export function mount(root: HTMLElement, page: StudioPage, tools: HTMLElement): 
       const { studio } = await studios.load("image");
       openPromptCorvantaDramaMaterialCreation(studio, origin);
     },
+  });
+
+  // Escape would close the whole panel.
+  assetsPanel.tabIndex = -1;
+  holdFocus(assetsPanel, () => !assetsPanel.hidden && !page.whileShown().aborted);
+  assetsPanel.addEventListener("keydown", (event) => {
+    if (event.key !== "Escape" || event.isComposing || event.defaultPrevented) return;
+    event.preventDefault();
+    event.stopPropagation();
+    assets.dispose?.();
+    void openPromptCorvantaDramaProject(workspace);
   });
 
   const assets = bindPromptCorvantaDramaAssets({
