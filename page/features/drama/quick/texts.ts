@@ -6,7 +6,7 @@ export const t = defineTexts({
   "hint.confirm": { "zh-CN": "满意后确认生成", "en-US": "Confirm once you like the shots" },
   "hint.continuation": {
     "zh-CN": "用这些角色继续下一集",
-    "en-US": "Continue with these characters in another episode",
+    "en-US": "Go on with these characters",
   },
 
   notJoinable: { "zh-CN": "成片合成服务尚未连接", "en-US": "This film can't be joined right now" },

@@ -6,10 +6,12 @@ import { createModal, showModalOnce } from "../../../../controls/floating/modal.
 import { icon } from "../../../../controls/icon.ts";
 import { closeButton } from "../../../../controls/panels/panel-head.ts";
 import { tabList } from "../../../../controls/panels/tabs.ts";
+import { studioPlace } from "../../../prompt-studio/look/places.ts";
 import { assetImage } from "../../asset-image.ts";
 import { dramaAuthoringErrorMessage } from "../../error-text.ts";
+import { dramaAction } from "../../look/action.ts";
+import { dramaNote } from "../../look/screen.ts";
 import { attachCorvantaClickGuidance } from "../../studio/click-guidance.ts";
-import "../../look/look.css";
 import { MAX_QUICK_REFERENCES } from "../draft.ts";
 import { isSeen, rememberSeen } from "../hints.ts";
 import type { MaterialKind, QuickScreen } from "../quick-screen.ts";
@@ -28,7 +30,7 @@ export function openReferenceLibrary(screen: QuickScreen, opened: MaterialKind):
   let notice = "";
   let isUploading = false;
 
-  const dialog = createModal("dialog reference-picker", () => isUploading || dialog.close());
+  const dialog = createModal("dialog drama-wide reference-picker", () => isUploading || dialog.close());
   const assets = () => screen.options.assets;
 
   function choose({ id }: DramaAssetRevision): void {
@@ -100,7 +102,7 @@ export function openReferenceLibrary(screen: QuickScreen, opened: MaterialKind):
       html`<header>
           <div>
             <h2>${t("library")}</h2>
-            <p>${t("limit")}</p>
+            ${notice ? dramaNote(notice, "danger") : html`<p>${t("limit")}</p>`}
           </div>
           ${closeButton(t("library.close"), () => dialog.close())}
         </header>
@@ -134,28 +136,29 @@ export function openReferenceLibrary(screen: QuickScreen, opened: MaterialKind):
             t(`own.${kind}`),
             matches.filter((asset) => !isBuiltin(asset)),
           )}
-          ${matches.length === 0 ? html`<p>${t("noMatch")}</p>` : nothing}
+          ${matches.length === 0 ? studioPlace({ icon: "photo-search", title: t("noMatch") }) : nothing}
         </fieldset>
         <footer>
-          <button type="button" class="button" data-drama-quick-inspiration ?disabled=${isUploading} @click=${makeOne}>
-            ${icon("sparkles")}${t("inspiration")}
-          </button>
-          <button
-            type="button"
-            class="button"
-            aria-busy=${isUploading}
-            ?disabled=${!screen.options.onUploadAsset}
-            @click=${upload}
-          >
-            ${icon("upload")}${t("upload")}
-          </button>
-          <p role="status">${notice || t("summary", { characters: count("character"), scenes: count("scene") })}</p>
-          <button type="button" class="button" data-drama-quick-library-cancel ?disabled=${isUploading} @click=${() => dialog.close()}>
-            ${t("cancel")}
-          </button>
-          <button type="button" class="button primary" data-drama-quick-apply-assets ?disabled=${isUploading} @click=${apply}>
-            ${selected.size > 0 ? t("use.count", { count: selected.size }) : t("use")}
-          </button>
+          ${dramaAction({
+            ...{ label: t("inspiration"), icon: "sparkles", large: true, disabled: isUploading, run: makeOne },
+            marks: { "data-drama-quick-inspiration": "" },
+          })}
+          ${dramaAction({
+            ...{ label: t("upload"), icon: "upload", large: true, busy: isUploading, run: () => void upload() },
+            disabled: !screen.options.onUploadAsset,
+          })}
+          <p role="status" data-drama-quick-selection-summary>
+            ${t("summary", { characters: count("character"), scenes: count("scene") })}
+          </p>
+          ${dramaAction({
+            ...{ label: t("cancel"), large: true, disabled: isUploading, run: () => dialog.close() },
+            marks: { "data-drama-quick-library-cancel": "" },
+          })}
+          ${dramaAction({
+            ...{ kind: "primary", large: true, disabled: isUploading, run: apply },
+            label: selected.size > 0 ? t("use.count", { count: selected.size }) : t("use"),
+            marks: { "data-drama-quick-apply-assets": "" },
+          })}
         </footer>`,
       dialog,
     );
@@ -166,6 +169,7 @@ export function openReferenceLibrary(screen: QuickScreen, opened: MaterialKind):
   dialog.dataset.dramaQuickLibrary = opened;
   draw();
   showModalOnce(dialog);
+  screen.options.whileShown?.().addEventListener("abort", () => dialog.close());
   const inspiration = dialog.querySelector<HTMLElement>("[data-drama-quick-inspiration]")!;
   if (!isSeen("inspiration")) attachCorvantaClickGuidance(inspiration);
 }

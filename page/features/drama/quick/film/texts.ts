@@ -83,7 +83,7 @@ export const t = defineTexts({
   next: { "zh-CN": "制作下一集", "en-US": "Make the next episode" },
   "next.note": {
     "zh-CN": "沿用角色 · 进入专业制作",
-    "en-US": "Keep the characters · in professional mode",
+    "en-US": "With these characters, on the canvas",
   },
   "film.facts": { "zh-CN": "{ratio} · H3 · 三个镜头", "en-US": "{ratio} · H3 · three shots" },
   "film.files": { "zh-CN": "MP4 成片 / SRT 字幕 / 项目清单", "en-US": "MP4 film / SRT subtitles / project file" },
@@ -93,7 +93,7 @@ export const t = defineTexts({
   },
   "film.enlarge": { "zh-CN": "放大成片", "en-US": "Enlarge film" },
   "film.save": { "zh-CN": "保存成片", "en-US": "Save film" },
-  "film.subtitles": { "zh-CN": "查看字幕", "en-US": "Show subtitles" },
-  "film.folder": { "zh-CN": "交付文件夹", "en-US": "Film's folder" },
+  "film.subtitles": { "zh-CN": "查看字幕", "en-US": "Subtitles" },
+  "film.folder": { "zh-CN": "交付文件夹", "en-US": "Folder" },
   back: { "zh-CN": "返回", "en-US": "Back" },
 });
