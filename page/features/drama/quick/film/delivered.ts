@@ -21,7 +21,7 @@ export function deliveredScreen(screen: QuickScreen, film: DramaProjectDocument)
     <div class="drama-screening">
       <div class="stage">
         <div class="drama-film-place" style=${filmStyle(film)}>
-          ${filmPlayer(screen, film.title, path)}
+          ${filmPlayer(screen, film.title, path, { "data-drama-quick-film": "" })}
           ${dramaAction({
             ...{ label: t("film.enlarge"), icon: "maximize", iconOnly: true },
             marks: { "data-drama-quick-expand-film": "" },

@@ -2,12 +2,13 @@ import { html, type TemplateResult } from "lit-html";
 import { openDialog } from "../../../../controls/floating/dialog.ts";
 import { hydrateLocalVideoPreview } from "../../../../conversation/media/local-video-preview.ts";
 import { localMedia } from "../../../prompt-studio/video/screen/local-media.ts";
+import { type Marks, marked } from "../../look/marks.ts";
 import { markDialog } from "../mark-dialog.ts";
 import type { QuickScreen } from "../quick-screen.ts";
 import { t } from "./texts.ts";
 
 /** A film with its controls; in its place the reason, if it can't be played. */
-export const filmPlayer = (screen: QuickScreen, label: string, path: string): TemplateResult =>
+export const filmPlayer = (screen: QuickScreen, label: string, path: string, marks?: Marks): TemplateResult =>
   html`<video
       controls
       controlslist="nofullscreen nodownload"
@@ -15,7 +16,7 @@ export const filmPlayer = (screen: QuickScreen, label: string, path: string): Te
       playsinline
       preload="metadata"
       aria-label=${label}
-      data-drama-quick-film
+      ${marked(marks)}
       ${localMedia(path, (video: HTMLVideoElement) => load(screen, video, path))}
       @error=${(event: Event) => tellUnplayable(event.target as HTMLVideoElement)}
     ></video>
