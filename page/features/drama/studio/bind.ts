@@ -38,7 +38,7 @@ export function bindPromptCorvantaDramaProject(options: DramaWorkspaceOptions): 
     updateTaskNotice: () => updateTaskNotice(workspace),
     showScreen: (name) => showScreen(workspace, name),
     screen: { name: "entry", body },
-    images: createAssetImages(page.thumbnailAddress),
+    images: createAssetImages(page.thumbnailAddress, page.filmAddress),
     imageBilling: billing.image,
     videoBilling: billing.video,
     isOpen: false,

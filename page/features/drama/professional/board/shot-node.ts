@@ -1,12 +1,11 @@
 import { html, nothing, type TemplateResult } from "lit-html";
 import { repeat } from "lit-html/directives/repeat.js";
-import type { DramaAssetRevision } from "../../../../../shared/drama/asset-records.ts";
 import {
   type DramaGenerationStatus,
   isDramaGenerationUnderWay,
 } from "../../../../../shared/drama/generation-records.ts";
 import { latestAttempt, shotTier } from "../../../../../shared/drama/reading-rules.ts";
-import { type AssetImages, assetImage } from "../../asset-image.ts";
+import { assetImage } from "../../asset-image.ts";
 import { dramaAction } from "../../look/action.ts";
 import { shotNode } from "../../look/canvas.ts";
 import { type ShotFrame, type ShotTone, shotState } from "../../look/shot-frame.ts";
@@ -32,7 +31,7 @@ export function shotContent(view: BoardView, { shot, number, references }: Board
     number,
     length: html`<span data-shot-duration=${shot.id}>${shot.durationMs / 1000}s</span>`,
     model: html`<span data-shot-model=${shot.id}>${shotTier(shot)}</span>`,
-    frame: { ...shotPicture(images, view.pictureOf(references)), busy: isDramaGenerationUnderWay(status) },
+    frame: { ...shotPicture(view, { shot, references }), busy: isDramaGenerationUnderWay(status) },
     text: html`<span data-shot-copy=${shot.id}>${shot.prompt || t("emptyPrompt")}</span>`,
     references: html`${repeat(
       references.flatMap((id) => assets.get(id) ?? []),
@@ -52,8 +51,12 @@ export function shotContent(view: BoardView, { shot, number, references }: Board
   });
 }
 
-/** The picture by which a shot is known, on its node and in the strip. */
-export function shotPicture(images: AssetImages, asset: DramaAssetRevision | undefined): ShotFrame {
-  if (!asset) return { empty: t("noPicture") };
-  return { media: assetImage(images, asset), caption: t("referencePicture") };
+/** The picture by which a shot is known, on its node and in the strip: a reference, or else its newest clip. */
+export function shotPicture(view: BoardView, { shot, references }: Pick<BoardShot, "shot" | "references">): ShotFrame {
+  const { images } = view.canvas.options;
+  const asset = view.pictureOf(references);
+  if (asset) return { media: assetImage(images, asset), caption: t("referencePicture") };
+  const clip = view.project.generationAttempts.findLast(({ shotId, outputUri }) => shotId === shot.id && outputUri);
+  if (!clip?.outputUri) return { empty: t("noPicture") };
+  return { media: assetImage(images, { id: clip.id, uri: clip.outputUri, mimeType: "video/mp4" }) };
 }

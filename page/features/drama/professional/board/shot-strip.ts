@@ -20,7 +20,8 @@ export function shotStrip(canvas: ProfessionalCanvas, view: BoardView | undefine
   }
   const canMove = (offset: 1 | -1) => view !== undefined && canMoveShot(view.episode, selection, offset);
 
-  function orderButton({ shot, number, references }: BoardShot, index: number): TemplateResult {
+  function orderButton(entry: BoardShot, index: number): TemplateResult {
+    const { shot, number } = entry;
     const label = t("shot", { number: index + 1 });
     const isSelected = shot.id === selection;
     return html`<button
@@ -33,7 +34,7 @@ export function shotStrip(canvas: ProfessionalCanvas, view: BoardView | undefine
       @click=${() => canvas.rooms.board.select(shot.id)}
     >
       ${orderShot(number, `${shot.durationMs / 1000}s`, {
-        media: shotPicture(canvas.options.images, view?.pictureOf(references)).media,
+        media: view && shotPicture(view, entry).media,
       })}
     </button>`;
   }
