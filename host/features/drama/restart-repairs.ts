@@ -1,10 +1,10 @@
 // What a start does with drama work that the last run left unfinished. Videos of shots go on by themselves: their jobs are
 // in the queue.
 
+import { UNCONFIRMED_IMAGE } from "../../../shared/drama/canvas-records.ts";
 import { isDramaGenerationUnderWay } from "../../../shared/drama/generation-records.ts";
 import type { DramaProjectDocument } from "../../../shared/drama/project-records.ts";
 import type { CorvantaBackendHost } from "../../corvanta-backend-host.ts";
-import { UNCONFIRMED_IMAGE } from "./canvas/messages.ts";
 
 const AUTHORING_INTERRUPTED = "AI创作已中断，请重试。";
 const WORK_INTERRUPTED = "任务已中断，请重试。";

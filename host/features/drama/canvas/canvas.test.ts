@@ -4,14 +4,17 @@ import { join } from "node:path";
 import { expect, test } from "vitest";
 import { json } from "../../../../dev/gateway/answer.ts";
 import { drawPicture } from "../../../../dev/gateway/media/drawing.ts";
-import type { DramaCanvasDocument, DramaCanvasNode } from "../../../../shared/drama/canvas-records.ts";
+import {
+  type DramaCanvasDocument,
+  type DramaCanvasNode,
+  UNCONFIRMED_IMAGE,
+} from "../../../../shared/drama/canvas-records.ts";
 import { eventually } from "../../../../shared/eventually.fixture.ts";
 import { PROMPT_CORVANTA_REFERENCE_MAX_BYTES } from "../../../../shared/media/reference-limits.ts";
 import { loadImageLibrary } from "../../../core/image-library.ts";
 import type { CorvantaBackendHost } from "../../../corvanta-backend-host.ts";
 import { createTestHost } from "../../../test-host.fixture.ts";
 import { startMediaHost } from "../../media/gateway/media-host.fixture.ts";
-import { UNCONFIRMED_IMAGE } from "./messages.ts";
 
 const generations = "/v1/images/generations";
 

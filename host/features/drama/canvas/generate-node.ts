@@ -2,7 +2,7 @@
 import { randomUUID } from "node:crypto";
 import { gatewayBilling } from "../../../../shared/account/media-billing.ts";
 import type { DramaAssetRevision } from "../../../../shared/drama/asset-records.ts";
-import type { DramaCanvasImageTask } from "../../../../shared/drama/canvas-records.ts";
+import { type DramaCanvasImageTask, UNCONFIRMED_IMAGE } from "../../../../shared/drama/canvas-records.ts";
 import { isDramaGenerationUnderWay } from "../../../../shared/drama/generation-records.ts";
 import { dramaVelmoraImageModel } from "../../../../shared/drama/image-model.ts";
 import type { DramaProjectDocument } from "../../../../shared/drama/project-records.ts";
@@ -19,7 +19,6 @@ import { fingerprintOfOwnerId, ownerIdOf } from "../../media/gateway/execution-c
 import { galleryItemsOf } from "../../media/gateway/gallery-session.ts";
 import { findCanvasNode, requireCanvasNode } from "./find-node.ts";
 import { attachImage, failNode, type NodeImage, type NodeRun, waitingNode } from "./finish-node.ts";
-import { UNCONFIRMED_IMAGE } from "./messages.ts";
 import { referenceFile, referencesOfNode } from "./node-references.ts";
 
 /** Answers when the generation has started. */

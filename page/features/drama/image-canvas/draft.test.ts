@@ -56,3 +56,12 @@ test("a refused save keeps the draft unsaved, and a removed node leaves the othe
   await expect(draft.save(saving(() => Promise.reject(new Error("refused"))))).rejects.toThrow("refused");
   expect([draft.isDirty, draft.nodes]).toMatchObject([true, [{ id: "b", referenceNodeIds: [] }]]);
 });
+
+test("a node that is ordered anew has no earlier order, and those that refer to it follow", () => {
+  const velmoraImageTask = { logicalTaskId: "", batchId: "", ownerId: "" };
+  const failed = node({ status: "failed", jobId: "job", errorMessage: "?", velmoraImageTask });
+  const draft = new CanvasDraft(projectWith(failed, node({ id: "b", referenceNodeIds: ["a"] })));
+  const id = draft.renew("a");
+  expect(draft.nodes[0]).toEqual({ ...node({ id }), status: "draft" });
+  expect([draft.node("a"), draft.node("b")?.referenceNodeIds]).toEqual([undefined, [id]]);
+});

@@ -1,6 +1,7 @@
 import type { DramaCanvasDocument, DramaCanvasNode } from "../../../../shared/drama/canvas-records.ts";
 import type { DramaProjectDocument } from "../../../../shared/drama/project-records.ts";
 import type { ImageCanvasApi } from "./image-canvas.ts";
+import { newNodeId } from "./new-node.ts";
 
 /** The canvas as the user edits it. The host has its own copy, which it draws the pictures from. */
 export class CanvasDraft {
@@ -50,6 +51,19 @@ export class CanvasDraft {
     this.#change(
       others.map((node) => ({ ...node, referenceNodeIds: node.referenceNodeIds.filter((other) => other !== id) })),
     );
+  }
+
+  /** Puts a copy without a past in a node's place, and returns its id. */
+  renew(id: string): string {
+    const renewedId = newNodeId();
+    const nodes = this.#canvas.nodes.map((node) => {
+      const referenceNodeIds = node.referenceNodeIds.map((other) => (other === id ? renewedId : other));
+      if (node.id !== id) return { ...node, referenceNodeIds };
+      const { jobId: _job, velmoraImageTask: _task, errorMessage: _error, ...kept } = node;
+      return { ...kept, id: renewedId, referenceNodeIds, status: "draft" as const };
+    });
+    this.#change(nodes);
+    return renewedId;
   }
 
   /** What is in view is stored with the next save, but needs none of its own. */

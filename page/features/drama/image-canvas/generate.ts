@@ -1,5 +1,6 @@
 import { html } from "lit-html";
 import type { DramaCanvasNode } from "../../../../shared/drama/canvas-records.ts";
+import { askInDialog } from "../../../controls/floating/dialog.ts";
 import { confirmPayment, promptPreviews } from "../../prompt-studio/billing/confirm-payment.ts";
 import { dramaBillingQuoteLabel } from "../../prompt-studio/billing/drama-quote-label.ts";
 import type { ImageCanvas } from "./image-canvas.ts";
@@ -32,6 +33,22 @@ export function generateNode(canvas: ImageCanvas, nodeId: string): Promise<void>
     const order = { projectId: draft.project.id, nodeId, confirmed: true };
     canvas.take(await api.generatePromptCorvantaDramaCanvasNode(order));
   });
+}
+
+/** For an order whose end can't be found out: the user decides whether to pay again. */
+export async function startOver(canvas: ImageCanvas, nodeId: string): Promise<void> {
+  const answer = await askInDialog({
+    title: t("startOverTitle"),
+    text: t("startOverText"),
+    actions: [
+      { answer: "cancel", label: t("cancel") },
+      { answer: "again", label: t("generateAgain") },
+    ],
+  });
+  if (answer !== "again" || canvas.isClosed || !canvas.draft.node(nodeId)) return;
+  const renewedId = canvas.draft.renew(nodeId);
+  canvas.changed();
+  await generateNode(canvas, renewedId);
 }
 
 /** A picture that has been paid for still reaches the node when it is generated again. */

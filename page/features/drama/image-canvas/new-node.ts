@@ -17,13 +17,15 @@ export interface NewNode {
   index: number;
 }
 
+export const newNodeId = (): string => `canvas-${Date.now()}-${Math.random().toString(36).slice(2, 9).padEnd(7, "0")}`;
+
 /** `preferredModel` is the first image model that the account may use. */
 export function newImageNode(
   { title, role, prompt, index }: NewNode,
   { ratio = DEFAULT_DRAMA_RATIO, preferredModel }: { ratio?: DramaRatio | undefined; preferredModel: string | null },
 ): DramaCanvasNode {
   return {
-    id: `canvas-${Date.now()}-${Math.random().toString(36).slice(2, 9).padEnd(7, "0")}`,
+    id: newNodeId(),
     title,
     kind: "image",
     role,

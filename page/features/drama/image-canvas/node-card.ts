@@ -5,6 +5,7 @@ import {
   DRAMA_IMAGE_RESOLUTIONS,
   type DramaCanvasNode,
   type DramaImageResolution,
+  UNCONFIRMED_IMAGE,
 } from "../../../../shared/drama/canvas-records.ts";
 import { isDramaGenerationUnderWay } from "../../../../shared/drama/generation-records.ts";
 import { selectControl } from "../../../controls/choice.ts";
@@ -17,7 +18,7 @@ import { dramaNote } from "../look/screen.ts";
 import { type ShotTone, shotState } from "../look/shot-frame.ts";
 import { dramaStatusLabel } from "../status-labels.ts";
 import { openDramaDeleteConfirmation } from "../studio/delete-confirmation.ts";
-import { cancelNode, generateNode, priceOf } from "./generate.ts";
+import { cancelNode, generateNode, priceOf, startOver } from "./generate.ts";
 import type { ImageCanvas } from "./image-canvas.ts";
 import { imageSettings, pixelHint } from "./image-settings.ts";
 import { t } from "./texts.ts";
@@ -67,8 +68,7 @@ export function imageNodeCard(canvas: ImageCanvas, node: DramaCanvasNode): Templ
     references: references(canvas, node, edit),
     settings: settings(canvas, node, edit),
     hint: pixelHint(imageSettings(node, draft.project)),
-    error:
-      status === "failed" && errorMessage ? dramaNote(dramaAuthoringErrorMessage(errorMessage), "danger") : nothing,
+    error: status === "failed" && errorMessage ? failure(canvas, id, errorMessage) : nothing,
     actions: html`${dramaAction({
       label: t("inspiration"),
       icon: "bulb",
@@ -84,6 +84,12 @@ export function imageNodeCard(canvas: ImageCanvas, node: DramaCanvasNode): Templ
       run: () => void generateNode(canvas, id),
     })}`,
   });
+}
+
+function failure(canvas: ImageCanvas, id: string, message: string): TemplateResult {
+  if (message !== UNCONFIRMED_IMAGE) return dramaNote(dramaAuthoringErrorMessage(message), "danger");
+  return html`${dramaNote(t("unconfirmed"), "warning")}
+    <div class="drama-buttons">${dramaAction({ label: t("startOver"), run: () => void startOver(canvas, id) })}</div>`;
 }
 
 type Edit = (changes: Partial<DramaCanvasNode>) => void;

@@ -39,6 +39,17 @@ export const t = defineTexts({
   generate: { "zh-CN": "生成图片", "en-US": "Generate" },
   generateAgain: { "zh-CN": "重新生成", "en-US": "Generate again" },
   promptMissing: { "zh-CN": "请先填写画面描述", "en-US": "Describe the picture first" },
+  unconfirmed: {
+    "zh-CN": "原任务的结果尚未确认，图片可能仍会送达。再次生成会先找回原任务，找回不另扣费。",
+    "en-US":
+      "It isn't known yet how the order ended, and its picture may still arrive. Generating again asks for it first, which costs nothing.",
+  },
+  startOver: { "zh-CN": "放弃原任务，重新生成", "en-US": "Give it up and order again" },
+  startOverTitle: { "zh-CN": "放弃原任务并重新生成？", "en-US": "Give up the earlier order?" },
+  startOverText: {
+    "zh-CN": "原任务可能已经扣费，新的生成会另行计费。",
+    "en-US": "It may have been charged. The new one is charged as well.",
+  },
   promptOf: { "zh-CN": "请先填写“{name}”的画面描述", "en-US": "Describe “{name}” first" },
 
   // Confirmation
