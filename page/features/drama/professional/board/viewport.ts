@@ -51,7 +51,7 @@ export function bindViewport(viewport: HTMLElement, ports: ViewportPorts, signal
   };
 
   function pressKey(event: KeyboardEvent): void {
-    if (!isKeyForCanvas(event, viewport)) return;
+    if (!isKeyForCanvas(event, viewport) || isCovered(viewport)) return;
     const isOnGround = event.target === document.body || event.target === viewport;
     if (event.code === "Space" && isOnGround) {
       event.preventDefault();
@@ -65,4 +65,10 @@ export function bindViewport(viewport: HTMLElement, ports: ViewportPorts, signal
   document.addEventListener("keydown", pressKey, { signal });
   document.addEventListener("keyup", ({ code }) => code === "Space" && releaseSpace(), { signal });
   addEventListener("blur", releaseSpace, { signal });
+}
+
+/** Whether a layer of the studio lies over the canvas. */
+function isCovered(viewport: HTMLElement): boolean {
+  const layer = document.querySelector(".drama-overlay");
+  return layer !== null && !layer.contains(viewport);
 }
