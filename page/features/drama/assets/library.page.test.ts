@@ -158,8 +158,7 @@ test("of three files the second can't be added to the project: only the third is
   await page.getByRole("button", { name: /^选择图片或视频/ }).click();
   await userEvent.type(page.getByPlaceholder("不填则使用文件名"), "海边");
   await button("保存并加入项目").click();
-  const dialog = page.getByRole("dialog");
-  await expect.element(dialog).toHaveTextContent("已保存 2 个素材。磁盘已满");
+  await expect.element(page.getByText("已保存 2 个素材。磁盘已满")).toBeVisible();
   expect(created).toEqual(["海边 · a | 海边 · a.PNG | image/png", "海边 · b | 海边 · b.png | image/png"]);
   expect([...document.querySelectorAll("figcaption")].map(({ textContent }) => textContent)).toEqual(["c.mov"]);
   await button("保存并加入项目").click();
@@ -177,7 +176,7 @@ test.each([
   await button("上传素材").click();
   await page.getByRole("button", { name: /^选择图片或视频/ }).click();
   await button("保存并加入项目").click();
-  await expect.element(page.getByRole("dialog")).toHaveTextContent(reason);
+  await expect.element(page.getByText(reason)).toBeVisible();
   expect(createPromptCorvantaDramaAsset).not.toHaveBeenCalled();
 });
 

@@ -90,6 +90,7 @@ export function openDramaInspirationPicker(
   function changeQuery(event: Event): void {
     query = (event.target as HTMLInputElement).value;
     limit = PAGE_SIZE;
+    dialog.querySelector(".drama-inspiration-list")!.scrollTop = 0;
     void search();
   }
 
