@@ -135,6 +135,7 @@ export function createFeishuImport({ page, applied }: FeishuImportOptions): () =
                 autofocus
                 placeholder=${t("addressHint")}
                 .value=${address}
+                @focus=${({ target }: Event) => (target as HTMLInputElement).select()}
                 @input=${({ target }: Event) => {
                   address = (target as HTMLInputElement).value;
                 }}

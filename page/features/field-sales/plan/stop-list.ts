@@ -94,7 +94,7 @@ function stopCard(plans: VisitPlans, stop: VisitStop, place: number): TemplateRe
         ${icon("x")}
       </button>
     </div>
-    <p>${tierText(tier)} · ${stage} · <span title=${address}>${address}</span></p>
+    <p>${[tierText(tier), stage].filter(Boolean).join(" · ")} · <span title=${address}>${address}</span></p>
     ${buildTimeWindowRow(plans, stop)}
   </li>`;
 }
