@@ -1,4 +1,5 @@
 import type { DramaProjectDocument } from "../../../../shared/drama/project-records.ts";
+import { errorReason } from "../../../../shared/text/error-message.ts";
 import { dramaAuthoringErrorMessage } from "../error-text.ts";
 import { act } from "../studio/exclusive-action.ts";
 import { status } from "../studio/status.ts";
@@ -51,7 +52,17 @@ export function exportEpisode(workspace: DramaWorkspace): Promise<void> {
       screens.showEpisodeResults(workspace);
       status(workspace, t("exported"));
     } catch (error) {
-      tell("failed", t("exportFailed", { reason: dramaAuthoringErrorMessage(error) }));
+      tell("failed", exportFailure(error));
     }
   });
+}
+
+/** The host tells which shot can't go into the film, and then details that only the log needs. */
+function exportFailure(error: unknown): string {
+  const reason = errorReason(error);
+  const [, number] = /^镜头 (\d+)（/.exec(reason) ?? [];
+  if (number) return t("takeBroken", { number });
+  const isSentence = /\p{Script=Han}/u.test(reason);
+  const sentence = isSentence ? dramaAuthoringErrorMessage(error) : t("exportBroken");
+  return t("exportFailed", { reason: sentence.replace(/[。.]$/, "") });
 }

@@ -63,13 +63,23 @@ test("as long as a shot has no take, none is chosen for the cut", async () => {
   expect(saves[0]).not.toHaveProperty("selectedTakeIds");
 });
 
+test.each([
+  ["镜头 3（shot-3）：Take take-1 source sha256 hash mismatch", "镜头 3 的片段文件丢失、损坏或被改动。"],
+  ["Media command failed: Invalid data found", "成片合成失败，详情见任务中心的日志。可重新导出"],
+])("%s becomes a sentence", async (reason, sentence) => {
+  const preparePromptCorvantaDramaDelivery = () => Promise.reject(new Error(reason));
+  const { workspace, field } = openResults([take(1, 1)], { preparePromptCorvantaDramaDelivery });
+  await exportEpisode(workspace);
+  expect(field("[data-state=failed]").textContent).toContain(sentence);
+});
+
 test("a film that couldn't be made is told beside the export, and the takes are chosen again", async () => {
-  const prepare = vi.fn().mockRejectedValueOnce(new Error("镜头 2 的片段无法读取。"));
+  const prepare = vi.fn().mockRejectedValueOnce(new Error("请等待本集生成任务结束后再导出"));
   const takes = [take(1, 1), take(2, 1), take(3, 1)];
   const { workspace, field } = openResults(takes, { preparePromptCorvantaDramaDelivery: prepare });
   await exportEpisode(workspace);
   expect(field("[data-state=failed]").textContent?.trim()).toBe(
-    "镜头 2 的片段无法读取。 可重新导出，无需重新生成镜头。",
+    "请等待本集生成任务结束后再导出。可重新导出，无需重新生成镜头。",
   );
   const delivery = { ...quickFilm().delivery, status: "delivered", outputUri: "/final.mp4" };
   prepare.mockResolvedValueOnce({ project: quickFilm({ takes, delivery } as object) });

@@ -40,8 +40,17 @@ export const t = defineTexts({
   },
   exported: { "zh-CN": "成片已保存", "en-US": "The film is saved" },
   exportFailed: {
-    "zh-CN": "{reason} 可重新导出，无需重新生成镜头。",
-    "en-US": "{reason} You can export again; no shot has to be generated again.",
+    "zh-CN": "{reason}。可重新导出，无需重新生成镜头。",
+    "en-US": "{reason}. You can export again; no shot has to be generated again.",
+  },
+  exportBroken: {
+    "zh-CN": "成片合成失败，详情见任务中心的日志。",
+    "en-US": "The film couldn't be put together. The log in Tasks has the details.",
+  },
+  takeBroken: {
+    "zh-CN": "镜头 {number} 的片段文件丢失、损坏或被改动。请为它选择另一条片段，或重新生成这个镜头。",
+    "en-US":
+      "The file of shot {number} is missing, damaged or changed. Choose another take for it, or generate it again.",
   },
   takesMissing: { "zh-CN": "每个镜头都有片段后即可导出。", "en-US": "Every shot needs a take before you can export." },
   stillGenerating: { "zh-CN": "镜头生成结束后即可导出。", "en-US": "You can export once the shots are generated." },
