@@ -14,13 +14,15 @@ export function continuityView(state: AuthoringState): TemplateResult {
   return html`<section class="drama-group" data-professional-continuity-report>
     <p data-continuity-freshness>${freshness(state, report)}</p>
     <p class="muted">${t("reportScope")}</p>
-    ${authoringControl(state, {
-      kind: "continuity",
-      label: t("checkAgain"),
-      icon: "refresh",
-      name: "data-professional-recheck",
-      run: () => reviewEpisode(state, "continuity", canvas.rooms.authoring.showContinuity),
-    })}
+    <div class="drama-buttons">
+      ${authoringControl(state, {
+        kind: "continuity",
+        label: t("checkAgain"),
+        icon: "refresh",
+        name: "data-professional-recheck",
+        run: () => reviewEpisode(state, "continuity", canvas.rooms.authoring.showContinuity),
+      })}
+    </div>
     ${errorLine(state, "continuity")}
     ${
       report.issues.length === 0

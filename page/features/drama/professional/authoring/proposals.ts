@@ -64,7 +64,7 @@ function candidateView(
     state.canvas.update();
   }
   const textOf = (event: Event) => (event.target as HTMLTextAreaElement).value;
-  return html`<section>
+  return html`<section class="drama-field">
     <h4>${number ? t("shot", { number }) : t("candidate")}</h4>
     <textarea
       class="input"

@@ -7,7 +7,7 @@ export const t = defineTexts({
   // Tasks
   plan: { "zh-CN": "智能拆场", "en-US": "Scene plan" },
   continuity: { "zh-CN": "连续性检查", "en-US": "Continuity check" },
-  script: { "zh-CN": "分镜整理", "en-US": "Shot polish" },
+  script: { "zh-CN": "分镜整理", "en-US": "Refining of the shots" },
   revision: { "zh-CN": "镜头 {number} 修订", "en-US": "Revision of shot {number}" },
   revisionOfGone: { "zh-CN": "镜头修订", "en-US": "Shot revision" },
   overview: { "zh-CN": "创作总览补充", "en-US": "Creative overview" },
@@ -25,7 +25,7 @@ export const t = defineTexts({
   // While the AI is at it
   planning: { "zh-CN": "拆场中", "en-US": "Planning" },
   checking: { "zh-CN": "检查中", "en-US": "Checking" },
-  polishing: { "zh-CN": "整理中", "en-US": "Polishing" },
+  polishing: { "zh-CN": "整理中", "en-US": "Refining" },
   revising: { "zh-CN": "修订中", "en-US": "Revising" },
 
   // The script
@@ -33,7 +33,7 @@ export const t = defineTexts({
   scriptHint: { "zh-CN": "人物是谁？在哪里？发生了什么？", "en-US": "Who is in it? Where? What happens?" },
   noScript: { "zh-CN": "先写下本集剧本。", "en-US": "Write this episode's script first." },
   requestPlan: { "zh-CN": "AI 拆场提案", "en-US": "Plan scenes with AI" },
-  polish: { "zh-CN": "精修本集分镜", "en-US": "Polish this episode's shots" },
+  polish: { "zh-CN": "精修本集分镜", "en-US": "Refine this episode's shots" },
 
   // The plan
   planTitle: { "zh-CN": "拆场提案", "en-US": "Scene plan" },
@@ -49,7 +49,7 @@ export const t = defineTexts({
 
   // The continuity report
   reportOutdated: { "zh-CN": "剧本已变化，请重新检查", "en-US": "The script has changed; check again" },
-  reportCurrent: { "zh-CN": "本次剧本检查", "en-US": "Checked just now" },
+  reportCurrent: { "zh-CN": "本次剧本检查", "en-US": "Judges the script as it is now" },
   reportOld: { "zh-CN": "历史检查结果", "en-US": "An earlier check" },
   reportScope: { "zh-CN": "剧本建议 · 未检查实际视频", "en-US": "Judged from the script; no video was looked at" },
   noIssues: { "zh-CN": "暂未发现需要修改的项目。", "en-US": "Nothing needs to change." },

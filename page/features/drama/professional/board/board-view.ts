@@ -12,6 +12,8 @@ export interface BoardShot {
   number: string;
   /** The assets that count in the shot's mode. */
   references: string[];
+  /** By which the shot is known: its first frame, or the first of the project's pictures that it refers to. */
+  picture: DramaAssetRevision | undefined;
 }
 
 /** The open episode as the board and the strip show it, looked up once for a drawing. */
@@ -24,8 +26,6 @@ export interface BoardView {
   shots: readonly BoardShot[];
   /** Those that are shown: of the shots only the ones of the chosen scene. */
   nodes: readonly BoardNode[];
-  /** The first of the project's pictures that a shot refers to. */
-  pictureOf(references: readonly string[]): DramaAssetRevision | undefined;
 }
 
 export function boardView(canvas: ProfessionalCanvas): BoardView | undefined {
@@ -33,21 +33,29 @@ export function boardView(canvas: ProfessionalCanvas): BoardView | undefined {
   const episode = canvas.episode();
   if (!project || !episode) return undefined;
   const { assetRevisions } = project;
-  const pictures = assetRevisions.filter(({ mimeType }) => mimeType.startsWith("image/"));
   return {
     canvas,
     project,
     episode,
     zoom: episode.canvas?.viewport.zoom ?? 1,
     assets: new Map(assetRevisions.map((asset) => [asset.id, asset])),
-    shots: shotsOfEpisode(project, episode).map((shot) => ({
-      shot,
-      number: shotNumber(episode, shot.id),
-      references: activeReferences(shot, assetRevisions),
-    })),
+    shots: shotsOfEpisode(project, episode).map((shot) => {
+      const references = activeReferences(shot, assetRevisions);
+      const number = shotNumber(episode, shot.id);
+      return { shot, number, references, picture: pictureOf(shot, references, assetRevisions) };
+    }),
     nodes: shownNodes(canvas, project, episode),
-    pictureOf: (references) => pictures.find(({ id }) => references.includes(id)),
   };
+}
+
+function pictureOf(
+  { referenceMode, referenceBindings }: DramaShot,
+  references: readonly string[],
+  assets: readonly DramaAssetRevision[],
+): DramaAssetRevision | undefined {
+  const first = referenceBindings?.find(({ role }) => role === "first_frame")?.assetRevisionId;
+  if (referenceMode === "frames") return assets.find(({ id }) => id === first);
+  return assets.find(({ id, mimeType }) => mimeType.startsWith("image/") && references.includes(id));
 }
 
 export function shownNodes(

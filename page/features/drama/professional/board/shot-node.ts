@@ -21,8 +21,9 @@ const tones: Readonly<Record<DramaGenerationStatus, ShotTone>> = {
   cancelled: "neutral",
 };
 
-export function shotContent(view: BoardView, { shot, number, references }: BoardShot): TemplateResult {
+export function shotContent(view: BoardView, entry: BoardShot): TemplateResult {
   const { canvas, assets } = view;
+  const { shot, number, references } = entry;
   const { images } = canvas.options;
   const { authoring } = canvas.rooms;
   const status = latestAttempt(view.project, shot.id)?.status;
@@ -31,7 +32,7 @@ export function shotContent(view: BoardView, { shot, number, references }: Board
     number,
     length: html`<span data-shot-duration=${shot.id}>${shot.durationMs / 1000}s</span>`,
     model: html`<span data-shot-model=${shot.id}>${shotTier(shot)}</span>`,
-    frame: { ...shotPicture(view, { shot, references }), busy: isDramaGenerationUnderWay(status) },
+    frame: { ...shotPicture(view, entry), busy: isDramaGenerationUnderWay(status) },
     text: html`<span data-shot-copy=${shot.id}>${shot.prompt || t("emptyPrompt")}</span>`,
     references: html`${repeat(
       references.flatMap((id) => assets.get(id) ?? []),
@@ -52,10 +53,9 @@ export function shotContent(view: BoardView, { shot, number, references }: Board
 }
 
 /** The picture by which a shot is known, on its node and in the strip: a reference, or else its newest clip. */
-export function shotPicture(view: BoardView, { shot, references }: Pick<BoardShot, "shot" | "references">): ShotFrame {
+export function shotPicture(view: BoardView, { shot, picture }: BoardShot): ShotFrame {
   const { images } = view.canvas.options;
-  const asset = view.pictureOf(references);
-  if (asset) return { media: assetImage(images, asset), caption: t("referencePicture") };
+  if (picture) return { media: assetImage(images, picture), caption: t("referencePicture") };
   const clip = view.project.generationAttempts.findLast(({ shotId, outputUri }) => shotId === shot.id && outputUri);
   if (!clip?.outputUri) return { empty: t("noPicture") };
   return { media: assetImage(images, { id: clip.id, uri: clip.outputUri, mimeType: "video/mp4" }) };
