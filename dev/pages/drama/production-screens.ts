@@ -153,7 +153,7 @@ function results(say: Say): unknown {
         )}
       </div>
       <aside>
-        <div class="drama-frame" style="aspect-ratio: 16 / 9">${shotFrame({ media: image("cases/lighthouse-dusk") })}</div>
+        <div class="drama-frame" style="--ratio: ${16 / 9}">${shotFrame({ media: image("cases/lighthouse-dusk") })}</div>
         ${dramaField(say("项目名称", "Name"), html`<input class="input" .value=${say("灯塔来信", "A letter from the lighthouse")} />`)}
         ${dramaField(say("故事", "Story"), html`<textarea class="input" rows="3"></textarea>`)} ${dramaField(say("画面比例", "Ratio"), select("16:9"))}
         ${factRows([

@@ -1,6 +1,7 @@
 import { html, type TemplateResult } from "lit-html";
 import { until } from "lit-html/directives/until.js";
 import type { DramaAssetRevision } from "../../../shared/drama/asset-records.ts";
+import type { DramaProjectDocument } from "../../../shared/drama/project-records.ts";
 import { createSerialQueue } from "../../../shared/serial-queue.ts";
 import { icon } from "../../controls/icon.ts";
 import type { PageServices } from "../panel.ts";
@@ -49,6 +50,12 @@ export function createAssetImages(
       addresses.clear();
     },
   };
+}
+
+/** The shot's newest clip, for `address`. */
+export function newestClip({ generationAttempts }: DramaProjectDocument, shot: string): AssetFile | undefined {
+  const made = generationAttempts.findLast(({ shotId, outputUri }) => shotId === shot && outputUri);
+  return made?.outputUri ? { id: made.id, uri: made.outputUri, mimeType: "video/mp4" } : undefined;
 }
 
 /** A revision's picture as soon as it has been read; a sign for a film or an unreadable file. */

@@ -5,6 +5,7 @@ import type {
   DramaStyle,
   PromptCorvantaDramaStructure,
 } from "../../../../shared/drama/structure-records.ts";
+import { UNSET_GENRE, UNSET_LOCATION, UNSET_STYLE, UNSET_TONE } from "../../../../shared/drama/unset-structure.ts";
 import { isRecord } from "../../../../shared/rules.ts";
 import { text } from "../document/field-checks.ts";
 import { ordinal, parsePromptCorvantaDramaStructure } from "../document/structure.ts";
@@ -25,37 +26,17 @@ export interface DramaStructureIdea {
   continuityRules?: string[];
 }
 
-const anyLocation: DramaLocation = {
-  id: "location-default",
-  name: "Unspecified location",
-  description: "Location to be refined during scene planning.",
-  visualAnchors: [],
-  referenceAssetIds: [],
-  continuityRules: [],
-};
-
-const anyStyle: DramaStyle = {
-  id: "style-default",
-  name: "Default",
-  visualStyle: "cinematic",
-  colorPalette: [],
-  lighting: "natural",
-  mood: "neutral",
-  negativePrompts: [],
-  referenceAssetIds: [],
-};
-
 /** A whole structure from as little as a title. */
 export function compilePromptCorvantaDramaStructure(idea: DramaStructureIdea): PromptCorvantaDramaStructure {
   const title = text(idea.title, "title");
-  const { episodeCount = 1, currentEpisode = 1, genre = "short-drama", tone = "cinematic" } = idea;
+  const { episodeCount = 1, currentEpisode = 1, genre = UNSET_GENRE, tone = UNSET_TONE } = idea;
   ordinal(episodeCount, "episodeCount");
   ordinal(currentEpisode, "currentEpisode");
   if (currentEpisode > episodeCount) throw new Error("currentEpisode must not exceed episodeCount");
 
   const characters = withIds(idea.characters ?? []);
-  const locations = withIds(idea.locations?.length ? idea.locations : [anyLocation]);
-  const styles = withIds(idea.styles?.length ? idea.styles : [anyStyle]);
+  const locations = withIds(idea.locations?.length ? idea.locations : [UNSET_LOCATION]);
+  const styles = withIds(idea.styles?.length ? idea.styles : [UNSET_STYLE]);
   const idsOf = (entries: readonly { id: string }[]) => entries.map(({ id }) => id);
   const onlyScene = (): DramaScene => ({
     id: "scene-1",

@@ -9,6 +9,7 @@ import type {
 import { dramaRatio, episodeStructure, shotsOfEpisode, shotTier } from "../../../../shared/drama/reading-rules.ts";
 import type { DramaSettlementSection } from "../../../../shared/drama/settlement-sections.ts";
 import { shotBindings } from "../../../../shared/drama/shot-bindings.ts";
+import { UNSET_GENRE, UNSET_LOCATION, UNSET_STYLE, UNSET_TONE } from "../../../../shared/drama/unset-structure.ts";
 import { t } from "./texts.ts";
 
 export interface SectionRow {
@@ -26,7 +27,7 @@ export interface SectionRow {
 export type SectionContents = Record<DramaSettlementSection, SectionRow[]>;
 
 export function sectionContents(project: DramaProjectDocument, episode: DramaEpisode | undefined): SectionContents {
-  const { story, characters = [], locations = [], styles = [], scenes = [] } = episodeStructure(project, episode) ?? {};
+  const { story, characters = [], locations = [], styles = [], scenes = [] } = describedStructure(project, episode);
   const shots = shotsOfOverview(project, episode);
   const images = project.assetRevisions.filter(isImage);
   const picturesOf = (ids: readonly string[]) =>
@@ -113,7 +114,7 @@ export function projectFacts(
   project: DramaProjectDocument,
   episode: DramaEpisode | undefined,
 ): [label: string, value: string][] {
-  const { story, styles = [], locations = [] } = episodeStructure(project, episode) ?? {};
+  const { story, styles = [], locations = [] } = describedStructure(project, episode);
   const shots = shotsOfOverview(project, episode);
   const milliseconds = shots.reduce((sum, { durationMs }) => sum + durationMs, 0);
   const length = { shots: shots.length, seconds: milliseconds / 1000, ratio: dramaRatio(project) };
@@ -124,6 +125,22 @@ export function projectFacts(
     [t("colours"), joined(styles.flatMap(({ colorPalette }) => colorPalette)) || t("toCome")],
     [t("places"), joined(locations.map(({ name }) => name)) || t("toCome")],
   ];
+}
+
+/** The structure without what only holds the place of a description. */
+function describedStructure(project: DramaProjectDocument, episode: DramaEpisode | undefined) {
+  const { story, characters, locations = [], styles = [], scenes } = episodeStructure(project, episode) ?? {};
+  return {
+    story: story && {
+      ...story,
+      genre: story.genre === UNSET_GENRE ? "" : story.genre,
+      tone: story.tone === UNSET_TONE ? "" : story.tone,
+    },
+    characters,
+    locations: locations.filter(({ name }) => name !== UNSET_LOCATION.name),
+    styles: styles.filter(({ name, lighting }) => name !== UNSET_STYLE.name || lighting !== UNSET_STYLE.lighting),
+    scenes,
+  };
 }
 
 const shotsOfOverview = (project: DramaProjectDocument, episode: DramaEpisode | undefined) =>

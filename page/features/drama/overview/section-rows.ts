@@ -2,7 +2,7 @@ import { html, nothing, type TemplateResult } from "lit-html";
 import { until } from "lit-html/directives/until.js";
 import type { DramaAssetRevision } from "../../../../shared/drama/asset-records.ts";
 import type { DramaSettlementSection } from "../../../../shared/drama/settlement-sections.ts";
-import type { AssetImages } from "../asset-image.ts";
+import { type AssetImages, assetImage, newestClip } from "../asset-image.ts";
 import { dramaAction } from "../look/action.ts";
 import { overviewRow } from "../look/overview.ts";
 import { shotFrame } from "../look/shot-frame.ts";
@@ -46,10 +46,14 @@ function adjustAction(overview: Overview, shotId: string): TemplateResult | type
   });
 }
 
-/** The storyboard keeps the place of a picture that is still missing. */
+/** A shot without a reference shows its clip, or keeps the place of the picture that is still missing. */
 function pictures(overview: Overview, row: SectionRow): unknown {
   if (row.assets?.length) return row.assets.map((asset) => pictureOf(overview, row, asset));
-  return row.shotId && html`<figure><span class="drama-frame">${shotFrame({})}</span></figure>`;
+  if (!row.shotId) return undefined;
+  const { project, images } = overview.options;
+  const clip = newestClip(project, row.shotId);
+  const media = clip && assetImage(images, clip);
+  return html`<figure><span class="drama-frame">${shotFrame({ media })}</span></figure>`;
 }
 
 function pictureOf({ options, usage }: Overview, { shotId }: SectionRow, asset: DramaAssetRevision): TemplateResult {

@@ -5,6 +5,7 @@ import type { DramaDelivery } from "../../../../shared/drama/delivery-records.ts
 import { isDramaGenerationUnderWay } from "../../../../shared/drama/generation-records.ts";
 import type { DramaProjectDocument, DramaShot } from "../../../../shared/drama/project-records.ts";
 import { dramaRatio, latestAttempt } from "../../../../shared/drama/reading-rules.ts";
+import { resultFrameStyle } from "../../prompt-studio/look/result-frame.ts";
 import { factRows } from "../../prompt-studio/look/rows.ts";
 import { dramaAction } from "../look/action.ts";
 import { dramaField } from "../look/canvas.ts";
@@ -101,7 +102,7 @@ function film(workspace: DramaWorkspace, project: DramaProjectDocument): Templat
   const { page, screens } = workspace;
   return html`<div
       class="drama-frame"
-      style="aspect-ratio: ${dramaRatio(project).replace(":", " / ")}"
+      style=${resultFrameStyle(dramaRatio(project))}
       data-drama-delivered=${delivery.status}
     >
       ${shotFrame({

@@ -5,7 +5,7 @@ import {
   isDramaGenerationUnderWay,
 } from "../../../../../shared/drama/generation-records.ts";
 import { latestAttempt, shotTier } from "../../../../../shared/drama/reading-rules.ts";
-import { assetImage } from "../../asset-image.ts";
+import { assetImage, newestClip } from "../../asset-image.ts";
 import { dramaAction } from "../../look/action.ts";
 import { shotNode } from "../../look/canvas.ts";
 import { type ShotFrame, type ShotTone, shotState } from "../../look/shot-frame.ts";
@@ -56,7 +56,6 @@ export function shotContent(view: BoardView, entry: BoardShot): TemplateResult {
 export function shotPicture(view: BoardView, { shot, picture }: BoardShot): ShotFrame {
   const { images } = view.canvas.options;
   if (picture) return { media: assetImage(images, picture), caption: t("referencePicture") };
-  const clip = view.project.generationAttempts.findLast(({ shotId, outputUri }) => shotId === shot.id && outputUri);
-  if (!clip?.outputUri) return { empty: t("noPicture") };
-  return { media: assetImage(images, { id: clip.id, uri: clip.outputUri, mimeType: "video/mp4" }) };
+  const clip = newestClip(view.project, shot.id);
+  return clip ? { media: assetImage(images, clip) } : { empty: t("noPicture") };
 }
