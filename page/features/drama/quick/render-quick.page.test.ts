@@ -3,8 +3,9 @@ import type { PromptCorvantaAsset } from "../../../../shared/drama/asset-records
 import type { DramaProjectDocument } from "../../../../shared/drama/project-records.ts";
 import type { DramaHostCalls } from "../host-calls.ts";
 import { openTestDramaStudio } from "../studio/drama-studio.fixture.ts";
+import { openPromptCorvantaDramaProject } from "../studio/opening.ts";
 import { draftOfProject, readQuickDraft } from "./draft.ts";
-import { createFilm, saveShotEdits, startProduction, uploadReference } from "./host-calls.ts";
+import { createFilm, saveShotEdits, startProduction, uploadReference, writeShots } from "./host-calls.ts";
 import { quickFilm } from "./quick-film.fixture.ts";
 import { applyQuickMaterialAsset } from "./render-quick.ts";
 
@@ -70,6 +71,20 @@ test("a start that is sent again names the same request, a retry of the shots an
   for (const retry of [false, true, true]) await startProduction(workspace, film, retry);
   const ids = start.mock.calls.map(([{ requestId }]) => requestId);
   expect(ids.map((id) => ids.indexOf(id))).toEqual([0, 0, 2, 2]);
+});
+
+test("shots that were written while the user was elsewhere in the studio are shown on the way back", async () => {
+  const written = Promise.withResolvers<DramaProjectDocument>();
+  const { workspace, screens } = openTestDramaStudio([film], {
+    refinePromptCorvantaDramaScript: () => written.promise,
+  });
+  await openPromptCorvantaDramaProject(workspace);
+  const writing = writeShots(workspace, film);
+  workspace.render();
+  vi.mocked(screens.renderQuick).mockClear();
+  written.resolve(film);
+  await writing;
+  await expect.poll(() => vi.mocked(screens.renderQuick).mock.calls.length).toBe(1);
 });
 
 test("a reference is uploaded by its extension", async () => {

@@ -40,6 +40,8 @@ export async function authoring(
     return project;
   } finally {
     workspace.authoringRequests--;
+    // Whoever asked may have left the screen that showed the work; one more poll draws the one that does so now.
+    workspace.isOutdated = true;
     workspace.updateTaskNotice();
     scheduleRefresh(workspace);
   }
