@@ -73,3 +73,20 @@ test("one save leads on at a time; a refused one keeps the notes and says why", 
   await vi.waitFor(() => expect(onEditShot).toHaveBeenCalledWith(expect.anything(), "shot-2"));
   expect([onContinue.mock.calls.length, onClose.mock.calls.length, document.body.childElementCount]).toEqual([0, 0, 0]);
 });
+
+test("notes outlast a studio that shows something else, unless the user gave them up", async () => {
+  const { save, remove, onProject, onClose } = open();
+  await typeNote("lighting", "逆光");
+  remove();
+  remove();
+  await vi.waitFor(() => expect(onProject).toHaveBeenCalledOnce());
+  expect([save.mock.lastCall![0].notes, onClose.mock.calls.length]).toEqual([{ lighting: "逆光" }, 0]);
+
+  const next = open();
+  await typeNote("lighting", "逆光");
+  await userEvent.keyboard("{Escape}{Escape}");
+  await userEvent.click(find("discard"));
+  await vi.waitFor(() => expect(next.onClose).toHaveBeenCalledOnce());
+  next.remove();
+  expect(next.save).not.toHaveBeenCalled();
+});

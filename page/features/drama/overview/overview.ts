@@ -43,10 +43,13 @@ export interface DramaSettlementOptions {
   onClose?(): void;
 }
 
-/** Shows the creative overview of one episode. The returned function removes it without calling anything. */
+/**
+ * Shows the creative overview of one episode. The returned function removes it without telling anybody; what was typed is
+ * saved all the same.
+ */
 export function openDramaSettlement(options: DramaSettlementOptions): () => void {
   const overview = new Overview(options);
-  return () => overview.remove();
+  return () => overview.takeAway();
 }
 
 /** One open overview with its whole state. Its rows are those of the project as it was opened. */
@@ -103,6 +106,17 @@ export class Overview {
     this.#element.remove();
   }
 
+  /** For a studio that shows something else: nobody has asked the user what to keep. */
+  takeAway(): void {
+    if (this.isRemoved) return;
+    this.remove();
+    if (!this.notes.hasUnsaved) return;
+    this.#send().then(
+      ({ project }) => this.options.onProject(project),
+      (error) => console.warn("The notes of a drama's overview were not saved.", error),
+    );
+  }
+
   show(section: DramaSettlementSection): void {
     // What is typed during a save would be lost with the overview.
     if (this.isBusy) return;
@@ -145,18 +159,22 @@ export class Overview {
 
   /** Resolves to undefined if the overview was removed meanwhile. */
   async save(templateName?: string): Promise<SavedDramaSettlement | undefined> {
-    const { project, episodeId, api, onTemplate } = this.options;
-    const saved = await api.savePromptCorvantaDramaSettlement({
+    const saved = await this.#send(templateName);
+    if (this.isRemoved) return;
+    this.notes.markSaved();
+    this.ai.takeSaved(saved.project);
+    if (saved.template) this.options.onTemplate?.(saved.template);
+    return saved;
+  }
+
+  #send(templateName?: string): Promise<SavedDramaSettlement> {
+    const { project, episodeId, api } = this.options;
+    return api.savePromptCorvantaDramaSettlement({
       projectId: project.id,
       ...(episodeId && { episodeId }),
       notes: this.notes.copy(),
       ...(templateName && { templateName }),
     });
-    if (this.isRemoved) return;
-    this.notes.markSaved();
-    this.ai.takeSaved(saved.project);
-    if (saved.template) onTemplate?.(saved.template);
-    return saved;
   }
 
   /** Saves, and then goes where `goOn` leads. */

@@ -12,9 +12,10 @@ import { dramaField } from "../look/canvas.ts";
 import { dramaNote } from "../look/screen.ts";
 import { shotFrame } from "../look/shot-frame.ts";
 import type { DramaWorkspace } from "../studio/workspace.ts";
+import { clip } from "./clip.ts";
 import { exportEpisode, exportFeedback } from "./export-episode.ts";
 import { options, shownValue } from "./fields.ts";
-import { clip, usableTakes } from "./shot-row.ts";
+import { usableTakes } from "./shot-row.ts";
 import { t } from "./texts.ts";
 
 /** Beside the shots: the episode's film, the project, and the export. */

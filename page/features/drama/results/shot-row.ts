@@ -9,7 +9,6 @@ import {
 } from "../../../../shared/drama/project-records.ts";
 import { latestAttempt, shotChannel, shotTier } from "../../../../shared/drama/reading-rules.ts";
 import { formatSessionTime } from "../../../texts/session-time.ts";
-import { localMedia } from "../../prompt-studio/video/screen/local-media.ts";
 import { dramaAuthoringErrorMessage } from "../error-text.ts";
 import { dramaAction } from "../look/action.ts";
 import { takeRow } from "../look/production.ts";
@@ -17,6 +16,7 @@ import { dramaNote } from "../look/screen.ts";
 import { type ShotTone, shotState } from "../look/shot-frame.ts";
 import { dramaStatusLabel } from "../status-labels.ts";
 import type { DramaWorkspace } from "../studio/workspace.ts";
+import { clip } from "./clip.ts";
 import { options, shownValue } from "./fields.ts";
 import { t } from "./texts.ts";
 
@@ -103,25 +103,6 @@ const takeChoice = ({ id, createdAt }: DramaTake, index: number) => ({
   value: id,
   label: t("takeOf", { number: index + 1, time: formatSessionTime(createdAt) }),
 });
-
-/** Shows the first frame of a film. */
-export const clip = (address: (path: string) => Promise<string>, path: string): TemplateResult =>
-  html`<video
-    muted
-    playsinline
-    preload="metadata"
-    tabindex="-1"
-    aria-hidden="true"
-    ${localMedia(path, (video: HTMLVideoElement) => {
-      address(path).then(
-        (src) => {
-          video.src = src;
-        },
-        // The player says why, when the user opens it.
-        () => video.removeAttribute("src"),
-      );
-    })}
-  ></video>`;
 
 function fieldsOf(workspace: DramaWorkspace, shot: DramaShot, failure: string | null): TemplateResult {
   const row = `[data-drama-shot-row="${CSS.escape(shot.id)}"]`;
