@@ -10,6 +10,7 @@ import { applyPromptCorvantaDramaMaterialReturn } from "./inspiration/material-r
 import { openDramaInspirationPicker } from "./inspiration/picker.ts";
 import { screens } from "./joined-screens.ts";
 import { bindPromptCorvantaDramaProject } from "./studio/bind.ts";
+import { isStudioCovered } from "./studio/layers.ts";
 import { closePromptCorvantaDramaProject, saveBeforeLeaving } from "./studio/leave.ts";
 import { openPromptCorvantaDramaProject } from "./studio/opening.ts";
 import { refreshProjects, scheduleRefresh } from "./studio/project-poll.ts";
@@ -75,7 +76,8 @@ export function mount(root: HTMLElement, page: StudioPage, tools: HTMLElement): 
   });
 
   async function openProject(projectId: string, professional: boolean): Promise<void> {
-    if (!(await saveAndLeave())) return;
+    if (isStudioCovered(workspace) || !(await saveAndLeave())) return;
+    assets.dispose?.();
     Object.assign(workspace, { currentProjectId: projectId, episodeId: undefined, professional });
     await openPromptCorvantaDramaProject(workspace);
   }
@@ -109,6 +111,8 @@ export function mount(root: HTMLElement, page: StudioPage, tools: HTMLElement): 
     async applyMaterial(origin, asset) {
       // Another start of the page may have sent the user for the picture.
       if (!workspace.isOpen) await openPromptCorvantaDramaProject(workspace);
+      if (isStudioCovered(workspace)) return false;
+      assets.dispose?.();
       const isApplied = applyPromptCorvantaDramaMaterialReturn({
         origin,
         asset,

@@ -3,14 +3,15 @@ import { nothing, render } from "lit-html";
 import type { DramaProjectDocument } from "../../../../shared/drama/project-records.ts";
 import { dramaTools } from "../look/tools.ts";
 import { act } from "./exclusive-action.ts";
+import { isStudioCovered } from "./layers.ts";
 import { type DramaMode, modeOf } from "./remembered-place.ts";
 import { t } from "./texts.ts";
 import type { DramaWorkspace } from "./workspace.ts";
 
 export function drawHead(workspace: DramaWorkspace, switchMode: (mode: DramaMode) => Promise<void>): void {
   const { tools, panel, entryRequired, screens, projects } = workspace;
-  // The asset library may stand in the studio's place.
-  if (entryRequired || panel.hidden) return void render(nothing, tools);
+  // The asset library may be shown in the studio's place.
+  if (entryRequired || panel.hidden || isStudioCovered(workspace)) return void render(nothing, tools);
   const { videos, authors } = runningWork(projects);
   const total = videos + authors;
   const showTasks = () => screens.showTasks(workspace);

@@ -10,6 +10,10 @@ export function endLayers(workspace: DramaWorkspace): void {
   }
 }
 
+/** Whether a layer fills the studio. It may hold work that only its own way back saves. */
+export const isStudioCovered = ({ canvasDispose, settlementDispose, directorDispose }: DramaWorkspace): boolean =>
+  [canvasDispose, settlementDispose, directorDispose].some((dispose) => dispose !== undefined);
+
 export function pauseFilms(place: HTMLElement): void {
   for (const film of place.querySelectorAll("video")) film.pause();
 }

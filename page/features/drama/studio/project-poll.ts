@@ -1,4 +1,5 @@
 import { isDramaDeleteOpen } from "./delete-confirmation.ts";
+import { isStudioCovered } from "./layers.ts";
 import { status } from "./status.ts";
 import { active, type DramaWorkspace } from "./workspace.ts";
 
@@ -9,6 +10,8 @@ const PAUSE_MS = 750;
  * closes.
  */
 export function scheduleRefresh(workspace: DramaWorkspace): void {
+  // The head offers no way past an open layer.
+  workspace.updateTaskNotice();
   clearTimeout(workspace.pollTimer);
   workspace.pollTimer = undefined;
   const isWorking = workspace.authoringRequests > 0 || workspace.isOutdated || workspace.projects.some(active);
@@ -54,5 +57,5 @@ function showNewestProjects(workspace: DramaWorkspace): void {
 }
 
 /** A layer that fills the studio reads by itself what it needs. */
-const isStudioInSight = ({ page, panel, canvasDispose, settlementDispose, directorDispose }: DramaWorkspace): boolean =>
-  !page.whileShown().aborted && !panel.hidden && !canvasDispose && !settlementDispose && !directorDispose;
+const isStudioInSight = (workspace: DramaWorkspace): boolean =>
+  !workspace.page.whileShown().aborted && !workspace.panel.hidden && !isStudioCovered(workspace);
