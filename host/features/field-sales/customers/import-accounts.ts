@@ -35,7 +35,7 @@ export function importAccountsCsv(
 function textOf(csv: string | Uint8Array): string {
   if (typeof csv === "string") return csv;
   const decoded = decodeText(csv);
-  if (!decoded) throw new Error("无法识别文件内容，请选择 CSV 文件。");
+  if (!decoded) throw new Error("这不是 CSV 文件。Excel 工作簿请先另存为 CSV 再导入。");
   return decoded.text;
 }
 
