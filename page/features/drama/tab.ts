@@ -96,7 +96,8 @@ export function mount(root: HTMLElement, page: StudioPage, tools: HTMLElement): 
   return {
     async show() {
       if (!workspace.isOpen) return openPromptCorvantaDramaProject(workspace);
-      // Elsewhere the user may have deleted or added what the studio shows.
+      // Elsewhere the user may have deleted or added what the studio shows, or changed the language.
+      workspace.isOutdated = true;
       await refreshProjects(workspace).catch((error) => status(workspace, error));
       scheduleRefresh(workspace);
     },
