@@ -48,6 +48,7 @@ export const t = defineTexts({
     "zh-CN": "没有镜头引用原设定，新设定已保存在素材库。",
     "en-US": "No shot refers to the old settings. The new ones are in the library.",
   },
+  "shot.numbered": { "zh-CN": "镜头 {number}", "en-US": "Shot {number}" },
   shot: { "zh-CN": "受影响镜头 {position}", "en-US": "Affected shot {position}" },
   applying: { "zh-CN": "正在更新所选镜头…", "en-US": "Updating the chosen shots…" },
   applied: {

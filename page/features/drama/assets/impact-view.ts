@@ -9,14 +9,14 @@ import type { AssetLibrary } from "./state.ts";
 
 /** The old settings beside the new ones, and below them the shots that refer to the old ones. */
 export const impactView = (library: AssetLibrary, impact: BibleImpact): TemplateResult =>
-  html`<div class="drama-bible-versions">
+  html`<form data-drama-bible-impact>
+    <div class="drama-bible-versions">
       ${version(library, t("old"), impact.opened)} ${version(library, t("new"), impact.saved)}
     </div>
-    <form data-drama-bible-impact>
-      <fieldset ?disabled=${library.busy}>
-        ${impact.shown.map((target, position) => checklist(library, impact, target, position))}
-      </fieldset>
-    </form>`;
+    <fieldset ?disabled=${library.busy}>
+      ${impact.shown.map((target, position) => checklist(library, impact, target, position))}
+    </fieldset>
+  </form>`;
 
 const version = (library: AssetLibrary, heading: string, asset: DramaAssetRevision): TemplateResult =>
   html`<section>
@@ -40,7 +40,7 @@ function checklist(
     library.render();
   };
   return html`<fieldset>
-    <legend>${projectTitle} · ${episodeTitle}</legend>
+    <legend>${projectTitle === episodeTitle ? projectTitle : `${projectTitle} · ${episodeTitle}`}</legend>
     ${shotIds.map(
       (shotId, index) =>
         html`<label class="check">
@@ -50,11 +50,19 @@ function checklist(
             data-drama-bible-target=${position}
             .checked=${live(chosen.has(shotId))}
             @change=${() => toggle(shotId)}
-          />${Object.hasOwn(shotLabels, shotId) ? shotLabels[shotId] : t("shot", { position: index + 1 })}
+          />${
+            Object.hasOwn(shotLabels, shotId)
+              ? labelInLanguage(shotLabels[shotId]!)
+              : t("shot", { position: index + 1 })
+          }
         </label>`,
     )}
   </fieldset>`;
 }
+
+/** The host begins a shot's label in Chinese. */
+const labelInLanguage = (label: string): string =>
+  label.replace(/^镜头 (\d+)/, (_, number: string) => t("shot.numbered", { number }));
 
 export const impactActions = (library: AssetLibrary, impact: BibleImpact): TemplateResult =>
   html`<button

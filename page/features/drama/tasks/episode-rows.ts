@@ -107,7 +107,7 @@ function taskName({ kind, targetId = "" }: DramaAuthoringTask, { shotIds }: Dram
 const withReason = (text: string, reason: string | null | undefined): string =>
   reason ? `${text} · ${dramaAuthoringErrorMessage(reason)}` : text;
 
-const twoDigits = (position: number): string => String(position).padStart(2, "0");
+export const twoDigits = (position: number): string => String(position).padStart(2, "0");
 
 /** Entries keep their place while the list is on screen; new ones follow them. */
 export function inKnownOrder(known: readonly string[], entries: readonly HistoryEntry[]): HistoryEntry[] {

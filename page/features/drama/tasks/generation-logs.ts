@@ -1,6 +1,7 @@
 import type { DRAMA_LOG_TYPES, DramaGenerationLogEntry } from "../../../../shared/drama/generation-records.ts";
 import type { DramaProjectDocument } from "../../../../shared/drama/project-records.ts";
-import { episodeName } from "./episode-rows.ts";
+import { episodeName, twoDigits } from "./episode-rows.ts";
+import { t } from "./texts.ts";
 
 export type LogFilter = "all" | (typeof DRAMA_LOG_TYPES)[number];
 
@@ -27,7 +28,7 @@ export async function readGenerationLogs(
 export interface LogRow {
   projectId: string;
   entry: DramaGenerationLogEntry;
-  /** The project, and the episode if the entry names one. */
+  /** The project, then the episode and the shot if the entry names them. */
   context: string;
 }
 
@@ -37,7 +38,10 @@ export function logRows(logs: GenerationLogs, projects: readonly DramaProjectDoc
     .flatMap((project) =>
       (logs.get(project.id) ?? []).map((entry) => {
         const episode = project.episodes.find(({ id }) => id === entry.episodeId);
-        return { projectId: project.id, entry, context: episode ? episodeName(project, episode) : project.title };
+        const place = episode ? episodeName(project, episode) : project.title;
+        const shot = episode && entry.targetId ? episode.shotIds.indexOf(entry.targetId) + 1 : 0;
+        const context = shot > 0 ? `${place} · ${t("shot", { number: twoDigits(shot) })}` : place;
+        return { projectId: project.id, entry, context };
       }),
     )
     .filter(({ entry }) => filter === "all" || entry.type === filter)

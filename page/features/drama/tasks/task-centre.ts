@@ -14,6 +14,7 @@ import { selectProject } from "../studio/projects.ts";
 import { current, type DramaWorkspace } from "../studio/workspace.ts";
 import { countLabel, type EpisodeRow, episodeRows, type HistoryEntry, inKnownOrder } from "./episode-rows.ts";
 import { type GenerationLogs, type LogFilter, type LogRow, logRows, readGenerationLogs } from "./generation-logs.ts";
+import { logLabel } from "./log-labels.ts";
 import { openAuthoringLog, openGenerationLog } from "./open-log.ts";
 import { t } from "./texts.ts";
 
@@ -176,7 +177,7 @@ export function showTasks(workspace: DramaWorkspace): void {
     const reason = errorMessage ? dramaAuthoringErrorMessage(errorMessage) : logAvailable ? "" : t("logs.noFile");
     return html`<div class="drama-generation-log-row" data-drama-generation-log=${id}>
       <span>
-        <b>${label}</b>
+        <b>${logLabel(label)}</b>
         <span>${context} · ${dramaStatusLabel(status)} · ${formatSessionTime(updatedAt)}</span>
         <span class=${errorMessage ? "error" : ""}>${reason}</span>
       </span>
