@@ -158,7 +158,7 @@ test("a new episode is numbered, opens, and keeps what was typed just before", a
   await eventually(() => expect(canvas.episode()?.title).toBe("第 4 集"));
   expect(host.projects.get("film")).toMatchObject({
     shots: [{ prompt: "shot-1 的画面!" }, {}],
-    episodes: [{}, {}, {}, { title: "第 4 集" }],
+    episodes: [{}, {}, {}, { title: "第 4 集", brief: "" }],
   });
 });
 

@@ -17,6 +17,8 @@ export function withNextEpisode(project: Project, title = ""): Project {
     title: title.trim() || nextEpisodeTitle(project),
     durationMs: 0,
     shotIds: [],
+    // Without one, the story of the project would be told again.
+    brief: "",
   };
   return { ...project, episodes: [...project.episodes, episode] };
 }
