@@ -110,9 +110,10 @@ export const catalogEnglish: ReadonlyMap<string, string> = new Map(
     "列出这个工作区里可用的命令及其用途。": "Lists this workspace's commands and what they are for.",
 
     // Apps
-    "用文字和参考图创作图片与视频。": "Makes pictures and videos from words and references.",
+    "用文字和参考图创作图片、视频与短剧。": "Makes pictures, videos and short dramas from words and references.",
     图片生成: "Images",
     视频生成: "Videos",
+    短剧: "Short dramas",
     "生成游戏界面与素材。": "Makes game interfaces and assets.",
     界面素材: "Interface assets",
     风格统一: "Consistent style",

@@ -22,6 +22,7 @@ export const DOCUMENTATION_PAGES = {
   imageToUi: { path: "/image-to-ui.html", title: "从截图生成网页" },
   creative: { path: "/creative.html", title: "游戏素材与三维模型" },
   pictures: { path: "/pictures.html", title: "生成图片" },
+  drama: { path: "/drama.html", title: "制作短剧" },
   publishing: { path: "/publishing.html", title: "发布到 Cloudflare" },
   clip: { path: "/clip.html", title: "动画短片" },
   agenda: { path: "/agenda.html", title: "日程助手" },

@@ -7,7 +7,12 @@ type Row = [id: string, name: string, description: string, capabilities: string[
 const gameUiPanel = "plugin-game-ui-panel";
 
 const rows: Row[] = [
-  ["plugin-prompt-corvanta", "Corvanta-Vidora", "用文字和参考图创作图片与视频。", ["图片生成", "视频生成"]],
+  [
+    "plugin-prompt-corvanta",
+    "Corvanta-Vidora",
+    "用文字和参考图创作图片、视频与短剧。",
+    ["图片生成", "视频生成", "短剧"],
+  ],
   [gameUiPanel, "Game-UI-Panel", "生成游戏界面与素材。", ["界面素材", "风格统一"]],
   ["plugin-html-studio", "HTML Studio", "预览并编辑生成的网页。", ["网页预览", "可视化编辑"]],
   ["plugin-doz-ariz", "DOZ Ariz", "把资料整理成私人知识库。", ["资料收录", "知识问答"]],

@@ -78,11 +78,11 @@ export function mount(root: HTMLElement, page: PanelServices): StudioPanel {
       ),
       drama: tab("drama", () => import("../drama/tab.ts")),
     },
-    head: () => ({
+    head: (tab) => ({
       title: t("title"),
       icon: "palette",
       tools: accountActions,
-      helpPage: "vidora",
+      helpPage: tab === "drama" ? "drama" : "vidora",
       closeLabel: t("back"),
       close: page.back,
     }),

@@ -1,4 +1,4 @@
-// What the rooms of the drama studio export for each other. `tab.ts` joins them; nobody imports another room's screen.
+// What the rooms of the drama studio export for the studio and for each other. `joined-screens.ts` joins them.
 import type { PromptCorvantaAsset } from "../../../../shared/drama/asset-records.ts";
 import type { DramaProjectDocument } from "../../../../shared/drama/project-records.ts";
 import type { DramaWorkspace } from "./workspace.ts";

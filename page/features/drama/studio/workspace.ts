@@ -17,7 +17,7 @@ import type { DramaInspirationTarget, DramaScreens, ProfessionalController } fro
 export interface DramaWorkspace {
   page: StudioPage;
   api: DramaHostCalls;
-  /** What the studio opens: screens call each other through it, never by import. */
+  /** The rooms, which import the studio: it opens them through this, and so do rooms that would import each other. */
   screens: DramaScreens;
   /** Holds the studio and every layer over it. Hidden while the asset library is shown in its place. */
   panel: HTMLElement;
