@@ -59,7 +59,7 @@ export function openBibleEditor(library: AssetLibrary, opened: DramaAssetRevisio
                 <fieldset ?disabled=${busy}>${fields(opened.bible)}</fieldset>
               </form>`
         }
-        <p class="drama-bible-status" role="status">${impact ? impact.status : status}</p>
+        <p role="status">${impact ? impact.status : status}</p>
         <div class="actions">
           <button type="button" class="button" data-drama-bible-close ?disabled=${busy} @click=${close}>
             ${t(impact ? "later" : "cancel")}

@@ -225,3 +225,16 @@ test("new settings become a new revision, and only the ticked shots move to it",
   const change = { fromRevisionId: "女孩@1", toRevisionId: "女孩@2", fingerprint: "f1" };
   expect(orders.at(-1)).toEqual({ ...change, targets: [{ projectId: "rain", episodeId: "e2", shotIds: ["s-3"] }] });
 });
+
+test("a large library draws more cards as the user comes near their end", async () => {
+  const many = Array.from({ length: 400 }, (_, number) => asset(`a${number}`));
+  await openLibrary({ listPromptCorvantaDramaAssets: async () => many });
+  const grid = document.querySelector("[data-drama-library]")!;
+  grid.closest<HTMLElement>(".drama-assets")!.style.height = "600px";
+  expect(cards().length).toBeLessThan(200);
+  const scrollOn = () => {
+    grid.scrollTo(0, 1e6);
+    return cards().length;
+  };
+  await expect.poll(scrollOn).toBe(400);
+});

@@ -3,7 +3,7 @@ import { createLatestOnlyGuard } from "../../../controls/latest-only.ts";
 import type { PageServices } from "../../panel.ts";
 import type { AssetImages } from "../asset-image.ts";
 import { refreshQuietly } from "./lists.ts";
-import { clearScreen, drawScreen } from "./screen.ts";
+import { clearScreen, drawScreen, PAGE_SIZE } from "./screen.ts";
 import type { AssetLibrary, DramaAssetsApi } from "./state.ts";
 
 export interface DramaAssetsOptions<View = unknown> {
@@ -56,6 +56,7 @@ export async function openPromptCorvantaDramaAssets<View>(
     scope: "library",
     type: "all",
     query: "",
+    limit: PAGE_SIZE,
     selected: undefined,
     usage: { state: "reading" },
     loadState: "loading",

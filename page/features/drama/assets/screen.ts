@@ -1,6 +1,7 @@
 import { html, nothing, render, type TemplateResult } from "lit-html";
 import { repeat } from "lit-html/directives/repeat.js";
 import { tabList } from "../../../controls/panels/tabs.ts";
+import { nearEnd } from "../../prompt-studio/library/near-end.ts";
 import { readingPlace, studioPlace } from "../../prompt-studio/look/places.ts";
 import { dramaAction } from "../look/action.ts";
 import { assetCard } from "./cards.ts";
@@ -10,6 +11,9 @@ import type { AssetFilter, AssetLibrary, AssetScope } from "./state.ts";
 import { t } from "./texts.ts";
 import { openUploadDialog } from "./upload-dialog.ts";
 import "../look/look.css";
+
+/** More cards are drawn, and their pictures read, when the user comes near the end. */
+export const PAGE_SIZE = 48;
 
 const FILTERS = ["all", "character", "scene"] as const satisfies AssetFilter[];
 
@@ -101,11 +105,15 @@ function cards(library: AssetLibrary): unknown {
   const list = listInScope(library);
   if (loadState === "loading" && list.length === 0) return readingPlace(t("reading"));
   const shown = shownAssets(library);
-  if (shown.length > 0)
-    return repeat(
-      shown,
-      ({ id }) => id,
-      (asset) => assetCard(library, asset),
-    );
-  return studioPlace({ icon: "photo-search", title: t(list.length > 0 ? "noMatch" : "empty") });
+  if (shown.length === 0) return studioPlace({ icon: "photo-search", title: t(list.length > 0 ? "noMatch" : "empty") });
+  const showMore = () => {
+    library.limit += PAGE_SIZE;
+    library.render();
+  };
+  return html`${repeat(
+    shown.slice(0, library.limit),
+    ({ id }) => id,
+    (asset) => assetCard(library, asset),
+  )}
+  ${shown.length > library.limit ? html`<div ${nearEnd(showMore)}></div>` : nothing}`;
 }

@@ -41,6 +41,8 @@ export interface AssetLibrary {
   scope: AssetScope;
   type: AssetFilter;
   query: string;
+  /** How many cards are drawn at most. */
+  limit: number;
   selected: string | undefined;
   /** Of the selected asset. */
   usage: { state: "reading" | "failed" } | { state: "ready"; projects: DramaAssetUsage[] };
