@@ -9,11 +9,7 @@ export function openDramaProfessionalCanvas(options: DramaProfessionalOptions): 
   const canvas = new InnerCanvas(options);
   return {
     dispose: () => canvas.dispose(),
-    async save() {
-      // A story without a project would be gone with the canvas.
-      if (!canvas.draft && canvas.blankBrief.trim()) await canvas.createProject();
-      return canvas.save();
-    },
+    save: () => canvas.saveAll(),
     updateProjects: (projects) => takeProjects(canvas, projects),
     updateProject: (project) => takeProject(canvas, project),
     dismissHints: () => canvas.guide.dismiss(),

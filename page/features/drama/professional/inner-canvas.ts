@@ -51,6 +51,7 @@ export class InnerCanvas implements ProfessionalCanvas {
   readonly #deletedEpisodes = new Set<string>();
   #creating: Promise<void> | undefined;
   #pause: ReturnType<typeof setTimeout> | undefined;
+  readonly #closing = new AbortController();
 
   constructor(options: DramaProfessionalOptions) {
     this.options = options;
@@ -74,6 +75,8 @@ export class InnerCanvas implements ProfessionalCanvas {
     });
     this.rooms = { authoring: openAuthoring(this), inspector: openInspector(this), board: openBoard(this) };
     options.container.append(this.element);
+    // The window closes: the last words still reach the host, though nobody is left to hear how it went.
+    addEventListener("beforeunload", () => void this.saveAll().catch(() => {}), { signal: this.#closing.signal });
     this.show(options.project, options.episodeId);
   }
 
@@ -177,6 +180,12 @@ export class InnerCanvas implements ProfessionalCanvas {
     if (this.closed) return;
     this.update();
     return saved;
+  }
+
+  /** Before the canvas goes away: also a story that has no project yet. */
+  async saveAll(): Promise<Project | undefined> {
+    if (!this.draft && this.blankBrief.trim()) await this.createProject();
+    return this.save();
   }
 
   async action(run: () => unknown): Promise<void> {
@@ -287,6 +296,7 @@ export class InnerCanvas implements ProfessionalCanvas {
     if (this.closed) return;
     this.closed = true;
     clearTimeout(this.#pause);
+    this.#closing.abort();
     this.guide.dispose();
     this.rooms.board.dispose();
     this.closeDialog?.();
