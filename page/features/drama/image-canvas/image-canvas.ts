@@ -70,6 +70,8 @@ export class ImageCanvas {
   /** What the bar below offers to the target shot; the newest image until the user chooses. */
   chosenAsset: string | undefined;
   chosenUse: ImageUse = "reference_image";
+  /** The nodes whose list of references is open. */
+  readonly openReferences = new Set<string>();
   message = "";
   isBusy = false;
   isClosed = false;

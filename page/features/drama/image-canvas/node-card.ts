@@ -18,6 +18,7 @@ import { dramaNote } from "../look/screen.ts";
 import { type ShotTone, shotState } from "../look/shot-frame.ts";
 import { dramaStatusLabel } from "../status-labels.ts";
 import { openDramaDeleteConfirmation } from "../studio/delete-confirmation.ts";
+import type { CanvasDraft } from "./draft.ts";
 import { cancelNode, generateNode, priceOf, startOver } from "./generate.ts";
 import type { ImageCanvas } from "./image-canvas.ts";
 import { imageSettings, pixelHint } from "./image-settings.ts";
@@ -121,16 +122,29 @@ function settings({ options, draft }: ImageCanvas, node: DramaCanvasNode, edit: 
   </div>`;
 }
 
-/** Pictures of the project, and those that other nodes make. */
-function references({ draft }: ImageCanvas, node: DramaCanvasNode, edit: Edit): TemplateResult | typeof nothing {
-  const others = draft.nodes.filter(({ id }) => id !== node.id);
-  const drawn = new Set(draft.nodes.map(({ assetRevisionId }) => assetRevisionId));
+/** Pictures of the project, and those that other nodes make. Only an open list is drawn: there is one in every card. */
+function references(canvas: ImageCanvas, node: DramaCanvasNode, edit: Edit): TemplateResult | typeof nothing {
+  const { draft, openReferences } = canvas;
+  const { nodes, project } = draft;
+  if (nodes.length === 1 && project.assetRevisions.length === 0) return nothing;
+  const count = node.referenceAssetRevisionIds.length + node.referenceNodeIds.length;
+  const toggle = ({ currentTarget }: Event) => {
+    if ((currentTarget as HTMLDetailsElement).open) openReferences.add(node.id);
+    else openReferences.delete(node.id);
+    canvas.draw();
+  };
+  return html`<details class="disclosure" @toggle=${toggle}>
+    <summary>${icon("chevron-right")}${count ? t("referenceCount", { count }) : t("references")}</summary>
+    ${openReferences.has(node.id) ? referenceBoxes(draft, node, edit) : nothing}
+  </details>`;
+}
+
+function referenceBoxes({ nodes, project }: CanvasDraft, node: DramaCanvasNode, edit: Edit): TemplateResult {
   const { referenceAssetRevisionIds, referenceNodeIds } = node;
-  const images = draft.project.assetRevisions.filter(
+  const drawn = new Set(nodes.map(({ assetRevisionId }) => assetRevisionId));
+  const images = project.assetRevisions.filter(
     ({ id, mimeType }) => mimeType.startsWith("image/") && (!drawn.has(id) || referenceAssetRevisionIds.includes(id)),
   );
-  if (others.length + images.length === 0) return nothing;
-  const count = referenceAssetRevisionIds.length + referenceNodeIds.length;
   const box = (label: string, chosen: string[], id: string, choose: (ids: string[]) => void) =>
     html`<label>
       <input
@@ -140,17 +154,16 @@ function references({ draft }: ImageCanvas, node: DramaCanvasNode, edit: Edit): 
           choose((target as HTMLInputElement).checked ? [...chosen, id] : chosen.filter((other) => other !== id))}
       />${label}
     </label>`;
-  return html`<details class="disclosure">
-    <summary>${icon("chevron-right")}${count ? t("referenceCount", { count }) : t("references")}</summary>
-    <div class="references" @wheel=${keepWheel}>
-      ${others.map(({ id, title }) =>
+  return html`<div class="references" @wheel=${keepWheel}>
+    ${nodes
+      .filter(({ id }) => id !== node.id)
+      .map(({ id, title }) =>
         box(t("ofCanvas", { name: title || id }), referenceNodeIds, id, (ids) => edit({ referenceNodeIds: ids })),
       )}
-      ${images.map(({ id, name }) =>
-        box(name, referenceAssetRevisionIds, id, (ids) => edit({ referenceAssetRevisionIds: ids })),
-      )}
-    </div>
-  </details>`;
+    ${images.map(({ id, name }) =>
+      box(name, referenceAssetRevisionIds, id, (ids) => edit({ referenceAssetRevisionIds: ids })),
+    )}
+  </div>`;
 }
 
 /** What scrolls by itself keeps the wheel from zooming the canvas. */
