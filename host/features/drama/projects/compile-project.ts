@@ -5,10 +5,10 @@ import {
   DEFAULT_DRAMA_RATIO,
   DEFAULT_DRAMA_TIER,
 } from "../../../../shared/drama/reading-rules.ts";
+import { titleFromBrief } from "../../../../shared/drama/title-from-brief.ts";
 import { copyPlainData } from "../../../core/storage/plain-copy.ts";
 import { projectIdFor } from "./identifiers.ts";
 import { DEFAULT_SHOT_DURATION_MS, isShotDuration } from "./shot-durations.ts";
-import { titleFromBrief } from "./title-from-brief.ts";
 
 export interface DramaProjectIdea {
   brief: string;

@@ -2,8 +2,8 @@ import { readFileSync } from "node:fs";
 import { expect, test } from "vitest";
 import type { DramaGenerationAttempt, DramaProjectDocument } from "../../../../shared/drama/project-records.ts";
 import type { DramaProjectSave, DramaShotUpdate } from "../../../../shared/drama/requests.ts";
+import { titleFromBrief } from "../../../../shared/drama/title-from-brief.ts";
 import { createTestFolder, createTestHost } from "../../../test-host.fixture.ts";
-import { titleFromBrief } from "./title-from-brief.ts";
 
 const brief = "雨夜里，一个女孩在车站捡到一封写给自己的信。信上说明天会停电。";
 

@@ -4,6 +4,7 @@ import type { DramaProjectDocument, DramaShot } from "../../../../shared/drama/p
 import { DEFAULT_DRAMA_CHANNEL, shotChannel, shotTier } from "../../../../shared/drama/reading-rules.ts";
 import type { DramaProjectSave, DramaShotUpdate } from "../../../../shared/drama/requests.ts";
 import { shotBindings } from "../../../../shared/drama/shot-bindings.ts";
+import { titleFromBrief } from "../../../../shared/drama/title-from-brief.ts";
 import { authoring, selectProject } from "../studio/projects.ts";
 import { accept, type DramaWorkspace } from "../studio/workspace.ts";
 import type { QuickDraft } from "./draft.ts";
@@ -44,7 +45,10 @@ async function changeIdea(workspace: DramaWorkspace, project: Project, film: New
       ...(shot.referenceBindings && { referenceMode: "reference", referenceBindings: shotBindings(plain, revisions) }),
     };
   });
-  return api.savePromptCorvantaDramaProject({ projectId: project.id, brief, ratio, shots });
+  // A film that the user has named keeps its name.
+  const isNamedByBrief = project.title === titleFromBrief(project.brief);
+  const title = isNamedByBrief ? titleFromBrief(brief) : project.title;
+  return api.savePromptCorvantaDramaProject({ projectId: project.id, title, brief, ratio, shots });
 }
 
 /** Resolves when the AI has written the shots. */

@@ -55,6 +55,17 @@ test("another idea changes its film, which gets only the references that it lack
   });
 });
 
+test.each([
+  ["雨夜里的一把伞", "雪夜"],
+  ["我的片名", "我的片名"],
+])("after another idea, a film called %s is called %s", async (title, newTitle) => {
+  const { workspace, save } = openStudio();
+  workspace.projects = [{ ...film, title }];
+  const idea = { brief: "雪夜", ratio: "1:1" as const, durationMs: 10_000, assetRevisionIds: [] };
+  await createFilm(workspace, draftOfProject(film), idea);
+  expect(save.mock.calls[0]![0].title).toBe(newTitle);
+});
+
 test("an edited shot keeps the uses of the references that stay", async () => {
   const { workspace, save } = openStudio();
   const edit = { shotId: "shot-1", prompt: "雪", subtitle: "", assetRevisionIds: ["b@1"] };
