@@ -21,6 +21,9 @@ const press = (name: string | RegExp) => page.getByRole("button", { name }).clic
 const orders = () => walk.gateway.asked.filter(({ method, path }) => method === "POST" && path === "/v1/videos");
 const film = () => page.locator("[data-drama-quick-film]");
 
+/** Three shots are made and joined with real programs, which a busy machine runs slowly. */
+const whileFilming = { timeout: 120_000 };
+
 /** The dialog names the price before it is paid, and a double click pays once. */
 async function confirmPrice(): Promise<void> {
   const dialog = page.locator("dialog[open]");
@@ -40,15 +43,36 @@ test("one sentence becomes a film, and a shot that failed is the only one that i
   walk.gateway.scriptAnswers("/v1/videos", refusal(400, "invalid_request", "This prompt can't be filmed."));
   await press("确认生成 · 3 个镜头");
   await confirmPrice();
-  await press("重试失败镜头");
+  await page.getByRole("button", { name: "重试失败镜头" }).click(whileFilming);
   expect(orders()).toHaveLength(3);
   await confirmPrice();
 
-  await film().waitFor();
+  await film().waitFor(whileFilming);
   expect(orders()).toHaveLength(4);
   await film().evaluate((video: HTMLVideoElement) => video.play());
   await expect.poll(() => film().evaluate((video: HTMLVideoElement) => video.currentTime)).toBeGreaterThan(0);
   const { projects } = await page.evaluate(() => corvantaApi.listPromptCorvantaDramaProjects());
   const files = readdirSync(dirname(projects[0]!.delivery.outputUri!));
   expect(files).toEqual(expect.arrayContaining(["final.fcpxml", "final.mp4", "final.srt"]));
+});
+
+test("the film goes on with a second episode, from its script over the board to an export of its own", async () => {
+  await press(/制作下一集/);
+  await press("创建下一集");
+  await press("打开本集剧本");
+  await typeInto(page, page.locator("[data-professional-script-editor]"), "清晨，伞被一个孩子带走了，主人沿着脚印去找");
+  await press("AI 拆场提案");
+  await press("采用提案");
+
+  const second = page.locator("[data-professional-shot]").nth(1);
+  await second.getByText("脚印").waitFor();
+  await press("创作总览");
+  await press("保存并生成镜头");
+  await confirmPrice();
+  await page.click("[data-drama-tasks]");
+  const episode = page.locator(".drama-task", { hasText: "第 2 集" });
+  await episode.getByRole("button", { name: "查看结果" }).click(whileFilming);
+  await press("导出成片与字幕");
+  await page.getByText("成片已保存").waitFor(whileFilming);
+  expect(orders()).toHaveLength(7);
 });
