@@ -31,18 +31,15 @@ export function canvasHead(canvas: InnerCanvas): TemplateResult {
   const hasShots = episode !== undefined && episode.shotIds.length > 0;
   const isWritable = !draft || episode !== undefined;
   const place = `/ ${episode?.title ?? (draft ? t("noEpisode") : t("newProject"))}`;
-  const toggleRail = () => {
-    canvas.isRailOpen = !canvas.isRailOpen;
-    canvas.update();
-  };
-
-  return html`${dramaAction({
+  const railButton = dramaAction({
     label: t("rail"),
     icon: "layout-sidebar",
     iconOnly: true,
     pressed: canvas.isRailOpen,
-    run: toggleRail,
-  })}
+    run: () => canvas.showRail(!canvas.isRailOpen),
+  });
+
+  return html`<span class="drama-pro-menu">${railButton}</span>
   ${dramaHead({
     title: draft?.title ?? t("untitled"),
     detail: [place, canvas.saveState].filter(Boolean).join(" · "),

@@ -116,6 +116,11 @@ export class InnerCanvas implements ProfessionalCanvas {
     return projects.map((project) => (project.id === draft.id ? draft : project));
   }
 
+  showRail(isOpen: boolean): void {
+    this.isRailOpen = isOpen;
+    this.update();
+  }
+
   /** Opens a project. Save the draft first: it is gone afterwards. */
   show(project: Project | undefined, episodeId?: string): void {
     // A later switch back finds the project as it was left.

@@ -58,6 +58,18 @@ export function buildCanvas(canvas: InnerCanvas): CanvasScreen {
     },
     { capture: true },
   );
+  // In a small window the rail lies over the board until the user turns to something else.
+  element.addEventListener("pointerdown", (event) => {
+    const target = event.target as Element;
+    if (canvas.isRailOpen && !rail.contains(target) && !target.closest(".drama-pro-menu")) canvas.showRail(false);
+  });
+  element.addEventListener("keydown", (event) => {
+    if (!canvas.isRailOpen || event.key !== "Escape" || event.isComposing) return;
+    // The panel beneath stays open.
+    event.preventDefault();
+    event.stopPropagation();
+    canvas.showRail(false);
+  });
   return { element, head, rail, inspector, places: { board, tasks, strip, scenes } };
 }
 
