@@ -1,6 +1,6 @@
 // What the user can do with one asset, on its card and beside its details.
 import type { DramaAssetRevision } from "../../../../shared/drama/asset-records.ts";
-import { openBibleEditor } from "./bible-editor.ts";
+import { openBibleEditor } from "./bible/editor.ts";
 import { askToDeleteAsset } from "./delete-asset.ts";
 import { addToProject, askToRemoveFromProject } from "./project-references.ts";
 import { assetFailure } from "./refusals.ts";

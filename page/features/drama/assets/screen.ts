@@ -9,7 +9,7 @@ import { assetDetail } from "./detail.ts";
 import { listInScope, ofType, refreshQuietly, shownAssets } from "./lists.ts";
 import type { AssetFilter, AssetLibrary, AssetScope } from "./state.ts";
 import { t } from "./texts.ts";
-import { openUploadDialog } from "./upload-dialog.ts";
+import { openUploadDialog } from "./upload/dialog.ts";
 import "../look/look.css";
 
 /** More cards are drawn, and their pictures read, when the user comes near the end. */

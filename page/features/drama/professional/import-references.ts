@@ -2,7 +2,7 @@ import type { DramaAssetRole } from "../../../../shared/drama/asset-records.ts";
 import type { DramaProjectDocument, DramaReferenceRole } from "../../../../shared/drama/project-records.ts";
 import { displayNameForPath } from "../../../../shared/paths.ts";
 import { defineTexts } from "../../../texts/texts.ts";
-import { mimeTypeOf } from "../assets/upload.ts";
+import { mimeTypeOf } from "../assets/upload/save-picked.ts";
 import { accept, type DramaWorkspace } from "../studio/workspace.ts";
 
 const t = defineTexts({

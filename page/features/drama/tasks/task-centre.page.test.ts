@@ -78,11 +78,14 @@ test("a project whose logs can't be read keeps its old ones, and a filter withou
       const updatedAt = isOffline ? "2026-01-06T09:00:00.000Z" : "2026-01-04T09:00:00.000Z";
       return { entries: [projectId === "a" ? log("old") : log("new", { updatedAt, logAvailable: false })] };
     },
+    getPromptCorvantaDramaGenerationLog: async () => ({ path: null }),
   });
   await expect.poll(logs).toEqual(["old", "new"]);
   isOffline = true;
   await expect.poll(logs).toEqual(["new", "old"]);
   await expect.element(page.getByText("部分生成日志暂时无法加载，请稍后刷新。")).toBeVisible();
+  await page.getByRole("button", { name: "查看日志" }).click();
+  await expect.element(page.getByText("此记录暂无可查看日志。")).toBeVisible();
   await page.getByRole("button", { name: "图片" }).click();
   await expect.element(page.getByText("此分类暂无生成日志")).toBeVisible();
 });

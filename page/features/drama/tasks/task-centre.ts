@@ -1,27 +1,21 @@
 import { html, nothing, render, type TemplateResult } from "lit-html";
 import { repeat } from "lit-html/directives/repeat.js";
 import { holdFocus, wrapTabKey } from "../../../controls/floating/modal.ts";
-import { icon } from "../../../controls/icon.ts";
-import { formatSessionTime } from "../../../texts/session-time.ts";
 import { dramaAuthoringErrorMessage } from "../error-text.ts";
-import { dramaAction } from "../look/action.ts";
 import { drawer } from "../look/overview.ts";
-import { dramaStatusLabel } from "../status-labels.ts";
 import { act } from "../studio/exclusive-action.ts";
 import { saveBeforeLeaving } from "../studio/leave.ts";
 import { scheduleRefresh } from "../studio/project-poll.ts";
 import { selectProject } from "../studio/projects.ts";
 import { current, type DramaWorkspace } from "../studio/workspace.ts";
-import { countLabel, type EpisodeRow, episodeRows, type HistoryEntry, inKnownOrder } from "./episode-rows.ts";
-import { type GenerationLogs, type LogFilter, type LogRow, logRows, readGenerationLogs } from "./generation-logs.ts";
-import { logLabel } from "./log-labels.ts";
+import { type EpisodeRow, episodeRows, inKnownOrder } from "./episode-rows.ts";
+import { type GenerationLogs, type LogFilter, logRows, readGenerationLogs } from "./generation-logs.ts";
 import { openAuthoringLog, openGenerationLog } from "./open-log.ts";
+import { episodeTasks, generationLog, type TaskRowActions } from "./task-rows.ts";
 import { t } from "./texts.ts";
 
 const PAUSE_MS = 1_500;
 const LOG_FILTERS = ["all", "authoring", "image", "video", "delivery"] as const satisfies LogFilter[];
-
-const leadLabels = { plan: "openPlan", results: "openResults", shots: "openShots", canvas: "openCanvas" } as const;
 
 /** What a row keeps while it is on screen. */
 interface ShownRow {
@@ -41,6 +35,8 @@ export function showTasks(workspace: DramaWorkspace): void {
   const logs: GenerationLogs = new Map();
   let filter: LogFilter = "all";
   let logStatus = "";
+  /** Why a log couldn't be opened. It outlasts the next reading. */
+  let openFailure = "";
   let openingLog: string | undefined;
   let listVersion: number | undefined;
   let timer: ReturnType<typeof setTimeout> | undefined;
@@ -112,87 +108,29 @@ export function showTasks(workspace: DramaWorkspace): void {
   async function openLog(id: string, open: () => Promise<void>): Promise<void> {
     if (openingLog !== undefined) return;
     openingLog = id;
-    logStatus = "";
+    openFailure = "";
     draw();
     await open().catch((error: unknown) => {
-      logStatus = dramaAuthoringErrorMessage(error);
+      openFailure = dramaAuthoringErrorMessage(error);
     });
     openingLog = undefined;
     draw();
   }
 
+  const actions = (): TaskRowActions => ({
+    openingLog,
+    openEpisode: (row) => void act(workspace, () => openEpisode(row)),
+    playFilm: (path, title) => screens.previewFilm(workspace, path, title),
+    openTaskLog: (projectId, id) => void openLog(id, () => openAuthoringLog(workspace, projectId, id)),
+    openLog: (projectId, id) => void openLog(id, () => openGenerationLog(workspace, projectId, id)),
+  });
+
   function episode(row: EpisodeRow): TemplateResult {
-    const { key, title, shots, ready, leadsTo } = row;
-    const shown = shownRows.get(key) ?? { opened: row.isWorking || row.isWriting, order: [] };
-    shownRows.set(key, shown);
+    const shown = shownRows.get(row.key) ?? { opened: row.isWorking || row.isWriting, order: [] };
+    shownRows.set(row.key, shown);
     const history = inKnownOrder(shown.order, row.history);
     shown.order = history.map(({ id }) => id);
-    return html`<section class="drama-task">
-      <div class="name"><b data-tooltip=${title}>${title}</b><small>${countLabel(row)}</small></div>
-      ${dramaAction({ label: t(leadLabels[leadsTo]), run: () => void act(workspace, () => openEpisode(row)) })}
-      ${
-        shots > 0
-          ? html`<progress class="progress" aria-label=${t("progress")} max=${shots} .value=${ready}></progress>`
-          : nothing
-      }
-      <details class="disclosure" ?open=${shown.opened}>
-        <summary>${icon("chevron-right")}${t("history")}</summary>
-        ${repeat(
-          history,
-          ({ id }) => id,
-          (entry) => historyItem(row, entry),
-        )}
-      </details>
-    </section>`;
-  }
-
-  const historyItem = ({ projectId, title }: EpisodeRow, { id, text, film, taskId }: HistoryEntry): TemplateResult =>
-    html`<div class="drama-task-history-item">
-      <span>${text}</span>
-      ${
-        film
-          ? dramaAction({
-              label: t("preview"),
-              kind: "quiet",
-              marks: { "data-drama-task-preview": id },
-              run: () => screens.previewFilm(workspace, film, title),
-            })
-          : nothing
-      }
-      ${
-        taskId
-          ? dramaAction({
-              label: t("authoringLog"),
-              kind: "quiet",
-              busy: openingLog === id,
-              marks: { "data-drama-authoring-log": taskId },
-              run: () => void openLog(id, () => openAuthoringLog(workspace, projectId, taskId)),
-            })
-          : nothing
-      }
-    </div>`;
-
-  function logRow({ projectId, entry, context }: LogRow): TemplateResult {
-    const { id, label, status, updatedAt, errorMessage, logAvailable } = entry;
-    const reason = errorMessage ? dramaAuthoringErrorMessage(errorMessage) : logAvailable ? "" : t("logs.noFile");
-    return html`<div class="drama-generation-log-row" data-drama-generation-log=${id}>
-      <span>
-        <b>${logLabel(label)}</b>
-        <span>${context} · ${dramaStatusLabel(status)} · ${formatSessionTime(updatedAt)}</span>
-        <span class=${errorMessage ? "error" : ""}>${reason}</span>
-      </span>
-      ${
-        logAvailable
-          ? dramaAction({
-              label: t("logs.open"),
-              kind: "quiet",
-              busy: openingLog === id,
-              marks: { "data-drama-generation-log-open": id },
-              run: () => void openLog(id, () => openGenerationLog(workspace, projectId, id)),
-            })
-          : nothing
-      }
-    </div>`;
+    return episodeTasks(row, history, shown.opened, actions());
   }
 
   const filterChip = (value: LogFilter): TemplateResult =>
@@ -221,10 +159,14 @@ export function showTasks(workspace: DramaWorkspace): void {
         <div class="filter-chips" role="group" aria-label=${t("logs.filter")} data-drama-generation-log-filter>
           ${LOG_FILTERS.map(filterChip)}
         </div>
-        <p class="drama-note" role="status" data-tone="danger" data-drama-task-log-status>${logStatus}</p>
+        <p class="drama-note" role="status" data-tone="danger" data-drama-task-log-status>${openFailure || logStatus}</p>
         <div>
           ${entries.length === 0 ? html`<p class="drama-note">${t(hasOthers ? "logs.noneOfType" : "logs.none")}</p>` : nothing}
-          ${repeat(entries, ({ projectId, entry }) => `${projectId}/${entry.id}`, logRow)}
+          ${repeat(
+            entries,
+            ({ projectId, entry }) => `${projectId}/${entry.id}`,
+            (row) => generationLog(row, actions()),
+          )}
         </div>
       </section>`;
   }

@@ -1,4 +1,4 @@
-import { defineTexts } from "../../../texts/texts.ts";
+import { defineTexts } from "../../../../texts/texts.ts";
 
 export const t = defineTexts({
   title: { "zh-CN": "上传素材", "en-US": "Upload assets" },

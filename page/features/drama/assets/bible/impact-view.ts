@@ -1,11 +1,10 @@
 import { html, type TemplateResult } from "lit-html";
 import { live } from "lit-html/directives/live.js";
-import type { DramaAssetRevision } from "../../../../shared/drama/asset-records.ts";
-
-import { applyImpact, BIBLE_FIELDS, type BibleImpact, checkImpact, chosenTargets } from "./bible-impact.ts";
-import { t } from "./bible-texts.ts";
-import { assetPreview } from "./preview.ts";
-import type { AssetLibrary } from "./state.ts";
+import type { DramaAssetRevision } from "../../../../../shared/drama/asset-records.ts";
+import { assetPreview } from "../preview.ts";
+import type { AssetLibrary } from "../state.ts";
+import { applyImpact, BIBLE_FIELDS, type BibleImpact, checkImpact, chosenTargets } from "./impact.ts";
+import { t } from "./texts.ts";
 
 /** The old settings beside the new ones, and below them the shots that refer to the old ones. */
 export const impactView = (library: AssetLibrary, impact: BibleImpact): TemplateResult =>

@@ -1,12 +1,12 @@
 import { html, render, type TemplateResult } from "lit-html";
-import type { DramaAssetBible, DramaAssetRevision } from "../../../../shared/drama/asset-records.ts";
-import { createModal } from "../../../controls/floating/modal.ts";
-import { BIBLE_FIELDS, type BibleImpact, checkImpact } from "./bible-impact.ts";
-import { t } from "./bible-texts.ts";
+import type { DramaAssetBible, DramaAssetRevision } from "../../../../../shared/drama/asset-records.ts";
+import { createModal } from "../../../../controls/floating/modal.ts";
+import { assetFailure } from "../refusals.ts";
+import { type AssetLibrary, showDialog, whileBusy } from "../state.ts";
+import { selectAsset } from "../usage.ts";
+import { BIBLE_FIELDS, type BibleImpact, checkImpact } from "./impact.ts";
 import { impactActions, impactView } from "./impact-view.ts";
-import { assetFailure } from "./refusals.ts";
-import { type AssetLibrary, showDialog, whileBusy } from "./state.ts";
-import { selectAsset } from "./usage.ts";
+import { t } from "./texts.ts";
 
 const LONGEST_FIELD = 4_000;
 

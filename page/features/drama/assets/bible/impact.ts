@@ -1,10 +1,10 @@
 // Moves chosen shots from an asset's old settings to the new ones.
-import type { DramaAssetChangePreview, DramaAssetRevision } from "../../../../shared/drama/asset-records.ts";
-import type { DramaAssetChangeOrder } from "../../../../shared/drama/requests.ts";
-import { t } from "./bible-texts.ts";
-import { refreshQuietly } from "./lists.ts";
-import { assetFailure } from "./refusals.ts";
-import { type AssetLibrary, say, whileBusy } from "./state.ts";
+import type { DramaAssetChangePreview, DramaAssetRevision } from "../../../../../shared/drama/asset-records.ts";
+import type { DramaAssetChangeOrder } from "../../../../../shared/drama/requests.ts";
+import { refreshQuietly } from "../lists.ts";
+import { assetFailure } from "../refusals.ts";
+import { type AssetLibrary, say, whileBusy } from "../state.ts";
+import { t } from "./texts.ts";
 
 /** The texts of an asset's settings, in the order of the screen. */
 export const BIBLE_FIELDS = ["appearance", "wardrobe", "environment", "style"] as const;

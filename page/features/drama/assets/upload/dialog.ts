@@ -1,17 +1,17 @@
 import { html, nothing, render, type TemplateResult } from "lit-html";
 import { repeat } from "lit-html/directives/repeat.js";
-import { DRAMA_ASSET_KINDS, type DramaAssetKind } from "../../../../shared/drama/asset-records.ts";
-import { displayNameForPath } from "../../../../shared/paths.ts";
-import { selectControl } from "../../../controls/choice.ts";
-import { createModal } from "../../../controls/floating/modal.ts";
-import { icon } from "../../../controls/icon.ts";
-import { createAssetImages } from "../asset-image.ts";
-import { assetPreview, filmPreview } from "./preview.ts";
-import { assetFailure } from "./refusals.ts";
-import { type AssetLibrary, showDialog } from "./state.ts";
-import { t as assetText } from "./texts.ts";
-import { type AssetUpload, mimeTypeOf, savePicked } from "./upload.ts";
-import { t } from "./upload-texts.ts";
+import { DRAMA_ASSET_KINDS, type DramaAssetKind } from "../../../../../shared/drama/asset-records.ts";
+import { displayNameForPath } from "../../../../../shared/paths.ts";
+import { selectControl } from "../../../../controls/choice.ts";
+import { createModal } from "../../../../controls/floating/modal.ts";
+import { icon } from "../../../../controls/icon.ts";
+import { createAssetImages } from "../../asset-image.ts";
+import { assetPreview, filmPreview } from "../preview.ts";
+import { assetFailure } from "../refusals.ts";
+import { type AssetLibrary, showDialog } from "../state.ts";
+import { t as assetText } from "../texts.ts";
+import { type AssetUpload, mimeTypeOf, savePicked } from "./save-picked.ts";
+import { t } from "./texts.ts";
 
 /** Lets the user choose files and saves them as assets. What was picked is forgotten when the dialog closes. */
 export function openUploadDialog(library: AssetLibrary): void {

@@ -1,9 +1,9 @@
-import type { DramaAssetKind } from "../../../../shared/drama/asset-records.ts";
-import { displayNameForPath } from "../../../../shared/paths.ts";
-import { refresh, refreshQuietly } from "./lists.ts";
-import { assetFailure } from "./refusals.ts";
-import { type AssetLibrary, whileBusy } from "./state.ts";
-import { t } from "./upload-texts.ts";
+import type { DramaAssetKind } from "../../../../../shared/drama/asset-records.ts";
+import { displayNameForPath } from "../../../../../shared/paths.ts";
+import { refresh, refreshQuietly } from "../lists.ts";
+import { assetFailure } from "../refusals.ts";
+import { type AssetLibrary, whileBusy } from "../state.ts";
+import { t } from "./texts.ts";
 
 /** What the user has entered to save files as assets. */
 export interface AssetUpload {

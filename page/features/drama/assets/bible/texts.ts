@@ -1,4 +1,4 @@
-import { defineTexts } from "../../../texts/texts.ts";
+import { defineTexts } from "../../../../texts/texts.ts";
 
 export const t = defineTexts({
   label: { "zh-CN": "角色 / 场景设定", "en-US": "Settings of a character or scene" },
