@@ -27,6 +27,7 @@ export function showEpisodeResults(workspace: DramaWorkspace): void {
         ${dramaHead({
           back: { label: t(workspace.professional ? "backToCanvas" : "toDrama"), run: () => void leave(workspace) },
           title: t("title", { project: project.title }),
+          detail: project.episodes.length > 1 && project.episodes.find(({ id }) => id === workspace.episodeId)?.title,
           tools: dramaAction({
             label: t("overview"),
             icon: "layout-board",
