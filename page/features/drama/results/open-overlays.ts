@@ -65,6 +65,7 @@ export function openDeliveryBoard(workspace: DramaWorkspace, project: DramaProje
 /** Shows the image canvas over the studio; with a target, its pictures can be used in that shot. */
 export function openCanvas(workspace: DramaWorkspace, project: DramaProjectDocument, target?: ShotTarget): void {
   const { panel, api, images, imageBilling, professional, onChooseInspiration } = workspace;
+  const opener = document.activeElement;
   const forget = () => {
     workspace.canvasDispose = undefined;
   };
@@ -90,6 +91,7 @@ export function openCanvas(workspace: DramaWorkspace, project: DramaProjectDocum
       forget();
       showProject(workspace, newest(workspace, project));
       scheduleRefresh(workspace);
+      if (opener instanceof HTMLElement) opener.focus();
     },
   });
   scheduleRefresh(workspace);
