@@ -39,6 +39,8 @@ export function drawHead(workspace: DramaWorkspace, switchMode: (mode: DramaMode
           : undefined,
       tasks: {
         label: total > 0 ? t("tasksRunning", { count: total }) : t("tasks"),
+        // Beside it is the bell of all pictures and videos, which has the same name.
+        tooltip: t("dramaTasks"),
         marks: { "data-drama-tasks": "" },
         run: showTasks,
       },
