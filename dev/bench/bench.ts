@@ -10,6 +10,7 @@ const benches = [
   ["Feishu", async () => (await import("./feishu.ts")).benchFeishu()],
   ["Paid pictures and videos", async () => (await import("./media.ts")).benchMedia()],
   ["A long drama", async () => (await import("./drama.ts")).benchDrama()],
+  ["The storyboard of a drama", async () => (await import("./storyboard.ts")).benchStoryboard()],
   ["A branded video", async () => (await import("./video.ts")).benchVideo()],
   ["Reading WeCom", async () => (await import("./wecom.ts")).benchWecom()],
   ["Customers of field sales", async () => (await import("./field-sales.ts")).benchFieldSales()],

@@ -1,4 +1,4 @@
-import { render, svg } from "lit-html";
+import { nothing, render, svg } from "lit-html";
 import type { BoardView } from "./board-view.ts";
 import { NODE_SIZES, type Place } from "./layout.ts";
 
@@ -23,16 +23,25 @@ export function drawEdges(layer: SVGSVGElement, { canvas: { selection }, assets,
       const [from, to, index] = [places.get(assetId), places.get(shot.id), indexes.get(assetId)];
       if (!from || !to || index === undefined) return [];
       const isDimmed = selection !== undefined && selection !== assetId && selection !== shot.id;
-      return svg`<path
-        class=${isDimmed ? "dimmed" : ""}
-        data-edge-asset=${assetId}
-        data-edge-shot=${shot.id}
-        d=${edgePath(from, to, index)}
-        marker-end="url(#drama-professional-reference-arrow)"
-      />`;
+      return { assetId, shotId: shot.id, isDimmed, path: edgePath(from, to, index), end: `${shot.id} ${index % 2}` };
     }),
   );
-  render(svg`${arrowhead}${edges}`, layer);
+  // Arrows that end in one place share their head: hundreds of heads take longer to paint than all else on the board.
+  const heads = new Map(
+    edges.toSorted((a, b) => Number(b.isDimmed) - Number(a.isDimmed)).map((edge) => [edge.end, edge]),
+  );
+  render(
+    svg`${arrowhead}${edges.map(
+      (edge) => svg`<path
+        class=${edge.isDimmed ? "dimmed" : ""}
+        data-edge-asset=${edge.assetId}
+        data-edge-shot=${edge.shotId}
+        d=${edge.path}
+        marker-end=${heads.get(edge.end) === edge ? "url(#drama-professional-reference-arrow)" : nothing}
+      />`,
+    )}`,
+    layer,
+  );
 }
 
 const arrowhead = svg`<defs>
