@@ -2,6 +2,7 @@ import { html, type TemplateResult } from "lit-html";
 import type { DramaEpisodePlanningProposal } from "../../../../../shared/drama/authoring-records.ts";
 import type { DramaShot } from "../../../../../shared/drama/project-records.ts";
 import type { DramaScene } from "../../../../../shared/drama/structure-records.ts";
+import { icon } from "../../../../controls/icon.ts";
 import { dramaAction } from "../../look/action.ts";
 import { shotSeconds } from "../board/episode-shots.ts";
 import { authoringControl, errorLine } from "./controls.ts";
@@ -47,8 +48,8 @@ function sceneView(
   { sceneNumber, title, storyBeat, shotIds }: DramaScene,
   shots: ReadonlyMap<string, DramaShot>,
 ): TemplateResult {
-  return html`<details open>
-    <summary><b>${t("scene", { number: sceneNumber, title, shots: shotIds.length })}</b></summary>
+  return html`<details class="disclosure" open>
+    <summary>${icon("chevron-right")}<b>${t("scene", { number: sceneNumber, title, shots: shotIds.length })}</b></summary>
     <p>${storyBeat}</p>
     <ol>
       ${shotIds.flatMap((id) => {
