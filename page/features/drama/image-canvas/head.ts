@@ -11,9 +11,13 @@ export function canvasHead(canvas: ImageCanvas): TemplateResult {
 
   function addNode(): void {
     const index = draft.nodes.length;
-    const node = { index, role: "subject", title: t("newNode", { number: index + 1 }), prompt: "" };
-    draft.add(newImageNode(node, { ratio: draft.project.ratio, preferredModel: options.billing.preferredModel() }));
+    const node = newImageNode(
+      { index, role: "subject", title: t("newNode", { number: index + 1 }), prompt: "" },
+      { ratio: draft.project.ratio, preferredModel: options.billing.preferredModel() },
+    );
+    draft.add(node);
     canvas.changed();
+    canvas.describe(node.id);
   }
 
   return dramaHead({

@@ -95,7 +95,7 @@ export class ImageCanvas {
     this.#element.role = "dialog";
     this.#element.ariaLabel = t("title");
     this.#head = part("header", "drama-head");
-    this.#notice = part("div", "drama-canvas-notice");
+    this.#notice = Object.assign(part("div", "drama-foot drama-canvas-notice"), { hidden: true });
     this.#foot = part("footer", "drama-foot");
     this.#board = new Board(this);
     this.#element.append(this.#head, this.#board.element, this.#notice, this.#foot);
@@ -124,12 +124,18 @@ export class ImageCanvas {
   /** Call it after every edit of the draft. */
   changed(): void {
     this.message = "";
+    this.#hideFailure();
     this.draw();
     clearTimeout(this.#save);
     // An action saves by itself, and a failure stays on screen until the next edit.
     this.#save = setTimeout(() => {
       if (!this.isBusy && this.draft.isDirty) this.save().catch((error) => this.say(dramaAuthoringErrorMessage(error)));
     }, SAVE_PAUSE);
+  }
+
+  /** Brings a node into view, ready to be described. */
+  describe(nodeId: string): void {
+    this.#element.querySelector<HTMLElement>(`[data-drama-canvas-node="${CSS.escape(nodeId)}"] textarea`)?.focus();
   }
 
   say(message: string): void {
@@ -142,7 +148,7 @@ export class ImageCanvas {
     if (this.isBusy || this.isClosed) return;
     const focused = document.activeElement;
     this.isBusy = true;
-    this.#notice.replaceChildren();
+    this.#hideFailure();
     this.#setInert(true);
     this.draw();
     try {
@@ -210,9 +216,15 @@ export class ImageCanvas {
     for (const part of [this.#head, this.#board.element, this.#foot]) part.inert = isInert;
   }
 
+  #hideFailure(): void {
+    this.#notice.replaceChildren();
+    this.#notice.hidden = true;
+  }
+
   #showFailure(message: string): void {
     if (this.isClosed) return;
     const { billing } = this.options;
+    this.#notice.hidden = false;
     showDramaBillingRecovery(this.#notice, {
       message,
       onRefresh: async () => {
