@@ -150,6 +150,19 @@ test("a script typed before there is a project moves into its first episode, wit
   expect(onOpenProject).toHaveBeenCalledExactlyOnceWith("new", "episode-1");
 });
 
+test("a story that is begun beside other projects is kept when the user goes back to one of them", async () => {
+  const { host, onOpenProject } = openCanvas([dramaOf("film")]);
+  await userEvent.click(button("[data-professional-new-project]"));
+  await eventually(() => expect(button("[data-professional-script-editor]")).toBe(document.activeElement));
+  expect(onOpenProject).toHaveBeenLastCalledWith("", undefined);
+  await userEvent.keyboard("Another story");
+  await userEvent.click(button("[data-professional-project=film]"));
+  await eventually(() => expect(onOpenProject).toHaveBeenLastCalledWith("film", "episode-1"));
+  await userEvent.click(button("[data-professional-project=new]"));
+  await eventually(() => expect(canvas.episode()?.brief).toBe("Another story"));
+  expect(host.projects.get("new")!.episodes[0]!.brief).toBe("Another story");
+});
+
 test("a new episode is numbered, opens, and keeps what was typed just before", async () => {
   const { host } = openCanvas([dramaOf("film", { a: ["shot-1"], b: ["shot-2"], c: [] })]);
   openPrompt();

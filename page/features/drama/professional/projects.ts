@@ -39,7 +39,7 @@ export async function createFirstProject(canvas: InnerCanvas): Promise<void> {
 
 export async function switchProject(canvas: InnerCanvas, projectId: string, episodeId?: string): Promise<void> {
   canvas.guide.dismiss();
-  await canvas.save();
+  await canvas.saveAll();
   if (canvas.closed) return;
   canvas.isRailOpen = false;
   if (canvas.draft?.id === projectId) canvas.showEpisode(episodeId);
@@ -49,6 +49,16 @@ export async function switchProject(canvas: InnerCanvas, projectId: string, epis
     canvas.show(project, episodeId);
   }
   await reportPlace(canvas);
+}
+
+/** Shows the empty canvas: the project is made from the script that is written there. */
+export async function beginProject(canvas: InnerCanvas): Promise<void> {
+  await canvas.save();
+  if (canvas.closed) return;
+  canvas.isRailOpen = false;
+  canvas.show(undefined);
+  await reportPlace(canvas);
+  canvas.rooms.authoring.showScript();
 }
 
 /** Makes and opens an episode. */

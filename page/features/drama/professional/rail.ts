@@ -7,13 +7,14 @@ import { defineTexts } from "../../../texts/texts.ts";
 import { dramaAction } from "../look/action.ts";
 import { askToDeleteEpisode, askToDeleteProject } from "./deletion.ts";
 import type { InnerCanvas } from "./inner-canvas.ts";
-import { switchProject } from "./projects.ts";
+import { beginProject, switchProject } from "./projects.ts";
 
 const t = defineTexts({
   empty: { "zh-CN": "从一个故事想法开始。", "en-US": "Begin with an idea for a story." },
   authoring: { "zh-CN": "{count} 个 AI 任务进行中", "en-US": "AI tasks running: {count}" },
   generating: { "zh-CN": "{count} 个镜头生成中", "en-US": "Shots being made: {count}" },
   episodes: { "zh-CN": "{count} 集", "en-US": "Episodes: {count}" },
+  newProject: { "zh-CN": "新项目", "en-US": "New project" },
   newEpisode: { "zh-CN": "新建剧集", "en-US": "New episode" },
   deleteProject: { "zh-CN": "删除项目 {title}", "en-US": "Delete the project {title}" },
   deleteEpisode: { "zh-CN": "删除剧集 {title}", "en-US": "Delete the episode {title}" },
@@ -53,7 +54,21 @@ export function projectRail(canvas: InnerCanvas): TemplateResult {
         </div>
         ${isOpen ? episodeRows(canvas, project) : nothing}`;
     },
-  )}`;
+  )}
+  ${
+    draft
+      ? html`<div class="drama-rail-row">
+          <button
+            type="button"
+            class="open"
+            data-professional-new-project
+            @click=${() => canvas.action(() => beginProject(canvas))}
+          >
+            ${icon("plus")}<span>${t("newProject")}</span>
+          </button>
+        </div>`
+      : nothing
+  }`;
 }
 
 const episodeRows = (canvas: InnerCanvas, { id: projectId, episodes }: DramaProjectDocument) => html`${repeat(
