@@ -64,11 +64,13 @@ export function buildCanvas(canvas: InnerCanvas): CanvasScreen {
     if (canvas.isRailOpen && !rail.contains(target) && !target.closest(".drama-pro-menu")) canvas.showRail(false);
   });
   element.addEventListener("keydown", (event) => {
-    if (!canvas.isRailOpen || event.key !== "Escape" || event.isComposing) return;
+    if (event.key !== "Escape" || event.isComposing || event.defaultPrevented) return;
+    if (canvas.isRailOpen) canvas.showRail(false);
+    else if (canvas.inspector) canvas.rooms.inspector.close();
+    else return;
     // The panel beneath stays open.
     event.preventDefault();
     event.stopPropagation();
-    canvas.showRail(false);
   });
   return { element, head, rail, inspector, places: { board, tasks, strip, scenes } };
 }
