@@ -8,7 +8,7 @@ import {
   type DramaTake,
 } from "../../../../shared/drama/project-records.ts";
 import { latestAttempt, shotChannel, shotTier } from "../../../../shared/drama/reading-rules.ts";
-import { formatSessionTime } from "../../../texts/session-time.ts";
+import { messageTimeLabel } from "../../../../shared/text/time-labels.ts";
 import { dramaAuthoringErrorMessage } from "../error-text.ts";
 import { dramaAction } from "../look/action.ts";
 import { takeRow } from "../look/production.ts";
@@ -101,7 +101,7 @@ export function shotRow(
 
 const takeChoice = ({ id, createdAt }: DramaTake, index: number) => ({
   value: id,
-  label: t("takeOf", { number: index + 1, time: formatSessionTime(createdAt) }),
+  label: t("takeOf", { number: index + 1, time: madeAt(createdAt) }),
 });
 
 function fieldsOf(workspace: DramaWorkspace, shot: DramaShot, failure: string | null): TemplateResult {
@@ -170,3 +170,6 @@ function referenceBoxes(
     </label>`;
   });
 }
+
+/** "12-27 14:20": beside a film, "42 minutes" would read as its length. */
+const madeAt = (createdAt: string): string => messageTimeLabel(createdAt).slice(5, -3);
