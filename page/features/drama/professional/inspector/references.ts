@@ -61,7 +61,7 @@ export function referencesView(panel: ReferencePanel, shot: DramaShot): Template
         : html`${referenceGroup(panel, shot, bindings, "reference_image")}
           ${referenceGroup(panel, shot, bindings, "reference_video")}`
     }
-    <p class="drama-note" data-tone=${panel.notice ? "warning" : "neutral"} data-reference-status role="status">
+    <p class="drama-note" data-tone=${panel.notice && panel.notice !== t("importing") ? "warning" : "neutral"} data-reference-status role="status">
       ${panel.notice || (needsFrame ? t("needsFirstFrame") : "")}
     </p>
   </section>`;
