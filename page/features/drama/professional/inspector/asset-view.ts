@@ -26,7 +26,7 @@ export function assetView(canvas: ProfessionalCanvas, assetId: string): Template
       canvas.changed();
     }}
   ></textarea>`;
-  return html`<div class="drama-frame drama-asset-picture">${assetImage(images, asset, asset.name)}</div>
+  return html`<div class="drama-frame">${assetImage(images, asset, asset.name)}</div>
     ${asset.bible ? html`<p class="muted">${described(asset.bible)}</p>` : nothing}
     ${dramaField(t("episodeNote"), note)}
     <div class="drama-buttons">
