@@ -13,6 +13,7 @@ import type { ImageToUiConfirmationRequest } from "./consent/confirmation.ts";
 import { answerQuestions } from "./consent/questions.ts";
 import { mount } from "./panel.ts";
 import type { ImageToUiApi } from "./work/workbench.ts";
+import "../../styles/tokens.css";
 import "../../styles/base.css";
 
 afterEach(() => document.body.replaceChildren());
@@ -99,7 +100,7 @@ test.each(["generation", "import"] as const)(
   },
 );
 
-test("a picture in the code is a short mark, and whole again when the code is saved", async () => {
+test("a picture in the code is a short mark, and whole again when it is cut out or saved", async () => {
   const picture = `data:image/png;base64,${"A".repeat(500_000)}`;
   const saveRevision = vi.fn<ImageToUiApi["saveRevision"]>(async () => done(project()));
   const { panel } = openPanel(project(revision("1", `<img src="${picture}">`)), { saveRevision });
@@ -109,12 +110,38 @@ test("a picture in the code is a short mark, and whole again when the code is sa
   field("页面代码").setSelectionRange(0, 0);
   field("页面代码").focus();
   await userEvent.keyboard("<p>");
+  field("页面代码").select();
+  let taken: string | undefined;
+  document.addEventListener("cut", ({ clipboardData }) => (taken = clipboardData?.getData("text/plain")), {
+    once: true,
+  });
+  await userEvent.cut();
+  expect(taken).toBe(`<p><img src="${picture}">`);
+  await userEvent.paste();
+  expect(field("页面代码").value.length).toBeLessThan(100);
   await press("保存");
   expect(saveRevision).toHaveBeenCalledWith({
     documentId: "shop",
     parentRevisionId: "1",
     html: `<p><img src="${picture}">`,
   });
+});
+
+test("of a long page only the lines in sight are drawn behind the text field", async () => {
+  const code = Array.from({ length: 2_000 }, (_, line) => `<p title="${line + 1}\n">`).join("\n");
+  const { panel, root } = openPanel(project(revision("1", code)));
+  await panel.openResult({ documentId: "shop" });
+  await press("代码");
+  field("页面代码").scrollTop = 1e9;
+  const [numbers, colours] = root.querySelectorAll(".image-to-ui-code pre");
+  await expect.poll(() => numbers?.textContent).toMatch(/4000$/);
+  expect(colours?.textContent).toMatch(/<p title="2000\n">\n$/);
+  expect([...colours!.querySelectorAll(".syntax-string")].slice(-2).map((one) => one.textContent)).toEqual([
+    '"2000',
+    '"',
+  ]);
+  expect(numbers!.getBoundingClientRect().height).toBeLessThan(3_000);
+  expect(numbers!.getBoundingClientRect().bottom).toBeCloseTo(colours!.getBoundingClientRect().bottom, 0);
 });
 
 test("a job is followed to its end, and a cancel that comes too late keeps the result", async () => {

@@ -14,13 +14,17 @@ export interface CodeView {
   update(): void;
 }
 
-/** The page's code in a text field, whose text is drawn in colours by a copy that lies behind it. */
+/** Drawn above and below the lines in sight, so that a quick scroll finds them there. */
+const SPARE_LINES = 30;
+
+/** The page's code in a text field, whose text is drawn in colours by a copy of the lines in sight that lies behind it. */
 export function createCodeView(workbench: Workbench): CodeView {
   const dom = Object.assign(document.createElement("div"), { className: "image-to-ui-code" });
   const colours = document.createElement("pre");
   const numbers = document.createElement("pre");
   let shown: string | undefined;
   let folded: FoldedCode = foldData("");
+  let lines: string[] = [];
   let copiedTimer: ReturnType<typeof setTimeout> | undefined;
 
   function resetCopied(): void {
@@ -36,15 +40,44 @@ export function createCodeView(workbench: Workbench): CodeView {
   }
 
   function draw(): void {
-    colours.innerHTML = `${highlightCodeHtml(folded.text)}\n`;
-    numbers.textContent = Array.from(folded.text.split("\n"), (_, line) => line + 1).join("\n");
+    lines = markedLines(highlightCodeHtml(folded.text));
+    drawInSight();
     resetCopied();
   }
 
-  function follow({ target }: Event): void {
-    const { scrollLeft, scrollTop } = target as HTMLElement;
-    colours.style.translate = `${-scrollLeft}px ${-scrollTop}px`;
-    numbers.style.translate = `0 ${-scrollTop}px`;
+  /** Laying the whole copy out anew at every key takes longer than typing it. */
+  function drawInSight(): void {
+    const field = dom.querySelector("textarea");
+    if (!field) return;
+    const lineHeight = Number.parseFloat(getComputedStyle(field).lineHeight);
+    const { scrollLeft, scrollTop, clientHeight } = field;
+    const first = Math.max(0, Math.floor(scrollTop / lineHeight) - SPARE_LINES);
+    const inSight = lines.slice(first, Math.ceil((scrollTop + clientHeight) / lineHeight) + SPARE_LINES);
+    const top = first * lineHeight - scrollTop;
+    colours.innerHTML = `${inSight.join("\n")}\n`;
+    colours.style.translate = `${-scrollLeft}px ${top}px`;
+    numbers.textContent = inSight.map((_, index) => first + index + 1).join("\n");
+    numbers.style.translate = `0 ${top}px`;
+    numbers.style.minWidth = `calc(${String(lines.length).length}ch + 2 * var(--space-3))`;
+  }
+
+  /** Elsewhere, the marks that stand for data mean nothing. */
+  function copySelection(event: ClipboardEvent): void {
+    const { value, selectionStart, selectionEnd } = event.target as HTMLTextAreaElement;
+    const selected = value.slice(selectionStart, selectionEnd);
+    const whole = folded.unfold(selected);
+    if (whole === selected) return;
+    event.preventDefault();
+    event.clipboardData?.setData("text/plain", whole);
+    if (event.type === "cut") document.execCommand("delete");
+  }
+
+  function paste(event: ClipboardEvent): void {
+    const text = event.clipboardData?.getData("text/plain") ?? "";
+    const short = folded.fold(text);
+    if (short === text) return;
+    event.preventDefault();
+    document.execCommand("insertText", false, short);
   }
 
   async function copy(): Promise<void> {
@@ -93,13 +126,29 @@ export function createCodeView(workbench: Workbench): CodeView {
               ?disabled=${workbench.isBusy}
               .value=${live(folded.text)}
               @input=${edit}
-              @scroll=${follow}
+              @scroll=${drawInSight}
+              @copy=${copySelection}
+              @cut=${copySelection}
+              @paste=${paste}
             ></textarea>
           </div>
         </div>`,
       dom,
     );
+    if (colours.childNodes.length === 0) drawInSight();
   }
 
+  new ResizeObserver(drawInSight).observe(dom);
   return { dom, update };
+}
+
+/** A string that goes over several lines is marked in each of them. */
+function markedLines(markup: string): string[] {
+  let mark = "";
+  return markup.split("\n").map((line) => {
+    const whole = mark + line;
+    const last = whole.lastIndexOf("<span");
+    mark = last > whole.lastIndexOf("</span>") ? whole.slice(last, whole.indexOf(">", last) + 1) : "";
+    return mark ? `${whole}</span>` : whole;
+  });
 }

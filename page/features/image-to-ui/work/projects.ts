@@ -55,7 +55,9 @@ export async function importProject(workbench: Workbench): Promise<void> {
   if (workbench.isBusy || !(await workbench.mayLoseChanges("loseByImport"))) return;
   await workbench.whileBusy(async () => {
     const imported = await workbench.ask(() => workbench.api.importHtml(), "importFailed");
-    if (imported?.value) workbench.showDocument(imported.value);
+    if (!imported?.value) return;
+    workbench.status = { text: "", tone: "neutral" };
+    workbench.showDocument(imported.value);
   });
 }
 
