@@ -3,6 +3,7 @@ import { FAILURE_ADVICE } from "../../../shared/media/failure-words.ts";
 import { errorMessage } from "../../../shared/text/error-message.ts";
 import { defineTexts } from "../../texts/texts.ts";
 import { failureInLanguage } from "../prompt-studio/generation/failure-in-english.ts";
+import { hostSentence } from "./host-sentences.ts";
 
 const t = defineTexts({
   failed: { "zh-CN": "未能完成，请重试。", "en-US": "That didn't work. Try again." },
@@ -38,7 +39,7 @@ export function dramaAuthoringErrorMessage(value: unknown): string {
     .replace(/^Error: */i, "");
   if (text === "") return t("failed");
   if (Object.hasOwn(codes, text)) return codes[text]!();
-  return failureInLanguage(Object.hasOwn(FAILURE_ADVICE, text) ? FAILURE_ADVICE[text as Advice] : text);
+  return failureInLanguage(Object.hasOwn(FAILURE_ADVICE, text) ? FAILURE_ADVICE[text as Advice] : hostSentence(text));
 }
 
 /** For the action of a dialog, which shows the reason and stays open: undefined once the work has succeeded. */

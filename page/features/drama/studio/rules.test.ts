@@ -25,6 +25,14 @@ test.each([
   [new Error("Error invoking remote method 'drama:plan': Error: "), "未能完成，请重试。"],
   [new SyntaxError("Unexpected token"), "返回内容格式有误，请重试。"],
   [new Error("Error invoking remote method 'drama:plan': Error: 请先写下本集的故事想法"), "请先写下本集的故事想法"],
+  [
+    new Error("A complete delivery requires a successful take for every shot"),
+    "每个镜头都需要一条已完成的片段，才能导出成片。",
+  ],
+  [
+    "镜头 2（shot-a）：Media command failed: moov atom not found",
+    "镜头 2 的片段无法使用，请选择另一条片段，或重新生成这个镜头。",
+  ],
   ["velmora_account_required", "请先连接 Velmora 账号。"],
   ["velmora_llm_unavailable", "没有可用的语言模型，请在设置中连接模型后重试。"],
 ])("the sentence for %s", (failure, sentence) => {
