@@ -113,6 +113,18 @@ test("edits are saved by themselves, but not before the AI has answered: it woul
   vi.useRealTimers();
 });
 
+test("what was typed during a slow save still reaches the host when the canvas is closed", async () => {
+  const { host } = openCanvas([dramaOf("film")]);
+  openPrompt();
+  await userEvent.keyboard("!");
+  host.isHeld = true;
+  void canvas.save();
+  await userEvent.keyboard("?");
+  canvas.dispose();
+  host.isHeld = false;
+  await eventually(() => expect(host.projects.get("film")!.shots[0]!.prompt).toBe("shot-1 的画面!?"));
+});
+
 test("another's change replaces the draft only while nothing is unsaved", () => {
   const film = dramaOf("film");
   openCanvas([film]);

@@ -86,7 +86,6 @@ export class ProjectDraft {
       const sent = structuredClone(project);
       sumShotDurations(sent);
       const saved = await this.#ports.save(sent);
-      if (this.#ports.isClosed()) return;
       // Another project took the place of one that was deleted meanwhile.
       if (this.project !== project) continue;
       this.take(saved);
@@ -98,6 +97,8 @@ export class ProjectDraft {
         episode.durationMs = saved.episodes.find(({ id }) => id === episode.id)?.durationMs ?? episode.durationMs;
       }
     }
+    // Also after the canvas has closed, what was typed last has been sent.
+    if (this.#ports.isClosed()) return;
     this.#ports.onSaveState("saved");
     return this.copy();
   }

@@ -269,7 +269,7 @@ export class InnerCanvas implements ProfessionalCanvas {
   handOff(open: (saved: Project | undefined, episodeId: string | undefined) => unknown): Promise<void> {
     return this.action(async () => {
       this.guide.dismiss();
-      const saved = await this.save();
+      const saved = await this.saveAll();
       if (this.closed) return;
       // The other screen may stay open for long.
       void Promise.resolve(open(saved, this.episodeId)).catch((error) => this.status(error));
@@ -299,6 +299,8 @@ export class InnerCanvas implements ProfessionalCanvas {
 
   dispose(): void {
     if (this.closed) return;
+    // Whoever closes the canvas has saved. Should somebody forget, the user loses nothing.
+    if (this.isDirty) this.save().catch((error) => this.status(error));
     this.closed = true;
     clearTimeout(this.#pause);
     this.#closing.abort();

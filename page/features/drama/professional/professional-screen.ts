@@ -18,7 +18,7 @@ type Project = DramaProjectDocument;
 /** Opens the canvas in `host`. The workspace keeps its controller until something else is drawn. */
 export function renderProfessional(workspace: DramaWorkspace, host: HTMLElement): void {
   host.dataset.dramaProfessional = "";
-  workspace.professionalController = openDramaProfessionalCanvas({
+  const controller = openDramaProfessionalCanvas({
     container: host,
     projects: workspace.projects,
     project: current(workspace),
@@ -29,7 +29,15 @@ export function renderProfessional(workspace: DramaWorkspace, host: HTMLElement)
     ...projectCalls(workspace),
     ...authoringCalls(workspace),
     ...otherScreens(workspace),
+    async onSave(draft) {
+      const saved = await saveProfessional(workspace, draft);
+      // The last words of a canvas that was closed reach the one in its place.
+      const { professionalController: shown } = workspace;
+      if (shown !== controller) shown?.updateProject(saved);
+      return saved;
+    },
   });
+  workspace.professionalController = controller;
 }
 
 /** Saves all that the user can change on the canvas. */
@@ -68,7 +76,6 @@ function select(workspace: DramaWorkspace, projectId: string, episodeId: string 
 
 const projectCalls = (workspace: DramaWorkspace) =>
   ({
-    onSave: (draft) => saveProfessional(workspace, draft),
     async onCreateProject(brief) {
       const project = await workspace.api.createPromptCorvantaDramaProject({ brief, mode: "professional" });
       accept(workspace, project);
