@@ -67,7 +67,7 @@ test("the arrows of the strip move the selected shot, and a new one comes last",
   await userEvent.click(find("[data-order-shot=shot-2]"));
   await userEvent.click(arrow("left"));
   expect(order()).toEqual(["shot-2", "shot-1", "shot-3"]);
-  expect(arrow("left").disabled).toBe(true);
+  expect([arrow("left").disabled, find(".drama-inspector h2").textContent]).toEqual([true, "镜头 01"]);
   await userEvent.click(find("[data-professional-add-shot]"));
   await expect.poll(() => order()).toHaveLength(4);
   expect(open.canvas.selection).toBe(order()[3]);

@@ -17,6 +17,8 @@ export function shotStrip(canvas: ProfessionalCanvas, view: BoardView | undefine
     if (!view || selection === undefined) return;
     moveShot(view.episode, selection, offset);
     canvas.changed();
+    // Its number has changed, also in the inspector.
+    canvas.select(selection);
   }
   const canMove = (offset: 1 | -1) => view !== undefined && canMoveShot(view.episode, selection, offset);
 
