@@ -146,7 +146,6 @@ export interface AuthoringRoom {
   showPlan(): void;
   showContinuity(): void;
   showRefinement(): void;
-  refineEpisode(): Promise<void>;
   /** `appendBrief` continues the episode instead of planning it anew. */
   reviewEpisode(kind: "plan" | "continuity", appendBrief?: string): Promise<void>;
 

@@ -5,7 +5,7 @@ import { continuityView } from "./continuity-view.ts";
 import { authoringControl, errorLine } from "./controls.ts";
 import { planView } from "./plan-view.ts";
 import { refinementView, revisionView } from "./proposals.ts";
-import { refineEpisode, reviewEpisode } from "./requests.ts";
+import { reviewEpisode } from "./requests.ts";
 import { scriptView } from "./script-view.ts";
 import { type AuthoringState, createAuthoringState, isPending, pendingProposal, projectTasks } from "./state.ts";
 import { taskStrip } from "./task-strip.ts";
@@ -58,7 +58,6 @@ export function openAuthoring(canvas: ProfessionalCanvas): AuthoringRoom {
     showPlan,
     showContinuity,
     showRefinement,
-    refineEpisode: () => refineEpisode(state, showRefinement),
     reviewEpisode: (kind, appendBrief) =>
       reviewEpisode(state, kind, kind === "plan" ? showPlan : showContinuity, appendBrief),
 

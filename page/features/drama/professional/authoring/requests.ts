@@ -132,7 +132,8 @@ async function request(state: AuthoringState, { kind, targetId, send, take, show
 
 /** A view that opened now would take the field away under the user's hands. The list of tasks leads to it as well. */
 const isTyping = (element: HTMLElement) =>
-  element.contains(document.activeElement) && document.activeElement?.matches("input, textarea") === true;
+  element.contains(document.activeElement) &&
+  document.activeElement?.matches("input:not([type=checkbox]), textarea") === true;
 
 function begin(state: AuthoringState, kind: Request["kind"], targetId: string | undefined): AuthoringRequest {
   const { canvas } = state;
