@@ -224,3 +224,12 @@ test.each([
   });
   expect(run).not.toHaveBeenCalled();
 });
+
+test("a page in GBK is imported as text that says it is UTF-8", async () => {
+  const path = join(createTestFolder(), "page.html");
+  const words = Buffer.from("c4e3bac3a3accac0bde7", "hex").toString("latin1");
+  writeFileSync(path, page(words).replace("<head>", '<head><meta charset="gb2312">'), "latin1");
+  const { handlers } = open(undefined, { pickImport: async () => path });
+  const imported = valueIn(await handlers.importHtml())!;
+  expect(imported.revisions[0]?.html).toBe(page("你好，世界").replace("<head>", '<head><meta charset="utf-8">'));
+});

@@ -3,6 +3,7 @@ import { lstat, open } from "node:fs/promises";
 import { basename, extname } from "node:path";
 import type { ImageToUiDocument } from "../../../../shared/image-to-ui/documents.ts";
 import { IMAGE_TO_UI_LIMITS } from "../../../../shared/image-to-ui/limits.ts";
+import { decodeText } from "../../../core/decode-text.ts";
 import { ImageToUiError } from "../failure.ts";
 import type { ImageToUiWorkspace } from "./workspace.ts";
 
@@ -32,9 +33,17 @@ async function readPage(path: string): Promise<string> {
       const { bytesRead } = await file.read(buffer, size, buffer.length - size);
       size += bytesRead;
       if (size > htmlBytes) throw tooLarge();
-      if (bytesRead === 0) return buffer.toString("utf8", 0, size);
+      if (bytesRead === 0) return asUnicode(buffer.subarray(0, size));
     }
   } finally {
     await file.close();
   }
+}
+
+/** Many Chinese pages are in GBK. It is stored and exported as UTF-8, which the page then has to say as well. */
+function asUnicode(bytes: Uint8Array): string {
+  const decoded = decodeText(bytes);
+  if (!decoded) throw new ImageToUiError("invalid_request", "Only HTML files can be imported");
+  const { text, encoding } = decoded;
+  return encoding === "utf-8" ? text : text.replace(/(<meta\b[^<>]*charset\s*=\s*["']?)[\w-]+/i, "$1utf-8");
 }
