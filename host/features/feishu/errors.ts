@@ -11,12 +11,16 @@ export const schemaError = failure("AGENDA_PROVIDER_SCHEMA_INVALID", "agenda.pro
 export const policyError = failure("AGENDA_SOURCE_POLICY_DENIED", "agenda.sourcePolicyDenied", false);
 export const readOnlyError = failure("AGENDA_SOURCE_POLICY_DENIED", "agenda.calendarExternalReadOnly", false);
 export const offlineError = failure("AGENDA_SOURCE_OFFLINE", "agenda.sourceOffline", true);
+/** The last refresh of the calendars failed, and what is shown is older. */
+export const calendarOffline = failure("AGENDA_SOURCE_OFFLINE", "agenda.offline", true);
 export const cancelledError = failure("AGENDA_RUNTIME_CANCELLED", "agenda.runtimeCancelled", false);
 export const runtimeUnavailable = failure("AGENDA_RUNTIME_INSTALL_FAILED", "agenda.runtimeUnavailable", true);
 export const installError = failure("AGENDA_RUNTIME_INSTALL_FAILED", "agenda.runtimeInstallFailed", true);
 export const integrityError = failure("AGENDA_RUNTIME_INTEGRITY_FAILED", "agenda.runtimeIntegrityFailed", false);
 export const corruptFileError = failure("AGENDA_FILE_QUARANTINED", "agenda.fileQuarantined", true);
 export const fileError = failure("AGENDA_WRITE_FAILED", "agenda.writeFailed", true);
+export const taskListRequired = failure("AGENDA_SOURCE_POLICY_DENIED", "agenda.taskListRequired", false);
+export const failedWrite = failure("AGENDA_WRITE_FAILED", "agenda.remoteMutationFailed", true);
 export const uncertainWrite = failure("AGENDA_WRITE_FAILED", "agenda.remoteMutationReconciliationRequired", false);
 export const revisionConflict = failure("AGENDA_REVISION_CONFLICT", "agenda.revisionConflict", false);
 export const idempotencyConflict = failure("AGENDA_IDEMPOTENCY_CONFLICT", "agenda.idempotencyConflict", false);

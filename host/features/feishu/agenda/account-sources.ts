@@ -9,7 +9,7 @@ import { asStale, CalendarProjectionCache } from "../calendar/projection-cache.t
 import { FeishuCalendarSourceService } from "../calendar/source-service.ts";
 import { CalendarSyncService } from "../calendar/sync-service.ts";
 import type { LarkCliCommandRunner } from "../client/runner.ts";
-import { envelopeOf, hasCode } from "../errors.ts";
+import { asAgendaError, calendarOffline, envelopeOf, hasCode, schemaError } from "../errors.ts";
 import { LarkTaskAdapter } from "../tasks/adapter.ts";
 import { LarkTaskSyncEngine } from "../tasks/sync-engine.ts";
 
@@ -23,6 +23,8 @@ export interface AccountSourcesOptions {
 interface LastRefresh {
   succeededAt: string | null;
   error: AgendaErrorEnvelope | null;
+  /** What the error names is missing; everything else is up to date. */
+  isPartial?: boolean;
 }
 
 export type AccountSources = ReturnType<typeof createAccountSources>;
@@ -48,17 +50,18 @@ export function createAccountSources(accountId: string, shared: LarkCliCommandRu
 
   /** `unreachable` is why the account itself could not be checked. */
   function health(source: FeishuSource, unreachable: AgendaErrorEnvelope | null): AgendaSourceHealth {
-    const { succeededAt } = last[source];
+    const { succeededAt, isPartial } = last[source];
     const error = unreachable ?? last[source].error;
+    const hasFailed = error !== null && (unreachable !== null || !isPartial);
     const isOld = source === "feishu_calendar" || unreachable !== null;
     return {
       source,
       accountId,
       connectionState: unreachable ? "offline" : "connected",
-      syncState: !error ? "synced" : isOld ? "stale" : "error",
+      syncState: !hasFailed ? "synced" : isOld ? "stale" : "error",
       lastSuccessfulSyncAt: succeededAt,
       nextRetryAt: null,
-      stale: error !== null && (isOld || succeededAt !== null),
+      stale: hasFailed && (isOld || succeededAt !== null),
       error,
     };
   }
@@ -75,12 +78,27 @@ export function createAccountSources(accountId: string, shared: LarkCliCommandRu
     async refresh(source: FeishuSource): Promise<number> {
       const startedAt = now();
       try {
-        const count = await (source === "feishu_task" ? engine.sync() : calendars.refresh(startedAt));
-        last[source] = { succeededAt: startedAt, error: null };
-        return count;
+        if (source === "feishu_task") {
+          const changedCount = await engine.sync();
+          last.feishu_task = { succeededAt: startedAt, error: null };
+          return changedCount;
+        }
+        const { projectionCount, unreadableCount } = await calendars.refresh(startedAt);
+        const isPartial = unreadableCount > 0;
+        const error = isPartial ? schemaError("calendar-event-malformed").toJSON() : null;
+        if (isPartial) log(`Feishu events left out because they can't be read: ${unreadableCount}`);
+        last.feishu_calendar = { succeededAt: startedAt, error, isPartial };
+        return projectionCount;
       } catch (error) {
-        if (!hasCode(error, "AGENDA_RUNTIME_CANCELLED"))
-          last[source].error = envelopeOf(error, source === "feishu_task" ? "lark-task-pull" : "calendar-refresh");
+        if (hasCode(error, "AGENDA_RUNTIME_CANCELLED")) throw error;
+        const { succeededAt } = last[source];
+        last[source] = {
+          succeededAt,
+          error:
+            source === "feishu_task"
+              ? envelopeOf(error, "lark-task-pull")
+              : asAgendaError(error, calendarOffline("calendar-refresh")).toJSON(),
+        };
         throw error;
       }
     },
@@ -88,7 +106,11 @@ export function createAccountSources(accountId: string, shared: LarkCliCommandRu
     /** Runs no command. A damaged cache costs the events, not the whole agenda. */
     async state(unreachable: AgendaErrorEnvelope | null): Promise<AgendaSourceState> {
       const cached = await cache.read().catch((error) => {
-        last.feishu_calendar.error = envelopeOf(error, "calendar-cache-read");
+        last.feishu_calendar = {
+          ...last.feishu_calendar,
+          error: envelopeOf(error, "calendar-cache-read"),
+          isPartial: false,
+        };
         return null;
       });
       last.feishu_calendar.succeededAt ??= cached?.fetchedAt ?? null;

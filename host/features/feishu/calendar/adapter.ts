@@ -13,6 +13,7 @@ import { sameProfile, type VerifiedLarkProfileContext } from "../client/profile.
 import type { LarkCliCommandRunner } from "../client/runner.ts";
 import { invalidInput, policyError, revisionConflict, schemaError, uncertainWrite } from "../errors.ts";
 import type { DurableOwnedCalendarEventRegistry } from "./owned-events.ts";
+import { canBeCached } from "./projection-cache.ts";
 
 export const CALENDAR_TIMEOUT_MS = 30_000;
 const UNTITLED_EVENT = "未命名日程";
@@ -21,6 +22,12 @@ const UNTITLED_EVENT = "未命名日程";
 export interface CalendarWindow {
   windowStart: string;
   windowEnd: string;
+}
+
+export interface PulledEvents {
+  events: AgendaCalendarProjection[];
+  /** How many events were left out because they can't be read. */
+  unreadableCount: number;
 }
 
 export interface CalendarPushResult {
@@ -50,7 +57,8 @@ export class FeishuCalendarAdapter {
     this.#now = now;
   }
 
-  async pull(calendarId: string, { windowStart, windowEnd }: CalendarWindow): Promise<AgendaCalendarProjection[]> {
+  /** An event that can't be read is left out: one odd invitation must not cost the user the whole calendar. */
+  async pull(calendarId: string, { windowStart, windowEnd }: CalendarWindow): Promise<PulledEvents> {
     const [start, end] = [secondsOf(windowStart), secondsOf(windowEnd)];
     if (!(end >= start && end - start <= MAX_WINDOW_SECONDS))
       throw invalidInput("agenda.invalidCalendarWindow", "calendar-instance-window");
@@ -60,12 +68,12 @@ export class FeishuCalendarAdapter {
     const { accountId } = this.context;
     const updatedAt = this.#now();
 
-    function projectEvent(instance: unknown): AgendaCalendarProjection {
+    function projectEvent(instance: unknown): AgendaCalendarProjection[] {
       const event = calendarEvent.safeParse(instance).data;
-      if (!event) throw schemaError("calendar-event-malformed");
+      if (!event) return [];
       const { event_id: eventId, summary, start_time, end_time } = event;
       const place = membersOf(event.location).name;
-      return {
+      const projection: AgendaCalendarProjection = {
         projectionId: `feishu_calendar:${accountId}:${calendarId}:${eventId}`,
         source: "feishu_calendar",
         accountId,
@@ -83,8 +91,11 @@ export class FeishuCalendarAdapter {
         cacheState: "fresh",
         updatedAt,
       };
+      return canBeCached(projection) ? [projection] : [];
     }
-    return data.items.filter((instance) => membersOf(instance).status !== "cancelled").map(projectEvent);
+    const instances = data.items.filter((instance) => membersOf(instance).status !== "cancelled");
+    const events = instances.flatMap(projectEvent);
+    return { events, unreadableCount: instances.length - events.length };
   }
 
   /** The first failure ends the batch; what was written before it stays. */

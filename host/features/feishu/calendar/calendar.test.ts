@@ -42,18 +42,24 @@ test("three windows cover 120 days without a gap", () => {
   ]);
 });
 
-test("an event over two windows is kept once; a malformed one or a damaged cache never costs the agenda", async () => {
+test("an event over two windows is kept once; odd ones are left out, and a damaged cache never costs the agenda", async () => {
   const { events, folder, refresh, today, start } = await openCalendar();
   events.push({ ...newEvent("", Date.now() + 9 * DAY_MS, 3 * 24 * 60) });
   expect(await refresh("feishu_calendar")).toMatchObject({ projectionCount: 3 });
 
-  events.push({ ...newEvent("坏", Date.now()), start_time: { date: "2020-01-01" } });
+  const mixedTimes = { ...newEvent("坏", Date.now()), start_time: { date: "2020-01-01" } };
+  events.push(mixedTimes, newEvent("长".repeat(5000), Date.now()));
+  expect(await refresh("feishu_calendar")).toMatchObject({ projectionCount: 3, health: { stale: false } });
+  const [partial] = (await today()).sourceHealth;
+  expect(partial).toMatchObject({ syncState: "synced", error: { diagnosticsId: "calendar-event-malformed" } });
+
+  const readable = events.splice(0, events.indexOf(mixedTimes));
   await expect(refresh("feishu_calendar")).rejects.toThrow("AGENDA_PROVIDER_SCHEMA_INVALID");
   const failed = await today();
   expect(failed.today.scheduled).toMatchObject([{ cacheState: "stale" }]);
   expect(failed.sourceHealth).toMatchObject([{ syncState: "stale" }, { syncState: "synced" }]);
 
-  events.pop();
+  events.splice(0, events.length, ...readable);
   const cacheFolder = join(folder, "agenda/lark-calendar-cache");
   writeFileSync(join(cacheFolder, readdirSync(cacheFolder)[0]!), "{}");
   const next = start();
@@ -99,9 +105,9 @@ test("an event is created at most once, and only our own are changed", async () 
   const push = (mutation: AgendaCalendarMutation) => adapter.pushCalendar([mutation]);
   const [made, replayed] = await adapter.pushCalendar([create, create]);
   expect(replayed).toEqual({ ...made, remoteRevision: null });
-  expect(await adapter.pull("cal_own", { windowStart: times.start, windowEnd: times.end })).toMatchObject([
-    { start: "2025-03-01T00:00:00.000Z", allDay: true, ownership: "corvanta" },
-  ]);
+  expect(await adapter.pull("cal_own", { windowStart: times.start, windowEnd: times.end })).toMatchObject({
+    events: [{ start: "2025-03-01T00:00:00.000Z", allDay: true, ownership: "corvanta" }],
+  });
   await expect(push({ ...create, title: "别的" })).rejects.toThrow("AGENDA_IDEMPOTENCY_CONFLICT");
 
   feishu.behaviour.faults.set("calendar events create", "dies after sending");

@@ -44,6 +44,9 @@ const CacheDocument = z
   })
   .refine(({ windowStart, windowEnd }) => isRange(windowStart, windowEnd));
 
+/** False for an event that the cache would refuse, and all others with it. */
+export const canBeCached = (event: AgendaCalendarProjection): boolean => Projection.safeParse(event).success;
+
 interface CacheDocument extends Omit<z.infer<typeof CacheDocument>, "projections"> {
   projections: AgendaCalendarProjection[];
 }

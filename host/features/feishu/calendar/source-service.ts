@@ -6,7 +6,7 @@ import type { LarkCliCommandRunner } from "../client/runner.ts";
 import { readOnlyError } from "../errors.ts";
 import { type CalendarListEntry, discoverCalendars } from "./discover-calendars.ts";
 import { CalendarIds, canonicalSelection, selectionError } from "./selection.ts";
-import type { CalendarSyncService } from "./sync-service.ts";
+import type { CalendarRefresh, CalendarSyncService } from "./sync-service.ts";
 
 const Selection = z.strictObject({ selectedCalendarIds: CalendarIds });
 
@@ -45,8 +45,7 @@ export class FeishuCalendarSourceService {
     });
   }
 
-  /** Returns the number of cached events. */
-  async refresh(now: string): Promise<number> {
+  async refresh(now: string): Promise<CalendarRefresh> {
     const selection = await this.#enqueue(async () => {
       if (!this.#availableIds) await this.#list();
       const stored = await this.#file.read();

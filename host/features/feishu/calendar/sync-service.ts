@@ -3,7 +3,7 @@ import { createSerialQueue } from "../../../../shared/serial-queue.ts";
 import { DAY_MS } from "../../../../shared/zoned-time.ts";
 import { MAX_WINDOW_SECONDS } from "../client/command-table.ts";
 import { sameVerifiedLarkProfileContext } from "../client/profile.ts";
-import { cancelledError, invalidInput, readOnlyError } from "../errors.ts";
+import { cancelledError, invalidInput, readOnlyError, schemaError } from "../errors.ts";
 import type { CalendarWindow, FeishuCalendarAdapter } from "./adapter.ts";
 import type { CalendarProjectionCache } from "./projection-cache.ts";
 import { byText, canonicalSelection, selectionError } from "./selection.ts";
@@ -25,12 +25,18 @@ export function buildWindows(now: string): CalendarWindow & { windows: CalendarW
   return { ...between(first, last), windows };
 }
 
+export interface CalendarRefresh {
+  projectionCount: number;
+  /** How many events could not be read, and so aren't among them. */
+  unreadableCount: number;
+}
+
 /** Refreshes the cache. One refresh runs at a time, and the newest supersedes all before it that aren't writing yet. */
 export class CalendarSyncService {
   readonly #adapter: Pick<FeishuCalendarAdapter, "pull">;
   readonly #cache: CalendarProjectionCache;
   readonly #enqueue = createSerialQueue();
-  #newest: { key: string; superseded: AbortController; result: Promise<number> } | null = null;
+  #newest: { key: string; superseded: AbortController; result: Promise<CalendarRefresh> } | null = null;
 
   constructor(adapter: Pick<FeishuCalendarAdapter, "pull" | "context">, cache: CalendarProjectionCache) {
     if (!sameVerifiedLarkProfileContext(adapter.context, cache.context)) throw readOnlyError("calendar-sync-profile");
@@ -38,8 +44,8 @@ export class CalendarSyncService {
     this.#cache = cache;
   }
 
-  /** Returns the number of cached events. After a failure the old ones stay, marked as stale. */
-  async refresh(selection: readonly string[], now: string): Promise<number> {
+  /** After a failure the old events stay, marked as stale. */
+  async refresh(selection: readonly string[], now: string): Promise<CalendarRefresh> {
     const calendarIds = canonicalSelection(selection);
     if (calendarIds.length === 0) throw selectionError("calendar-selection");
     const range = buildWindows(now);
@@ -50,9 +56,9 @@ export class CalendarSyncService {
     const result = this.#enqueue(async () => {
       const { windows, ...bounds } = range;
       try {
-        const projections = await this.#pull(calendarIds, windows, superseded.signal);
+        const { projections, unreadableCount } = await this.#pull(calendarIds, windows, superseded.signal);
         await this.#cache.replace({ calendarIds, ...bounds, fetchedAt: new Date(now).toISOString(), projections });
-        return projections.length;
+        return { projectionCount: projections.length, unreadableCount };
       } catch (error) {
         superseded.signal.throwIfAborted();
         await this.#cache.markStale(calendarIds);
@@ -68,14 +74,19 @@ export class CalendarSyncService {
   async #pull(calendarIds: string[], windows: CalendarWindow[], superseded: AbortSignal) {
     // An event that overlaps two windows comes with both.
     const found = new Map<string, AgendaCalendarProjection>();
+    let unreadableCount = 0;
     for (const calendarId of calendarIds) {
       for (const window of windows) {
         superseded.throwIfAborted();
-        for (const event of await this.#adapter.pull(calendarId, window))
-          found.set(`${event.start} ${event.end} ${event.projectionId}`, event);
+        const pulled = await this.#adapter.pull(calendarId, window);
+        unreadableCount += pulled.unreadableCount;
+        for (const event of pulled.events) found.set(`${event.start} ${event.end} ${event.projectionId}`, event);
       }
     }
     superseded.throwIfAborted();
-    return [...found].sort(([one], [other]) => byText(one, other)).map(([, event]) => event);
+    // Then it isn't one odd event: Feishu answers otherwise than it did, and the old events are better than none.
+    if (found.size === 0 && unreadableCount > 0) throw schemaError("calendar-event-malformed");
+    const projections = [...found].sort(([one], [other]) => byText(one, other)).map(([, event]) => event);
+    return { projections, unreadableCount };
   }
 }

@@ -2,7 +2,16 @@ import { type AgendaPushResult, membersOf } from "../../agenda/items/contracts.t
 import type { AgendaRemoteTaskMutation } from "../../agenda/sync/pending-pushes.ts";
 import type { AgendaRemoteTaskChange } from "../../agenda/sync/task-versions.ts";
 import type { LarkCliCommandRunner } from "../client/runner.ts";
-import { invalidInput, policyError, schemaError, uncertainWrite } from "../errors.ts";
+import {
+  asAgendaError,
+  failedWrite,
+  invalidInput,
+  offlineError,
+  policyError,
+  schemaError,
+  taskListRequired,
+  uncertainWrite,
+} from "../errors.ts";
 import {
   isSendable,
   TASK_PAGE_SIZE,
@@ -11,7 +20,7 @@ import {
   taskPageCommand,
   taskUpdateCommand,
 } from "./commands.ts";
-import { type RemoteTask, readTask, type TaskPullIssue, taskRevision, timestamp } from "./read-task.ts";
+import { MY_TASKS, type RemoteTask, readTask, type TaskPullIssue, taskRevision, timestamp } from "./read-task.ts";
 
 const TASK_MAX_PAGES_PER_CONTAINER = 100;
 
@@ -32,13 +41,18 @@ export class LarkTaskAdapter {
   }
 
   /** Reads the whole list. A bad task is skipped with its issue; a bad page fails the pull. */
-  async pull(): Promise<{ tasks: AgendaRemoteTaskChange[]; issues: TaskPullIssue[] }> {
+  async pull(containerIds: readonly string[]): Promise<{ tasks: AgendaRemoteTaskChange[]; issues: TaskPullIssue[] }> {
+    if (containerIds.length === 0 || containerIds.some((id) => id !== MY_TASKS))
+      throw taskListRequired("lark-task-list-required");
     const tasks = new Map<string, RemoteTask>();
     const issues: TaskPullIssue[] = [];
     const listedIds = new Set<unknown>();
     const cursors: string[] = [];
     while (cursors.length < TASK_MAX_PAGES_PER_CONTAINER) {
-      const { items, has_more, page_token } = (await this.#runner.run(taskPageCommand(cursors.at(-1)))).data;
+      const page = await this.#runner.run(taskPageCommand(cursors.at(-1))).catch((error) => {
+        throw asAgendaError(error, offlineError(`lark-task-pull-runner-0-${cursors.length}`));
+      });
+      const { items, has_more, page_token } = page.data;
       const path = "containers[0].data.items";
       for (const item of items) listedIds.add(membersOf(item).guid);
       if (items.length > TASK_PAGE_SIZE) issues.push({ path, reason: `exceeds page limit of ${TASK_PAGE_SIZE}` });
@@ -79,10 +93,11 @@ export class LarkTaskAdapter {
   /** A task that has gone is deleted, whoever did it: the answer may have been lost, or somebody else was faster. */
   async deleteRemote(taskId: string): Promise<{ deleted: true }> {
     await this.#runner.run(taskDeleteCommand(taskId)).catch(async (error) => {
-      await this.pull().catch(() => {
-        throw error;
+      const failure = asAgendaError(error, failedWrite("lark-task-delete"));
+      await this.pull([MY_TASKS]).catch(() => {
+        throw failure;
       });
-      if (!this.isMissing(taskId)) throw error;
+      if (!this.isMissing(taskId)) throw failure;
     });
     return { deleted: true };
   }

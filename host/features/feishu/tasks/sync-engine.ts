@@ -5,7 +5,7 @@ import type { LocalAgendaSyncRepository } from "../../agenda/sync/sync-repositor
 import { type AgendaRemoteTaskChange, itemVersion, remoteDeletionConflict } from "../../agenda/sync/task-versions.ts";
 import { hasCode, pendingPushError, policyError } from "../errors.ts";
 import type { LarkTaskAdapter } from "./adapter.ts";
-import type { TaskPullIssue } from "./read-task.ts";
+import { MY_TASKS, type TaskPullIssue } from "./read-task.ts";
 
 const TASK_PUSH_BATCH_LIMIT = 50;
 
@@ -55,7 +55,7 @@ export class LarkTaskSyncEngine {
   }
 
   async #pull(): Promise<number> {
-    const { tasks, issues } = await this.#adapter.pull();
+    const { tasks, issues } = await this.#adapter.pull([MY_TASKS]);
     issues.forEach(this.#onSkipped);
     const unsettledTitles = await this.#settleCreations(tasks);
     return this.#repository.asOneChange(async () => {

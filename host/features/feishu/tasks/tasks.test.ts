@@ -1,7 +1,10 @@
 import { expect, onTestFinished, test, vi } from "vitest";
-import { newTask } from "../../../../dev/feishu/company.ts";
+import { newTask, PRACTICE_USER } from "../../../../dev/feishu/company.ts";
 import { eventually } from "../../../../shared/eventually.fixture.ts";
+import { nowIso } from "../../../core/clock.ts";
 import { mutationOf } from "../../agenda/agenda.fixture.ts";
+import { createAccountSources } from "../agenda/account-sources.ts";
+import { LarkCliCommandRunner } from "../client/runner.ts";
 import { openFeishuAgenda } from "../feishu.fixture.ts";
 import { LarkTaskAdapter } from "./adapter.ts";
 import { type RemoteTask, readTask } from "./read-task.ts";
@@ -143,4 +146,23 @@ test("a task that is reported as deleted waits for the user's decision", async (
   pull.mockResolvedValueOnce({ tasks: [{ ...task, kind: "deleted" }], issues: [] });
   expect(await refresh()).toMatchObject({ changedCount: 1 });
   expect((await item("纪要")).syncState).toBe("remote_deleted");
+});
+
+test("a failure of this computer reaches the page with a code of its own, and other task lists are never read", async () => {
+  const { host, folder } = await openFeishuAgenda();
+  const profile = { profileId: "corvanta-agenda", configRoot: folder };
+  const client = { profile, executable: () => Promise.reject(new Error("disk")) };
+  const runner = new LarkCliCommandRunner(client, new AbortController().signal);
+  const tasks = new LarkTaskAdapter(runner, PRACTICE_USER, nowIso);
+  await expect(tasks.pull(["team-tasks"])).rejects.toThrow("agenda.taskListRequired");
+  await expect(tasks.pull(["my-tasks"])).rejects.toThrow("agenda.sourceOffline");
+  await expect(tasks.deleteRemote("t")).rejects.toThrow("agenda.remoteMutationFailed");
+
+  const options = { agendaRoot: folder, repository: host.agendaSyncRepository, now: nowIso, log() {} };
+  const sources = createAccountSources(PRACTICE_USER, runner, options);
+  await expect(sources.refresh("feishu_calendar")).rejects.toThrow("disk");
+  expect(sources.health("feishu_calendar", null)).toMatchObject({
+    syncState: "stale",
+    error: { code: "AGENDA_SOURCE_OFFLINE", messageKey: "agenda.offline" },
+  });
 });

@@ -31,6 +31,10 @@ const t = defineTexts({
   manageWecom: { "zh-CN": "管理企业微信连接", "en-US": "Manage the WeCom connection" },
   refreshWecom: { "zh-CN": "刷新企业微信", "en-US": "Refresh WeCom" },
   staleSource: { "zh-CN": "{source}数据可能不是最新", "en-US": "{source}: may be out of date" },
+  partialSource: {
+    "zh-CN": "{source}中有日程无法识别，这里没有显示。其余内容是最新的。",
+    "en-US": "{source}: some events could not be read and are missing here. The rest is up to date.",
+  },
   failedSource: { "zh-CN": "{source}同步失败", "en-US": "{source}: sync failed" },
   pending_push: { "zh-CN": "待推送", "en-US": "Changes to send" },
   conflict: { "zh-CN": "存在冲突", "en-US": "Conflicts" },
@@ -88,8 +92,13 @@ export function renderFeishuHealth({ sourceHealth }: AgendaSnapshot): unknown {
   if (failing.some(({ connectionState }) => connectionState === "offline")) return healthNotice(t("feishuUnreachable"));
   return failing.map((health) => {
     const source = sourceLabel(health.source === "feishu_task" ? "feishu-task" : "feishu-calendar");
-    return healthNotice(t(health.syncState === "error" ? "failedSource" : "staleSource", { source }));
+    return healthNotice(t(noticeOf(health), { source }));
   });
+}
+
+function noticeOf(health: AgendaSourceHealth) {
+  if (health.syncState === "error") return "failedSource";
+  return isStale(health) ? "staleSource" : "partialSource";
 }
 
 /** After a start nothing of WeCom is there until its first refresh, which is under way: nothing is out of date yet. */
