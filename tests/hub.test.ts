@@ -79,9 +79,7 @@ test("an app opens from the composer's menu, and closing it leads back to the co
   await page.click("#composer-attach-button");
   await page.getByRole("menuitem", { name: "技能", exact: true }).click();
   await page.getByText("更多技能").click();
-  await page.locator("#capability-hub article", { hasText: "Phone Agent" }).getByText("后续版本提供").waitFor();
-  await button("Phone Agent").click();
-  await page.getByText("「Phone Agent」将在后续版本提供。").waitFor();
+  await page.locator("#capability-hub article", { hasText: "Phone Agent" }).getByText("未包含").waitFor();
   await button("DOZ Ariz", page.locator("#capability-hub")).click();
   await button("返回会话", page.locator(".plugin-panel")).click();
   await page.locator("#composer-input:focus").waitFor();
