@@ -5,6 +5,7 @@ import type {
 } from "../../../shared/attention/records.ts";
 import { APPROVAL_ENDING, safeTaskTitle } from "../../../shared/attention/wording.ts";
 import { safeMediaContentPolicyMessage } from "../../../shared/media/content-policy.ts";
+import { currentLanguage } from "../../texts/texts.ts";
 import { t } from "./texts.ts";
 
 export interface DisplayCopy {
@@ -32,7 +33,7 @@ export function displayCopy(record: TaskAttentionRecord): DisplayCopy {
   const { target, status, title, message } = record;
   switch (target.kind) {
     case "image-to-ui-result":
-      return { title, message };
+      return currentLanguage() === "zh-CN" ? { title, message } : pageCopy(record);
     case "thread-approval":
       return {
         title: t("approvalTitle"),
@@ -45,6 +46,18 @@ export function displayCopy(record: TaskAttentionRecord): DisplayCopy {
     default:
       return mediaCopy(record, target.kind === "prompt-video-result" ? "video" : "image");
   }
+}
+
+/** The host words these in Chinese. */
+function pageCopy({ status, metadata, title, message }: TaskAttentionRecord): DisplayCopy {
+  const { succeededCount: succeeded, failedCount: failed } = metadata ?? {};
+  if (succeeded !== undefined && failed !== undefined) {
+    return { title: t("pagePartly"), message: t("partlyCounts", { succeeded, failed }) };
+  }
+  if (status === "succeeded") return { title: t("pageDone"), message: t("pageSaved") };
+  if (status === "failed") return { title: t("pageFailed"), message: t("pageKept") };
+  if (status === "cancelled") return { title: t("pageCancelled"), message: t("pageKept") };
+  return status === "interrupted" ? { title: t("pageInterrupted"), message: t("pageKept") } : { title, message };
 }
 
 function mediaCopy({ status, title, message, metadata }: TaskAttentionRecord, medium: "image" | "video"): DisplayCopy {
