@@ -8,6 +8,8 @@ const planGone = "This plan is out of date. Ask the AI for a new one.";
 const proposalGone = "This suggestion is out of date. Ask the AI for a new one.";
 const noProject = "This project no longer exists.";
 const incomplete = "The AI's answer was incomplete. Try again; your script is kept.";
+const noAsset = "This asset is no longer in the library.";
+const noClip: Sentence = ["The clip's file is missing or damaged.", "生成的片段文件丢失或损坏。"];
 const missingTake: Sentence = [
   "Every shot needs a finished clip before the film can be made.",
   "每个镜头都需要一条已完成的片段，才能导出成片。",
@@ -74,9 +76,44 @@ const sentences: Readonly<Record<string, Sentence>> = {
   "A complete delivery requires": missingTake,
   "Delivery requires a complete": missingTake,
   "Selected take": ["A chosen clip is gone. Choose another.", "所选片段已不存在，请重新选择。"],
+  已提交的分集已删除: ["This episode was deleted."],
+  "项目、分集或素材不存在": ["The project, episode or asset no longer exists."],
+  请选择有效镜头: ["Choose the shots again."],
+  请选择本集: ["Choose shots of this episode."],
+  参考素材必须是图片或视频: ["A reference must be a picture or a video."],
+  快捷成片不存在: ["This film is no longer being made."],
+  当前快捷成片无需重试导出: ["This film doesn't need to be joined again."],
+  每个镜头需要选择一个版本: ["Choose a clip for each shot."],
+  所选片段不存在: ["A chosen clip is gone. Choose another."],
+
+  素材不存在或已从素材库删除: [noAsset],
+  素材名称不能为空: ["Give the asset a name."],
+  请选择同一素材的不同设定版本: ["These are settings of different assets."],
+  项目引用已发生变化: ["The projects have changed meanwhile. Check again and choose anew."],
+  请选择要更新的镜头: ["Choose the shots to update."],
+  更新范围无效: ["The shots have changed. Check again."],
+  镜头已变化或被重复选择: ["The shots have changed. Check again."],
+  本集设定不能超过: ["The notes can have at most 4,000 characters."],
+  "Drama asset revision not found": [noAsset, "素材不存在或已从素材库删除"],
+  "Asset file does not exist": ["The file is gone. Choose it again.", "素材文件不存在，请重新选择。"],
+  "Unsupported MIME type": [
+    "This format isn't supported. Choose a picture or a video.",
+    "暂不支持该素材格式，请选择图片或视频。",
+  ],
+
+  "Generated video artifact": noClip,
+  "Generation returned no local video": noClip,
   "Drama brief is required": ["Write the story first.", "请先写下故事。"],
   "Drama project not found": [noProject, "短剧项目不存在"],
 };
+
+/** Chinese sentences that hold more than fixed words. */
+const patterns: readonly (readonly [RegExp, string])[] = [
+  [/^镜头 (\d+) 的片段无法使用.*/, "The clip of shot $1 can't be used. Generate this shot again in professional mode."],
+  [/^AI.{2,6}暂不可用.*/, "The AI isn't available. Check the text model in the settings, then try again."],
+  [/^AI.{2,6}(?:请求超时|服务请求失败).*/, "The AI didn't answer. Try again in a moment; your script is kept."],
+  [/^AI.{2,6}未返回文字内容.*/, "The AI answered without text. Try again; your script is kept."],
+];
 
 /** Which shot's clip stops an export; the rest of such a message comes from the media programs. */
 const brokenClip = /^镜头 (\d+)（[^）]*）：/;
@@ -90,6 +127,8 @@ export function hostSentence(message: string): string {
       ? `The clip of shot ${number} can't be used. Choose another, or generate the shot again.`
       : `镜头 ${number} 的片段无法使用，请选择另一条片段，或重新生成这个镜头。`;
   }
+  const pattern = isEnglish && patterns.find(([form]) => form.test(message));
+  if (pattern) return message.replace(...pattern);
   const beginning = Object.keys(sentences).find((known) => message.startsWith(known));
   if (!beginning) return message;
   const [english, chinese = message] = sentences[beginning]!;

@@ -1,9 +1,9 @@
 // What the user can do with one asset, on its card and beside its details.
 import type { DramaAssetRevision } from "../../../../shared/drama/asset-records.ts";
+import { dramaAuthoringErrorMessage } from "../error-text.ts";
 import { openBibleEditor } from "./bible/editor.ts";
 import { askToDeleteAsset } from "./delete-asset.ts";
 import { addToProject, askToRemoveFromProject } from "./project-references.ts";
-import { assetFailure } from "./refusals.ts";
 import { type AssetLibrary, isInLibrary, isInProject, say } from "./state.ts";
 import { t } from "./texts.ts";
 
@@ -66,7 +66,7 @@ const deletion = (library: AssetLibrary, asset: DramaAssetRevision): AssetAction
 async function showFile(library: AssetLibrary, { uri }: DramaAssetRevision): Promise<void> {
   const failure = await library.api.revealArtifactForSpectacle!(uri).then(
     (isShown) => (isShown ? "" : t("location.failed")),
-    assetFailure,
+    dramaAuthoringErrorMessage,
   );
   if (failure) say(library, failure);
 }

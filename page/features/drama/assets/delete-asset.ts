@@ -1,7 +1,7 @@
 import type { DramaAssetRevision } from "../../../../shared/drama/asset-records.ts";
+import { dramaAuthoringErrorMessage } from "../error-text.ts";
 import { openDramaDeleteConfirmation } from "../studio/delete-confirmation.ts";
 import { refresh } from "./lists.ts";
-import { assetFailure } from "./refusals.ts";
 import { type AssetLibrary, whileBusy } from "./state.ts";
 import { t } from "./texts.ts";
 
@@ -23,7 +23,7 @@ async function deleteAsset(library: AssetLibrary, { id, name }: DramaAssetRevisi
   try {
     await api.deletePromptCorvantaDramaAsset({ assetRevisionId: id });
   } catch (error) {
-    throw new Error(assetFailure(error));
+    throw new Error(dramaAuthoringErrorMessage(error));
   }
   if (!library.alive) return;
   library.assets = library.assets.filter((asset) => asset.id !== id);

@@ -156,14 +156,17 @@ test("of three files the second can't be added to the project: only the third is
   });
   await button("上传素材").click();
   await page.getByRole("button", { name: /^选择图片或视频/ }).click();
-  await userEvent.type(page.getByPlaceholder("不填则使用文件名"), "海边");
+  await userEvent.type(page.getByPlaceholder("不填则使用文件名"), "海边 v1.2");
   await button("保存并加入项目").click();
   await expect.element(page.getByText("已保存 2 个素材。磁盘已满")).toBeVisible();
-  expect(created).toEqual(["海边 · a | 海边 · a.PNG | image/png", "海边 · b | 海边 · b.png | image/png"]);
+  expect(created).toEqual([
+    "海边 v1.2 · a | 海边 v1.2 · a.PNG | image/png",
+    "海边 v1.2 · b | 海边 v1.2 · b.png | image/png",
+  ]);
   expect([...document.querySelectorAll("figcaption")].map(({ textContent }) => textContent)).toEqual(["c.mov"]);
   await button("保存并加入项目").click();
   await vi.waitFor(() => expect(status()).toBe("已保存 1 个素材并加入当前项目，可返回分镜继续制作。"));
-  expect(created.at(-1)).toBe("海边 | 海边 | video/quicktime");
+  expect(created.at(-1)).toBe("海边 v1.2 | 海边 v1.2 | video/quicktime");
 });
 
 test.each([

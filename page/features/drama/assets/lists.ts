@@ -1,5 +1,5 @@
 import type { DramaAssetKind, DramaAssetRevision } from "../../../../shared/drama/asset-records.ts";
-import { assetFailure } from "./refusals.ts";
+import { dramaAuthoringErrorMessage } from "../error-text.ts";
 import { type AssetFilter, type AssetLibrary, say } from "./state.ts";
 import { t } from "./texts.ts";
 import { readUsage } from "./usage.ts";
@@ -29,7 +29,7 @@ export async function refresh(library: AssetLibrary): Promise<void> {
   } catch (error) {
     if (!isCurrent()) return;
     library.loadState = "failed";
-    library.loadError = assetFailure(error);
+    library.loadError = dramaAuthoringErrorMessage(error);
     throw error;
   } finally {
     if (isCurrent()) say(library, "");

@@ -1,7 +1,7 @@
 import type { DramaAssetRevision } from "../../../../shared/drama/asset-records.ts";
+import { dramaAuthoringErrorMessage } from "../error-text.ts";
 import { openDramaDeleteConfirmation } from "../studio/delete-confirmation.ts";
 import { refresh } from "./lists.ts";
-import { assetFailure } from "./refusals.ts";
 import { type AssetLibrary, isInLibrary, say, whileBusy } from "./state.ts";
 import { t } from "./texts.ts";
 
@@ -45,7 +45,7 @@ async function changeReference(
       await refresh(library);
       library.status = done();
     } catch (error) {
-      library.status = assetFailure(error);
+      library.status = dramaAuthoringErrorMessage(error);
       throw new Error(library.status);
     }
   });

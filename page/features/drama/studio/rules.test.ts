@@ -1,5 +1,6 @@
-import { expect, test } from "vitest";
+import { expect, onTestFinished, test } from "vitest";
 import type { DramaReferenceRole, DramaShot } from "../../../../shared/drama/project-records.ts";
+import { setLanguage } from "../../../texts/texts.ts";
 import { dramaAuthoringErrorMessage } from "../error-text.ts";
 import { dramaReferenceError } from "./reference-error.ts";
 
@@ -35,6 +36,18 @@ test.each([
   ],
   ["velmora_account_required", "请先连接 Velmora 账号。"],
   ["velmora_llm_unavailable", "没有可用的语言模型，请在设置中连接模型后重试。"],
+  ["Generated video artifact is missing or empty", "生成的片段文件丢失或损坏。"],
 ])("the sentence for %s", (failure, sentence) => {
   expect(dramaAuthoringErrorMessage(failure)).toBe(sentence);
+});
+
+test.each([
+  ["镜头已从本集移除", "This shot was removed from the episode."],
+  ["AI编剧服务请求失败（HTTP 503），请稍后重试。当前剧本已保留。", "The AI didn't answer."],
+  ["Generated video artifact is missing or empty", "The clip's file is missing or damaged."],
+  ["velmora_balance_required", "Your Velmora balance is too low."],
+])("an English window never shows %s as it is", (refusal, sentence) => {
+  setLanguage("en-US");
+  onTestFinished(() => setLanguage("zh-CN"));
+  expect(dramaAuthoringErrorMessage(refusal)).toContain(sentence);
 });

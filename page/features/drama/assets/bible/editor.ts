@@ -1,7 +1,7 @@
 import { html, render, type TemplateResult } from "lit-html";
 import type { DramaAssetBible, DramaAssetRevision } from "../../../../../shared/drama/asset-records.ts";
 import { createModal } from "../../../../controls/floating/modal.ts";
-import { assetFailure } from "../refusals.ts";
+import { dramaAuthoringErrorMessage } from "../../error-text.ts";
 import { type AssetLibrary, showDialog, whileBusy } from "../state.ts";
 import { selectAsset } from "../usage.ts";
 import { BIBLE_FIELDS, type BibleImpact, checkImpact } from "./impact.ts";
@@ -40,7 +40,7 @@ export function openBibleEditor(library: AssetLibrary, opened: DramaAssetRevisio
         impact = { opened, saved, preview: undefined, shown: [], ticked: [], status: "", isOpen, close };
         selectAsset(library, saved.id);
       } catch (error) {
-        status = assetFailure(error);
+        status = dramaAuthoringErrorMessage(error);
       }
     });
     if (impact) await checkImpact(library, impact);

@@ -1,8 +1,8 @@
 // Moves chosen shots from an asset's old settings to the new ones.
 import type { DramaAssetChangePreview, DramaAssetRevision } from "../../../../../shared/drama/asset-records.ts";
 import type { DramaAssetChangeOrder } from "../../../../../shared/drama/requests.ts";
+import { dramaAuthoringErrorMessage } from "../../error-text.ts";
 import { refreshQuietly } from "../lists.ts";
-import { assetFailure } from "../refusals.ts";
 import { type AssetLibrary, say, whileBusy } from "../state.ts";
 import { t } from "./texts.ts";
 
@@ -39,7 +39,7 @@ export function checkImpact(library: AssetLibrary, impact: BibleImpact): Promise
       impact.ticked = preview.targets.map(() => new Set());
       impact.status = t(preview.targets.length > 0 ? "choose" : "unused");
     } catch (error) {
-      impact.status = t("check.failed", { reason: assetFailure(error) });
+      impact.status = t("check.failed", { reason: dramaAuthoringErrorMessage(error) });
     }
   });
 }
@@ -62,7 +62,7 @@ export function applyImpact(library: AssetLibrary, impact: BibleImpact): Promise
     } catch (error) {
       // The projects may have changed since the check, so the user has to look again.
       impact.preview = undefined;
-      impact.status = assetFailure(error);
+      impact.status = dramaAuthoringErrorMessage(error);
     }
   });
 }

@@ -6,8 +6,8 @@ import { selectControl } from "../../../../controls/choice.ts";
 import { createModal } from "../../../../controls/floating/modal.ts";
 import { icon } from "../../../../controls/icon.ts";
 import { createAssetImages } from "../../asset-image.ts";
+import { dramaAuthoringErrorMessage } from "../../error-text.ts";
 import { assetPreview, filmPreview } from "../preview.ts";
-import { assetFailure } from "../refusals.ts";
 import { type AssetLibrary, showDialog } from "../state.ts";
 import { t as assetText } from "../texts.ts";
 import { type AssetUpload, mimeTypeOf, savePicked } from "./save-picked.ts";
@@ -39,7 +39,7 @@ export function openUploadDialog(library: AssetLibrary): void {
         Object.assign(upload, { picked: paths, status: "" });
       }
     } catch (error) {
-      upload.status = assetFailure(error);
+      upload.status = dramaAuthoringErrorMessage(error);
     }
     isPicking = false;
     if (dialog.open) draw();

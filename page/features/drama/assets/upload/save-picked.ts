@@ -1,7 +1,7 @@
 import type { DramaAssetKind } from "../../../../../shared/drama/asset-records.ts";
 import { displayNameForPath } from "../../../../../shared/paths.ts";
+import { dramaAuthoringErrorMessage } from "../../error-text.ts";
 import { refresh, refreshQuietly } from "../lists.ts";
-import { assetFailure } from "../refusals.ts";
 import { type AssetLibrary, whileBusy } from "../state.ts";
 import { t } from "./texts.ts";
 
@@ -56,7 +56,7 @@ export async function savePicked(library: AssetLibrary, upload: AssetUpload): Pr
       isDone = true;
     } catch (error) {
       if (!library.alive) return;
-      upload.status = (saved > 0 ? t("partly", { count: saved }) : "") + assetFailure(error);
+      upload.status = (saved > 0 ? t("partly", { count: saved }) : "") + dramaAuthoringErrorMessage(error);
       await refreshQuietly(library);
     }
   });
@@ -77,7 +77,8 @@ async function saveFile(
   onSaved: () => void,
 ): Promise<void> {
   const { id } = await api.createPromptCorvantaDramaAsset!({
-    assetId: name.replace(/\.[^.]+$/, ""),
+    // Only what names the format: "v1.2 hero" and "v1.3 villain" are no revisions of one asset.
+    assetId: mimeTypeOf(name) ? name.replace(/\.[^.]+$/, "") : name,
     name,
     kind: upload.kind,
     uri: path,
