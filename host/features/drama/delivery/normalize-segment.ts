@@ -20,16 +20,17 @@ export async function normalizeSegment(options: SegmentOptions): Promise<void> {
   const { ffmpegPath, source, output, seconds, hasAudio, width: w, height: h, signal } = options;
   const folder = dirname(source);
   const silence = ["-f", "lavfi", "-i", "anullsrc=r=48000:cl=stereo"];
+  // Sound and picture needn't begin together in a take. Both are filled from its start, so that they stay in step.
   const picture = [
     `scale=${w}:${h}:force_original_aspect_ratio=decrease`,
     `pad=${w}:${h}:(ow-iw)/2:(oh-ih)/2`,
     "setsar=1",
-    `fps=${DRAMA_FPS}`,
+    `fps=${DRAMA_FPS}:start_time=0`,
     `tpad=stop_mode=clone:stop_duration=${seconds}`,
     `trim=duration=${seconds}`,
     "setpts=PTS-STARTPTS",
   ];
-  const sound = ["aresample=48000", "apad", `atrim=duration=${seconds}`, "asetpts=PTS-STARTPTS"];
+  const sound = ["aresample=48000:async=1:first_pts=0", "apad", `atrim=duration=${seconds}`, "asetpts=PTS-STARTPTS"];
   const args = [
     ...["-v", "error", "-nostdin", "-n", "-i", basename(source)],
     ...(hasAudio ? [] : silence),
