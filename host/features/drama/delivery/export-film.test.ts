@@ -1,4 +1,4 @@
-import { execFileSync } from "node:child_process";
+import { execFileSync, spawnSync } from "node:child_process";
 import { appendFileSync, readFileSync } from "node:fs";
 import { join } from "node:path";
 import { expect, test } from "vitest";
@@ -59,6 +59,15 @@ test("takes of every kind give a film that is as long as its cut, to the frame, 
   expect((await exportPromptCorvantaDramaDelivery(withoutTools)).manifest).toEqual(manifest);
   appendFileSync(join(outputDirectory, "final.srt"), " ");
   await expect(exportPromptCorvantaDramaDelivery(withoutTools)).rejects.toThrow("Media command failed");
+});
+
+test("sound that begins later than the picture stays where it was", async () => {
+  const late = ["-itsoffset", "1.5", "-f", "lavfi", "-i", "sine=duration=3.5"];
+  const { request } = filmedProject([[...picture("64x64", 30, 5), ...late], ...Array(2).fill(picture("64x64", 30, 5))]);
+  const { outputDirectory } = await exportPromptCorvantaDramaDelivery(request);
+  const listen = ["-i", join(outputDirectory, "final.mp4"), "-af", "silencedetect=n=-50dB:d=0.5", "-f", "null", "-"];
+  const silences = spawnSync("ffmpeg", listen, { encoding: "utf8" }).stderr.match(/(?<=silence_end: )[\d.]+/)!;
+  expect(Number(silences[0])).toBeCloseTo(1.5, 1);
 });
 
 test("a take that can't be used names its shot, and an empty choice is no choice of the newest takes", async () => {

@@ -3,13 +3,14 @@ import { mkdir, rename, rm, writeFile } from "node:fs/promises";
 import { join } from "node:path";
 import type { DramaSelectedTake } from "../../../../shared/drama/delivery-records.ts";
 import type { DramaProjectDocument } from "../../../../shared/drama/project-records.ts";
+import { errorMessage } from "../../../../shared/text/error-message.ts";
 import { copyPlainData } from "../../../core/storage/plain-copy.ts";
 import type { MediaTools } from "../../../host-options.ts";
 import { buildDramaDeliveryArtifacts, buildDramaDeliveryManifest } from "../cut/delivery-manifest.ts";
 import { buildDramaTimelineDocument, DRAMA_FPS } from "../cut/timeline.ts";
 import { buildDramaFcpxml } from "./fcpxml.ts";
 import { deliveryMeasurements, dramaOutputDimensions, isVerifiedDramaRender } from "./film-check.ts";
-import { command, probe } from "./media-commands.ts";
+import { command, MediaToolError, probe } from "./media-commands.ts";
 import { normalizeSegment } from "./normalize-segment.ts";
 import {
   type DeliveredDrama,
@@ -113,13 +114,21 @@ async function renderFilm(
   return sources;
 }
 
-/** The user can only act on a failure that says which shot it is about. */
+/** A take that can't go into the film. The user can only act on a failure that says which shot it is about. */
+export class BrokenTakeError extends Error {
+  readonly shotNumber: number;
+
+  constructor(shotNumber: number, shotId: string, cause: unknown) {
+    super(`镜头 ${shotNumber}（${shotId}）：${errorMessage(cause)}`, { cause });
+    this.shotNumber = shotNumber;
+  }
+}
+
 async function ofShot(index: number, { shotId }: DramaSelectedTake, work: () => Promise<void>): Promise<void> {
   try {
     await work();
   } catch (error) {
-    const message = error instanceof Error ? error.message : String(error);
-    throw new Error(`镜头 ${index + 1}（${shotId}）：${message}`, { cause: error });
+    throw error instanceof MediaToolError ? error : new BrokenTakeError(index + 1, shotId, error);
   }
 }
 

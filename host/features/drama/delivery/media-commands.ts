@@ -21,6 +21,9 @@ interface Stream {
   nb_frames?: string;
 }
 
+/** The tool couldn't do its work, whatever it was given. */
+export class MediaToolError extends Error {}
+
 const TIME_LIMIT_MS = 30 * 60_000;
 const MOST_OUTPUT_BYTES = 8 * 1024 * 1024;
 const MOST_MESSAGE_CHARACTERS = 4_000;
@@ -38,7 +41,8 @@ export async function command(
   if (exitCode === 0 && stdout) return stdout.toString("utf8");
   const reason =
     startError?.message ?? (timedOut ? "time limit" : stdout ? `exit code ${exitCode}` : "too much output");
-  throw new Error(`Media command failed: ${stderr.trim().slice(-MOST_MESSAGE_CHARACTERS) || reason}`);
+  const Failure = startError || timedOut || /No space left on device/.test(stderr) ? MediaToolError : Error;
+  throw new Failure(`Media command failed: ${stderr.trim().slice(-MOST_MESSAGE_CHARACTERS) || reason}`);
 }
 
 export async function probe(ffprobePath: string, path: string, signal?: AbortSignal): Promise<MediaProbe> {

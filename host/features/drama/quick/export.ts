@@ -36,10 +36,10 @@ export async function exportQuickProduction(host: CorvantaBackendHost, projectId
       copyPlainData({ episodeId, timeline, delivery }),
     ]);
     endProduction(host, now.project, now.production, "delivered");
-  } catch {
+  } catch (error) {
     // After a quit the production still says "assembling", and the next start goes on.
     const now = host.disposed ? undefined : current();
-    if (now) endProduction(host, now.project, now.production, "delivery_failed");
+    if (now) endProduction(host, now.project, now.production, "delivery_failed", reasonOf(error));
   }
 }
 
@@ -70,16 +70,22 @@ function restoreDelivered(project: DramaProjectDocument, { deliveryId, snapshot 
   return true;
 }
 
+/** Joining the same clips again never helps a broken one. */
+const reasonOf = (error: unknown) =>
+  error instanceof Error && "shotNumber" in error
+    ? `镜头 ${error.shotNumber} 的片段文件丢失、损坏或被改动，请在专业制作中重新生成这个镜头。`
+    : "成片导出失败，请重试导出。";
+
 function endProduction(
   host: CorvantaBackendHost,
   project: DramaProjectDocument,
   production: DramaQuickProduction,
   status: "delivered" | "delivery_failed",
+  errorMessage?: string,
 ): void {
   // The user may have deleted the episode while its film was made.
   if (production.status === "cancelled") return;
-  const errorMessage = "成片导出失败，请重试导出。";
-  changeProduction(host, production, { status, ...(status === "delivery_failed" && { errorMessage }) });
+  changeProduction(host, production, { status, ...(errorMessage && { errorMessage }) });
   const { id: productionId, deliveryId, updatedAt: completedAt } = production;
   const reported = { ...project, takes: project.takes ?? [] };
   const event = { project: reported, productionId, status, completedAt, ...(deliveryId && { deliveryId }) };

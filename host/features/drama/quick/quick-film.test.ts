@@ -1,3 +1,4 @@
+import { appendFileSync } from "node:fs";
 import { expect, test } from "vitest";
 import { refusal } from "../../../../dev/gateway/answer.ts";
 import { eventually } from "../../../../shared/eventually.fixture.ts";
@@ -38,6 +39,21 @@ test("a shot that fails is made again alone, and the film follows by itself", as
   expect(deliveryHistory).toHaveLength(1);
   const next = await restart();
   expect(projectOf(next)).toMatchObject({ quickProduction: { status: "delivered" }, delivery: { id: delivery.id } });
+}, 120_000);
+
+test("a clip that was damaged since names its shot, since joining again would never help", async () => {
+  const { host, gateway } = await startMediaHost();
+  gateway.scriptAnswers("/v1/videos", refusal(400, "content_policy", "no"));
+  const request = startProject(host);
+  await host.startPromptCorvantaDramaQuickProduction(request);
+  await eventually(() => expect(statusOf(host)).toBe("awaiting_retry"));
+  const { generationAttempts, shots } = projectOf(host);
+  const made = generationAttempts.find(({ status }) => status === "succeeded")!;
+  appendFileSync(made.outputUri!, "damaged");
+  await host.startPromptCorvantaDramaQuickProduction({ ...request, retryFailed: true });
+  await eventually(() => expect(statusOf(host)).toBe("delivery_failed"));
+  const number = 1 + shots.findIndex(({ id }) => id === made.shotId);
+  expect(projectOf(host).quickProduction!.errorMessage).toContain(`镜头 ${number} 的片段文件丢失、损坏或被改动`);
 }, 120_000);
 
 test("a film that is interrupted by a quit is finished by the next start, without another order", async () => {

@@ -20,7 +20,8 @@ export interface JoiningRun {
 
 /** The film while its shots are generated and joined, and what to do when one of these failed. */
 export function progressScreen(screen: QuickScreen, film: DramaProjectDocument): TemplateResult {
-  const status = film.quickProduction!.status as Exclude<DramaQuickStatus, "delivered" | "cancelled">;
+  const { status: state, errorMessage } = film.quickProduction!;
+  const status = state as Exclude<DramaQuickStatus, "delivered" | "cancelled">;
   const shots = quickShots(film);
   const ready = shots.filter(({ id }) => latestAttempt(film, id)?.status === "succeeded").length;
   return html`<section class="drama-quick-progress">
@@ -29,6 +30,7 @@ export function progressScreen(screen: QuickScreen, film: DramaProjectDocument):
       <h2>${t(`progress.${status}`)}</h2>
       <progress class="progress" aria-label=${t("progress.bar")} max="4" value=${status === "assembling" ? 3.5 : ready}></progress>
       ${status === "generating" || status === "assembling" ? dramaNote(t("progress.note")) : nothing}
+      ${status === "delivery_failed" && errorMessage ? dramaNote(dramaAuthoringErrorMessage(errorMessage), "danger") : nothing}
     </div>
     <div class="drama-shots" style=${filmStyle(film)}>
       ${shots.map((shot, index) => filmShot(screen, film, { shot, index, isOrdered: true }))}
