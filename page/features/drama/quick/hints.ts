@@ -11,7 +11,10 @@ import { t } from "./texts.ts";
 const controls = {
   role: { guided: "[data-drama-quick-material=character]", next: "[data-drama-quick-brief]" },
   confirm: { guided: "[data-drama-quick-confirm-open]", next: "[data-drama-quick-confirm-open]" },
-  continuation: { guided: "[data-drama-quick-continue=next]", next: "[data-drama-quick-continue=next]" },
+  continuation: {
+    guided: "[data-drama-quick-continue=next], .drama-quick-professional-next",
+    next: "[data-drama-quick-continue=next]",
+  },
 } as const;
 
 export type HintName = keyof typeof controls;
@@ -55,9 +58,12 @@ export function dismissHint(screen: QuickScreen, name: HintName): void {
   if (hadFocus) container.querySelector<HTMLElement>(controls[name].next)?.focus({ preventScroll: true });
 }
 
-/** Marks the control that the shown hint points at. */
+/** Marks what the shown hint points at. The way on from a finished film is marked even without a hint. */
 export function guideTowardsHint(container: HTMLElement): void {
   const shown = container.querySelector<HTMLElement>("[data-drama-quick-hint]")?.dataset.dramaQuickHint;
-  const control = shown && container.querySelector<HTMLElement>(controls[shown as HintName].guided);
-  if (control) attachCorvantaClickGuidance(control);
+  const guided = [
+    ...(shown ? container.querySelectorAll(controls[shown as HintName].guided) : []),
+    ...(isSeen("continuation") ? [] : container.querySelectorAll(".drama-quick-professional-next")),
+  ];
+  for (const control of guided) attachCorvantaClickGuidance(control);
 }

@@ -95,3 +95,14 @@ test.each<[string, DramaProjectDocument, string]>([
   const { container } = openQuick({ projects: [shown], currentProjectId: "film" });
   expect(container.textContent).toContain(text);
 });
+
+test("a finished film leads on to professional mode, and its mark goes once that was followed", async () => {
+  const onOpenProfessional = vi.fn();
+  const shown = { ...inProduction(film, "delivered"), delivery };
+  const { container } = openQuick({ projects: [shown], currentProjectId: "film", onOpenProfessional });
+  const next = container.querySelector(".drama-quick-professional-next")!;
+  expect(next.hasAttribute("data-click-guidance")).toBe(true);
+  await userEvent.click(next);
+  expect(onOpenProfessional).toHaveBeenCalledExactlyOnceWith("next");
+  expect(container.querySelector("[data-click-guidance]")).toBeNull();
+});

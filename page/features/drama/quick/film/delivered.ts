@@ -72,6 +72,9 @@ function waysOn(screen: QuickScreen): TemplateResult {
   }
   return html`<div class="drama-ways">
     <div>${hint(screen, "continuation")}</div>
+    <button type="button" class="button small quiet drama-quick-professional-next" @click=${() => goOn("next")}>
+      <span class="label">${t("professional")}</span>${icon("arrow-right")}
+    </button>
     ${WAYS.map(
       ([intent, text]) =>
         html`<button type="button" class="drama-way" data-drama-quick-continue=${intent} @click=${() => goOn(intent)}>

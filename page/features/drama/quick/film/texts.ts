@@ -76,6 +76,7 @@ export const t = defineTexts({
   },
 
   "delivered.mark": { "zh-CN": "成片已保存", "en-US": "Film saved" },
+  professional: { "zh-CN": "继续专业制作", "en-US": "Continue in professional mode" },
   extend: { "zh-CN": "扩写本集", "en-US": "Extend this episode" },
   "extend.note": { "zh-CN": "在已有镜头后继续剧情", "en-US": "Continue the story after these shots" },
   refine: { "zh-CN": "精修镜头", "en-US": "Refine shots" },
