@@ -73,7 +73,7 @@ function restoreDelivered(project: DramaProjectDocument, { deliveryId, snapshot 
 /** Joining the same clips again never helps a broken one. */
 const reasonOf = (error: unknown) =>
   error instanceof Error && "shotNumber" in error
-    ? `镜头 ${error.shotNumber} 的片段文件丢失、损坏或被改动，请在专业制作中重新生成这个镜头。`
+    ? `镜头 ${error.shotNumber} 的片段无法使用，请在专业制作中重新生成这个镜头。`
     : "成片导出失败，请重试导出。";
 
 function endProduction(

@@ -53,7 +53,7 @@ test("a clip that was damaged since names its shot, since joining again would ne
   await host.startPromptCorvantaDramaQuickProduction({ ...request, retryFailed: true });
   await eventually(() => expect(statusOf(host)).toBe("delivery_failed"));
   const number = 1 + shots.findIndex(({ id }) => id === made.shotId);
-  expect(projectOf(host).quickProduction!.errorMessage).toContain(`镜头 ${number} 的片段文件丢失、损坏或被改动`);
+  expect(projectOf(host).quickProduction!.errorMessage).toContain(`镜头 ${number} 的片段无法使用`);
 }, 120_000);
 
 test("a film that is interrupted by a quit is finished by the next start, without another order", async () => {
