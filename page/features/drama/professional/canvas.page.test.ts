@@ -113,6 +113,28 @@ test("edits are saved by themselves, but not before the AI has answered: it woul
   vi.useRealTimers();
 });
 
+test("a crash takes neither the edits that wait for the AI nor a story without a project", async () => {
+  vi.useFakeTimers({ toFake: ["setTimeout", "clearTimeout"] });
+  const film = dramaOf("film");
+  openCanvas([film]);
+  const crashed = canvas;
+  const task = { id: "task", kind: "plan", episodeId: "episode-1", createdAt: "", updatedAt: "" } as const;
+  takeProjects(canvas, [{ ...film, authoringTasks: [{ ...task, status: "running" }] }]);
+  canvas.draft!.shots[0]!.prompt = "雨夜";
+  canvas.draft!.shots.push(shotOf("shot-new", { generationAttemptIds: [] }));
+  canvas.changed();
+  canvas.blankBrief = "另一个故事";
+  await vi.advanceTimersByTimeAsync(3000);
+  const attempted = { ...film, shots: [shotOf("shot-1", { generationAttemptIds: ["attempt"] }), shotOf("shot-2")] };
+  const { host } = openCanvas([attempted]);
+  expect(canvas.draft!.shots).toMatchObject([{ prompt: "雨夜", generationAttemptIds: ["attempt"] }, {}, {}]);
+  expect(canvas.blankBrief).toBe("另一个故事");
+  await vi.advanceTimersByTimeAsync(3000);
+  vi.useRealTimers();
+  await eventually(() => expect(host.projects.get("film")!.shots[0]!.prompt).toBe("雨夜"));
+  crashed.dispose();
+});
+
 test("what was typed during a slow save still reaches the host when the canvas is closed", async () => {
   const { host } = openCanvas([dramaOf("film")]);
   openPrompt();

@@ -1,5 +1,6 @@
 import type { DramaProjectDocument } from "../../../../shared/drama/project-records.ts";
-import { sumShotDurations, takeHostPart, userPartOf } from "./merge-host-data.ts";
+import { sumShotDurations, takeHostPart, userPartOf, withUserPart } from "./merge-host-data.ts";
+import { keepEdits, keptEdits } from "./unsaved-work.ts";
 
 type Project = DramaProjectDocument;
 
@@ -37,11 +38,21 @@ export class ProjectDraft {
     this.version += 1;
   }
 
-  /** Replaces the draft. Whatever wasn't saved is gone, so save first. */
+  /** Replaces the draft. Whatever wasn't saved is gone, so save first. Edits that a crash has left behind come back. */
   open(project: Project | undefined): void {
     this.project = structuredClone(project);
     this.isDirty = false;
     this.#stored = project ? userPartOf(project) : "";
+    const edited = project && keptEdits(project.id, this.#stored);
+    if (!edited) return;
+    this.project = withUserPart(project, edited);
+    this.changed();
+  }
+
+  /** For edits that can't be saved yet. */
+  keep(): void {
+    const { project } = this;
+    if (project) keepEdits({ projectId: project.id, stored: this.#stored, edited: userPartOf(project) });
   }
 
   copy(): Project | undefined {
@@ -97,6 +108,7 @@ export class ProjectDraft {
         episode.durationMs = saved.episodes.find(({ id }) => id === episode.id)?.durationMs ?? episode.durationMs;
       }
     }
+    keepEdits(null);
     // Also after the canvas has closed, what was typed last has been sent.
     if (this.#ports.isClosed()) return;
     this.#ports.onSaveState("saved");

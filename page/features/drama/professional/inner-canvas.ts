@@ -11,6 +11,7 @@ import type { DramaProfessionalOptions } from "./options.ts";
 import { createFirstProject, createNextEpisode } from "./projects.ts";
 import type { CanvasPlaces, CanvasRooms, ProfessionalCanvas } from "./rooms.ts";
 import { buildCanvas, type CanvasScreen, drawCanvas } from "./screen.ts";
+import { keepStory, keptStory } from "./unsaved-work.ts";
 
 type Project = DramaProjectDocument;
 
@@ -35,7 +36,6 @@ export class InnerCanvas implements ProfessionalCanvas {
   episodeId: string | undefined;
   selection: string | undefined;
   sceneFilter = "";
-  blankBrief = "";
   returnsToOverview = false;
   inspector: { title: string; view: () => TemplateResult } | undefined;
   /** What the head says of the last save. */
@@ -49,6 +49,7 @@ export class InnerCanvas implements ProfessionalCanvas {
   // An answer that was under way during a deletion must not bring anything back.
   readonly #deletedProjects = new Set<string>();
   readonly #deletedEpisodes = new Set<string>();
+  #story = keptStory();
   #creating: Promise<void> | undefined;
   #pause: ReturnType<typeof setTimeout> | undefined;
   readonly #closing = new AbortController();
@@ -92,6 +93,15 @@ export class InnerCanvas implements ProfessionalCanvas {
     return this.current.project;
   }
 
+  get blankBrief(): string {
+    return this.#story;
+  }
+
+  set blankBrief(story: string) {
+    this.#story = story;
+    keepStory(story);
+  }
+
   get isDirty(): boolean {
     return this.current.isDirty;
   }
@@ -126,6 +136,7 @@ export class InnerCanvas implements ProfessionalCanvas {
     // A later switch back finds the project as it was left.
     this.projects = this.shownProjects().filter(({ id }) => !this.isDeleted(id));
     this.current.open(project);
+    if (this.isDirty) this.#saveInAMoment();
     this.showEpisode(episodeId);
   }
 
@@ -168,8 +179,10 @@ export class InnerCanvas implements ProfessionalCanvas {
     clearTimeout(this.#pause);
     this.#pause = setTimeout(() => {
       // The host refuses an answer of the AI to texts that have changed since.
-      if (this.rooms.authoring.runningTasks() > 0) this.#saveInAMoment();
-      else this.save().catch((error) => this.status(error));
+      if (this.rooms.authoring.runningTasks() > 0) {
+        this.current.keep();
+        this.#saveInAMoment();
+      } else this.save().catch((error) => this.status(error));
     }, SAVE_PAUSE_MS);
   }
 

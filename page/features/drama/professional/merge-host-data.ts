@@ -32,6 +32,14 @@ export const userPartOf = ({ title, brief, ratio, shots, episodes }: Project): s
     episodes: episodes.map(({ settlement, continuityReport, planningProposal, structure, ...episode }) => episode),
   });
 
+/** The host's document with another user's part, as `userPartOf` gave it. */
+export function withUserPart(stored: Project, userPart: string): Project {
+  const project: Project = { ...structuredClone(stored), ...JSON.parse(userPart) };
+  for (const shot of project.shots) shot.generationAttemptIds = [];
+  takeHostPart(project, structuredClone(stored));
+  return project;
+}
+
 /** The project without episodes that were deleted here, which a late answer may still hold. */
 export function withoutEpisodes(project: Project, isDeleted: (episodeId: string) => boolean): Project {
   const deleted = project.episodes.filter(({ id }) => isDeleted(id));

@@ -1,4 +1,5 @@
 import type { PromptCorvantaAsset } from "../../../../shared/drama/asset-records.ts";
+import { keptStory } from "../professional/unsaved-work.ts";
 import { hasContent } from "../quick/draft.ts";
 import { scheduleRefresh } from "./project-poll.ts";
 import { selectProject } from "./projects.ts";
@@ -39,7 +40,8 @@ async function readStudio(workspace: DramaWorkspace): Promise<void> {
   const isDrafting = hasContent(quickDraftState);
   if (projects.length > 0 || professional || isDrafting) workspace.entryRequired = false;
   if (!projects.some(({ id }) => id === currentProjectId)) {
-    const staysAtDraft = isDrafting || (!professional && professionalContext !== undefined);
+    const hasPlace = professional ? keptStory() !== "" : professionalContext !== undefined;
+    const staysAtDraft = isDrafting || hasPlace;
     selectProject(workspace, staysAtDraft ? undefined : projects.at(-1));
   }
 }
