@@ -49,11 +49,16 @@ export async function benchMedia(): Promise<string[]> {
       });
       if (!response.promptCorvantaVideoJob?.artifactReady) throw new Error("The video did not arrive.");
     };
+    const agentPicture = async () => {
+      const { runtimeSummary } = await host.runFigmaImageGen({ prompt: "A lighthouse", size: "3840x2160" });
+      if (runtimeSummary.state !== "completed") throw new Error("The agent's picture did not arrive.");
+    };
     await picture("1K");
     await addPast(host);
     const lines = [
       `among ${threads} threads and ${receipts} receipts; the median of ${runs} runs, where 20 ms is the limit of a stall`,
       await watched("a 4K picture of 20 MB, from the order to the saved thread", () => picture("4K")),
+      await watched("the same from the chat's provider", agentPicture),
       await watched("a video with its polls", video),
       await watched("the list of tasks", host.getPromptCorvantaMediaTasks),
     ];

@@ -1,3 +1,5 @@
+import { setImmediate as nextTurn } from "node:timers/promises";
+
 /** The chunks of a body. Fails with the signal's reason as soon as that fires, and lets the connection go at any end. */
 export async function* readBody(body: ReadableStream<Uint8Array>, signal?: AbortSignal): AsyncGenerator<Uint8Array> {
   const reader = body.getReader();
@@ -36,4 +38,25 @@ export async function readCappedBody(
     chunks.push(chunk);
   }
   return Buffer.concat(chunks);
+}
+
+/**
+ * Like `readCappedBody`, for texts that would hold the process: a blob is neither joined in one step nor copied on its
+ * way to a worker.
+ */
+export async function readBlob(
+  body: ReadableStream<Uint8Array> | null,
+  maxBytes: number,
+  signal?: AbortSignal,
+): Promise<Blob | null> {
+  const pieces: Blob[] = [];
+  let size = 0;
+  for await (const piece of body ? readBody(body, signal) : []) {
+    size += piece.length;
+    if (size > maxBytes) return null;
+    pieces.push(new Blob([piece as Uint8Array<ArrayBuffer>]));
+    // On a fast line the next piece is always ready, and this loop would not end before the whole body.
+    await nextTurn();
+  }
+  return new Blob(pieces);
 }

@@ -5,12 +5,12 @@ const signatures: Readonly<Record<string, (head: string) => boolean>> = {
   "image/gif": (head) => head.startsWith("GIF8"),
 };
 
-export function hasExpectedImageSignature(bytes: Buffer, mimeType: string): boolean {
+export function hasExpectedImageSignature(bytes: Uint8Array, mimeType: string): boolean {
   return signatures[mimeType]?.(headOf(bytes)) ?? false;
 }
 
 /** The type that the first bytes of an image tell. */
-export function imageTypeOf(bytes: Buffer): string | undefined {
+export function imageTypeOf(bytes: Uint8Array): string | undefined {
   return Object.keys(signatures).find((mimeType) => hasExpectedImageSignature(bytes, mimeType));
 }
 
@@ -18,6 +18,6 @@ export function imageDataUrl(bytes: Buffer, mimeType: string): string {
   return `data:${mimeType};base64,${bytes.toString("base64")}`;
 }
 
-function headOf(bytes: Buffer): string {
-  return bytes.toString("latin1", 0, 12);
+function headOf(bytes: Uint8Array): string {
+  return Buffer.from(bytes.subarray(0, 12)).toString("latin1");
 }

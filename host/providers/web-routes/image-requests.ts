@@ -1,21 +1,26 @@
 // Images from the provider of the reasoning model, on the image endpoints of the OpenAI protocol.
 import { readFile } from "node:fs/promises";
 import type { ProviderConfig } from "../../../shared/providers/provider-settings.ts";
-import { isNonBlank, isRecord } from "../../../shared/rules.ts";
-import { imageProviderRequest, type ProviderRequestRecord } from "../../velmora/media/provider-diagnostics.ts";
+import { readBlob } from "../../core/http/read-body.ts";
+import { parseLongText } from "../../core/workers/parse-long-text.ts";
+import type { ProviderRequestRecord } from "../../velmora/media/provider-diagnostics.ts";
 import type { ProviderService } from "../service/provider-service.ts";
 import { resolveRoute } from "../service/route-resolution.ts";
 import { applyBearerHeader } from "../settings/provider-headers.ts";
 import { failureMessage, failureWithoutKey, httpFailureMessage } from "../transport/http/http-failure.ts";
 import { providerAddress } from "../wire/provider-address.ts";
+import { readImageAnswer } from "./image-answer.ts";
 
 const imageModel = "gpt-image-2";
 const timeoutMs = 300_000;
+/** Holds the largest image in base64. */
+const MAX_ANSWER_BYTES = 48 * 1024 * 1024;
+const parser = new URL("./image-answer-worker.ts", import.meta.url);
 
 /** The image itself or its address, as the provider chose. */
 export interface ProviderImageResult {
   providerLabel: string;
-  b64?: string;
+  bytes?: Uint8Array;
   url?: string;
 }
 
@@ -133,26 +138,26 @@ async function requestImage(
   const elapsedMs = elapsed();
   log(`HTTP ${status} ${elapsedMs}ms url=${url}`);
   report({ phase: "http", kind, url, status, elapsedMs });
-  let answer = "";
-  try {
-    answer = await response.text();
-  } finally {
-    const providerRequests = [imageProviderRequest(provider.id, response, answer)];
-    report({ phase: "provider_response", kind, providerRequests });
-  }
-  if (!response.ok) throw new Error(httpFailureMessage(`${name} failed`, response, answer, provider.apiKey));
-  return { providerLabel, ...readImage(answer, name, path) };
+  const read = async (text: Blob) => {
+    const raw = { text, providerId: provider.id, status, headers: [...response.headers] };
+    const { providerRequest, ...answer } = await parseLongText(raw, readImageAnswer, parser);
+    report({ phase: "provider_response", kind, providerRequests: [providerRequest] });
+    return answer;
+  };
+  const text = await readText(response, name).catch(async (error) => {
+    // The headers may still tell the provider's request id.
+    await read(new Blob());
+    throw error;
+  });
+  const { isJson, ...image } = await read(text);
+  if (!response.ok) throw new Error(httpFailureMessage(`${name} failed`, response, await text.text(), provider.apiKey));
+  if (!isJson) throw new Error(`${name} failed: invalid JSON returned from ${path}`);
+  if (!image.bytes && !image.url) throw new Error(`${name} failed: response did not contain image data.`);
+  return { providerLabel, ...image };
 }
 
-function readImage(answer: string, name: string, path: string): Pick<ProviderImageResult, "b64" | "url"> {
-  let parsed: unknown;
-  try {
-    parsed = JSON.parse(answer);
-  } catch {
-    throw new Error(`${name} failed: invalid JSON returned from ${path}`);
-  }
-  const first: unknown = isRecord(parsed) && Array.isArray(parsed.data) ? parsed.data[0] : undefined;
-  const { b64_json: b64, url } = isRecord(first) ? first : {};
-  if (!isNonBlank(b64) && !isNonBlank(url)) throw new Error(`${name} failed: response did not contain image data.`);
-  return { ...(isNonBlank(b64) && { b64 }), ...(isNonBlank(url) && { url }) };
+async function readText({ body }: Response, name: string): Promise<Blob> {
+  const text = await readBlob(body, MAX_ANSWER_BYTES);
+  if (!text) throw new Error(`${name} failed: the response is too large.`);
+  return text;
 }

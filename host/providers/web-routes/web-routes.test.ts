@@ -186,7 +186,7 @@ test("an image is asked for from the provider of the reasoning model", async () 
     headers: { "x-request-id": "r1" },
   });
   const generate = () => service.generateImage("A cat", undefined, (diagnostic) => diagnostics.push(diagnostic));
-  expect(await generate()).toEqual({ providerLabel: "Own (m)", b64: "AA==" });
+  expect(await generate()).toEqual({ providerLabel: "Own (m)", bytes: new Uint8Array(1) });
   expect(JSON.parse(String(web.asked[0]?.body))).toEqual({
     model: "gpt-image-2",
     prompt: "A cat",

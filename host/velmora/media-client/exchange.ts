@@ -1,7 +1,6 @@
 // One authorized request to the gateway, under one deadline until its body is read. Nothing is ever retried here.
-import { setImmediate as nextTurn } from "node:timers/promises";
 import { isNonBlank } from "../../../shared/rules.ts";
-import { readBody, readCappedBody } from "../../core/http/read-body.ts";
+import { readBlob, readCappedBody } from "../../core/http/read-body.ts";
 import { memberAt } from "../media/media-failure.ts";
 import { Deadline, declaredLength, type Fetch, isRedirect } from "../media/media-http.ts";
 import { invalidInput, VelmoraMediaError } from "./media-error.ts";
@@ -76,23 +75,16 @@ export function responseError({ deadline, failure }: Exchange, error: unknown): 
   return error instanceof VelmoraMediaError ? error : failure(deadline.failureCode);
 }
 
-/** The whole text of a JSON answer, as a blob: that is neither joined in one step nor copied on its way to a worker. */
+/** The whole text of a JSON answer. */
 export async function readJsonText(exchange: Exchange): Promise<Blob> {
   const { response, deadline, failure } = exchange;
   try {
     const declared = contentLength(exchange, MAX_JSON_BYTES);
     if (!response.body) throw failure("invalid_json");
-    const pieces: Blob[] = [];
-    let length = 0;
-    for await (const piece of readBody(response.body, deadline.signal)) {
-      length += piece.length;
-      if (length > MAX_JSON_BYTES) throw failure("response_too_large");
-      pieces.push(new Blob([piece as Uint8Array<ArrayBuffer>]));
-      // On a fast line the next piece is always ready, and this loop would not end before the whole body.
-      await nextTurn();
-    }
-    if (declared !== null && length !== declared) throw failure("truncated_content");
-    return new Blob(pieces);
+    const text = await readBlob(response.body, MAX_JSON_BYTES, deadline.signal);
+    if (!text) throw failure("response_too_large");
+    if (declared !== null && text.size !== declared) throw failure("truncated_content");
+    return text;
   } catch (error) {
     throw responseError(exchange, error);
   } finally {

@@ -1,10 +1,10 @@
 import { openBilling, type VelmoraBilling, type VelmoraSupport } from "../../../shared/account/media-billing.ts";
-import { TimeLimitedWorker } from "../../core/workers/time-limited-worker.ts";
+import { parseLongText } from "../../core/workers/parse-long-text.ts";
 import { downloadImage, type ImageContent } from "../media/download-image.ts";
 import { checkedImageLocator, ImageDownloadError } from "../media/image-address.ts";
 import type { VelmoraImageInput } from "../media/media-input.ts";
 import { type GatewayLine, open, readJsonText } from "./exchange.ts";
-import { type ImageAnswer, type RawImageAnswer, readImageAnswer } from "./image-answer.ts";
+import { readImageAnswer } from "./image-answer.ts";
 import { imageRequest } from "./image-request.ts";
 import { VelmoraMediaError } from "./media-error.ts";
 
@@ -19,8 +19,7 @@ export interface GeneratedImage extends ImageContent {
   billing: VelmoraBilling;
 }
 
-/** Parsing a longer answer would hold the host. */
-const MAX_BYTES_WITHOUT_WORKER = 1024 * 1024;
+const parser = new URL("./image-answer-worker.ts", import.meta.url);
 
 export async function generateImage(
   line: GatewayLine,
@@ -31,7 +30,11 @@ export async function generateImage(
   const { path, body } = imageRequest(input);
   const exchange = await open(line, key, path, body);
   const { status: httpStatus, headers } = exchange.response;
-  const answer = await parse({ text: await readJsonText(exchange), headers: [...headers] });
+  const answer = await parseLongText(
+    { text: await readJsonText(exchange), headers: [...headers] },
+    readImageAnswer,
+    parser,
+  );
   const { support } = answer;
   if ("failure" in answer) throw new VelmoraMediaError(answer.failure, { submitted: true, httpStatus, support });
   const generation = { model: input.model, support, billing: openBilling("unknown", support) };
@@ -55,22 +58,4 @@ function afterSubmission(error: unknown, otherwise: string, support?: VelmoraSup
   const known = error instanceof VelmoraMediaError || error instanceof ImageDownloadError ? error : undefined;
   const { code = otherwise, httpStatus, outputHost } = known ?? {};
   return new VelmoraMediaError(code, { submitted: true, httpStatus, outputHost, support });
-}
-
-async function parse(raw: RawImageAnswer): Promise<ImageAnswer> {
-  if (raw.text.size <= MAX_BYTES_WITHOUT_WORKER) return readImageAnswer(raw);
-  const worker = new TimeLimitedWorker<RawImageAnswer, ImageAnswer>({
-    script: new URL("./image-answer-worker.ts", import.meta.url),
-    timeLimitMs: 60_000,
-    memoryLimitMb: 512,
-    messages: { timedOut: "timeout", outOfMemory: "response_too_large" },
-  });
-  try {
-    return await worker.run(raw);
-  } catch {
-    // The image is paid for: rather hold the host for a moment than lose it to a worker that failed.
-    return readImageAnswer(raw);
-  } finally {
-    worker.stop();
-  }
 }

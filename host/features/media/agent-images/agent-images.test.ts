@@ -150,6 +150,11 @@ test.each<[string, Answer, RegExp]>([
   ["500", refusal(500, "oops", "oops"), /服务出错.*可能已经扣费/],
   ["a cut connection", { status: 200, cut: true }, /连接中断.*可能已经扣费/],
   ["a cut body", { status: 200, body: ['{"data":'], cut: true }, /没有完整的图片.*可能已经扣费/],
+  [
+    "half a picture",
+    json({ data: [{ b64_json: onePixel.subarray(0, 40).toString("base64") }] }),
+    /没有完整的图片.*可能已经扣费/,
+  ],
 ])("after %s the conversation says what happened and whether it was charged", async (_, answer, text) => {
   const thread = await startDrawing(answer);
   await thread.ask("Draw", drawing({ prompt: "Sun" }));

@@ -7,6 +7,7 @@ import { errorMessage } from "../../../../shared/text/error-message.ts";
 import type { CorvantaBackendHost } from "../../../corvanta-backend-host.ts";
 import { imageTypeOf } from "../../../providers/structured/image-types.ts";
 import type { ImageRequestDiagnostic, ProviderImageResult } from "../../../providers/web-routes/image-requests.ts";
+import { inspectImage } from "../../../velmora/media/inspect-image.ts";
 import { prepareOutputFolder } from "../../../velmora/media/output-folder.ts";
 import { type Exchange, failureText, unwrittenText } from "./failure-text.ts";
 
@@ -31,7 +32,7 @@ export async function deliverImage(
 ): Promise<GalleryItem> {
   const exchange: Exchange = { isSent: false };
   const failed = (error: string): GalleryItem => ({ ...item, status: "failed", error });
-  let bytes: Buffer;
+  let bytes: Uint8Array;
   try {
     await prepareOutputFolder(order.folder, order.workspace);
     // A start after a crash has to know that this picture may have been charged.
@@ -41,7 +42,7 @@ export async function deliverImage(
       if (diagnostic.phase === "http") exchange.status = diagnostic.status;
       order.log(diagnostic);
     });
-    bytes = inlineImage(answer);
+    bytes = await checkedImage(answer);
   } catch (error) {
     return failed(failureText(host.preferences.language, error, exchange));
   }
@@ -56,14 +57,16 @@ export async function deliverImage(
   });
 }
 
-function inlineImage({ b64, url }: ProviderImageResult): Buffer {
-  if (!b64 && url) throw new Error(`Image provider returned URL without inline bytes: ${url}`);
-  const bytes = Buffer.from(b64 ?? "", "base64");
-  if (imageTypeOf(bytes)) return bytes;
-  throw new Error("Image provider did not return image bytes.");
+async function checkedImage({ bytes, url }: ProviderImageResult): Promise<Uint8Array> {
+  if (!bytes && url) throw new Error(`Image provider returned URL without inline bytes: ${url}`);
+  if (!bytes || !imageTypeOf(bytes)) throw new Error("Image provider did not return image bytes.");
+  await inspectImage(bytes).catch((error) => {
+    throw new Error(`Image provider returned a damaged image: ${errorMessage(error)}`);
+  });
+  return bytes;
 }
 
-async function writeImage({ folder, filename }: ImageOrder, bytes: Buffer): Promise<string> {
+async function writeImage({ folder, filename }: ImageOrder, bytes: Uint8Array): Promise<string> {
   // The folder may have been cleaned away during the wait.
   await mkdir(folder, { recursive: true });
   const path = join(folder, filename());
