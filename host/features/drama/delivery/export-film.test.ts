@@ -1,8 +1,9 @@
 import { execFileSync, spawnSync } from "node:child_process";
-import { appendFileSync, readFileSync } from "node:fs";
+import { appendFileSync, readFileSync, statSync, truncateSync } from "node:fs";
 import { join } from "node:path";
 import { expect, test } from "vitest";
 import type { DramaGenerationAttempt, DramaProjectDocument } from "../../../../shared/drama/project-records.ts";
+import { hashFileSync } from "../../../core/storage/file-digest.ts";
 import { createTestFolder } from "../../../test-host.fixture.ts";
 import { archiveDramaGenerationAttempts } from "../cut/archive-takes.ts";
 import { compilePromptCorvantaDramaProject } from "../projects/compile-project.ts";
@@ -80,6 +81,15 @@ test("a take that can't be used names its shot, and an empty choice is no choice
   await expect(exportPromptCorvantaDramaDelivery(request)).rejects.toThrow(
     `镜头 2（${second!.id}）：Take take-attempt-1 source sha256 hash mismatch`,
   );
+});
+
+test("a take whose file was cut off is refused, not filmed as far as it goes", async () => {
+  const whole = [...picture("320x180", 30, 5), "-movflags", "+faststart"];
+  const { request, project, attempts } = filmedProject(Array(3).fill(whole));
+  const path = attempts[1]!.outputUri!;
+  truncateSync(path, statSync(path).size / 2);
+  project.takes![1]!.sha256 = hashFileSync(path).sha256;
+  await expect(exportPromptCorvantaDramaDelivery(request)).rejects.toThrow(`镜头 2（${project.shots[1]!.id}）`);
 });
 
 test("texts reach the subtitles and the project file whole", () => {

@@ -38,7 +38,9 @@ export async function command(
     ...{ cwd, signal, timeoutMs: TIME_LIMIT_MS, maxBytes: MOST_OUTPUT_BYTES },
   });
   const { stdout, stderr, exitCode, timedOut, startError } = outcome;
-  if (exitCode === 0 && stdout) return stdout.toString("utf8");
+  // The tools go on without the rest of a file that was cut off, and call that a success.
+  const isWhole = !/: partial file$/m.test(stderr);
+  if (exitCode === 0 && stdout && isWhole) return stdout.toString("utf8");
   const reason =
     startError?.message ?? (timedOut ? "time limit" : stdout ? `exit code ${exitCode}` : "too much output");
   const Failure = startError || timedOut || /No space left on device/.test(stderr) ? MediaToolError : Error;

@@ -7,6 +7,10 @@ import type { CorvantaBackendHost } from "../../../corvanta-backend-host.ts";
 export const isOfCanvas = ({ target, canvasNodeId }: DramaGenerationJob): boolean =>
   target === "canvas" && Boolean(canvasNodeId);
 
+/** Between two looks at it, an ordered video only waits in our queue: the gateway is making it. */
+const shownStatus = ({ status, phase }: DramaGenerationJob) =>
+  status === "queued" && phase === "polling" ? "running" : status;
+
 /** Shows in the projects how far their jobs have got. */
 export function syncDramaQueueAttempts(
   host: CorvantaBackendHost,
@@ -17,7 +21,8 @@ export function syncDramaQueueAttempts(
     const ofProject = byProject.get(id) ?? [];
     const attempts = new Map(generationAttempts.map((attempt) => [attempt.id, attempt]));
     for (const job of ofProject) {
-      const { status, jobId, outputUri, errorMessage } = job;
+      const { jobId, outputUri, errorMessage } = job;
+      const status = shownStatus(job);
       if (!isOfCanvas(job)) {
         const attempt = attempts.get(job.attemptId);
         if (attempt) Object.assign(attempt, { status, jobId, outputUri, errorMessage });
