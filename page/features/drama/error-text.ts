@@ -29,6 +29,10 @@ const codes: Readonly<Record<string, () => string>> = {
   "Generation cancelled": () => t("cancelled"),
 };
 
+/** What the checks of records say, mostly of an answer in which the AI forgot something. */
+const recordFault =
+  /^[\w. ]+ (is missing \w+|must be .*|is invalid|is not a valid identifier|has unknown field .*|has duplicate id .*|references missing .*)$/;
+
 /** The sentence that the drama screens show for a failure: whatever was thrown, or a stored message. */
 export function dramaAuthoringErrorMessage(value: unknown): string {
   if (value === undefined || value === null) return t("failed");
@@ -39,6 +43,7 @@ export function dramaAuthoringErrorMessage(value: unknown): string {
     .replace(/^Error: */i, "");
   if (text === "") return t("failed");
   if (Object.hasOwn(codes, text)) return codes[text]!();
+  if (recordFault.test(text)) return t("unreadable");
   return failureInLanguage(Object.hasOwn(FAILURE_ADVICE, text) ? FAILURE_ADVICE[text as Advice] : hostSentence(text));
 }
 

@@ -11,7 +11,10 @@ import type { DramaProfessionalOptions } from "../options.ts";
 type Project = DramaProjectDocument;
 
 let open: TestCanvas;
-beforeEach(() => localStorage.setItem("corvanta.prompt-corvanta.drama.tutorial.v1.professional.seen", "1"));
+beforeEach(() => {
+  localStorage.clear();
+  localStorage.setItem("corvanta.prompt-corvanta.drama.tutorial.v1.professional.seen", "1");
+});
 afterEach(() => {
   open.canvas.dispose();
   document.body.replaceChildren();
@@ -104,6 +107,38 @@ test("a revision can be edited and used, but not once the shot has changed, unti
   await userEvent.click(use());
   await expect.poll(() => used).toEqual([{ shotId: "shot-1", prompt: "更慢的推近。" }]);
   await expect.poll(use).toBeNull();
+});
+
+test("the wish for a revision and the edited texts are still there in another canvas", async () => {
+  const film = dramaOf("film");
+  film.authoringProposals = [revisionOf(film, "shot-1", "更慢的推近")];
+  for (const typed of ["。", "！"]) {
+    openWithAi(film);
+    await userEvent.click(find("[data-order-shot=shot-1]"));
+    await userEvent.type(find("[data-professional-candidate-prompt]"), typed);
+    await userEvent.type(find("[data-professional-revision-instruction]"), typed);
+    if (typed === "。") open.canvas.dispose();
+  }
+  expect((find("[data-professional-candidate-prompt]") as HTMLTextAreaElement).value).toBe("更慢的推近。！");
+  expect((find("[data-professional-revision-instruction]") as HTMLInputElement).value).toBe("。！");
+});
+
+test("a plan says that the script was changed while the AI made it", async () => {
+  const asked = openWithAi(dramaOf("film", { "episode-1": [] }, { brief: "守灯人等一封信" }));
+  await userEvent.click(find("[data-professional-open-script]"));
+  await userEvent.click(find("[data-professional-plan]"));
+  await expect.poll(() => asked).toHaveLength(1);
+  await userEvent.type(find("[data-professional-script-editor]"), "，信没有来");
+  asked[0]!.answer((project) => {
+    const plan = { id: "plan", episodeId: "episode-1", createdAt: "", sourceFingerprint: "", summary: "一场" };
+    project.episodes[0]!.planningProposal = {
+      ...{ ...plan, shots: [], status: "pending" },
+      structure: { scenes: [] } as never,
+    };
+  });
+  await expect.poll(taskShown).toBe("智能拆场已完成，当前草稿已保留");
+  open.canvas.rooms.authoring.showPlan();
+  expect(textOf("[data-professional-plan-preview]")).toContain("请重新拆场");
 });
 
 test("what is typed while the AI works stays, and the answer doesn't take the field away", async () => {

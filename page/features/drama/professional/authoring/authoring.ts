@@ -81,12 +81,9 @@ function forget(state: AuthoringState, projectId: string, episode: DramaEpisode 
     (request) => request.projectId !== projectId || (episode && request.episodeId !== episode.id),
   );
   if (draft?.id !== projectId) return;
-  if (!episode) {
-    for (const known of [state.instructions, state.candidates, state.reportVersions]) known.clear();
-    return;
-  }
-  for (const shotId of episode.shotIds) state.instructions.delete(shotId);
-  for (const proposal of draft.authoringProposals ?? []) {
-    if (proposal.episodeId === episode.id) state.candidates.delete(proposal.id);
+  const deleted = episode ? [episode] : draft.episodes;
+  for (const shotId of deleted.flatMap(({ shotIds }) => shotIds)) state.instructions.delete(shotId);
+  for (const { id, episodeId } of draft.authoringProposals ?? []) {
+    if (deleted.some((gone) => gone.id === episodeId)) state.candidates.delete(id);
   }
 }

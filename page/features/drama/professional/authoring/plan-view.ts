@@ -1,13 +1,14 @@
-import { html, type TemplateResult } from "lit-html";
+import { html, nothing, type TemplateResult } from "lit-html";
 import type { DramaEpisodePlanningProposal } from "../../../../../shared/drama/authoring-records.ts";
 import type { DramaShot } from "../../../../../shared/drama/project-records.ts";
 import type { DramaScene } from "../../../../../shared/drama/structure-records.ts";
 import { icon } from "../../../../controls/icon.ts";
 import { dramaAction } from "../../look/action.ts";
+import { dramaNote } from "../../look/screen.ts";
 import { shotSeconds } from "../board/episode-shots.ts";
 import { authoringControl, errorLine } from "./controls.ts";
 import { reviewEpisode } from "./requests.ts";
-import type { AuthoringState } from "./state.ts";
+import { type AuthoringState, isPlanOutdated } from "./state.ts";
 import { t } from "./texts.ts";
 
 export const planStatistics = ({ structure, shots }: DramaEpisodePlanningProposal): string =>
@@ -19,14 +20,16 @@ export function planView(state: AuthoringState): TemplateResult {
   if (!plan) return html``;
   const shots = new Map(plan.shots.map((shot) => [shot.id, shot]));
   const isAdopted = plan.status === "applied";
+  const isOutdated = !isAdopted && isPlanOutdated(state, plan);
   return html`<section class="drama-group" data-professional-plan-preview>
     <p>${plan.summary}</p>
     <p class="muted">${planStatistics(plan)}</p>
+    ${isOutdated ? dramaNote(t("planOutdated"), "warning") : nothing}
     <div class="drama-buttons">
       ${dramaAction({
         label: t(isAdopted ? "planAdopted" : "adoptPlan"),
         icon: "check",
-        kind: "primary",
+        kind: isOutdated ? "plain" : "primary",
         disabled: isAdopted || !canvas.options.onApplyPlan,
         marks: { "data-professional-apply-plan": "" },
         run: () => canvas.action(() => adopt(state, plan.id)),
@@ -36,6 +39,7 @@ export function planView(state: AuthoringState): TemplateResult {
         label: t("planAgain"),
         icon: "refresh",
         name: "data-professional-plan",
+        look: isOutdated ? "primary" : "plain",
         run: () => reviewEpisode(state, "plan", canvas.rooms.authoring.showPlan),
       })}
     </div>

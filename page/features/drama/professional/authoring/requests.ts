@@ -1,9 +1,10 @@
 // What the user asks of the AI. The user goes on working meanwhile; afterwards it is judged whether the answer still fits.
 import type { DramaAuthoringTask } from "../../../../../shared/drama/authoring-records.ts";
+import { authoringSource } from "../../../../../shared/drama/authoring-source.ts";
 import type { DramaProjectDocument, DramaShot } from "../../../../../shared/drama/project-records.ts";
 import { episodeBrief } from "../../../../../shared/drama/reading-rules.ts";
 import { dramaAuthoringErrorMessage } from "../../error-text.ts";
-import { type AuthoringState, instructionFor, isPending } from "./state.ts";
+import { type AuthoringState, instructionFor, isPending, isPlanOutdated } from "./state.ts";
 import { type AuthoringRequest, isSameWork } from "./tasks.ts";
 import { t } from "./texts.ts";
 
@@ -56,12 +57,16 @@ export async function reviewEpisode(
     if (kind === "continuity") return onCheckContinuity!(project, episodeId);
     return appendBrief ? onPlan!(project, episodeId, { appendBrief }) : onPlan!(project, episodeId);
   };
-  const take = ({ answer, version, episodeId }: Answer) => {
+  const take = ({ answer, sent, version, episodeId, markPreserved }: Answer) => {
     const ofEpisode = ({ id }: { id: string }) => id === episodeId;
     const { planningProposal, continuityReport } = answer.episodes.find(ofEpisode) ?? {};
     const episode = canvas.draft?.episodes.find(ofEpisode);
     // Neither is an edit: the host has them already.
-    if (episode && kind === "plan" && planningProposal) episode.planningProposal = structuredClone(planningProposal);
+    if (episode && kind === "plan" && planningProposal) {
+      episode.planningProposal = structuredClone(planningProposal);
+      state.planSources.set(planningProposal.id, authoringSource(sent, { episodeId }));
+      if (isPlanOutdated(state, planningProposal)) markPreserved();
+    }
     if (episode && kind === "continuity" && continuityReport) {
       episode.continuityReport = structuredClone(continuityReport);
       state.reportVersions.set(continuityReport.id, version);

@@ -1,14 +1,16 @@
 import type {
   DramaAuthoringProposal,
   DramaAuthoringTask,
+  DramaEpisodePlanningProposal,
   DramaShotCandidate,
 } from "../../../../../shared/drama/authoring-records.ts";
 import { authoringSource } from "../../../../../shared/drama/authoring-source.ts";
 import type { DramaProjectDocument } from "../../../../../shared/drama/project-records.ts";
 import type { ProfessionalCanvas } from "../rooms.ts";
+import { KeptTexts } from "../unsaved-work.ts";
 import { type AuthoringRequest, isSameWork, mergedTasks } from "./tasks.ts";
 
-/** What the canvas knows of the AI's work beyond the draft. It ends with the canvas. */
+/** What the canvas knows of the AI's work beyond the draft. Only what the user typed outlives it. */
 export interface AuthoringState {
   readonly canvas: ProfessionalCanvas;
   requests: AuthoringRequest[];
@@ -20,15 +22,18 @@ export interface AuthoringState {
   readonly candidates: Map<string, DramaShotCandidate[]>;
   /** The edit version that a continuity report was made from. Reports of an earlier canvas have none. */
   readonly reportVersions: Map<string, number>;
+  /** What a plan was made from, as `authoringSource` gives it. Plans of an earlier canvas have none. */
+  readonly planSources: Map<string, string>;
 }
 
 export const createAuthoringState = (canvas: ProfessionalCanvas): AuthoringState => ({
   canvas,
   requests: [],
   preserved: new Set(),
-  instructions: new Map(),
-  candidates: new Map(),
+  instructions: new KeptTexts("wishes"),
+  candidates: new KeptTexts("candidates"),
   reportVersions: new Map(),
+  planSources: new Map(),
 });
 
 /** All tasks of the open project. */
@@ -77,4 +82,10 @@ export function isStale(state: AuthoringState, draft: DramaProjectDocument, prop
   const { shotId, instruction = "", sourceFingerprint } = proposal;
   if (shotId !== undefined && instructionFor(state, shotId).trim() !== instruction.trim()) return true;
   return authoringSource(draft, proposal) !== sourceFingerprint;
+}
+
+/** Returns true once the episode differs from what the plan was made from, as far as this canvas knows: the host refuses it. */
+export function isPlanOutdated({ canvas, planSources }: AuthoringState, plan: DramaEpisodePlanningProposal): boolean {
+  const source = planSources.get(plan.id);
+  return source !== undefined && !!canvas.draft && authoringSource(canvas.draft, plan) !== source;
 }

@@ -41,6 +41,10 @@ export const t = defineTexts({
     "zh-CN": "{scenes} 场 · {shots} 镜 · {seconds}s",
     "en-US": "{scenes} scenes · {shots} shots · {seconds}s",
   },
+  planOutdated: {
+    "zh-CN": "剧本或镜头在拆场后有修改，请重新拆场。",
+    "en-US": "The script or shots have changed since; ask for a new plan.",
+  },
   scene: { "zh-CN": "{number}. {title} · {shots} 镜", "en-US": "{number}. {title} · {shots} shots" },
   adoptPlan: { "zh-CN": "采用提案", "en-US": "Use this plan" },
   planAdopted: { "zh-CN": "已采用", "en-US": "In use" },
