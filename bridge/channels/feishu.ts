@@ -1,6 +1,8 @@
-import { request } from "../members.ts";
+import { push, request } from "../members.ts";
 
 export const feishuMembers = {
   /** False while this installation has no Feishu client to run, so that nothing can be connected. */
   hasFeishuClient: request<[], boolean>("feishu:has-client"),
+  /** True from when a page in the browser asks the user for access until the user has answered. */
+  onFeishuConsentPending: push<boolean>("feishu:consent-pending"),
 };

@@ -75,9 +75,10 @@ export const serviceCommands: Record<string, (call: Call) => object> = {
     return {};
   },
 
-  "calendar calendars list"(call) {
+  "calendar calendars list"({ user: { calendars }, option }) {
     // Feishu may fill a page only in part.
-    const { items, ...paging } = page(call.user.calendars, 2, call.option("--page-token"));
+    const size = Math.min(Number(option("--page-size")), Math.ceil((calendars.length * 2) / 3));
+    const { items, ...paging } = page(calendars, size, option("--page-token"));
     return { calendar_list: items.map(({ events: _, ...calendar }) => calendar), ...paging };
   },
   "calendar events instance_view"(call) {

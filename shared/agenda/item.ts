@@ -33,6 +33,8 @@ export interface AgendaSourceRef {
   remoteRevision: string | null;
   /** The key of the last version that both sides agreed on. */
   baseHash: string | null;
+  /** The deadline as Feishu gave it, if that is a day without a time. It no longer holds once the item has another. */
+  allDayDueAt?: string;
 }
 
 /** The Feishu task list in which a local task is to be created. */

@@ -23,6 +23,8 @@ export interface AgendaCard
     | "updatedAt"
   > {
   activeConflictId: string | null;
+  /** The deadline is a day without a time. */
+  isDueAllDay?: true;
 }
 
 /** A visit plan of one day. The card of a stop that has no item has an id that begins with "field-route:". */

@@ -1,5 +1,6 @@
 // Puts the connector together from what the host has.
 import { join } from "node:path";
+import { feishuMembers } from "../../../bridge/channels/feishu.ts";
 import { nowIso as now } from "../../core/clock.ts";
 import { clientArtifact } from "../../core/programs/clients/client-artifact.ts";
 import { noSecureStorage } from "../../core/storage/secret-box.ts";
@@ -19,6 +20,7 @@ export function assembleFeishu(host: Host, lifetime: AbortSignal) {
     agendaRoot,
     artifact: () => clientArtifact("feishu", standIns),
     openAuthorizationUrl: (url) => openInBrowser(host, url),
+    onConsentPending: (isPending) => host.options.sendToPage?.(feishuMembers.onFeishuConsentPending.channel, isPending),
     secretBox,
     lifetime,
     now,

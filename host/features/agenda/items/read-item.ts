@@ -116,13 +116,14 @@ function readSourceRef(keys: Keys, source: AgendaItem["source"]): AgendaItem["so
   const containerId = keys.optional("source_container_id", isText);
   const remoteRevision = keys.optional("source_revision", isText);
   const baseHash = keys.optional("base_revision", isText);
+  const allDayDueAt = keys.optional("source_all_day_due_at", isAgendaTimestamp);
   if (source === "local") {
     check((accountId ?? itemId ?? containerId ?? remoteRevision ?? baseHash) === null, "source");
     return null;
   }
   check(accountId, "source_account_id");
   check(itemId, "source_item_id");
-  return { accountId, containerId, itemId, remoteRevision, baseHash };
+  return { accountId, containerId, itemId, remoteRevision, baseHash, ...(allDayDueAt && { allDayDueAt }) };
 }
 
 function readPendingRemoteCreate(keys: Keys): Pick<AgendaItem, "pendingRemoteCreate"> {

@@ -38,6 +38,7 @@ function frontMatterOf(item: AgendaItem): Record<string, unknown> {
     source_item_id: sourceRef?.itemId,
     source_revision: sourceRef?.remoteRevision,
     base_revision: sourceRef?.baseHash,
+    ...(sourceRef?.allDayDueAt && { source_all_day_due_at: sourceRef.allDayDueAt }),
     pending_remote_source: pendingRemoteCreate?.source,
     pending_remote_account_id: pendingRemoteCreate?.accountId,
     pending_remote_container_id: pendingRemoteCreate?.containerId,

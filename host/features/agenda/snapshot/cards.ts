@@ -18,6 +18,7 @@ export function toAgendaCard(item: ListedItem): AgendaCard {
     scheduledStart: item.scheduledStart,
     scheduledEnd: item.scheduledEnd,
     dueAt: item.dueAt,
+    ...(isDueAllDay(item) && { isDueAllDay: true }),
     timezone: item.timezone,
     source: item.source,
     syncState: item.syncState,
@@ -29,6 +30,9 @@ export function toAgendaCard(item: ListedItem): AgendaCard {
     updatedAt: item.updatedAt,
   };
 }
+
+const isDueAllDay = ({ dueAt, sourceRef }: Partial<AgendaItem>) =>
+  !!dueAt && !!sourceRef?.allDayDueAt && Date.parse(dueAt) === Date.parse(sourceRef.allDayDueAt);
 
 export const instantOf = (timestamp: string | null): number => (timestamp ? Date.parse(timestamp) : NO_TIME);
 

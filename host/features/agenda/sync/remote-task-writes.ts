@@ -11,7 +11,7 @@ import { invalidInput, notFound, remoteConflict, revisionConflict } from "../ref
 import { type AgendaStore, requireRevision } from "../store/agenda-store.ts";
 import { KeyedLocks } from "../store/keyed-locks.ts";
 import { createItem, type Stamp } from "../store/local-mutations.ts";
-import type { AgendaRemoteTaskChange } from "./task-versions.ts";
+import { type AgendaRemoteTaskChange, sourceRefOf } from "./task-versions.ts";
 
 const pulled = { kind: "pull", actor: "system_sync" } as const;
 
@@ -54,8 +54,7 @@ export class RemoteTaskWrites {
 
   applyRemoteTask(change: AgendaRemoteTaskChange): Promise<AgendaMutationResult> {
     const store = this.#store;
-    const { accountId, containerId, itemId, remoteRevision, baseHash, title, body, scheduledStart, dueAt, completed } =
-      change;
+    const { accountId, itemId, title, body, scheduledStart, dueAt, completed } = change;
     const mutationId = derivedId("remote-", change);
 
     function itemAfter(local: AgendaItem | null, stamp: Stamp): AgendaItem {
@@ -71,13 +70,12 @@ export class RemoteTaskWrites {
         { title, body, scheduledStart, dueAt, agendaStatus: completed ? "completed" : "open" },
         stamp,
       );
-      const sourceRef = { accountId, containerId, itemId, remoteRevision, baseHash };
       return {
         ...patched,
         completedAt: completed ? stamp.updatedAt : null,
         source: "feishu_task",
         syncState: "synced",
-        sourceRef,
+        sourceRef: sourceRefOf(change),
       };
     }
 
@@ -108,11 +106,11 @@ export class RemoteTaskWrites {
       plan: async (found) => {
         const current = requireRevision(found, expectedRevision, mutationId);
         if (!hasUnsentEdits(current)) throw revisionConflict(mutationId);
-        const { accountId, containerId, remoteRevision, baseHash } = change;
-        if (!isLinkedTo(current, accountId, change.itemId)) throw invalidInput("agenda.invalidRemoteTask", mutationId);
-        const sourceRef = { accountId, containerId, itemId: change.itemId, remoteRevision, baseHash };
+        if (!isLinkedTo(current, change.accountId, change.itemId))
+          throw invalidInput("agenda.invalidRemoteTask", mutationId);
+        const merged = applyRemotePatch(current, patch, this.#store.stamp());
         return {
-          item: { ...applyRemotePatch(current, patch, this.#store.stamp()), syncState: "pending_push", sourceRef },
+          item: { ...merged, syncState: "pending_push", sourceRef: sourceRefOf(change) },
           logged: pulled,
         };
       },

@@ -5,7 +5,7 @@ import {
   type AgendaTaskVersion,
   COMPARED_FIELDS,
 } from "../../../../shared/agenda/conflicts.ts";
-import type { AgendaItem } from "../../../../shared/agenda/item.ts";
+import type { AgendaItem, AgendaSourceRef } from "../../../../shared/agenda/item.ts";
 import type { AgendaPatch } from "../../../../shared/agenda/mutations.ts";
 import { isText } from "../../../../shared/rules.ts";
 import { shortDigest } from "../digests.ts";
@@ -26,6 +26,8 @@ export interface AgendaRemoteTaskChange {
   body: string | null;
   scheduledStart: string | null;
   dueAt: string | null;
+  /** The deadline is a day without a time. */
+  isDueAllDay?: true;
   completed: boolean;
   updatedAt: string;
 }
@@ -36,6 +38,13 @@ export type VersionComparison = { changedFields: AgendaComparedField[] } & (
 );
 
 const TIME_FIELDS: readonly AgendaComparedField[] = ["scheduledStart", "scheduledEnd", "dueAt"];
+
+/** The link that an item has to the task once this change is in it. */
+export function sourceRefOf(change: AgendaRemoteTaskChange): AgendaSourceRef {
+  const { accountId, containerId, itemId, remoteRevision, baseHash, isDueAllDay, dueAt } = change;
+  const allDayDueAt = isDueAllDay && dueAt ? dueAt : undefined;
+  return { accountId, containerId, itemId, remoteRevision, baseHash, ...(allDayDueAt && { allDayDueAt }) };
+}
 
 /** A body gains a line break in its file, which must not count as a change. */
 export const normalizeVersionBody = (body: string): string => body.replaceAll("\r\n", "\n").replace(/(?<!\n)\n+$/, "");

@@ -16,6 +16,8 @@ export interface WorkspaceRuntimeOptions extends RuntimeManagerOptions {
   agendaRoot: string;
   secretBox: SecretBox;
   openAuthorizationUrl(url: string): Promise<void>;
+  /** Is told when a page in the browser begins to wait for the user, and when none waits any more. */
+  onConsentPending(isPending: boolean): void;
   now(): string;
 }
 
@@ -32,14 +34,15 @@ export function createDesktopFeishuWorkspaceRuntime(options: WorkspaceRuntimeOpt
   /** The page in the browser on which the running authorization waits for the user. */
   let waitingPage: string | null = null;
 
-  function openAuthorizationUrl(url: string): Promise<void> {
+  async function openAuthorizationUrl(url: string): Promise<void> {
     waitingPage = url;
-    return options.openAuthorizationUrl(url);
+    await options.openAuthorizationUrl(url);
+    options.onConsentPending(true);
   }
 
   /** Whoever asks while a page waits joins its authorization, and may have closed the page. */
   async function reopenWaitingPage(): Promise<void> {
-    if (waitingPage) await options.openAuthorizationUrl(waitingPage);
+    if (waitingPage) await openAuthorizationUrl(waitingPage);
   }
 
   const configuration = new LarkConfigurationService(client, openAuthorizationUrl);
@@ -78,7 +81,9 @@ export function createDesktopFeishuWorkspaceRuntime(options: WorkspaceRuntimeOpt
     isAccountInDoubt = true;
     const status = await coordinator.connect(domains).finally(() => {
       runningAuthorizations--;
-      if (runningAuthorizations === 0) waitingPage = null;
+      if (runningAuthorizations > 0) return;
+      waitingPage = null;
+      options.onConsentPending(false);
     });
     isAccountInDoubt = runningAuthorizations > 0;
     return status;

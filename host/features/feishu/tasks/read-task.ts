@@ -70,6 +70,7 @@ export function readTask(value: unknown, accountId: string, path: string): Remot
     body,
     scheduledStart,
     dueAt,
+    ...(dueAt && membersOf(task.due).is_all_day === true && { isDueAllDay: true }),
     completed: status === "done" || completedAt !== "0",
     updatedAt,
   };

@@ -54,6 +54,9 @@ test("edits of different fields merge and leave the rest alone; edits of the sam
   const { host, expenses, minutes, edit, item, refresh, today } = await openSynced();
   Object.assign(expenses, { description: "附发票", completed_at: "1700000000000" });
   const due = structuredClone(expenses.due);
+  expect((await today()).backlog).toContainEqual(
+    expect.objectContaining({ id: (await item("报销")).id, isDueAllDay: true }),
+  );
   await edit(await item("报销"), { title: "提交报销" });
   minutes.summary = "对方的纪要";
   await edit(await item("纪要"), { title: "我的纪要" });

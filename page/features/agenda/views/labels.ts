@@ -37,9 +37,15 @@ export function startLabel(entry: AgendaScheduledEntry): string {
   return start ? timeLabel(start) : t(isProjection(entry) ? "allDay" : "unscheduled");
 }
 
+export function cardDueLabel({ dueAt, isDueAllDay }: AgendaCard): string {
+  if (!dueAt) return "";
+  const time = isDueAllDay ? dateLabel(localDate(Date.parse(dueAt), AGENDA_TIMEZONE)) : dueLabel(dueAt);
+  return t("due", { time });
+}
+
 /** When a card is planned and due, with the dates, for lists that span several days. */
-export function whenLabel({ scheduledStart, dueAt }: AgendaCard): string {
-  const parts = detailLine(scheduledStart && dueLabel(scheduledStart), dueAt && t("due", { time: dueLabel(dueAt) }));
+export function whenLabel(card: AgendaCard): string {
+  const parts = detailLine(card.scheduledStart && dueLabel(card.scheduledStart), cardDueLabel(card));
   return parts || t("unscheduled");
 }
 

@@ -2,7 +2,7 @@ import { html, nothing, type TemplateResult } from "lit-html";
 import type { AgendaCard, AgendaScheduledEntry } from "../../../../shared/agenda/snapshot.ts";
 import { growingRows } from "../../../controls/content/growing-rows.ts";
 import { entryId, entryStart, entryTitle, isProjection, isRouteGroup, sourceOf } from "../model/entries.ts";
-import { detailLine, dueLabel, listOf, startLabel, syncLabel, timeLabel, untilLabel } from "./labels.ts";
+import { cardDueLabel, detailLine, listOf, startLabel, syncLabel, timeLabel, untilLabel } from "./labels.ts";
 import {
   conflictButton,
   editButton,
@@ -62,6 +62,7 @@ function renderTimelineEntry(entry: AgendaScheduledEntry): TemplateResult {
 
 function cardDetail(card: AgendaCard): string {
   const until = card.scheduledEnd && untilLabel(card.scheduledStart, card.scheduledEnd);
-  const due = card.dueAt && t("due", { time: dueLabel(card.dueAt) });
-  return detailLine(until, due, syncLabel(card)) || t(card.source === "local" ? "savedLocally" : "synced");
+  return (
+    detailLine(until, cardDueLabel(card), syncLabel(card)) || t(card.source === "local" ? "savedLocally" : "synced")
+  );
 }

@@ -17,7 +17,7 @@ import "./feishu-import.css";
 
 export interface FeishuImportOptions {
   page: Pick<PanelServices, "requestFeishuAccount" | "whileShown"> & {
-    api: Pick<CorvantaApi, "fsPreviewFeishuPlans" | "fsApplyFeishuPlans">;
+    api: Pick<CorvantaApi, "fsPreviewFeishuPlans" | "fsApplyFeishuPlans" | "onFeishuConsentPending">;
   };
   /** Gets all records as they are after the import. The dialog has closed. */
   applied(result: FeishuPlanApplyResult): void;
@@ -53,6 +53,10 @@ export function createFeishuImport({ page, applied }: FeishuImportOptions): () =
       review = null;
       status = t("reading");
       draw();
+      const stopListening = page.api.onFeishuConsentPending((isPending) => {
+        status = t(isPending ? "consentPending" : "reading");
+        draw();
+      });
       try {
         // Without an account the user is led to connect one, which a dialog would cover, and comes back to the preview.
         const isConnected = await page.requestFeishuAccount(
@@ -69,6 +73,7 @@ export function createFeishuImport({ page, applied }: FeishuImportOptions): () =
         console.warn("[field-sales] The Feishu preview failed", error);
         status = formatFeishuPlanPreviewError(error);
       } finally {
+        stopListening();
         busy = null;
         draw();
       }

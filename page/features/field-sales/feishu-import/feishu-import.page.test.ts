@@ -6,6 +6,7 @@ import type {
   FeishuPlanPreviewRow,
   FieldSalesFeishuPreview,
 } from "../../../../shared/field-sales/feishu-import.ts";
+import { createSignal } from "../../../../shared/signal.ts";
 import { createFeishuImport } from "./dialog.ts";
 import { formatFeishuPlanPreviewError, mapFeishuPlanImportWarning } from "./texts.ts";
 import "../../../styles/tokens.css";
@@ -77,6 +78,7 @@ function openImport(candidates: FeishuPlanPreviewCandidate[], members: Partial<C
   const api = {
     fsPreviewFeishuPlans: vi.fn(async () => preview),
     fsApplyFeishuPlans: vi.fn<CorvantaApi["fsApplyFeishuPlans"]>(async () => ({ applied: [], data: {} as never })),
+    onFeishuConsentPending: () => () => {},
     ...members,
   };
   const applied = vi.fn();
@@ -90,6 +92,20 @@ function openImport(candidates: FeishuPlanPreviewCandidate[], members: Partial<C
 
 const button = (name: string) => page.getByRole("button", { name, exact: true });
 const readPreview = () => userEvent.keyboard("https://a.feishu.cn/docx/b{Enter}");
+
+test("while Feishu asks for access in the browser, the dialog says so", async () => {
+  const consent = createSignal<boolean>();
+  const { promise, reject } = Promise.withResolvers<never>();
+  openImport([], { onFeishuConsentPending: consent.on, fsPreviewFeishuPlans: () => promise });
+  await readPreview();
+  await expect.element(page.getByText("正在读取预览…")).toBeVisible();
+  consent.emit(true);
+  await expect.element(page.getByText("飞书已在浏览器中请求授权。请在那里同意，随后会继续读取预览。")).toBeVisible();
+  reject(new Error("denied"));
+  await expect.element(page.getByText("读取预览失败，请稍后重试。")).toBeVisible();
+  consent.emit(false);
+  await expect.element(page.getByText("读取预览失败，请稍后重试。")).toBeVisible();
+});
 
 test("an update asks for the open place, and sends only choices that still mean something", async () => {
   const { api, applied } = openImport([candidate()]);

@@ -11,6 +11,10 @@ const texts = {
   addressHint: { "zh-CN": "粘贴飞书计划链接", "en-US": "Paste the link of a Feishu document" },
   read: { "zh-CN": "读取预览", "en-US": "Read preview" },
   reading: { "zh-CN": "正在读取预览…", "en-US": "Reading the preview…" },
+  consentPending: {
+    "zh-CN": "飞书已在浏览器中请求授权。请在那里同意，随后会继续读取预览。",
+    "en-US": "Feishu asks for access in your browser. Approve it there, and the preview goes on.",
+  },
   applying: { "zh-CN": "正在应用…", "en-US": "Applying…" },
   found: {
     "zh-CN": "《{title}》中有 {count} 个拜访计划，请核对后应用。",
