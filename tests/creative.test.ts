@@ -1,7 +1,7 @@
 import { execFileSync } from "node:child_process";
 import { readFileSync, writeFileSync } from "node:fs";
 import { join } from "node:path";
-import type { Page } from "playwright-core";
+import type { Download, Page } from "playwright-core";
 import sharp from "sharp";
 import { afterAll, beforeAll, expect, test } from "vitest";
 import { beginWalk, openApp, signIn, typeInto, type Walk, workbenchOpens } from "./application.ts";
@@ -69,6 +69,24 @@ test("a sheet of game assets is generated, cut up, freed of its background, laid
   await page.keyboard.press("Delete");
   await page.getByRole("button", { name: "工作台", exact: true }).click();
   await expect(download(() => page.click("#game-ui-workbench-download-all"))).resolves.toMatchObject({ name });
+});
+
+test("of many ticked assets every one reaches the downloads", async () => {
+  await page.click("#game-ui-workbench-back");
+  await page.locator(".result-frame").hover();
+  await page.getByRole("button", { name: "切图", exact: true }).click();
+  await textIs("#game-ui-slicer-hint", "拖拽空白处新建框");
+  await dragOn("#game-ui-slicer-canvas", [0.3, 0.1], [0.4, 0.3]);
+  // Each time the box is cut out once more.
+  for (let time = 0; time < 12; time++) await page.click("#game-ui-slicer-export-all");
+  await textIs("#game-ui-slicer-hint", /13/);
+  const files = new Set<string>();
+  const count = (file: Download) => files.add(file.url());
+  page.on("download", count);
+  await page.getByRole("tab", { name: /^原始/ }).click();
+  await page.click("#game-ui-asset-download-selected");
+  await expect.poll(() => files.size, { timeout: 20_000 }).toBe(13);
+  page.off("download", count);
 });
 
 test("a character runs, and the loop is a GIF with the right frames, delays and transparency", async () => {

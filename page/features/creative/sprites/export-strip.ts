@@ -1,14 +1,13 @@
-import { createSurface } from "../pictures/surface.ts";
-import { activeFrameNumbers, frameCanvas, frameSize } from "./frames.ts";
-import type { PreviewState } from "./sheet-preview.ts";
+import type { SheetExport } from "./export-gif.ts";
+import { frameCanvas, frameSize } from "./frames.ts";
 
-/** The frames that are on, side by side. */
-export function exportFrameStrip({ image, activeFrames, background }: PreviewState): string {
-  const frames = activeFrameNumbers(activeFrames);
-  const size = frameSize(image);
-  const { surface, context } = createSurface(size.width * frames.length, size.height);
+/** The frames side by side, as a PNG. */
+export function exportFrameStrip(sheet: ImageBitmap, { frames, background }: SheetExport): Promise<Blob> {
+  const size = frameSize(sheet);
+  const strip = new OffscreenCanvas(size.width * frames.length, size.height);
+  const context = strip.getContext("2d")!;
   frames.forEach((frame, place) => {
-    context.drawImage(frameCanvas(image, frame, size, background).surface, place * size.width, 0);
+    context.drawImage(frameCanvas(sheet, frame, size, background).surface, place * size.width, 0);
   });
-  return surface.toDataURL("image/png");
+  return strip.convertToBlob({ type: "image/png" });
 }

@@ -1,5 +1,4 @@
 // A sheet holds 16 frames in 4 rows of 4, read row by row.
-import { createSurface } from "../pictures/surface.ts";
 
 export const FRAME_COUNT = 16;
 const PER_ROW = 4;
@@ -14,15 +13,15 @@ interface Size {
   height: number;
 }
 
-export const frameSize = ({ naturalWidth, naturalHeight }: HTMLImageElement): Size => ({
-  width: naturalWidth / PER_ROW,
-  height: naturalHeight / PER_ROW,
-});
+/** An image element that isn't in the page has its own size. */
+type Sheet = HTMLImageElement | ImageBitmap;
+
+export const frameSize = ({ width, height }: Sheet): Size => ({ width: width / PER_ROW, height: height / PER_ROW });
 
 /** Draws one frame of the sheet, with its pixels as they are. */
 export function drawFrame(
-  context: CanvasRenderingContext2D,
-  sheet: HTMLImageElement,
+  context: CanvasRenderingContext2D | OffscreenCanvasRenderingContext2D,
+  sheet: Sheet,
   frame: number,
   at: Size & { x: number; y: number },
 ): void {
@@ -32,8 +31,9 @@ export function drawFrame(
   context.drawImage(sheet, x, y, width, height, at.x, at.y, at.width, at.height);
 }
 
-export function frameCanvas(sheet: HTMLImageElement, frame: number, size: Size, background: Background) {
-  const { surface, context } = createSurface(size.width, size.height, { willReadFrequently: true });
+export function frameCanvas(sheet: Sheet, frame: number, size: Size, background: Background) {
+  const surface = new OffscreenCanvas(size.width, size.height);
+  const context = surface.getContext("2d", { willReadFrequently: true })!;
   if (background !== "transparent") {
     context.fillStyle = PAPER;
     context.fillRect(0, 0, size.width, size.height);

@@ -3,10 +3,9 @@ import { live } from "lit-html/directives/live.js";
 import { errorReason } from "../../../../shared/text/error-message.ts";
 import { selectControl } from "../../../controls/choice.ts";
 import { icon } from "../../../controls/icon.ts";
+import { workOnPicture } from "../game-ui/raster/work-on-picture.ts";
 import { downloadBlob, downloadDataUrl } from "../pictures/download.ts";
 import { dropHandlers } from "../pictures/drop-zone.ts";
-import { exportGif } from "./export-gif.ts";
-import { exportFrameStrip } from "./export-strip.ts";
 import { activeFrameNumbers, type Background } from "./frames.ts";
 import type { PreviewState } from "./sheet-preview.ts";
 import type { Sprites } from "./sprites.ts";
@@ -63,21 +62,34 @@ export function previewView(sprites: Sprites, mask: HTMLElement): TemplateResult
 function downloads(sprites: Sprites, preview: PreviewState): TemplateResult[] {
   const { label, dataUrl } = preview;
   const stem = label.replace(/\.[^.]*$/, "") || label;
+  // The frames are switched on and off without a new drawing of these buttons.
+  const order = () => {
+    const { activeFrames, background, fps } = preview;
+    return { frames: activeFrameNumbers(activeFrames), background, fps };
+  };
   const button = (id: string, text: string, run: () => unknown) =>
     html`<button type="button" id="sprite-animate-download-${id}" class="button small" @click=${run}>${text}</button>`;
   return [
     button("sheet", t("downloadSheet"), () => downloadDataUrl(dataUrl, label.includes(".") ? label : `${label}.png`)),
-    button("strip", t("downloadStrip"), () => downloadDataUrl(exportFrameStrip(preview), `${stem}-strip.png`)),
-    button("gif", t("downloadGif"), async () => {
-      const count = activeFrameNumbers(preview.activeFrames).length;
-      try {
-        downloadBlob(await exportGif({ ...preview }), `${stem}.gif`);
-        sprites.say("gifDone", { count });
-      } catch (error) {
-        sprites.fail("exportFailed", { reason: errorReason(error) });
-      }
-    }),
+    button("strip", t("downloadStrip"), () =>
+      orSayWhy(sprites, async () => downloadBlob(await workOnPicture("strip", dataUrl, order()), `${stem}-strip.png`)),
+    ),
+    button("gif", t("downloadGif"), () =>
+      orSayWhy(sprites, async () => {
+        const { frames } = order();
+        downloadBlob(await workOnPicture("animate", dataUrl, order()), `${stem}.gif`);
+        sprites.say("gifDone", { count: frames.length });
+      }),
+    ),
   ];
+}
+
+async function orSayWhy(sprites: Sprites, make: () => Promise<void>): Promise<void> {
+  try {
+    await make();
+  } catch (error) {
+    sprites.fail("exportFailed", { reason: errorReason(error) });
+  }
 }
 
 /** Drawn by itself, since it follows every frame that plays. */

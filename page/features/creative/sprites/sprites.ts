@@ -39,6 +39,8 @@ export class Sprites {
   isGenerating = false;
 
   previewState: PreviewState | undefined;
+  /** The sheet that was opened last. A large one before it may arrive later. */
+  #opening: symbol | undefined;
   fps = DEFAULT_FPS;
   background: Background = "checker";
   readonly #playback = createPlayback(() => this.showFrame());
@@ -71,11 +73,14 @@ export class Sprites {
     }
   }
 
-  /** Returns false if the sheet can't be shown; the one before it then stays. */
+  /** Returns false if the sheet isn't shown; the one before it then stays. */
   async openPreview(path: string, label: string): Promise<boolean> {
+    const opening = Symbol(label);
+    this.#opening = opening;
     try {
       const dataUrl = await this.page.api.readImageDataUrl(path);
       const image = await decodePicture(dataUrl, "image load failed");
+      if (this.#opening !== opening) return false;
       if (this.previewState) this.#playback.setPreviewPlaying(this.previewState, false);
       const activeFrames = Array.from({ length: FRAME_COUNT }, () => true);
       const { fps, background } = this;
@@ -84,7 +89,7 @@ export class Sprites {
       this.setPlaying(this.canvas.checkVisibility());
       return true;
     } catch (error) {
-      this.fail("previewFailed", { reason: errorReason(error) });
+      if (this.#opening === opening) this.fail("previewFailed", { reason: errorReason(error) });
       return false;
     }
   }
@@ -102,6 +107,7 @@ export class Sprites {
   }
 
   clearPreview(): void {
+    this.#opening = undefined;
     if (this.previewState) this.#playback.setPreviewPlaying(this.previewState, false);
     this.previewState = undefined;
     this.render();

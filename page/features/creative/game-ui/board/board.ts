@@ -4,7 +4,7 @@ import { isKeyForCanvas } from "../../canvas/canvas-keys.ts";
 import { createDrawingFrame } from "../../canvas/drawing-frame.ts";
 import { isPointInside, type Point, type Rectangle, spannedBy, within } from "../raster/rectangle.ts";
 import { t } from "../texts.ts";
-import { cropped, suggestedCrop } from "./crop-item.ts";
+import { cropped, partOf, suggestedCrop } from "./crop-item.ts";
 import { drawBoard, overlap } from "./draw-board.ts";
 import { createFloatingControls, drawCropControls, drawRenameControls } from "./floating-controls.ts";
 import { createItemPictures } from "./item-pictures.ts";
@@ -204,7 +204,7 @@ export function createWorkbench(canvas: HTMLCanvasElement, options: WorkbenchOpt
     if (renamedId !== undefined || !isKeyForCanvas(event, canvas)) return;
     if (event.code === "Space") isSpaceHeld = true;
     else if (event.key === "Escape" && crop) cancelCrop();
-    else if (event.key === "Enter" && crop) confirmCrop();
+    else if (event.key === "Enter" && crop) void confirmCrop();
     else if ((event.key === "Delete" || event.key === "Backspace") && selected.size > 0 && !crop) deleteSelected();
     else if (event.key.toLowerCase() === "f" && !event.ctrlKey && !event.metaKey && !event.altKey) showAll();
     else if (ARROWS[event.key] && selected.size > 0 && !crop && event.target === canvas) {
@@ -263,16 +263,17 @@ export function createWorkbench(canvas: HTMLCanvasElement, options: WorkbenchOpt
     scheduleDraw();
   }
 
-  function confirmCrop(): void {
+  async function confirmCrop(): Promise<void> {
     const item = cropItem();
     if (!item || !crop) return;
     const picture = pictures.of(item);
     if (!picture) options.onStatus?.(t("cropLoading"));
-    const part = picture && cropped(item, picture, crop.rect, nextZ(items));
+    const part = picture && partOf(item, picture, crop.rect);
     if (!part) return;
-    change([...items, part], [part.id]);
     cancelCrop();
-    options.onStatus?.(t("cropDone", { name: part.name }));
+    const added = await cropped(item, part);
+    change([...items, { ...added, z: nextZ(items) }], [added.id]);
+    options.onStatus?.(t("cropDone", { name: added.name }));
   }
 
   function cancelCrop(): void {

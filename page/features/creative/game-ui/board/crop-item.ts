@@ -1,5 +1,6 @@
 import { createSurface } from "../../pictures/surface.ts";
 import { cropRectToNatural, type Rectangle } from "../raster/rectangle.ts";
+import { workOnPicture } from "../raster/work-on-picture.ts";
 import { createWorkbenchItemId, itemRect, type WorkbenchItem } from "./items.ts";
 
 /** The middle of an item, with a tenth of it left out on every side. */
@@ -8,13 +9,8 @@ export function suggestedCrop(item: WorkbenchItem): Rectangle {
   return { x: x + width / 10, y: y + height / 10, width: width * 0.8, height: height * 0.8 };
 }
 
-/** Cuts a part of the board out of an item's picture; null if it holds less than a pixel. */
-export function cropped(
-  item: WorkbenchItem,
-  picture: HTMLImageElement,
-  crop: Rectangle,
-  z: number,
-): WorkbenchItem | null {
+/** The part of an item's picture that lies in a rectangle of the board; null if that is less than a pixel. */
+export function partOf(item: WorkbenchItem, picture: HTMLImageElement, crop: Rectangle): HTMLCanvasElement | null {
   const shown = itemRect(item);
   const [acrossScale, downScale] = [item.width / shown.width, item.height / shown.height];
   const inPicture = {
@@ -29,6 +25,11 @@ export function cropped(
   const height = Math.max(1, Math.round(part.height));
   const { surface, context } = createSurface(width, height);
   context.drawImage(picture, part.x, part.y, part.width, part.height, 0, 0, width, height);
+  return surface;
+}
+
+export async function cropped(item: WorkbenchItem, part: HTMLCanvasElement): Promise<Omit<WorkbenchItem, "z">> {
+  const { dataUrl, width, height } = await workOnPicture("encode", await createImageBitmap(part));
   return {
     id: createWorkbenchItemId(),
     name: `${item.name}-crop`,
@@ -39,8 +40,7 @@ export function cropped(
     height,
     scaleX: 1,
     scaleY: 1,
-    dataUrl: surface.toDataURL("image/png"),
+    dataUrl,
     downloadExtension: "png",
-    z,
   };
 }

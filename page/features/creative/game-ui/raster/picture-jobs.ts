@@ -1,3 +1,5 @@
+import { exportGif, type SheetExport } from "../../sprites/export-gif.ts";
+import { exportFrameStrip } from "../../sprites/export-strip.ts";
 import {
   decodeBitmap,
   type EncodedPicture,
@@ -35,5 +37,13 @@ export const pictureJobs = {
   async trace(dataUrl: string | undefined, maxRects: number) {
     const image = await loadRawImage(dataUrl);
     return { svgData: rasterToSvg(image, maxRects), width: image.width, height: image.height };
+  },
+
+  async animate(dataUrl: string, order: SheetExport & { fps: number }): Promise<Blob> {
+    return exportGif(await decodeBitmap(dataUrl, "image load failed"), order);
+  },
+
+  async strip(dataUrl: string, order: SheetExport): Promise<Blob> {
+    return exportFrameStrip(await decodeBitmap(dataUrl, "image load failed"), order);
   },
 };
