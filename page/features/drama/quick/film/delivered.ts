@@ -43,8 +43,8 @@ export function deliveredScreen(screen: QuickScreen, film: DramaProjectDocument)
   </section>`;
 }
 
-function filmFiles({ options }: QuickScreen, path: string): TemplateResult {
-  const { saveVideo, revealFile } = options;
+function filmFiles(screen: QuickScreen, path: string): TemplateResult {
+  const { saveVideo, revealFile } = screen.options;
   const subtitles = path.replace(/[^/\\]*$/, "final.srt");
   return html`<div class="files">
     ${dramaAction({
@@ -55,6 +55,9 @@ function filmFiles({ options }: QuickScreen, path: string): TemplateResult {
     <div class="drama-buttons">
       ${dramaAction({ label: t("film.subtitles"), icon: "file-text", run: () => revealFile(subtitles) })}
       ${dramaAction({ label: t("film.folder"), icon: "folder", run: () => revealFile(path) })}
+      <button type="button" class="button small drama-quick-professional-next" @click=${() => goOn(screen, "next")}>
+        <span class="label">${t("professional")}</span>${icon("arrow-right")}
+      </button>
     </div>
   </div>`;
 }
@@ -65,19 +68,17 @@ const WAYS = [
   ["edit", "refine"],
 ] as const;
 
+function goOn(screen: QuickScreen, intent: DramaContinuation): void {
+  dismissHint(screen, "continuation");
+  screen.options.onOpenProfessional?.(intent);
+}
+
 function waysOn(screen: QuickScreen): TemplateResult {
-  function goOn(intent: DramaContinuation): void {
-    dismissHint(screen, "continuation");
-    screen.options.onOpenProfessional?.(intent);
-  }
   return html`<div class="drama-ways">
     <div>${hint(screen, "continuation")}</div>
-    <button type="button" class="button small quiet drama-quick-professional-next" @click=${() => goOn("next")}>
-      <span class="label">${t("professional")}</span>${icon("arrow-right")}
-    </button>
     ${WAYS.map(
       ([intent, text]) =>
-        html`<button type="button" class="drama-way" data-drama-quick-continue=${intent} @click=${() => goOn(intent)}>
+        html`<button type="button" class="drama-way" data-drama-quick-continue=${intent} @click=${() => goOn(screen, intent)}>
           <b>${t(text)}</b><small>${t(`${text}.note`)}</small>${icon("arrow-right")}
         </button>`,
     )}
