@@ -1,4 +1,5 @@
 // Says what happened to a picture of the chat's provider, and whether it was charged.
+import { PROMPT_CORVANTA_IMAGE_FEEDBACK } from "../../../../shared/media/image-feedback.ts";
 import type { Language } from "../../../../shared/preferences/desktop-preferences.ts";
 import { errorMessage } from "../../../../shared/text/error-message.ts";
 import { textReader } from "../../../../shared/text/texts.ts";
@@ -43,6 +44,15 @@ const texts = {
     "en-US":
       "The image was generated and charged, but can't be written to disk. Free some space or repair the folder before you quit, and it is saved by itself; don't generate it again.",
   },
+  interruptedUnsent: {
+    "zh-CN": "应用已退出，这张图片没有提交，请重试。",
+    "en-US": "The application was closed before this image was submitted. Try again.",
+  },
+  interrupted: {
+    "zh-CN": PROMPT_CORVANTA_IMAGE_FEEDBACK.submissionUncertain,
+    "en-US":
+      "The application was closed while this image was being generated. It may have been charged, so check your bill before you try again.",
+  },
   detail: { "zh-CN": "（{detail}）", "en-US": " ({detail})" },
 };
 type Key = keyof typeof texts;
@@ -65,6 +75,11 @@ export function failureText(language: Language, error: unknown, exchange: Exchan
 export function unwrittenText(language: Language, detail: string): string {
   const t = textReader(texts, () => language);
   return t("unwritten") + t("detail", { detail });
+}
+
+/** For a picture whose process ended before it arrived. */
+export function interruptedText(language: Language, { isSent }: Exchange): string {
+  return textReader(texts, () => language)(isSent ? "interrupted" : "interruptedUnsent");
 }
 
 function verdict(error: unknown, { isSent, status }: Exchange): [cause: Key, charge: Key] {

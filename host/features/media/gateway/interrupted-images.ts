@@ -5,6 +5,7 @@ import type { GalleryItem } from "../../../../shared/session/message-block.ts";
 import type { VelmoraMediaReceipt } from "../../../core/records/media-receipt-state.ts";
 import type { CorvantaBackendHost } from "../../../corvanta-backend-host.ts";
 import { isInWork } from "../../../sessions/special-routes/lifecycle-event.ts";
+import { interruptedText } from "../agent-images/failure-text.ts";
 import { retellGallery } from "../agent-images/gallery-run.ts";
 import {
   failedItem,
@@ -17,9 +18,6 @@ import {
 } from "./gallery-session.ts";
 import { recoverImage } from "./recover-images.ts";
 import { receiptsOfSession } from "./session-ownership.ts";
-
-const NOT_SUBMITTED = "应用已退出，这张图片没有提交，请重试。";
-const { submissionUncertain } = PROMPT_CORVANTA_IMAGE_FEEDBACK;
 
 export async function settleInterruptedImages(host: CorvantaBackendHost): Promise<void> {
   const receipts: VelmoraMediaReceipt[] = [];
@@ -36,14 +34,15 @@ export async function settleInterruptedImages(host: CorvantaBackendHost): Promis
 
 function failWithoutReceipt(host: CorvantaBackendHost, sessionId: string, item: GalleryItem): void {
   const session = host.sessions.get(sessionId)!;
-  const isOfGateway = item.promptCorvanta?.billingMode === "velmora";
   // Only the gateway's images get a receipt before they are sent, and damaged receipts prove nothing.
-  const mayBeSent = isOfGateway ? host.velmoraMediaReceiptsBlocked : item.status === "generating";
-  const message = mayBeSent ? submissionUncertain : NOT_SUBMITTED;
-  if (isOfGateway) {
+  if (item.promptCorvanta?.billingMode === "velmora") {
+    const message = host.velmoraMediaReceiptsBlocked
+      ? PROMPT_CORVANTA_IMAGE_FEEDBACK.submissionUncertain
+      : interruptedText("zh-CN", { isSent: false });
     host.saveVelmoraGallery(session, failedItem(item, { code: "velmora_interrupted", message }), "image", message);
     return;
   }
+  const message = interruptedText(host.preferences.language, { isSent: item.status === "generating" });
   const failed = { ...item, status: "failed", error: message } as const;
   host.sessions.set(sessionId, { ...session, messages: withGalleryItem(session, "image", failed) });
   retellGallery(host, sessionId, item.id);
