@@ -97,7 +97,7 @@ function applyObservation(
     host.syncSessionRuntimeDraft(sessionId, runtime);
     host.upsertRecentSession(session, nowIso());
     isApplied = true;
-    host.persist();
+    host.schedulePersist();
     host.pushRuntimeEvent({ ...event, execution: executionOf(host, runtime.snapshot()) });
   } catch (error) {
     const name = error instanceof Error ? error.name : "UnknownError";

@@ -133,14 +133,14 @@ test("an idle session takes the result of a generator once", () => {
   expect([observe(), observe()]).toEqual([true, false]);
   expect(sent).toHaveLength(1);
   expect(sent[0]).toMatchObject({ type: "runtime_step", execution: { sessionId: "s" } });
-  expect(saves).toEqual(["now"]);
+  expect(saves).toEqual(["soon"]);
 });
 
 test("a generator never hears of a failure, but whether its result was taken", () => {
   const { host, session } = startTurn();
   const warn = vi.spyOn(console, "warn").mockImplementation(() => {});
   session.messages.push(finishedImage());
-  host.persist = () => {
+  host.schedulePersist = () => {
     throw new TypeError("disk full");
   };
   expect(host.observeSpecialRouteLifecycle("s", "figma_image", undefined)).toBe(true);

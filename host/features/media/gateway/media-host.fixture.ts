@@ -9,6 +9,7 @@ import type {
   PromptCorvantaImageRequest,
   PromptCorvantaVideoGenerationRequest,
 } from "../../../../shared/media/generation.ts";
+import type { RuntimeEvent } from "../../../../shared/session/progress/runtime-event.ts";
 import type { CorvantaBackendHost } from "../../../corvanta-backend-host.ts";
 import type { HostOptions } from "../../../host-options.ts";
 import { createTestFolder } from "../../../test-host.fixture.ts";
@@ -27,7 +28,9 @@ export async function startMediaHost({ byAddress, observe, host: options }: Medi
     features: [createMediaFeature({ observe, imageHost: byAddress ? practiceImageHost : undefined })],
   });
   const mediaGateway = { ...imageHostAt(gateway.origin), pollIntervalMs: 20 };
-  const open = () => openSignedInHost(folder, gateway.origin, undefined, { mediaGateway, ...options });
+  const events: RuntimeEvent[] = [];
+  const open = () =>
+    openSignedInHost(folder, gateway.origin, (event) => events.push(event), { mediaGateway, ...options });
   let host = await open();
   onTestFinished(async () => {
     host.dispose();
@@ -38,6 +41,8 @@ export async function startMediaHost({ byAddress, observe, host: options }: Medi
     host,
     gateway,
     folder,
+    /** What the hosts have told the window. */
+    events,
     submissions: () => gateway.asked.filter(({ method }) => method === "POST"),
     async restart() {
       host.dispose();

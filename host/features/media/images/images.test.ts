@@ -26,7 +26,7 @@ const firstItem = async (host: CorvantaBackendHost, members?: PromptCorvantaImag
   (await host.runPromptCorvantaImageGen(imageOrder(members))).promptCorvantaBatch!.items[0]!;
 
 test("four pictures arrive two at a time, each in its own thread, and their cost is looked up", async () => {
-  const { host, folder, submissions } = await startMediaHost();
+  const { host, folder, submissions, events } = await startMediaHost();
   const reference = join(folder, "cat.png");
   writeFileSync(reference, picture);
   const common = { prompt: "一只猫", aspectRatio: "1:1" };
@@ -52,6 +52,8 @@ test("four pictures arrive two at a time, each in its own thread, and their cost
   const form = submissions().find(({ path }) => path.endsWith("edits"))!.body as FormData;
   expect(form.get("image[]")).toMatchObject({ name: "reference-0.png", size: picture.length });
   const session = host.sessions.get(items[1]!.sessionId!)!;
+  const told = events.flatMap(({ step, sessionId }) => (step && sessionId === session.id ? [step.title] : []));
+  expect(told).toEqual(["Prompt Corvanta image started", "Prompt Corvanta image completed"]);
   expect(session.runtimeSummary).toMatchObject({ state: "completed", currentPhase: "生成已完成" });
   expect(revisionsOf(session).imageTasks[items[1]!.id]!.context.references).toEqual([
     { id: session.attachmentMemory![0]!.id, name: "cat.png", kind: "image", role: "style" },

@@ -65,7 +65,10 @@ async function runBatch(
 
   async function run(task: PreparedTask, index: number): Promise<void> {
     const { sessionId } = task.context;
+    const observe = (phase: "started" | "settled") =>
+      host.observeSpecialRouteLifecycle(sessionId, "prompt_corvanta_image", { phase, batchId, taskId: task.item.id });
     items[index] = itemIn("generating", task.item);
+    observe("started");
     reportProgress();
     notify(diagnostics, { sessionId, status: "running" });
     const item = await generate(host, task);
@@ -78,6 +81,7 @@ async function runBatch(
         item.error ? { sessionId, status: "failed", errorMessage: item.error } : { sessionId, status: "succeeded" },
       );
       host.saveVelmoraGallery(session, item, "image", item.error);
+      observe("settled");
     }
     reportProgress();
   }

@@ -101,13 +101,15 @@ test("a job waits for the account that paid for it", async () => {
 });
 
 test("the next start resumes a running job, and doesn't bring back the deleted thread of a finished one", async () => {
-  const { host, gateway, submissions, restart } = await startMediaHost();
+  const { host, gateway, submissions, restart, events } = await startMediaHost();
+  const told = () => events.flatMap(({ step }) => (step?.title.startsWith("Prompt Corvanta") ? [step.title] : []));
   holdTask(gateway);
   void host.enqueuePromptCorvantaVideoGeneration(videoOrder());
   await eventually(() => expect(polls(gateway)).toHaveLength(1));
   const next = await restart();
   await eventually(() => expect(jobsOf(next)).toMatchObject([{ status: "succeeded" }]));
   expect(shownItems(next)).toMatchObject([{ status: "completed" }]);
+  expect(told()).toEqual(["Prompt Corvanta video started", "Prompt Corvanta video completed"]);
   expect(submissions()).toHaveLength(1);
   next.deleteSession({ sessionId: jobsOf(next)[0]!.sessionId });
   expect(shownItems(await restart())).toEqual([]);

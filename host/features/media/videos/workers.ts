@@ -5,9 +5,12 @@ import type {
   PromptCorvantaVideoProgress,
 } from "../../../../shared/media/generation.ts";
 import { PROMPT_CORVANTA_IMAGE_FEEDBACK } from "../../../../shared/media/image-feedback.ts";
+import type { GalleryItem } from "../../../../shared/session/message-block.ts";
 import { promptVideoAttentionFromProgress } from "../../../attention/media-attention.ts";
 import { executionContext } from "../../../core/call-contexts.ts";
+import { getLatestUserTurnMessageId } from "../../../core/records/session-message.ts";
 import type { CorvantaBackendHost } from "../../../corvanta-backend-host.ts";
+import { isSettled } from "../../../sessions/special-routes/lifecycle-event.ts";
 import { failureCode, isSessionDeleted } from "../gateway/failure-texts.ts";
 import { findGalleryItem } from "../gateway/gallery-session.ts";
 import { notify } from "../gateway/notify.ts";
@@ -78,6 +81,7 @@ async function run(
 
 function report(host: CorvantaBackendHost, job: Job, { item, job: snapshot }: PromptCorvantaVideoProgress): void {
   const progress = { item, job: { ...snapshot, createdAtMs: Date.parse(job.createdAt) } };
+  observe(host, item);
   host.recordTaskAttention(promptVideoAttentionFromProgress(progress));
   for (const listener of host.promptCorvantaVideoQueueListeners.get(videoJobKey(job)) ?? []) notify(listener, progress);
 }
@@ -89,4 +93,15 @@ function showRelayFailure(host: CorvantaBackendHost, job: Job, message: string):
   const item = { ...shown, status: "failed", error: message } as const;
   saveRelayGallery(host, session, item, message, failedVideoSummary(message));
   report(host, job, { item, job: videoSnapshot(job.request, item) });
+}
+
+/** A job goes on while no studio is open, also after a restart: then only its thread tells the window of it. */
+function observe(host: CorvantaBackendHost, item: GalleryItem): void {
+  const session = host.sessions.get(item.sessionId ?? "");
+  if (!session) return;
+  host.observeSpecialRouteLifecycle(session.id, "prompt_corvanta_video", {
+    phase: isSettled(item) ? "settled" : "started",
+    turnMessageId: getLatestUserTurnMessageId(session),
+    jobId: item.id,
+  });
 }
