@@ -43,8 +43,14 @@ export function createAgendaPanel(root: HTMLElement, page: PanelServices, agenda
 
   function draw(): void {
     if (!agenda.isShown) return;
-    const { snapshot, connections } = controller;
-    const options = { ...state, connections, isFeishuMissing: agenda.isFeishuMissing, now: new Date().toISOString() };
+    const { snapshot, connections, isRefreshing } = controller;
+    const options = {
+      ...state,
+      connections,
+      isRefreshing,
+      isFeishuMissing: agenda.isFeishuMissing,
+      now: new Date().toISOString(),
+    };
     agenda.focus.across(() => render(renderAgendaWorkbench(snapshot, options, handlers), root), state.loading);
   }
 

@@ -17,7 +17,10 @@ export function refreshAgendaPanel(agenda: Agenda): Promise<void> {
 export async function openAgendaPanel(agenda: Agenda): Promise<void> {
   const { controller } = agenda;
   await readAgenda(agenda, controller.load);
-  if (controller.connections.some(isBound)) await controller.refreshConnections();
+  if (!controller.connections.some(isBound)) return;
+  const refreshed = controller.refreshConnections();
+  agenda.render();
+  await refreshed;
 }
 
 /** Also offers to connect Feishu, until the user has connected a source or turned that down once. */

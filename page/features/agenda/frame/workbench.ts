@@ -58,6 +58,7 @@ const t = defineTexts({
 
 export interface AgendaWorkbenchOptions extends AgendaPanelState, FeishuSources {
   now: string;
+  isRefreshing: boolean;
 }
 
 /** For the controls that carry a value. A plain button names its action in `data-agenda-action` instead. */
@@ -76,7 +77,7 @@ export function renderAgendaWorkbench(
   options: AgendaWorkbenchOptions,
   on: WorkbenchHandlers,
 ): TemplateResult {
-  const { activeView, loading, completing, reminder, error } = options;
+  const { activeView, loading, isRefreshing, completing, reminder, error } = options;
   const overlay = topOverlay(options);
   // The window renders often, and the editor at every key: the lists are drawn only when what they show has changed.
   const listed = [snapshot, completing, currentLanguage()];
@@ -96,7 +97,7 @@ export function renderAgendaWorkbench(
         <div class="agenda-main">
           <div class="agenda-bar">
             ${tabList({ name: "agenda", label: t("views"), value: activeView, options: tabs, choose: on.chooseView })}
-            ${renderQuickAdd()}${loading && snapshot ? html`<div role="status">${progressBar(t("updating"))}</div>` : nothing}
+            ${renderQuickAdd()}${(loading || isRefreshing) && snapshot ? html`<div role="status">${progressBar(t("updating"))}</div>` : nothing}
           </div>
           ${keyed(
             activeView,

@@ -109,6 +109,10 @@ export function createAgendaWorkbenchController(api: AgendaApi, now: () => strin
     get connections(): readonly AgendaSourceConnection[] {
       return connections;
     },
+    /** The outside sources are being read, so what the views show may be far from complete. */
+    get isRefreshing(): boolean {
+      return refreshInFlight !== undefined;
+    },
     load,
     getItem,
     closeoutPreview,
