@@ -4,6 +4,7 @@ import { defineTexts } from "../../../texts/texts.ts";
 import { dramaAction } from "../look/action.ts";
 import { dramaHead } from "../look/screen.ts";
 import type { InnerCanvas } from "./inner-canvas.ts";
+import { episodeLabel } from "./projects.ts";
 import { showRename } from "./rename.ts";
 
 const t = defineTexts({
@@ -30,7 +31,7 @@ export function canvasHead(canvas: InnerCanvas): TemplateResult {
   const episode = canvas.episode();
   const hasShots = episode !== undefined && episode.shotIds.length > 0;
   const isWritable = !draft || episode !== undefined;
-  const place = `/ ${episode?.title ?? (draft ? t("noEpisode") : t("newProject"))}`;
+  const place = `/ ${(draft && episode && episodeLabel(draft, episode)) ?? (draft ? t("noEpisode") : t("newProject"))}`;
   const railButton = dramaAction({
     label: t("rail"),
     icon: "layout-sidebar",

@@ -77,3 +77,9 @@ export async function createNextEpisode(canvas: InnerCanvas, title?: string): Pr
 export const reportPlace = async ({ options, draft, episodeId }: InnerCanvas): Promise<void> => {
   await options.onOpenProject?.(draft?.id ?? "", episodeId);
 };
+
+/** The first episode of a film has the film's name, which is shown beside it already. */
+export const episodeLabel = ({ title, episodes }: Project, episode: DramaEpisode): string =>
+  episode.title === title
+    ? t("episode", { number: episodes.findIndex(({ id }) => id === episode.id) + 1 })
+    : episode.title;

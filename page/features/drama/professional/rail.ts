@@ -7,7 +7,7 @@ import { defineTexts } from "../../../texts/texts.ts";
 import { dramaAction } from "../look/action.ts";
 import { askToDeleteEpisode, askToDeleteProject } from "./deletion.ts";
 import type { InnerCanvas } from "./inner-canvas.ts";
-import { beginProject, switchProject } from "./projects.ts";
+import { beginProject, episodeLabel, switchProject } from "./projects.ts";
 
 const t = defineTexts({
   empty: { "zh-CN": "从一个故事想法开始。", "en-US": "Begin with an idea for a story." },
@@ -71,18 +71,19 @@ export function projectRail(canvas: InnerCanvas): TemplateResult {
   }`;
 }
 
-const episodeRows = (canvas: InnerCanvas, { id: projectId, episodes }: DramaProjectDocument) => html`${repeat(
-  episodes,
+const episodeRows = (canvas: InnerCanvas, project: DramaProjectDocument) => html`${repeat(
+  project.episodes,
   ({ id }) => id,
   (episode) => {
-    const { id, title } = episode;
+    const { id } = episode;
+    const title = episodeLabel(project, episode);
     return html`<div class="drama-rail-row episode">
         <button
           type="button"
           class="open ${canvas.episodeId === id ? "active" : ""}"
           data-professional-episode=${id}
           aria-current=${canvas.episodeId === id ? "true" : nothing}
-          @click=${() => canvas.action(() => switchProject(canvas, projectId, id))}
+          @click=${() => canvas.action(() => switchProject(canvas, project.id, id))}
         >
           <span>${title}</span>
         </button>
