@@ -148,6 +148,11 @@ test("after a stop nothing more is submitted, and the picture that was under way
 test.each<[string, Answer, RegExp]>([
   ["429", refusal(429, "rate_limited", "slow down"), /过于频繁.*通常不会扣费/],
   ["500", refusal(500, "oops", "oops"), /服务出错.*可能已经扣费/],
+  [
+    "a proxy's page",
+    { status: 502, body: [`<html><h1>Bad Gateway</h1>${"nginx ".repeat(400)}</html>`] },
+    /服务出错.*502[^<]*）$/,
+  ],
   ["a cut connection", { status: 200, cut: true }, /连接中断.*可能已经扣费/],
   ["a cut body", { status: 200, body: ['{"data":'], cut: true }, /没有完整的图片.*可能已经扣费/],
   [

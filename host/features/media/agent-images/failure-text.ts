@@ -3,7 +3,10 @@ import { PROMPT_CORVANTA_IMAGE_FEEDBACK } from "../../../../shared/media/image-f
 import type { Language } from "../../../../shared/preferences/desktop-preferences.ts";
 import { errorMessage } from "../../../../shared/text/error-message.ts";
 import { textReader } from "../../../../shared/text/texts.ts";
+import { shorten } from "../../../core/cut-text.ts";
 import { failureCode } from "../gateway/failure-texts.ts";
+
+const MOST_REASON = 300;
 
 /** How far the request got. */
 export interface Exchange {
@@ -69,8 +72,12 @@ export function failureText(language: Language, error: unknown, exchange: Exchan
   const obstacle = !exchange.isSent && obstacles.get(failureCode(error));
   if (obstacle) return t(obstacle) + t("notCharged");
   const [cause, charge] = verdict(error, exchange);
-  return t(cause) + t(charge) + t("detail", { detail: errorMessage(error) });
+  return t(cause) + t(charge) + t("detail", { detail: shortReason(error) });
 }
+
+/** A proxy that fails in place of the service answers with a whole web page. */
+const shortReason = (error: unknown): string =>
+  shorten(errorMessage(error).replace(/[\s|]*<(?:!doctype|html)\b.*/is, ""), MOST_REASON);
 
 export function unwrittenText(language: Language, detail: string): string {
   const t = textReader(texts, () => language);
