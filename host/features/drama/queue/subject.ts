@@ -13,7 +13,7 @@ import {
   stopDramaQueue,
 } from "./queue-wiring.ts";
 import { storedDramaJobs } from "./restore-jobs.ts";
-import { syncDramaQueueAttempts } from "./sync-attempts.ts";
+import { endLostAttempts, syncDramaQueueAttempts } from "./sync-attempts.ts";
 
 const operations = { drainDramaQueue, scheduleDramaQueue, syncDramaQueueAttempts, ...logs, ...shots };
 
@@ -46,7 +46,10 @@ export const dramaVideos: Subject<DramaQueueState, typeof operations> = {
     });
   },
   start: {
-    dramaQueue: (host) => host.syncDramaQueueAttempts(host.dramaGenerationQueue.snapshot()),
+    dramaQueue(host) {
+      host.syncDramaQueueAttempts(host.dramaGenerationQueue.snapshot());
+      endLostAttempts(host);
+    },
     dramaWork: (host) => host.scheduleDramaQueue(),
   },
   dispose: { dramaQueue: stopDramaQueue },

@@ -1,7 +1,9 @@
-import type {
-  DramaGenerationJob,
-  PromptCorvantaDramaGenerationQueueState,
+import {
+  type DramaGenerationJob,
+  isDramaGenerationUnderWay,
+  type PromptCorvantaDramaGenerationQueueState,
 } from "../../../../shared/drama/generation-records.ts";
+import { PROMPT_CORVANTA_IMAGE_FEEDBACK } from "../../../../shared/media/image-feedback.ts";
 import type { CorvantaBackendHost } from "../../../corvanta-backend-host.ts";
 
 export const isOfCanvas = ({ target, canvasNodeId }: DramaGenerationJob): boolean =>
@@ -33,6 +35,17 @@ export function syncDramaQueueAttempts(
       Object.assign(node, { status, jobId: jobId || node.jobId });
       if (errorMessage === null) delete node.errorMessage;
       else node.errorMessage = errorMessage;
+    }
+  }
+}
+
+/** The job of an ordered video was damaged on the disk. Without it nobody waits for the video, and its shot would wait for ever. */
+export function endLostAttempts(host: CorvantaBackendHost): void {
+  const jobIds = new Set(host.dramaGenerationQueue.list().map(({ jobId }) => jobId));
+  for (const { generationAttempts } of host.promptCorvantaDramaProjects.projects) {
+    for (const attempt of generationAttempts) {
+      if (!isDramaGenerationUnderWay(attempt.status) || jobIds.has(attempt.jobId ?? "")) continue;
+      Object.assign(attempt, { status: "failed", errorMessage: PROMPT_CORVANTA_IMAGE_FEEDBACK.submissionUncertain });
     }
   }
 }

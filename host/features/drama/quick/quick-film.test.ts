@@ -1,7 +1,8 @@
 import { appendFileSync } from "node:fs";
 import { expect, test } from "vitest";
-import { refusal } from "../../../../dev/gateway/answer.ts";
+import { json, refusal } from "../../../../dev/gateway/answer.ts";
 import { eventually } from "../../../../shared/eventually.fixture.ts";
+import { PROMPT_CORVANTA_IMAGE_FEEDBACK } from "../../../../shared/media/image-feedback.ts";
 import type { CorvantaBackendHost } from "../../../corvanta-backend-host.ts";
 import { startMediaHost } from "../../media/gateway/media-host.fixture.ts";
 import { probe } from "../delivery/media-commands.ts";
@@ -72,4 +73,21 @@ test("a film that is interrupted by a quit is finished by the next start, withou
       productionId: projectOf(next).quickProduction!.id,
     }),
   ).rejects.toThrow("当前快捷成片无需重试导出");
+}, 120_000);
+
+test("a start that finds the job of a video damaged offers the shot for a retry", async () => {
+  const { host, gateway, restart } = await startMediaHost();
+  gateway.scriptAnswers("/v1/videos", json({ id: "task-1", status: "queued" }));
+  gateway.scriptAnswers("/v1/videos/task-1", ...Array(1_000).fill(json({ status: "in_progress" })));
+  await host.startPromptCorvantaDramaQuickProduction(startProject(host));
+  const others = () => projectOf(host).generationAttempts.filter(({ status }) => status === "succeeded");
+  await eventually(() => expect(others()).toHaveLength(2));
+  const lost = host.dramaGenerationQueue.list().find(({ status }) => status !== "succeeded")!;
+  Object.assign(lost, { prompt: null });
+  const next = await restart();
+  await eventually(() => expect(statusOf(next)).toBe("awaiting_retry"));
+  expect(projectOf(next).generationAttempts.find(({ id }) => id === lost.attemptId)).toMatchObject({
+    status: "failed",
+    errorMessage: PROMPT_CORVANTA_IMAGE_FEEDBACK.submissionUncertain,
+  });
 }, 120_000);

@@ -60,7 +60,7 @@ test("a video that was paid for arrives after failed looks, a missing account an
   const before = polls();
   await eventually(() => expect(polls()).toBeGreaterThan(before + 5));
   await eventually(() =>
-    expect(attemptsOf(host)).toMatchObject([{ status: "queued", errorMessage: expect.stringContaining("账号") }]),
+    expect(attemptsOf(host)).toMatchObject([{ status: "running", errorMessage: expect.stringContaining("账号") }]),
   );
   const next = await restart();
   gateway.scriptAnswers("/v1/videos/task-1", json({ status: "completed" }));

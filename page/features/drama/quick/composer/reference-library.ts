@@ -91,6 +91,7 @@ export function openReferenceLibrary(screen: QuickScreen, opened: MaterialKind):
       <span class="drama-frame">${assetImage(screen.options.images, asset)}</span>
       ${isSelected ? html`<span class="check" aria-hidden="true">${icon("check")}</span>` : nothing}
       <b>${asset.name}</b>
+      ${asset.revision > 1 ? html`<small>${t("revision", { revision: asset.revision })}</small>` : nothing}
     </button>`;
   };
 

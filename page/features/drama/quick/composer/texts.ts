@@ -1,6 +1,7 @@
 import { defineTexts } from "../../../../texts/texts.ts";
 
 export const t = defineTexts({
+  revision: { "zh-CN": "第 {revision} 版设定", "en-US": "Settings, version {revision}" },
   title: { "zh-CN": "你想拍什么？", "en-US": "What film do you have in mind?" },
   brief: { "zh-CN": "故事想法", "en-US": "Idea of the story" },
   "brief.hint": {

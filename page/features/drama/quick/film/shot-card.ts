@@ -43,7 +43,8 @@ export function filmShot(
         (reference) => html`<span class="drama-thumb">${assetImage(images, reference, reference.name)}</span>`,
       ),
       referenceNote:
-        state === "failed" && attempt?.errorMessage
+        // Also what keeps a video from being fetched, such as a missing account.
+        state !== "succeeded" && attempt?.errorMessage
           ? dramaAuthoringErrorMessage(attempt.errorMessage)
           : t(shot.assetRevisionIds.length > 0 ? "references.used" : "references.none"),
       actions,
