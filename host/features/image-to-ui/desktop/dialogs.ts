@@ -6,17 +6,32 @@ import { desktopOf } from "../../../host-desktop.ts";
 
 const mostListed = 15;
 
+const picture = {
+  title: { "zh-CN": "生成图片素材", "en-US": "Generate a picture" },
+  message: {
+    "zh-CN": "使用 Velmora / GPT Image 2 生成 1 张图片？",
+    "en-US": "Generate 1 picture with Velmora / GPT Image 2?",
+  },
+  charge: {
+    "zh-CN": "按 Velmora 账户计费，暂无法估价。",
+    "en-US": "It is charged to your Velmora account. The price can't be estimated.",
+  },
+  cancel: { "zh-CN": "取消", "en-US": "Cancel" },
+  generate: { "zh-CN": "生成图片", "en-US": "Generate the picture" },
+};
+
 /** Asks before a single picture is paid for. */
 export async function confirmImageAsset(
   host: CorvantaBackendHost,
   lifetime: AbortSignal,
   { prompt }: { prompt: string },
 ): Promise<boolean> {
+  const t = textReader(picture, () => host.preferences.language);
   const pressed = await desktopOf(host).ask({
-    title: "生成图片素材",
-    message: "使用 Velmora / GPT Image 2 生成 1 张图片？",
-    detail: `1024 x 1024\n${prompt}\n按 Velmora 账户计费，暂无法估价。`,
-    buttons: ["取消", "生成图片"],
+    title: t("title"),
+    message: t("message"),
+    detail: `1024 x 1024\n${prompt}\n${t("charge")}`,
+    buttons: [t("cancel"), t("generate")],
     defaultButton: 0,
     cancelButton: 0,
   });
@@ -43,15 +58,28 @@ export async function confirmStoring(host: CorvantaBackendHost): Promise<boolean
   return !isDiscarded;
 }
 
+const exporting = {
+  title: { "zh-CN": "项目资源未能完整打包", "en-US": "Some files of the project are missing" },
+  message: {
+    "zh-CN": "部分图片、字体或联网功能无法离线使用。仍要导出？",
+    "en-US": "Some pictures, fonts or online functions won't work offline. Export anyway?",
+  },
+  cancel: { "zh-CN": "取消", "en-US": "Cancel" },
+  withReport: { "zh-CN": "导出并附报告", "en-US": "Export with a report" },
+  zip: { "zh-CN": "导出 UI 项目 ZIP", "en-US": "Export the UI project as a ZIP" },
+  html: { "zh-CN": "导出 HTML", "en-US": "Export HTML" },
+};
+
 export async function confirmIncompleteExport(
   host: CorvantaBackendHost,
   unresolved: readonly string[],
 ): Promise<boolean> {
+  const t = textReader(exporting, () => host.preferences.language);
   const pressed = await desktopOf(host).ask({
-    title: "项目资源未能完整打包",
-    message: "部分图片、字体或联网功能无法离线使用。仍要导出？",
+    title: t("title"),
+    message: t("message"),
     detail: unresolved.slice(0, mostListed).join("\n"),
-    buttons: ["取消", "导出并附报告"],
+    buttons: [t("cancel"), t("withReport")],
     defaultButton: 0,
     cancelButton: 0,
   });
@@ -59,8 +87,9 @@ export async function confirmIncompleteExport(
 }
 
 export function pickExport(host: CorvantaBackendHost, suggestedName: string): Promise<string | null> {
+  const t = textReader(exporting, () => host.preferences.language);
   const kind = suggestedName.endsWith(".zip")
-    ? { title: "导出 UI 项目 ZIP", filters: [{ name: "ZIP", extensions: ["zip"] }] }
-    : { title: "导出 HTML", filters: [{ name: "HTML", extensions: ["html"] }] };
+    ? { title: t("zip"), filters: [{ name: "ZIP", extensions: ["zip"] }] }
+    : { title: t("html"), filters: [{ name: "HTML", extensions: ["html"] }] };
   return desktopOf(host).chooseSavePath({ ...kind, startPath: suggestedName });
 }
