@@ -33,8 +33,7 @@ test("four pictures report their progress over the bridge before they arrive, an
   expect(lastReported).toBe(4);
   expect(items.filter(({ path }) => existsSync(path))).toHaveLength(4);
 
-  await page.reload();
-  await workbenchOpens(page);
+  // No studio is open: the thread list learns of the pictures from their threads.
   await page.getByText("Prompt Corvanta · 海边的灯塔").first().click();
   await page.waitForFunction(() =>
     [...document.images].some((image) => image.naturalWidth > 900 && image.checkVisibility()),
