@@ -18,6 +18,7 @@ import {
   normalizedPromptCorvantaSeed,
   seededShufflePromptCorvantaCases,
 } from "./seeded-order.ts";
+import type { TaxonomyChoices } from "./taxonomy.ts";
 
 /** Shown first among the featured videos; they ship with the application. */
 export const PROMPT_CORVANTA_FIXED_FEATURED_VIDEO_SLUGS: readonly string[] = [
@@ -33,25 +34,43 @@ export const PROMPT_CORVANTA_FIXED_FEATURED_VIDEO_SLUGS: readonly string[] = [
 
 const FEATURED_SEED = 0x9e3779b9;
 
+type SortBy = "heat" | "latest";
+
 /** A library as its views need it, made once for all of them. */
 export interface ExploreLibrary {
   counts: LibraryCounts;
-  /** The supported cases. */
-  inOrder(sortBy: "heat" | "latest"): readonly PromptLibraryCase[];
+  /** In order, the supported cases with one of the chosen taxonomy values: far fewer to look through than all. */
+  candidates(sortBy: SortBy, choices: TaxonomyChoices): readonly PromptLibraryCase[];
 }
 
 export function prepareExploreLibrary(cases: readonly PromptLibraryCase[]): ExploreLibrary {
   const supported = cases.filter(isSupportedCase);
   const image = supported.filter(({ category }) => category === "image").length;
-  const ordered = new Map<string, PromptLibraryCase[]>();
+  const ordered = new Map<SortBy, Shelves>();
   return {
     counts: { total: supported.length, image, video: supported.length - image },
-    inOrder(sortBy) {
-      const sorted = ordered.get(sortBy) ?? inOrder(supported, sortBy);
-      ordered.set(sortBy, sorted);
-      return sorted;
+    candidates(sortBy, { useCase, style, subject }) {
+      const shelves = ordered.get(sortBy) ?? shelve(inOrder(supported, sortBy));
+      ordered.set(sortBy, shelves);
+      const [first = [], ...others] = [useCase, style, subject].map((value) => shelves.get(value) ?? []);
+      return others.reduce((shortest, shelf) => (shelf.length < shortest.length ? shelf : shortest), first);
     },
   };
+}
+
+/** By taxonomy value; "all" has every case. */
+type Shelves = Map<string, PromptLibraryCase[]>;
+
+function shelve(cases: PromptLibraryCase[]): Shelves {
+  const shelves: Shelves = new Map([["all", cases]]);
+  for (const item of cases) {
+    for (const value of new Set(Object.values(item.taxonomy ?? {}).flat())) {
+      const shelf = shelves.get(value);
+      if (shelf) shelf.push(item);
+      else shelves.set(value, [item]);
+    }
+  }
+  return shelves;
 }
 
 export const buildPromptCorvantaExploreView = (
@@ -62,7 +81,7 @@ export const buildPromptCorvantaExploreView = (
 /** The same library, state and seed always give the same view. */
 export function exploreLibrary(library: ExploreLibrary, state: PromptCorvantaExploreState): PromptCorvantaExploreView {
   const { media, sort, model, recommendationSeed, visibleLimit } = state;
-  const ordered = library.inOrder(sort === "latest" ? "latest" : "heat");
+  const ordered = library.candidates(sort === "latest" ? "latest" : "heat", state);
   const favourites = new Set(state.favoriteSlugs);
   const collection = state.favoritesOnly ? ordered.filter(({ slug }) => favourites.has(slug)) : ordered;
   // Leaving cases out keeps the order of the others.

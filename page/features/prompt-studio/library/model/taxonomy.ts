@@ -5,6 +5,7 @@ import { currentLanguage } from "../../../../texts/texts.ts";
 import type { PromptLibraryFilters } from "./filters.ts";
 
 export type TaxonomyDimension = keyof PromptLibraryCase["taxonomy"];
+export type TaxonomyChoices = Pick<PromptLibraryFilters, "useCase" | "style" | "subject">;
 export interface TaxonomyOption {
   value: string;
   label: string;
@@ -114,7 +115,7 @@ function rowsOf({ category, taxonomy }: PromptLibraryCase): Row[] {
 
 export function matchesPromptLibraryTaxonomy(
   { taxonomy }: PromptLibraryCase,
-  { useCase, style, subject }: Pick<PromptLibraryFilters, "useCase" | "style" | "subject">,
+  { useCase, style, subject }: TaxonomyChoices,
 ): boolean {
   return (
     (useCase === "all" || taxonomy?.useCases.includes(useCase) === true) &&

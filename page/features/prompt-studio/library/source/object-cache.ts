@@ -3,6 +3,8 @@
 const DATABASE = "corvanta-desktop-public-library-v2";
 const STORE = "objects";
 const TIME_LIMIT_MS = 1_500;
+/** What a view has fetched is written together, once the view is on screen. */
+const WRITE_DELAY_MS = 500;
 
 /** It never fails: a database that can't be read or written only costs a request. */
 export interface LibraryCache {
@@ -17,6 +19,10 @@ export interface LibraryCache {
 export function createLibraryCache(options: { factory?: IDBFactory | null } = {}): LibraryCache {
   const memory = new Map<string, unknown>();
   let opening: Promise<IDBDatabase | undefined> | undefined;
+  /** Asked once, as a new view needs a dozen documents that mostly aren't there. Undefined if it can't be read. */
+  let storedKeys: Promise<Set<unknown> | undefined> | undefined;
+  let writing: Promise<unknown> | undefined;
+  const unwritten = new Set<string>();
 
   function open(): Promise<IDBDatabase | undefined> {
     opening ??= openDatabase(options, () => {
@@ -48,16 +54,35 @@ export function createLibraryCache(options: { factory?: IDBFactory | null } = {}
     });
   }
 
+  async function isStored(key: string): Promise<boolean> {
+    storedKeys ??= perform("readonly", (store) => store.getAllKeys()).then((keys) =>
+      Array.isArray(keys) ? new Set(keys) : undefined,
+    );
+    return (await storedKeys)?.has(key) ?? true;
+  }
+
+  async function writeAll(): Promise<void> {
+    await new Promise((resolve) => setTimeout(resolve, WRITE_DELAY_MS));
+    writing = undefined;
+    const keys = [...unwritten].filter((key) => memory.has(key));
+    unwritten.clear();
+    if (keys.length === 0) return;
+    await perform("readwrite", (store) => keys.map((key) => store.put(memory.get(key), key)).at(-1)!);
+  }
+
   return {
     async get(key) {
       if (memory.has(key)) return memory.get(key);
+      if (!(await isStored(key))) return undefined;
       const value = await perform("readonly", (store) => store.get(key));
       if (value !== undefined) memory.set(key, value);
       return value;
     },
     async put(key, value) {
       memory.set(key, value);
-      await perform("readwrite", (store) => store.put(value, key));
+      unwritten.add(key);
+      writing ??= writeAll();
+      await writing;
     },
     async remove(key) {
       memory.delete(key);

@@ -1,12 +1,13 @@
 // Reads the public library piece by piece: first what the opening screen needs, later what a query needs.
 import { isLibrarySlug, type PromptLibraryCase, promptLibraryCardBucket } from "../../../../../shared/media/library.ts";
 import { exploreLibrary, isUnfiltered, prepareExploreLibrary } from "../model/explore-view.ts";
-import type {
-  LibraryCounts,
-  LibraryMedia,
-  PromptCorvantaExploreState,
-  PromptCorvantaExploreView,
-  PromptCorvantaLibraryView,
+import {
+  DEFAULT_PROMPT_CORVANTA_EXPLORE_STATE,
+  type LibraryCounts,
+  type LibraryMedia,
+  type PromptCorvantaExploreState,
+  type PromptCorvantaExploreView,
+  type PromptCorvantaLibraryView,
 } from "../model/filters.ts";
 import { normalizedPromptCorvantaSeed } from "../model/seeded-order.ts";
 import { createBoundedRequests, type Fetcher } from "./bounded-requests.ts";
@@ -76,7 +77,10 @@ export function createProgressiveLibrary({
     const cases = casesOfIndex(
       await read(manifest, "index.json", (value): value is LibraryIndex => isIndex(value, manifest)),
     );
-    return { cases, library: prepareExploreLibrary(cases) };
+    const library = prepareExploreLibrary(cases);
+    // Sorting takes long, and is done before the user chooses a filter.
+    library.candidates("heat", DEFAULT_PROMPT_CORVANTA_EXPLORE_STATE);
+    return { cases, library };
   });
 
   const loadSearchTexts = sharedAttempt(async () => {
