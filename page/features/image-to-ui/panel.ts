@@ -76,7 +76,7 @@ function head(workbench: Workbench, close: () => void) {
     iconAction({ label: t(name), icon: glyph, disabled: isBusy, run });
   return panelHead({
     title: t("title"),
-    subtitle: document?.title,
+    subtitle: document?.title ?? t("noProject"),
     icon: "layout-collage",
     helpPage: documentationForPlugin("plugin-image-to-ui"),
     tools: document

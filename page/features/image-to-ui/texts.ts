@@ -2,6 +2,7 @@ import { defineTexts } from "../../texts/texts.ts";
 
 export const t = defineTexts({
   title: { "zh-CN": "Tessarin", "en-US": "Tessarin" },
+  noProject: { "zh-CN": "项目预览", "en-US": "Project preview" },
   newProject: { "zh-CN": "新建项目", "en-US": "New project" },
   import: { "zh-CN": "导入 HTML", "en-US": "Import HTML" },
   cancel: { "zh-CN": "取消", "en-US": "Cancel" },
