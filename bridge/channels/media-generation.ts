@@ -12,6 +12,8 @@ import type { Session } from "../../shared/session/session.ts";
 import { request, requestWithProgress } from "../members.ts";
 
 export const mediaGenerationMembers = {
+  /** Tells one connected account from another; null while there is none. */
+  currentVelmoraOwner: request<[], string | null>("media:current-velmora-owner"),
   getPromptCorvantaMediaCatalog: request<[], PromptCorvantaMediaCatalog>("media:get-prompt-corvanta-media-catalog"),
   getPromptCorvantaMediaTasks: request<[], PromptCorvantaMediaTask[]>("media:get-prompt-corvanta-media-tasks"),
   /** Leaves out the threads that hold another account's media. */

@@ -1,5 +1,4 @@
 import { expect, test, vi } from "vitest";
-import type { AccountBootstrap } from "../../../shared/account/account-records.ts";
 import { mediaStudio } from "../../settings/login/account/media-studio.ts";
 import { openPage } from "../../shell/fake-bridge.fixture.ts";
 import { state } from "../../shell/state.ts";
@@ -7,27 +6,42 @@ import type { PageServices } from "../panel.ts";
 import { startPromptStudio, studioWindow } from "./glue.ts";
 import type { StudioPanel } from "./panel.ts";
 
-const account = (keyHint: string) => ({ connection: { siteId: "production", keyHint } }) as AccountBootstrap;
-
-test("a refused key leaves the user's work in the studios, and an accepted one doesn't", async () => {
+test("what a user had in the studios waits for the account, whoever uses them meanwhile", async () => {
   openPage({});
+  let owner: string | null = "first";
   const getPromptCorvantaMediaTasks = vi.fn(async () => []);
-  startPromptStudio({ api: { getPromptCorvantaMediaTasks }, account: () => state.account } as unknown as PageServices);
-  const restore = vi.fn();
-  const resetAccount = vi.fn(() => restore);
+  const api = { getPromptCorvantaMediaTasks, currentVelmoraOwner: async () => owner };
+  startPromptStudio({ api, account: () => state.account } as unknown as PageServices);
+  let shown = "first's prompt";
+  const resetAccount = () => {
+    const replaced = shown;
+    shown = "";
+    return () => {
+      shown = replaced;
+    };
+  };
   studioWindow.panel = { resetAccount } as Partial<StudioPanel> as StudioPanel;
-  state.account = account("old");
+  async function change(next: string | null): Promise<void> {
+    mediaStudio.suspendAccount?.();
+    expect(shown).toBe("");
+    await studioWindow.mediaAccount.tasks();
+    expect(getPromptCorvantaMediaTasks).not.toHaveBeenCalled();
+    owner = next;
+    mediaStudio.resumeAccount?.();
+    await new Promise((resolve) => setTimeout(resolve));
+  }
 
-  mediaStudio.suspendAccount?.();
-  expect(resetAccount).toHaveBeenCalledOnce();
-  await studioWindow.mediaAccount.tasks();
-  expect(getPromptCorvantaMediaTasks).not.toHaveBeenCalled();
-  mediaStudio.resumeAccount?.();
-  expect(restore).toHaveBeenCalledOnce();
-
-  mediaStudio.suspendAccount?.();
-  state.account = account("new");
-  mediaStudio.resumeAccount?.();
-  expect(resetAccount).toHaveBeenCalledTimes(2);
-  expect(restore).toHaveBeenCalledOnce();
+  // A refused key.
+  await change("first");
+  expect(shown).toBe("first's prompt");
+  await change("second");
+  expect(shown).toBe("");
+  shown = "second's prompt";
+  // Signed out.
+  await change(null);
+  expect(shown).toBe("");
+  await change("first");
+  expect(shown).toBe("first's prompt");
+  await change("second");
+  expect(shown).toBe("second's prompt");
 });

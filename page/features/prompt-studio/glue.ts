@@ -6,7 +6,6 @@ import { showToast } from "../../controls/floating/toasts.ts";
 import { joinMediaStudio } from "../../settings/login/account/media-studio.ts";
 import { accountConnectionAllowsWorkbench } from "../../settings/login/gate/login-view.ts";
 import { currentVelmoraLlmUnavailableReason } from "../../settings/login/glue.ts";
-import { state } from "../../shell/state.ts";
 import type { PageServices } from "../panel.ts";
 import { createPromptCorvantaAccountSync } from "./account/account-sync.ts";
 import { createPromptCorvantaMediaAccountAccess } from "./account/media-account.ts";
@@ -27,13 +26,28 @@ export let studioWindow: StudioWindow;
 export function startPromptStudio(page: PageServices): void {
   /** Puts the emptied studios back. */
   let restore: (() => void) | undefined;
-  let suspendedAccount = "";
+  /** Whose studios they are. */
+  let leaving: Promise<string | null> | undefined;
+  /** The same for each account that the user has left in this window. */
+  const left = new Map<string | null, () => void>();
+  const currentOwner = () => page.api.currentVelmoraOwner().catch(() => null);
 
   function resetView(): void {
     accountSync.reset();
     const undo = studioWindow.panel?.resetAccount();
     // A second key may be tried while the first is still being checked.
     restore ??= undo;
+  }
+
+  /** What a user was writing belongs to the account: it waits there, and a refused key leaves the account as it was. */
+  async function bringBack(leaver: typeof leaving, undo: typeof restore): Promise<void> {
+    const epoch = mediaAccount.epoch();
+    const [previous = null, current] = await Promise.all([leaver, currentOwner()]);
+    // What hasn't come back yet is older than the empty studios that took its place.
+    if (undo && !left.has(previous)) left.set(previous, undo);
+    if (!mediaAccount.isCurrent(epoch)) return;
+    left.get(current)?.();
+    left.delete(current);
   }
 
   const accountSync = createPromptCorvantaAccountSync(page.api, {
@@ -46,14 +60,13 @@ export function startPromptStudio(page: PageServices): void {
   joinMediaStudio({
     open: (view) => void page.open(PANEL).then((panel) => panel?.open(view)),
     suspendAccount() {
-      if (!restore) suspendedAccount = accountIdentity();
+      leaving ??= currentOwner();
       mediaAccount.suspend();
     },
     resumeAccount() {
       mediaAccount.resume();
-      // A refused key leaves the account as it was, and what its user was writing belongs to it.
-      if (accountIdentity() === suspendedAccount) restore?.();
-      restore = undefined;
+      void bringBack(leaving, restore);
+      leaving = restore = undefined;
     },
     forgetAccount: accountSync.reset,
   });
@@ -72,11 +85,6 @@ export function startPromptStudio(page: PageServices): void {
     },
     isDramaShown: (target) => studioWindow.panel?.showsResult(target) ?? false,
   });
-}
-
-function accountIdentity(): string {
-  const { siteId, keyHint, connectedAt } = state.account?.connection ?? {};
-  return [siteId, keyHint, connectedAt].join("\n");
 }
 
 export function markResultViewed(target: MediaTarget): void {

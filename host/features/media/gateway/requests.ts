@@ -11,6 +11,7 @@ import { galleryItemsOf } from "./gallery-session.ts";
 export function answerGenerationRequests(door: RequestDoor, host: CorvantaBackendHost): void {
   const { runPromptCorvantaImageGen: images, enqueuePromptCorvantaVideoGeneration: videos } = mediaGenerationMembers;
   door.answer(mediaGenerationMembers, {
+    currentVelmoraOwner: host.currentVelmoraOwner,
     getPromptCorvantaMediaCatalog: host.vidoraAccountSync.getMediaCatalog,
     getPromptCorvantaMediaTasks: host.vidoraAccountSync.getMediaTasks,
     readPromptCorvantaMediaSessions: host.readPromptCorvantaMediaSessions,

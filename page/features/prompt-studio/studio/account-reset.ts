@@ -14,7 +14,7 @@ import { createInitialPromptCorvantaPanelState } from "./panel-state.ts";
 
 /**
  * Empties the studio for another account: whatever is under way finds its counter moved, and touches nothing. The returned
- * function puts everything back, for a key that was refused.
+ * function puts everything back, for the account's return.
  */
 export function resetPromptCorvantaAccount(studio: ImageStudio): () => void {
   const replaced = studio.panelState;
@@ -33,7 +33,9 @@ export function resetPromptCorvantaAccount(studio: ImageStudio): () => void {
   clearPromptCorvantaTaskExpandTimer(studio);
   removePromptFields(studio, () => true);
   studio.promptCorvantaExpandedTaskId = null;
-  Object.assign(studio, createImageRevisionState(), createImageResultsState());
+  // An account may come back long after its batch has ended.
+  const { endedBatches } = studio;
+  Object.assign(studio, createImageRevisionState(), createImageResultsState(), { endedBatches });
   studio.panelState = createInitialPromptCorvantaPanelState();
   studio.render(false);
 
