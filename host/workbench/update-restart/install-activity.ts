@@ -14,18 +14,18 @@ export interface InstallActivity {
   unsafeBackgroundTasks: string[];
 }
 
+const automation = { "zh-CN": "后台自动化任务仍在运行", "en-US": "Background automation is still running" };
+
 export function getDesktopUpdateInstallActivity(host: CorvantaBackendHost): InstallActivity {
   const running = [host.operationIdBySession, host.providerRequestAbortBySession, host.activeCommandChildBySession];
   const longWork = host.subjects.flatMap((subject) => subject.busy?.(host) || []);
+  const backgroundTasks = host.backgroundAutomationBusy ? [automation, ...longWork] : longWork;
   return {
     liveTaskChainCount: host.taskChains.listLiveSessions().length,
     hasRunningWork: running.some((bySession) => bySession.size > 0),
     runtimeSummary: host.runtimeSummary,
     runtimeSteps: host.runtimeSteps,
     pendingApproval: host.pendingApproval,
-    unsafeBackgroundTasks: [
-      ...(host.backgroundAutomationBusy ? ["后台自动化任务仍在运行"] : []),
-      ...longWork.map((name) => name[host.preferences.language]),
-    ],
+    unsafeBackgroundTasks: backgroundTasks.map((name) => name[host.preferences.language]),
   };
 }

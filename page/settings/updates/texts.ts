@@ -53,6 +53,7 @@ export const t = defineTexts({
     "zh-CN": "立即重启可能会中断下面的工作。你可以稍后更新，或确认后仍然重启。",
     "en-US": "Restarting now may interrupt the work below. Update later or force the restart.",
   },
+  blocker: { "zh-CN": "{label}（{detail}）", "en-US": "{label} ({detail})" },
   installing: { "zh-CN": "正在重启并安装更新", "en-US": "Restarting to install the update" },
   "installing.detail": {
     "zh-CN": "应用即将关闭并自动重新打开。",

@@ -52,4 +52,4 @@ function progressLabel({ transferredBytes, totalBytes, bytesPerSecond }: Desktop
 }
 
 export const blockerCopy = (blockers: readonly DesktopUpdateInstallBlocker[]): string =>
-  blockers.map(({ label, detail }) => (detail ? `${label}（${detail}）` : label)).join("\n");
+  blockers.map(({ label, detail }) => (detail ? t("blocker", { label, detail }) : label)).join("\n");

@@ -42,10 +42,10 @@ export function createRestartHooks(
   };
   return {
     getInstallBlockers: () =>
-      collectDesktopUpdateInstallBlockers({
-        ...host.getDesktopUpdateInstallActivity(),
-        recordingActive: isRecording(),
-      }),
+      collectDesktopUpdateInstallBlockers(
+        { ...host.getDesktopUpdateInstallActivity(), recordingActive: isRecording() },
+        host.preferences.language,
+      ),
     quiesceForUpdateRestart: () => runDesktopUpdateShutdownTransaction(port),
   };
 }
