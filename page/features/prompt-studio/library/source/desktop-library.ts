@@ -5,9 +5,9 @@ import {
   type PromptLibraryCase,
 } from "../../../../../shared/media/library.ts";
 import { isRecord } from "../../../../../shared/rules.ts";
-import { buildPromptCorvantaExploreView, featuredVideoPreview } from "../model/explore-view.ts";
-import { DEFAULT_PROMPT_CORVANTA_EXPLORE_STATE } from "../model/filters.ts";
+import { featuredVideoPreview } from "../model/explore-view.ts";
 import type { Fetcher } from "./bounded-requests.ts";
+import { type HeldLibrary, holdLibrary } from "./index-library.ts";
 import type { LibrarySource, LibraryStart } from "./library-source.ts";
 import type { LibraryCache } from "./object-cache.ts";
 import { createProgressiveLibrary, PUBLIC_LIBRARY_PATH } from "./progressive-library.ts";
@@ -36,7 +36,7 @@ export function createDesktopPromptCorvantaLibrarySource({
   let isReady = false;
   let firstLoad: AbortSignal | undefined;
   let loading: Promise<LibraryStart> | undefined;
-  let baseline: LibraryStart | undefined;
+  let baseline: (LibraryStart & HeldLibrary) | undefined;
   let failedAt = 0;
 
   async function fetchPublic(path: string, init: RequestInit = {}): Promise<Response> {
@@ -67,14 +67,12 @@ export function createDesktopPromptCorvantaLibrarySource({
     }
   }
 
-  async function readBaseline(): Promise<LibraryStart> {
+  async function readBaseline(): Promise<LibraryStart & HeldLibrary> {
     const response = await fetcher(BASELINE_URL, { credentials: "omit", redirect: "error" });
     if (!response.ok) throw new Error("Prompt library baseline unavailable");
     const index: unknown = await response.json().catch(() => undefined);
     if (!isBaseline(index)) throw new Error("Invalid prompt library baseline");
-    const cases = index.cases.map(normalized);
-    const { counts } = buildPromptCorvantaExploreView(cases, DEFAULT_PROMPT_CORVANTA_EXPLORE_STATE);
-    baseline = { cases, counts, source: "baseline" };
+    baseline = { ...holdLibrary(index.cases.map(normalized)), source: "baseline" };
     return baseline;
   }
 
@@ -91,10 +89,10 @@ export function createDesktopPromptCorvantaLibrarySource({
     return loading;
   }
 
-  /** Resolves to the shipped library's cases while they are the ones to show. */
-  async function shippedCases(): Promise<PromptLibraryCase[] | undefined> {
+  /** The library to show: while there is a baseline, that one. */
+  async function shown(): Promise<Pick<LibrarySource, "query" | "resolve">> {
     if (!isReady && !baseline) await initialize();
-    return baseline?.cases;
+    return baseline ?? publicLibrary;
   }
 
   const posterOrigin = URL.parse(publicOrigin)?.origin ?? "";
@@ -105,27 +103,21 @@ export function createDesktopPromptCorvantaLibrarySource({
     const known = copies.get(item);
     if (known) return known;
     const copy = { ...item, mediaUrl: absolute(item.mediaUrl), posterUrl: item.posterUrl && absolute(item.posterUrl) };
-    copies.set(item, copy);
+    copies.set(item, copy).set(copy, copy);
     return copy;
   }
 
   return {
     initialize,
     async query(state) {
-      const cases = await shippedCases();
-      const view = cases ? buildPromptCorvantaExploreView(cases, state) : await publicLibrary.query(state);
+      const view = await (await shown()).query(state);
       return {
         ...view,
         visibleItems: view.visibleItems.map(normalized),
         featuredVideos: view.featuredVideos.map((item) => featuredVideoPreview(normalized(item))),
       };
     },
-    async resolve(slugs) {
-      const cases = await shippedCases();
-      if (!cases) return (await publicLibrary.resolve(slugs)).map(normalized);
-      const bySlug = new Map(cases.map((item) => [item.slug, item]));
-      return [...new Set(slugs)].flatMap((slug) => bySlug.get(slug) ?? []);
-    },
+    resolve: async (slugs) => (await (await shown()).resolve(slugs)).map(normalized),
     prefetchIndex() {
       if (isReady) publicLibrary.prefetchIndex();
     },

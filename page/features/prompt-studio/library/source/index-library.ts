@@ -3,8 +3,8 @@ import {
   PROMPT_LIBRARY_PREFIX,
   type PromptLibraryCase,
 } from "../../../../../shared/media/library.ts";
-import { type ExploreLibrary, exploreLibrary, prepareExploreLibrary } from "../model/explore-view.ts";
-import type { LibrarySource } from "./library-source.ts";
+import { exploreLibrary, prepareExploreLibrary } from "../model/explore-view.ts";
+import type { LibrarySource, LibraryStart } from "./library-source.ts";
 
 interface LibraryIndex {
   cases: PromptLibraryCase[];
@@ -12,39 +12,40 @@ interface LibraryIndex {
   librarySourceReason?: unknown;
 }
 
+/** Answers from cases that are all in memory. */
+export type HeldLibrary = Pick<LibrarySource, "query" | "resolve"> & Pick<LibraryStart, "cases" | "counts">;
+
+export function holdLibrary(cases: PromptLibraryCase[]): HeldLibrary {
+  const library = prepareExploreLibrary(cases);
+  const bySlug = new Map(cases.map((item) => [item.slug, item]));
+  return {
+    cases,
+    counts: library.counts,
+    query: async (state) => exploreLibrary(library, state),
+    resolve: async (slugs) => [...new Set(slugs)].flatMap((slug) => bySlug.get(slug) ?? []),
+  };
+}
+
 /** A library in one document, for a studio that has no progressive source. */
 export function createIndexLibrary({
   url = `${PROMPT_LIBRARY_PREFIX}${PROMPT_LIBRARY_INDEX_RESOURCE}`,
   fetcher = (address: string) => fetch(address),
 } = {}): LibrarySource {
-  let loaded: { library: ExploreLibrary; bySlug: Map<string, PromptLibraryCase> } | undefined;
+  let held: HeldLibrary | undefined;
 
-  async function read() {
+  async function initialize(): Promise<LibraryStart & HeldLibrary> {
     const response = await fetcher(url);
     if (!response.ok) throw new Error(`Failed to fetch prompt library index: ${response.status}`);
-    const index: LibraryIndex = await response.json();
-    const library = prepareExploreLibrary(index.cases);
-    loaded = { library, bySlug: new Map(index.cases.map((item) => [item.slug, item])) };
-    return { index, library };
-  }
-
-  async function known() {
-    if (!loaded) await read();
-    return loaded!;
+    const { cases, librarySource, librarySourceReason: reason }: LibraryIndex = await response.json();
+    held = holdLibrary(cases);
+    const source = librarySource === "baseline" ? "baseline" : "remote";
+    return { ...held, source, ...(typeof reason === "string" && { sourceReason: reason }) };
   }
 
   return {
-    async initialize() {
-      const { index, library } = await read();
-      const { cases, librarySource, librarySourceReason: reason } = index;
-      const source = librarySource === "baseline" ? "baseline" : "remote";
-      return { cases, counts: library.counts, source, ...(typeof reason === "string" && { sourceReason: reason }) };
-    },
-    query: async (state) => exploreLibrary((await known()).library, state),
-    async resolve(slugs) {
-      const { bySlug } = await known();
-      return [...new Set(slugs)].flatMap((slug) => bySlug.get(slug) ?? []);
-    },
+    initialize,
+    query: async (state) => (held ?? (await initialize())).query(state),
+    resolve: async (slugs) => (held ?? (await initialize())).resolve(slugs),
     prefetchIndex() {},
   };
 }
