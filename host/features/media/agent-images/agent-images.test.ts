@@ -1,6 +1,6 @@
 import { readdirSync, readFileSync, rmSync, symlinkSync, writeFileSync } from "node:fs";
 import { join } from "node:path";
-import { expect, test } from "vitest";
+import { expect, test, vi } from "vitest";
 import { type Answer, json, refusal } from "../../../../dev/gateway/answer.ts";
 import { eventually } from "../../../../shared/eventually.fixture.ts";
 import { onePixel, startScriptedHost } from "../../../agent/turn/scripted-host.fixture.ts";
@@ -249,6 +249,24 @@ test.each([
     expect(session.runtimeSteps?.map(({ title }) => title)).toContain("Game UI image completed");
   }
   expect([host.activeSessionId, session.id === sessionId]).toEqual([sessionId, false]);
+});
+
+test("a paid picture of a panel is not reported as lost because the workbench can't be saved afterwards", async () => {
+  const provider = Promise.withResolvers<void>();
+  const { host, orders } = await startDrawing({ ...picture, heldUntil: provider.promise });
+  const running = host.runFigmaImageGen({ prompt: "A shop" });
+  await eventually(() => expect(orders()).toHaveLength(1));
+  const full = Object.assign(new Error("no space"), { code: "ENOSPC" });
+  vi.spyOn(console, "warn").mockImplementation(() => {});
+  const writes = [
+    vi.spyOn(host.workbenchStateWriter, "write").mockImplementation(() => {
+      throw full;
+    }),
+    vi.spyOn(host.workbenchStateWriter, "writeAsync").mockRejectedValue(full),
+  ];
+  provider.resolve();
+  expect(galleryItemsOf((await running).session, "image")).toMatchObject([{ status: "completed" }]);
+  for (const write of writes) write.mockRestore();
 });
 
 test("a sprite run makes its first known action, and leaves a user who has moved on where they are", async () => {

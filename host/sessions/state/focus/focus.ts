@@ -18,7 +18,7 @@ export function restorePluginFocus(
   if (priorSessionId === null || priorSessionId === activeSessionId || hasMovedOn) return;
   if (!host.sessions.has(priorSessionId)) return;
   host.activeSessionId = priorSessionId;
-  host.persist();
+  host.schedulePersist();
 }
 
 export function nextStepFromOutline({ executionOutline }: CorvantaBackendHost, fallback: string): string {
