@@ -14,13 +14,13 @@ import type {
   AgendaMutationResult,
   AgendaSaveRequest,
 } from "../../shared/agenda/mutations.ts";
-import type { AgendaSnapshot, AgendaSnapshotRequest } from "../../shared/agenda/snapshot.ts";
+import type { AgendaSnapshotRequest, SentAgendaSnapshot } from "../../shared/agenda/snapshot.ts";
 import type { AgendaSourceConnection } from "../../shared/agenda/source-connection.ts";
 import type { AgendaSourceRefreshResult, AgendaSourceRequest } from "../../shared/agenda/source-state.ts";
 import { push, request } from "../members.ts";
 
 export const agendaMembers = {
-  agendaGetSnapshot: request<[request: AgendaSnapshotRequest], AgendaSnapshot>("agenda:agenda-get-snapshot"),
+  agendaGetSnapshot: request<[request: AgendaSnapshotRequest], SentAgendaSnapshot>("agenda:agenda-get-snapshot"),
   agendaGetItem: request<[request: { itemId: string }], AgendaItem | null>("agenda:agenda-get-item"),
   agendaCreateItem: request<[request: AgendaSaveRequest], AgendaMutationResult>("agenda:agenda-create-item"),
   agendaUpdateItem: request<[request: AgendaSaveRequest], AgendaMutationResult>("agenda:agenda-update-item"),

@@ -55,7 +55,12 @@ const commands: Record<string, () => object> = {
     schedule_list: company.schedules,
     schedule_list_count: company.schedules.length,
   }),
-  "todo.list": () => ({ items: company.todos, items_count: company.todos.length, has_more: false }),
+  "todo.list": () => {
+    const [start, size] = [Number(asked.cursor ?? 0), Math.min(Number(asked.limit ?? 20), 20)];
+    const items = company.todos.slice(start, start + size);
+    const has_more = start + size < company.todos.length;
+    return { items, items_count: items.length, has_more, ...(has_more && { next_cursor: `${start + size}` }) };
+  },
   "todo.get": () => ({ items: items.map(({ todo_id }) => todo(todo_id)) }),
   "todo.create": () =>
     changeTodos(({ title = "", ...details }) => {

@@ -80,3 +80,23 @@ export interface AgendaSnapshot {
   quarantinedFiles: AgendaQuarantinedFile[];
   readonlyTasks?: AgendaReadonlyTask[];
 }
+
+type SentAgendaDay = Omit<AgendaDay, "unscheduled"> & Partial<Pick<AgendaDay, "unscheduled">>;
+
+/** A snapshot on its way to the page. Every day lists the whole backlog, which is sent only once. */
+export interface SentAgendaSnapshot extends Omit<AgendaSnapshot, "today" | "week"> {
+  today: SentAgendaDay;
+  week: { startDate: string; days: SentAgendaDay[] };
+}
+
+export function toSentSnapshot(snapshot: AgendaSnapshot): SentAgendaSnapshot {
+  const send = ({ unscheduled: _, ...day }: AgendaDay): SentAgendaDay => day;
+  const { today, week } = snapshot;
+  return { ...snapshot, today: send(today), week: { ...week, days: week.days.map(send) } };
+}
+
+export function fromSentSnapshot(sent: SentAgendaSnapshot): AgendaSnapshot {
+  const { today, week, backlog } = sent;
+  const receive = (day: SentAgendaDay): AgendaDay => ({ ...day, unscheduled: day.unscheduled ?? backlog });
+  return { ...sent, today: receive(today), week: { ...week, days: week.days.map(receive) } };
+}

@@ -3,6 +3,7 @@ import { join } from "node:path";
 import { agendaMembers, agendaSourceMembers } from "../../../bridge/channels/agenda.ts";
 import type { AgendaEvent } from "../../../shared/agenda/events.ts";
 import { AGENDA_TIMEZONE } from "../../../shared/agenda/item.ts";
+import { toSentSnapshot } from "../../../shared/agenda/snapshot.ts";
 import { createSerialQueue, type SerialQueue } from "../../../shared/serial-queue.ts";
 import { createSignal, type EmittedSignal } from "../../../shared/signal.ts";
 import { nowIso } from "../../core/clock.ts";
@@ -81,7 +82,7 @@ function createSourceCoordinator({ larkAgendaSourceCoordinator, wecomAgendaPorts
 
 function answerAgendaRequests(door: RequestDoor, host: Host): void {
   door.answer(agendaMembers, {
-    agendaGetSnapshot: (request) => host.getAgendaSnapshot(request),
+    agendaGetSnapshot: async (request) => toSentSnapshot(await host.getAgendaSnapshot(request)),
     agendaGetItem: (request) => host.getAgendaItem(request),
     agendaCreateItem: (request) => host.createAgendaItem(request),
     agendaUpdateItem: (request) => host.updateAgendaItem(request),

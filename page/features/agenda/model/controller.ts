@@ -11,7 +11,7 @@ import type {
   AgendaMutationResult,
   AgendaPatch,
 } from "../../../../shared/agenda/mutations.ts";
-import type { AgendaCard, AgendaSnapshot } from "../../../../shared/agenda/snapshot.ts";
+import { type AgendaCard, type AgendaSnapshot, fromSentSnapshot } from "../../../../shared/agenda/snapshot.ts";
 import { type AgendaSourceConnection, isBound } from "../../../../shared/agenda/source-connection.ts";
 import { findCard } from "./entries.ts";
 import { dateInShanghai } from "./local-times.ts";
@@ -51,7 +51,9 @@ export function createAgendaWorkbenchController(api: AgendaApi, now: () => strin
 
   async function read(): Promise<AgendaSnapshot> {
     const request = { anchorDate: dateInShanghai(now()), timezone };
-    [snapshot, connections] = await Promise.all([api.agendaGetSnapshot(request), latestConnections()]);
+    const [sent, latest] = await Promise.all([api.agendaGetSnapshot(request), latestConnections()]);
+    snapshot = fromSentSnapshot(sent);
+    connections = latest;
     return snapshot;
   }
 

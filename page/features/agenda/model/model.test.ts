@@ -68,7 +68,7 @@ test("a write shows its own result, although an older load is in flight and Feis
   await vi.waitFor(() => expect(agendaRefreshSource).toHaveBeenCalledWith({ source: "feishu_task", accountId: "me" }));
   older.resolve(snapshotOf());
   await written;
-  expect(controller.snapshot).toBe(newer);
+  expect(controller.snapshot).toEqual(newer);
 });
 
 test("each reachable source is refreshed once, from the last list if a new one can't be had", async () => {
