@@ -1,9 +1,11 @@
-// What a frame of dragging costs on the board of the professional canvas.
+// The boards of the drama studio, filled, to measure what dragging and typing cost on them.
+
 import { createAssetImages } from "../../../page/features/drama/asset-image.ts";
+import { openDramaImageCanvas } from "../../../page/features/drama/image-canvas/image-canvas.ts";
+import { newImageNode } from "../../../page/features/drama/image-canvas/new-node.ts";
 import { dramaOf, shotOf } from "../../../page/features/drama/professional/drama.fixture.ts";
 import { InnerCanvas } from "../../../page/features/drama/professional/inner-canvas.ts";
-
-const FRAMES = 120;
+import type { DramaCanvasNode } from "../../../shared/drama/canvas-records.ts";
 
 /** Opens an episode of so many shots, each of which refers to all the assets. */
 async function open(shotCount: number, assetCount: number): Promise<void> {
@@ -34,6 +36,48 @@ async function open(shotCount: number, assetCount: number): Promise<void> {
   await document.fonts.ready;
 }
 
+/** Opens an image canvas of so many described pictures, each of which is finished. What it covers isn't painted. */
+async function openImages(count: number): Promise<void> {
+  document.querySelector("main")!.replaceChildren();
+  const asset = { assetId: "a", revision: 1, kind: "scene" as const, uri: "a", mimeType: "image/png", createdAt: "" };
+  const nodes = Array.from({ length: count }, (_, index): DramaCanvasNode => {
+    const described = { index, title: `图 ${index}`, role: "scene", prompt: "雨水顺着站台的铁棚滴下来。".repeat(6) };
+    const node = newImageNode(described, { preferredModel: null });
+    return { ...node, id: `node-${index}`, status: "succeeded", assetRevisionId: `asset-${index}` };
+  });
+  const project = dramaOf("film", undefined, {
+    assetRevisions: nodes.map(({ assetRevisionId, title }) => ({ ...asset, id: assetRevisionId!, name: title })),
+    canvas: { schemaVersion: 1, nodes, viewport: { x: 0, y: 0, zoom: 1 } },
+  });
+  const nothing = () => {};
+  openDramaImageCanvas({
+    container: document.querySelector("main")!,
+    project,
+    api: {
+      savePromptCorvantaDramaCanvas: async () => project,
+      getPromptCorvantaDramaVersion: async () => 1,
+      listPromptCorvantaDramaProjects: async () => ({ projects: [project], templates: [] }),
+      generatePromptCorvantaDramaCanvasNode: async () => project,
+      cancelPromptCorvantaDramaCanvasNode: async () => project,
+    },
+    images: createAssetImages(async () => picture()),
+    billing: {
+      billingMode: "velmora",
+      load: async () => {},
+      refresh: async () => {},
+      renew: async () => {},
+      balanceLabel: () => "",
+      preferredModel: () => null,
+      models: () => [],
+      quote: () => ({ allowed: true, amount: 0, amountLabel: "", message: "", requiresAcknowledgement: false }),
+    },
+    returnLabel: "",
+    onProject: nothing,
+    onSettlement: nothing,
+    onClose: nothing,
+  });
+}
+
 function picture(): string {
   const canvas = Object.assign(document.createElement("canvas"), { width: 480, height: 270 });
   const context = canvas.getContext("2d")!;
@@ -44,31 +88,7 @@ function picture(): string {
   return canvas.toDataURL();
 }
 
-/** Moves the pointer, which drags if it is pressed. Returns the time of each frame until it has been laid out and painted. */
-async function measureFrames(): Promise<number[]> {
-  const head = document.querySelector("[data-professional-shot] > header")!;
-  const { left, top } = head.getBoundingClientRect();
-  const { port1, port2 } = new MessageChannel();
-  const times: number[] = [];
-  for (let frame = 1; frame <= FRAMES; frame++) {
-    await new Promise<void>((painted) => {
-      requestAnimationFrame(() => {
-        const start = performance.now();
-        const place = { clientX: left + 20 + 5 * frame, clientY: top + 10 + 3 * frame };
-        head.dispatchEvent(new PointerEvent("pointermove", place));
-        // Arrives after the frame.
-        port2.onmessage = () => {
-          times.push(performance.now() - start);
-          painted();
-        };
-        port1.postMessage(null);
-      });
-    });
-  }
-  return times;
-}
-
 declare global {
-  var storyboard: { open: typeof open; measureFrames: typeof measureFrames };
+  var storyboard: { open: typeof open; openImages: typeof openImages };
 }
-globalThis.storyboard = { open, measureFrames };
+globalThis.storyboard = { open, openImages };

@@ -58,21 +58,31 @@ export function newestClip({ generationAttempts }: DramaProjectDocument, shot: s
   return made?.outputUri ? { id: made.id, uri: made.outputUri, mimeType: "video/mp4" } : undefined;
 }
 
+type DrawAsset = (images: AssetImages, revision: AssetFile, alt?: string) => TemplateResult;
+
 /** A revision's picture as soon as it has been read; a sign for a film or an unreadable file. */
-export function assetImage(images: AssetImages, revision: AssetFile, alt = ""): TemplateResult {
-  const address = images.address(revision);
-  let shown = drawn.get(address);
-  if (!shown) {
-    shown = address.then(
-      (src) => html`<img src=${src} alt=${alt} draggable="false" />`,
-      () => icon(isFilm(revision) ? "movie" : "photo-off"),
-    );
-    drawn.set(address, shown);
-  }
-  return html`${until(shown, "")}`;
+export const assetImage = drawnWith((src, alt) => html`<img src=${src} alt=${alt} draggable="false" />`);
+
+/** The same for a board with hundreds of small pictures: a background needs no clip of its own, which takes time at every frame. */
+export const assetThumb = drawnWith(
+  (src, alt) => html`<span class="picture" role="img" aria-label=${alt} style="background-image:url(${src})"></span>`,
+);
+
+function drawnWith(draw: (src: string, alt: string) => TemplateResult): DrawAsset {
+  // The same promise at every render, or the picture would blink.
+  const drawn = new WeakMap<Promise<string>, Promise<TemplateResult>>();
+  return (images, revision, alt = "") => {
+    const address = images.address(revision);
+    let shown = drawn.get(address);
+    if (!shown) {
+      shown = address.then(
+        (src) => draw(src, alt),
+        () => icon(isFilm(revision) ? "movie" : "photo-off"),
+      );
+      drawn.set(address, shown);
+    }
+    return html`${until(shown, "")}`;
+  };
 }
 
 const isFilm = ({ mimeType }: Pick<AssetFile, "mimeType">): boolean => mimeType.startsWith("video/");
-
-/** The same promise at every render, or the picture would blink. */
-const drawn = new WeakMap<Promise<string>, Promise<TemplateResult>>();

@@ -37,17 +37,18 @@ export const createAuthoringState = (canvas: ProfessionalCanvas): AuthoringState
 });
 
 /** All tasks of the open project. */
-export function projectTasks({ canvas: { draft }, requests }: AuthoringState): DramaAuthoringTask[] {
-  const own = requests.filter(({ projectId }) => projectId === draft?.id);
-  return mergedTasks(draft?.authoringTasks, own);
-}
+export const projectTasks = (state: AuthoringState): DramaAuthoringTask[] =>
+  mergedTasks(state.canvas.draft?.authoringTasks, ownRequests(state));
+
+const ownRequests = ({ canvas: { draft }, requests }: AuthoringState): AuthoringRequest[] =>
+  requests.filter(({ projectId }) => projectId === draft?.id);
 
 export function episodeTasks(state: AuthoringState): DramaAuthoringTask[] {
   const episodeId = state.canvas.episode()?.id ?? "";
   return projectTasks(state).filter((task) => task.episodeId === episodeId);
 }
 
-/** The newest task of this kind and target in the open episode. */
+/** The newest task of this kind and target in the open episode. Every card of the board asks for several at each drawing. */
 export function episodeTask(
   state: AuthoringState,
   kind: DramaAuthoringTask["kind"],
@@ -55,7 +56,8 @@ export function episodeTask(
 ): DramaAuthoringTask | undefined {
   const episodeId = state.canvas.episode()?.id ?? "";
   const work = { kind, episodeId, ...(targetId !== undefined && { targetId }) };
-  return projectTasks(state).find((task) => isSameWork(task, work));
+  const isWanted = (task: DramaAuthoringTask) => isSameWork(task, work);
+  return ownRequests(state).findLast(isWanted) ?? state.canvas.draft?.authoringTasks?.findLast(isWanted);
 }
 
 export const isPending = (state: AuthoringState, kind: DramaAuthoringTask["kind"], targetId?: string): boolean =>

@@ -11,7 +11,8 @@ type Work = Pick<DramaAuthoringTask, "kind" | "episodeId" | "targetId">;
 
 const keyOf = ({ kind, episodeId, targetId }: Work) => JSON.stringify([kind, episodeId, targetId ?? null]);
 
-export const isSameWork = (a: Work, b: Work): boolean => keyOf(a) === keyOf(b);
+export const isSameWork = (a: Work, b: Work): boolean =>
+  a.kind === b.kind && a.episodeId === b.episodeId && a.targetId === b.targetId;
 
 /** One task for each piece of work: the newest record, or the request that covers it. */
 export function mergedTasks(

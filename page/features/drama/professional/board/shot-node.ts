@@ -5,7 +5,7 @@ import {
   isDramaGenerationUnderWay,
 } from "../../../../../shared/drama/generation-records.ts";
 import { latestAttempt, shotTier } from "../../../../../shared/drama/reading-rules.ts";
-import { assetImage, newestClip } from "../../asset-image.ts";
+import { assetImage, assetThumb, newestClip } from "../../asset-image.ts";
 import { dramaAction } from "../../look/action.ts";
 import { shotNode } from "../../look/canvas.ts";
 import { type ShotFrame, type ShotTone, shotState } from "../../look/shot-frame.ts";
@@ -39,7 +39,7 @@ export function shotContent(view: BoardView, entry: BoardShot): TemplateResult {
       ({ id }) => id,
       (asset) =>
         html`<span class="drama-thumb" data-asset-image=${asset.id} data-asset-uri=${asset.uri} data-tooltip=${asset.name}
-          >${assetImage(images, asset, asset.name)}</span
+          >${assetThumb(images, asset, asset.name)}</span
         >`,
     )}${dramaAction({ label: t("editReferences"), icon: "link", iconOnly: true, run: open })}`,
     state: html`<span data-shot-state=${shot.id} data-status=${status ?? "draft"}
