@@ -3,7 +3,7 @@ import { conversationScrollFollower } from "../../../conversation/frame/scrollin
 import { setActiveView } from "../../chrome/views.ts";
 import { showToast } from "../../notices.ts";
 import { render } from "../../render.ts";
-import { isViewedSession } from "../../selectors.ts";
+import { currentSessionUserPaused, isViewedSession } from "../../selectors.ts";
 import { state } from "../../state.ts";
 import { sessionRuntimeProjectionStore } from "../../stores.ts";
 import { isWelcomeSession } from "../../threads/new-thread.ts";
@@ -56,9 +56,12 @@ export async function handleSessionExecutionControl(action: "pause" | "resume"):
   state.executionControlAction = action;
   render();
   const request = action === "pause" ? corvantaApi.pauseSession : corvantaApi.resumeSession;
-  await attemptFor(sessionId, t(action === "pause" ? "notPaused" : "notResumed"), async () =>
-    landResponse(await request(sessionId)),
-  );
+  await attemptFor(sessionId, t(action === "pause" ? "notPaused" : "notResumed"), async () => {
+    await landResponse(await request(sessionId));
+    if (action === "pause" && isViewedSession(sessionId) && isMakingMedia() && !currentSessionUserPaused()) {
+      showToast(t("mediaGoesOn"));
+    }
+  });
   if (state.cancelingSessionId === sessionId) {
     state.cancelingSessionId = null;
     state.executionControlAction = null;
@@ -66,3 +69,13 @@ export async function handleSessionExecutionControl(action: "pause" | "resume"):
   syncViewingSessionOperation();
   render();
 }
+
+/** An order of the studios, which is paid for and can't be held. */
+const isMakingMedia = (): boolean =>
+  state.session?.messages
+    .at(-1)
+    ?.blocks?.some(
+      (block) =>
+        (block.kind === "image_gallery" || block.kind === "video_gallery") &&
+        block.items.some(({ status }) => status === "queued" || status === "generating"),
+    ) === true;

@@ -12,6 +12,10 @@ export const t = defineTexts({
   },
   needsThread: { "zh-CN": "请先开始一个对话。", "en-US": "Start a chat first." },
   notPaused: { "zh-CN": "暂停任务失败", "en-US": "Failed to pause the task" },
+  mediaGoesOn: {
+    "zh-CN": "已提交的图片或视频无法暂停，完成后会显示在这里。",
+    "en-US": "A picture or video that was ordered can't be paused. It appears here when it is ready.",
+  },
   notResumed: { "zh-CN": "继续执行失败", "en-US": "Failed to resume the task" },
   notRetried: { "zh-CN": "无法重试压缩上下文", "en-US": "Failed to retry context compaction" },
   notRemembered: { "zh-CN": "无法确认共享记忆", "en-US": "Failed to confirm shared memory" },
