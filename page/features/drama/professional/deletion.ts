@@ -1,7 +1,6 @@
-import { isDramaGenerationUnderWay } from "../../../../shared/drama/generation-records.ts";
 import type { DramaEpisode, DramaProjectDocument } from "../../../../shared/drama/project-records.ts";
 import { defineTexts } from "../../../texts/texts.ts";
-import { isDramaDeleteOpen, openDramaDeleteConfirmation } from "../studio/delete-confirmation.ts";
+import { isDramaDeleteOpen, openDramaDeleteConfirmation, runningFact } from "../studio/delete-confirmation.ts";
 import type { InnerCanvas } from "./inner-canvas.ts";
 import { reportPlace } from "./projects.ts";
 
@@ -22,11 +21,7 @@ const t = defineTexts({
   episodeCount: { "zh-CN": "{count} 集", "en-US": "{count}" },
   shots: { "zh-CN": "镜头", "en-US": "Shots" },
   shotCount: { "zh-CN": "{count} 镜", "en-US": "{count}" },
-  running: { "zh-CN": "进行中的任务", "en-US": "Tasks that will stop" },
-  runningCount: { "zh-CN": "{count} 个任务将停止", "en-US": "{count}" },
 });
-
-type Fact = readonly [label: string, value: string];
 
 export function askToDeleteProject(canvas: InnerCanvas, project: DramaProjectDocument): void {
   const { onDeleteProject } = canvas.options;
@@ -80,18 +75,4 @@ export function askToDeleteEpisode(canvas: InnerCanvas, episode: DramaEpisode): 
       await reportPlace(canvas);
     },
   });
-}
-
-/** What runs for a project, or for one of its episodes. */
-function runningFact(project: DramaProjectDocument, episode?: DramaEpisode): Fact[] {
-  const { authoringTasks = [], generationAttempts } = project;
-  const tasks = authoringTasks.filter(
-    ({ status, episodeId }) => status === "running" && (!episode || episodeId === episode.id),
-  );
-  const attempts = generationAttempts.filter(
-    ({ status, episodeId, shotId }) =>
-      isDramaGenerationUnderWay(status) && (!episode || episodeId === episode.id || episode.shotIds.includes(shotId)),
-  );
-  const count = tasks.length + attempts.length;
-  return count > 0 ? [[t("running"), t("runningCount", { count })]] : [];
 }

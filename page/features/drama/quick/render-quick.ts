@@ -2,7 +2,7 @@
 import type { DramaAssetRevision } from "../../../../shared/drama/asset-records.ts";
 import type { DramaProjectDocument } from "../../../../shared/drama/project-records.ts";
 import { savePromptCorvantaGalleryVideo } from "../../../conversation/media/media-files.ts";
-import { openDramaDeleteConfirmation } from "../studio/delete-confirmation.ts";
+import { openDramaDeleteConfirmation, runningFact } from "../studio/delete-confirmation.ts";
 import { scheduleRefresh } from "../studio/project-poll.ts";
 import { deleteProject, selectProject } from "../studio/projects.ts";
 import { rememberWorkspace } from "../studio/remembered-place.ts";
@@ -101,7 +101,8 @@ function continueInProfessional(workspace: DramaWorkspace, film: Project, intent
   workspace.professionalController?.openContinuation(intent);
 }
 
-function confirmDeletion(workspace: DramaWorkspace, { id, title, episodes, shots }: Project): void {
+function confirmDeletion(workspace: DramaWorkspace, film: Project): void {
+  const { id, title, episodes, shots } = film;
   workspace.deleteDispose?.();
   workspace.deleteDispose = openDramaDeleteConfirmation({
     title: t("delete.title", { title }),
@@ -109,6 +110,7 @@ function confirmDeletion(workspace: DramaWorkspace, { id, title, episodes, shots
     details: [
       [t("delete.episodes"), String(episodes.length)],
       [t("delete.shots"), String(shots.length)],
+      ...runningFact(film),
     ],
     async onConfirm() {
       await deleteProject(workspace, id);

@@ -1,3 +1,5 @@
+import { isDramaGenerationUnderWay } from "../../../../shared/drama/generation-records.ts";
+import type { DramaEpisode, DramaProjectDocument } from "../../../../shared/drama/project-records.ts";
 import { openDialog } from "../../../controls/floating/dialog.ts";
 import { defineTexts } from "../../../texts/texts.ts";
 import { factRows } from "../../prompt-studio/look/rows.ts";
@@ -6,13 +8,17 @@ import { dramaFailureOf } from "../error-text.ts";
 const t = defineTexts({
   cancel: { "zh-CN": "取消", "en-US": "Cancel" },
   delete: { "zh-CN": "删除", "en-US": "Delete" },
+  running: { "zh-CN": "进行中的任务", "en-US": "Tasks that will stop" },
+  runningCount: { "zh-CN": "{count} 个任务将停止", "en-US": "{count}" },
 });
+
+type Fact = readonly [label: string, value: string];
 
 export interface DramaDeleteConfirmation {
   title: string;
   description: string;
   /** What goes with it: a count of episodes, for one. */
-  details?: readonly (readonly [label: string, value: string])[];
+  details?: readonly Fact[];
   confirmLabel?: string;
   /** The dialog stays open with the reason if it rejects. */
   onConfirm(): Promise<unknown>;
@@ -40,3 +46,17 @@ export function openDramaDeleteConfirmation(options: DramaDeleteConfirmation): (
 
 /** While one is open, nothing is redrawn behind it. */
 export const isDramaDeleteOpen = (): boolean => document.querySelector("[data-drama-delete-dialog]") !== null;
+
+/** What runs for a project, or for one of its episodes. */
+export function runningFact(project: DramaProjectDocument, episode?: DramaEpisode): Fact[] {
+  const { authoringTasks = [], generationAttempts } = project;
+  const tasks = authoringTasks.filter(
+    ({ status, episodeId }) => status === "running" && (!episode || episodeId === episode.id),
+  );
+  const attempts = generationAttempts.filter(
+    ({ status, episodeId, shotId }) =>
+      isDramaGenerationUnderWay(status) && (!episode || episodeId === episode.id || episode.shotIds.includes(shotId)),
+  );
+  const count = tasks.length + attempts.length;
+  return count > 0 ? [[t("running"), t("runningCount", { count })]] : [];
+}
