@@ -57,6 +57,21 @@ test("a clip that was damaged since names its shot, since joining again would ne
   expect(projectOf(host).quickProduction!.errorMessage).toContain(`镜头 ${number} 的片段无法使用`);
 }, 120_000);
 
+test("a failed shot that was made on the canvas meanwhile isn't ordered again by the retry", async () => {
+  const { host, gateway, submissions } = await startMediaHost();
+  gateway.scriptAnswers("/v1/videos", refusal(400, "content_policy", "no"));
+  const request = startProject(host);
+  await host.startPromptCorvantaDramaQuickProduction(request);
+  await eventually(() => expect(statusOf(host)).toBe("awaiting_retry"));
+  const { projectId } = request;
+  const { shotId } = projectOf(host).generationAttempts.find(({ status }) => status === "failed")!;
+  await host.generatePromptCorvantaDramaShots({ projectId, shotIds: [shotId], confirmed: true });
+  await eventually(() => expect(projectOf(host).takes).toHaveLength(3));
+  await host.startPromptCorvantaDramaQuickProduction({ ...request, retryFailed: true });
+  await eventually(() => expect(statusOf(host)).toBe("delivered"));
+  expect(submissions()).toHaveLength(4);
+}, 120_000);
+
 test("a film that is interrupted by a quit is finished by the next start, without another order", async () => {
   const { host, submissions, restart } = await startMediaHost();
   await host.startPromptCorvantaDramaQuickProduction(startProject(host));

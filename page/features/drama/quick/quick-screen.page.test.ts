@@ -77,6 +77,16 @@ test("a retry orders and quotes only the shot that failed", async () => {
   expect(state.onConfirm).toHaveBeenCalledExactlyOnceWith(expect.objectContaining({ id: "film" }), true);
 });
 
+test("once all shots were made elsewhere, the film is joined without a price", async () => {
+  const film = inProduction(quickFilm(), "awaiting_retry");
+  const generationAttempts = film.shots.map((shot) => attemptAt(shot, "succeeded"));
+  const { state } = openQuick({ projects: [{ ...film, generationAttempts }], currentProjectId: "film" });
+  await userEvent.click(button("重试失败镜头"));
+  await expect.element(page.getByText(/不会扣费/)).toBeVisible();
+  await userEvent.click(button("确认重试"));
+  expect(state.onConfirm).toHaveBeenCalledOnce();
+});
+
 const film = quickFilm();
 const script = (status: "running" | "failed") => ({
   ...{ id: "task", kind: "script" as const, episodeId: "episode-1", status, errorMessage: "没有写完" },

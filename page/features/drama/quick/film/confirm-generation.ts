@@ -17,6 +17,8 @@ import { t } from "./texts.ts";
 export function confirmGeneration(screen: QuickScreen, film: DramaProjectDocument, retry = false): void {
   dismissHint(screen, "confirm");
   const shots = shotsToGenerate(film, retry);
+  // The missing shots may have been generated on the canvas meanwhile.
+  const isFree = shots.length === 0;
   const title = t(retry ? "confirm.retry" : "confirm.title");
   const seconds = film.timeline.durationMs / 1000;
   let isReading = false;
@@ -54,8 +56,9 @@ export function confirmGeneration(screen: QuickScreen, film: DramaProjectDocumen
   const dialog = openDialog({
     title,
     signal: screen.options.whileShown?.(),
-    content: () =>
-      html`<p>${t("confirm.count", { count: shots.length })} · ${retry ? t("confirm.kept") : t("confirm.film", { seconds })}</p>
+    content: () => {
+      if (isFree) return html`<p>${t("confirm.free")}</p>`;
+      return html`<p>${t("confirm.count", { count: shots.length })} · ${retry ? t("confirm.kept") : t("confirm.film", { seconds })}</p>
         <div class="drama-quick-credit-quote" role="status">
           ${quote?.allowed ? factRows([[t("confirm.price"), told]]) : told}
         </div>
@@ -66,12 +69,18 @@ export function confirmGeneration(screen: QuickScreen, film: DramaProjectDocumen
             marks: { "data-drama-billing-refresh": "true" },
             run: () => void readPrice(),
           })}
-        </div>`,
+        </div>`;
+    },
     actions: [
       { answer: "cancel", label: t("cancel") },
-      { answer: "confirm", label: title, disabled: () => !quote?.allowed, run: () => dramaFailureOf(order()) },
+      {
+        answer: "confirm",
+        label: title,
+        disabled: () => !isFree && !quote?.allowed,
+        run: () => dramaFailureOf(order()),
+      },
     ],
   });
   markDialog(dialog, "confirm-dialog", "confirm");
-  void readPrice();
+  if (!isFree) void readPrice();
 }

@@ -41,6 +41,10 @@ export const t = defineTexts({
   "confirm.count": { "zh-CN": "{count} 个镜头", "en-US": "Shots: {count}" },
   "confirm.film": { "zh-CN": "{seconds} 秒成片", "en-US": "a film of {seconds} s" },
   "confirm.kept": { "zh-CN": "保留其他成功片段", "en-US": "the finished clips are kept" },
+  "confirm.free": {
+    "zh-CN": "镜头都已完成，只需合成成片，不会扣费。",
+    "en-US": "All shots are done. They only need to be joined, which costs nothing.",
+  },
   "confirm.price": { "zh-CN": "预计费用", "en-US": "Estimated price" },
   "confirm.reading": {
     "zh-CN": "正在读取 Velmora 模型与余额…",
