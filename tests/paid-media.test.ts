@@ -1,7 +1,8 @@
 import { existsSync } from "node:fs";
 import type { Page } from "playwright-core";
 import { afterAll, beforeAll, expect, test } from "vitest";
-import { beginWalk, signIn, type Walk, workbenchOpens } from "./application.ts";
+import { bytes, json } from "../dev/gateway/answer.ts";
+import { beginWalk, send, signIn, type Walk, workbenchOpens } from "./application.ts";
 
 let walk: Walk;
 let page: Page;
@@ -65,4 +66,27 @@ test("two videos arrive, and one plays and can be sought", async () => {
   });
   expect(states).toEqual(["succeeded", "succeeded"]);
   expect(time).toBeGreaterThanOrEqual(3);
+});
+
+test("a video that arrives when its thread has gone on shows there by itself", async () => {
+  const { gateway } = walk;
+  const { promise: heldUntil, resolve: finish } = Promise.withResolvers<void>();
+  const film = Buffer.from("\0\0\0\x18ftypisom and the rest of a film", "latin1");
+  gateway.scriptAnswers("/v1/videos", json({ id: "task-held", status: "queued" }));
+  gateway.scriptAnswers("/v1/videos/task-held", { ...json({ status: "completed" }), heldUntil });
+  gateway.scriptAnswers("/v1/videos/task-held/content", bytes(film, "video/mp4"));
+  await page.evaluate(() => {
+    const settings = { billingMode: "velmora", billingVersion: 1, providerId: "velmora", model: "seedance-2.5" };
+    const shape = { resolution: "480p", ratio: "16:9", durationSeconds: 4 };
+    void corvantaApi.enqueuePromptCorvantaVideoGeneration({ ...settings, ...shape, prompt: "晚霞" }, () => {});
+  });
+  await page.getByText("Prompt Corvanta · 晚霞").first().click();
+  await page.getByText("晚霞", { exact: true }).waitFor();
+  gateway.scriptReplies({ text: "Yes, I am here." });
+  await send(page, "Are you there?");
+  await page.getByText("Yes, I am here.").waitFor();
+  const adjust = page.getByRole("button", { name: "用 Corvanta-Vidora 调整" });
+  expect(await adjust.count()).toBe(0);
+  finish();
+  await adjust.waitFor();
 });

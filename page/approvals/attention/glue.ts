@@ -6,6 +6,7 @@ import { threadTitle } from "../../shell/sidebar/arrange/thread-labels.ts";
 import { pendingApprovalChanged, responseApplied, responseReceived, workbenchTaken } from "../../shell/signals.ts";
 import { state } from "../../shell/state.ts";
 import { sessionRuntimeProjectionStore } from "../../shell/stores.ts";
+import { refreshHaltedWork } from "../../shell/threads/settled-work.ts";
 import { handleNotificationDecision } from "./approval-route.ts";
 import { createApprovalAttentionSync } from "./approval-sync.ts";
 import { createTaskAttentionController, type TaskAttentionController } from "./attention-controller.ts";
@@ -54,7 +55,16 @@ export function startTaskAttention(): void {
   });
 
   corvantaApi.onTaskAttentionApprovalAction(handleNotificationDecision);
+  corvantaApi.onTaskAttentionDelivery(({ target }) => showArrivedMedia(target));
   void taskAttention.start();
+}
+
+/** What was ordered in the viewed thread can arrive when the thread has gone on, and then no event of it says so. */
+function showArrivedMedia(target: TaskAttentionTarget): void {
+  if (target.kind !== "prompt-image-result" && target.kind !== "prompt-video-result") return;
+  const sessionIds = "sessionIds" in target ? target.sessionIds : [target.sessionId];
+  const viewed = sessionIds.find((id) => id && isViewedSession(id));
+  if (viewed) void refreshHaltedWork(viewed);
 }
 
 function placeOf(target: TaskAttentionTarget): string {
