@@ -100,6 +100,13 @@ test("a text that comes at once shows without an animation for each of its chara
   expect(reveals()).toEqual([]);
 });
 
+test("a conversation that a panel covers grows without animations", () => {
+  renderConversationMarkdownInto(container, "one", [], true);
+  container.inert = true;
+  renderConversationMarkdownInto(container, "one two", [], true);
+  expect([container.textContent, reveals()]).toEqual(["one two", ["o", "n", "e"]]);
+});
+
 test.each([
   ["one three", "one big three", ["big "]],
   ["one big three", "one three", []],

@@ -22,8 +22,9 @@ export function renderConversationMarkdownInto(
   const reduced = motionReduced();
   if (reduced) clearConversationTextReveals(container);
   const grows = streaming || container.classList.contains("is-streaming-markdown");
-  // Nobody watches a hidden page, and its animations would pile up until it is shown.
-  const animated = grows && !revised && !reduced && container.isConnected && !document.hidden;
+  // Nobody watches a hidden page, whose animations would pile up until it is shown, or a conversation under a panel.
+  const watched = container.isConnected && !document.hidden && !container.closest("[inert]");
+  const animated = grows && !revised && !reduced && watched;
 
   // A revision is found by comparing the whole texts.
   if (revised) forgetShownMarkdown(container);
