@@ -44,10 +44,14 @@ export function generate(workspace: DramaWorkspace, shotIds: readonly string[], 
 
 function confirm(workspace: DramaWorkspace, shots: readonly DramaShot[], price: string): Promise<boolean> {
   const inOrder = episodeShots(workspace).map(({ id }) => id);
-  const previews = shots.map((shot) => {
-    const number = inOrder.indexOf(shot.id) + 1;
-    const heading = t("confirmShot", { number, mode: shotTier(shot), seconds: shot.durationMs / 1000 });
-    return { heading, prompt: shot.prompt };
+  const numberOf = ({ id }: DramaShot) => inOrder.indexOf(id) + 1;
+  const inPlayingOrder = shots.toSorted((one, other) => numberOf(one) - numberOf(other));
+  const previews = inPlayingOrder.map((shot) => {
+    const seconds = shot.durationMs / 1000;
+    return {
+      heading: t("confirmShot", { number: numberOf(shot), mode: shotTier(shot), seconds }),
+      prompt: shot.prompt,
+    };
   });
   return confirmPayment({
     title: t("confirmTitle", { count: shots.length }),
