@@ -5,7 +5,7 @@ import { mountTabFrame } from "../frame/tab-frame.ts";
 import type { Panel, PanelServices } from "../panel.ts";
 import { mountPromptCorvantaAccountHistory } from "./account/account-history.ts";
 import { studioWindow } from "./glue.ts";
-import { mountPromptCorvantaMediaTaskBell } from "./media-tasks/task-bell.ts";
+import { mountPromptCorvantaMediaTaskBell, nameMediaTaskBell } from "./media-tasks/task-bell.ts";
 import { closeMediaTaskCenters } from "./media-tasks/task-centre.ts";
 import type { StudioPage, StudioServices, StudioTabs } from "./studio-page.ts";
 import { createStudioServices } from "./studio-services.ts";
@@ -33,7 +33,7 @@ export function mount(root: HTMLElement, page: PanelServices): StudioPanel {
   const studios = createStudioServices(page, { open, load, shownTab: () => frame.current(), visits: () => visits });
 
   const accountActions = Object.assign(document.createElement("div"), { className: "tab-frame-tools" });
-  mountPromptCorvantaMediaTaskBell(accountActions, taskCentrePort(page, studios));
+  const bell = mountPromptCorvantaMediaTaskBell(accountActions, taskCentrePort(page, studios));
   const accountHistory = mountPromptCorvantaAccountHistory(
     accountActions,
     studios.accountSync,
@@ -97,6 +97,11 @@ export function mount(root: HTMLElement, page: PanelServices): StudioPanel {
     show() {
       visits++;
       frame.show?.();
+    },
+    render() {
+      nameMediaTaskBell(bell);
+      accountHistory.translate();
+      frame.render();
     },
     open,
     load,

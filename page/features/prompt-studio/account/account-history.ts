@@ -18,6 +18,8 @@ export interface PromptCorvantaAccountHistory {
   open(initialSource?: SharedTaskSource): void;
   /** Closes the list, whose tasks are another account's now. */
   reset(): void;
+  /** Names the button in the current language. */
+  translate(): void;
 }
 
 /**
@@ -38,21 +40,26 @@ export function mountPromptCorvantaAccountHistory(
 
   function entry(): HTMLButtonElement {
     const button = Object.assign(document.createElement("button"), { type: "button", className: "icon-button small" });
-    button.ariaLabel = t("title");
+    name(button);
     button.ariaHasPopup = "dialog";
-    button.dataset.tooltip = t("title");
     button.dataset.accountHistory = "";
     render(icon("history"), button);
     button.addEventListener("click", () => open());
     return button;
   }
 
-  host.append(entry());
+  function name(button: HTMLButtonElement): void {
+    button.ariaLabel = t("title");
+    button.dataset.tooltip = t("title");
+  }
+
+  const button = entry();
+  host.append(button);
   host.addEventListener("click", () => {
     const actions = document.querySelector("[data-media-task-center] .media-task-actions");
     if (actions && !actions.querySelector("[data-account-history]")) actions.prepend(entry());
   });
-  return { open, reset: () => close?.() };
+  return { open, reset: () => close?.(), translate: () => name(button) };
 }
 
 function openAccountHistory(
