@@ -45,7 +45,7 @@ function showNextEpisode(canvas: InnerCanvas, suggested: string): void {
       field()?.focus();
     });
   const inspector = canvas.showInspector(
-    t("next"),
+    () => t("next"),
     () => html`
       ${dramaField(
         t("nextName"),
@@ -80,7 +80,7 @@ function showExtension(canvas: InnerCanvas): void {
     field()?.focus();
   };
   const inspector = canvas.showInspector(
-    t("extend"),
+    () => t("extend"),
     () => html`
       ${dramaField(
         t("story"),

@@ -43,7 +43,7 @@ export function canvasHead(canvas: InnerCanvas): TemplateResult {
   return html`<span class="drama-pro-menu">${railButton}</span>
   ${dramaHead({
     title: draft?.title ?? t("untitled"),
-    detail: [place, canvas.saveState].filter(Boolean).join(" · "),
+    detail: [place, canvas.saveLabel()].filter(Boolean).join(" · "),
     beside: html`${episode ? iconButton("rename", "pencil", () => showRename(canvas)) : nothing}${canvas.places.scenes}`,
     tools: html`
       ${isWritable ? toolButton("script", "file-text", () => rooms.authoring.showScript()) : nothing}

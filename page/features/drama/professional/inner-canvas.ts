@@ -3,7 +3,7 @@ import type { DramaEpisode, DramaProjectDocument } from "../../../../shared/dram
 import { defineTexts } from "../../../texts/texts.ts";
 import { openAuthoring } from "./authoring/authoring.ts";
 import { openBoard } from "./board/board.ts";
-import { ProjectDraft } from "./draft.ts";
+import { ProjectDraft, type SaveState } from "./draft.ts";
 import { createDramaProfessionalGuide, type DramaProfessionalGuide } from "./guide.ts";
 import { openInspector } from "./inspector/inspector.ts";
 import { withoutEpisodes } from "./merge-host-data.ts";
@@ -37,9 +37,9 @@ export class InnerCanvas implements ProfessionalCanvas {
   selection: string | undefined;
   sceneFilter = "";
   returnsToOverview = false;
-  inspector: { title: string; view: () => TemplateResult } | undefined;
-  /** What the head says of the last save. */
-  saveState = "";
+  inspector: { title: () => string; view: () => TemplateResult } | undefined;
+  /** How the last save went, until the next edit. */
+  saveState: SaveState | undefined;
   isRailOpen = false;
   isBusy = false;
   closed = false;
@@ -60,7 +60,7 @@ export class InnerCanvas implements ProfessionalCanvas {
     this.current = new ProjectDraft({
       save: options.onSave,
       onSaveState: (state) => {
-        this.saveState = t(state);
+        this.saveState = state;
         this.update();
       },
       takes: (newer) => this.rooms.authoring.takeNewer(newer),
@@ -168,9 +168,12 @@ export class InnerCanvas implements ProfessionalCanvas {
     this.episodeId = (episodes.find((episode) => episode.id === id) ?? episodes[0])?.id;
   }
 
+  /** What the head says of the last save. */
+  saveLabel = (): string => (this.saveState ? t(this.saveState) : "");
+
   changed(): void {
     this.current.changed();
-    this.saveState = "";
+    this.saveState = undefined;
     this.update();
     this.#saveInAMoment();
   }
@@ -295,7 +298,7 @@ export class InnerCanvas implements ProfessionalCanvas {
     this.update();
   }
 
-  showInspector(title: string, view: () => TemplateResult): HTMLElement {
+  showInspector(title: () => string, view: () => TemplateResult): HTMLElement {
     this.guide.dismiss();
     this.inspector = { title, view };
     return drawCanvas(this);

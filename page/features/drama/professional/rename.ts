@@ -65,7 +65,7 @@ export function showRename(canvas: InnerCanvas): void {
     );
 
   const inspector = canvas.showInspector(
-    t("heading"),
+    () => t("heading"),
     () => html`
       ${field("project")} ${field("episode")}
       <p class="drama-note" data-tone="danger" role="alert" data-professional-rename-error ?hidden=${!failure}>

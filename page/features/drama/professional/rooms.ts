@@ -69,7 +69,7 @@ export interface ProfessionalCanvas {
   /**
    * Shows a view in the inspector, which `update` draws again. The draft may have been replaced meanwhile, so `view` finds
    * its shot or asset anew each time. Returns the element that holds it, e.g. to focus a field. */
-  showInspector(title: string, view: () => TemplateResult): HTMLElement;
+  showInspector(title: () => string, view: () => TemplateResult): HTMLElement;
   hideInspector(): void;
   /** Tells how an operation went: a text or a failure. */
   status(message: unknown): void;

@@ -86,6 +86,7 @@ export function drawCanvas(canvas: InnerCanvas): HTMLElement {
   const { inspector } = canvas;
   aside.hidden = !inspector;
   const close = { label: t("close"), run: () => canvas.rooms.inspector.close() };
-  render(inspector ? keyed(inspector.title, inspectorView(inspector.title, close, inspector.view())) : nothing, aside);
+  const title = inspector?.title() ?? "";
+  render(inspector ? keyed(title, inspectorView(title, close, inspector.view())) : nothing, aside);
   return aside;
 }

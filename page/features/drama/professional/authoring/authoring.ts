@@ -16,8 +16,8 @@ import { t } from "./texts.ts";
 export function openAuthoring(canvas: ProfessionalCanvas): AuthoringRoom {
   const state = createAuthoringState(canvas);
 
-  function show(title: string, view: () => TemplateResult): void {
-    canvas.showInspector(title, view);
+  function show(title: Parameters<typeof t>[0], view: () => TemplateResult): void {
+    canvas.showInspector(() => t(title), view);
     // An empty board gives the accent to the open view.
     canvas.rooms.board.update();
   }
@@ -25,19 +25,19 @@ export function openAuthoring(canvas: ProfessionalCanvas): AuthoringRoom {
   function showScript(): void {
     canvas.guide.dismiss();
     const editor = () => canvas.element.querySelector<HTMLElement>("[data-professional-script-editor]");
-    if (!editor()) show(t("scriptTitle"), () => scriptView(state));
+    if (!editor()) show("scriptTitle", () => scriptView(state));
     editor()?.focus();
   }
 
   function showPlan(): void {
-    if (canvas.episode()?.planningProposal) show(t("planTitle"), () => planView(state));
+    if (canvas.episode()?.planningProposal) show("planTitle", () => planView(state));
   }
 
   function showContinuity(): void {
-    if (canvas.episode()?.continuityReport) show(t("continuity"), () => continuityView(state));
+    if (canvas.episode()?.continuityReport) show("continuity", () => continuityView(state));
   }
 
-  const showRefinement = () => show(t("polish"), () => refinementView(state));
+  const showRefinement = () => show("polish", () => refinementView(state));
 
   return {
     update() {

@@ -1,7 +1,8 @@
-import { afterEach, beforeEach, expect, test, vi } from "vitest";
+import { afterEach, beforeEach, expect, onTestFinished, test, vi } from "vitest";
 import { page, userEvent } from "vitest/browser";
 import "../../../../styles/page.css";
 import type { DramaReferenceRole, DramaShot } from "../../../../../shared/drama/project-records.ts";
+import { setLanguage } from "../../../../texts/texts.ts";
 import { assetOf, openTestCanvas, type TestCanvas } from "../canvas.fixture.ts";
 import { dramaOf, shotOf } from "../drama.fixture.ts";
 import type { DramaProfessionalOptions } from "../options.ts";
@@ -68,4 +69,12 @@ test("closing a shot that was opened from the overview saves it and leads back t
   await expect.poll(() => onSummary.mock.calls).toHaveLength(1);
   expect(onSummary.mock.calls[0]![0].shots[0].prompt).toBe("shot-1 的画面。");
   expect([open.canvas.returnsToOverview, open.canvas.selection]).toEqual([false, undefined]);
+});
+
+test("an open shot follows the window into another language", async () => {
+  openShot({});
+  onTestFinished(() => setLanguage("zh-CN"));
+  setLanguage("en-US");
+  open.canvas.update();
+  await expect.element(page.getByRole("heading", { name: "Shot 01" })).toBeVisible();
 });

@@ -15,9 +15,16 @@ export function openInspector(canvas: ProfessionalCanvas): InspectorRoom {
     const asset = draft?.assetRevisions.find(({ id }) => id === selection);
     panel.notice = "";
     if (selection !== undefined && number) {
-      canvas.showInspector(t("shot", { number }), () => shotView(panel, selection, returnToOverview));
+      canvas.showInspector(
+        () => t("shot", { number }),
+        () => shotView(panel, selection, returnToOverview),
+      );
       if (canvas.options.onReviseShot) canvas.guide.show("reviseShot");
-    } else if (asset) canvas.showInspector(asset.name, () => assetView(canvas, asset.id));
+    } else if (asset)
+      canvas.showInspector(
+        () => asset.name,
+        () => assetView(canvas, asset.id),
+      );
     else canvas.hideInspector();
   }
 
