@@ -1,8 +1,7 @@
 // Joins the professional canvas, which knows no host, to the studio.
 import type { DramaProjectDocument } from "../../../../shared/drama/project-records.ts";
-import { shotChannel, shotTier } from "../../../../shared/drama/reading-rules.ts";
-import type { DramaShotUpdate } from "../../../../shared/drama/requests.ts";
 import { openDirector } from "../director/open-director.ts";
+import { shotUpdate } from "../shot-update.ts";
 import { scheduleRefresh } from "../studio/project-poll.ts";
 import { authoring, deleteProject } from "../studio/projects.ts";
 import { rememberWorkspace } from "../studio/remembered-place.ts";
@@ -49,20 +48,7 @@ export async function saveProfessional(workspace: DramaWorkspace, draft: Project
     brief,
     ...(ratio && { ratio }),
     episodes,
-    shots: shots.map(
-      (shot): DramaShotUpdate => ({
-        shotId: shot.id,
-        prompt: shot.prompt,
-        subtitle: shot.subtitle,
-        durationMs: shot.durationMs,
-        mode: shotTier(shot),
-        channel: shotChannel(shot),
-        assetRevisionIds: shot.assetRevisionIds,
-        referenceMode: shot.referenceMode,
-        referenceBindings: shot.referenceBindings,
-        reviewReason: shot.reviewReason,
-      }),
-    ),
+    shots: shots.map(shotUpdate),
   });
   accept(workspace, saved);
   return saved;

@@ -1,10 +1,11 @@
 // What the quick screens ask of the host. Every project that comes back is taken into the studio first.
 import type { PromptCorvantaAsset } from "../../../../shared/drama/asset-records.ts";
-import type { DramaProjectDocument, DramaShot } from "../../../../shared/drama/project-records.ts";
-import { DEFAULT_DRAMA_CHANNEL, shotChannel, shotTier } from "../../../../shared/drama/reading-rules.ts";
+import type { DramaProjectDocument } from "../../../../shared/drama/project-records.ts";
+import { DEFAULT_DRAMA_CHANNEL } from "../../../../shared/drama/reading-rules.ts";
 import type { DramaProjectSave, DramaShotUpdate } from "../../../../shared/drama/requests.ts";
 import { shotBindings } from "../../../../shared/drama/shot-bindings.ts";
 import { titleFromBrief } from "../../../../shared/drama/title-from-brief.ts";
+import { shotUpdate } from "../shot-update.ts";
 import { authoring, selectProject } from "../studio/projects.ts";
 import { accept, type DramaWorkspace } from "../studio/workspace.ts";
 import type { QuickDraft } from "./draft.ts";
@@ -81,7 +82,7 @@ export async function joinFilm(workspace: DramaWorkspace, film: Project): Promis
 }
 
 export const renameFilm = (workspace: DramaWorkspace, film: Project, title: string): Promise<Project> =>
-  saveFilm(workspace, { projectId: film.id, title, shots: film.shots.map(unchanged) });
+  saveFilm(workspace, { projectId: film.id, title, shots: film.shots.map(shotUpdate) });
 
 export function saveShotEdits(workspace: DramaWorkspace, film: Project, edits: readonly ShotEdit[]): Promise<Project> {
   const shots = edits.flatMap((edit) => {
@@ -89,23 +90,10 @@ export function saveShotEdits(workspace: DramaWorkspace, film: Project, edits: r
     // The uses of a shot's references must name exactly the references.
     const isKept = ({ assetRevisionId }: { assetRevisionId: string }) =>
       edit.assetRevisionIds.includes(assetRevisionId);
-    return shot ? { ...unchanged(shot), ...edit, referenceBindings: shot.referenceBindings?.filter(isKept) } : [];
+    return shot ? { ...shotUpdate(shot), ...edit, referenceBindings: shot.referenceBindings?.filter(isKept) } : [];
   });
   return saveFilm(workspace, { projectId: film.id, shots });
 }
-
-const unchanged = (shot: DramaShot): DramaShotUpdate => ({
-  shotId: shot.id,
-  prompt: shot.prompt,
-  subtitle: shot.subtitle,
-  durationMs: shot.durationMs,
-  mode: shotTier(shot),
-  channel: shotChannel(shot),
-  assetRevisionIds: shot.assetRevisionIds,
-  referenceMode: shot.referenceMode,
-  referenceBindings: shot.referenceBindings,
-  reviewReason: shot.reviewReason,
-});
 
 async function saveFilm(workspace: DramaWorkspace, save: DramaProjectSave): Promise<Project> {
   const project = await workspace.api.savePromptCorvantaDramaProject(save);

@@ -46,7 +46,7 @@ export function composerScreen(screen: QuickScreen): TemplateResult {
             options: DRAMA_RATIOS.map((value) => ({ value, label: t(value) })),
             choose: (ratio) => changeDraft(screen, { ratio: ratio as DramaRatio }),
           })}
-          <span class="spec">${t("specification", { seconds: draft.durationMs / 1000 })}</span>
+          <span class="spec">${t("length", { seconds: draft.durationMs / 1000 })}</span>
           ${dramaAction({
             ...{ label: t("more"), icon: "dots", iconOnly: true, marks: { "data-drama-quick-more": "" } },
             run: () => openFilmSettings(screen),
