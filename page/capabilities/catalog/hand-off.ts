@@ -1,6 +1,6 @@
 // Handing an expert or a skill from the hub to the composer.
 import { canStartExpert, expertSelectionOf } from "../../../shared/skills/expert-catalog.ts";
-import { getComposerText, setComposerCaret, setComposerText } from "../../composer/editing/composer-text.ts";
+import { addToComposerText, getComposerText, setComposerCaret } from "../../composer/editing/composer-text.ts";
 import { bindComposerSkill, findConversationSkill } from "../../composer/skills/active-skill.ts";
 import { setSecondarySurface } from "../../shell/chrome/surfaces.ts";
 import { setActiveView } from "../../shell/chrome/views.ts";
@@ -20,7 +20,7 @@ export function useCapabilityHubExpert(expertId: string, prompt?: string): void 
   if (!expert?.profileDigest || !canStartExpert(expert)) return;
   generations.composerDraftRevision++;
   state.activeComposerExpert = expertSelectionOf(expert);
-  if (prompt && !getComposerText().includes(prompt)) addToDraft(prompt);
+  if (prompt && !getComposerText().includes(prompt)) addToComposerText(prompt);
   showComposer();
 }
 
@@ -38,20 +38,15 @@ function useDocumentSkill(skillId: "feishu-doc" | "wecom-doc", prompt: string | 
     showToast(t(skillId), "warning");
     return;
   }
-  if (prompt) addToDraft(prompt);
+  if (prompt) addToComposerText(prompt);
   useCapabilityHubSkill(skillId);
 }
 
 /** Adds a text to the draft and shows the composer. */
 export function handToComposer(text: string, skillId?: string): void {
-  addToDraft(text);
+  addToComposerText(text);
   if (skillId) bindComposerSkill(skillId);
   showComposer();
-}
-
-function addToDraft(prompt: string): void {
-  const text = getComposerText();
-  setComposerText(text.trim() ? `${text}\n${prompt}` : prompt);
 }
 
 function showComposer(): void {

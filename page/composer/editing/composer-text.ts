@@ -55,6 +55,12 @@ export function setComposerText(text: string, caret = Number.POSITIVE_INFINITY):
   writeText(normalizeComposerPlainText(text), caret);
 }
 
+/** Puts a text on a line of its own below what the user has written. */
+export function addToComposerText(added: string): void {
+  const text = getComposerText();
+  setComposerText(text.trim() ? `${text}\n${added}` : added);
+}
+
 /** No input event follows: the caller refreshes the mentions. */
 export function insertComposerTextAtCaret(text: string): void {
   const inserted = normalizeComposerPlainText(text);

@@ -1,9 +1,9 @@
 // The prompts that wait for their turn, above the composer. Rows are keyed, so a drag, the focus and a text that is
 // being edited survive the renders of a running turn.
 import { render as draw, html, nothing } from "lit-html";
+import { live } from "lit-html/directives/live.js";
 import { repeat } from "lit-html/directives/repeat.js";
 import { defaultMaxActiveSlots } from "../../../../shared/session/queue/inference-states.ts";
-import { hasPromptContent } from "../../../../shared/session/queue/submission-rules.ts";
 import {
   buildSubmissionQueueView,
   type SubmissionQueueItem,
@@ -13,16 +13,23 @@ import { isViewedSession } from "../../selectors.ts";
 import { moveIdBefore } from "../../sidebar/arrange/moved-ids.ts";
 import { state } from "../../state.ts";
 import { sessionRuntimeProjectionStore as store } from "../../stores.ts";
-import { composePrompt } from "../send/compose-prompt.ts";
 import { isOpeningTurn } from "../send/sent-prompts.ts";
-import { editQueuedPrompt, handleSubmissionQueueAction, reorderQueue, shownPrompt } from "./queue-actions.ts";
+import { handleSubmissionQueueAction, reorderQueue, shownPrompt } from "./queue-actions.ts";
+import {
+  beginQueueEdit,
+  endQueueEdit,
+  keepEditOfStartedPrompt,
+  queueEditText,
+  saveQueueEdit,
+  typeQueueEdit,
+} from "./queue-edit.ts";
 import { t } from "./texts.ts";
 
 let draggingQueueSubmissionId: string | null = null;
 let dropTargetId: string | null = null;
-let editingId: string | null = null;
 
 export function renderSubmissionQueueCard(): void {
+  keepEditOfStartedPrompt();
   const { items, notice } = queueView();
   el.submissionQueue.hidden = items.length === 0;
   el.submissionQueue.ariaLabel = t("queue");
@@ -69,10 +76,10 @@ function hasTurnToSteer(sessionId: string): boolean {
 
 function row(item: SubmissionQueueItem) {
   const { sessionId, submissionId } = item;
-  const isEdited = editingId === submissionId && item.canEdit;
+  const text = item.canEdit ? queueEditText(item) : undefined;
   return html`<li
     class="queue-row ${draggingQueueSubmissionId === submissionId ? "dragging" : ""} ${dropTargetId === submissionId ? "drag-over" : ""}"
-    draggable=${!isEdited}
+    draggable=${text === undefined}
     data-session-id=${sessionId}
     data-submission-id=${submissionId}
     @dragstart=${(event: DragEvent) => startDrag(event, item)}
@@ -80,7 +87,7 @@ function row(item: SubmissionQueueItem) {
     @drop=${(event: DragEvent) => handleQueueDrop(event, item)}
     @dragend=${endDrag}
   >
-    ${isEdited ? editor(item) : summary(item)}
+    ${text === undefined ? summary(item) : editor(item, text)}
   </li>`;
 }
 
@@ -108,7 +115,7 @@ function summary(item: SubmissionQueueItem) {
     <strong>${shownPrompt(item) || item.attachments.map(({ name }) => name).join(", ")}</strong>
     <span class="queue-actions">
       ${(item.canSteer && hasTurnToSteer(item.sessionId)) || item.canUnsteer ? steerButton : nothing}
-      ${item.canEdit ? iconButton("pencil", t("edit"), () => edit(item.submissionId)) : nothing}
+      ${item.canEdit ? iconButton("pencil", t("edit"), () => edit(item)) : nothing}
       ${item.canCancel ? iconButton("trash", t("cancel"), () => cancel(item)) : nothing}
     </span>`;
 }
@@ -127,27 +134,35 @@ function iconButton(icon: string, label: string, run: () => unknown) {
 
 const editedField = () => el.submissionQueue.querySelector("textarea");
 
-function edit(submissionId: string | null): void {
-  editingId = submissionId;
+function edit(item: SubmissionQueueItem): void {
+  beginQueueEdit(item);
   renderSubmissionQueueCard();
-  (editedField() ?? el.composer).focus();
+  editedField()?.focus();
 }
 
-function editor(item: SubmissionQueueItem) {
+function leaveEdit(): void {
+  endQueueEdit();
+  renderSubmissionQueueCard();
+  el.composer.focus();
+}
+
+function editor(item: SubmissionQueueItem, text: string) {
   async function save(): Promise<void> {
-    const edited = composePrompt(editedField()?.value.trim() ?? "");
-    if (hasPromptContent({ ...item, ...edited }) && (await editQueuedPrompt(item, edited))) edit(null);
+    const isSaved = await saveQueueEdit(item);
+    renderSubmissionQueueCard();
+    if (isSaved && !editedField()) el.composer.focus();
   }
   function handleKey(event: KeyboardEvent): void {
     if (event.isComposing) return;
-    if (event.key === "Escape") edit(null);
+    if (event.key === "Escape") leaveEdit();
     else if (event.key === "Enter" && !event.shiftKey) void save();
     else return;
     event.preventDefault();
   }
-  return html`<textarea aria-label=${t("edit")} .value=${shownPrompt(item)} @keydown=${handleKey}></textarea>
+  const type = ({ target }: Event) => typeQueueEdit((target as HTMLTextAreaElement).value);
+  return html`<textarea aria-label=${t("edit")} .value=${live(text)} @input=${type} @keydown=${handleKey}></textarea>
     <span class="queue-actions">
-      ${iconButton("check", t("save"), save)} ${iconButton("x", t("discard"), () => edit(null))}
+      ${iconButton("check", t("save"), save)} ${iconButton("x", t("discard"), leaveEdit)}
     </span>`;
 }
 

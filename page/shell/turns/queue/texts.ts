@@ -22,6 +22,10 @@ export const t = defineTexts({
   edit: { "zh-CN": "编辑", "en-US": "Edit" },
   save: { "zh-CN": "保存", "en-US": "Save" },
   discard: { "zh-CN": "放弃修改", "en-US": "Discard the change" },
+  editKept: {
+    "zh-CN": "这条提示已不在等待，你的修改已放进输入框",
+    "en-US": "That prompt no longer waits. Your change is in the message box.",
+  },
   cancel: { "zh-CN": "取消", "en-US": "Cancel" },
   cancelled: { "zh-CN": "已取消这条提示", "en-US": "The prompt was cancelled" },
   restore: { "zh-CN": "撤销", "en-US": "Undo" },

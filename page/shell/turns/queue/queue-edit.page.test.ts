@@ -1,0 +1,51 @@
+import { expect, test } from "vitest";
+import type { SessionSubmissionSnapshot } from "../../../../shared/session/queue/submission.ts";
+import { openComposer } from "../../../composer/composer.fixture.ts";
+import { getComposerText, setComposerText } from "../../../composer/editing/composer-text.ts";
+import { queue, submission } from "../../../runtime/session-records.fixture.ts";
+import { el } from "../../elements.ts";
+import { storedSession } from "../../fake-bridge.fixture.ts";
+import { render } from "../../render.ts";
+import { state } from "../../state.ts";
+import { syncSessionQueue } from "./queue-sync.ts";
+
+const editor = () => el.submissionQueue.querySelector("textarea");
+
+/** A thread with one waiting prompt, whose text the user has changed without saving it. */
+function editWaitingPrompt(text: string) {
+  const sessionId = openComposer();
+  let revision = 0;
+  const tell = (changes: Partial<SessionSubmissionSnapshot> = {}) => {
+    syncSessionQueue({ ...queue(++revision, submission({ sessionId, ...changes })), sessionId });
+    render();
+  };
+  tell();
+  el.submissionQueue.querySelector<HTMLElement>("[aria-label=编辑]")!.click();
+  editor()!.value = text;
+  editor()!.dispatchEvent(new InputEvent("input"));
+  return { tell, start: () => tell({ status: "running", operationId: "operation", turnMessageId: "turn" }) };
+}
+
+test.each([
+  ["Run all tests", "Run all tests"],
+  ["Run the tests", ""],
+])("a prompt that starts while it is edited to %j leaves %j in the composer", (text, left) => {
+  const { tell, start } = editWaitingPrompt(text);
+  tell();
+  expect([editor()?.value, getComposerText()]).toEqual([text, ""]);
+  start();
+  expect([editor(), getComposerText()]).toEqual([null, left]);
+});
+
+test("a text for a waiting prompt outlasts a look into another thread, and joins what the composer holds", () => {
+  const { start } = editWaitingPrompt("Run all tests");
+  const { session, submissionQueue } = state;
+  Object.assign(state, { session: storedSession("other"), submissionQueue: null });
+  render();
+  Object.assign(state, { session, submissionQueue });
+  render();
+  expect(editor()?.value).toBe("Run all tests");
+  setComposerText("Then commit.");
+  start();
+  expect(getComposerText()).toBe("Then commit.\nRun all tests");
+});
