@@ -63,6 +63,8 @@ export const t = defineTexts({
     "zh-CN": "高德 SDK 加载完成但未暴露 AMap 对象",
     "en-US": "the AMap script loaded but brought no map",
   },
+  addressTimeout: { "zh-CN": "地址检索超时", "en-US": "the address search doesn't answer" },
+  addressRefused: { "zh-CN": "地址检索未成功（{reason}）", "en-US": "the address search refused ({reason})" },
   mapClosed: { "zh-CN": "地图已关闭", "en-US": "the map was closed" },
   districtTimeout: {
     "zh-CN": "行政区划检索超时：可能是高德 key 未开通「Web服务」或网络受限。可点重试或开 DevTools 看 {host}",

@@ -2,6 +2,7 @@ import type { CorvantaApi } from "../../../../bridge/bridge-api.ts";
 import type { AmapGeocodeResult } from "../../../../shared/field-sales/map-service.ts";
 import type { FieldSalesSite } from "../../../../shared/field-sales/records.ts";
 import { isLocated } from "../customers/roster-rows.ts";
+import { t } from "../texts.ts";
 import type { AmapSdk } from "./load-sdk.ts";
 import { MUNICIPALITIES, readCenter } from "./regions.ts";
 import { createAmapRelayGate } from "./relay-gate.ts";
@@ -17,7 +18,7 @@ export interface GeocodeResult {
 }
 
 export interface GeocodingProvider {
-  /** Resolves to null if no place was found. */
+  /** Resolves to null if no place was found, and rejects if the service refuses or doesn't answer. */
   geocode(address: string): Promise<GeocodeResult | null>;
 }
 
@@ -39,11 +40,12 @@ export function createAmapGeocodingProvider(sdk: AmapSdk): GeocodingProvider {
       const answer = await answerInTime(sdk.call("geocode", address), GEOCODE_TIMEOUT_MS);
       if (!answer) {
         console.warn("[field-sales] AMap Geocoder 超时未回调", address);
-        return null;
+        throw new Error(t("addressTimeout"));
       }
       if (answer.status !== "complete") {
         console.warn("[field-sales] AMap Geocoder 非 complete", answer.status, answer.result);
-        return null;
+        if (answer.status === "no_data") return null;
+        throw new Error(t("addressRefused", { reason: String(answer.result ?? answer.status).slice(0, 80) }));
       }
       const found = (answer.result as ForeignGeocodes | null)?.geocodes?.[0];
       const place = readCenter(found?.location);

@@ -1,4 +1,5 @@
 import { expect, test, vi } from "vitest";
+import type { AmapGeocodeAnswer } from "../../../../shared/field-sales/map-service.ts";
 import { createSignal } from "../../../../shared/signal.ts";
 import { account, dataOf, site } from "../field-sales.fixture.ts";
 import { runGeocode } from "./locate-customers.ts";
@@ -9,7 +10,7 @@ function mapOf(ids: string[]) {
   const replacing = createSignal();
   const result = { lng: 114, lat: 22, formattedAddress: "" };
   const api = {
-    amapGeocode: vi.fn(async () => ({ ok: true, result })),
+    amapGeocode: vi.fn(async (): Promise<AmapGeocodeAnswer> => ({ ok: true, result })),
     fsUpsertSite: vi.fn(async (_: { id: string }) => {}),
     fsGetData: async () => data,
   };
@@ -32,6 +33,17 @@ test("a run that the user stops keeps what it has found", async () => {
   expect(written()).toEqual(["one"]);
   expect(map.runNote).toBe("本次定位 1 家");
   expect(map.isLocating).toBe(false);
+});
+
+test("an address that nobody knows doesn't keep the others from being located", async () => {
+  const { map, api, written } = mapOf(["unknown", "known"]);
+  // It is asked for twice: first to test the service.
+  for (let asked = 0; asked < 2; asked++) {
+    api.amapGeocode.mockImplementationOnce(async () => ({ ok: true, result: null }));
+  }
+  await runGeocode(map);
+  expect(written()).toEqual(["known"]);
+  expect(map.runNote).toBe("本次定位 1 家，1 家未找到");
 });
 
 test("a long run keeps what it finds while it goes on, and customers that are deleted meanwhile don't come back", async () => {

@@ -27,9 +27,15 @@ export async function runGeocode(map: CustomerMap): Promise<void> {
   map.runNote = "";
   try {
     const provider = createGeocodingProviderWithFallback(fieldSales.api, sdk);
-    // One address first: without it, a key without rights would fail every customer, one time limit after another.
+    // One address first: without it, a key without rights would fail every customer, one time limit after another. An
+    // address that isn't known is an answer too.
     map.say(t("testing", { address: first.address }));
-    if (!(await provider.geocode(first.address))) return map.say(t("noAnswer", { host: AMAP_HOST }));
+    try {
+      await provider.geocode(first.address);
+    } catch (error) {
+      console.warn("[field-sales] The address search doesn't answer", error);
+      return map.say(t("noAnswer", { host: AMAP_HOST }));
+    }
     const progress = (done: number) => {
       map.progress = { done, total: targets.length };
       map.say("");
