@@ -185,6 +185,8 @@ test("after a restart the bell leads back to a picture that nobody has seen", as
   await page.click("#sidebar-new-thread-button");
   provider.resolve();
   await page.locator("#task-attention-toast").getByText("图片已成功生成1张").waitFor();
+  // On the tab of the pictures, and on that of their results.
+  await expect.poll(() => page.locator(".studio-unread:not([hidden])").count()).toBe(2);
 
   await application.quit();
   application = await walk.start();

@@ -14,9 +14,6 @@ export const t = defineTexts({
   rowLabel: { "zh-CN": "{title}，{message}", "en-US": "{title}, {message}" },
   closeToast: { "zh-CN": "关闭提醒", "en-US": "Dismiss" },
 
-  imageTab: { "zh-CN": "图片创作", "en-US": "Images" },
-  videoTab: { "zh-CN": "视频创作", "en-US": "Videos" },
-  resultTab: { "zh-CN": "本次结果", "en-US": "This result" },
   unreadTab: { "zh-CN": "{label}，{count} 个未读结果", "en-US": "{label}, {count} unread" },
 
   approvalTitle: { "zh-CN": "有一项操作等待你确认", "en-US": "An action is waiting for your approval" },

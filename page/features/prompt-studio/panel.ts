@@ -1,10 +1,10 @@
-import { html, type TemplateResult } from "lit-html";
 import type { MediaTarget } from "../../../shared/attention/records.ts";
 import { isConfigured, originOf } from "../../../shared/media/origins.ts";
 import { mountTabFrame } from "../frame/tab-frame.ts";
 import type { Panel, PanelServices } from "../panel.ts";
 import { mountPromptCorvantaAccountHistory } from "./account/account-history.ts";
 import { studioWindow } from "./glue.ts";
+import { unreadDot } from "./look/unread-dot.ts";
 import { mountPromptCorvantaMediaTaskBell, nameMediaTaskBell } from "./media-tasks/task-bell.ts";
 import { closeMediaTaskCenters } from "./media-tasks/task-centre.ts";
 import type { StudioPage, StudioServices, StudioTabs } from "./studio-page.ts";
@@ -69,12 +69,12 @@ export function mount(root: HTMLElement, page: PanelServices): StudioPanel {
       image: tab(
         "image",
         () => import("./studio/tab.ts"),
-        () => unreadDot("prompt-corvanta-image-attention-count"),
+        () => unreadDot("image"),
       ),
       video: tab(
         "video",
         () => import("./video/tab.ts"),
-        () => unreadDot("prompt-corvanta-video-attention-count"),
+        () => unreadDot("video"),
       ),
       drama: tab("drama", () => import("../drama/tab.ts")),
     },
@@ -126,6 +126,3 @@ export function mount(root: HTMLElement, page: PanelServices): StudioPanel {
   studioWindow.panel = panel;
   return panel;
 }
-
-/** Filled by the task attention, which finds it by its id. */
-const unreadDot = (id: string): TemplateResult => html`<i id=${id} class="studio-unread" hidden></i>`;

@@ -13,6 +13,7 @@ import { generateFoot } from "../look/generate-foot.ts";
 import { ratioChoice } from "../look/ratio-choice.ts";
 import { settingField, settingGrid, stageHead, stepBar, studioLayout, studioSection } from "../look/studio-layout.ts";
 import { iconAction } from "../look/task-card.ts";
+import { unreadDot } from "../look/unread-dot.ts";
 import { renderPromptCorvantaReferencePreview } from "../references/reference-row.ts";
 import { renderPromptCorvantaGallery } from "../results/result-gallery.ts";
 import { t as resultTexts } from "../results/texts.ts";
@@ -217,7 +218,7 @@ function renderPromptCorvantaImageResultTabs(studio: ImageStudio): TemplateResul
     label: resultTexts("results"),
     value: history.view,
     options: [
-      { value: "current", label: resultTexts("current") },
+      { value: "current", label: html`${resultTexts("current")}${unreadDot("image-result")}` },
       { value: "history", label: resultTexts("history") },
     ],
     choose(view) {

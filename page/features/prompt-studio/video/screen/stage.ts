@@ -2,6 +2,7 @@ import { html, render, type TemplateResult } from "lit-html";
 import { tabList } from "../../../../controls/panels/tabs.ts";
 import { studioPlace } from "../../look/places.ts";
 import { stageHead } from "../../look/studio-layout.ts";
+import { unreadDot } from "../../look/unread-dot.ts";
 import { readHistory } from "../results/read-history.ts";
 import { jobIdOf } from "../results/result-state.ts";
 import type { VideoStudio } from "../studio.ts";
@@ -22,7 +23,7 @@ function renderResultTabs(studio: VideoStudio): TemplateResult {
     label: t("results"),
     value: history.view,
     options: [
-      { value: "current", label: t("current") },
+      { value: "current", label: html`${t("current")}${unreadDot("video-result")}` },
       { value: "history", label: t("history") },
     ],
     choose(view) {
