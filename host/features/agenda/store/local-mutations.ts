@@ -20,6 +20,9 @@ export type Stamp = Pick<AgendaItem, "updatedAt" | "revision">;
 
 const refuse = (messageKey: string) => invalidInput(messageKey, STORE_DIAGNOSTICS_ID);
 
+/** What becomes of an item that stays although its Feishu task is gone. */
+export const unlinked = { source: "local", sourceRef: null, syncState: "local_only" } as const;
+
 export function createItem(
   id: string,
   patch: AgendaPatch,
@@ -75,6 +78,8 @@ export function applyKind(
     ...(patch.agendaStatus === "open" && { completedAt: null }),
     ...changes[kind],
     ...(item.source === "feishu_task" && { syncState: "pending_push" }),
+    // Feishu would refuse every change of the task that is gone.
+    ...(kind === "restore" && item.syncState === "remote_deleted" && unlinked),
   };
 }
 

@@ -10,7 +10,7 @@ import { applyAgendaPatch } from "../items/patch.ts";
 import { invalidInput, notFound, remoteConflict, revisionConflict } from "../refusals.ts";
 import { type AgendaStore, requireRevision } from "../store/agenda-store.ts";
 import { KeyedLocks } from "../store/keyed-locks.ts";
-import { createItem, type Stamp } from "../store/local-mutations.ts";
+import { createItem, type Stamp, unlinked } from "../store/local-mutations.ts";
 import { type AgendaRemoteTaskChange, sourceRefOf } from "./task-versions.ts";
 
 const pulled = { kind: "pull", actor: "system_sync" } as const;
@@ -240,7 +240,7 @@ export class RemoteTaskWrites {
 }
 
 function afterDeletion(kind: AgendaConflictResolution["kind"], now: string): Partial<AgendaItem> {
-  if (kind === "keep_local") return { source: "local", sourceRef: null, syncState: "local_only" };
+  if (kind === "keep_local") return unlinked;
   if (kind === "recreate_remote") return { syncState: "pending_push" };
   return { agendaStatus: "cancelled", canonicalStatus: "archived", completedAt: null, archivedAt: now };
 }

@@ -140,6 +140,27 @@ test("a task that was deleted in Feishu can be deleted here too, and an edit of 
   expect(await item("新纪要")).toMatchObject({ source: "local", syncState: "local_only" });
 });
 
+test("a task that was given up with its deleted original is a local one once it is reopened", async () => {
+  const { host, user, today, edit, item, refresh } = await openSynced();
+  user.tasks.splice(0);
+  await edit(await item("纪要"), { title: "新纪要" });
+  await refresh();
+  const { id, activeConflictId, revision } = (await today()).backlog.find(({ title }) => title === "新纪要")!;
+  const resolution = { kind: "accept_remote", expectedLocalRevision: revision } as const;
+  await host.resolveAgendaConflict({ conflictId: activeConflictId!, resolution });
+  const archive = { mutation: mutationOf("archive", await item("报销")), remoteDisposition: "delete_remote" } as const;
+  await host.archiveAgendaItem(archive);
+
+  await refresh();
+  for (const itemId of [id, archive.mutation.itemId!]) {
+    const given = (await host.getAgendaItem({ itemId }))!;
+    expect(given.canonicalStatus).toBe("archived");
+    await host.restoreAgendaItem({ mutation: mutationOf("restore", given, { agendaStatus: "open" }) });
+    await refresh();
+    expect(await host.getAgendaItem({ itemId })).toMatchObject({ source: "local", syncState: "local_only" });
+  }
+});
+
 test("a task that is reported as deleted waits for the user's decision", async () => {
   const { minutes, item, refresh } = await openSynced();
   const { accountId } = (await item("纪要")).sourceRef!;
