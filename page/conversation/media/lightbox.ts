@@ -15,6 +15,7 @@ import { hydrateLocalImageElement, isRemoteImagePreviewSource } from "./local-im
 
 const t = defineTexts({
   preview: { "zh-CN": "图片预览", "en-US": "Image preview" },
+  nothingToPreview: { "zh-CN": "暂无可预览的图片", "en-US": "There is no picture to preview yet" },
   download: { "zh-CN": "下载", "en-US": "Download" },
   close: { "zh-CN": "关闭", "en-US": "Close" },
   previous: { "zh-CN": "上一张", "en-US": "Previous image" },
@@ -46,7 +47,7 @@ export function showImageLightbox(lightbox: ImageLightbox | null): void {
 export function openPromptCorvantaImagePreview(results: GalleryItem[], initialIndex = 0): void {
   const items = structuredClone(completedGalleryItems({ items: results }));
   if (items.length === 0) {
-    showToast("暂无可预览的图片");
+    showToast(t("nothingToPreview"));
     return;
   }
   const index = Math.max(0, Math.min(initialIndex, items.length - 1));

@@ -1,6 +1,7 @@
 // What rows and groups of the tool timeline say. The texts are chosen by the language that a caller asks for.
 import type { ToolActionKind } from "../../../../shared/agent/tool-action-result.ts";
 import type { Language } from "../../../../shared/preferences/desktop-preferences.ts";
+import { wecomSentenceInEnglish } from "../../../../shared/wecom/english.ts";
 import type { TextCatalogue } from "../../../texts/texts.ts";
 
 type ActionTexts<Texts> = Readonly<Record<Language, Readonly<Record<ToolActionKind, Texts>>>>;
@@ -76,6 +77,33 @@ export const actionVerbs: ActionTexts<readonly [active: string, done: string, ot
     task: ["Processing", "Processed", "Process"],
   },
 };
+
+/** The host names these actions in Chinese. */
+const actionsInEnglish: Readonly<Record<string, string>> = {
+  复制文件: "Copy file",
+  移动文件: "Move file",
+  重命名文件: "Rename file",
+  复制目录: "Copy folder",
+  移动目录: "Move folder",
+  渲染视频: "Render video",
+  保存记忆: "Save a memory",
+  读取技能: "Read skill",
+  已准备技能草稿: "Skill draft ready",
+  压缩上下文: "Compact the context",
+  下载论文资源: "Download the paper's resources",
+};
+
+const progressInEnglish: readonly [chinese: RegExp, english: string][] = [
+  [/^正在执行 ([\w-]+)$/, "Running $1"],
+  [/^([\w-]+) 已完成$/, "$1 finished"],
+  [/^([\w-]+) 失败$/, "$1 failed"],
+];
+
+/** What the host says of an action, for an English page; words that it doesn't know stay as they are. */
+export function actionInEnglish(text: string): string {
+  const known = actionsInEnglish[text] ?? wecomSentenceInEnglish(text);
+  return known ?? progressInEnglish.reduce((told, [chinese, english]) => told.replace(chinese, english), text);
+}
 
 /** Stands before the host's own label of an action. */
 export const labelPrefixes: Readonly<Record<Language, readonly [active: string, done: string, other: string]>> = {

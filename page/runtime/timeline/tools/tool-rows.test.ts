@@ -38,7 +38,9 @@ test.each([
   [{ title: "删除待办 failed" }, "删除待办失败", "Delete to-dos failed"],
   [{ toolRef: { label: "删除待办" } }, "已删除待办", "Completed: Delete to-dos"],
   [{ title: "企业微信授权已生效" }, "企业微信授权已生效", "WeCom authorization is active"],
-])("a WeCom row with %j speaks the user's language", (changes, chinese, english) => {
+  [{ toolRef: { label: "读取技能", target: "PDF" } }, "已读取技能 PDF", "Completed: Read skill PDF"],
+  [{ title: "view_image 失败" }, "view_image 失败", "view_image failed"],
+])("a row with %j speaks the user's language", (changes, chinese, english) => {
   const entry = toolEntry(changes);
   expect(toolTimelineTitle(entry, null, "zh-CN")).toBe(chinese);
   expect(toolTimelineTitle(entry, null, "en-US")).toBe(english);

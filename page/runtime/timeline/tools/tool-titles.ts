@@ -2,7 +2,6 @@ import { displayNameForPath } from "../../../../shared/paths.ts";
 import type { Language } from "../../../../shared/preferences/desktop-preferences.ts";
 import { isNonBlank, isRecord } from "../../../../shared/rules.ts";
 import type { TaskTimelineEntry } from "../../../../shared/session/progress/task-timeline.ts";
-import { wecomSentenceInEnglish } from "../../../../shared/wecom/english.ts";
 import { translated } from "../../../texts/fixed-texts.ts";
 import { isActiveEntry, isDoneEntry } from "../task-timeline.ts";
 import {
@@ -12,7 +11,7 @@ import {
   taskTimelineCompletedActionKindLabel,
   toolTimelineKind,
 } from "./action-kinds.ts";
-import { actionVerbs, labelPrefixes } from "./texts.ts";
+import { actionInEnglish, actionVerbs, labelPrefixes } from "./texts.ts";
 
 const fileKinds: readonly string[] = ["read", "write", "edit", "artifact", "attachment"];
 
@@ -49,9 +48,9 @@ export function taskTimelineEntryLabel({ title, toolRef, text, detail }: TaskTim
   return own.trim().split("\n", 1)[0]!.trimEnd();
 }
 
-/** The host words WeCom's titles in Chinese, and ends that of a failed action with an English word. */
+/** The host words many titles in Chinese, and ends that of a failed WeCom action with an English word. */
 function shownTitle(title: string, language: Language): string {
-  if (language !== "zh-CN") return wecomSentenceInEnglish(title) ?? title;
+  if (language !== "zh-CN") return actionInEnglish(title);
   return title.replace(/(?<=\p{Script=Han}) failed$/u, "失败");
 }
 
@@ -59,7 +58,7 @@ function shownTitle(title: string, language: Language): string {
 function shownLabel(label: string, target: string, language: Language): string {
   if (target && /^(?:Run command|Write (?:HTML )?file|Write \d+ files|Edit file|Fetch URL contents)$/.test(label))
     return "";
-  if (language !== "zh-CN") return wecomSentenceInEnglish(label) ?? label;
+  if (language !== "zh-CN") return actionInEnglish(label);
   const chinese = translated(label);
   return target && !/\p{Script=Han}/u.test(chinese) ? "" : chinese;
 }
