@@ -82,6 +82,15 @@ export class TaskAttentionCenter {
     return this.snapshot();
   }
 
+  /** For an approval that waits once more. Returns null unless its record was resolved. */
+  reopen(id: string): TaskAttentionRecord | null {
+    const record = this.#records.get(id);
+    if (!record || record.resolvedAtMs === null) return null;
+    const status = "approval-required";
+    this.#put({ ...record, status, unread: true, updatedAtMs: this.#options.now(), resolvedAtMs: null });
+    return this.get(id) ?? null;
+  }
+
   prune(nowMs = this.#options.now()): TaskAttentionSnapshot {
     const expired = [...this.#records.values()].filter(
       (record) =>

@@ -92,3 +92,15 @@ test("navigations keep their order through a push that fails", () => {
   expect(port.sendNavigation.mock.calls.map(([{ id }]) => id)).toEqual([first, first, last]);
   expect(runtime.requestNavigation("unknown")).toBe(false);
 });
+
+test("an approval that waits again after its record was resolved is told anew", () => {
+  const { runtime, port, notifications } = startRuntime(false);
+  const { id } = approvalRequest();
+  runtime.record(approvalRequest());
+  runtime.reopen(id);
+  runtime.resolve(id);
+  expect([runtime.snapshot().unreadCount, notifications.size]).toEqual([0, 0]);
+  runtime.reopen(id);
+  expect([runtime.snapshot().approvalUnreadCount, notifications.size]).toEqual([1, 1]);
+  expect(port.showNative).toHaveBeenCalledTimes(2);
+});

@@ -54,6 +54,14 @@ export class TaskAttentionRuntime {
     return this.#disposed ? this.snapshot() : this.#settle(id, this.#center.resolve(id));
   }
 
+  /** Tells the user anew of an approval that waits once more. */
+  reopen(id: string): void {
+    const record = this.#disposed ? null : this.#center.reopen(id);
+    if (!record) return;
+    this.#publish(this.snapshot());
+    this.#deliver(record);
+  }
+
   /** Returns false for an unknown id. */
   requestNavigation(id: string): boolean {
     const record = this.#center.get(id);

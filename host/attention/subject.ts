@@ -1,6 +1,7 @@
 import { join } from "node:path";
 import { taskAttentionMembers } from "../../bridge/channels/task-attention.ts";
 import { isApprovalRecord } from "../../shared/attention/attention-rules.ts";
+import { taskAttentionApprovalId } from "../../shared/attention/record-ids.ts";
 import type { TaskAttentionRequest } from "../../shared/attention/records.ts";
 import { invalidRequest, sanitizeRequest } from "../../shared/attention/validation.ts";
 import type { RequestDoor } from "../core/request-door.ts";
@@ -39,6 +40,11 @@ function recordTaskAttention(host: CorvantaBackendHost, request: TaskAttentionRe
   }
 }
 
+/** The page records each approval when it first waits. A review keeps its id when it waits again after a message. */
+function reopenApprovalAttention(host: CorvantaBackendHost, approvalId: string): void {
+  host.taskAttention?.reopen(taskAttentionApprovalId(approvalId));
+}
+
 function answerAttentionRequests(door: RequestDoor, host: CorvantaBackendHost): void {
   function runtime(): TaskAttentionRuntime {
     if (!host.taskAttention) throw new Error("Task attention has not started.");
@@ -59,7 +65,7 @@ function answerAttentionRequests(door: RequestDoor, host: CorvantaBackendHost): 
   });
 }
 
-const operations = { initializeTaskAttentionRuntime, recordTaskAttention };
+const operations = { initializeTaskAttentionRuntime, recordTaskAttention, reopenApprovalAttention };
 
 export const attention: Subject<AttentionState, typeof operations> = {
   operations,

@@ -72,6 +72,8 @@ export function createPendingApproval(host: CorvantaBackendHost, request: Approv
     recordRequest(host, approval);
     host.refreshPermissionPolicy();
     host.publishSessionLifecycleProjection(sessionId, approval.detail);
+    // After the projection: a page that doesn't know of the approval yet would have its record resolved.
+    host.reopenApprovalAttention(approval.id);
     return approval;
   });
 }
