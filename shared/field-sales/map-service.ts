@@ -5,6 +5,9 @@ export interface LngLat {
   lat: number;
 }
 
+/** False for a service's figures that name no place on earth. */
+export const isOnEarth = ({ lng, lat }: LngLat): boolean => Math.abs(lng) <= 180 && Math.abs(lat) <= 90;
+
 export type MapAnswer<Success, Empty> = ({ ok: true } & Success) | ({ ok: false; error: string } & Empty);
 
 interface MapKeys {

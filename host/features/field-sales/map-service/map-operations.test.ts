@@ -68,8 +68,13 @@ test.each([
 
 test("what an answer lacks or garbles costs only itself", async () => {
   const { host, relay } = await startRelay();
-  relay.script("POST /amap/geocode", { status: 200, body: { result: { lng: "121", lat: 31 } } });
-  expect(await host.amapGeocode({ address: "上海市" })).toEqual({ ok: true, result: null });
+  for (const result of [
+    { lng: "121", lat: 31 },
+    { lng: 121, lat: 3100 },
+  ]) {
+    relay.script("POST /amap/geocode", { status: 200, body: { result } });
+    expect(await host.amapGeocode({ address: "上海市" })).toEqual({ ok: true, result: null });
+  }
   relay.script("POST /amap/route/driving", { status: 200, body: { polyline: [shanghai, { lng: 1 }, null] } });
   expect(await host.amapDrivingRoute({ origin: shanghai, destination: hangzhou, waypoints: [] })).toEqual({
     ok: true,

@@ -1,5 +1,10 @@
 // How the map service is asked through the relay, which holds the service's credentials.
-import type { AmapDistrict, AmapRoute, LngLat } from "../../../../shared/field-sales/map-service.ts";
+import {
+  type AmapDistrict,
+  type AmapRoute,
+  isOnEarth,
+  type LngLat,
+} from "../../../../shared/field-sales/map-service.ts";
 import { isRecord, isText } from "../../../../shared/rules.ts";
 import { type Relay, recordOf, relayBase, relayHeaders, unavailable } from "../../../providers/relay/relay-request.ts";
 
@@ -40,7 +45,7 @@ async function ask({ relay, fetchImpl, label }: MapRelay, path: string, init: Re
 export function toLngLatOrNull(value: unknown): LngLat | null {
   if (!isRecord(value)) return null;
   const { lng, lat } = value;
-  return isFiniteNumber(lng) && isFiniteNumber(lat) ? { lng, lat } : null;
+  return isFiniteNumber(lng) && isFiniteNumber(lat) && isOnEarth({ lng, lat }) ? { lng, lat } : null;
 }
 
 export function parseRouteResponse({ distanceMeters, durationSeconds, polyline }: Answer): AmapRoute {

@@ -1,5 +1,5 @@
 import type { CorvantaApi } from "../../../../bridge/bridge-api.ts";
-import type { AmapGeocodeResult } from "../../../../shared/field-sales/map-service.ts";
+import { type AmapGeocodeResult, isOnEarth } from "../../../../shared/field-sales/map-service.ts";
 import type { FieldSalesSite } from "../../../../shared/field-sales/records.ts";
 import { isLocated } from "../customers/roster-rows.ts";
 import { t } from "../texts.ts";
@@ -49,9 +49,7 @@ export function createAmapGeocodingProvider(sdk: AmapSdk): GeocodingProvider {
       }
       const found = (answer.result as ForeignGeocodes | null)?.geocodes?.[0];
       const place = readCenter(found?.location);
-      return place && Number.isFinite(place.lng) && Number.isFinite(place.lat)
-        ? { ...place, ...regionsOf(found?.addressComponent ?? {}) }
-        : null;
+      return place && isOnEarth(place) ? { ...place, ...regionsOf(found?.addressComponent ?? {}) } : null;
     },
   };
 }
@@ -96,12 +94,16 @@ export async function geocodeSites(
 ): Promise<{ located: FieldSalesSite[]; failed: FieldSalesSite[] }> {
   const located: FieldSalesSite[] = [];
   const failed: FieldSalesSite[] = [];
+  // A slow service may take half a minute for one address.
+  const stopped = new Promise<"stopped">((stop) => signal?.addEventListener("abort", () => stop("stopped")));
   for (const [place, site] of sites.entries()) {
     if (signal?.aborted) break;
-    const result = await provider.geocode(site.address).catch((error) => {
+    const lookup = provider.geocode(site.address).catch((error) => {
       console.warn("[field-sales] 地理编码失败", site.address, error);
       return null;
     });
+    const result = await Promise.race([lookup, stopped]);
+    if (result === "stopped") break;
     if (result) located.push(applyGeocodeResult(site, result));
     else failed.push(site);
     onProgress?.(place + 1, sites.length);

@@ -21,13 +21,14 @@ function mapOf(ids: string[]) {
   return { map, api, replacing, written: () => api.fsUpsertSite.mock.calls.map(([{ id }]) => id) };
 }
 
-test("a run that the user stops keeps what it has found", async () => {
+test("a run that the user stops ends at once, and keeps what it has found", async () => {
   const { map, api, written } = mapOf(["one", "two", "three"]);
   // The first answer is the test of the service.
+  api.amapGeocode.mockImplementationOnce(async () => ({ ok: true, result: null }));
   api.amapGeocode.mockImplementationOnce(async () => ({ ok: true, result: { lng: 1, lat: 1, formattedAddress: "" } }));
-  api.amapGeocode.mockImplementationOnce(async () => {
+  api.amapGeocode.mockImplementationOnce(() => {
     map.stopLocating!();
-    return { ok: true, result: { lng: 1, lat: 1, formattedAddress: "" } };
+    return new Promise(() => {});
   });
   await runGeocode(map);
   expect(written()).toEqual(["one"]);

@@ -67,6 +67,15 @@ test("a drive goes to the map's script when the relay has none, with no more poi
   expect((await provider.orderStops(points(1))).legs).toEqual([]);
 });
 
+test("a relay's answer without figures isn't a route of no length", async () => {
+  const empty: AmapRouteAnswer = { ok: true, distanceMeters: 0, durationSeconds: 0, polyline: [] };
+  const provider = createRouteProviderWithFallback(
+    { amapDrivingRoute: async () => empty },
+    sdkOf(() => leg),
+  );
+  expect((await provider.orderStops(points(2))).legs).toEqual([{ distanceMeters: 900, durationSeconds: 60 }]);
+});
+
 test("a script that never calls back ends the search, not the page", async () => {
   vi.useFakeTimers();
   const provider = createRouteProviderWithFallback({ amapDrivingRoute: async () => refusal }, sdkOf(never));

@@ -9,6 +9,7 @@ import {
   type RoutePoint,
   type RouteProvider,
   readLeg,
+  relayedLeg,
   siteIdsOf,
 } from "./route-provider.ts";
 
@@ -72,7 +73,7 @@ export function createRelayRouteProvider(api: DrivingApi, gate?: AmapRelayGate):
     const destination = waypoints.pop()!;
     const answer = await api.amapDrivingRoute({ origin: origin!, destination, waypoints });
     gate?.observe(answer);
-    return answer.ok ? { distanceMeters: answer.distanceMeters, durationSeconds: answer.durationSeconds } : null;
+    return relayedLeg(answer);
   });
 }
 

@@ -1,4 +1,4 @@
-import type { LngLat } from "../../../../shared/field-sales/map-service.ts";
+import type { AmapRouteAnswer, LngLat } from "../../../../shared/field-sales/map-service.ts";
 
 /** The site id of the point at which a route starts. */
 export const ORIGIN_ROUTE_POINT_ID = "__origin__";
@@ -30,6 +30,10 @@ export interface RouteProvider {
 export const siteIdsOf = (points: readonly RoutePoint[]): string[] => points.map(({ siteId }) => siteId);
 
 export const placeOf = ({ lng, lat }: LngLat): LngLat => ({ lng, lat });
+
+/** A relay's answer without figures arrives as a route of no length: it measures nothing. */
+export const relayedLeg = ({ ok, distanceMeters, durationSeconds }: AmapRouteAnswer): RouteLeg | null =>
+  ok && distanceMeters > 0 ? { distanceMeters, durationSeconds } : null;
 
 /** Reads the first route or plan of a search's result. */
 export function readLeg(route: unknown): RouteLeg | null {

@@ -2,7 +2,15 @@ import type { CorvantaApi } from "../../../../bridge/bridge-api.ts";
 import type { AmapSdk } from "../map/load-sdk.ts";
 import { type AmapRelayGate, createAmapRelayGate } from "../map/relay-gate.ts";
 import { answerInTime } from "../map/sdk-answers.ts";
-import { placeOf, type RouteLeg, type RoutePoint, type RouteProvider, readLeg, siteIdsOf } from "./route-provider.ts";
+import {
+  placeOf,
+  type RouteLeg,
+  type RoutePoint,
+  type RouteProvider,
+  readLeg,
+  relayedLeg,
+  siteIdsOf,
+} from "./route-provider.ts";
 
 const TRANSIT_LEG_TIMEOUT_MS = 10_000;
 
@@ -40,7 +48,7 @@ export async function searchOneLegRelay(
 ): Promise<RouteLeg | null> {
   const answer = await api.amapTransitRoute({ origin: placeOf(from), destination: placeOf(to), city });
   gate?.observe(answer);
-  return answer.ok ? { distanceMeters: answer.distanceMeters, durationSeconds: answer.durationSeconds } : null;
+  return relayedLeg(answer);
 }
 
 /** Measures one leg after another, each through the relay or the map's own script. */
