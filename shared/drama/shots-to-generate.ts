@@ -1,6 +1,6 @@
 import type { DramaGenerationAttempt, DramaProjectDocument, DramaShot } from "./project-records.ts";
-import { latestAttempt, shotsOfEpisode } from "./reading-rules.ts";
-import { sameShot } from "./same-shot.ts";
+import { dramaRatio, latestAttempt, shotsOfEpisode } from "./reading-rules.ts";
+import { sameShot, sameShots } from "./same-shot.ts";
 
 type Project = Readonly<Pick<DramaProjectDocument, "episodes" | "shots" | "generationAttempts" | "quickProduction">>;
 
@@ -13,6 +13,12 @@ export function shotsToGenerate(project: Project, retry = false): DramaShot[] {
   if (!retry) return shots.filter((shot) => needsVideo(shot, latestAttempt(project, shot.id)));
   const approved = project.quickProduction?.snapshot.shots ?? shots;
   return approved.filter((shot) => !project.generationAttempts.some((attempt) => serves(attempt, shot)));
+}
+
+/** True once the shots of a film differ from those that were approved with its price. They then need another approval. */
+export function isQuickFilmEdited(project: Project & Readonly<Pick<DramaProjectDocument, "ratio">>): boolean {
+  const approved = project.quickProduction?.snapshot;
+  return !!approved && !(approved.ratio === dramaRatio(project) && sameShots(approved.shots, quickShots(project)));
 }
 
 /** A quick film is one episode. */

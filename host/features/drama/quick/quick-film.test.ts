@@ -72,6 +72,22 @@ test("a failed shot that was made on the canvas meanwhile isn't ordered again by
   expect(submissions()).toHaveLength(4);
 }, 120_000);
 
+test("a shot whose text was refused is made from another text, and the finished ones are kept", async () => {
+  const { host, gateway, submissions } = await startMediaHost();
+  gateway.scriptAnswers("/v1/videos", refusal(400, "content_policy", "no"));
+  const request = startProject(host);
+  await host.startPromptCorvantaDramaQuickProduction(request);
+  await eventually(() => expect(statusOf(host)).toBe("awaiting_retry"));
+  const { shotId } = projectOf(host).generationAttempts.find(({ status }) => status === "failed")!;
+  const { durationMs, assetRevisionIds } = projectOf(host).shots.find(({ id }) => id === shotId)!;
+  const shot = { shotId, prompt: "换一种说法", durationMs, assetRevisionIds, mode: "H3" as const };
+  host.savePromptCorvantaDramaProject({ projectId: request.projectId, shots: [shot] });
+  await Promise.all([request, request].map(host.startPromptCorvantaDramaQuickProduction));
+  await eventually(() => expect(statusOf(host)).toBe("delivered"));
+  expect(submissions()).toHaveLength(4);
+  expect(projectOf(host)).toMatchObject({ delivery: { status: "delivered" }, timeline: { clips: [{}, {}, {}] } });
+}, 120_000);
+
 test("a film that is interrupted by a quit is finished by the next start, without another order", async () => {
   const { host, submissions, restart } = await startMediaHost();
   await host.startPromptCorvantaDramaQuickProduction(startProject(host));

@@ -84,9 +84,15 @@ async function retryFailedShots(host: CorvantaBackendHost, projectId: string, { 
   void host.reconcileQuickProduction(projectId);
 }
 
-/** A production that isn't over is never replaced, and a finished one only by another draft. */
-const isCurrent = ({ status, snapshot }: DramaQuickProduction, draft: DramaQuickProduction["snapshot"]) =>
-  status !== "cancelled" && (status !== "delivered" || isSameQuickSnapshot(snapshot, draft));
+/**
+ * A production at work is never replaced. One that is finished or waits for the user is replaced by another draft: a shot
+ * whose text the provider refuses would otherwise keep its film from ever being made.
+ */
+function isCurrent({ status, snapshot }: DramaQuickProduction, draft: DramaQuickProduction["snapshot"]): boolean {
+  if (status === "cancelled") return false;
+  const isAtRest = status === "delivered" || status === "awaiting_retry";
+  return !isAtRest || isSameQuickSnapshot(snapshot, draft);
+}
 
 /** The newest attempt of each shot that has brought, or may still bring, the video that was approved. */
 function servingAttempts({ generationAttempts }: DramaProjectDocument, shots: readonly DramaShot[]): string[] {

@@ -3,6 +3,7 @@ import { page, userEvent } from "vitest/browser";
 import type { DramaProjectDocument } from "../../../../shared/drama/project-records.ts";
 import { attemptAt, quickFilm } from "./quick-film.fixture.ts";
 import { inProduction, openQuick } from "./quick-screen.fixture.ts";
+import type { ShotEdit } from "./quick-screen.ts";
 import "../../../styles/page.css";
 
 afterEach(() => {
@@ -81,10 +82,35 @@ test("once all shots were made elsewhere, the film is joined without a price", a
   const film = inProduction(quickFilm(), "awaiting_retry");
   const generationAttempts = film.shots.map((shot) => attemptAt(shot, "succeeded"));
   const { state } = openQuick({ projects: [{ ...film, generationAttempts }], currentProjectId: "film" });
-  await userEvent.click(button("重试失败镜头"));
-  await expect.element(page.getByText(/不会扣费/)).toBeVisible();
+  await expect.element(page.getByRole("heading", { name: "片段已完成，成片待合成" })).toBeVisible();
+  await userEvent.click(button("合成成片"));
+  await expect.element(page.getByRole("dialog").getByText(/不会扣费/)).toBeVisible();
   await userEvent.click(button("确认重试"));
   expect(state.onConfirm).toHaveBeenCalledOnce();
+});
+
+test("a shot that was refused can be changed, and is then ordered anew as it is now", async () => {
+  const approved = inProduction(quickFilm(), "awaiting_retry");
+  const [first, second, third] = approved.shots as [never, never, never];
+  const generationAttempts = [
+    attemptAt(first, "succeeded"),
+    attemptAt(second, "failed"),
+    attemptAt(third, "succeeded"),
+  ];
+  const onSaveShotEdits = vi.fn(async (film: DramaProjectDocument, [edit]: readonly ShotEdit[]) => {
+    const shots = film.shots.map((shot) => (shot.id === edit!.shotId ? { ...shot, prompt: edit!.prompt } : shot));
+    state.projects = [{ ...film, shots }];
+    return state.projects[0]!;
+  });
+  const { state } = openQuick({
+    ...{ projects: [{ ...approved, generationAttempts }], currentProjectId: "film", onSaveShotEdits },
+  });
+  await userEvent.click(button("修改"));
+  await userEvent.fill(page.getByRole("textbox", { name: "这一镜发生什么" }), "换一种说法");
+  await userEvent.click(button("保存修改"));
+  await userEvent.click(button("确认生成 · 1 个镜头"));
+  await userEvent.click(button("确认生成"));
+  expect(state.onConfirm).toHaveBeenCalledExactlyOnceWith(expect.objectContaining({ id: "film" }), false);
 });
 
 const film = quickFilm();

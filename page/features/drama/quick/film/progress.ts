@@ -1,12 +1,13 @@
 import { html, nothing, type TemplateResult } from "lit-html";
-import type { DramaProjectDocument, DramaQuickStatus } from "../../../../../shared/drama/project-records.ts";
+import type { DramaProjectDocument, DramaQuickStatus, DramaShot } from "../../../../../shared/drama/project-records.ts";
 import { latestAttempt } from "../../../../../shared/drama/reading-rules.ts";
-import { quickShots } from "../../../../../shared/drama/shots-to-generate.ts";
+import { isQuickFilmEdited, quickShots, shotsToGenerate } from "../../../../../shared/drama/shots-to-generate.ts";
 import { dramaAuthoringErrorMessage } from "../../error-text.ts";
 import { dramaAction } from "../../look/action.ts";
 import { dramaNote } from "../../look/screen.ts";
 import type { QuickScreen } from "../quick-screen.ts";
 import { confirmGeneration } from "./confirm-generation.ts";
+import { editButton } from "./edit-button.ts";
 import { filmStyle } from "./film-style.ts";
 import { filmHead } from "./head.ts";
 import { filmShot } from "./shot-card.ts";
@@ -23,17 +24,25 @@ export function progressScreen(screen: QuickScreen, film: DramaProjectDocument):
   const { status: state, errorMessage } = film.quickProduction!;
   const status = state as Exclude<DramaQuickStatus, "delivered" | "cancelled">;
   const shots = quickShots(film);
-  const ready = shots.filter(({ id }) => latestAttempt(film, id)?.status === "succeeded").length;
+  const statusOf = ({ id }: DramaShot) => latestAttempt(film, id)?.status;
+  const ready = shots.filter((shot) => statusOf(shot) === "succeeded").length;
+  // The last missing shots may have been made on the canvas.
+  const isToBeJoined = status === "awaiting_retry" && nextOrder(film).count === 0;
   return html`<section class="drama-quick-progress">
     ${filmHead(screen, film)}
     <div class="drama-progress">
-      <h2>${t(`progress.${status}`)}</h2>
+      <h2>${t(isToBeJoined ? "progress.delivery_failed" : `progress.${status}`)}</h2>
       <progress class="progress" aria-label=${t("progress.bar")} max="4" value=${status === "assembling" ? 3.5 : ready}></progress>
       ${status === "generating" || status === "assembling" ? dramaNote(t("progress.note")) : nothing}
       ${status === "delivery_failed" && errorMessage ? dramaNote(dramaAuthoringErrorMessage(errorMessage), "danger") : nothing}
     </div>
     <div class="drama-shots" style=${filmStyle(film)}>
-      ${shots.map((shot, index) => filmShot(screen, film, { shot, index, isOrdered: true }))}
+      ${shots.map((shot, index) => {
+        // A text that was refused is refused again, unless it changes.
+        const mayChange = status === "awaiting_retry" && statusOf(shot) !== "succeeded";
+        const actions = mayChange ? editButton(screen, film, shot) : undefined;
+        return filmShot(screen, film, { shot, index, isOrdered: true, actions });
+      })}
     </div>
     ${nextStep(screen, film, status)}
   </section>`;
@@ -41,12 +50,17 @@ export function progressScreen(screen: QuickScreen, film: DramaProjectDocument):
 
 function nextStep(screen: QuickScreen, film: DramaProjectDocument, status: DramaQuickStatus): unknown {
   if (status === "awaiting_retry") {
-    const retry = dramaAction({
-      ...{ label: t("progress.retry"), icon: "refresh", kind: "primary", large: true },
+    const { isRetry, count } = nextOrder(film);
+    const [label, note] =
+      count === 0
+        ? [t("progress.joinFirst"), t("confirm.free")]
+        : [isRetry ? t("progress.retry") : t("review.confirm", { count }), t("progress.retry.note")];
+    const order = dramaAction({
+      ...{ label, icon: "refresh", kind: "primary", large: true },
       marks: { "data-drama-quick-retry": "shots" },
-      run: () => confirmGeneration(screen, film, true),
+      run: () => confirmGeneration(screen, film, isRetry),
     });
-    return html`<footer class="drama-next"><p><small>${t("progress.retry.note")}</small></p>${retry}</footer>`;
+    return html`<footer class="drama-next"><p><small>${note}</small></p>${order}</footer>`;
   }
   if (status !== "delivery_failed") return nothing;
   const joining = screen.joining?.filmId === film.id ? screen.joining : undefined;
@@ -58,6 +72,12 @@ function nextStep(screen: QuickScreen, film: DramaProjectDocument, status: Drama
   return html`<footer class="drama-next">
     ${joining?.error ? dramaNote(joining.error, "danger") : html`<p><small>${t("progress.join.note")}</small></p>`} ${join}
   </footer>`;
+}
+
+/** What a film with failed shots goes on with: the shots as they were approved, or as the user has changed them since. */
+function nextOrder(film: DramaProjectDocument): { isRetry: boolean; count: number } {
+  const isRetry = !isQuickFilmEdited(film);
+  return { isRetry, count: shotsToGenerate(film, isRetry).length };
 }
 
 /** The host answers when the film is joined; meanwhile polls show that it is being joined. */

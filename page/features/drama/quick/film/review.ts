@@ -7,7 +7,7 @@ import { dramaNote } from "../../look/screen.ts";
 import { hint } from "../hints.ts";
 import type { QuickScreen } from "../quick-screen.ts";
 import { confirmGeneration } from "./confirm-generation.ts";
-import { editShot } from "./edit-shot.ts";
+import { editButton } from "./edit-button.ts";
 import { filmStyle } from "./film-style.ts";
 import { filmHead } from "./head.ts";
 import { retryPlanning } from "./planning.ts";
@@ -23,11 +23,7 @@ export function reviewScreen(screen: QuickScreen, film: DramaProjectDocument, fa
     ${film.brief === film.title ? nothing : html`<p class="drama-story">${film.brief}</p>`}
     <div class="drama-shots" style=${filmStyle(film)}>
       ${quickShots(film).map((shot, index) => {
-        const actions = dramaAction({
-          ...{ label: t("edit"), icon: "pencil", kind: "quiet", marks: { "data-drama-quick-edit": shot.id } },
-          run: () => editShot(screen, film, shot),
-        });
-        return filmShot(screen, film, { shot, index, actions });
+        return filmShot(screen, film, { shot, index, actions: editButton(screen, film, shot) });
       })}
     </div>
     <footer class="drama-next">

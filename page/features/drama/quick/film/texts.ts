@@ -73,6 +73,7 @@ export const t = defineTexts({
     "zh-CN": "已完成的镜头会保留，只为重试的镜头付费。",
     "en-US": "Finished shots are kept. Only the retried ones are paid for.",
   },
+  "progress.joinFirst": { "zh-CN": "合成成片", "en-US": "Join the film" },
   "progress.join": { "zh-CN": "重新合成", "en-US": "Join again" },
   "progress.join.note": {
     "zh-CN": "仅重新合成，不创建新的视频生成任务。",
