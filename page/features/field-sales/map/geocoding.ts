@@ -1,6 +1,7 @@
 import type { CorvantaApi } from "../../../../bridge/bridge-api.ts";
 import { type AmapGeocodeResult, isOnEarth } from "../../../../shared/field-sales/map-service.ts";
 import type { FieldSalesSite } from "../../../../shared/field-sales/records.ts";
+import { errorReason } from "../../../../shared/text/error-message.ts";
 import { isLocated } from "../customers/roster-rows.ts";
 import { t } from "../texts.ts";
 import type { AmapSdk } from "./load-sdk.ts";
@@ -84,22 +85,24 @@ export function applyGeocodeResult(site: FieldSalesSite, { lng, lat, ...regions 
 
 /**
  * Looks the sites up one after another. A failure of one is a failed site, never the end of the run. A run that is stopped
- * returns what it has found.
+ * returns what it has found. `refusal` is the service's last reason for not answering, if there was one.
  */
 export async function geocodeSites(
   sites: readonly FieldSalesSite[],
   provider: GeocodingProvider,
   onProgress?: (done: number, total: number) => void,
   signal?: AbortSignal,
-): Promise<{ located: FieldSalesSite[]; failed: FieldSalesSite[] }> {
+): Promise<{ located: FieldSalesSite[]; failed: FieldSalesSite[]; refusal: string }> {
   const located: FieldSalesSite[] = [];
   const failed: FieldSalesSite[] = [];
+  let refusal = "";
   // A slow service may take half a minute for one address.
   const stopped = new Promise<"stopped">((stop) => signal?.addEventListener("abort", () => stop("stopped")));
   for (const [place, site] of sites.entries()) {
     if (signal?.aborted) break;
     const lookup = provider.geocode(site.address).catch((error) => {
       console.warn("[field-sales] 地理编码失败", site.address, error);
+      refusal = errorReason(error);
       return null;
     });
     const result = await Promise.race([lookup, stopped]);
@@ -108,7 +111,7 @@ export async function geocodeSites(
     else failed.push(site);
     onProgress?.(place + 1, sites.length);
   }
-  return { located, failed };
+  return { located, failed, refusal };
 }
 
 export const selectGeocodableSites = (sites: readonly FieldSalesSite[]): FieldSalesSite[] =>

@@ -47,6 +47,16 @@ test("an address that nobody knows doesn't keep the others from being located", 
   expect(map.runNote).toBe("本次定位 1 家，1 家未找到");
 });
 
+test("a service that refuses in the middle of a run isn't taken for an unknown address", async () => {
+  const { map, api } = mapOf(["one", "two"]);
+  map.sdk!.call = (async () => ({ status: "error", result: "DAILY_QUERY_OVER_LIMIT" })) as never;
+  const found: AmapGeocodeAnswer = { ok: true, result: { lng: 1, lat: 1, formattedAddress: "" } };
+  api.amapGeocode.mockResolvedValueOnce(found).mockResolvedValueOnce(found);
+  api.amapGeocode.mockResolvedValue({ ok: false, error: "HTTP 429", result: null });
+  await runGeocode(map);
+  expect(map.runNote).toBe("本次定位 1 家，1 家未定位：地址检索未成功（DAILY_QUERY_OVER_LIMIT）");
+});
+
 test("a long run keeps what it finds while it goes on, and customers that are deleted meanwhile don't come back", async () => {
   const { map, api, replacing, written } = mapOf(Array.from({ length: 250 }, (_, place) => `site-${place}`));
   let lookups = 0;

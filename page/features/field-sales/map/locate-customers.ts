@@ -43,17 +43,24 @@ export async function runGeocode(map: CustomerMap): Promise<void> {
     progress(0);
     let locatedCount = 0;
     let failedCount = 0;
+    let reason = "";
     for (let start = 0; start < targets.length && !stopped.signal.aborted; start += SAVED_TOGETHER) {
       const batch = targets.slice(start, start + SAVED_TOGETHER);
-      const { located, failed } = await geocodeSites(batch, provider, (done) => progress(start + done), stopped.signal);
+      const { located, failed, refusal } = await geocodeSites(
+        batch,
+        provider,
+        (done) => progress(start + done),
+        stopped.signal,
+      );
       if (isOutdated) return;
       await Promise.all(located.map((site) => fieldSales.api.fsUpsertSite(site)));
       locatedCount += located.length;
       failedCount += failed.length;
+      reason = refusal || reason;
     }
     if (isOutdated) return;
     await map.onDataChanged(await fieldSales.api.fsGetData());
-    map.runNote = formatGeocodeResultNote(locatedCount, failedCount);
+    map.runNote = formatGeocodeResultNote(locatedCount, failedCount, reason);
     map.renderMarkers();
     if (fieldSales.page.whileShown().aborted) showToast(map.runNote);
   } catch (error) {
@@ -67,5 +74,5 @@ export async function runGeocode(map: CustomerMap): Promise<void> {
   }
 }
 
-const formatGeocodeResultNote = (located: number, failed: number) =>
-  t(failed ? "runNoteFailed" : "runNote", { located, failed });
+const formatGeocodeResultNote = (located: number, failed: number, reason: string) =>
+  t(reason ? "runNoteRefused" : failed ? "runNoteFailed" : "runNote", { located, failed, reason });

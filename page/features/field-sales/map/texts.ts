@@ -16,6 +16,10 @@ export const t = defineTexts({
     "zh-CN": "本次定位 {located} 家，{failed} 家未找到",
     "en-US": "{located} found this time, {failed} not",
   },
+  runNoteRefused: {
+    "zh-CN": "本次定位 {located} 家，{failed} 家未定位：{reason}",
+    "en-US": "{located} found this time, {failed} not: {reason}",
+  },
   noTargets: {
     "zh-CN": "没有可自动编码的客户（缺地址的请手动 pin）",
     "en-US": "No customer is left to locate; those without an address can't be found",
