@@ -53,7 +53,7 @@ test("a stored turn reads as rows and groups in both languages", () => {
     "  Edited summary.md",
     "Ran python3 totals.py \\ --month 1",
     "Fetched https://www.example.com/rates",
-    "企业微信 operations completed",
+    "WeCom operations completed",
     "  发送消息 Finance",
     "  Completed: 发送消息 Finance",
     "Running npm test",

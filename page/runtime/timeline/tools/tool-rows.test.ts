@@ -54,8 +54,10 @@ test("a result tells what its entry leaves out", () => {
   const entry = toolEntry({ toolRef: { actionKind: "task" } });
   expect(toolTimelineKind(entry, result)).toBe("write");
   expect(toolTimelineTitle(entry, result, "en-US")).toBe("Wrote report.md");
-  expect(toolTimelineSource(entry, result)).toEqual({ id: "wecom", label: "企业微信" });
-  expect(toolTimelineSource(entry, action({ metadata: { source: "feishu" } }))?.label).toBe("飞书");
+  expect(toolTimelineSource(entry, result)?.id).toBe("wecom");
+  const inFeishu = () => action({ metadata: { source: "feishu" } });
+  expect(toolTimelineGroupTitle([entry], inFeishu, "zh-CN")).toContain("飞书");
+  expect(toolTimelineGroupTitle([entry], inFeishu, "en-US")).toContain("Feishu");
   const other = toolEntry({ sequence: 2 });
   expect(groupToolTimelineEntries([entry, other], () => action({ groupId: "a" }))).toEqual([[entry, other]]);
 });
@@ -69,20 +71,20 @@ const authorization = {
 } as const;
 
 test.each([
-  [[wecom("failed"), wecom("pending")], "企业微信 · 等待确认", "企业微信 · Waiting"],
-  [[wecom("pending", authorization), wecom("running")], "企业微信 · 等待授权", "企业微信 · Waiting"],
-  [[wecom("failed"), wecom("running")], "正在操作企业微信", "Working with 企业微信"],
-  [[wecom("completed"), wecom("failed")], "企业微信操作失败", "企业微信 operation failed"],
+  [[wecom("failed"), wecom("pending")], "企业微信 · 等待确认", "WeCom · Waiting"],
+  [[wecom("pending", authorization), wecom("running")], "企业微信 · 等待授权", "WeCom · Waiting"],
+  [[wecom("failed"), wecom("running")], "正在操作企业微信", "Working with WeCom"],
+  [[wecom("completed"), wecom("failed")], "企业微信操作失败", "WeCom operation failed"],
   [
     [wecom("failed", { toolRef: todoList }), wecom("completed", { toolRef: todoList })],
     "已完成企业微信操作",
-    "企业微信 operations completed",
+    "WeCom operations completed",
   ],
-  [[wecom("rejected", authorization)], "企业微信操作已取消", "企业微信 operation cancelled"],
+  [[wecom("rejected", authorization)], "企业微信操作已取消", "WeCom operation cancelled"],
   [
     [wecom("rejected", authorization), wecom("approved", authorization)],
     "已完成企业微信操作",
-    "企业微信 operations completed",
+    "WeCom operations completed",
   ],
 ])("a service's group tells how it stands (%#)", (group, chinese, english) => {
   expect(toolTimelineGroupTitle(group, noResult, "zh-CN")).toBe(chinese);

@@ -1,3 +1,4 @@
+import type { Language } from "../../../../shared/preferences/desktop-preferences.ts";
 import { isText } from "../../../../shared/rules.ts";
 import type { TaskTimelineEntry } from "../../../../shared/session/progress/task-timeline.ts";
 import type { EntryResult } from "./action-kinds.ts";
@@ -6,20 +7,24 @@ import type { EntryResult } from "./action-kinds.ts";
 export interface ToolTimelineSource {
   /** "wecom", "ppt", "feishu", "video" or an id of the host's. */
   id: string;
-  label: string;
+  label: Record<Language, string>;
 }
 
+const inBoth = (label: string) => ({ "zh-CN": label, "en-US": label });
+
 const integrationLabels = new Map([
-  ["wecom", "企业微信"],
-  ["ppt", "PPT"],
-  ["feishu", "飞书"],
-  ["video", "视频"],
+  ["wecom", { "zh-CN": "企业微信", "en-US": "WeCom" }],
+  ["ppt", inBoth("PPT")],
+  ["feishu", { "zh-CN": "飞书", "en-US": "Feishu" }],
+  ["video", { "zh-CN": "视频", "en-US": "Video" }],
 ]);
 
 export function toolTimelineSource(entry: TaskTimelineEntry, result?: EntryResult): ToolTimelineSource | undefined {
   const named = entry.toolRef?.source || textOf(result?.metadata.source);
   const id = named || impliedSource(entry, result);
-  return id ? { id, label: entry.toolRef?.sourceLabel || integrationLabels.get(id) || id } : undefined;
+  if (!id) return undefined;
+  const ownLabel = entry.toolRef?.sourceLabel;
+  return { id, label: ownLabel ? inBoth(ownLabel) : (integrationLabels.get(id) ?? inBoth(id)) };
 }
 
 function impliedSource({ toolRef, approvalRef }: TaskTimelineEntry, result?: EntryResult) {
