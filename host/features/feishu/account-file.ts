@@ -4,7 +4,7 @@ import { join, resolve } from "node:path";
 import { isRecord } from "../../../shared/rules.ts";
 import { writeFileAtomic } from "../../core/storage/atomic-file.ts";
 import type { LarkCliProfile } from "./client/profile.ts";
-import { corruptFileError, fileError } from "./errors.ts";
+import { corruptFileError, fileError, schemaError } from "./errors.ts";
 
 const FORMAT_VERSION = 1;
 
@@ -17,6 +17,8 @@ export interface AccountFileOptions<Content> {
   parse(content: Record<string, unknown>): Content | null | undefined;
   /** Leaves a corrupt file in place, so that every read fails until somebody mends it. */
   keepsCorruptFile?: boolean;
+  /** A longer file is refused, and the old one stays. */
+  maxBytes?: number;
 }
 
 /** A private JSON file of one profile and account. It begins with their identity, so another's copy counts as corrupt. */
@@ -50,8 +52,11 @@ export class AccountFile<Content extends object> {
   }
 
   async write(content: Content): Promise<void> {
-    await writeFileAtomic(this.#path, JSON.stringify({ ...this.#identity, ...content }), { mode: 0o600 }).catch(() => {
-      throw fileError(`${this.#options.name}-write`);
+    const { name, maxBytes = Number.POSITIVE_INFINITY } = this.#options;
+    const text = Buffer.from(JSON.stringify({ ...this.#identity, ...content }));
+    if (text.length > maxBytes) throw schemaError(`${name}-limit`);
+    await writeFileAtomic(this.#path, text, { mode: 0o600 }).catch(() => {
+      throw fileError(`${name}-write`);
     });
   }
 

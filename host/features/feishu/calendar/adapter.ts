@@ -2,6 +2,7 @@ import { hash } from "node:crypto";
 import { AGENDA_TIMEZONE } from "../../../../shared/agenda/item.ts";
 import type { AgendaCalendarProjection } from "../../../../shared/agenda/source-state.ts";
 import { isNonBlank } from "../../../../shared/rules.ts";
+import { mapInSlices } from "../../../core/time-slices.ts";
 import {
   type AgendaCalendarMutation,
   assertAgendaCalendarMutationContract,
@@ -94,7 +95,7 @@ export class FeishuCalendarAdapter {
       return canBeCached(projection) ? [projection] : [];
     }
     const instances = data.items.filter((instance) => membersOf(instance).status !== "cancelled");
-    const events = instances.flatMap(projectEvent);
+    const events = (await mapInSlices(instances, projectEvent)).flat();
     return { events, unreadableCount: instances.length - events.length };
   }
 

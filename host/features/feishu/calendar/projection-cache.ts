@@ -60,7 +60,8 @@ export class CalendarProjectionCache {
 
   constructor(context: VerifiedLarkProfileContext, folder: string) {
     this.context = context;
-    this.#file = new AccountFile({ folder, context, name: "calendar-cache", parse: (content) => this.#check(content) });
+    const parse = (content: unknown) => this.#check(content);
+    this.#file = new AccountFile({ folder, context, name: "calendar-cache", parse, maxBytes: MAX_CACHE_BYTES });
   }
 
   async read(): Promise<Readonly<CacheDocument> | null> {
@@ -70,11 +71,10 @@ export class CalendarProjectionCache {
     return this.#document;
   }
 
+  /** Takes events that `canBeCached`. To check all of them again at once would hold the host. */
   async replace(fresh: Omit<CacheDocument, "stale">): Promise<void> {
-    const document = this.#check({ ...fresh, stale: false });
-    if (!document || Buffer.byteLength(JSON.stringify(document)) > MAX_CACHE_BYTES)
-      throw schemaError("calendar-cache-limit");
-    await this.#store(document);
+    if (fresh.projections.length > MAX_PROJECTIONS) throw schemaError("calendar-cache-limit");
+    await this.#store({ ...fresh, stale: false });
   }
 
   /** Keeps only the events of these calendars. */

@@ -1,5 +1,6 @@
 import type { AgendaItem } from "../../../../shared/agenda/item.ts";
 import { nowIso } from "../../../core/clock.ts";
+import { mapInSlices } from "../../../core/time-slices.ts";
 import type { AgendaPendingPush, AgendaRemoteTaskMutation } from "../../agenda/sync/pending-pushes.ts";
 import type { LocalAgendaSyncRepository } from "../../agenda/sync/sync-repository.ts";
 import { type AgendaRemoteTaskChange, itemVersion, remoteDeletionConflict } from "../../agenda/sync/task-versions.ts";
@@ -58,17 +59,15 @@ export class LarkTaskSyncEngine {
     const { tasks, issues } = await this.#adapter.pull([MY_TASKS]);
     issues.forEach(this.#onSkipped);
     const unsettledTitles = await this.#settleCreations(tasks);
-    return this.#repository.asOneChange(async () => {
-      let applied = 0;
-      for (const task of tasks) {
-        const item = await this.#itemOf(task);
-        if (!item && unsettledTitles.has(task.title)) continue;
-        if (item?.syncState === "conflict" || item?.syncState === "remote_deleted") continue;
-        const isNews = task.kind === "deleted" ? item : item?.sourceRef?.remoteRevision !== task.remoteRevision;
-        if (isNews && (await this.#apply(task, item))) applied++;
-      }
-      return applied;
-    });
+    const applyNews = async (task: AgendaRemoteTaskChange) => {
+      const item = await this.#itemOf(task);
+      if (!item && unsettledTitles.has(task.title)) return false;
+      if (item?.syncState === "conflict" || item?.syncState === "remote_deleted") return false;
+      const isNews = task.kind === "deleted" ? item : item?.sourceRef?.remoteRevision !== task.remoteRevision;
+      return isNews ? this.#apply(task, item) : false;
+    };
+    const outcomes = await this.#repository.asOneChange(() => mapInSlices(tasks, applyNews));
+    return outcomes.filter(Boolean).length;
   }
 
   /**
@@ -79,7 +78,7 @@ export class LarkTaskSyncEngine {
     const listCreations = async () => (await this.#listPending()).filter(isCreation);
     const creations = await listCreations();
     if (creations.length === 0) return new Set();
-    const items = await this.#repository.asOneChange(() => Promise.all(tasks.map((task) => this.#itemOf(task))));
+    const items = await this.#repository.asOneChange(() => mapInSlices(tasks, (task) => this.#itemOf(task)));
     if (items.every(Boolean)) return new Set();
     await this.#push(creations);
     return new Set((await listCreations()).map(({ remoteMutation }) => remoteMutation.title));
