@@ -25,7 +25,8 @@ export function groupToolTimelineEntries(entries: Entries, resultFor: ResultLook
 export function toolTimelineGroupTitle(entries: Entries, resultFor: ResultLookup, language: Language): string {
   const first = entries[0]!;
   const source = toolTimelineSource(first, resultFor(first));
-  if (source) return sourceGroupTitles[sourceGroupState(entries)][language].replace("{source}", () => source.label[language]);
+  if (source)
+    return sourceGroupTitles[sourceGroupState(entries)][language].replace("{source}", () => source.label[language]);
   if (entries.length === 1) return toolTimelineTitle(first, resultFor(first), language);
   const kinds = new Set(entries.map((entry) => toolTimelineKindTitle(entry, resultFor(entry), language)));
   return [...kinds].join(language === "zh-CN" ? "、" : ", ");
