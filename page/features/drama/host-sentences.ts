@@ -45,6 +45,7 @@ const sentences: Readonly<Record<string, Sentence>> = {
   AI场次: [incomplete],
   AI拆场提案缺少镜头: [incomplete],
   拆场提案不能自动替换: ["The plan changes references that you chose, so it can't be used. Ask for a new one."],
+  拆场提案更新了镜头: ["A new plan has changed this shot. Check whether its clip still fits."],
   续写不能修改已有镜头: ["The plan changes finished shots, so it can't be used. Ask for a new one."],
   AI创作已中断: ["The AI was interrupted. Try again."],
   任务已中断: ["The task was interrupted. Try again."],
@@ -110,6 +111,10 @@ const sentences: Readonly<Record<string, Sentence>> = {
 /** Chinese sentences that hold more than fixed words. */
 const patterns: readonly (readonly [RegExp, string])[] = [
   [/^镜头 (\d+) 的片段无法使用.*/, "The clip of shot $1 can't be used. Generate this shot again in professional mode."],
+  [
+    /^(.+)的设定已更新，请检查镜头连续性。.*/,
+    "The settings of “$1” have changed. Check that this shot still fits the others. Finished clips are kept.",
+  ],
   [/^AI.{2,6}暂不可用.*/, "The AI isn't available. Check the text model in the settings, then try again."],
   [/^AI.{2,6}(?:请求超时|服务请求失败).*/, "The AI didn't answer. Try again in a moment; your script is kept."],
   [/^AI.{2,6}未返回文字内容.*/, "The AI answered without text. Try again; your script is kept."],

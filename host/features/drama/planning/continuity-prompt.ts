@@ -24,7 +24,7 @@ export function buildDramaContinuityPrompt(project: DramaProjectDocument, episod
     "axis：同一场内人物左右站位或视线方向颠倒，机位越过180度轴线，运动方向突然相反。",
     "pacing：动作或台词在镜头时长内完不成（正常语速每秒约4个字），连续几个镜头没有新信息，或转折来得太突然。",
     "先想一想是否有合理解释：剧情写明的换装、时间跳跃、回忆和有意的反差都不算问题。locked的共享设定、assetNotes和场次的continuityWarnings是判断依据。同一个原因只提一条，列出全部相关镜头。",
-    "severity：会让观众出戏的用warning，可以更好的用suggestion。message一句话说清问题；evidence引用镜头里的原文；suggestion给出可以直接照改的文字，只改动最少的镜头。",
+    "severity：会让观众出戏的用warning，可以更好的用suggestion。message一句话说清问题；evidence引用镜头里的原文；suggestion给出可以直接照改的文字，只改动最少的镜头。三者都使用镜头所用的语言。",
     `只返回JSON，不加Markdown：${JSON.stringify(example)}。shotIds只能是当前集的镜头id，至少一个；最重要的写在前面，最多30条；没有问题就返回{"issues":[]}，不要凑数。`,
     "当前集：",
     JSON.stringify(context),

@@ -56,7 +56,7 @@ export const t = defineTexts({
   confirmTitle: { "zh-CN": "确认生成 1 张图片", "en-US": "Generate 1 picture?" },
   confirmOrder: {
     "zh-CN": "{model} · {ratio} · {resolution}。预计费用 {price}",
-    "en-US": "{model} · {ratio} · {resolution}. Estimate {price}",
+    "en-US": "{model} · {ratio} · {resolution}. Price: {price}",
   },
   change: { "zh-CN": "返回修改", "en-US": "Back to editing" },
   confirm: { "zh-CN": "确认生成图片", "en-US": "Generate the picture" },

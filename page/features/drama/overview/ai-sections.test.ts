@@ -78,6 +78,10 @@ test("the AI's text replaces the note that it was asked for, but nothing that wa
     status: "succeeded",
     message: "AI 已补充并保存，保留了你刚输入的说明。",
   });
+  // Saving the user's note would be the end of the AI's text, which the user has never seen.
+  ai.addAside("lighting");
+  expect([notes.text("lighting"), notes.hasUnsaved]).toEqual(["我的说明\n\n蓝色夜光", true]);
+  expect(ai.state("lighting")?.aside).toBeUndefined();
 });
 
 test("work that was begun before the overview was opened ends in it, and the poll ends with it", async () => {

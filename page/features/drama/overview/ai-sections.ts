@@ -23,6 +23,8 @@ export interface SectionAi {
   /** The edits of the note when the request began. */
   edits: number;
   message: string;
+  /** What the AI wrote while the user went on typing. The next save of the user's note would replace it. */
+  aside?: string | undefined;
 }
 
 export interface AiSectionsOptions {
@@ -61,6 +63,17 @@ export class AiSections {
 
   isRunning(section: DramaSettlementSection): boolean {
     return this.#requests.has(section) || this.#states.get(section)?.status === "running";
+  }
+
+  /** Puts the AI's text below what the user typed meanwhile. */
+  addAside(section: DramaSettlementSection): void {
+    const { notes, notify, changed } = this.#options;
+    const state = this.#states.get(section);
+    if (!state?.aside) return;
+    notify(t("unsaved"));
+    notes.edit(section, [notes.text(section).trim(), state.aside].filter(Boolean).join("\n\n"));
+    this.#states.set(section, { ...state, aside: undefined, message: "" });
+    changed();
   }
 
   /** Takes in a project that a save returned. */
@@ -156,7 +169,10 @@ export class AiSections {
     }
     const taskId = latestTask(this.#project, section, episodeId)?.id ?? asked.taskId;
     const message = t(isEdited ? "aiKeptTyping" : "aiDone");
-    this.#states.set(section, { ...asked, status: "succeeded", taskId, message });
+    this.#states.set(section, {
+      ...{ ...asked, status: "succeeded", taskId, message },
+      aside: isEdited && stored !== notes.text(section) ? stored : undefined,
+    });
   }
 
   /** Follows the host's tasks, also those that were begun before the overview was opened. */

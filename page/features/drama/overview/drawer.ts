@@ -1,4 +1,4 @@
-import { html, type TemplateResult } from "lit-html";
+import { html, nothing, type TemplateResult } from "lit-html";
 import { live } from "lit-html/directives/live.js";
 import type { DramaSettlementSection } from "../../../../shared/drama/settlement-sections.ts";
 import { wrapTabKey } from "../../../controls/floating/modal.ts";
@@ -70,5 +70,6 @@ function aiControls({ ai }: Overview, section: DramaSettlementSection): Template
       data-tone=${state?.status === "failed" ? "danger" : "neutral"}
       data-state=${state?.status ?? ""}
       data-drama-settlement-ai-status=${section}
-    >${isRunning ? t("aiMeanwhile") : (state?.message ?? "")}</p>`;
+    >${isRunning ? t("aiMeanwhile") : (state?.message ?? "")}</p>
+    ${state?.aside ? html`<p>${dramaAction({ label: t("aiAdd"), icon: "plus", run: () => ai.addAside(section) })}</p>` : nothing}`;
 }

@@ -125,6 +125,7 @@ export const t = defineTexts({
     "zh-CN": "AI 已补充并保存，保留了你刚输入的说明。",
     "en-US": "The AI's text is saved. What you typed meanwhile is kept here.",
   },
+  aiAdd: { "zh-CN": "加入 AI 写的说明", "en-US": "Add the AI's text" },
   aiDone: { "zh-CN": "已补充并保存到当前模块。", "en-US": "Extended and saved." },
 
   // References

@@ -67,7 +67,11 @@ export function canvasHead(canvas: InnerCanvas): TemplateResult {
               look: "quiet",
               label: t("continuity"),
               icon: "checklist",
-              run: () => rooms.authoring.reviewEpisode("continuity"),
+              // The user goes through the report shot by shot, and comes back to it. It offers a new check itself.
+              run: () =>
+                episode.continuityReport
+                  ? rooms.authoring.showContinuity()
+                  : rooms.authoring.reviewEpisode("continuity"),
             })
           : nothing
       }

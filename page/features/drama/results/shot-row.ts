@@ -10,6 +10,7 @@ import {
 import { latestAttempt, shotChannel, shotTier } from "../../../../shared/drama/reading-rules.ts";
 import { messageTimeLabel } from "../../../../shared/text/time-labels.ts";
 import { dramaAuthoringErrorMessage } from "../error-text.ts";
+import { hostSentence } from "../host-sentences.ts";
 import { dramaAction } from "../look/action.ts";
 import { takeRow } from "../look/production.ts";
 import { dramaNote } from "../look/screen.ts";
@@ -110,7 +111,7 @@ function fieldsOf(workspace: DramaWorkspace, shot: DramaShot, failure: string | 
   const seconds = String(shot.durationMs / 1000);
   const channel = shotChannel(shot);
   const channels = CHANNELS.map((value) => ({ value, label: t(value) }));
-  return html`${shot.reviewReason ? html`<div class="drama-asks"><p>${shot.reviewReason}</p></div>` : nothing}
+  return html`${shot.reviewReason ? html`<div class="drama-asks"><p>${hostSentence(shot.reviewReason)}</p></div>` : nothing}
     ${failure ? dramaNote(dramaAuthoringErrorMessage(failure), "danger") : nothing}
     <textarea
       class="drama-text"

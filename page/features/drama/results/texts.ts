@@ -63,7 +63,7 @@ export const t = defineTexts({
   confirmTitle: { "zh-CN": "确认生成这 {count} 个镜头", "en-US": "Generate these shots: {count}" },
   confirmCost: {
     "zh-CN": "预计费用 {price}。失败片段可单独重试。",
-    "en-US": "Estimate {price}. A shot that fails can be tried again by itself.",
+    "en-US": "Price: {price}. A shot that fails can be tried again by itself.",
   },
   confirmShot: { "zh-CN": "镜头 {number} · {mode} · {seconds} 秒", "en-US": "Shot {number} · {mode} · {seconds} s" },
   change: { "zh-CN": "返回修改", "en-US": "Back to editing" },

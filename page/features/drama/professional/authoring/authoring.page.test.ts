@@ -203,3 +203,35 @@ test("a check is current until the next edit, and its advice becomes what the sh
   open.canvas.rooms.authoring.showContinuity();
   expect(textOf("[data-continuity-freshness]")).toBe("剧本已变化，请重新检查");
 });
+
+test("what the host finds by itself is told without ids, and the report opens again without another check", async () => {
+  const scene = { id: "scene-1", episodeId: "episode-1", sceneNumber: 1, title: "雨夜", shotIds: ["shot-2"] };
+  const asked = openWithAi(dramaOf("film"));
+  const found = { category: "structure", severity: "error", source: "local", shotIds: ["shot-1", "shot-2"] } as const;
+  const shownFor = (shotIds: string[]) => {
+    Object.assign(open.canvas.episode()!, {
+      structure: { scenes: [{ ...scene, shotIds }] },
+      continuityReport: {
+        ...{ id: "report", episodeId: "episode-1", createdAt: "", sourceFingerprint: "", scope: "script-only" },
+        issues: [
+          {
+            ...found,
+            id: "local-1",
+            message: "场次包含缺失或跨集镜头",
+            evidence: "scene-1: ",
+            suggestion: "让每个场次",
+          },
+          { ...found, id: "local-2", message: "场次镜头顺序或覆盖不完整", evidence: "shot-1", suggestion: "每个镜头" },
+        ],
+      },
+    });
+    open.canvas.update();
+    return [...document.querySelectorAll("[data-continuity-issue] h4")].map((one) => one.textContent);
+  };
+  shownFor([]);
+  await userEvent.click(find("[data-professional-continuity]"));
+  expect(textOf("[data-professional-continuity-report]")).toContain("暂未发现需要修改的项目。");
+  expect(shownFor(["shot-2"])).toEqual(["场次与现在的镜头不一致"]);
+  expect(textOf("[data-professional-continuity-report]")).not.toMatch(/shot-|scene-/);
+  expect(asked).toEqual([]);
+});

@@ -1,8 +1,10 @@
-import { html, type TemplateResult } from "lit-html";
-import type { DramaContinuityIssue, DramaContinuityReport } from "../../../../../shared/drama/authoring-records.ts";
+import { html, nothing, type TemplateResult } from "lit-html";
+import type { DramaContinuityReport } from "../../../../../shared/drama/authoring-records.ts";
 import { dramaAction } from "../../look/action.ts";
 import { shotNumber } from "../board/episode-shots.ts";
+import { episodeScenes } from "../board/scenes.ts";
 import { authoringControl, errorLine } from "./controls.ts";
+import { type ReportIssue, reportIssues } from "./report-issues.ts";
 import { reviewEpisode } from "./requests.ts";
 import type { AuthoringState } from "./state.ts";
 import { t } from "./texts.ts";
@@ -11,6 +13,7 @@ export function continuityView(state: AuthoringState): TemplateResult {
   const { canvas } = state;
   const report = canvas.episode()?.continuityReport;
   if (!report) return html``;
+  const issues = reportIssues(report.issues, episodeScenes(canvas).length > 0);
   return html`<section class="drama-group" data-professional-continuity-report>
     <p data-continuity-freshness>${freshness(state, report)}</p>
     <p class="muted">${t("reportScope")}</p>
@@ -25,9 +28,9 @@ export function continuityView(state: AuthoringState): TemplateResult {
     </div>
     ${errorLine(state, "continuity")}
     ${
-      report.issues.length === 0
+      issues.length === 0
         ? html`<p>${t("noIssues")}</p>`
-        : html`<div class="drama-entries">${report.issues.map((issue) => issueView(state, issue))}</div>`
+        : html`<div class="drama-entries">${issues.map((issue) => issueView(state, issue))}</div>`
     }
   </section>`;
 }
@@ -38,12 +41,12 @@ function freshness({ canvas, reportVersions }: AuthoringState, { id }: DramaCont
   return t(version === undefined ? "reportOld" : "reportCurrent");
 }
 
-function issueView(state: AuthoringState, issue: DramaContinuityIssue): TemplateResult {
+function issueView(state: AuthoringState, issue: ReportIssue): TemplateResult {
   const episode = state.canvas.episode();
   const shotIds = issue.shotIds.filter((id) => episode?.shotIds.includes(id));
   return html`<section data-continuity-issue=${issue.id}>
     <h4>${issue.message}</h4>
-    <p class="muted">${issue.evidence}</p>
+    ${issue.evidence ? html`<p class="muted">${issue.evidence}</p>` : nothing}
     <p>${issue.suggestion}</p>
     <div class="drama-buttons">
       ${shotIds.map((shotId) =>
@@ -58,9 +61,9 @@ function issueView(state: AuthoringState, issue: DramaContinuityIssue): Template
 }
 
 /** Shows the shot with the advice filled in as what its revision should change. */
-function locate({ canvas, instructions }: AuthoringState, shotId: string, { suggestion }: DramaContinuityIssue): void {
+function locate({ canvas, instructions }: AuthoringState, shotId: string, { suggestion, isWish }: ReportIssue): void {
   canvas.sceneFilter = "";
-  instructions.set(shotId, suggestion);
+  if (isWish) instructions.set(shotId, suggestion);
   canvas.select(shotId);
   canvas.rooms.board.reveal(shotId);
 }

@@ -57,6 +57,19 @@ export const t = defineTexts({
   reportOld: { "zh-CN": "历史检查结果", "en-US": "An earlier check" },
   reportScope: { "zh-CN": "剧本建议 · 未检查实际视频", "en-US": "Judged from the script; no video was looked at" },
   noIssues: { "zh-CN": "暂未发现需要修改的项目。", "en-US": "Nothing needs to change." },
+  lengthFault: { "zh-CN": "这个镜头的时长无法生成", "en-US": "This shot's length can't be generated" },
+  lengthAdvice: { "zh-CN": "把时长改为 5、10 或 15 秒。", "en-US": "Change it to 5, 10 or 15 seconds." },
+  referenceFault: { "zh-CN": "这个镜头的参考素材无法使用", "en-US": "This shot's references can't be used" },
+  referenceAdvice: {
+    "zh-CN": "重新选择参考素材和它们的用途。",
+    "en-US": "Choose the references and their uses again.",
+  },
+  sceneFault: { "zh-CN": "场次与现在的镜头不一致", "en-US": "The scenes don't match the shots any more" },
+  sceneAdvice: {
+    "zh-CN": "拆场之后，镜头有过增减或调整。生成和导出不受影响；想更新场次，可在本集剧本中重新拆场。",
+    "en-US":
+      "Shots were added, removed or moved since the scenes were planned. The film isn't affected. To update the scenes, plan them again from the script.",
+  },
   locateShot: { "zh-CN": "查看镜头 {number}", "en-US": "View shot {number}" },
   checkAgain: { "zh-CN": "重新检查", "en-US": "Check again" },
 

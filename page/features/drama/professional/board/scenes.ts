@@ -5,13 +5,15 @@ import { dramaAction } from "../../look/action.ts";
 import type { ProfessionalCanvas } from "../rooms.ts";
 import { t } from "./texts.ts";
 
-/** The scenes of the open episode, with those of their shots that it still has. */
-function episodeScenes(canvas: ProfessionalCanvas): DramaScene[] {
+/** The scenes of the open episode, with those of their shots that it still has. Until scenes are planned, one without shots is stored. */
+export function episodeScenes(canvas: ProfessionalCanvas): DramaScene[] {
   const episode = canvas.episode();
   if (!episode) return [];
   const ofProject = () => canvas.draft?.structure?.scenes.filter(({ episodeId }) => episodeId === episode.id);
   const scenes = episode.structure?.scenes ?? ofProject() ?? [];
-  return scenes.map((scene) => ({ ...scene, shotIds: scene.shotIds.filter((id) => episode.shotIds.includes(id)) }));
+  return scenes
+    .map((scene) => ({ ...scene, shotIds: scene.shotIds.filter((id) => episode.shotIds.includes(id)) }))
+    .filter(({ shotIds }) => shotIds.length > 0);
 }
 
 /** Undefined while the shots of all scenes are shown. */

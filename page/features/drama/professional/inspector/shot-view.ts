@@ -1,10 +1,13 @@
 import { html, nothing, type TemplateResult } from "lit-html";
 import { live } from "lit-html/directives/live.js";
 import type { DramaShot, DramaVideoTier } from "../../../../../shared/drama/project-records.ts";
-import { shotTier } from "../../../../../shared/drama/reading-rules.ts";
+import { latestAttempt, shotTier } from "../../../../../shared/drama/reading-rules.ts";
 import { selectControl } from "../../../../controls/choice.ts";
+import { dramaAuthoringErrorMessage } from "../../error-text.ts";
+import { hostSentence } from "../../host-sentences.ts";
 import { dramaAction } from "../../look/action.ts";
 import { dramaField } from "../../look/canvas.ts";
+import { dramaNote } from "../../look/screen.ts";
 import { recountDuration, removeShot, shotNumber } from "../board/episode-shots.ts";
 import type { ProfessionalCanvas } from "../rooms.ts";
 import { changeShot, type ReferencePanel } from "./change-references.ts";
@@ -38,7 +41,10 @@ export function shotView(panel: ReferencePanel, shotId: string, returnToOverview
     .value=${live(shot.subtitle ?? "")}
     @input=${(event: Event) => write({ subtitle: textOf(event) })}
   ></textarea>`;
-  return html`${shot.reviewReason ? reviewReason(canvas, shot) : nothing} ${dramaField(t("prompt"), prompt)}
+  const attempt = latestAttempt(canvas.draft!, shotId);
+  const failure = attempt?.status === "failed" ? attempt.errorMessage : undefined;
+  return html`${shot.reviewReason ? reviewReason(canvas, shot) : nothing}
+    ${failure ? dramaNote(dramaAuthoringErrorMessage(failure), "danger") : nothing} ${dramaField(t("prompt"), prompt)}
     <div class="drama-pair">
       ${dramaField(t("duration"), durationSelect(canvas, shot))}
       ${dramaField(
@@ -83,7 +89,7 @@ function reviewReason(canvas: ProfessionalCanvas, shot: DramaShot): TemplateResu
     return canvas.save();
   };
   return html`<div class="drama-asks" data-professional-review-reason>
-    <p>${shot.reviewReason}</p>
+    <p>${hostSentence(shot.reviewReason ?? "")}</p>
     ${dramaAction({
       label: t("reviewed"),
       icon: "check",
