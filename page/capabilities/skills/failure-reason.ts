@@ -51,6 +51,11 @@ const t = defineTexts({
     "zh-CN": "这个技能正在被另一项操作修改，请稍后再试。",
     "en-US": "Something else is changing this skill. Try again in a moment.",
   },
+  foreign: {
+    "zh-CN": "这个技能的文件不是由 Corvanta 安装的，或安装后被改动过。不再需要时，请自行删除它的文件夹。",
+    "en-US":
+      "Its files were not installed by Corvanta, or were changed since. Delete its folder yourself if you don't need it.",
+  },
   workspace: {
     "zh-CN": "请先打开一个文件夹，才能保存到工作空间。",
     "en-US": "Open a folder first to save to its workspace.",
@@ -82,6 +87,7 @@ const meanings: Partial<Record<string, Parameters<typeof t>[0]>> = {
   SKILL_PLAN_EXPIRED_OR_CONFLICTED: "outdated",
   SKILL_SELECTION_EXPIRED: "selection",
   SKILL_PACKAGE_TAMPERED: "tampered",
+  SKILL_NOT_MANAGED: "foreign",
   SKILL_LOCK_BUSY: "busy",
   SKILL_WORKSPACE_REQUIRED: "workspace",
 };
