@@ -5,6 +5,7 @@ import type { RecentSessionSummary } from "../../../shared/session/recent-sessio
 import type { Session } from "../../../shared/session/session.ts";
 import type { ProjectSummary } from "../../../shared/workspace/workspace-context.ts";
 import { nowIso } from "../clock.ts";
+import { textStart } from "../cut-text.ts";
 import { latestUserMessage } from "./session-message.ts";
 
 export function buildRecentSessionSummary(input: {
@@ -29,8 +30,15 @@ export function buildRecentSessionSummary(input: {
   };
 }
 
+/** Lists show a few lines, and every refresh of the page carries the prompts of all threads. */
+const MAX_LISTED_PROMPT = 1_000;
+
 /** The prompt that stands for the session in lists: the newest one, also while it still waits in the queue. */
 export function latestSessionPrompt(session: Pick<Session, "messages">, queue?: SessionQueueSnapshot): string {
+  return textStart(latestWholePrompt(session, queue), MAX_LISTED_PROMPT);
+}
+
+function latestWholePrompt(session: Pick<Session, "messages">, queue?: SessionQueueSnapshot): string {
   const spoken = latestUserMessage(session);
   const submissions = queue?.items ?? [];
   const latest = submissions

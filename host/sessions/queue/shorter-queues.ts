@@ -16,7 +16,7 @@ const endedLately = 3;
 /** The queue as every event carries it: of the ended prompts those that the page still shows something of. */
 export function queueForPage(queue: SessionQueueSnapshot, submissionId: string | null): SessionQueueSnapshot {
   const latest = queue.items.filter((item) => !isActive(item)).slice(-endedLately);
-  return withItems(
+  const shown = withItems(
     queue,
     (item) =>
       isActive(item) ||
@@ -27,7 +27,12 @@ export function queueForPage(queue: SessionQueueSnapshot, submissionId: string |
       item.submissionId === submissionId ||
       latest.includes(item),
   );
+  return { ...shown, items: shown.items.map(withoutRepeatedPrompt) };
 }
+
+/** The page shows the prompt itself where there is no other text for it. */
+const withoutRepeatedPrompt = (item: SessionSubmissionSnapshot): SessionSubmissionSnapshot =>
+  item.displayPrompt === item.prompt ? { ...item, displayPrompt: "" } : item;
 
 const isActive = ({ status }: SessionSubmissionSnapshot) => activeStatuses.includes(status);
 
