@@ -170,14 +170,16 @@ function mapSide(plans: VisitPlans): TemplateResult {
         choose: (city) => plans.chooseCity(city),
       })}
       ${chips(plans, "tiers", ["A", "B", "C"], tierText)} ${chips(plans, "stages", stages, (stage) => stage)}
-      <span class="field-end field-note" role="status">${t("addable", { count: addable.length })}</span>
-      ${
-        hasMap
-          ? html`<button type="button" class="icon-button small" aria-pressed=${plans.showsList} aria-label=${t("showList")} data-tooltip=${t(plans.showsList ? "showMap" : "showList")} @click=${toggleList}>
-              ${icon("list")}
-            </button>`
-          : nothing
-      }
+      <div class="field-end field-addable-count">
+        <span class="field-note" role="status">${t("addable", { count: addable.length })}</span>
+        ${
+          hasMap
+            ? html`<button type="button" class="icon-button small" aria-pressed=${plans.showsList} aria-label=${t("showList")} data-tooltip=${t(plans.showsList ? "showMap" : "showList")} @click=${toggleList}>
+                ${icon("list")}
+              </button>`
+            : nothing
+        }
+      </div>
     </div>
     ${mapPlace(plans.fieldSales, mapState, () => void plans.activate(), asList ? addableList(plans, addable) : undefined)}
   </section>`;
