@@ -55,7 +55,6 @@ export async function replaceAccountCredential(
 export async function refreshAccountModels(host: CorvantaBackendHost): Promise<VelmoraCatalog> {
   const catalog = await host.velmoraAccountCoordinator.refreshModels();
   takeModels(host, await host.velmoraAccountStore.read());
-  await host.saved();
   return catalog;
 }
 

@@ -17,9 +17,9 @@ export async function projectVelmoraProvider(
   host.velmoraAccountProjectionUnavailable = projection === null;
   host.providerRuntimeStatus = { ...host.providerService.testActiveRoute(), lastCheckedAt: nowIso() };
   host.refreshRoutePolicy();
-  // Every start and every refresh of the models projects the account again, mostly as it already is.
-  if (isDeepStrictEqual(host.providerSettings, settings)) host.schedulePersist();
-  else host.persist();
+  // Every start and every refresh of the models projects the account again, mostly as it already is. The route policy
+  // is worked out anew whenever it is shown.
+  if (!isDeepStrictEqual(host.providerSettings, settings)) host.persist();
 }
 
 function withAccount(settings: ProviderSettings, projection: VelmoraProviderProjection): ProviderSettings {

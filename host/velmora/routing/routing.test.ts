@@ -81,14 +81,14 @@ test("the next start goes on without the gateway", async () => {
   expect(host.resolveFrozenProviderRoute()).toMatchObject({ providerId: "account-velmora", model: "gpt-6.1-sol" });
 });
 
-test("a start that finds the account as it was holds the host for no save", async () => {
+test("a start that finds the account as it was saves nothing", async () => {
   await host.connectAccount(request);
   host.dispose();
   const next = startAccountHost(folder);
-  const write = vi.spyOn(next.workbenchStateWriter, "write");
+  const saves = [vi.spyOn(next, "persist"), vi.spyOn(next, "schedulePersist"), vi.spyOn(next, "saved")];
   await next.getAccountBootstrap();
   await next.refreshAccountModels();
-  expect(write).not.toHaveBeenCalled();
+  for (const save of saves) expect(save).not.toHaveBeenCalled();
 });
 
 test("the provider layer reaches the account's model with the stored key", async () => {
