@@ -13,6 +13,8 @@ export const IMAGE_TO_UI_CODES = [
   "provider_unavailable",
   "provider_cooldown",
   "provider_invalid",
+  "provider_unauthorized",
+  "provider_unpaid",
   "cancelled",
   "busy",
   "video_unavailable",
@@ -41,6 +43,8 @@ export const IMAGE_TO_UI_PROVIDER_INTERRUPTED_MESSAGE = "模型服务中断了�
 export const IMAGE_TO_UI_PROVIDER_UNAVAILABLE_MESSAGE = "模型服务暂时不可用或请求过多，请稍后再试。";
 export const IMAGE_TO_UI_PROVIDER_COOLDOWN_MESSAGE = "模型正在冷却，请过几分钟再试。";
 export const IMAGE_TO_UI_PROVIDER_INVALID_MESSAGE = "当前账户找不到所需模型，请刷新模型列表后再试。";
+export const IMAGE_TO_UI_PROVIDER_UNAUTHORIZED_MESSAGE = "模型服务不接受当前的 API Key，请重新登录。已有版本仍保留。";
+export const IMAGE_TO_UI_PROVIDER_UNPAID_MESSAGE = "账户余额不足，请充值后再试。已有版本仍保留。";
 
 /** A job as it is stored. */
 export interface ImageToUiJobStatus {

@@ -1,4 +1,6 @@
 import {
+  IMAGE_TO_UI_PROVIDER_UNAUTHORIZED_MESSAGE,
+  IMAGE_TO_UI_PROVIDER_UNPAID_MESSAGE,
   IMAGE_TO_UI_STAGE_LABELS,
   type ImageToUiCode,
   type ImageToUiLiveStatus,
@@ -55,6 +57,14 @@ const codes = defineTexts<ImageToUiCode>({
   provider_invalid: {
     "zh-CN": "当前账户找不到所需模型，请刷新模型列表后再试。",
     "en-US": "Your account doesn't have the model. Refresh the list of models.",
+  },
+  provider_unauthorized: {
+    "zh-CN": IMAGE_TO_UI_PROVIDER_UNAUTHORIZED_MESSAGE,
+    "en-US": "The model service doesn't accept your API key. Sign in again. Your versions are kept.",
+  },
+  provider_unpaid: {
+    "zh-CN": IMAGE_TO_UI_PROVIDER_UNPAID_MESSAGE,
+    "en-US": "Your balance is too low. Top it up and try again. Your versions are kept.",
   },
   cancelled: { "zh-CN": "操作已取消。", "en-US": "Cancelled." },
   busy: { "zh-CN": "另一个任务正在进行，请等它结束后再试。", "en-US": "Another task is running. Wait until it ends." },

@@ -19,6 +19,8 @@ const messages: Record<ImageToUiCode, string> = {
   provider_unavailable: PROVIDER_MESSAGES.provider_unavailable!,
   provider_cooldown: PROVIDER_MESSAGES.provider_cooldown!,
   provider_invalid: PROVIDER_MESSAGES.provider_invalid!,
+  provider_unauthorized: PROVIDER_MESSAGES.provider_unauthorized!,
+  provider_unpaid: PROVIDER_MESSAGES.provider_unpaid!,
   cancelled: "操作已取消。",
   busy: "另一个任务正在进行，请等它结束后再试。",
   video_unavailable: "暂不支持录屏素材。",

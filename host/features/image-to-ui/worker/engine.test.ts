@@ -181,7 +181,8 @@ test.each([
   ["provider_invalid", refusal(404, "model_not_found", "Unknown")],
   ["provider_cooldown", refusal(429, "model_cooldown", "Later")],
   ["provider_blocked", refusal(400, "content_filter", "No")],
-  ["generation_failed", refusal(401, "invalid_api_key", practiceKey)],
+  ["provider_unauthorized", refusal(401, "invalid_api_key", practiceKey)],
+  ["provider_unpaid", refusal(402, "payment_required", "No credit")],
 ])("the gateway's refusal becomes %s", async (code, answer) => {
   const gateway = await openGateway();
   gateway.scriptReplies(answer);

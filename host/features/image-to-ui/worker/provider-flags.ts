@@ -12,6 +12,8 @@ export function providerFailureCode({
   if (providerCode === "stream_interrupted") return "provider_interrupted";
   if ((statusCode === 400 || statusCode === 404) && providerCode === "model_not_found") return "provider_invalid";
   if (statusCode === 429 && providerCode === "model_cooldown") return "provider_cooldown";
+  if (statusCode === 401) return "provider_unauthorized";
+  if (statusCode === 402 || providerCode === "insufficient_quota") return "provider_unpaid";
   const category =
     statusCode === undefined
       ? undefined

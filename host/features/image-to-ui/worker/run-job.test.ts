@@ -54,6 +54,7 @@ test.each([
   ["was cut off by the model", error(`providerCode="stream_interrupted"`), "provider_interrupted"],
   ["asked for an unknown model", error(`statusCode=404, providerCode="model_not_found"`), "provider_invalid"],
   ["met a cooling model", error(`statusCode=429, providerCode="model_cooldown"`), "provider_cooldown"],
+  ["ran out of credit", error(`statusCode=429, providerCode="insufficient_quota"`), "provider_unpaid"],
   ["met a busy model", error("statusCode=503"), "provider_unavailable"],
   ["quotes a key", error(`statusCode=503, providerRequestId="AIzaSecret"`), "generation_failed"],
 ])("a worker that %s ends the job", async (_, program, code) => {
