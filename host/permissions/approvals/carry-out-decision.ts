@@ -45,8 +45,9 @@ export async function resolveApprovalInOwnerContext(
   host.approvalContinuationsBySession.set(sessionId, approval);
   close(host, approval, "approved", request);
   host.setRuntimeSummary("executing");
-  // A crash from here on must not bring the question back: the action would run twice.
-  await host.saved();
+  // A crash from here on must not bring the question back: the action would run twice. Pictures save before each order,
+  // and say what a full disk means for them.
+  if (approval.kind !== "image_gen") await host.saved();
   onDecided();
   const response = await commandApprovalTicketContext.run(
     ticket,

@@ -4,6 +4,7 @@ import { expect, test, vi } from "vitest";
 import { type Answer, json, refusal } from "../../../../dev/gateway/answer.ts";
 import { eventually } from "../../../../shared/eventually.fixture.ts";
 import { onePixel, startScriptedHost } from "../../../agent/turn/scripted-host.fixture.ts";
+import type { CorvantaBackendHost } from "../../../corvanta-backend-host.ts";
 import { createTestFolder } from "../../../test-host.fixture.ts";
 import { galleryItemsOf } from "../gateway/gallery-session.ts";
 
@@ -31,6 +32,21 @@ async function startDrawing(...answers: Answer[]) {
         editedText,
       }),
   });
+}
+
+/** Returns the function that makes room again. */
+function fillDisk(host: CorvantaBackendHost): () => void {
+  const full = Object.assign(new Error("no space"), { code: "ENOSPC" });
+  vi.spyOn(console, "warn").mockImplementation(() => {});
+  const writes = [
+    vi.spyOn(host.workbenchStateWriter, "write").mockImplementation(() => {
+      throw full;
+    }),
+    vi.spyOn(host.workbenchStateWriter, "writeAsync").mockRejectedValue(full),
+  ];
+  return () => {
+    for (const write of writes) write.mockRestore();
+  };
 }
 
 test("a batch is drawn as the user edited it, one failure spares the rest, and the next prompt knows of both", async () => {
@@ -256,17 +272,21 @@ test("a paid picture of a panel is not reported as lost because the workbench ca
   const { host, orders } = await startDrawing({ ...picture, heldUntil: provider.promise });
   const running = host.runFigmaImageGen({ prompt: "A shop" });
   await eventually(() => expect(orders()).toHaveLength(1));
-  const full = Object.assign(new Error("no space"), { code: "ENOSPC" });
-  vi.spyOn(console, "warn").mockImplementation(() => {});
-  const writes = [
-    vi.spyOn(host.workbenchStateWriter, "write").mockImplementation(() => {
-      throw full;
-    }),
-    vi.spyOn(host.workbenchStateWriter, "writeAsync").mockRejectedValue(full),
-  ];
+  const emptyDisk = fillDisk(host);
   provider.resolve();
   expect(galleryItemsOf((await running).session, "image")).toMatchObject([{ status: "completed" }]);
-  for (const write of writes) write.mockRestore();
+  emptyDisk();
+});
+
+test("confirmed on a full disk, no picture is ordered, and each says why", async () => {
+  const thread = await startDrawing(picture, picture);
+  await thread.ask("Draw", drawing({ prompt: "Sun" }, { prompt: "Moon" }));
+  const emptyDisk = fillDisk(thread.host);
+  await thread.confirm();
+  const error = expect.stringMatching(/^磁盘已满.*未扣费。$/);
+  expect(thread.items()).toMatchObject([{ error }, { error }]);
+  emptyDisk();
+  expect(thread.orders()).toEqual([]);
 });
 
 test("a sprite run makes its first known action, and leaves a user who has moved on where they are", async () => {

@@ -18,7 +18,7 @@ import { recordDecision } from "../../../permissions/approvals/approval-history.
 import { saveAndRespond } from "../../../permissions/approvals/thread-updates.ts";
 import { linkContentReviewDocument } from "../../../permissions/reviews/review-document-block.ts";
 import type { ProviderCompletion } from "../../../providers/service/provider-completion.ts";
-import { changeSession } from "../../../sessions/state/live-session.ts";
+import { changeSession, currentResponse } from "../../../sessions/state/live-session.ts";
 import { cardTexts } from "./card-texts.ts";
 import { runImageBatch, runSingleImage } from "./run-images.ts";
 
@@ -74,7 +74,8 @@ export async function continueImageGenApproval(
   } else {
     await runSingleImage(host, session, { prompt: editableText, size, filename, sourceImagePath }, turnMessageId);
   }
-  return saveAndRespond(host, session.id);
+  // The gallery tells of a full disk, and a failed save is tried again by itself.
+  return saveAndRespond(host, session.id).catch(() => currentResponse(host, session.id));
 }
 
 /** New prompts replace those that the user has been discussing, which would otherwise come back to be paid for too. */
