@@ -45,6 +45,10 @@ const profileTexts: Readonly<Record<WorkProfile, CopyTexts>> = {
       detail: "Waiting for the image model to return results. The preview or artifact card will update when ready.",
     },
   },
+  media: {
+    "zh-CN": { title: "正在生成", detail: "正在等待图片或视频，完成后会显示在这里。" },
+    "en-US": { title: "Generating", detail: "Waiting for the picture or video. It appears here when it is ready." },
+  },
   deploy: {
     "zh-CN": { title: "正在部署到 Cloudflare", detail: "正在执行发布命令并等待 Cloudflare 返回访问地址。" },
     "en-US": {

@@ -17,6 +17,8 @@ test.each([
   ["联网游戏", "generic"],
   ["Reading sales.csv", "data"],
   ["run_command", "command"],
+  ["正在生成", "media"],
+  ["正在生成代码", "generic"],
 ])("%s is work of the kind %s", (text, profile) => {
   expect(detectProfile(text)).toBe(profile);
 });

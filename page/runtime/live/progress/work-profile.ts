@@ -9,7 +9,18 @@ import { mentions } from "./phrases.ts";
 
 /** The kind of work that a turn does. */
 export type WorkProfile =
-  "website" | "deck" | "deploy" | "model" | "image" | "game" | "project" | "web" | "data" | "command" | "generic";
+  | "website"
+  | "deck"
+  | "deploy"
+  | "model"
+  | "image"
+  | "media"
+  | "game"
+  | "project"
+  | "web"
+  | "data"
+  | "command"
+  | "generic";
 
 /** The first row that matches decides. */
 const profiles: readonly [WorkProfile, (text: string) => boolean][] = [
@@ -38,6 +49,8 @@ const profiles: readonly [WorkProfile, (text: string) => boolean][] = [
   ["deploy", isPublishingPhase],
   ["deploy", mentions(/(?:部署|发布)到\s*cloudflare/i)],
   ["model", mentions("voxelle", "splat", /\.ply\b/i, /3d\s*(?:model|模型)/i, "gaussian", "sharp", /生成\s*3d/i)],
+  // The phases of a studio's order.
+  ["media", mentions(/^(?:视频)?正在(?:排队|生成)(?:视频)?$/)],
   [
     "image",
     mentions(
