@@ -2,6 +2,7 @@
 import { isRecord } from "../../../shared/rules.ts";
 import type { GalleryItem, MessageBlock } from "../../../shared/session/message-block.ts";
 import { state } from "../../shell/state.ts";
+import { currentLanguage } from "../../texts/texts.ts";
 import { type Attributes, button, element, icon } from "../element.ts";
 import type { MediaType } from "./studios.ts";
 import { t } from "./texts.ts";
@@ -39,3 +40,18 @@ export function createMediaContinuationButton(action: "adjust" | "create", attri
 
 export const shimmer = (label: string): HTMLElement =>
   element("span", { class: "shimmer", role: "img", "aria-label": label });
+
+/** Why a result is missing. The translations are loaded only when one is needed, which keeps them out of the start. */
+export function failureLine(error: string): HTMLElement {
+  const line = element("p", "gallery-failure", error);
+  if (currentLanguage() !== "zh-CN") {
+    void import("../../texts/media-failures.ts").then(({ failureInLanguage }) => {
+      line.textContent = failureInLanguage(error);
+    });
+  }
+  return line;
+}
+
+/** The queue goes on with such a video when its account is connected again. */
+export const waitsForItsAccount = ({ promptCorvanta }: GalleryItem): boolean =>
+  promptCorvanta?.errorCode === "velmora_owner_unavailable";

@@ -1,7 +1,7 @@
 import type { GalleryItem, MessageBlock } from "../../../shared/session/message-block.ts";
 import { state } from "../../shell/state.ts";
 import { button, element } from "../element.ts";
-import { adjustButton, type GalleryBlock, galleryItems, isFinished, shimmer } from "./galleries.ts";
+import { adjustButton, failureLine, type GalleryBlock, galleryItems, isFinished, shimmer } from "./galleries.ts";
 import { hydrateLocalImageElement } from "./local-image.ts";
 import { t } from "./texts.ts";
 
@@ -28,7 +28,11 @@ export function renderImageGalleryBlock(container: Element, block: GalleryBlock)
     );
   if (lastStart > 0) tiles.at(-1)?.append(paging(galleryId, startIndex, lastStart));
   const attributes = { class: "message-block block-image-gallery", "data-image-gallery": galleryId };
-  container.append(element("section", attributes, element("div", "image-gallery-grid", ...tiles)));
+  // A gallery of the agent's is told in words above it; a studio's stands alone.
+  const failures = items.flatMap(({ status, error, promptCorvanta }) =>
+    status === "failed" && error && promptCorvanta ? failureLine(error) : [],
+  );
+  container.append(element("section", attributes, element("div", "image-gallery-grid", ...tiles), ...failures));
 }
 
 /** Moves a gallery by one window; its next render keeps it within its items. */

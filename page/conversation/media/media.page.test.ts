@@ -1,6 +1,7 @@
-import { afterEach, expect, test, vi } from "vitest";
+import { afterEach, expect, onTestFinished, test, vi } from "vitest";
 import "../../styles/page.css";
 import type { CorvantaApi } from "../../../bridge/bridge-api.ts";
+import { CHARGE_NOTES, FAILURE_ADVICE } from "../../../shared/media/failure-words.ts";
 import type { PromptCorvantaVideoHandoff } from "../../../shared/media/feed-media.ts";
 import type { GalleryItem } from "../../../shared/session/message-block.ts";
 import type { PluginRegistry } from "../../../shared/session/workbench-records.ts";
@@ -9,6 +10,7 @@ import { message } from "../../runtime/turn/turn-records.fixture.ts";
 import { generations } from "../../shell/guards.ts";
 import { renderPlace } from "../../shell/render.ts";
 import { state } from "../../shell/state.ts";
+import { setLanguage } from "../../texts/texts.ts";
 import { find, openConversation, prompt, showThread, textsOf } from "../conversation.fixture.ts";
 import { showImageLightbox } from "./lightbox.ts";
 import { joinStudios, STUDIO_PLUGIN_ID, studios } from "./studios.ts";
@@ -50,6 +52,22 @@ test("a gallery of six pages, opens on the pressed picture and saves it", async 
   find("[data-image-lightbox-save]").click();
   await expect.poll(toasts).toContain("已保存到 /saved.png");
   expect(savePromptCorvantaImage).toHaveBeenCalledWith({ sourcePath: "/2.png", suggestedName: "task-2.png" });
+});
+
+test("a failure that the host has worded is read in the user's language", async () => {
+  const error = FAILURE_ADVICE.velmora_balance_required + CHARGE_NOTES.notSubmitted;
+  const item: GalleryItem = { id: "1", path: "", status: "failed", error, promptCorvanta: {} };
+  const blocks = (["image_gallery", "video_gallery"] as const).map((kind) => ({
+    kind,
+    galleryId: kind,
+    items: [item],
+  }));
+  openConversation({});
+  setLanguage("en-US");
+  onTestFinished(() => setLanguage("zh-CN"));
+  showThread({ messages: [prompt(), message("reply", 1, { blocks })] });
+  const told = "Your Velmora balance is too low. Top it up and try again. Nothing was ordered or charged.";
+  await expect.poll(() => textsOf(".gallery-failure")).toEqual([told, told]);
 });
 
 test("a zoom holds although the picture loads later, and a render doesn't read it again", async () => {

@@ -12,6 +12,10 @@ export const t = defineTexts({
 
   generating: { "zh-CN": "生成中", "en-US": "Generating" },
   queued: { "zh-CN": "排队中", "en-US": "Queued" },
+  otherAccount: {
+    "zh-CN": "这个视频属于另一个 Velmora 账号，重新连接该账号后会自动继续。",
+    "en-US": "This video belongs to another Velmora account. It goes on once you connect that one again.",
+  },
   failed: { "zh-CN": "生成失败", "en-US": "Failed" },
   earlier: { "zh-CN": "前几张", "en-US": "Earlier images" },
   later: { "zh-CN": "后几张", "en-US": "Later images" },

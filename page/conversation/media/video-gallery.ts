@@ -1,6 +1,14 @@
 import type { GalleryItem } from "../../../shared/session/message-block.ts";
 import { button, element } from "../element.ts";
-import { adjustButton, type GalleryBlock, galleryItems, isFinished, shimmer } from "./galleries.ts";
+import {
+  adjustButton,
+  failureLine,
+  type GalleryBlock,
+  galleryItems,
+  isFinished,
+  shimmer,
+  waitsForItsAccount,
+} from "./galleries.ts";
 import { hydrateLocalVideoPreview } from "./local-video-preview.ts";
 import { t } from "./texts.ts";
 
@@ -14,10 +22,12 @@ export function renderVideoGalleryBlock(container: Element, block: GalleryBlock)
 
 function tileContent(galleryId: string, item: GalleryItem): (HTMLElement | undefined)[] {
   const { id, path, label, status, error } = item;
+  const isOpen = status === "generating" || status === "queued";
+  if (isOpen && waitsForItsAccount(item)) return [element("p", {}, t("otherAccount"))];
   if (status === "generating") return [shimmer(t("generating"))];
   if (status === "queued") return [element("p", {}, t("queued"))];
   const adjust = adjustButton(item, { "data-video-gallery-adjust": id, "data-video-gallery-id": galleryId });
-  if (!isFinished(item)) return [element("p", {}, error || t("filmFailed")), adjust];
+  if (!isFinished(item)) return [error ? failureLine(error) : element("p", {}, t("filmFailed")), adjust];
 
   const player = element("video", { controls: true, preload: "auto", playsinline: true });
   void hydrateLocalVideoPreview(player, path, (film) => corvantaApi.prepareLocalVideoPreview(film));

@@ -1,8 +1,8 @@
 import { mediaProviderFailureMessage } from "../../../shared/media/failure-category.ts";
 import { FAILURE_ADVICE } from "../../../shared/media/failure-words.ts";
 import { errorMessage } from "../../../shared/text/error-message.ts";
+import { failureInLanguage } from "../../texts/media-failures.ts";
 import { defineTexts } from "../../texts/texts.ts";
-import { failureInLanguage } from "../prompt-studio/generation/failure-in-english.ts";
 import { hostSentence } from "./host-sentences.ts";
 
 const t = defineTexts({

@@ -1,9 +1,9 @@
 // The line above the generate button.
 
 import { html } from "lit-html";
+import { failureInLanguage } from "../../../texts/media-failures.ts";
 import { openPromptCorvantaRedeemDialog } from "../billing/redeem-dialog.ts";
 import type { ImageStudio } from "../studio/image-studio.ts";
-import { failureInLanguage } from "./failure-in-english.ts";
 import { missingCreditsIn } from "./failure-text.ts";
 import { t } from "./texts.ts";
 

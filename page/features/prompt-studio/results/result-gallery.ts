@@ -1,6 +1,6 @@
 import { html, render, type TemplateResult } from "lit-html";
 import { repeat } from "lit-html/directives/repeat.js";
-import { failureInLanguage } from "../generation/failure-in-english.ts";
+import { failureInLanguage } from "../../../texts/media-failures.ts";
 import { promptCorvantaFailureText } from "../generation/failure-text.ts";
 import { promptCorvantaImageHistory } from "../history/history-list.ts";
 import { studioPlace } from "../look/places.ts";

@@ -1,6 +1,6 @@
 import { html, nothing, render, type TemplateResult } from "lit-html";
 import { repeat } from "lit-html/directives/repeat.js";
-import { failureInLanguage } from "../generation/failure-in-english.ts";
+import { failureInLanguage } from "../../../texts/media-failures.ts";
 import { promptCorvantaFailureText } from "../generation/failure-text.ts";
 import { iconAction, taskCard } from "../look/task-card.ts";
 import { copyPromptCorvantaText } from "../studio/copy-text.ts";

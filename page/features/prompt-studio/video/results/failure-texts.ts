@@ -4,6 +4,7 @@ import { isWordedForUser } from "../../../../../shared/media/failure-words.ts";
 import { PROMPT_CORVANTA_IMAGE_FEEDBACK } from "../../../../../shared/media/image-feedback.ts";
 import { VIDEO_QUEUE_FULL, VIDEO_REFERENCE_REJECTION } from "../../../../../shared/media/video-feedback.ts";
 import { isRecord } from "../../../../../shared/rules.ts";
+import { failureInLanguage } from "../../../../texts/media-failures.ts";
 import { defineTexts } from "../../../../texts/texts.ts";
 import type { VideoSubmissionFailure } from "../studio.ts";
 
@@ -42,12 +43,12 @@ const CAUSES = [
 
 export function friendlyFailure(message: string): string {
   if (message === "video_queue_full" || message === VIDEO_QUEUE_FULL) return t("queueFull");
-  if (OWN_TEXTS.includes(message) || safeMediaContentPolicyMessage(message)) return message;
+  if (OWN_TEXTS.includes(message) || safeMediaContentPolicyMessage(message)) return failureInLanguage(message);
   const cause = CAUSES.find(([pattern]) => pattern.test(message))?.[1];
   if (cause) return t(cause);
   // "Try again" in place of what the host says of the charge would invite a second payment, and in place of its advice it
   // would fail again.
-  return message.includes("扣费") || isWordedForUser(message) ? message : t("failed");
+  return message.includes("扣费") || isWordedForUser(message) ? failureInLanguage(message) : t("failed");
 }
 
 const UUID = /^[\da-f]{8}-[\da-f]{4}-[1-5][\da-f]{3}-[89ab][\da-f]{3}-[\da-f]{12}$/i;

@@ -1,8 +1,10 @@
-import { expect, test, vi } from "vitest";
+import { expect, onTestFinished, test, vi } from "vitest";
+import { CHARGE_NOTES } from "../../../../../shared/media/failure-words.ts";
 import type { PromptCorvantaMediaTask } from "../../../../../shared/media/generation.ts";
 import { PROMPT_CORVANTA_IMAGE_FEEDBACK } from "../../../../../shared/media/image-feedback.ts";
 import { VIDEO_QUEUE_FULL, VIDEO_REFERENCE_REJECTION } from "../../../../../shared/media/video-feedback.ts";
 import type { SessionMessage } from "../../../../../shared/session/session.ts";
+import { setLanguage } from "../../../../texts/texts.ts";
 import type { MediaSession } from "../../media-tasks/sessions-to-read.ts";
 import { createTestVideoStudio } from "../studio.fixture.ts";
 import type { PromptCorvantaGalleryInfo, PromptCorvantaVideoHistoryEntry } from "../video-records.ts";
@@ -26,6 +28,12 @@ test.each([
   ["ECONNRESET at 10.0.0.1", "视频生成未成功，请重试。"],
 ])("%j is told as %j", (message, text) => {
   expect(friendlyFailure(message)).toBe(text);
+});
+
+test("what the host says of a charge is told in English too", () => {
+  setLanguage("en-US");
+  onTestFinished(() => setLanguage("zh-CN"));
+  expect(friendlyFailure(CHARGE_NOTES.notSubmitted)).toBe("Nothing was ordered or charged.");
 });
 
 test("the support line says whether the order ever left", () => {

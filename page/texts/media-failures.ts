@@ -4,11 +4,11 @@ import {
   FAILURE_CATEGORIES,
   type MediaFailureCategory,
   mediaProviderFailureMessage,
-} from "../../../../shared/media/failure-category.ts";
-import { CHARGE_NOTES, FAILURE_ADVICE } from "../../../../shared/media/failure-words.ts";
-import { CHARGED_WITHOUT_IMAGE } from "../../../../shared/media/generation.ts";
-import { PROMPT_CORVANTA_IMAGE_FEEDBACK } from "../../../../shared/media/image-feedback.ts";
-import { currentLanguage } from "../../../texts/texts.ts";
+} from "../../shared/media/failure-category.ts";
+import { CHARGE_NOTES, FAILURE_ADVICE } from "../../shared/media/failure-words.ts";
+import { CHARGED_WITHOUT_IMAGE } from "../../shared/media/generation.ts";
+import { PROMPT_CORVANTA_IMAGE_FEEDBACK } from "../../shared/media/image-feedback.ts";
+import { currentLanguage } from "./texts.ts";
 
 const otherRequest = "This task number was used for another request. Make a new task.";
 const referenceRejected = "A reference can't be read, has the wrong format or is too large. Choose another.";
