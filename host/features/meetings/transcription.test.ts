@@ -26,9 +26,9 @@ test("a later segment that fails twice keeps the earlier ones, shifted to their 
     store.rollSegment({ recordingId, elapsedMs: segment * 600_000 });
   }
   store.finalize({ recordingId, durationMs: 3_723_000 });
-  let requests = 0;
+  let [requests, allowed] = [0, 2];
   cloudflare.behaviour.before = (path) =>
-    path.includes("/run/") && ++requests > 2 ? refusal(429, 3036, "Limit") : undefined;
+    path.includes("/run/") && ++requests > allowed ? refusal(429, 3036, "Limit") : undefined;
 
   const { transcriptPath, vttPath, partial } = succeeded(await host.transcribeMeetingRecording({ meetingDir }));
   expect([partial, requests]).toEqual([true, 4]);
@@ -38,6 +38,15 @@ test("a later segment that fails twice keeps the earlier ones, shifted to their 
   expect(readFileSync(vttPath, "utf8")).toBe(
     "WEBVTT\n\n00:00:00.000 --> 00:00:02.000\n周五上线\n\n00:10:00.000 --> 00:10:02.000\n周五上线\n\n",
   );
+
+  allowed = 100;
+  succeeded(await host.transcribeMeetingRecording({ meetingDir }));
+  const whole = [transcriptPath, vttPath].map((path) => readFileSync(path, "utf8"));
+  allowed = requests + 2;
+  expect(await host.transcribeMeetingRecording({ meetingDir })).toMatchObject({
+    error: expect.stringContaining("已保留原来更完整的转写文本：转写请求失败（HTTP 429）"),
+  });
+  expect([transcriptPath, vttPath].map((path) => readFileSync(path, "utf8"))).toEqual(whole);
 });
 
 test.each(["wav", "flac"])("a long %s file is cut into pieces", async (format) => {

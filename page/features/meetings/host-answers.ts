@@ -16,6 +16,7 @@ const english = Object.entries({
   录音会话不存在或已结束: "The recording has already ended",
   "写入返回长度为 0，可能磁盘已满": "The disk may be full",
   "没有识别到语音。": "No speech was recognized.",
+  "中途出错，已保留原来更完整的转写文本：": "It stopped midway, and the earlier, longer transcript was kept: ",
   "无法从视频中提取声音：它可能没有音轨或已损坏，也可能是本机没有 ffmpeg。":
     "No sound could be taken from the video. It may have none or be damaged, or ffmpeg isn't installed.",
   该录音尚未转写: "This recording has no transcript yet",

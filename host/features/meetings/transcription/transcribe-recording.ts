@@ -3,11 +3,12 @@ import { basename } from "node:path";
 import { setTimeout as pause } from "node:timers/promises";
 import type { MeetingTranscribeProgress, TranscribedRecording } from "../../../../shared/meetings/records.ts";
 import { errorMessage } from "../../../../shared/text/error-message.ts";
+import { readTextIfPresent } from "../../knowledge/vault/vault-files.ts";
 import type { MeetingLog } from "../diagnostics.ts";
-import { readRecordingSidecar, writeTranscript } from "../meeting-folder.ts";
+import { readRecordingSidecar, transcriptPath, writeTranscript } from "../meeting-folder.ts";
 import { type FindFfmpeg, resolveSegments } from "./audio-pieces.ts";
 import { LastingFailure, type Speech } from "./speech-to-text.ts";
-import { renderTranscriptMarkdown } from "./transcript-markdown.ts";
+import { renderTranscriptMarkdown, spokenLength } from "./transcript-markdown.ts";
 import { mergeVtt } from "./vtt.ts";
 
 const RETRY_PAUSE_MS = 1000;
@@ -19,7 +20,10 @@ interface Services {
   log: MeetingLog;
 }
 
-/** Writes both transcripts. A failure after the first segment keeps what came before it. */
+/**
+ * Writes both transcripts. A failure after the first segment keeps what came before it, unless an earlier transcript
+ * holds more.
+ */
 export async function transcribeRecording(
   meetingDir: string,
   { transcribe, report, findFfmpeg, log }: Services,
@@ -28,7 +32,7 @@ export async function transcribeRecording(
   await using audio = await resolveSegments(meetingDir, manifest, findFfmpeg);
   const segmentCount = audio.pieces.length;
   const parts: (Speech & { startOffsetMs: number })[] = [];
-  let failureNote: string | undefined;
+  let failure: { reason: string; note: string } | undefined;
 
   for (const { path, startOffsetMs } of audio.pieces) {
     const segmentIndex = parts.length + 1;
@@ -40,19 +44,24 @@ export async function transcribeRecording(
       parts.push({ ...(await transcribeWithOneRetry(() => transcribe(bytes))), startOffsetMs });
       log("segment_done", { ...segment, segmentCount, elapsedMs: Date.now() - began });
     } catch (error) {
-      log("segment_error", { ...segment, error: errorMessage(error) });
+      const reason = errorMessage(error);
+      log("segment_error", { ...segment, error: reason });
       if (segmentIndex === 1) throw error;
-      failureNote = `第 ${segmentIndex} 段起转写失败：${errorMessage(error)}`;
+      failure = { reason, note: `第 ${segmentIndex} 段起转写失败：${reason}` };
       break;
     }
   }
-  if (!parts.some(({ text }) => text.trim())) throw new Error(failureNote ?? "没有识别到语音。");
+  if (!parts.some(({ text }) => text.trim())) throw new Error(failure?.note ?? "没有识别到语音。");
 
   report({ segmentIndex: segmentCount, segmentCount, phase: "merging" });
+  const transcript = renderTranscriptMarkdown(parts, manifest, failure?.note);
+  const earlier = failure && (await readTextIfPresent(transcriptPath(meetingDir, ".md")));
+  if (earlier && spokenLength(earlier) > spokenLength(transcript))
+    throw new Error(`中途出错，已保留原来更完整的转写文本：${failure?.reason}`);
   return {
-    transcriptPath: await writeTranscript(meetingDir, ".md", renderTranscriptMarkdown(parts, manifest, failureNote)),
+    transcriptPath: await writeTranscript(meetingDir, ".md", transcript),
     vttPath: await writeTranscript(meetingDir, ".vtt", mergeVtt(parts)),
-    partial: failureNote !== undefined,
+    partial: failure !== undefined,
   };
 }
 

@@ -19,6 +19,9 @@ export function renderTranscriptMarkdown(
   return `${["# 会议转写", facts.join("\n"), ...paragraphs, ...note].join("\n\n")}\n`;
 }
 
+/** Leaves out the note on a failure, which may be longer than what was said. */
+export const spokenLength = (transcript: string): number => transcript.replace(/\n> ⚠ .*\n$/, "").length;
+
 function captureLines({ trackSources, degraded, degradationReason }: MeetingAudioCapture): string[] {
   const names = [
     trackSources.includes("microphone") && "麦克风",

@@ -15,6 +15,10 @@ export const t = defineTexts({
     "zh-CN": "转写完成（{count} 段失败，可点重试后重新保存）",
     "en-US": "Transcribed, with failed parts ({count}). Retry them, then save again.",
   },
+  notReplaced: {
+    "zh-CN": "{count} 段转写失败，原来的转写文本未被替换。可重试失败的片段，再点『保存』。",
+    "en-US": "Parts failed ({count}), so the earlier transcript was kept. Retry them, then save.",
+  },
   donePartly: {
     "zh-CN": "转写完成（部分段失败，详见文末标注）",
     "en-US": "Transcribed in part. See the note at the end of the text.",

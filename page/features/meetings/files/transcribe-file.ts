@@ -96,9 +96,11 @@ async function runStreamingTranscriptionWork(assistant: Assistant, entry: Meetin
   if (run.isCancelled) return { note: { text: t("cancelled") } };
 
   run.meetingDir = entry.meetingDir;
+  const count = run.batches.filter(({ status }) => status !== "done").length;
+  // The user decides whether a text with holes is to replace the earlier one.
+  if (count > 0 && run.hasWords && entry.hasTranscript) return { note: { text: t("notReplaced", { count }) } };
   const note = await transcript.saveTranscriptModule(run);
   if (note.tone === "error") return { note };
-  const count = run.batches.filter(({ status }) => status !== "done").length;
   return count > 0 ? { note: { text: t("doneWithFailures", { count }) } } : { note, isComplete: true };
 }
 

@@ -1,0 +1,55 @@
+import { expect, onTestFinished, test, vi } from "vitest";
+import { page } from "vitest/browser";
+import type { MeetingLibraryEntry } from "../../../../shared/meetings/records.ts";
+import type { PanelServices } from "../../panel.ts";
+import { mount } from "../panel.ts";
+import { encodeWavPcm16 } from "./wav.ts";
+
+const entry: MeetingLibraryEntry = {
+  meetingDir: "/meetings/weekly",
+  name: "weekly",
+  startedAt: "2026-03-14T09:00:00.000Z",
+  durationMs: 0,
+  sizeBytes: 800_000,
+  mimeType: "audio/wav",
+  segmentFiles: ["segment-001.wav"],
+  hasTranscript: true,
+  kbImported: false,
+};
+
+test("a second transcription that fails in part replaces the earlier text only when the user saves it", async () => {
+  const root = document.body.appendChild(document.createElement("div"));
+  onTestFinished(() => root.remove());
+  const bytes = new Uint8Array(await encodeWavPcm16(new Float32Array(25 * 16_000), 16_000).arrayBuffer());
+  const meetingTranscriptSave = vi.fn(async (_: { content: string }) => ({
+    ok: true,
+    path: "/meetings/weekly/weekly.md",
+  }));
+  const api = {
+    onMeetingTranscribeProgress() {},
+    onLlmWikiPromotionEnd() {},
+    getMeetingMediaPermissions: async () => ({ microphone: "granted", screen: "granted" }),
+    meetingLibraryList: async () => ({ ok: true, entries: [entry] }),
+    meetingTranscriptRead: async () => ({ ok: true, exists: true, content: "[00:00] the whole meeting" }),
+    meetingLibraryReadAudio: async () => ({ ok: true, bytes, mimeType: "audio/wav" }),
+    meetingLiveTranscribe: async ({ initialPrompt }: { initialPrompt?: string }) =>
+      initialPrompt ? { ok: false, error: "offline" } : { ok: true, text: "half" },
+    meetingTranscriptSave,
+  };
+  const panel = mount(root, {
+    api,
+    addWindowBarPlace: () => document.createElement("div"),
+    accountChanged: { on() {} },
+    whileShown: () => new AbortController().signal,
+    preflights: { reads: { cfGetConfig: async () => ({ workersAiOAuthStatus: "available" }) } },
+  } as unknown as PanelServices);
+  panel.show?.();
+
+  await page.getByRole("button", { name: "查看转写" }).click();
+  await page.getByRole("button", { name: "重新转写" }).click();
+  await page.getByRole("button", { name: "现在转写" }).click();
+  await expect.element(page.getByText(/1 段转写失败，原来的转写文本未被替换/)).toBeVisible();
+  expect(meetingTranscriptSave).not.toHaveBeenCalled();
+  await page.getByRole("button", { name: "保存", exact: true }).click();
+  expect(meetingTranscriptSave.mock.calls[0]?.[0].content).toMatch(/^\[00:00\] half/);
+});
