@@ -1,6 +1,7 @@
-// The host words its approvals in English; these are the Chinese forms of the texts it is known to write.
+// The host words most approvals in English; these are the Chinese forms of the texts it is known to write.
 import { translated } from "../texts/fixed-texts.ts";
 import { currentLanguage } from "../texts/texts.ts";
+import { approvalDetailInEnglish, approvalPolicyInEnglish, approvalTitleInEnglish } from "./approvals-in-english.ts";
 
 const titles = new Map([
   ["download paper resources", "下载论文资源"],
@@ -57,24 +58,26 @@ const detailPhrases = [
   ["Local filesystem action approval", "本地文件系统操作审批"],
 ] as const;
 
-const inChinese = (translate: (value: string) => string | undefined) => (value: string) =>
-  (currentLanguage() === "zh-CN" && translate(value)) || value;
+const inLanguage =
+  (chinese: (value: string) => string | undefined, english: (value: string) => string) => (value: string) =>
+    (currentLanguage() === "zh-CN" ? chinese(value) : english(value)) || value;
 
-const chineseTitle = inChinese(
+const titleInLanguage = inLanguage(
   (title) =>
     titles.get(title.trim().toLowerCase()) ?? translated(title.replace(/^Write (\d+) files$/, "写入 $1 个文件")),
+  approvalTitleInEnglish,
 );
 
 /** Several edits of one file are a batch of one. */
 export const localizeApprovalTitle = (title: string): string =>
-  translated(chineseTitle(title === "Write 1 files" ? "Write file" : title));
+  translated(titleInLanguage(title === "Write 1 files" ? "Write file" : title));
 
-const chinesePolicy = inChinese((label) => policies.get(label));
+const policyInLanguage = inLanguage((label) => policies.get(label), approvalPolicyInEnglish);
 
-export const localizeApprovalPolicy = (label: string): string => translated(chinesePolicy(label));
+export const localizeApprovalPolicy = (label: string): string => translated(policyInLanguage(label));
 
-export const localizeApprovalDetail = inChinese((detail) => {
+export const localizeApprovalDetail = inLanguage((detail) => {
   const sentence = detailSentences.find(([pattern]) => pattern.test(detail));
   if (sentence) return detail.replace(...sentence);
   return detailPhrases.reduce((text, [phrase, chinese]) => text.replace(phrase, chinese), detail);
-});
+}, approvalDetailInEnglish);
