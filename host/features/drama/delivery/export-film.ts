@@ -1,4 +1,5 @@
 import { createHash, randomUUID } from "node:crypto";
+import { existsSync, readdirSync } from "node:fs";
 import { mkdir, rename, rm, writeFile } from "node:fs/promises";
 import { join } from "node:path";
 import type { DramaSelectedTake } from "../../../../shared/drama/delivery-records.ts";
@@ -36,6 +37,17 @@ export interface DramaExport extends MediaTools {
   signal?: AbortSignal;
 }
 
+const STAGING = ".staging-";
+const deliveriesIn = (storageRoot: string) => join(storageRoot, "prompt-corvanta-deliveries");
+
+/** For the start, before any export runs: removes the half-made films of an application that was killed. */
+export async function removeInterruptedExports(storageRoot: string): Promise<void> {
+  const deliveries = deliveriesIn(storageRoot);
+  // At once, so that it finds no folder of an export that begins meanwhile.
+  const left = existsSync(deliveries) ? readdirSync(deliveries).filter((name) => name.startsWith(STAGING)) : [];
+  await Promise.all(left.map((name) => rm(join(deliveries, name), { recursive: true, force: true })));
+}
+
 /** Makes the film of an episode, with its subtitles and a project file for an outside editor. */
 export async function exportPromptCorvantaDramaDelivery(request: DramaExport): Promise<DeliveredDrama> {
   const { episodeId, selectedTakeIds, storageRoot, deliveryId: id = `delivery-${randomUUID()}` } = request;
@@ -46,7 +58,7 @@ export async function exportPromptCorvantaDramaDelivery(request: DramaExport): P
   const selected = selectTakes(project, shots, selectedTakeIds);
   const timeline = buildDramaTimelineDocument({ id: project.timeline.id, fps: DRAMA_FPS, selectedTakes: selected });
 
-  const deliveries = join(storageRoot, "prompt-corvanta-deliveries");
+  const deliveries = deliveriesIn(storageRoot);
   const outputDirectory = join(deliveries, folderName(id));
   assertInside(storageRoot, outputDirectory);
   const cut: DeliveryCut = { outputDirectory, id, timeline, selected, project };
@@ -54,7 +66,7 @@ export async function exportPromptCorvantaDramaDelivery(request: DramaExport): P
   const completed = await recoverCompletedDelivery(cut);
   if (completed) return completed;
 
-  const staging = join(deliveries, `.staging-${randomUUID()}`);
+  const staging = join(deliveries, STAGING + randomUUID());
   await mkdir(join(staging, "media"), { recursive: true });
   try {
     const sources = await renderFilm(request, cut, staging);

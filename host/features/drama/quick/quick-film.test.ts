@@ -1,4 +1,5 @@
-import { appendFileSync } from "node:fs";
+import { appendFileSync, mkdirSync, readdirSync } from "node:fs";
+import { join } from "node:path";
 import { expect, test } from "vitest";
 import { json, refusal } from "../../../../dev/gateway/answer.ts";
 import { eventually } from "../../../../shared/eventually.fixture.ts";
@@ -92,11 +93,15 @@ test("a film that is interrupted by a quit is finished by the next start, withou
   const { host, submissions, restart } = await startMediaHost();
   await host.startPromptCorvantaDramaQuickProduction(startProject(host));
   await eventually(() => expect(statusOf(host)).toBe("assembling"));
+  // As a kill in an earlier export leaves it.
+  const deliveries = join(host.storageRoot, "prompt-corvanta-deliveries");
+  mkdirSync(join(deliveries, ".staging-killed/media"), { recursive: true });
   const next = await restart();
   expect(statusOf(next)).toBe("assembling");
   await eventually(() => expect(statusOf(next)).toBe("delivered"));
   expect(projectOf(next).delivery.status).toBe("delivered");
   expect(projectOf(next).timeline.clips).toHaveLength(3);
+  expect(readdirSync(deliveries)).toEqual([projectOf(next).delivery.id]);
   expect(submissions()).toHaveLength(3);
   await expect(
     next.retryPromptCorvantaDramaQuickDelivery({

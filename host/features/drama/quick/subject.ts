@@ -2,6 +2,7 @@
 import { dramaFilmMembers } from "../../../../bridge/channels/drama.ts";
 import type { DramaDeliveryRequest } from "../../../../shared/drama/requests.ts";
 import type { Subject } from "../../../subject.ts";
+import { removeInterruptedExports } from "../delivery/export-film.ts";
 import { preparePromptCorvantaDramaDelivery } from "../delivery/prepare-delivery.ts";
 import { whenSaved } from "../when-saved.ts";
 import * as quick from "./operations.ts";
@@ -29,6 +30,7 @@ export const dramaFilms: Subject<DramaFilmState, typeof operations> = {
   },
   start: {
     dramaWork(host) {
+      removeInterruptedExports(host.storageRoot).catch((error) => console.warn("[drama]", error));
       for (const { id, quickProduction } of host.promptCorvantaDramaProjects.projects) {
         if (quickProduction?.status === "assembling") void host.exportQuickProduction(id);
         else void host.reconcileQuickProduction(id);

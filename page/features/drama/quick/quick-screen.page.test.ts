@@ -84,8 +84,9 @@ test("once all shots were made elsewhere, the film is joined without a price", a
   const { state } = openQuick({ projects: [{ ...film, generationAttempts }], currentProjectId: "film" });
   await expect.element(page.getByRole("heading", { name: "片段已完成，成片待合成" })).toBeVisible();
   await userEvent.click(button("合成成片"));
-  await expect.element(page.getByRole("dialog").getByText(/不会扣费/)).toBeVisible();
-  await userEvent.click(button("确认重试"));
+  const dialog = page.getByRole("dialog");
+  await expect.element(dialog.getByText(/不会扣费/)).toBeVisible();
+  await userEvent.click(dialog.getByRole("button", { name: "合成成片" }));
   expect(state.onConfirm).toHaveBeenCalledOnce();
 });
 

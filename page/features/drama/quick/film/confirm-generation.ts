@@ -19,7 +19,7 @@ export function confirmGeneration(screen: QuickScreen, film: DramaProjectDocumen
   const shots = shotsToGenerate(film, retry);
   // The missing shots may have been generated on the canvas meanwhile.
   const isFree = shots.length === 0;
-  const title = t(retry ? "confirm.retry" : "confirm.title");
+  const title = t(isFree ? "progress.joinFirst" : retry ? "confirm.retry" : "confirm.title");
   const seconds = film.timeline.durationMs / 1000;
   let isReading = false;
   let quote: MediaBillingQuote | undefined;
