@@ -12,10 +12,10 @@ import { searchLimit } from "../search/search.ts";
 import { gitLogWiki } from "../vault/vault-git.ts";
 import { ensureVault, refreshIndex } from "./refresh-index.ts";
 
-export async function getLlmWikiSnapshot({
-  knowledgeBase,
-  knowledgeBaseVaultDir: vaultPath,
-}: CorvantaBackendHost): Promise<LlmWikiSnapshot> {
+export async function getLlmWikiSnapshot(host: CorvantaBackendHost): Promise<LlmWikiSnapshot> {
+  const { knowledgeBase, knowledgeBaseVaultDir: vaultPath } = host;
+  // The panel opens this folder, also for a user who has yet to put something in it.
+  await ensureVault(host);
   const [articles, searchHealth, recentCommits] = await Promise.all([
     knowledgeBase.listArticles(),
     knowledgeBase.getSearchHealth(),

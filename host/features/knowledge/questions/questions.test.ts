@@ -1,3 +1,4 @@
+import { existsSync } from "node:fs";
 import { expect, test } from "vitest";
 import { refusal } from "../../../../dev/cloudflare/answers.ts";
 import { practiceAccount, practiceApiToken } from "../../../../dev/cloudflare/stand-in-cloudflare.ts";
@@ -30,6 +31,7 @@ async function start() {
 }
 
 test("a new user's vault is empty, not unreadable", async () => {
+  expect(existsSync((await createTestHost().getLlmWikiSnapshot()).vaultPath)).toBe(true);
   expect((await createTestHost().answerLlmWiki({ question: "x", searchMode: "local-text" })).retrieval?.outcome).toBe(
     "empty",
   );

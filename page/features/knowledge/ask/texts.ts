@@ -5,7 +5,7 @@ export const t = defineTexts({
   question: { "zh-CN": "你的问题", "en-US": "Your question" },
   placeholder: {
     "zh-CN": "例如：下次评审前要准备哪些材料？",
-    "en-US": "For example: What do I need for the next review?",
+    "en-US": "What do I need to prepare?",
   },
   search: { "zh-CN": "查找答案", "en-US": "Find answer" },
   hint: {
