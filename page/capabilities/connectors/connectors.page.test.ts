@@ -188,3 +188,14 @@ test("the WeCom panel keeps a pushed failure's code over the rejection that foll
   await expect.element(page.getByRole("alert")).toMatchTextContent("诊断代码 WECOM_AUTH_EXPIRED");
   panel.destroy();
 });
+
+test("a double click on Connect does not cancel the connection", async () => {
+  const { api } = recordedServices();
+  const connectWecom = heldRequest<WecomConnectionSnapshot>().request;
+  const disconnectWecom = vi.fn(api.disconnectWecom);
+  const panel = mountWecomConnectionPanel(document.body, { ...api, connectWecom, disconnectWecom });
+  panel.setVisible(true);
+  await button("连接企业微信").dblClick();
+  expect(disconnectWecom).not.toHaveBeenCalled();
+  panel.destroy();
+});

@@ -38,7 +38,9 @@ export function actionButton(
   look: ButtonLook = {},
 ): TemplateResult {
   const { kind = "", glyph, disabled = false, busy = false } = look;
-  return html`<button type="button" class="button ${kind}" data-action=${action} aria-busy=${busy} ?disabled=${disabled} @click=${() => press()}>
+  // The button that comes up under the pointer, such as "Cancel", must not take the second half of a double click.
+  const pressOnce = (event: MouseEvent) => event.detail < 2 && press();
+  return html`<button type="button" class="button ${kind}" data-action=${action} aria-busy=${busy} ?disabled=${disabled} @click=${pressOnce}>
     ${glyph && !busy ? icon(glyph) : nothing}${label}
   </button>`;
 }
