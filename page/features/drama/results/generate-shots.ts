@@ -9,7 +9,7 @@ import { scheduleRefresh } from "../studio/project-poll.ts";
 import { creditRecovery, status } from "../studio/status.ts";
 import { accept, current, type DramaWorkspace, episodeShots } from "../studio/workspace.ts";
 import { savePlan } from "./project-editor.ts";
-import { shotsToOrder } from "./shots-to-order.ts";
+import { hasOlderClip, shotsToOrder } from "./shots-to-order.ts";
 import { showProject } from "./show-project.ts";
 import { t } from "./texts.ts";
 
@@ -21,7 +21,10 @@ export function generate(workspace: DramaWorkspace, shotIds: readonly string[], 
     const project = current(workspace);
     if (!project) return;
     const order = shotsToOrder(project, shotIds, regenerate);
-    if (order.shots.length === 0) return status(workspace, t("nothingToGenerate"));
+    if (order.shots.length === 0) {
+      const isEdited = project.shots.some((shot) => shotIds.includes(shot.id) && hasOlderClip(project, shot));
+      return status(workspace, t(isEdited ? "editedSinceGenerated" : "nothingToGenerate"));
+    }
 
     await videoBilling.refresh();
     const quote = videoBilling.quote(order.shots.map((shot) => dramaVelmoraVideoSettings(shotTier(shot))));

@@ -17,6 +17,8 @@ export function openDeliveryBoard(workspace: DramaWorkspace, project: DramaProje
   const episodeId = workspace.episodeId ?? project.episodes[0]?.id;
   const forget = () => {
     workspace.settlementDispose = undefined;
+    // The head offers its ways again, also if the price is declined.
+    workspace.updateTaskNotice();
   };
   workspace.professionalController?.dismissHints();
   workspace.settlementDispose?.();
@@ -68,6 +70,7 @@ export function openCanvas(workspace: DramaWorkspace, project: DramaProjectDocum
   const opener = document.activeElement;
   const forget = () => {
     workspace.canvasDispose = undefined;
+    workspace.updateTaskNotice();
   };
   workspace.professionalController?.dismissHints();
   workspace.canvasDispose?.();

@@ -1,5 +1,6 @@
 import type { DramaProjectDocument, DramaShot } from "../../../../shared/drama/project-records.ts";
 import { latestAttempt } from "../../../../shared/drama/reading-rules.ts";
+import { sameShot } from "../../../../shared/drama/same-shot.ts";
 
 /**
  * Those of the chosen shots that a confirmation pays for. A finished one is made again only on request, or after the user was
@@ -18,4 +19,10 @@ export function shotsToOrder(
     return status === undefined || status === "failed" || status === "cancelled";
   });
   return { shots, regenerate: regenerate || shots.some(isDone) };
+}
+
+/** True if a shot was changed after its clip was ordered. Only the user knows whether that is worth another clip. */
+export function hasOlderClip(project: DramaProjectDocument, shot: DramaShot): boolean {
+  const made = latestAttempt(project, shot.id)?.submittedShot;
+  return made !== undefined && !sameShot(made, shot);
 }

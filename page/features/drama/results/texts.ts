@@ -56,6 +56,10 @@ export const t = defineTexts({
   stillGenerating: { "zh-CN": "镜头生成结束后即可导出。", "en-US": "You can export once the shots are generated." },
 
   // Generating
+  editedSinceGenerated: {
+    "zh-CN": "这些镜头都已有片段。改过的镜头可在任务中心点“查看结果”，单独重新生成。",
+    "en-US": "These shots have their clips. To make a changed one again, choose Show results in the task centre.",
+  },
   nothingToGenerate: {
     "zh-CN": "这些镜头已完成或正在制作，无需重复生成。",
     "en-US": "These shots are done or being made. There is nothing to generate.",
