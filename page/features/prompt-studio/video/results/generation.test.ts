@@ -62,6 +62,18 @@ test("an order whose answer was lost is not paid for again", async () => {
   expect(submissions()).toHaveLength(1);
 });
 
+test("a film that can't be read for a while, as on a full disk, is shown all the same", async () => {
+  const { open } = await startVideoStudio();
+  const studio = open();
+  const { loadJob } = studio.options;
+  let reads = 0;
+  studio.options.loadJob = async (...job) => (++reads === 1 ? null : loadJob!(...job));
+  await prepare(studio);
+  await runPromptCorvantaVideoGeneration(studio);
+  await isDone(studio);
+  expect(reads).toBeGreaterThan(1);
+});
+
 test("a refused order leaves its draft, which can be sent again, and no notice", async () => {
   const { open, submissions } = await startVideoStudio();
   const viewed: unknown[] = [];

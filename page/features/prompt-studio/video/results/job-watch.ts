@@ -46,8 +46,9 @@ export function watchSelectedVideoJob(studio: VideoStudio, { sessionId, item }: 
       const entry = await loadJob!(jobId, sessionId);
       if (!isShown()) return;
       if (entry?.item.promptCorvanta?.jobId !== jobId) {
-        stop();
-        return show({ statusText: t("lost") });
+        // While the disk is full the host shows no paid media at all.
+        show({ statusText: t("lost") });
+        return schedule();
       }
       take(entry);
       if (!isPending(entry.item)) {
