@@ -58,7 +58,7 @@ test("references are known by their content, not by their names", async () => {
     prepareVelmoraReferences([{ path: join(folder, name), role }]);
   await expect(prepare("photo.png")).resolves.toMatchObject([{ mimeType: "image/jpeg" }]);
   await expect(prepare("sound.mp3", "reference_audio")).resolves.toMatchObject([{ mimeType: "audio/wav" }]);
-  await expect(prepare("cut.png")).rejects.toThrow();
+  await expect(prepare("cut.png")).rejects.toThrow("invalid_velmora_reference");
   await expect(prepare("film.mp4", "reference_video")).rejects.toThrow("invalid_velmora_reference");
   await expect(prepare(".")).rejects.toThrow("invalid_velmora_reference");
   await expect(prepare("empty")).rejects.toThrow("velmora_reference_too_large");

@@ -32,5 +32,6 @@ async function typeForRole(bytes: Buffer, role: string | undefined): Promise<str
   if (role === "reference_audio") return audioTypeOf(bytes);
   if (!isImageRole(role)) return undefined;
   if (bytes.length > MAX_IMAGE_BYTES) throw new Error("velmora_reference_too_large");
-  return (await inspectImage(bytes))?.mimeType;
+  // Of a picture that it can't decode, the image library speaks in its own words.
+  return (await inspectImage(bytes).catch(() => null))?.mimeType;
 }

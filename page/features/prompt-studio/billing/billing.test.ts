@@ -43,7 +43,7 @@ test.each([
   ["a paused account", { billingMode: "paused" }, tasks("1K"), false, null, "媒体生成已暂停，请稍后重试。"],
   [
     "an unreadable one",
-    { availability: "unavailable" },
+    { availability: "unavailable", admission: { status: "paused" } },
     tasks("1K"),
     false,
     null,

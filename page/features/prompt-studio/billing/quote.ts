@@ -35,8 +35,10 @@ export function quoteTasks(
 ): MediaBillingQuote {
   if (tasks.length === 0) return refused(t("noTasks"));
   if (!catalog) return refused(t("catalogMissing"));
-  if (catalog.billingMode !== "velmora" || catalog.admission.status !== "open") return refused(t("paused"));
+  if (catalog.billingMode !== "velmora") return refused(t("paused"));
+  // The host also closes admission while it can't reach the gateway, and then nobody has paused anything.
   if (catalog.availability !== "available") return refused(t("catalogMissing"));
+  if (catalog.admission.status !== "open") return refused(t("paused"));
   const models = new Set(allowedModels(catalog, kind).map(({ id }) => id));
   if (models.size === 0) return refused(t(kind === "image" ? "noImageModel" : "noVideoModel"));
   const { balance } = catalog;
