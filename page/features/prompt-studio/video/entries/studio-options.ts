@@ -40,7 +40,7 @@ export function videoStudioOptions(page: StudioPage): VideoStudioOptions {
 }
 
 async function showPreview(
-  { api, pictureAddress }: StudioPage,
+  { api, thumbnailAddress }: StudioPage,
   media: HTMLImageElement | HTMLVideoElement,
   path: string,
 ): Promise<boolean> {
@@ -48,7 +48,7 @@ async function showPreview(
     await hydrateLocalVideoPreview(media, path, api.prepareLocalVideoPreview);
     return media.dataset.loadState !== "failed";
   }
-  const address = await pictureAddress(path).catch(() => undefined);
+  const address = await thumbnailAddress(path).catch(() => undefined);
   if (address !== undefined) media.src = address;
   return address !== undefined;
 }
