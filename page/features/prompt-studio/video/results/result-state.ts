@@ -6,7 +6,7 @@ import type { PromptCorvantaVideoGalleryItem, PromptCorvantaVideoHistoryEntry } 
 type ItemState = Pick<PromptCorvantaVideoGalleryItem, "status" | "error">;
 
 /** The order may have reached the gateway or not: it isn't followed, and it must not be ordered again unseen. */
-export const isSubmissionUncertain = ({ status, error }: ItemState): boolean =>
+const isSubmissionUncertain = ({ status, error }: ItemState): boolean =>
   status === "queued" && error === PROMPT_CORVANTA_IMAGE_FEEDBACK.submissionUncertain;
 
 export const isPending = (item: ItemState): boolean =>

@@ -1,8 +1,8 @@
 import { html, type TemplateResult } from "lit-html";
+import { isSubmissionUncertain } from "../../generation/failure-text.ts";
 import { readingPlace, studioPlace } from "../../look/places.ts";
 import { type WorkTone, workRow } from "../../look/rows.ts";
 import { titleInStudio } from "../../media-tasks/sessions-to-read.ts";
-import { isSubmissionUncertain } from "../results/result-state.ts";
 import type { VideoStudio } from "../studio.ts";
 import type { PromptCorvantaVideoGalleryItem, PromptCorvantaVideoHistoryEntry } from "../video-records.ts";
 import { resultDurationLabel } from "./settings.ts";
@@ -38,7 +38,7 @@ function historyRow(studio: VideoStudio, entry: PromptCorvantaVideoHistoryEntry)
 
 /** What the user reads of a film's state, wherever it is listed. */
 export function stateOf(item: PromptCorvantaVideoGalleryItem): { label: string; tone: WorkTone } {
-  if (isSubmissionUncertain(item)) return { label: t("uncertain"), tone: "warning" };
+  if (isSubmissionUncertain(item.error)) return { label: t("uncertain"), tone: "warning" };
   switch (item.status) {
     case "completed":
       return { label: t("completed"), tone: "success" };

@@ -1,11 +1,12 @@
 import { html, type TemplateResult } from "lit-html";
 import { keyed } from "lit-html/directives/keyed.js";
 import { hydrateLocalVideoPreview } from "../../../../conversation/media/local-video-preview.ts";
+import { isSubmissionUncertain } from "../../generation/failure-text.ts";
 import { resultFrame, resultFrameStyle } from "../../look/result-frame.ts";
 import { iconAction } from "../../look/task-card.ts";
 import { mediaTaskBillingLabel } from "../../media-tasks/task-labels.ts";
 import { friendlyFailure } from "../results/failure-texts.ts";
-import { isPending, isSubmissionUncertain } from "../results/result-state.ts";
+import { isPending } from "../results/result-state.ts";
 import { saveResult } from "../results/save-result.ts";
 import { promptCorvantaVideoInvestigationLabel } from "../results/support-line.ts";
 import type { VideoStudio } from "../studio.ts";
@@ -20,7 +21,7 @@ import { t } from "./texts.ts";
 export function resultCard(studio: VideoStudio, item: PromptCorvantaVideoGalleryItem): TemplateResult {
   const { ratio = "16:9", resolution, durationSeconds, billing } = item.promptCorvanta ?? {};
   const isDone = item.status === "completed" && item.path !== "";
-  const isUncertain = isSubmissionUncertain(item);
+  const isUncertain = isSubmissionUncertain(item.error);
   const isFailed = item.status === "failed" || isUncertain;
   const settings = [
     resolution,
@@ -44,7 +45,7 @@ export function resultCard(studio: VideoStudio, item: PromptCorvantaVideoGallery
         since: studio.state.resultSource?.startedAt,
         media: isDone ? film(studio, item) : undefined,
         actions: isDone ? doneActions(studio, item) : undefined,
-        retry: item.status === "failed" ? continueButton(studio) : undefined,
+        retry: isFailed && !isUncertain ? continueButton(studio) : undefined,
         notes: renderVideoReceipt(studio, item),
       })}
     </article>

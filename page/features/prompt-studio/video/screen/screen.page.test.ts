@@ -1,5 +1,6 @@
 import { afterEach, expect, test } from "vitest";
 import { cdp, page, userEvent } from "vitest/browser";
+import { PROMPT_CORVANTA_IMAGE_FEEDBACK } from "../../../../../shared/media/image-feedback.ts";
 import type { StudioPage } from "../../studio-page.ts";
 import { testReference, testVideoBilling } from "../studio.fixture.ts";
 import type { PromptCorvantaVideoState } from "../studio.ts";
@@ -78,6 +79,15 @@ test("drawings leave a text composition alone, and the order follows the prompt"
   await cdp().send("Input.insertText", { text: "纸船" });
   expect([prompt.value, studio.state.prompt, document.activeElement]).toEqual(["纸船", "纸船", prompt]);
   await expect.element(button(/生成视频/)).toBeEnabled();
+});
+
+test.each([
+  ["生成供应商请求过于频繁，请稍后重试。请求已被拒绝，通常不会扣费，以账单为准。", 1],
+  [`与 Velmora 的连接中断。${PROMPT_CORVANTA_IMAGE_FEEDBACK.submissionUncertain}`, 0],
+])("a failed film is offered again unless that could pay twice: %s", async (error, offers) => {
+  openStudio({ result: { id: "job-1", path: "", status: "failed", prompt: "海浪", error } });
+  await expect.element(page.getByText(error).first()).toBeVisible();
+  expect(button("调整后再次生成").elements()).toHaveLength(offers);
 });
 
 test("a new task keeps the settings and leaves the running film, and another account finds nothing", async () => {
