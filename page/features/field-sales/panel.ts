@@ -1,4 +1,4 @@
-import { html, render } from "lit-html";
+import { html, nothing, render } from "lit-html";
 import { guard } from "lit-html/directives/guard.js";
 import { tabList, tabView } from "../../controls/panels/tabs.ts";
 import { currentLanguage } from "../../texts/texts.ts";
@@ -52,8 +52,9 @@ export function mount(root: HTMLElement, page: PanelServices): FieldSalesPanel {
     const { tab } = fieldSales;
     const tabs = tabsOf(tab, setActiveFieldSalesTab);
     const isFirstUse = fieldSales.data?.accounts.length === 0;
+    const withoutCustomers = isFirstUse ? firstUse(roster, openFeishuImport) : nothing;
     const contentOf = (own: FieldSalesTab) =>
-      own === "plan" && !fieldSales.hasCustomers ? isFirstUse && firstUse(roster, openFeishuImport) : contents[own].dom;
+      own === "plan" && !fieldSales.hasCustomers ? withoutCustomers : contents[own].dom;
     render(
       html`${panelHeadOf(page, () => void refreshActiveFieldSalesView())}
         <div class="field-head">${tabList(tabs)} ${guard([fieldSales.data, tab, currentLanguage()], () => renderWorkbenchSummary(fieldSales))}</div>
