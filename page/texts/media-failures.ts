@@ -17,6 +17,7 @@ const disconnected = "The connection to Velmora was lost.";
 const advice: Record<keyof typeof FAILURE_ADVICE, string> = {
   velmora_account_required: "Connect your Velmora account first.",
   velmora_owner_unavailable: "The Velmora account has changed. Connect the one that placed the order.",
+  velmora_key_refused: "Velmora doesn't accept your API key. Sign in again.",
   velmora_catalog_unavailable: "Velmora's models and your balance can't be read. Check the connection and try again.",
   velmora_model_access_required: "Your API key can't use this model. Choose another.",
   velmora_model_unavailable: "This model isn't available at the moment. Choose another.",

@@ -9,6 +9,7 @@ const otherRequest = "这个任务编号已用于另一个请求，请新建任�
 export const FAILURE_ADVICE = {
   velmora_account_required: "请先连接 Velmora 账号。",
   velmora_owner_unavailable: "Velmora 账号已更换或断开，请连接下单时的账号。",
+  velmora_key_refused: "Velmora 不接受当前的 API Key，请重新登录。",
   velmora_catalog_unavailable: "暂时无法读取 Velmora 的模型和余额，请检查网络后重试。",
   velmora_model_access_required: "当前 API Key 不能使用这个模型，请换一个模型。",
   velmora_model_unavailable: "这个模型目前不可用，请换一个模型。",

@@ -81,6 +81,9 @@ export function failureCode(error: unknown): string {
 export function causeOf(error: unknown, code = failureCode(error)): string | undefined {
   if (Object.hasOwn(FAILURE_ADVICE, code)) return FAILURE_ADVICE[code as keyof typeof FAILURE_ADVICE];
   if (error instanceof VelmoraMediaError && code === "http_error") {
+    // The order is sent with the user's own key and paid from the user's balance.
+    if (error.httpStatus === 401) return FAILURE_ADVICE.velmora_key_refused;
+    if (error.httpStatus === 402) return FAILURE_ADVICE.velmora_balance_required;
     return mediaProviderFailureMessage(mediaProviderFailure(undefined, error.httpStatus)!.category);
   }
   // A system error can hold Chinese in a path.

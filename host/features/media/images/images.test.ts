@@ -106,6 +106,7 @@ test.each<[PromptCorvantaImageRequest, string]>([
 test.each<[string, Answer, string | RegExp]>([
   ["a cut connection", { status: 200, cut: true }, `连接中断。${feedback.submissionUncertain}`],
   ["429", refusal(429, "rate_limited", "slow down"), /过于频繁.*通常不会扣费/],
+  ["402", refusal(402, "insufficient_balance", "top up"), /Velmora 余额不足.*通常不会扣费/],
   ["500", refusal(500, "oops", "oops"), /暂时不可用.*可能已经扣费/],
   ["an unknown model", refusal(404, "model_not_found", "gone"), /换一个模型.*通常不会扣费/],
   ["a cut body", { status: 200, body: ['{"data":'], cut: true }, CHARGED_WITHOUT_IMAGE],

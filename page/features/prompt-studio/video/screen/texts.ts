@@ -75,7 +75,7 @@ export const t = defineTexts({
   failed: { "zh-CN": "未成功", "en-US": "Failed" },
   uncertain: { "zh-CN": "待核实", "en-US": "Unconfirmed" },
   cost: {
-    "zh-CN": "预计费用（基础价格）{amount} · 实际费用以 Velmora 账单为准",
+    "zh-CN": "预计费用（基础价格）{amount}\u00a0· 实际费用以 Velmora 账单为准",
     "en-US": "Base price: {amount}. Your Velmora bill decides.",
   },
   reading: { "zh-CN": "正在读取模型与余额…", "en-US": "Reading models and balance…" },
