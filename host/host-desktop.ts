@@ -18,8 +18,8 @@ export interface HostDesktop {
   chooseSavePath(options: SaveDialogOptions): Promise<string | null>;
   /** Returns the index of the pressed button. */
   ask(options: QuestionDialogOptions): Promise<number>;
-  /** While a guard is set, the user's quit takes effect only if it returns true. There is one guard at a time. */
-  guardQuit(mayQuit: (() => Promise<boolean>) | null): void;
+  /** While guards are set, the user's quit takes effect only if each returns true. A reason has one guard at a time. */
+  guardQuit(reason: "paid-work" | "unsaved-edits", mayQuit: (() => Promise<boolean>) | null): void;
   /** Opens an http or https address in the user's browser. These four return false when they could not. */
   openAddress(address: string): Promise<boolean>;
   /** Opens a file or folder with its default program. What that would run, such as a script, is only revealed. */

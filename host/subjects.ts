@@ -51,4 +51,5 @@ export { skills } from "./skills/subject.ts";
 export { account } from "./velmora/subject.ts";
 export { projection } from "./workbench/projection/subject.ts";
 export { workbench } from "./workbench/subject.ts";
+export { unsavedEdits } from "./workbench/unsaved-edits.ts";
 export { updateRestart } from "./workbench/update-restart/subject.ts";

@@ -5,6 +5,7 @@ import { createSignal } from "../shared/signal.ts";
 import type { MediaAccess } from "../shared/system/media-access.ts";
 import type { NotificationOptions } from "../shared/system/notifications.ts";
 import type { HostDesktop } from "./host-desktop.ts";
+import { joinQuitGuards } from "./shell/quit-guards.ts";
 import { createTestFolder } from "./test-host.fixture.ts";
 
 function showNotification(options: NotificationOptions) {
@@ -50,9 +51,9 @@ export function createTestDesktop() {
     chooseFolder: (options) => answerTo<string | null>(options, null),
     chooseSavePath: (options) => answerTo<string | null>(options, null),
     ask: (options) => answerTo(options, options.cancelButton ?? options.buttons.length - 1),
-    guardQuit(mayQuit) {
+    guardQuit: joinQuitGuards((mayQuit) => {
       quitGuard = mayQuit;
-    },
+    }),
     openAddress: async (address) => /^https?:/.test(address) && opened.push(address) > 0,
     openPath: show(opened),
     openPageFile: show(opened),

@@ -11,6 +11,9 @@ export interface BrandAssets {
   icon: string;
 }
 
+/** Where the page holds edits that nothing has stored. */
+export type EditedPlace = "html-studio" | "agenda";
+
 export const desktopMembers = {
   notifyRendererReady: signal<[]>("desktop:renderer-ready"),
   getBrandAssets: request<[], BrandAssets>("desktop:get-brand-assets"),
@@ -29,6 +32,7 @@ export const desktopMembers = {
   /** Remember and give back what macOS changes of the keyboard in a field for keys; see `InputSourceController`. */
   captureInputSource: signal<[]>("desktop:capture-input-source"),
   restoreInputSource: signal<[]>("desktop:restore-input-source"),
+  reportUnsavedEdits: signal<[place: EditedPlace, isUnsaved: boolean]>("desktop:report-unsaved-edits"),
   updateConnectivityRestored: signal<[]>("desktop:update-connectivity-restored"),
   onMenuAction: push<MenuAction>("desktop:menu-action"),
 };

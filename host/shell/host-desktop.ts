@@ -6,6 +6,7 @@ import type { HostDesktop } from "../host-desktop.ts";
 import { extensionOf } from "./artifacts/inspect-target.ts";
 import { BLOCKED_DEFAULT_OPEN_EXTENSIONS } from "./file-types.ts";
 import { openExternalUrl } from "./open-external-url.ts";
+import { joinQuitGuards } from "./quit-guards.ts";
 import type { MainWindow } from "./window/main-window.ts";
 
 /** The part of the desktop that the host's subjects get. */
@@ -23,7 +24,7 @@ export function createHostDesktop(
       (await dialogs.open({ ...options, select: "folder" }, mainWindow.window))[0] || null,
     chooseSavePath: async (options) => (await dialogs.save(options, mainWindow.window)) || null,
     ask: (options) => dialogs.ask(options, mainWindow.window),
-    guardQuit: (mayQuit) => application.guardQuit(mayQuit),
+    guardQuit: joinQuitGuards((mayQuit) => application.guardQuit(mayQuit)),
     openAddress: (address) => openExternalUrl(system, address),
     async openPath(path) {
       // A link may have any name and still lead to a program.

@@ -163,7 +163,10 @@ export async function startShell(desktop: DesktopRuntime, options: ShellOptions)
       },
       focusChanged: focusChanged.emit,
       minimized: () => host?.taskAttention?.initialize(),
-      pageGone: () => void host?.meetingRecordings.closeAll(),
+      pageGone() {
+        host?.meetingRecordings.closeAll();
+        host?.forgetUnsavedEdits();
+      },
       closing: () => void inputSource.restore(),
       mark: (moment) => releases.timing.mark(moment),
     },

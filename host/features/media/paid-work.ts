@@ -41,5 +41,5 @@ export function askBeforeLosingPaidWork(host: CorvantaBackendHost): void {
     const question = { title: t("title"), message: t("message"), buttons, defaultButton: 1, cancelButton: 1 };
     return (await desktop.ask(question)) === 0;
   };
-  host.paidWork.changed.on((isRunning) => desktop.guardQuit(isRunning ? mayQuit : null));
+  host.paidWork.changed.on((isRunning) => desktop.guardQuit("paid-work", isRunning ? mayQuit : null));
 }

@@ -26,6 +26,7 @@ export function answerDesktopRequests(door: RequestDoor, services: PageRequestSe
     logRendererDebug: (record) => host.logRendererDebug(record),
     captureInputSource: () => void inputSource.capture(),
     restoreInputSource: () => void inputSource.restore(),
+    reportUnsavedEdits: (place, isUnsaved) => host.reportUnsavedEdits(place, isUnsaved),
     updateConnectivityRestored: () => services.updates.notifyConnectivityRestored(),
   });
 }

@@ -46,6 +46,7 @@ async function open(
       agendaGetItem: async ({ itemId }: { itemId: string }) => snapshot.backlog.find(({ id }) => id === itemId) ?? null,
       agendaRefreshSource: async () => {},
       onAgendaEvent: events.on,
+      reportUnsavedEdits() {},
       ...members,
     },
     preflights: { reads: { agendaGetConnections: async () => connections, missing: new Set() } },

@@ -1,6 +1,7 @@
 import { render } from "lit-html";
 import type { AgendaEvent } from "../../../shared/agenda/events.ts";
 import type { Panel, PanelServices } from "../panel.ts";
+import { createUnsavedReport } from "../unsaved-report.ts";
 import { actions, dismissTopOverlay, openItem, workbenchHandlers } from "./actions.ts";
 import { Agenda, type AgendaWindow } from "./agenda.ts";
 import { submitCloseout } from "./editing/closeout-form.ts";
@@ -33,6 +34,7 @@ export function createAgendaPanel(root: HTMLElement, page: PanelServices, agenda
   const agenda = new Agenda(root, page, agendaWindow, draw);
   const { state, controller } = agenda;
   const handlers = workbenchHandlers(agenda);
+  const reportUnsaved = createUnsavedReport(page.api, "agenda");
   root.classList.add("agenda");
   listen(agenda);
   page.api.onAgendaEvent(followEvent);
@@ -42,6 +44,7 @@ export function createAgendaPanel(root: HTMLElement, page: PanelServices, agenda
   });
 
   function draw(): void {
+    reportUnsaved(hasUnsavedChanges(agenda));
     if (!agenda.isShown) return;
     const { snapshot, connections, isRefreshing } = controller;
     const options = {

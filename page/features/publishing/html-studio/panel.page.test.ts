@@ -26,7 +26,9 @@ function openStudio(files: Record<string, string | Promise<string>>) {
     Object.assign(document.createElement("section"), { className: "plugin-panel" }),
   );
   const saves: { html: string; answer: PromiseWithResolvers<void> }[] = [];
+  const reportUnsavedEdits = vi.fn();
   const api = {
+    reportUnsavedEdits,
     pickHtmlStudioSource: async () => null,
     async readHtmlStudioPreview({ sourceHtmlPath }: { sourceHtmlPath: string }) {
       const html = await (files[sourceHtmlPath] ?? Promise.reject(new Error("no such file")));
@@ -47,7 +49,7 @@ function openStudio(files: Record<string, string | Promise<string>>) {
       return { status: "saved", sourceHtmlPath, editableHtmlPath };
     },
   };
-  return { ...mount(root, { api, reveal() {}, back() {}, close() {} }), saves };
+  return { ...mount(root, { api, reveal() {}, back() {}, close() {} }), saves, reportUnsavedEdits };
 }
 
 const byId = (name: string) => document.getElementById(`html-studio-${name}`) as HTMLButtonElement;
@@ -117,6 +119,10 @@ test("unsaved changes outlive another page's card, a failed save, and a save tha
   last.answer.resolve();
   await footerIs("a-edited.html | 桌面预览 · 已保存");
   expect([overtaken.html, last.html]).toEqual([typingPage("A1"), typingPage("A12")]);
+  expect(panel.reportUnsavedEdits.mock.calls).toEqual([
+    ["html-studio", true],
+    ["html-studio", false],
+  ]);
 });
 
 test("a page that doesn't answer fails the save in time, and its changes can be discarded", async () => {

@@ -8,6 +8,7 @@ import { icon } from "../../../controls/icon.ts";
 import { panelHead } from "../../../controls/panels/panel-head.ts";
 import { neighbours } from "../../../conversation/neighbours.ts";
 import type { Panel, PanelServices } from "../../panel.ts";
+import { createUnsavedReport } from "../../unsaved-report.ts";
 import { receiveEditorMessage } from "./editing.ts";
 import { acceptedPictures, replaceSelectedImage } from "./image-replace.ts";
 import { previewLeft, previewLoaded, setSourcePath } from "./preview.ts";
@@ -46,6 +47,7 @@ export function mount(root: HTMLElement, page: Services): HtmlStudioPanel {
         );
     },
   };
+  const reportUnsaved = createUnsavedReport(page.api, "html-studio");
   const stage = createStage(studio, actions.choosePicture);
 
   studio.frame.onLoad(() => previewLoaded(studio));
@@ -64,6 +66,7 @@ export function mount(root: HTMLElement, page: Services): HtmlStudioPanel {
   });
 
   function renderPanel(): void {
+    reportUnsaved(studio.hasUnsavedChanges);
     render([head(page), toolbar(studio, actions), stage.dom, footer(studio), picker], root);
     stage.update();
   }

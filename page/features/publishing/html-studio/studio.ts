@@ -8,7 +8,10 @@ import { type TextKey, t } from "./texts.ts";
 
 export type PreviewState = "empty" | "loading" | "ready" | "error";
 
-export type StudioApi = Pick<CorvantaApi, "readHtmlStudioPreview" | "saveHtmlStudioEdit" | "pickHtmlStudioSource">;
+export type StudioApi = Pick<
+  CorvantaApi,
+  "readHtmlStudioPreview" | "saveHtmlStudioEdit" | "pickHtmlStudioSource" | "reportUnsavedEdits"
+>;
 
 /** The panel's state. It lasts as long as the window: closing only hides the panel. */
 export class Studio {
