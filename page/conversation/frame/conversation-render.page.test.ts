@@ -6,6 +6,7 @@ import {
   queue,
   sessionId,
   submission,
+  summary,
   taskChain,
   turnMessageId,
 } from "../../runtime/session-records.fixture.ts";
@@ -26,6 +27,7 @@ import {
   textsOf,
 } from "../conversation.fixture.ts";
 import { patchElapsedClock, patchTaskTimelineAssistantText } from "../turn/patches.ts";
+import { operationBelongsToTurn } from "../turn/viewed-turns.ts";
 import { distanceToEnd } from "./scroll-follower.ts";
 import { TURNS_AT_A_TIME } from "./turn-window.ts";
 
@@ -136,6 +138,12 @@ test.each([
   draw();
   expect(patchElapsedClock(turnMessageId)).toBe(true);
   expect(textsOf(".thread-approval, .thread-tool-call, .thread-thinking-state, .message-actions")).toEqual(cards);
+});
+
+test("a turn about a review that still waits is over", () => {
+  showThread({ messages: [prompt(), prompt("next")], runtimeSummary: summary("awaiting_approval") });
+  state.pendingApproval = approvalRequest({ kind: "content_review" });
+  expect([turnMessageId, "next"].map(operationBelongsToTurn)).toEqual([true, false]);
 });
 
 test("a turn that a restart cut off stands still, also once another one follows", () => {

@@ -50,14 +50,16 @@ export function readTurn(turnMessageId: string): Turn | undefined {
 
 /** True while the operation that the page times works on the turn. */
 export function operationBelongsToTurn(turnMessageId: string): boolean {
-  const { session, operationSessionId, operationTurnMessageId } = state;
+  const { session, operationSessionId, operationTurnMessageId, pendingApproval, runtimeSummary } = state;
   if (!session || currentSessionUserPaused()) return false;
   if (chainKeepsTurnActive(state.taskChainBySession[session.id], turnMessageId)) return true;
   if ((operationSessionId ?? session.id) !== session.id) return false;
   if ((operationTurnMessageId ?? turnMessageId) !== turnMessageId) return false;
-  if (hasInFlightOperation() || state.pendingApproval?.turnMessageId === turnMessageId) return true;
+  if (hasInFlightOperation() || pendingApproval?.turnMessageId === turnMessageId) return true;
   if (awaitsFirstReply(session.id, turnMessageId)) return true;
-  return runtimeProjectionKeepsOperationActive(state.runtimeSummary, state.runtimeSteps, turnMessageId, false);
+  // A review waits on while later turns come and go.
+  if (pendingApproval && runtimeSummary?.state === "awaiting_approval") return false;
+  return runtimeProjectionKeepsOperationActive(runtimeSummary, state.runtimeSteps, turnMessageId, false);
 }
 
 /** A thread also rests in "planning", so only the operation that owns the turn shows that the model was asked. */
