@@ -3,8 +3,11 @@ import { artifactFileVisualForPath } from "./file-visual.ts";
 
 let tooltips = 0;
 
-/** A button that names a file and tells its whole path; the conversation opens the file when it is pressed. */
-export function createLocalFileLink(path: string): HTMLElement {
+/**
+ * A button that names a file and tells its whole path; the conversation opens the file when it is pressed. An editor of
+ * the text finds the link's own words in `data-markdown-label`.
+ */
+export function createLocalFileLink(path: string, label: string): HTMLElement {
   const name = displayNameForPath(path);
   const tooltip = document.createElement("span");
   tooltip.className = "md-local-file-tooltip";
@@ -20,6 +23,7 @@ export function createLocalFileLink(path: string): HTMLElement {
   button.type = "button";
   button.className = "thread-link-button md-local-file-link";
   button.dataset.messagePath = path;
+  button.dataset.markdownLabel = label;
   button.ariaLabel = `${name}: ${path}`;
   button.setAttribute("aria-describedby", tooltip.id);
   button.append(icon, name);

@@ -14,7 +14,7 @@ const link: InlineKind = {
   pattern: /\[((?:[^[\]]|\[[^[\]]*\])*)\]\(((?:[^()]|\([^()]*\))*)\)/y,
   create([, label = "", address = ""]) {
     const target = label === "" ? undefined : parseMarkdownLinkTarget(address.replace(linkTitle, ""));
-    if (target?.kind === "local") return createLocalFileLink(target.path);
+    if (target?.kind === "local") return createLocalFileLink(target.path, label);
     return target && createExternalLink(label, target.address);
   },
 };

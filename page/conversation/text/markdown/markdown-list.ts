@@ -8,7 +8,7 @@ export function createList(tag: "ul" | "ol", lines: readonly string[]): HTMLElem
     const [marker, blanks = "", number] = listLine.exec(line)!;
     const item = document.createElement("li");
     if (blanks !== "") setIndent(item, blanks.replaceAll("\t", "    ").length);
-    if (number !== undefined) item.value = Number(number);
+    if (number !== undefined) item.dataset.number = number;
     appendInlineContent(item, line.slice(marker.length));
     list.append(item);
   }
@@ -23,27 +23,42 @@ function setIndent(item: HTMLElement, indent: number): void {
 
 export const itemIndent = (item: Element) => Number(item.getAttribute("data-indent"));
 
-/** The numbers of a list's items, counted level by level; the first item of a level brings its own. */
-export function itemNumbers(list: HTMLOListElement): number[] {
+interface ItemNumber {
+  number: number;
+  /** It doesn't follow from the items above. */
+  isOwn: boolean;
+}
+
+export const itemNumbers = (list: HTMLOListElement): number[] => readNumbers(list).map(({ number }) => number);
+
+/** Items are counted level by level. The first item of a level brings its number, and so does one that leaves some out. */
+function readNumbers(list: HTMLOListElement): ItemNumber[] {
   const levels: { indent: number; number: number }[] = [];
   return [...list.children].map((item, index) => {
     const indent = itemIndent(item);
+    const own = Number(item.getAttribute("data-number") ?? Number.NaN);
     while ((levels.at(-1)?.indent ?? 0) > indent) levels.pop();
     const level = levels.at(-1);
-    if (level?.indent === indent) return ++level.number;
-    const own = item.getAttribute("value") ?? (index === 0 ? list.start : 1);
-    levels.push({ indent, number: Number(own) });
-    return Number(own);
+    if (level?.indent === indent) {
+      const isOwn = own > level.number + 1;
+      level.number = isOwn ? own : level.number + 1;
+      return { number: level.number, isOwn };
+    }
+    const number = Number.isNaN(own) ? (index === 0 ? list.start : 1) : own;
+    levels.push({ indent, number });
+    return { number, isOwn: index > 0 };
   });
 }
 
 /** Brings the numbers that people see in line with `itemNumbers`, where the browser would count otherwise. */
 export function showItemNumbers(list: HTMLOListElement): void {
-  const numbers = itemNumbers(list);
-  if (numbers[0] !== undefined && numbers[0] !== list.start) list.start = numbers[0];
+  const numbers = readNumbers(list);
+  if (numbers[0] && numbers[0].number !== list.start) list.start = numbers[0].number;
   const hasLevels = list.querySelector(":scope > [data-indent]") !== null;
   for (const [index, item] of [...list.children].entries()) {
-    if (hasLevels) item.setAttribute("value", String(numbers[index]));
+    const { number, isOwn } = numbers[index]!;
+    if (!isOwn) item.removeAttribute("data-number");
+    if (hasLevels || isOwn) item.setAttribute("value", String(number));
     else item.removeAttribute("value");
   }
 }

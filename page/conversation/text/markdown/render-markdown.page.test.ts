@@ -23,6 +23,11 @@ test.each([
     '<ol><li>a</li></ol><ul><li>b</li><li>c</li></ul><ol start="2"><li>d</li></ol>',
   ],
   ["numbers go on after a blank line", "3. a\n\n4. b", '<ol start="3"><li>a</li></ol><ol start="4"><li>b</li></ol>'],
+  [
+    "a list leaves out the numbers that its text leaves out, and counts equal ones",
+    "2. a\n5. b\n5. c",
+    '<ol start="2"><li>a</li><li data-number="5" value="5">b</li><li>c</li></ol>',
+  ],
   ["hyphens alone are text", "a | b\n---", "<p>a | b<br>---</p>"],
   ["a row below a paragraph belongs to it", "a\n| b |", "<p>a<br>| b |</p>"],
   [

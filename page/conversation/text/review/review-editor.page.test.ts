@@ -65,6 +65,20 @@ test("a new item counts on, new code lines stay in the code", async () => {
   expect([...editor.querySelectorAll("li")].map((item) => item.value)).toEqual([1, 1, 2, 3, 2]);
 });
 
+test("an edited line keeps the words of its links to files", async () => {
+  const { editor, written } = mount("See [the plan](/tmp/a.md) now");
+  placeCaretAfter(editor.querySelector("p")!);
+  await userEvent.keyboard("!");
+  expect(written()).toBe("See [the plan](/tmp/a.md) now!");
+});
+
+test("an edited list keeps the numbers that it leaves out", async () => {
+  const { editor, written } = mount("1. a\n2. b\n7. c\n8. d");
+  placeCaretAfter(editor.querySelectorAll("li")[2]!);
+  await userEvent.keyboard("{Enter}new");
+  expect(written()).toBe("1. a\n2. b\n7. c\n8. new\n9. d");
+});
+
 test.each([
   ["in its item", "<ul><li>a<ul><li>b</li></ul></li></ul>"],
   ["beside its item", "<ul><li>a</li><ul><li>b</li></ul></ul>"],

@@ -55,6 +55,6 @@ function createFileLink(wrap: Element): HTMLElement {
   const button = wrap.querySelector("button")!;
   const link = document.createElement("a");
   link.dataset.markdownHref = button.dataset.messagePath;
-  link.textContent = button.textContent;
+  link.textContent = button.dataset.markdownLabel ?? "";
   return link;
 }
