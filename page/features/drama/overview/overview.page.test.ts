@@ -4,7 +4,10 @@ import type { DramaSettlementSave } from "../../../../shared/drama/requests.ts";
 import { quickFilm } from "../quick/quick-film.fixture.ts";
 import { openDramaSettlement, type SettlementApi } from "./overview.ts";
 
-beforeEach(() => document.body.replaceChildren());
+beforeEach(() => {
+  document.body.replaceChildren();
+  localStorage.clear();
+});
 
 const find = (mark: string) => document.querySelector<HTMLElement>(`[data-drama-settlement-${mark}]`)!;
 
@@ -42,6 +45,21 @@ test("Escape leads back layer by layer, and nobody loses a note on the way out",
   await userEvent.click(find("confirm"));
   await vi.waitFor(() => expect(onClose).toHaveBeenCalledOnce());
   expect(save.mock.calls).toEqual([[{ projectId: "film", episodeId: "episode-1", notes: { lighting: "逆光" } }]]);
+});
+
+test("a note that the end of the application has cut off is there again, until it is saved or given up", async () => {
+  open();
+  await typeNote("lighting", "逆光");
+  document.body.replaceChildren();
+  const { onClose } = open();
+  await userEvent.click(find("module=lighting"));
+  expect((find("note=lighting") as HTMLTextAreaElement).value).toBe("逆光");
+  await userEvent.keyboard("{Escape}{Escape}");
+  await userEvent.click(find("discard"));
+  await vi.waitFor(() => expect(onClose).toHaveBeenCalledOnce());
+  open();
+  await userEvent.click(find("module=lighting"));
+  expect((find("note=lighting") as HTMLTextAreaElement).value).toBe("");
 });
 
 test("a template needs a name, and is handed on", async () => {

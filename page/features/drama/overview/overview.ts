@@ -74,7 +74,9 @@ export class Overview {
     this.episode = project.episodes.find(({ id }) => id === episodeId);
     this.contents = sectionContents(project, this.episode);
     this.usage = assetUsage(project, this.episode);
-    this.notes = new SectionNotes((this.episode?.settlement ?? project.settlement)?.notes);
+    const place = `${project.id} ${this.episode?.id}`;
+    this.notes = new SectionNotes((this.episode?.settlement ?? project.settlement)?.notes, place);
+    if (this.notes.hasUnsaved) this.notice = t("unsaved");
     this.ai = new AiSections({
       ...{ project, episodeId, api, notes: this.notes, onProject },
       changed: () => this.draw(),
@@ -112,7 +114,10 @@ export class Overview {
     this.remove();
     if (!this.notes.hasUnsaved) return;
     this.#send().then(
-      ({ project }) => this.options.onProject(project),
+      ({ project }) => {
+        this.notes.settle();
+        this.options.onProject(project);
+      },
       (error) => console.warn("The notes of a drama's overview were not saved.", error),
     );
   }
@@ -161,7 +166,7 @@ export class Overview {
   async save(templateName?: string): Promise<SavedDramaSettlement | undefined> {
     const saved = await this.#send(templateName);
     if (this.isRemoved) return;
-    this.notes.markSaved();
+    this.notes.settle();
     this.ai.takeSaved(saved.project);
     if (saved.template) this.options.onTemplate?.(saved.template);
     return saved;

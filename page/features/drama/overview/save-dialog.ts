@@ -55,6 +55,7 @@ export function openSaveDialog(overview: Overview, isLeaving: boolean, signal: A
   buttons.at(-1)!.dataset.dramaSettlementConfirm = "";
   buttons.at(-1)!.focus();
   void answer.then((given) => {
+    if (given === "discard") overview.notes.settle();
     if (given === "discard" || (given === "save" && isLeaving)) overview.leave();
   });
 }

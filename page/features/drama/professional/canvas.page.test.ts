@@ -135,6 +135,21 @@ test("a crash takes neither the edits that wait for the AI nor a story without a
   crashed.dispose();
 });
 
+test("a crash in the middle of a long sentence costs half a second of it", async () => {
+  vi.useFakeTimers({ toFake: ["setTimeout", "clearTimeout"] });
+  openCanvas([dramaOf("film")]);
+  const crashed = canvas;
+  for (let typed = 0; typed < 20; typed += 1) {
+    canvas.draft!.shots[0]!.prompt = `雨夜 ${typed}`;
+    canvas.changed();
+    await vi.advanceTimersByTimeAsync(250);
+  }
+  openCanvas([dramaOf("film")]);
+  expect(canvas.draft!.shots[0]!.prompt).toMatch(/雨夜 1[789]/);
+  crashed.dispose();
+  vi.useRealTimers();
+});
+
 test("what was typed during a slow save still reaches the host when the canvas is closed", async () => {
   const { host } = openCanvas([dramaOf("film")]);
   openPrompt();

@@ -18,6 +18,9 @@ type Project = DramaProjectDocument;
 /** So long after the last edit the draft is saved by itself. */
 const SAVE_PAUSE_MS = 2_000;
 
+/** So often edits are kept on this machine until then: the application may end in the middle of a sentence. */
+const KEEP_PAUSE_MS = 500;
+
 const t = defineTexts({
   saving: { "zh-CN": "正在保存…", "en-US": "Saving…" },
   saved: { "zh-CN": "已保存", "en-US": "Saved" },
@@ -52,6 +55,7 @@ export class InnerCanvas implements ProfessionalCanvas {
   #story = keptStory();
   #creating: Promise<void> | undefined;
   #pause: ReturnType<typeof setTimeout> | undefined;
+  #keeping: ReturnType<typeof setTimeout> | undefined;
   readonly #closing = new AbortController();
 
   constructor(options: DramaProfessionalOptions) {
@@ -182,11 +186,13 @@ export class InnerCanvas implements ProfessionalCanvas {
     clearTimeout(this.#pause);
     this.#pause = setTimeout(() => {
       // The host refuses an answer of the AI to texts that have changed since.
-      if (this.rooms.authoring.runningTasks() > 0) {
-        this.current.keep();
-        this.#saveInAMoment();
-      } else this.save().catch((error) => this.status(error));
+      if (this.rooms.authoring.runningTasks() > 0) this.#saveInAMoment();
+      else this.save().catch((error) => this.status(error));
     }, SAVE_PAUSE_MS);
+    this.#keeping ??= setTimeout(() => {
+      this.#keeping = undefined;
+      if (this.isDirty) this.current.keep();
+    }, KEEP_PAUSE_MS);
   }
 
   update(): void {

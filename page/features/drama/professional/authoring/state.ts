@@ -6,8 +6,8 @@ import type {
 } from "../../../../../shared/drama/authoring-records.ts";
 import { authoringSource } from "../../../../../shared/drama/authoring-source.ts";
 import type { DramaProjectDocument } from "../../../../../shared/drama/project-records.ts";
+import { KeptTexts } from "../../kept-texts.ts";
 import type { ProfessionalCanvas } from "../rooms.ts";
-import { KeptTexts } from "../unsaved-work.ts";
 import { type AuthoringRequest, isSameWork, mergedTasks } from "./tasks.ts";
 
 /** What the canvas knows of the AI's work beyond the draft. Only what the user typed outlives it. */

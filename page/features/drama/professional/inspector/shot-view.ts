@@ -42,9 +42,10 @@ export function shotView(panel: ReferencePanel, shotId: string, returnToOverview
     @input=${(event: Event) => write({ subtitle: textOf(event) })}
   ></textarea>`;
   const attempt = latestAttempt(canvas.draft!, shotId);
-  const failure = attempt?.status === "failed" ? attempt.errorMessage : undefined;
+  // Also what keeps a video from being fetched, such as another account.
+  const trouble = attempt?.status !== "succeeded" ? attempt?.errorMessage : undefined;
   return html`${shot.reviewReason ? reviewReason(canvas, shot) : nothing}
-    ${failure ? dramaNote(dramaAuthoringErrorMessage(failure), "danger") : nothing} ${dramaField(t("prompt"), prompt)}
+    ${trouble ? dramaNote(dramaAuthoringErrorMessage(trouble), "danger") : nothing} ${dramaField(t("prompt"), prompt)}
     <div class="drama-pair">
       ${dramaField(t("duration"), durationSelect(canvas, shot))}
       ${dramaField(
