@@ -141,9 +141,13 @@ test.each([
 });
 
 test("a turn about a review that still waits is over", () => {
-  showThread({ messages: [prompt(), prompt("next")], runtimeSummary: summary("awaiting_approval") });
-  state.pendingApproval = approvalRequest({ kind: "content_review" });
-  expect([turnMessageId, "next"].map(operationBelongsToTurn)).toEqual([true, false]);
+  showThread({ ...finishedTurns(2), runtimeSummary: summary("awaiting_approval") });
+  const { submissionId } = submission();
+  state.pendingApproval = approvalRequest({ kind: "content_review", turnMessageId: "turn-1", submissionId });
+  state.submissionQueue = queue(1, submission({ status: "paused", turnMessageId: "turn-2" }));
+  draw();
+  expect(textsOf(".turn-work-word")).toEqual(["等待确认", "已工作"]);
+  expect(operationBelongsToTurn("turn-2")).toBe(false);
 });
 
 test("a turn that a restart cut off stands still, also once another one follows", () => {

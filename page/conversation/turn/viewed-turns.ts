@@ -2,6 +2,7 @@
 
 import { isThreadNote } from "../../../shared/session/commands/control-commands.ts";
 import type { TaskTimelineEntry } from "../../../shared/session/progress/task-timeline.ts";
+import type { SessionSubmissionSnapshot } from "../../../shared/session/queue/submission.ts";
 import type { SessionMessage } from "../../../shared/session/session.ts";
 import { runtimeProjectionKeepsOperationActive } from "../../runtime/settlement.ts";
 import { type SteeringItem, steeringMessagesForSession } from "../../runtime/submissions/steering-messages.ts";
@@ -87,6 +88,15 @@ export function timelineSource(): readonly TaskTimelineEntry[] {
   return taskTimeline.length > 0 ? taskTimeline : (session?.taskTimeline ?? session?.timeline?.entries ?? []);
 }
 
+/** A review that was discussed waits under the newest prompt, whose own turn has ended. */
+function submissionsOfThread(sessionId: string): SessionSubmissionSnapshot[] {
+  const { pendingApproval: approval, submissionQueue } = state;
+  const hasEnded = ({ submissionId, turnMessageId }: SessionSubmissionSnapshot) =>
+    submissionId === approval?.submissionId && approval.turnMessageId && turnMessageId !== approval.turnMessageId;
+  const items = submissionQueue?.items.filter((item) => item.sessionId === sessionId) ?? [];
+  return items.map((item) => (hasEnded(item) ? { ...item, status: "completed" } : item));
+}
+
 /** Goes through each of the page's lists once; the function that it returns then costs only what its turn holds. */
 function turnReader(messages: readonly SessionMessage[]): (start: number, end: number | undefined) => Turn {
   const { session, operationTurnMessageId } = state;
@@ -97,7 +107,7 @@ function turnReader(messages: readonly SessionMessage[]): (start: number, end: n
   const entriesOf = byTurn(timelineSource());
   const streamsOf = byTurn(allStreams());
   const steeringOf = byTurn(steeringMessagesForCurrentSession().sort(compareSteering));
-  const submissionsOf = byTurn(state.submissionQueue?.items.filter((item) => item.sessionId === sessionId) ?? []);
+  const submissionsOf = byTurn(submissionsOfThread(sessionId));
   const historyOf = byTurn(state.executionHistory);
   const stepsOf = byTurn(state.runtimeSteps);
   const actionsOf = byTurn(state.toolActionResults);
