@@ -15,6 +15,7 @@ const texts = {
     "en-US": "Changes in {places} aren't saved. If you quit now, they are lost.",
   },
   "html-studio": { "zh-CN": " HTML Studio ", "en-US": "HTML Studio" },
+  "image-to-ui": { "zh-CN": " Tessarin ", "en-US": "Tessarin" },
   agenda: { "zh-CN": "日程助手", "en-US": "the agenda" },
   and: { "zh-CN": "和", "en-US": " and " },
   quit: { "zh-CN": "仍然退出", "en-US": "Quit anyway" },

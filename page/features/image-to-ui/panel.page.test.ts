@@ -56,8 +56,9 @@ function openPanel(stored: ImageToUiDocument, members: Partial<ImageToUiApi> = {
     ...members,
   } as ImageToUiApi;
   let mayLeave: () => boolean | Promise<boolean> = () => true;
+  const reportUnsavedEdits = vi.fn();
   const panel = mount(root, {
-    api: { imageToUi: api },
+    api: { imageToUi: api, reportUnsavedEdits },
     close() {},
     vetoLeaving(veto) {
       mayLeave = veto;
@@ -65,7 +66,7 @@ function openPanel(stored: ImageToUiDocument, members: Partial<ImageToUiApi> = {
   });
   panel.render();
   panel.show?.();
-  return { panel, root, mayLeave: () => mayLeave() };
+  return { panel, root, reportUnsavedEdits, mayLeave: () => mayLeave() };
 }
 
 const button = (name: string) =>
@@ -83,12 +84,14 @@ test.each(["generation", "import"] as const)(
   "a page of source %s with unsaved code isn't generated over",
   async (source) => {
     const generate = vi.fn<ImageToUiApi["generate"]>();
-    const { panel, mayLeave } = openPanel(project(revision("1", "<h1>Shop</h1>", source)), { generate });
+    const stored = project(revision("1", "<h1>Shop</h1>", source));
+    const { panel, mayLeave, reportUnsavedEdits } = openPanel(stored, { generate });
     expect(await panel.openResult({ documentId: "shop", revisionId: "1" })).toBe(true);
     await press("代码");
     field("页面代码").focus();
     await userEvent.keyboard("!");
     await expect.poll(() => document.querySelector(".image-to-ui-code > header")?.textContent).toContain("未保存");
+    expect(reportUnsavedEdits.mock.calls).toEqual([["image-to-ui", true]]);
     await press(source === "import" ? "生成界面" : "生成新版本");
     expect(status()).toBe("请先保存当前修改，再生成新版本。");
     expect(generate).not.toHaveBeenCalled();

@@ -5,6 +5,7 @@ import { panelHead } from "../../controls/panels/panel-head.ts";
 import type { Panel, PanelServices } from "../panel.ts";
 import { studioLayout } from "../prompt-studio/look/studio-layout.ts";
 import { iconAction } from "../prompt-studio/look/task-card.ts";
+import { createUnsavedReport } from "../unsaved-report.ts";
 import { t } from "./texts.ts";
 import { composer, foot, setup } from "./views/column.ts";
 import { environmentCover } from "./views/environment-cover.ts";
@@ -23,15 +24,19 @@ export interface ImageToUiPanel extends Panel {
   openResult(target: ImageToUiTarget): Promise<boolean>;
 }
 
-type Services = Pick<PanelServices, "vetoLeaving" | "close"> & { api: Pick<PanelServices["api"], "imageToUi"> };
+type Services = Pick<PanelServices, "vetoLeaving" | "close"> & {
+  api: Pick<PanelServices["api"], "imageToUi" | "reportUnsavedEdits">;
+};
 
 export function mount(root: HTMLElement, page: Services): ImageToUiPanel {
   const workbench = new Workbench(page.api.imageToUi, renderPanel);
   const stage = createStage(workbench);
   let opening: Promise<void> = Promise.resolve();
+  const reportUnsaved = createUnsavedReport(page.api, "image-to-ui");
   page.vetoLeaving(() => mayClose(workbench));
 
   function renderPanel(): void {
+    reportUnsaved(workbench.isDirty);
     const { document, revision, environment, job } = workbench;
     root.dataset.documentId = document?.id ?? "";
     root.dataset.revisionId = revision?.id ?? "";
