@@ -189,13 +189,18 @@ test("the WeCom panel keeps a pushed failure's code over the rejection that foll
   panel.destroy();
 });
 
-test("a double click on Connect does not cancel the connection", async () => {
+test("only a click of its own cancels the connection, not the second half of a double click on Connect", async () => {
   const { api } = recordedServices();
   const connectWecom = heldRequest<WecomConnectionSnapshot>().request;
   const disconnectWecom = vi.fn(api.disconnectWecom);
   const panel = mountWecomConnectionPanel(document.body, { ...api, connectWecom, disconnectWecom });
   panel.setVisible(true);
-  await button("连接企业微信").dblClick();
+  await press("连接企业微信");
+  const cancel = button("取消连接");
+  await expect.element(cancel).toBeVisible();
+  cancel.element().dispatchEvent(new MouseEvent("click", { detail: 2 }));
   expect(disconnectWecom).not.toHaveBeenCalled();
+  await cancel.click();
+  expect(disconnectWecom).toHaveBeenCalledOnce();
   panel.destroy();
 });
