@@ -1,1 +1,2 @@
+export { claimRequest } from "./cut-off-requests.ts";
 export { claimSideEffect, settleSideEffect } from "./ledger.ts";

@@ -4,6 +4,7 @@ import {
 } from "../../core/records/persisted-records.ts";
 import { ifValid } from "../../core/storage/stored-records.ts";
 import type { Subject } from "../../subject.ts";
+import { reportCutOffRequests } from "./cut-off-requests.ts";
 import * as operations from "./operations.ts";
 
 export interface SideEffectState {
@@ -20,4 +21,5 @@ export const sideEffects: Subject<SideEffectState, typeof operations> = {
       host.sideEffectActionLedger.set(id, entry);
     }
   },
+  start: { others: reportCutOffRequests },
 };

@@ -94,6 +94,16 @@ test("an approved document is created as the card showed it", async () => {
   expect(readdirSync(join(vault, "feishu-create-staging"))).toEqual([]);
 });
 
+test("after a crash, the thread says that the document under way may exist", async () => {
+  const { feishu, ask, decide, restart, session, callsOf } = await openThread();
+  feishu.behaviour.faults.set("docs +create", "hangs");
+  await ask("写到飞书", creating);
+  void decide("approve");
+  await eventually(() => expect(callsOf("docs +create")).toHaveLength(1));
+  await restart();
+  expect(session().executionHistory[0]).toMatchObject({ status: "failed", stderr: "FEISHU_REMOTE_OUTCOME_UNKNOWN" });
+});
+
 test.each([
   ["docs +create", "dies after sending", "无法确认创建结果", 1],
   ["docs +fetch", "nonsense", "回读或内容尚未确认", 1],

@@ -43,15 +43,11 @@ export async function continueWecomOperationApproval(
   const identity = { actionId: `wecom-${approval.id}`, fingerprint };
   const startedAt = nowIso();
   const earlier = host.sideEffectActionLedger.get(identity.actionId);
-  // A claim without a record is a run that the host didn't live to see the end of.
-  let result: WecomOperationResult = earlier?.record
-    ? JSON.parse(earlier.record.stdout)
-    : { outcome: "failed", operation, errorCode: OUTCOME_UNKNOWN };
+  const unknown: WecomOperationResult = { outcome: "failed", operation, errorCode: OUTCOME_UNKNOWN };
+  let result: WecomOperationResult = earlier?.record ? JSON.parse(earlier.record.stdout) : unknown;
   if (!earlier) {
-    result = await send(host, approval, approved, call, async () => {
-      host.sideEffectActionLedger.set(identity.actionId, { ...identity, status: "claimed", record: null });
-      await host.saved();
-    });
+    const recordIfCutOff = receiptRecord(approval, unknown, { turnMessageId, startedAt });
+    result = await send(host, approval, approved, call, () => host.claimRequest(identity, recordIfCutOff));
   }
   if (result.outcome === "not_sent" && PASSING_FAILURE.test(result.errorCode ?? "") && pendingWait(host, session.id)) {
     // A stop or a lost network doesn't end a wait.

@@ -134,6 +134,16 @@ describe("WeCom in a turn", { timeout: 90_000 }, () => {
     expect(JSON.stringify(run.session().messages)).not.toContain('"decision":"pending"');
   });
 
+  test("after a crash, the thread says that the write under way may have arrived", async () => {
+    const run = await startAtCard();
+    run.company.change({ faults: { "todo.delete": "hang" } });
+    void run.decide("approve");
+    await eventually(() => expect(run.company.calls("todo.delete")).toHaveLength(1));
+    await run.restart();
+    const [receipt] = run.session().executionHistory;
+    expect(receipt).toMatchObject({ status: "failed", summary: wecomUserMessage("WECOM_REMOTE_OUTCOME_UNKNOWN") });
+  });
+
   test("a retried write that a crash cut off is not sent again", async () => {
     const run = await startAtCard();
     run.company.change({ withoutRight: ["todo.delete"] });

@@ -1,7 +1,9 @@
 // Creates an approved Feishu document, once: a request whose outcome is unknown is never repeated.
+import { hash } from "node:crypto";
 import type { ExecutionRecord } from "../../../../shared/agent/execution-record.ts";
 import type { FeishuDocumentApproval } from "../../../../shared/approvals/approval-payloads.ts";
 import type { ApprovalRequest } from "../../../../shared/approvals/approval-request.ts";
+import { canonicalJson } from "../../../../shared/canonical-json.ts";
 import type { Session } from "../../../../shared/session/session.ts";
 import type { SessionResponse } from "../../../../shared/session/session-response.ts";
 import { errorMessage } from "../../../../shared/text/error-message.ts";
@@ -79,15 +81,19 @@ export async function continueFeishuDocumentCreateApproval(
   }
 
   const controller = new AbortController();
-  const { receipt, code } = await create(host, sessionId, controller, () =>
-    connector.createDocument(input, { signal: controller.signal }),
-  );
+  const identity = { actionId: `feishu-create-${id}`, fingerprint: hash("sha256", canonicalJson(input)) };
+  const unknown = { receipt: null, code: "FEISHU_REMOTE_OUTCOME_UNKNOWN" };
+  const { receipt, code } = await create(host, sessionId, controller, async () => {
+    await host.claimRequest(identity, recordOf(approval, unknown, outcomes.unknown.summary));
+    return connector.createDocument(input, { signal: controller.signal });
+  });
   const outcome = outcomeByCode.get(code) ?? "unknown";
   const { title, summary, advice, currentPhase, nextStep } = outcomes[outcome];
   const warnings = receipt?.warnings ?? [];
   host.logDebugEvent("feishu_doc_create_result", sessionId, { approvalId: id, outcome, errorCode: code, warnings });
   const record = recordOf(approval, { receipt, code }, summary);
   addToHistory(host, sessionId, record);
+  await host.settleSideEffect(identity, record);
   const text = receipt ? describeReceipt(receipt) : `${code}：${advice}`;
   changeThread(host, sessionId, { summary }, createMessage("system", title, text));
 
@@ -122,7 +128,6 @@ async function create(
     host.activateApprovedCommandChain(sessionId);
     const nextStep = "Wait for the created document link.";
     host.setRuntimeSummary("executing", { currentPhase: "Creating Feishu document", nextStep });
-    await host.saved();
     return { receipt: await send(), code: null };
   } catch (error) {
     const code = errorMessage(error);
