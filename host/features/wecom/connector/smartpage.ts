@@ -19,7 +19,9 @@ export async function smartpageSnapshot(call: WecomCall, { query, ...parameters 
     ensure(isText(page_id), "WECOM_UNSAFE_RESULT");
     const fetchPage = () => invoke(call, "smartpage.pages.get", { docid, url, page_id, content_type: "markdown" });
     const [page] = pageId ? listed : pagesOf(await fetchPage(), page_id);
-    pages.push({ ...entry, ...membersOf(await materialize(page, call.staging)) });
+    // The model has no use for the path, which holds the user's name.
+    const { file_path: _, ...listing } = entry;
+    pages.push({ ...listing, ...membersOf(await materialize(page, call.staging)) });
   }
   // Blocks are for editing; they are no text to keep.
   if (pageId && parameters.content_type === "block") return { ...data, pages };

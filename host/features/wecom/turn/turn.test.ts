@@ -207,8 +207,10 @@ describe("WeCom in a turn", { timeout: 90_000 }, () => {
   test("a download lands in the workspace, but never through a link, and a smart page among the sources", async () => {
     const run = await startConnected();
     const download = reading("disk.files.download", { file_id: "f-1" });
-    await run.ask("Fetch from WeCom", download, reading("smartpage.pages.get", { docid: "a1_handbook" }), done);
+    const page = (parameters = {}) => reading("smartpage.pages.get", { docid: "a1_handbook", ...parameters });
+    await run.ask("Fetch from WeCom", download, page(), page({ page_id: "p1" }), done);
     await run.decide("approve");
+    expect(run.toolResults().slice(1).join()).not.toContain(run.host.storageRoot);
     const [file = ""] = globSync(join(run.workspace, "downloads/wecom/*/*/*"));
     expect(readFileSync(file, "utf8")).toContain("纸,12");
     const [source = ""] = globSync(join(run.host.storageRoot, "**/.sources/wecom/*.md"));
