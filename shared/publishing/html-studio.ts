@@ -14,6 +14,8 @@ export interface HtmlStudioSavedEdit {
   sourceHtmlPath: string;
   /** The sibling that was written. */
   editableHtmlPath: string;
+  /** Where an earlier edited copy went that this one doesn't continue. */
+  earlierHtmlPath?: string;
 }
 
 export interface HtmlStudioSessionPaths {

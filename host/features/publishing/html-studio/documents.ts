@@ -1,10 +1,13 @@
 import { isUtf8 } from "node:buffer";
-import { realpath } from "node:fs/promises";
+import { constants, existsSync } from "node:fs";
+import { copyFile, lstat, realpath } from "node:fs/promises";
 import { dirname } from "node:path";
 import type { HtmlStudioPreview, HtmlStudioSavedEdit } from "../../../../shared/publishing/html-studio.ts";
 import { writeFileAtomic } from "../../../core/storage/atomic-file.ts";
 import type { CorvantaBackendHost } from "../../../corvanta-backend-host.ts";
 import type { ProjectFileRefusal } from "../../../permissions/security/project-files.ts";
+import { firstFreeName } from "../../knowledge/vault/article-id.ts";
+import { unlessMissing } from "../../knowledge/vault/vault-files.ts";
 import { acceptedSourcePath } from "./source-rule.ts";
 
 /** Replaced pictures are part of a saved page, so it can be large. */
@@ -29,14 +32,25 @@ export async function readHtmlStudioPreviewDocument(
   return { sourceHtmlPath, html: bytes.toString() };
 }
 
+/** An edited copy that the new one doesn't continue is kept under another name. */
 export async function saveHtmlStudioEditDocument(
   sourcePath: unknown,
   html: unknown,
+  continuedPath: string | null = null,
 ): Promise<Omit<HtmlStudioSavedEdit, "status">> {
   const sourceHtmlPath = acceptedSourcePath(sourcePath);
   if (typeof html !== "string" || !html.trim()) throw new Error("HTML Studio requires non-empty edited HTML.");
   const editableHtmlPath = sourceHtmlPath.replace(/\.html?$/i, "-edited.html");
+  const earlierHtmlPath = editableHtmlPath === continuedPath ? null : await keepEarlier(editableHtmlPath);
   // Replaces a link of that name instead of writing through it.
   await writeFileAtomic(editableHtmlPath, html);
-  return { sourceHtmlPath, editableHtmlPath };
+  return { sourceHtmlPath, editableHtmlPath, ...(earlierHtmlPath && { earlierHtmlPath }) };
+}
+
+async function keepEarlier(path: string): Promise<string | null> {
+  if (!(await unlessMissing(lstat(path)))?.isFile()) return null;
+  const stem = `${path.slice(0, -".html".length)}-earlier`;
+  const earlierPath = `${firstFreeName(stem, (name) => existsSync(`${name}.html`))}.html`;
+  await copyFile(path, earlierPath, constants.COPYFILE_EXCL);
+  return earlierPath;
 }

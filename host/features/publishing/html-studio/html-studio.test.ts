@@ -46,6 +46,26 @@ test("saves beside the chosen page, never through a link and never a blank page"
   ]);
 });
 
+test("a copy edited from the original again leaves the earlier copy, while one that goes on replaces it", async () => {
+  const folder = folderWith({ "a.html": "<p>a", "a-edited.html": "<p>yesterday" });
+  const host = createTestHost();
+  const [original, copy] = [join(folder, "a.html"), join(folder, "a-edited.html")];
+  const save = (html: string) => host.saveHtmlStudioEdit({ sourceHtmlPath: original, html });
+  await host.readHtmlStudioPreview({ sourceHtmlPath: original });
+  expect((await save("<p>1")).earlierHtmlPath).toBe(join(folder, "a-edited-earlier.html"));
+  await save("<p>2");
+  await host.readHtmlStudioPreview({ sourceHtmlPath: copy });
+  await save("<p>3");
+  await host.readHtmlStudioPreview({ sourceHtmlPath: original });
+  await save("<p>4");
+  expect(Object.fromEntries(readdirSync(folder).map((name) => [name, read(folder, name)]))).toEqual({
+    "a.html": "<p>a",
+    "a-edited.html": "<p>4",
+    "a-edited-earlier.html": "<p>yesterday",
+    "a-edited-earlier-2.html": "<p>3",
+  });
+});
+
 test("serves the web files of the page's folder, and lets a script read only scripts and fonts", async () => {
   const root = folderWith({
     "outside.png": "",

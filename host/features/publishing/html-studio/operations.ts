@@ -34,14 +34,17 @@ export async function readHtmlStudioPreview(
   // Before the read, so that of two overlapping requests the later one is served.
   const folder = serveFolder(dirname(path));
   host.htmlStudioFolder = folder;
+  host.htmlStudioEdited = path;
   return { ...(await readHtmlStudioPreviewDocument(host, path)), baseAddress: folder.baseAddress };
 }
 
 export async function saveHtmlStudioEdit(
-  _host: CorvantaBackendHost,
+  host: CorvantaBackendHost,
   request: HtmlStudioSourceRequest & { html: string },
 ): Promise<HtmlStudioSavedEdit> {
-  return { status: "saved", ...(await saveHtmlStudioEditDocument(request?.sourceHtmlPath, request?.html)) };
+  const saved = await saveHtmlStudioEditDocument(request?.sourceHtmlPath, request?.html, host.htmlStudioEdited);
+  host.htmlStudioEdited = saved.editableHtmlPath;
+  return { status: "saved", ...saved };
 }
 
 export async function prepareHtmlStudio(

@@ -8,11 +8,13 @@ import { type ServedFolder, servedPrefix, serveHtmlStudioFile } from "./served-f
 export interface HtmlStudioState {
   /** The folder of the page that was read last; no other is served. */
   htmlStudioFolder: ServedFolder | null;
+  /** The file whose text the page's editor began with or was last saved to. */
+  htmlStudioEdited: string | null;
 }
 
 export const htmlStudio: Subject<HtmlStudioState, typeof operations> = {
   operations,
-  createState: () => ({ htmlStudioFolder: null }),
+  createState: () => ({ htmlStudioFolder: null, htmlStudioEdited: null }),
   serve: { [servedPrefix]: serveHtmlStudioFile },
   answer: (door, host) =>
     door.answer(htmlStudioMembers, {

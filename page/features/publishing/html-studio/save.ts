@@ -1,5 +1,7 @@
+import { displayNameForPath } from "../../../../shared/paths.ts";
 import { errorReason } from "../../../../shared/text/error-message.ts";
 import { askInDialog } from "../../../controls/floating/dialog.ts";
+import { showToast } from "../../../controls/floating/toasts.ts";
 import { loadPreview } from "./preview.ts";
 import type { Studio } from "./studio.ts";
 import { t } from "./texts.ts";
@@ -14,7 +16,9 @@ export async function saveHtmlStudioEdit(studio: Studio): Promise<void> {
     const html = await requestSerializedHtml(studio);
     const savedChanges = studio.changeCount;
     studio.lastSaved = await studio.api.saveHtmlStudioEdit({ sourceHtmlPath: studio.editSourcePath, html });
-    studio.activeSourcePath = studio.lastSaved.editableHtmlPath;
+    const { editableHtmlPath, earlierHtmlPath } = studio.lastSaved;
+    studio.activeSourcePath = editableHtmlPath;
+    if (earlierHtmlPath) showToast(t("earlierKept", { name: displayNameForPath(earlierHtmlPath) }));
     // What was typed while the host wrote exists only in the frame.
     if (studio.changeCount === savedChanges) void loadPreview(studio);
   } catch (error) {

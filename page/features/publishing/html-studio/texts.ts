@@ -66,6 +66,10 @@ export const t = defineTexts({
     "en-US": "The preview took too long to load. Try again or choose another HTML file.",
   },
   readFailed: { "zh-CN": "无法读取这个页面：{reason}", "en-US": "This page can't be read: {reason}" },
+  earlierKept: {
+    "zh-CN": "之前的修改版保留为 {name}",
+    "en-US": "The earlier edited copy is kept as {name}",
+  },
   saveFailed: { "zh-CN": "保存修改版失败：{reason}", "en-US": "The edited copy wasn't saved: {reason}" },
   pictureFailed: { "zh-CN": "图片读取失败：{reason}", "en-US": "The picture can't be read: {reason}" },
   nothingEditable: {
