@@ -109,7 +109,8 @@ function actionFor({ key, ctrlKey, metaKey, shiftKey, altKey }: KeyboardEvent): 
   if (key === "Enter" && (ctrlKey || shiftKey)) return () => typeIntoComposer("\n");
   if (key === "Enter" && !altKey && !metaKey) return handleSubmit;
   if (altKey || !(ctrlKey || metaKey)) return undefined;
+  // With Caps Lock on, the letters are capitals.
   if (key.toLowerCase() === "z") return () => travel(shiftKey ? "redo" : "undo");
-  if (key === "y" && ctrlKey) return () => travel("redo");
+  if (key.toLowerCase() === "y" && ctrlKey) return () => travel("redo");
   return undefined;
 }
