@@ -1,11 +1,13 @@
 import { html } from "lit-html";
 import type { DramaShot } from "../../../../shared/drama/project-records.ts";
 import { shotTier } from "../../../../shared/drama/reading-rules.ts";
+import { shotBindings } from "../../../../shared/drama/shot-bindings.ts";
 import { dramaVelmoraVideoSettings } from "../../../../shared/drama/video-settings.ts";
 import { confirmPayment, promptPreviews } from "../../prompt-studio/billing/confirm-payment.ts";
 import { dramaBillingQuoteLabel } from "../../prompt-studio/billing/drama-quote-label.ts";
 import { act } from "../studio/exclusive-action.ts";
 import { scheduleRefresh } from "../studio/project-poll.ts";
+import { dramaReferenceError } from "../studio/reference-error.ts";
 import { creditRecovery, status } from "../studio/status.ts";
 import { accept, current, type DramaWorkspace, episodeShots } from "../studio/workspace.ts";
 import { savePlan } from "./project-editor.ts";
@@ -24,6 +26,12 @@ export function generate(workspace: DramaWorkspace, shotIds: readonly string[], 
     if (order.shots.length === 0) {
       const isEdited = project.shots.some((shot) => shotIds.includes(shot.id) && hasOlderClip(project, shot));
       return status(workspace, t(isEdited ? "editedSinceGenerated" : "nothingToGenerate"));
+    }
+
+    // An asset of the library goes into all shots at once, whatever else they refer to.
+    for (const shot of order.shots) {
+      const refusal = dramaReferenceError(shot, shotBindings(shot, project.assetRevisions));
+      if (refusal) throw new Error(`${t("shot", { number: numberOf(workspace, shot) })}: ${refusal}`);
     }
 
     await videoBilling.refresh();
@@ -46,13 +54,12 @@ export function generate(workspace: DramaWorkspace, shotIds: readonly string[], 
 }
 
 function confirm(workspace: DramaWorkspace, shots: readonly DramaShot[], price: string): Promise<boolean> {
-  const inOrder = episodeShots(workspace).map(({ id }) => id);
-  const numberOf = ({ id }: DramaShot) => inOrder.indexOf(id) + 1;
-  const inPlayingOrder = shots.toSorted((one, other) => numberOf(one) - numberOf(other));
+  const number = (shot: DramaShot) => numberOf(workspace, shot);
+  const inPlayingOrder = shots.toSorted((one, other) => number(one) - number(other));
   const previews = inPlayingOrder.map((shot) => {
     const seconds = shot.durationMs / 1000;
     return {
-      heading: t("confirmShot", { number: numberOf(shot), mode: shotTier(shot), seconds }),
+      heading: t("confirmShot", { number: number(shot), mode: shotTier(shot), seconds }),
       prompt: shot.prompt,
     };
   });
@@ -65,3 +72,6 @@ function confirm(workspace: DramaWorkspace, shots: readonly DramaShot[], price: 
     mark: "dramaConfirm",
   });
 }
+
+const numberOf = (workspace: DramaWorkspace, { id }: DramaShot): number =>
+  episodeShots(workspace).findIndex((shot) => shot.id === id) + 1;

@@ -4,6 +4,7 @@ import type { DramaProjectSave } from "../../../../shared/drama/requests.ts";
 import { attemptAt, quickFilm } from "../quick/quick-film.fixture.ts";
 import { openTestDramaStudio } from "../studio/drama-studio.fixture.ts";
 import { exportEpisode } from "./export-episode.ts";
+import { generate } from "./generate-shots.ts";
 import { savePlan } from "./project-editor.ts";
 import { showEpisodeResults } from "./results-screen.ts";
 
@@ -88,4 +89,20 @@ test("a film that couldn't be made is told beside the export, and the takes are 
     ...{ projectId: "film", episodeId: "episode-1", selectedTakeIds: takes.map(({ id }) => id) },
   });
   expect([field("[data-state]"), field("[data-drama-delivered='delivered']")]).toEqual([null, expect.anything()]);
+});
+
+test("references that the model can't take together are told before the price", async () => {
+  const film = quickFilm({ creationMode: "professional" });
+  const asset = (id: string, mimeType: string) =>
+    ({ id, assetId: id, name: id, kind: "subject", uri: "", mimeType }) as never;
+  film.assetRevisions = [asset("photo", "image/png"), asset("clip", "video/mp4")];
+  film.shots[1]!.assetRevisionIds = ["photo", "clip"];
+  const { workspace } = openTestDramaStudio([film], { savePromptCorvantaDramaProject: async () => film });
+  const refresh = vi.fn();
+  Object.assign(workspace, {
+    ...{ projects: [film], currentProjectId: film.id, episodeId: "episode-1", videoBilling: { refresh } },
+  });
+  await generate(workspace, ["shot-2"]);
+  expect(document.body.textContent).toContain("镜头 2: H3 图片与视频参考不能同时使用");
+  expect(refresh).not.toHaveBeenCalled();
 });
