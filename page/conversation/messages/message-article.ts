@@ -8,6 +8,7 @@ import { createAttachmentChip } from "../../composer/attachments/attachment-chip
 import { showAttachmentPreview } from "../../composer/attachments/attachment-preview.ts";
 import { conversationSkills } from "../../composer/skills/active-skill.ts";
 import { state } from "../../shell/state.ts";
+import { feishuResultText } from "../../texts/feishu-texts.ts";
 import { translated } from "../../texts/fixed-texts.ts";
 import { currentLanguage, defineTexts } from "../../texts/texts.ts";
 import { clockTimeOf } from "../chrome/message-action-bar.ts";
@@ -38,7 +39,7 @@ export function renderAssistantMessageArticle(message: SessionMessage, turn?: Tu
     renderMessageBlocks(content, message.blocks, id);
   } else {
     content.classList.add("rich");
-    renderMarkdownInto(content, message.content);
+    renderMarkdownInto(content, role === "system" ? feishuResultText(message.content) : message.content);
   }
   const proposal = legacyProposal(message);
   if (proposal) renderPromptCorvantaRevisionAction(content, proposal);

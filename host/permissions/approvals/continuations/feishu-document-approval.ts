@@ -12,6 +12,8 @@ import { validateProviderToolCall } from "../../../agent/policy/validate-tool-ca
 import { nowIso } from "../../../core/clock.ts";
 import { createMessage } from "../../../core/records/session-message.ts";
 import type { CorvantaBackendHost } from "../../../corvanta-backend-host.ts";
+import { providerToolTimelineRef } from "../../../sessions/timeline/tool-references.ts";
+import { approvedToolCalls } from "../../gate/commands/command-kinds.ts";
 import { changeThread, failTaskChain, saveAndRespond } from "../thread-updates.ts";
 
 export interface FeishuDocumentReceipt {
@@ -83,10 +85,16 @@ export async function continueFeishuDocumentCreateApproval(
   const controller = new AbortController();
   const identity = { actionId: `feishu-create-${id}`, fingerprint: hash("sha256", canonicalJson(input)) };
   const unknown = { receipt: null, code: "FEISHU_REMOTE_OUTCOME_UNKNOWN" };
+  const [call] = approvedToolCalls(approval);
+  const toolRef = call && providerToolTimelineRef(call);
+  const show = (detail: string, status: "active" | "done" | "failed") =>
+    host.recordRuntimeStep({ id: identity.actionId, kind: "command", title: approval.title, detail, status, toolRef });
+  show("", "active");
   const { receipt, code } = await create(host, sessionId, controller, async () => {
     await host.claimRequest(identity, recordOf(approval, unknown, outcomes.unknown.summary));
     return connector.createDocument(input, { signal: controller.signal });
   });
+  show(code ?? "", receipt ? "done" : "failed");
   const outcome = outcomeByCode.get(code) ?? "unknown";
   const { title, summary, advice, currentPhase, nextStep } = outcomes[outcome];
   const warnings = receipt?.warnings ?? [];
