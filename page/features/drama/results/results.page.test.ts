@@ -58,6 +58,14 @@ test("what was edited outlasts a redraw and is saved with the chosen takes", asy
   expect(workspace.dirty).toBe(false);
 });
 
+test("a dialogue keeps its lines", async () => {
+  const { workspace, saves } = openResults([]);
+  workspace.projects[0]!.shots[0]!.subtitle = "你是谁？\n我是来还伞的。";
+  showEpisodeResults(workspace);
+  await savePlan(workspace);
+  expect(saves[0]!.shots[0]!.subtitle).toBe("你是谁？\n我是来还伞的。");
+});
+
 test("as long as a shot has no take, none is chosen for the cut", async () => {
   const { workspace, saves } = openResults([take(1, 1)]);
   await savePlan(workspace);

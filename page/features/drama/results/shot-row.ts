@@ -120,13 +120,13 @@ function fieldsOf(workspace: DramaWorkspace, shot: DramaShot, failure: string | 
       data-drama-shot-prompt
       .value=${live(shown("prompt", shot.prompt))}
     ></textarea>
-    <input
+    <textarea
       class="drama-text"
       aria-label=${t("subtitle")}
       placeholder=${t("subtitle")}
       data-drama-shot-subtitle
       .value=${live(shown("subtitle", shot.subtitle ?? ""))}
-    />
+    ></textarea>
     <div class="drama-line-choices">
       <select aria-label=${t("length")} data-drama-shot-seconds>
         ${options(

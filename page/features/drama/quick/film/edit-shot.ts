@@ -33,7 +33,13 @@ export function editShot(screen: QuickScreen, film: DramaProjectDocument, shot: 
       </label>
       <label class="field">
         <span class="label">${t("edit.subtitle")}</span>
-        <input class="input" name="subtitle" placeholder=${t("edit.subtitle.hint")} .value=${shot.subtitle ?? ""} />
+        <textarea
+          class="input"
+          name="subtitle"
+          rows="2"
+          placeholder=${t("edit.subtitle.hint")}
+          .value=${shot.subtitle ?? ""}
+        ></textarea>
       </label>
       ${
         references.length > 0
