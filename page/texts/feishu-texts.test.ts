@@ -8,11 +8,9 @@ const created =
 afterEach(() => setLanguage("zh-CN"));
 
 test("a new document's link can be clicked, and its result is told in English too", () => {
-  expect(feishuResultText(created)).toBe(created.replace("https://a.feishu.cn/docx/b", "<$&>"));
+  expect(feishuResultText(created)).toBe(created.replace("https://a.feishu.cn/docx/b", "[$&]($&)"));
   setLanguage("en-US");
-  expect(feishuResultText(created)).toMatch(
-    /^Created: <https:\/\/a\.feishu\.cn\/docx\/b>\nRevision: 1\nIts text could/,
-  );
+  expect(feishuResultText(created)).toMatch(/^Created: \[https:.*\nRevision: 1\nIts text could/);
   const unknown = "FEISHU_REMOTE_OUTCOME_UNKNOWN：无法确认创建结果，请先到飞书核对，不要重复创建。";
   expect(feishuResultText(unknown)).toMatch(/^FEISHU_REMOTE_OUTCOME_UNKNOWN: The document may/);
 });

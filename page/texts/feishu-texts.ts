@@ -22,7 +22,7 @@ const inEnglish: readonly [chinese: RegExp, english: string][] = [
 
 /** What the host has written into the thread about a new Feishu document, in the user's language and with its link. */
 export function feishuResultText(text: string): string {
-  const lines = text.replace(/^(已创建：)(https:\S+)$/m, "$1<$2>").split("\n");
+  const lines = text.replace(/^(已创建：)(https:\S+)$/m, "$1[$2]($2)").split("\n");
   if (currentLanguage() === "zh-CN") return lines.join("\n");
   return lines.map((line) => inEnglish.reduce((reworded, wording) => reworded.replace(...wording), line)).join("\n");
 }
