@@ -1,7 +1,8 @@
 // Measures how long the steps of a paid generation hold a host with a long past.
 import { fork } from "node:child_process";
+import { randomBytes } from "node:crypto";
 import { once } from "node:events";
-import { mkdtempSync, rmSync } from "node:fs";
+import { mkdtempSync, rmSync, writeFileSync } from "node:fs";
 import { tmpdir } from "node:os";
 import { join } from "node:path";
 import type { CorvantaBackendHost } from "../../host/corvanta-backend-host.ts";
@@ -34,7 +35,9 @@ export async function benchMedia(): Promise<string[]> {
       const { promptCorvantaBatch } = await host.runPromptCorvantaImageGen(request);
       if (promptCorvantaBatch?.items[0]?.status !== "completed") throw new Error("The picture did not arrive.");
     };
-    const video = async () => {
+    const longVideo = join(folder, "long.mp4");
+    writeFileSync(longVideo, Buffer.concat([Buffer.from("\0\0\0\x18ftypisom"), randomBytes(48 * 1024 * 1024)]));
+    const video = async (source: object = {}) => {
       const settings = {
         providerId: "velmora",
         model: "seedance-2.5",
@@ -45,6 +48,7 @@ export async function benchMedia(): Promise<string[]> {
       const response = await host.enqueuePromptCorvantaVideoGeneration({
         ...gatewayBilling,
         ...settings,
+        ...source,
         prompt: "Waves",
       });
       if (!response.promptCorvantaVideoJob?.artifactReady) throw new Error("The video did not arrive.");
@@ -59,7 +63,10 @@ export async function benchMedia(): Promise<string[]> {
       `among ${threads} threads and ${receipts} receipts; the median of ${runs} runs, where 20 ms is the limit of a stall`,
       await watched("a 4K picture of 20 MB, from the order to the saved thread", () => picture("4K")),
       await watched("the same from the chat's provider", agentPicture),
-      await watched("a video with its polls", video),
+      await watched("a video with its polls", () => video()),
+      await watched("a video that goes on from one of 48 MB", () =>
+        video({ mode: "reference", references: [{ path: longVideo, role: "reference_video" }] }),
+      ),
       await watched("the list of tasks", host.getPromptCorvantaMediaTasks),
     ];
     host.dispose();

@@ -3,6 +3,7 @@ import { isNonBlank } from "../../../shared/rules.ts";
 import { readBlob, readCappedBody } from "../../core/http/read-body.ts";
 import { memberAt } from "../media/media-failure.ts";
 import { Deadline, declaredLength, type Fetch, isRedirect } from "../media/media-http.ts";
+import { jsonBody } from "./json-body.ts";
 import { invalidInput, VelmoraMediaError } from "./media-error.ts";
 import { parseJsonObject } from "./parse-json.ts";
 import { supportInfo } from "./support-info.ts";
@@ -36,7 +37,7 @@ export async function open(line: GatewayLine, key: string, path: string, body?: 
     const response = await line.fetchImpl(line.origin + path, {
       method: submitted ? "POST" : "GET",
       headers: { Authorization: `Bearer ${key}`, ...(isJson && { "Content-Type": "application/json" }) },
-      body: isJson ? JSON.stringify(body) : body,
+      body: isJson ? await jsonBody(body) : body,
       redirect: "manual",
       signal: deadline.signal,
     });

@@ -6,6 +6,7 @@ import {
 import type { VelmoraImageInput, VelmoraReference } from "../media/media-input.ts";
 import { validateVelmoraInput } from "../media/validate-input.ts";
 import { checkedReferences } from "./checked-references.ts";
+import { Base64Text } from "./json-body.ts";
 import { invalidInput } from "./media-error.ts";
 
 const contentFormModel = "gemini-nano-banana-2.1";
@@ -41,7 +42,7 @@ export function imageRequest(input: VelmoraImageInput): { path: string; body: ob
 
 function contentForm({ prompt, aspectRatio, resolution }: VelmoraImageInput, references: VelmoraReference[]): object {
   const images = references.map(({ bytes, mimeType }) => ({
-    inlineData: { mimeType, data: bytes.toString("base64") },
+    inlineData: { mimeType, data: new Base64Text(bytes) },
   }));
   return {
     contents: [{ role: "user", parts: [{ text: prompt }, ...images] }],

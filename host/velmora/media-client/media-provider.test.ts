@@ -3,6 +3,7 @@ import { expect, test } from "vitest";
 import type { Fetch } from "../media/media-http.ts";
 import type { VelmoraImageInput, VelmoraVideoInput } from "../media/media-input.ts";
 import { matchVelmoraBilling } from "./billing-match.ts";
+import { Base64Text, jsonBody } from "./json-body.ts";
 import { tierQuote } from "./media-catalog.ts";
 import { VelmoraMediaProvider } from "./media-provider.ts";
 import { videoPayload } from "./video-payload.ts";
@@ -72,7 +73,8 @@ test("a film that ends before its declared length fails its stream", async () =>
   });
 });
 
-test("each family of video models gets its own form", () => {
+test("each family of video models gets its own form", async () => {
+  const sent = async (input: VelmoraVideoInput) => JSON.parse(await (await jsonBody(videoPayload(input))).text());
   const reference = { bytes: Buffer.from("x"), mimeType: "video/mp4", role: "reference_video" } as const;
   const edit = {
     prompt: "p",
@@ -88,25 +90,32 @@ test("each family of video models gets its own form", () => {
     { type: "video_url", video_url: { url }, role: "reference_video" },
   ];
   const settings = { prompt: "p", duration: 5, resolution: "720p", ratio: "adaptive", mode: "edit" };
-  expect(videoPayload({ ...edit, model: "wan3.0-video" })).toEqual({
+  expect(await sent({ ...edit, model: "wan3.0-video" })).toEqual({
     ...settings,
     model: "wan3.0-video",
     media: [{ type: "reference_video", url }],
   });
-  expect(videoPayload({ ...edit, model: "seedance-2.5" })).toEqual({
+  expect(await sent({ ...edit, model: "seedance-2.5" })).toEqual({
     ...settings,
     model: "seedance-2.5",
     video_mode: "full_reference",
     content,
     omni_reference_task_type: "edit",
   });
-  expect(videoPayload({ ...edit, model: "MiniMax-H3", mode: "reference", resolution: "2K" })).toEqual({
+  expect(await sent({ ...edit, model: "MiniMax-H3", mode: "reference", resolution: "2K" })).toEqual({
     model: "MiniMax-H3",
     prompt: "p",
     duration: 5,
     size: "2K",
     metadata: { resolution: "2K", ratio: "adaptive", content },
   });
+});
+
+test("a file of several slices goes out whole", async () => {
+  const bytes = Buffer.from(Array.from({ length: 300_001 }, (_, index) => index % 251));
+  const body = await jsonBody({ "a b": [new Base64Text(bytes, "data:,"), { c: new Base64Text(bytes) }, "d"] });
+  const text = bytes.toString("base64");
+  expect(await body.text()).toBe(`{"a b":["data:,${text}",{"c":"${text}"},"d"]}`);
 });
 
 const row = { request_id: "r-1", billing_event_id: 42, type: 2, quota: 250_000, other: '{"task_id":"t-1"}' };

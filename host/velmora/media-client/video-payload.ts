@@ -1,6 +1,7 @@
 import type { VelmoraReference, VelmoraVideoInput } from "../media/media-input.ts";
 import { validateVelmoraInput } from "../media/validate-input.ts";
 import { checkedReferences } from "./checked-references.ts";
+import { Base64Text } from "./json-body.ts";
 
 /** The body of a creation. Each family of models wants the same things under other names. */
 export function videoPayload(input: VelmoraVideoInput): object {
@@ -26,7 +27,7 @@ export function videoPayload(input: VelmoraVideoInput): object {
   };
 }
 
-const dataUrl = ({ mimeType, bytes }: VelmoraReference) => `data:${mimeType};base64,${bytes.toString("base64")}`;
+const dataUrl = ({ mimeType, bytes }: VelmoraReference) => new Base64Text(bytes, `data:${mimeType};base64,`);
 
 function contentEntry(reference: VelmoraReference): object {
   const type = `${reference.mimeType.split("/")[0]}_url`;
