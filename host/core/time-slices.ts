@@ -23,3 +23,7 @@ export async function mapInSlices<Item, Result>(
   }
   return results;
 }
+
+export function* piecesOf(bytes: Buffer, length: number): Generator<Buffer> {
+  for (let start = 0; start < bytes.length; start += length) yield bytes.subarray(start, start + length);
+}

@@ -1,9 +1,9 @@
 // Encodes a request in slices: a film of the largest size would hold the host for half a second.
 import { randomUUID } from "node:crypto";
-import { mapInSlices } from "../../core/time-slices.ts";
+import { mapInSlices, piecesOf } from "../../core/time-slices.ts";
 
-/** Divisible by three, so that no slice but the last ends in padding. */
-const SLICE_BYTES = 96 * 1024;
+/** Divisible by three, so that no piece but the last ends in padding. */
+const PIECE_BYTES = 96 * 1024;
 
 /** Becomes a text: `start`, and then the bytes in base64. */
 export class Base64Text {
@@ -27,11 +27,9 @@ export async function jsonBody(body: object): Promise<Blob> {
   });
   const [head = "", ...rest] = text.split(gap);
   const parts: BlobPart[] = [head];
-  for (const [index, bytes] of files.entries()) parts.push(...(await encoded(bytes)), rest[index]!);
+  for (const [index, bytes] of files.entries()) {
+    const pieces = piecesOf(bytes, PIECE_BYTES);
+    parts.push(...(await mapInSlices(pieces, (piece) => new Blob([piece.toString("base64")]))), rest[index]!);
+  }
   return new Blob(parts);
-}
-
-function encoded(bytes: Buffer): Promise<Blob[]> {
-  const starts = Array.from({ length: Math.ceil(bytes.length / SLICE_BYTES) }, (_, index) => index * SLICE_BYTES);
-  return mapInSlices(starts, (start) => new Blob([bytes.toString("base64", start, start + SLICE_BYTES)]));
 }

@@ -1,8 +1,9 @@
-import { createHash, subtle } from "node:crypto";
+import { createHash } from "node:crypto";
 import type { MediaKind } from "../../../shared/account/media-models.ts";
 import type { VelmoraSiteId } from "../../../shared/account/sites.ts";
 import { canonicalJson } from "../../../shared/canonical-json.ts";
 import { mediaIdentity, type VelmoraMediaReceipt } from "../../core/records/media-receipt-state.ts";
+import { mapInSlices, piecesOf } from "../../core/time-slices.ts";
 import type { VelmoraImageInput, VelmoraVideoInput } from "../media/media-input.ts";
 import { validateVelmoraInput } from "../media/validate-input.ts";
 import { imageSize } from "../media-client/image-request.ts";
@@ -18,6 +19,8 @@ import {
 import { finishedImageFile, type ImageResult, runImage, type UnwrittenImages } from "./image-run.ts";
 import { ResultFiles } from "./result-files.ts";
 import { runVideo, type VideoOptions, type VideoResult } from "./video-run.ts";
+
+const HASHED_AT_ONCE = 256 * 1024;
 
 interface Run extends GenerationRequest {
   requestFingerprint?: string;
@@ -122,8 +125,9 @@ function isSameRequest(one: Run, other: Run): boolean {
 async function describe(kind: MediaKind, input: VelmoraImageInput, { requestFingerprint }: VelmoraExecutionContext) {
   const references = await Promise.all(
     (input.references ?? []).map(async ({ bytes, mimeType, role }) => {
-      const digest = Buffer.from(await subtle.digest("SHA-256", bytes)).toString("hex");
-      return { digest, mimeType, role };
+      const digest = createHash("sha256");
+      await mapInSlices(piecesOf(bytes, HASHED_AT_ONCE), (piece) => void digest.update(piece));
+      return { digest: digest.digest("hex"), mimeType, role };
     }),
   );
   const text = canonicalJson([{ ...input, references }, requestFingerprint]);
