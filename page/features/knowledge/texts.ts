@@ -16,7 +16,7 @@ export const t = defineTexts({
   documents: { "zh-CN": "{count} 份资料", "en-US": "Documents: {count}" },
   noDocuments: { "zh-CN": "还没有资料", "en-US": "No documents yet" },
   readingUnknown: { "zh-CN": "阅读状态待刷新", "en-US": "Reading status unknown" },
-  askable: { "zh-CN": "可提问", "en-US": "Ready for questions" },
+  askable: { "zh-CN": "可提问", "en-US": "Ready" },
   clues: { "zh-CN": "语义搜索能力已读取 {count} 段线索", "en-US": "Semantic search has read {count} passages" },
   noClues: { "zh-CN": "语义搜索能力待建立", "en-US": "Semantic search is not set up yet" },
   sourcesUnknown: { "zh-CN": "外部资料尚未整理。", "en-US": "No imports have been read yet." },
