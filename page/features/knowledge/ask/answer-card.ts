@@ -3,6 +3,7 @@ import { guard } from "lit-html/directives/guard.js";
 import type { KnowledgeCitation, LlmWikiAnswerResponse } from "../../../../shared/knowledge/questions.ts";
 import { icon } from "../../../controls/icon.ts";
 import { renderMarkdownInto } from "../../../conversation/text/markdown/render-markdown.ts";
+import { articleTitle } from "../article-title.ts";
 import { answerTexts, warningOf } from "./answer-notes.ts";
 import { t } from "./texts.ts";
 
@@ -34,7 +35,7 @@ function sources(citations: KnowledgeCitation[]): TemplateResult {
       ${citations.map(
         ({ title, articleId, snippets }) =>
           html`<li>
-            <strong>${title}</strong>
+            <strong>${articleTitle({ title })}</strong>
             <span class="knowledge-note">${articleId}</span>
             ${snippets.map((snippet) => html`<p>${snippet}</p>`)}
           </li>`,

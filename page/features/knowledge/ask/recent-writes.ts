@@ -2,6 +2,7 @@ import { html, type TemplateResult } from "lit-html";
 import type { LlmWikiSnapshot } from "../../../../shared/knowledge/articles.ts";
 import { displayNameForPath } from "../../../../shared/paths.ts";
 import { icon } from "../../../controls/icon.ts";
+import { articleTitle } from "../article-title.ts";
 import { formatLlmWikiRecentWriteTime } from "../dates.ts";
 import { rememberLast } from "../remember-last.ts";
 import type { Workspace } from "../workspace.ts";
@@ -32,7 +33,7 @@ export function recentWrites({ snapshot, page }: Workspace): TemplateResult {
   const writes = snapshot ? deriveLlmWikiRecentWrites(snapshot) : [];
   const entry = ({ title, fileName, path, timeLabel }: LlmWikiRecentWrite) =>
     html`<li class="knowledge-row">
-      <span>${title}</span>
+      <span>${articleTitle({ title })}</span>
       <button type="button" class="button quiet small" data-tooltip=${t("openMarkdown")} @click=${() => page.reveal(path)}>
         ${icon("markdown")} <span>${fileName}</span>
       </button>

@@ -1,6 +1,7 @@
 import { html, nothing, render } from "lit-html";
 import type { KnowledgeArticleRef } from "../../../../shared/knowledge/articles.ts";
 import { icon } from "../../../controls/icon.ts";
+import { articleTitle } from "../article-title.ts";
 import { formatLlmWikiDisplayDate } from "../dates.ts";
 import { fluidSettings, llmWikiFluidPreset } from "../glass/presets.ts";
 import type { LlmWikiCardMarker } from "./card-markers.ts";
@@ -47,12 +48,12 @@ export function updateLlmWikiPopularCard(card: HTMLElement, { article, markers, 
         type="button"
         class="doz-ariz-popular-card-select"
         tabindex=${tabIndex}
-        aria-label=${t("viewCard", { title: article.title })}
+        aria-label=${t("viewCard", { title: articleTitle(article) })}
       ></button>
       ${renderLlmWikiCardMarkers(markers, tabIndex)}
       <div class="doz-ariz-card-copy">
         <p>${formatLlmWikiDisplayDate(article.updated)}</p>
-        <h5>${article.title}</h5>
+        <h5>${articleTitle(article)}</h5>
       </div>`,
     card,
   );

@@ -3,6 +3,7 @@ import type { KnowledgeArticleRef } from "../../../../shared/knowledge/articles.
 import type { LlmWikiSourceEntry } from "../../../../shared/knowledge/sources.ts";
 import { displayNameForPath } from "../../../../shared/paths.ts";
 import { icon } from "../../../controls/icon.ts";
+import { articleTitle } from "../article-title.ts";
 import { formatLlmWikiDisplayDate } from "../dates.ts";
 import { tagChips } from "../tag-chips.ts";
 import { linkedSources } from "./card-markers.ts";
@@ -18,7 +19,7 @@ export function memoryReader(
 ): TemplateResult {
   return html`<section id="doz-ariz-memory-reader" aria-live="polite">
     <div class="knowledge-row">
-      <h3 id="doz-ariz-popular-title">${article?.title ?? t("noArticle")}</h3>
+      <h3 id="doz-ariz-popular-title">${article ? articleTitle(article) : t("noArticle")}</h3>
       <button
         type="button"
         id="doz-ariz-popular-open-original"
@@ -43,7 +44,7 @@ export function memoryReader(
   </section>`;
 }
 
-const llmWikiPopularSummary = ({ title }: KnowledgeArticleRef) => t("summary", { title });
+const llmWikiPopularSummary = (article: KnowledgeArticleRef) => t("summary", { title: articleTitle(article) });
 
 export function llmWikiPopularSourceLabel({ articleId, path }: KnowledgeArticleRef, sources: Sources): string {
   const names = new Set(linkedSources(articleId, sources).map(({ originalName }) => originalName.trim()));

@@ -1,4 +1,5 @@
-import { expect, test } from "vitest";
+import { expect, onTestFinished, test } from "vitest";
+import { setLanguage } from "../../../texts/texts.ts";
 import { deriveLlmWikiRecentWrites } from "../ask/recent-writes.ts";
 import { article, imported, source, vault } from "../knowledge.fixture.ts";
 import { deriveLlmWikiLibraryDocuments, filterLlmWikiLibraryDocuments } from "./library-documents.ts";
@@ -48,4 +49,11 @@ test("recent records are the commits that wrote an article which still exists", 
   expect(deriveLlmWikiRecentWrites({ ...articles, recentCommits })).toMatchObject([
     { title: "Plan", fileName: "plan.md", timeLabel: "03-07 09:05" },
   ]);
+});
+
+test("an English reader sees an imported file's name without the words that the host puts before it", () => {
+  setLanguage("en-US");
+  onTestFinished(() => void setLanguage("zh-CN"));
+  const [rent] = deriveLlmWikiLibraryDocuments(vault([article("rent", { title: "资料入库：rent" })]), null);
+  expect(rent?.title).toBe("rent");
 });

@@ -6,6 +6,7 @@ import {
   type LlmWikiSourceEntry,
   type LlmWikiSourceNormalizerSnapshot,
 } from "../../../../shared/knowledge/sources.ts";
+import { articleTitle } from "../article-title.ts";
 import { sortTime } from "../dates.ts";
 import { sourceWarnings } from "./source-warnings.ts";
 import { t } from "./texts.ts";
@@ -50,10 +51,11 @@ export function deriveLlmWikiLibraryDocuments(
   return documents.sort((a, b) => sortTime(b.updated) - sortTime(a.updated) || a.title.localeCompare(b.title));
 }
 
-function articleDocument({ articleId, title, tags, updated, path }: KnowledgeArticleRef): LlmWikiLibraryDocument {
+function articleDocument(article: KnowledgeArticleRef): LlmWikiLibraryDocument {
+  const { articleId, tags, updated, path } = article;
   return {
     id: `article:${articleId}`,
-    title,
+    title: articleTitle(article),
     typeLabel: t("article"),
     status: "promoted",
     summary: t("promoted.summary"),
