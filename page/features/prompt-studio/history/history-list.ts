@@ -26,7 +26,7 @@ export function promptCorvantaImageHistory(studio: ImageStudio): TemplateResult 
 
 function historyRow(studio: ImageStudio, entry: ImageHistoryEntry): TemplateResult {
   const { item, timestampLabel, deleted } = entry;
-  const threadTitle = titleInStudio(entry.threadTitle);
+  const threadTitle = titleInStudio(entry.threadTitle, item.prompt);
   const isKept = !deleted && item.status === "completed" && item.path !== "";
   const caseTitle = item.promptCorvanta?.inspiration?.title;
   const { label, tone } = stateOf(entry);

@@ -6,7 +6,7 @@ import type { GalleryItem } from "../../../../shared/session/message-block.ts";
 import { collectDesktopMediaTasks } from "./collect-tasks.ts";
 import { failureCode } from "./failure-code.ts";
 import type { MediaTask } from "./media-task.ts";
-import { loadSessionsBounded, type MediaSession, promptCorvantaSessionIds } from "./sessions-to-read.ts";
+import { loadSessionsBounded, type MediaSession, promptCorvantaSessionIds, titleInStudio } from "./sessions-to-read.ts";
 import {
   mediaTaskBillingLabel,
   mediaTaskModelLabel,
@@ -66,6 +66,12 @@ test("the studios' threads are read first, and only a few others", async () => {
   });
   const read = await loadSessionsBounded(["1", "2", "3", "4", "5", "6", "7"], load);
   expect([read, most]).toEqual([["1", "2", "3", "4", null, "6", "7"], 4]);
+});
+
+test("a later attempt in a studio's thread goes by its own prompt, one in a chat by the chat's title", () => {
+  expect(titleInStudio("Prompt Corvanta · A cat", "A dog\n")).toBe("A dog");
+  expect(titleInStudio("Prompt Corvanta · A cat", undefined)).toBe("A cat");
+  expect(titleInStudio("Plans for the harbour", "A dog")).toBe("Plans for the harbour");
 });
 
 test("what another account has paid for is left out, and a receipt alone is a task too", async () => {

@@ -10,8 +10,14 @@ export type SessionSummary = Pick<RecentSessionSummary, "id" | "updatedAt">;
 /** Every thread that the studios create begins with it. */
 export const PROMPT_CORVANTA_SESSION_PREFIX = "prompt-corvanta-";
 
-/** A thread's title without what all threads of the studios begin with. */
-export const titleInStudio = (title: string): string => title.replace(/^Prompt Corvanta · /, "");
+/**
+ * What a history calls a generation: its thread's title. The studios name a thread after the first prompt in it, so there
+ * each later attempt goes by its own.
+ */
+export function titleInStudio(title: string, prompt: string | undefined): string {
+  const prefix = "Prompt Corvanta · ";
+  return title.startsWith(prefix) ? prompt?.trim() || title.slice(prefix.length) : title;
+}
 
 /** How many threads a history reads at most. */
 export const PROMPT_CORVANTA_SESSION_READ_CEILING = 60;

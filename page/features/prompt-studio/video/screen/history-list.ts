@@ -20,7 +20,7 @@ export function renderHistory(studio: VideoStudio): TemplateResult {
 
 function historyRow(studio: VideoStudio, entry: PromptCorvantaVideoHistoryEntry): TemplateResult {
   const { timestampLabel, item } = entry;
-  const threadTitle = titleInStudio(entry.threadTitle);
+  const threadTitle = titleInStudio(entry.threadTitle, item.prompt);
   const { ratio, durationSeconds, inspiration } = item.promptCorvanta ?? {};
   const duration = durationSeconds === undefined ? "" : resultDurationLabel(durationSeconds);
   const { label, tone } = stateOf(item);
