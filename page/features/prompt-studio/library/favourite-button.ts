@@ -5,7 +5,7 @@ import { isPromptCorvantaFavorite, togglePromptCorvantaFavorite } from "./favour
 
 const t = defineTexts({
   add: { "zh-CN": "收藏", "en-US": "Favourite" },
-  remove: { "zh-CN": "取消收藏", "en-US": "Remove favourite" },
+  remove: { "zh-CN": "取消收藏", "en-US": "Unfavourite" },
 });
 
 /** The heart of a case or character. With `isWorded` it is an ordinary button with a text. */

@@ -73,7 +73,7 @@ export const t = defineTexts({
   generating: { "zh-CN": "生成中", "en-US": "Generating" },
   completed: { "zh-CN": "已完成", "en-US": "Done" },
   failed: { "zh-CN": "未成功", "en-US": "Failed" },
-  uncertain: { "zh-CN": "待核实", "en-US": "Unconfirmed" },
+  uncertain: { "zh-CN": "待核实", "en-US": "To be checked" },
   cost: {
     "zh-CN": "预计费用（基础价格）{amount}\u00a0· 实际费用以 Velmora 账单为准",
     "en-US": "Base price: {amount}. Your Velmora bill decides.",
