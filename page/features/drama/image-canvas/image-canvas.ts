@@ -13,6 +13,7 @@ import { CanvasDraft } from "./draft.ts";
 import { canvasFoot } from "./foot.ts";
 import { canvasHead } from "./head.ts";
 import { t } from "./texts.ts";
+import { expectedUse } from "./use-image.ts";
 
 const POLL_PAUSE = 1000;
 /** So long after the last edit the canvas is saved by itself. */
@@ -89,6 +90,8 @@ export class ImageCanvas {
     const { container, project, api, billing } = options;
     this.options = options;
     this.draft = new CanvasDraft(project);
+    const shot = project.shots.find(({ id }) => id === options.target?.shotId);
+    if (shot) this.chosenUse = expectedUse(shot);
     this.#reader = new ProjectReader(api, project.id);
     const part = (tag: string, className: string) => Object.assign(document.createElement(tag), { className });
     this.#element = Object.assign(part("section", "drama-overlay"), { tabIndex: -1 });

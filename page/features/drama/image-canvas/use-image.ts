@@ -28,3 +28,9 @@ export function replacedFrame(shot: DramaShot, assetRevisionId: string, role: Im
   const held = shot.referenceBindings?.find((binding) => binding.role === role)?.assetRevisionId;
   return held === assetRevisionId ? undefined : held;
 }
+
+/** What a shot most likely wants the next image for. */
+export function expectedUse({ referenceMode, referenceBindings = [] }: DramaShot): ImageUse {
+  if (referenceMode !== "frames") return "reference_image";
+  return referenceBindings.some(({ role }) => role === "first_frame") ? "last_frame" : "first_frame";
+}
