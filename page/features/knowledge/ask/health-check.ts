@@ -3,6 +3,7 @@ import { guard } from "lit-html/directives/guard.js";
 import type { KnowledgeHealthIssue, KnowledgeHealthReport } from "../../../../shared/knowledge/articles.ts";
 import { statusBadge } from "../../../controls/content/badges.ts";
 import { currentLanguage } from "../../../texts/texts.ts";
+import { articleTitle } from "../article-title.ts";
 import { shortTime } from "../dates.ts";
 import type { Workspace } from "../workspace.ts";
 import type { AskState } from "./ask-state.ts";
@@ -65,7 +66,7 @@ function renderLlmWikiHealthReport({ articleCount, availableChunkCount, generate
   const figures = [
     [articleCount, t("articles", { count: articleCount })],
     [availableChunkCount, t("chunks", { count: availableChunkCount })],
-    [issues.length, heading],
+    [issues.length, isHealthy ? heading : t("issuesFigure", { count: issues.length })],
   ];
   const body = html`<div class="knowledge-figures">
       ${figures.map(([figure, caption]) => html`<p><strong>${figure}</strong> <span class="knowledge-note">${caption}</span></p>`)}
@@ -80,7 +81,7 @@ function renderLlmWikiHealthReport({ articleCount, availableChunkCount, generate
 function reportedIssue(issue: KnowledgeHealthIssue): TemplateResult {
   const { kind, severity, title, target = "" } = issue;
   const articleId = issue.articleId?.trim();
-  const body = html`<p>${title?.trim() || articleId || t("untitled")}</p>
+  const body = html`<p>${articleTitle({ title: title?.trim() ?? "" }) || articleId || t("untitled")}</p>
     <p class="knowledge-note">${issueExplanation(issue)}</p>
     <p class="knowledge-note">${articleId || t("localVault")}${target.trim() && ` · ${t("target", { target })}`}</p>`;
   return issueEntry(severity, t(kind), t(`${kind}.action`), body);
