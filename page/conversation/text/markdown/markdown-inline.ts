@@ -19,6 +19,16 @@ const link: InlineKind = {
   },
 };
 
+/** Shown as a link to the picture. An editor of the text finds the mark that makes it an image again. */
+const image: InlineKind = {
+  pattern: new RegExp(`!${link.pattern.source}`, "y"),
+  create(match) {
+    const element = link.create(match);
+    if (element) element.dataset.markdownImage = "";
+    return element;
+  },
+};
+
 const enclosed = (tag: "strong" | "em", pattern: RegExp): InlineKind => ({
   pattern,
   create([, text = ""]) {
@@ -43,6 +53,7 @@ const code: InlineKind = {
 const kinds: Readonly<Record<string, readonly InlineKind[]>> = {
   "`": [code],
   "[": [link],
+  "!": [image],
   "*": [
     enclosed("strong", /\*\*(?!\s)((?:[^*]|\*(?!\*(?!\*)))+)(?<!\s)\*\*/y),
     enclosed("em", /\*(?![\s*])([^*]+)(?<!\s)\*/y),
@@ -56,8 +67,8 @@ const kinds: Readonly<Record<string, readonly InlineKind[]>> = {
   ],
 };
 
-const anyOpener = /[`[*_]/g;
-const codeOrLinkOpener = /[`[]/g;
+const anyOpener = /[`[*_]|!(?=\[)/g;
+const codeOrLinkOpener = /[`[]|!(?=\[)/g;
 
 export function appendInlineContent(parent: Element, text: string, opener = anyOpener): void {
   let written = 0;

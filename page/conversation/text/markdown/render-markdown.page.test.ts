@@ -36,6 +36,11 @@ test.each([
     "<p><em>a</em> <strong>b <code>c</code></strong> <strong>*d*</strong></p>",
   ],
   ["stray marks are text", "2 * 3 * 4, snake_case_name, ** a **, `", "<p>2 * 3 * 4, snake_case_name, ** a **, `</p>"],
+  [
+    "a picture is a link to it",
+    "hi! ![**a**](https://a.b/) ![a](../b)",
+    '<p>hi! <a href="https://a.b/" target="_blank" rel="noopener noreferrer" data-markdown-image="">**a**</a> ![a](../b)</p>',
+  ],
   ["refused links are text", "[**a**](../b) [](https://a.b)", "<p>[**a**](../b) [](https://a.b)</p>"],
 ])("%s", (_, markdown, html) => {
   expect(rendered(markdown).innerHTML).toBe(html);

@@ -110,7 +110,8 @@ export function inline(node: Node): string {
   if (node instanceof HTMLBRElement) return "\n";
   const text = inlineContent(node);
   if (node instanceof HTMLAnchorElement) {
-    return `[${text}](${node.dataset.markdownHref ?? node.getAttribute("href") ?? ""})`;
+    const { markdownHref = node.getAttribute("href") ?? "", markdownImage } = node.dataset;
+    return `${markdownImage === undefined ? "" : "!"}[${text}](${markdownHref})`;
   }
   if (node.tagName === "CODE" && text.includes("`")) return `\`\` ${text} \`\``;
   const mark = marks[node.tagName] ?? "";

@@ -65,11 +65,12 @@ test("a new item counts on, new code lines stay in the code", async () => {
   expect([...editor.querySelectorAll("li")].map((item) => item.value)).toEqual([1, 1, 2, 3, 2]);
 });
 
-test("an edited line keeps the words of its links to files", async () => {
-  const { editor, written } = mount("See [the plan](/tmp/a.md) now");
+test("an edited line keeps its pictures, and the words of its links to files", async () => {
+  const line = "See [the plan](/tmp/a.md), ![a map](/tmp/a.png) and ![b](https://example.com/b.png) now";
+  const { editor, written } = mount(line);
   placeCaretAfter(editor.querySelector("p")!);
   await userEvent.keyboard("!");
-  expect(written()).toBe("See [the plan](/tmp/a.md) now!");
+  expect(written()).toBe(`${line}!`);
 });
 
 test("an edited list keeps the numbers that it leaves out", async () => {

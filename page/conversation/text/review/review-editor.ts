@@ -11,7 +11,8 @@ export function mountMarkdownReviewEditor(
 ): void {
   renderMarkdownInto(editor, markdown);
   for (const card of editor.querySelectorAll(".md-code-block")) card.replaceWith(card.querySelector("pre")!);
-  for (const wrap of editor.querySelectorAll(".md-local-file-link-wrap")) wrap.replaceWith(createFileLink(wrap));
+  for (const wrap of editor.querySelectorAll<HTMLElement>(".md-local-file-link-wrap"))
+    wrap.replaceWith(createFileLink(wrap));
   const sources = sourcesOfBlocks(editor, markdown);
   editor.contentEditable = "true";
   editor.role = "textbox";
@@ -51,10 +52,10 @@ function sourcesOfBlocks(editor: HTMLElement, markdown: string): Map<Element, Bl
 }
 
 /** A link without an address can't leave the page. */
-function createFileLink(wrap: Element): HTMLElement {
+function createFileLink(wrap: HTMLElement): HTMLElement {
   const button = wrap.querySelector("button")!;
   const link = document.createElement("a");
-  link.dataset.markdownHref = button.dataset.messagePath;
+  Object.assign(link.dataset, wrap.dataset, { markdownHref: button.dataset.messagePath });
   link.textContent = button.dataset.markdownLabel ?? "";
   return link;
 }
