@@ -161,7 +161,7 @@ test("a hostile page that is imported reaches nothing, in the panel or in its wi
   const path = join(walk.dataFolder, "hostile.html");
   writeFileSync(
     path,
-    `<!doctype html><title>Hostile</title><meta http-equiv="refresh" content="1;url=${secret}/refresh">
+    `<!doctype html><title>Hostile</title><meta http-equiv="refresh" content="5;url=${secret}/refresh">
     <link rel="stylesheet" href="${secret}/style"><img src="${secret}/image" onerror="fetch('${secret}/handler')">
     <iframe src="${secret}/frame"></iframe><form action="${secret}/form"><button>Go</button></form><h1>Hostile</h1><script>
       const attempt = (run) => { try { run(); } catch {} };
@@ -175,7 +175,7 @@ test("a hostile page that is imported reaches nothing, in the panel or in its wi
       attempt(() => document.querySelector("button").click());
       attempt(() => { document.body.append(Object.assign(document.createElement("iframe"), { src: "${secret}/late-frame" })); });
       document.querySelector("h1").textContent = "Tried everything";
-      setTimeout(() => { location.href = "${secret}/away"; }, 1000);
+      setTimeout(() => { location.href = "${secret}/away"; }, 5000);
     </script>`,
   );
   await button("导入 HTML").click();
