@@ -163,6 +163,19 @@ test("a failed Feishu save can be repeated, and one that Feishu didn't take says
   await shown(/这项任务在飞书里也被修改了/);
 });
 
+test("an item can be saved while an outside source doesn't answer", async () => {
+  const agendaRefreshSource = vi
+    .fn()
+    .mockResolvedValueOnce({})
+    .mockReturnValue(new Promise(() => {}));
+  const agendaUpdateItem = vi.fn().mockResolvedValue({ item: item("ab") });
+  await open(snapshotOf({ unscheduled: [item("a")] }), { agendaRefreshSource, agendaUpdateItem });
+  await button("刷新日程").click();
+  await edit("a");
+  await userEvent.keyboard("{End}b{Enter}");
+  await expect.poll(() => agendaUpdateItem.mock.calls.length).toBe(1);
+});
+
 test("a new item goes to Feishu when that is connected, and is kept locally if the push fails", async () => {
   const agendaCreateItem = vi.fn().mockResolvedValue({ item: item("a", { syncState: "pending_push" }) });
   await open(snapshotOf(), { agendaCreateItem });

@@ -13,7 +13,7 @@ import { logAgendaRendererDebug, logPointerDown } from "./frame/diagnostics.ts";
 import { renderAgendaWorkbench } from "./frame/workbench.ts";
 import { formatAgendaErrorMessage } from "./model/failure-text.ts";
 import { noOverlays, type Reminder, topOverlay } from "./model/panel-state.ts";
-import { openAgendaPanel } from "./refresh.ts";
+import { refreshAgendaPanel } from "./refresh.ts";
 import { t } from "./texts.ts";
 import "./frame/frame.css";
 import "./views/views.css";
@@ -83,7 +83,7 @@ export function createAgendaPanel(root: HTMLElement, page: PanelServices, agenda
       agenda.focus.forget();
       agenda.change({ ...noOverlays, activeView: "today", selectedWeekDate: null, error: null, reminder: null });
       logAgendaRendererDebug(agenda, "panel_opened");
-      void quietly(openAgendaPanel(agenda));
+      void refreshAgendaPanel(agenda);
       page.poll(() => state.loading || quietly(controller.load()), CLOCK_MS);
       // An item's file may have been edited in another program.
       window.addEventListener("focus", () => quietly(controller.load()), { signal: page.whileShown() });

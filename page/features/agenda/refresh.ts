@@ -3,24 +3,23 @@ import { isBound } from "../../../shared/agenda/source-connection.ts";
 import { readStoredValue, writeStoredJson } from "../../controls/stored-value.ts";
 import type { Agenda } from "./agenda.ts";
 import { logAgendaRendererDebug } from "./frame/diagnostics.ts";
+import { formatAgendaErrorMessage } from "./model/failure-text.ts";
 import { topOverlay } from "./model/panel-state.ts";
 import { t } from "./texts.ts";
 
 const promptKey = "corvanta.agenda-connection-prompt";
 
-export function refreshAgendaPanel(agenda: Agenda): Promise<void> {
-  const { connections, refreshConnections, load } = agenda.controller;
-  return readAgenda(agenda, connections.some(isBound) ? refreshConnections : load);
-}
-
 /** Shows what the host has at once. The outside sources are refreshed behind it, and disable nothing meanwhile. */
-export async function openAgendaPanel(agenda: Agenda): Promise<void> {
-  const { controller } = agenda;
+export async function refreshAgendaPanel(agenda: Agenda): Promise<void> {
+  const { controller, state } = agenda;
   await readAgenda(agenda, controller.load);
   if (!controller.connections.some(isBound)) return;
   const refreshed = controller.refreshConnections();
   agenda.render();
-  await refreshed;
+  await refreshed.catch((error) => {
+    state.error ??= formatAgendaErrorMessage(t("loadFailed"), error);
+  });
+  agenda.render();
 }
 
 /** Also offers to connect Feishu, until the user has connected a source or turned that down once. */

@@ -1,4 +1,4 @@
-import { isOpenItem } from "../../../../shared/agenda/item.ts";
+import { AGENDA_TIMEZONE, isOpenItem } from "../../../../shared/agenda/item.ts";
 import type {
   AgendaCard,
   AgendaDay,
@@ -25,8 +25,7 @@ export function buildAgendaSnapshot(input: SnapshotInput): AgendaSnapshot {
   const inRoutes = new Set(routeGroups.flatMap((group) => group.items.map(({ id }) => id)));
   const cards = sortedCards(items.filter((item) => isOpenItem(item) && !inRoutes.has(item.id)));
   const backlog = cards.filter((card) => !card.scheduledStart);
-  const nowInstant = Date.parse(now);
-  const overdue = cards.filter((card) => instantOf(attentionTime(card)) < nowInstant);
+  const overdue = cards.filter((card) => isOverdue(card, Date.parse(now)));
 
   const startDate = weekBounds(anchorDate).first;
   const dateOf = datesNearWeek(startDate, timezone);
@@ -59,6 +58,13 @@ export function buildAgendaSnapshot(input: SnapshotInput): AgendaSnapshot {
 }
 
 const attentionTime = (card: AgendaCard) => card.dueAt ?? card.scheduledStart;
+
+function isOverdue(card: AgendaCard, now: number): boolean {
+  const instant = instantOf(attentionTime(card));
+  if (instant >= now) return false;
+  // Such a deadline lasts until its day is over, whatever time of day stands for it.
+  return !card.isDueAllDay || localDate(instant, AGENDA_TIMEZONE) < localDate(now, AGENDA_TIMEZONE);
+}
 
 /** Reading a date in a zone is slow, so a time that can't be in the week in any zone gets none. */
 function datesNearWeek(startDate: string, timezone: string): (timestamp: string | null) => string | null {

@@ -57,6 +57,8 @@ test("edits of different fields merge and leave the rest alone; edits of the sam
   expect((await today()).backlog).toContainEqual(
     expect.objectContaining({ id: (await item("报销")).id, isDueAllDay: true }),
   );
+  // Its 08:00 may have passed, but its day has not.
+  expect((await today()).today.needsAttention).toEqual([]);
   await edit(await item("报销"), { title: "提交报销" });
   minutes.summary = "对方的纪要";
   await edit(await item("纪要"), { title: "我的纪要" });

@@ -11,8 +11,9 @@ import { editorOf } from "./open-editor.ts";
 
 /** A local save and a new item close the editor. A save to Feishu keeps it open, with the item as it was synced. */
 export async function saveEditor(agenda: Agenda): Promise<void> {
-  const { editor, loading } = agenda.state;
-  if (!editor || loading || !checkDraft(agenda, editor)) return;
+  const { editor } = agenda.state;
+  const isUnderWay = editor?.syncMessage === "saving" || editor?.syncMessage === "syncing";
+  if (!editor || isUnderWay || !checkDraft(agenda, editor)) return;
   const isRemote = isRemoteSave(editor);
   if (isRemote && !(await requestAgendaFeishuAccount(agenda, editor))) return;
   if (isRemote && editor.card?.source !== "feishu_task" && !editor.syncTarget) {

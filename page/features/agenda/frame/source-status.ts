@@ -14,7 +14,7 @@ import { listOf } from "../views/labels.ts";
 import type { AgendaAction } from "./action-names.ts";
 
 const t = defineTexts({
-  connected: { "zh-CN": "已连接", "en-US": "Connected" },
+  connected: { "zh-CN": "已连接", "en-US": "Feishu" },
   disconnected: { "zh-CN": "未连接", "en-US": "Not connected" },
   connectFeishu: { "zh-CN": "连接飞书", "en-US": "Feishu" },
   feishuConnected: { "zh-CN": "飞书已连接", "en-US": "Feishu is connected" },
