@@ -64,6 +64,10 @@ test.each([
   ["Anthropic request failed: 429 Too Many Requests", "模型服务暂时限制了请求：`429 Too Many Requests`"],
   ["Provider request failed: 400 Bad Request", "模型服务拒绝了请求：`400 Bad Request`"],
   ["Provider response failed: overloaded_error", "模型服务未能给出回答：`overloaded_error`"],
+  [
+    "Provider returned an empty chat result (finish: stop).",
+    "模型服务未能给出回答：`empty chat result (finish: stop)`",
+  ],
   ["Provider request failed: 504 Gateway Timeout", "大模型接口连接超时，请重试"],
   ["fetch failed", "大模型接口连接超时，请重试"],
 ])("%s reads %s", (message, firstLine) => {

@@ -10,6 +10,7 @@ const patterns = [
   ["refused", /\bfailed: (4(?!08)\d\d\b.*)/],
   ["broken", /\bfailed: (5(?!04)\d\d\b.*)/],
   ["unanswered", /^Provider response failed: (.+)/],
+  ["unanswered", /^Provider returned an (empty \w+ result \(finish: (?!transport_eof).+\))/],
 ] as const;
 
 /** Reads the message of a failed model call. Returns null for a time-out or a lost connection. */
