@@ -13,6 +13,7 @@ const englishTitles: Readonly<Record<DocumentationPageKey, string>> = {
   publishing: "Publishing to Cloudflare",
   creative: "Game assets and 3D models",
   pictures: "Generating pictures",
+  studios: "The image and video studios",
   drama: "Short dramas",
   clip: "Animated clips",
   agenda: "Agenda",

@@ -22,6 +22,7 @@ export const DOCUMENTATION_PAGES = {
   imageToUi: { path: "/image-to-ui.html", title: "从截图生成网页" },
   creative: { path: "/creative.html", title: "游戏素材与三维模型" },
   pictures: { path: "/pictures.html", title: "生成图片" },
+  studios: { path: "/studios.html", title: "图片与视频创作" },
   drama: { path: "/drama.html", title: "制作短剧" },
   publishing: { path: "/publishing.html", title: "发布到 Cloudflare" },
   clip: { path: "/clip.html", title: "动画短片" },
@@ -63,7 +64,7 @@ const pluginPages = new Map<string, DocumentationPageKey>([
   ["plugin-sprite-animate", "creative"],
   ["plugin-voxelle", "creative"],
   ["plugin-image-to-ui", "imageToUi"],
-  ["plugin-prompt-corvanta", "vidora"],
+  ["plugin-prompt-corvanta", "studios"],
 ]);
 
 export const documentationForPlugin = (pluginId: string): DocumentationPageKey =>

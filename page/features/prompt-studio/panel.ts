@@ -20,6 +20,9 @@ export interface StudioPanel extends Panel, Pick<StudioServices, "open" | "load"
   showsResult(target: MediaTarget): boolean;
 }
 
+/** Beside the studios that charge, the question mark leads to the prices. */
+const helpPages = { library: "studios", image: "vidora", video: "vidora", drama: "drama" } as const;
+
 interface StudioTabModule<Tab> {
   mount(root: HTMLElement, page: StudioPage, tools: HTMLElement): Tab;
 }
@@ -82,7 +85,7 @@ export function mount(root: HTMLElement, page: PanelServices): StudioPanel {
       title: t("title"),
       icon: "palette",
       tools: accountActions,
-      helpPage: tab === "drama" ? "drama" : "vidora",
+      helpPage: helpPages[tab],
       closeLabel: t("back"),
       close: page.back,
     }),
