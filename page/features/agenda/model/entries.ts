@@ -37,7 +37,13 @@ export function entryId(entry: AgendaScheduledEntry): string {
   return isProjection(entry) ? entry.projectionId : entry.id;
 }
 
-export const entryTitle = (entry: AgendaScheduledEntry): string => (isRouteGroup(entry) ? entry.label : entry.title);
+/** The host gives an event without a title one in Chinese. */
+const untitled = defineTexts({ event: { "zh-CN": "未命名日程", "en-US": "Untitled event" } });
+
+export function entryTitle(entry: AgendaScheduledEntry): string {
+  if (isRouteGroup(entry)) return entry.label;
+  return isProjection(entry) && entry.title === "未命名日程" ? untitled("event") : entry.title;
+}
 
 /** A route starts with its earliest stop. An all-day event has no start on the clock. */
 export function entryStart(entry: AgendaScheduledEntry): string | null {

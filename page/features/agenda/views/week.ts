@@ -14,6 +14,7 @@ const previewedEntries = 4;
 export function renderWeek({ week, today }: AgendaSnapshot, selectedDate: string | null, now: string): TemplateResult {
   const { startDate, days } = week;
   const selected = days.find(({ date }) => date === selectedDate) ?? days[0];
+  const sources = [...new Set([...legend, ...days.flatMap(weekSources)])];
   const count = days.reduce((sum, day) => sum + day.scheduled.length, 0);
   return html`${viewHead(
     t("week"),
@@ -21,7 +22,7 @@ export function renderWeek({ week, today }: AgendaSnapshot, selectedDate: string
     statusBadge(t("entries", { count })),
   )}
     <div class="agenda-week">${days.map((day) => dayButton(day, day === selected, day.date === today.date))}</div>
-    <div class="agenda-legend" role="group" aria-label=${t("legend")}>${legend.map(renderTimelineSource)}</div>
+    <div class="agenda-legend" role="group" aria-label=${t("legend")}>${sources.map(renderTimelineSource)}</div>
     ${selected ? dayDetail(selected, selected.date === today.date ? now : undefined) : nothing}`;
 }
 

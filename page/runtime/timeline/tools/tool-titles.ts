@@ -51,7 +51,7 @@ export function taskTimelineEntryLabel({ title, toolRef, text, detail }: TaskTim
 /** The host words many titles in Chinese, and ends that of a failed WeCom action with an English word. */
 function shownTitle(title: string, language: Language): string {
   if (language !== "zh-CN") return actionInEnglish(title);
-  return title.replace(/(?<=\p{Script=Han}) failed$/u, "失败");
+  return translated(title).replace(/(?<=\p{Script=Han}) failed$/u, "失败");
 }
 
 /** A command's English label gives way to the verb of its kind, unless it says more, and says it in the page's language. */
