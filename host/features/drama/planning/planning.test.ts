@@ -88,6 +88,17 @@ test("a story becomes scenes and shots once the plan is adopted, then goes on, a
   expect(live().episodes[0]!.continuityReport!.issues).toMatchObject([{ id: "ai-1", source: "ai" }]);
 });
 
+test("words around a plan are no part of it, and null stands for what may be left out", async () => {
+  const { host, gateway, live, inEpisode } = await start("professional");
+  const plan = planOf([shot("new-1", { subtitle: null })]);
+  Object.assign(plan.structure.scenes[0]!, { mood: null, timeOfDay: null });
+  gateway.scriptReplies({
+    text: `好的，这是拆场方案：\n\`\`\`json\n${JSON.stringify(plan)}\n\`\`\`\n需要调整请告诉我。`,
+  });
+  await host.planPromptCorvantaDramaEpisode(inEpisode);
+  expect(live().episodes[0]!.planningProposal).toMatchObject({ status: "pending", shots: [{ id: "new-1" }] });
+});
+
 test("a plan keeps the videos of shots that stay and asks to look at those that changed", async () => {
   const { host, gateway, live, inEpisode, adopt } = await start();
   const [first, second] = live().shots;

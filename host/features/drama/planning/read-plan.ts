@@ -7,9 +7,9 @@ import { nowIso } from "../../../core/clock.ts";
 import { copyPlainData } from "../../../core/storage/plain-copy.ts";
 import { parseDramaEpisodePlanningProposal } from "../document/planning.ts";
 import { parsePromptCorvantaDramaStructure } from "../document/structure.ts";
-import { readJsonAnswer } from "../script/read-json-answer.ts";
 import { validateDramaEpisodePlan } from "./check-plan.ts";
 import { dramaEpisodeFingerprint } from "./episode-fingerprint.ts";
+import { readPlanningAnswer } from "./read-answer.ts";
 
 /** `project` is the one that the model was shown. */
 export function parseDramaEpisodePlan(
@@ -17,7 +17,7 @@ export function parseDramaEpisodePlan(
   project: DramaProjectDocument,
   episodeId: string,
 ): DramaEpisodePlanningProposal {
-  const answer = readJsonAnswer(text);
+  const answer = readPlanningAnswer(text);
   const { summary, shots, structure } = isRecord(answer) ? answer : {};
   if (!Array.isArray(shots)) throw new Error("AI拆场提案缺少镜头");
   const existing = new Map(project.shots.map((shot) => [shot.id, shot]));

@@ -4,9 +4,9 @@ import type { DramaProjectDocument } from "../../../../shared/drama/project-reco
 import { isNonBlank, isRecord } from "../../../../shared/rules.ts";
 import { nowIso } from "../../../core/clock.ts";
 import { parseDramaContinuityReport } from "../document/continuity.ts";
-import { readJsonAnswer } from "../script/read-json-answer.ts";
 import { dramaEpisodeFingerprint } from "./episode-fingerprint.ts";
 import { localDramaContinuityIssues } from "./local-issues.ts";
+import { readPlanningAnswer } from "./read-answer.ts";
 
 const MOST_ISSUES = 200;
 /** What is broken for sure is found without the AI. */
@@ -19,7 +19,7 @@ export function parseDramaContinuityReview(
   project: DramaProjectDocument,
   episodeId: string,
 ): DramaContinuityReport {
-  const answer = readJsonAnswer(text);
+  const answer = readPlanningAnswer(text);
   const issues = isRecord(answer) ? answer.issues : undefined;
   if (!Array.isArray(issues) || issues.length > MOST_ISSUES) throw new Error("AI连续性检查格式无效");
   const shotIds = new Set<unknown>(project.episodes.find(({ id }) => id === episodeId)?.shotIds);

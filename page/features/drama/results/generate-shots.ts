@@ -1,5 +1,5 @@
 import { html } from "lit-html";
-import type { DramaShot } from "../../../../shared/drama/project-records.ts";
+import type { DramaProjectDocument, DramaShot } from "../../../../shared/drama/project-records.ts";
 import { shotTier } from "../../../../shared/drama/reading-rules.ts";
 import { shotBindings } from "../../../../shared/drama/shot-bindings.ts";
 import { dramaVelmoraVideoSettings } from "../../../../shared/drama/video-settings.ts";
@@ -10,6 +10,7 @@ import { scheduleRefresh } from "../studio/project-poll.ts";
 import { dramaReferenceError } from "../studio/reference-error.ts";
 import { creditRecovery, status } from "../studio/status.ts";
 import { accept, current, type DramaWorkspace, episodeShots } from "../studio/workspace.ts";
+import { uncertainOrderNote } from "../uncertain-order.ts";
 import { savePlan } from "./project-editor.ts";
 import { hasOlderClip, shotsToOrder } from "./shots-to-order.ts";
 import { showProject } from "./show-project.ts";
@@ -37,7 +38,7 @@ export function generate(workspace: DramaWorkspace, shotIds: readonly string[], 
     await videoBilling.refresh();
     const quote = videoBilling.quote(order.shots.map((shot) => dramaVelmoraVideoSettings(shotTier(shot))));
     if (!quote.allowed) return creditRecovery(workspace, quote.message);
-    if (!(await confirm(workspace, order.shots, dramaBillingQuoteLabel(videoBilling, quote)))) return;
+    if (!(await confirm(workspace, project, order.shots, dramaBillingQuoteLabel(videoBilling, quote)))) return;
 
     const answer = await api.generatePromptCorvantaDramaShots({
       projectId: project.id,
@@ -53,7 +54,12 @@ export function generate(workspace: DramaWorkspace, shotIds: readonly string[], 
   });
 }
 
-function confirm(workspace: DramaWorkspace, shots: readonly DramaShot[], price: string): Promise<boolean> {
+function confirm(
+  workspace: DramaWorkspace,
+  project: DramaProjectDocument,
+  shots: readonly DramaShot[],
+  price: string,
+): Promise<boolean> {
   const number = (shot: DramaShot) => numberOf(workspace, shot);
   const inPlayingOrder = shots.toSorted((one, other) => number(one) - number(other));
   const previews = inPlayingOrder.map((shot) => {
@@ -66,6 +72,7 @@ function confirm(workspace: DramaWorkspace, shots: readonly DramaShot[], price: 
   return confirmPayment({
     title: t("confirmTitle", { count: shots.length }),
     content: html`<p>${t("confirmCost", { price })}</p>
+      ${uncertainOrderNote(project, shots)}
       ${promptPreviews(previews)}`,
     cancelLabel: t("change"),
     confirmLabel: t("confirm"),

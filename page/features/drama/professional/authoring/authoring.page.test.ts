@@ -4,6 +4,7 @@ import "../../../../styles/page.css";
 import type { DramaAuthoringProposal, DramaAuthoringTask } from "../../../../../shared/drama/authoring-records.ts";
 import { authoringSource } from "../../../../../shared/drama/authoring-source.ts";
 import type { DramaProjectDocument } from "../../../../../shared/drama/project-records.ts";
+import { attemptAt } from "../../quick/quick-film.fixture.ts";
 import { openTestCanvas, type TestCanvas } from "../canvas.fixture.ts";
 import { dramaOf } from "../drama.fixture.ts";
 import type { DramaProfessionalOptions } from "../options.ts";
@@ -234,4 +235,20 @@ test("what the host finds by itself is told without ids, and the report opens ag
   expect(shownFor(["shot-2"])).toEqual(["场次与现在的镜头不一致"]);
   expect(textOf("[data-professional-continuity-report]")).not.toMatch(/shot-|scene-/);
   expect(asked).toEqual([]);
+});
+
+test("a continuation that failed is asked for again as one, and a plan says which finished shots it drops", async () => {
+  const project = dramaOf("film");
+  project.generationAttempts = [attemptAt(project.shots[0]!, "succeeded")];
+  const onPlan = vi.fn().mockRejectedValue(new Error("AI返回内容不完整"));
+  openWithAi(project, { onPlan });
+  await open.canvas.rooms.authoring.reviewEpisode("plan", "她推开门");
+  await userEvent.click(find("[data-professional-ai-retry]"));
+  await expect.poll(() => onPlan.mock.calls.map((call) => call[2])).toEqual(Array(2).fill({ appendBrief: "她推开门" }));
+
+  const structure = { scenes: [] } as never;
+  const plan = { id: "plan", episodeId: "episode-1", createdAt: "", sourceFingerprint: "", summary: "", structure };
+  open.canvas.episode()!.planningProposal = { ...plan, shots: [project.shots[1]!], status: "pending" };
+  open.canvas.rooms.authoring.showPlan();
+  expect(textOf("[data-professional-plan-preview]")).toContain("本集已生成的 1 个镜头会移出本集");
 });

@@ -1,13 +1,14 @@
 import { html, nothing, type TemplateResult } from "lit-html";
 import type { DramaEpisodePlanningProposal } from "../../../../../shared/drama/authoring-records.ts";
 import type { DramaShot } from "../../../../../shared/drama/project-records.ts";
+import { latestAttempt } from "../../../../../shared/drama/reading-rules.ts";
 import type { DramaScene } from "../../../../../shared/drama/structure-records.ts";
 import { icon } from "../../../../controls/icon.ts";
 import { dramaAction } from "../../look/action.ts";
 import { dramaNote } from "../../look/screen.ts";
 import { shotSeconds } from "../board/episode-shots.ts";
 import { authoringControl, errorLine } from "./controls.ts";
-import { reviewEpisode } from "./requests.ts";
+import { askForPlanAgain, rememberContinuation } from "./requests.ts";
 import { type AuthoringState, isPlanOutdated } from "./state.ts";
 import { t } from "./texts.ts";
 
@@ -21,10 +22,13 @@ export function planView(state: AuthoringState): TemplateResult {
   const shots = new Map(plan.shots.map((shot) => [shot.id, shot]));
   const isAdopted = plan.status === "applied";
   const isOutdated = !isAdopted && isPlanOutdated(state, plan);
+  const isLeaving = (id: string) => !shots.has(id) && latestAttempt(canvas.draft!, id)?.status === "succeeded";
+  const leaving = isAdopted ? 0 : canvas.episode()!.shotIds.filter(isLeaving).length;
   return html`<section class="drama-group" data-professional-plan-preview>
     <p>${plan.summary}</p>
     <p class="muted">${planStatistics(plan)}</p>
     ${isOutdated ? dramaNote(t("planOutdated"), "warning") : nothing}
+    ${leaving > 0 ? dramaNote(t("planDrops", { count: leaving }), "warning") : nothing}
     <div class="drama-buttons">
       ${dramaAction({
         label: t(isAdopted ? "planAdopted" : "adoptPlan"),
@@ -40,7 +44,7 @@ export function planView(state: AuthoringState): TemplateResult {
         icon: "refresh",
         name: "data-professional-plan",
         look: isOutdated ? "primary" : "plain",
-        run: () => reviewEpisode(state, "plan", canvas.rooms.authoring.showPlan),
+        run: () => askForPlanAgain(state, canvas.rooms.authoring.showPlan),
       })}
     </div>
     ${errorLine(state, "plan")}
@@ -64,10 +68,12 @@ function sceneView(
   </details>`;
 }
 
-async function adopt({ canvas }: AuthoringState, planId: string): Promise<void> {
+async function adopt(state: AuthoringState, planId: string): Promise<void> {
+  const { canvas } = state;
   const { onApplyPlan } = canvas.options;
   if (!onApplyPlan) return;
   if (!(await canvas.replaceDraft((saved, episodeId) => onApplyPlan(saved, episodeId, planId)))) return;
+  rememberContinuation(state);
   canvas.selection = undefined;
   canvas.hideInspector();
   canvas.status(t("planTaken"));

@@ -54,6 +54,7 @@ export async function reviewEpisode(
     return;
   }
   const send = (project: Project, episodeId: string) => {
+    if (kind === "plan") rememberContinuation(state, appendBrief);
     if (kind === "continuity") return onCheckContinuity!(project, episodeId);
     return appendBrief ? onPlan!(project, episodeId, { appendBrief }) : onPlan!(project, episodeId);
   };
@@ -74,6 +75,17 @@ export async function reviewEpisode(
   };
   await request(state, { kind, send, take, show });
 }
+
+/** The same plan once more: a continuation stays one, since a plan of the whole episode would drop its finished shots. */
+export const askForPlanAgain = (state: AuthoringState, show: () => void): Promise<void> =>
+  reviewEpisode(state, "plan", show, state.continuations.get(placeOf(state)));
+
+export function rememberContinuation(state: AuthoringState, appendBrief?: string): void {
+  if (appendBrief) state.continuations.set(placeOf(state), appendBrief);
+  else state.continuations.delete(placeOf(state));
+}
+
+const placeOf = ({ canvas }: AuthoringState) => `${canvas.draft?.id} ${canvas.episode()?.id}`;
 
 export async function reviseShot(state: AuthoringState, shotId: string): Promise<void> {
   const { canvas } = state;
@@ -111,6 +123,8 @@ async function request(state: AuthoringState, { kind, targetId, send, take, show
   const { canvas } = state;
   if (canvas.closed || canvas.isBusy || isPending(state, kind, targetId)) return;
   const task = begin(state, kind, targetId);
+  // The last failure is no longer news.
+  canvas.status("");
   canvas.update();
   try {
     if (!canvas.draft) await canvas.createProject();

@@ -20,6 +20,8 @@ export interface AuthoringState {
   readonly instructions: Map<string, string>;
   /** The AI's texts as the user edited them, by proposal. */
   readonly candidates: Map<string, DramaShotCandidate[]>;
+  /** How an episode is to go on, by the episode, while the plan for it is asked for and judged: see `askForPlanAgain`. */
+  readonly continuations: Map<string, string>;
   /** The edit version that a continuity report was made from. Reports of an earlier canvas have none. */
   readonly reportVersions: Map<string, number>;
   /** What a plan was made from, as `authoringSource` gives it. Plans of an earlier canvas have none. */
@@ -32,6 +34,7 @@ export const createAuthoringState = (canvas: ProfessionalCanvas): AuthoringState
   preserved: new Set(),
   instructions: new KeptTexts("wishes"),
   candidates: new KeptTexts("candidates"),
+  continuations: new KeptTexts("continuations"),
   reportVersions: new Map(),
   planSources: new Map(),
 });

@@ -8,7 +8,7 @@ import { dramaAction } from "../../look/action.ts";
 import { sectionTitle } from "../../overview/section-titles.ts";
 import { shotNumber } from "../board/episode-shots.ts";
 import { authoringControl } from "./controls.ts";
-import { refineEpisode, reviewEpisode, reviseShot } from "./requests.ts";
+import { askForPlanAgain, refineEpisode, reviewEpisode, reviseShot } from "./requests.ts";
 import { type AuthoringState, episodeTasks } from "./state.ts";
 import { listedTasks } from "./tasks.ts";
 import { t } from "./texts.ts";
@@ -100,7 +100,7 @@ const mayRetry = ({ canvas: { options } }: AuthoringState, { kind }: DramaAuthor
 
 function ask(state: AuthoringState, { kind, targetId }: DramaAuthoringTask): unknown {
   const { showPlan, showContinuity, showRefinement } = state.canvas.rooms.authoring;
-  if (kind === "plan") return reviewEpisode(state, kind, showPlan);
+  if (kind === "plan") return askForPlanAgain(state, showPlan);
   if (kind === "continuity") return reviewEpisode(state, kind, showContinuity);
   if (kind === "shot" && targetId !== undefined) return reviseShot(state, targetId);
   return refineEpisode(state, showRefinement);

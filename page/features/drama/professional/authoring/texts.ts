@@ -45,6 +45,10 @@ export const t = defineTexts({
     "zh-CN": "剧本或镜头在拆场后有修改，请重新拆场。",
     "en-US": "The script or shots have changed since; ask for a new plan.",
   },
+  planDrops: {
+    "zh-CN": "采用后，本集已生成的 {count} 个镜头会移出本集。",
+    "en-US": "Finished shots that leave this episode if you use the plan: {count}",
+  },
   scene: { "zh-CN": "{number}. {title} · {shots} 镜", "en-US": "{number}. {title} · {shots} shots" },
   adoptPlan: { "zh-CN": "采用提案", "en-US": "Use this plan" },
   planAdopted: { "zh-CN": "已采用", "en-US": "In use" },

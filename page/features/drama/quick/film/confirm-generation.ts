@@ -8,6 +8,7 @@ import type { MediaBillingQuote } from "../../../prompt-studio/billing/quote.ts"
 import { factRows } from "../../../prompt-studio/look/rows.ts";
 import { dramaAuthoringErrorMessage, dramaFailureOf } from "../../error-text.ts";
 import { dramaAction } from "../../look/action.ts";
+import { uncertainOrderNote } from "../../uncertain-order.ts";
 import { dismissHint } from "../hints.ts";
 import { markDialog } from "../mark-dialog.ts";
 import type { QuickScreen } from "../quick-screen.ts";
@@ -63,6 +64,7 @@ export function confirmGeneration(screen: QuickScreen, film: DramaProjectDocumen
           ${quote?.allowed ? factRows([[t("confirm.price"), told]]) : told}
         </div>
         ${quote?.requiresAcknowledgement ? html`<p>${quote.message}</p>` : nothing}
+        ${uncertainOrderNote(film, shots)}
         <div class="drama-buttons">
           ${dramaAction({
             ...{ label: t("confirm.refresh"), icon: "refresh", disabled: isReading },
