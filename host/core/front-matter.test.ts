@@ -6,6 +6,7 @@ test.each([
   ["---\n---\nBody", {}, "Body"],
   ["---\n- a list\n---", {}, ""],
   ["---\nname: never closed\n", {}, "---\nname: never closed\n"],
+  ["---\r\nname: Rent: March\r\nby: @ann\r\npages: 3\r\n---\r\n", { name: "Rent: March", by: "@ann", pages: 3 }, ""],
   ["---js\n{ name: process.exit() }\n---\nBody", {}, "---js\n{ name: process.exit() }\n---\nBody"],
 ])("reads %j", (text, data, body) => {
   expect(readFrontMatter(text)).toEqual({ data, body });

@@ -10,6 +10,8 @@ export interface FrontMatterDocument {
 
 const opening = /^---\r?\n/;
 const closing = /^---[ \t]*(?:\r?\n|$)/m;
+/** A value that YAML takes only in quotes: one with a colon of its own, or with a reserved sign before it. */
+const unquoted = /^([\w-]+):[ \t]+([@`%].*|[^\s"'|>[{&*!#].*:(?:[ \t].*)?)$/gm;
 
 export const withoutByteOrderMark = (text: string): string => text.replace(/^\uFEFF/, "");
 
@@ -21,8 +23,19 @@ export function readFrontMatter(markdown: string): FrontMatterDocument {
   const rest = text.replace(opening, "");
   const end = rest === text ? null : closing.exec(rest);
   if (!end) return { data: {}, body: text };
-  const data: unknown = parse(rest.slice(0, end.index), { logLevel: "error" });
+  const data = parseBlock(rest.slice(0, end.index));
   return { data: isRecord(data) ? data : {}, body: rest.slice(end.index + end[0].length) };
+}
+
+/** People write `title: Notes: March`, and other programs take it. */
+function parseBlock(block: string): unknown {
+  try {
+    return parse(block, { logLevel: "error" });
+  } catch (error) {
+    const quoted = block.replace(unquoted, (_line, key: string, text: string) => `${key}: ${JSON.stringify(text)}`);
+    if (quoted === block) throw error;
+    return parse(quoted, { logLevel: "error" });
+  }
 }
 
 export function writeFrontMatter({ data, body }: FrontMatterDocument): string {

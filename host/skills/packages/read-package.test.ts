@@ -72,6 +72,7 @@ test.each([
   [{ "SKILL.md": skillText("Body", "My-Report") }, "SKILL_INVALID_NAME"],
   [{ "SKILL.md": skillText("Body", "a".repeat(65)) }, "SKILL_INVALID_NAME"],
   [{ "SKILL.md": skillText(" ") }, "SKILL_INVALID_MARKDOWN"],
+  [{ "SKILL.md": "---\nname: [\n---\nBody" }, "SKILL_INVALID_MARKDOWN"],
   [{ "corvanta-skill.json": '{"name":"report"}' }, "SKILL_INVALID_DESCRIPTOR"],
   [{ "corvanta-skill.json": '{"version":"1.0"}' }, "SKILL_INVALID_IDENTITY"],
   [{ "corvanta-skill.json": '{"runtimeRequirements":[{"kind":"ruby","modules":[]}]}' }, "SKILL_INVALID_RUNTIME"],

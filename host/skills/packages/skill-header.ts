@@ -6,7 +6,13 @@ import {
   SkillPackageIdentity,
   type SkillRuntimeRequirement,
 } from "../../../shared/skills/skill-package.ts";
-import { opensWithFrontMatter, readFrontMatter, withoutByteOrderMark } from "../../core/front-matter.ts";
+import { errorMessage } from "../../../shared/text/error-message.ts";
+import {
+  type FrontMatterDocument,
+  opensWithFrontMatter,
+  readFrontMatter,
+  withoutByteOrderMark,
+} from "../../core/front-matter.ts";
 import { SKILL_LIMITS } from "./package-content.ts";
 
 const MAX_DESCRIPTION_LENGTH = 4096;
@@ -15,13 +21,21 @@ const DeclaredIdentity = SkillPackageIdentity.omit({ digest: true });
 export function parseSkillHeader(markdown: string): { name: string; description: string } {
   if (Buffer.byteLength(markdown) > SKILL_LIMITS.markdown) throw new Error("SKILL_MARKDOWN_LIMIT");
   if (!opensWithFrontMatter(markdown)) throw new Error("SKILL_YAML_FRONTMATTER_REQUIRED");
-  const { data, body } = readFrontMatter(markdown);
+  const { data, body } = readHeader(markdown);
   const { name, description } = data;
   if (!isSkillSlug(name)) throw new Error("SKILL_INVALID_NAME");
   if (!isNonBlank(description) || description.length > MAX_DESCRIPTION_LENGTH || !isNonBlank(body)) {
     throw new Error("SKILL_INVALID_MARKDOWN");
   }
   return { name, description: description.trim() };
+}
+
+function readHeader(markdown: string): FrontMatterDocument {
+  try {
+    return readFrontMatter(markdown);
+  } catch (cause) {
+    throw new Error(`SKILL_INVALID_MARKDOWN: ${errorMessage(cause)}`, { cause });
+  }
 }
 
 export interface SkillDescriptor {
