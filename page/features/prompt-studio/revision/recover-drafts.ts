@@ -1,6 +1,5 @@
 // Turns the drafts that the host has kept back into what the studios edit.
 import { VELMORA_VIDEO_PROFILES, type VideoMode } from "../../../../shared/account/media-models.ts";
-import { isVideoReferenceRole } from "../../../../shared/media/reference-limits.ts";
 import type {
   ImageReference,
   ImageSettings,
@@ -11,6 +10,7 @@ import { DEFAULT_VIDEO_PROVIDER } from "../../../../shared/media/video-providers
 import type { Session } from "../../../../shared/session/session.ts";
 import type { ReferenceImage } from "../tasks/image-task.ts";
 import { PROMPT_CORVANTA_VIDEO_PROVIDERS } from "../video/draft/provider-catalogue.ts";
+import { canonicalVideoReferenceRole } from "../video/references/file-kinds.ts";
 import type { VideoDraft } from "../video/video-records.ts";
 import { recoveredVideoReferences } from "./recover-video-references.ts";
 import { type UnsentDraft, unsentDrafts } from "./stored-targets.ts";
@@ -103,11 +103,10 @@ function recoverVideoDraft({ session, target, appliedAtMs }: UnsentDraft<"video"
   };
 }
 
-/** The assistant calls every video reference "smart". */
-function withCanonicalRole(reference: VideoReference) {
-  const { kind, role } = reference;
-  return { ...reference, role: isVideoReferenceRole(role) ? role : (`reference_${kind}` as const) };
-}
+const withCanonicalRole = (reference: VideoReference) => ({
+  ...reference,
+  role: canonicalVideoReferenceRole(reference),
+});
 
 export function inferredVideoMode(
   mode: VideoMode | undefined,

@@ -1,8 +1,10 @@
 import type { SemanticReferenceRole } from "../../../../../shared/account/media-models.ts";
 import {
+  isVideoReferenceRole,
   MAX_REFERENCE_BYTES,
   REFERENCE_TYPES,
   type ReferenceKind,
+  type VideoReferenceRole,
 } from "../../../../../shared/media/reference-limits.ts";
 
 const MiB = 1024 * 1024;
@@ -33,3 +35,12 @@ export function referenceKind({ name }: { name: string }): ReferenceKind | undef
 }
 
 export const roleForReference = (kind: ReferenceKind): SemanticReferenceRole => `reference_${kind}`;
+
+/** The assistant calls every reference of a video "smart". */
+export const canonicalVideoReferenceRole = ({
+  kind,
+  role,
+}: {
+  kind: ReferenceKind;
+  role: string;
+}): VideoReferenceRole => (isVideoReferenceRole(role) ? role : roleForReference(kind));

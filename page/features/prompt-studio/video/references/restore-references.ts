@@ -1,6 +1,6 @@
 import type { VideoReference } from "../../../../../shared/media/revision/records.ts";
 import type { PromptCorvantaVideoReference, VideoDraft } from "../video-records.ts";
-import { roleForReference } from "./file-kinds.ts";
+import { canonicalVideoReferenceRole } from "./file-kinds.ts";
 
 type SourceReference = Omit<PromptCorvantaVideoReference, "id">;
 
@@ -37,11 +37,8 @@ export function videoRevisionReferences(
 
 function restore(reference: VideoReference, { path, name }: { path: string; name: string }) {
   const { id, kind } = reference;
-  return { id, path, name: reference.name || name, kind, role: roleOf(reference) };
+  return { id, path, name: reference.name || name, kind, role: canonicalVideoReferenceRole(reference) };
 }
 
-const roleOf = ({ kind, role }: Pick<VideoReference, "kind" | "role">) =>
-  role === "smart" ? roleForReference(kind) : role;
-
 const identityOf = (reference: Pick<VideoReference, "kind" | "role" | "name">): string =>
-  [reference.kind, roleOf(reference), reference.name.trim().toLowerCase()].join("\n");
+  [reference.kind, canonicalVideoReferenceRole(reference), reference.name.trim().toLowerCase()].join("\n");

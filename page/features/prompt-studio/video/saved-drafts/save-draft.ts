@@ -5,7 +5,7 @@ import { createPromptCorvantaAiCollaboration, promptCorvantaAiGenerationBlock } 
 import { promptCorvantaAiVariables } from "../../revision/prompt-variables.ts";
 import { persistPromptCorvantaVideoRevisionDraft } from "../../revision/save-draft.ts";
 import { promptCorvantaVideoAiContext, promptCorvantaVideoAiContextKey } from "../../revision/video-context.ts";
-import { roleForReference } from "../references/file-kinds.ts";
+import { canonicalVideoReferenceRole } from "../references/file-kinds.ts";
 import type { VideoStudio } from "../studio.ts";
 import type { PromptCorvantaVideoReference, VideoDraft } from "../video-records.ts";
 import { currentVideoDraftKey, currentVideoDraftSnapshot, videoDraftContentKey } from "./draft-snapshot.ts";
@@ -44,8 +44,8 @@ export async function saveVideoDraftSnapshot(studio: VideoStudio, draft: VideoDr
     preservedConstraints: stored.preservedConstraints,
     references: stored.references.map((answer, index): PromptCorvantaVideoReference => {
       const own = references.find(({ id }) => id === answer.id) ?? references[index]!;
-      const role = answer.role === "smart" ? roleForReference(answer.kind) : answer.role;
-      return { ...own, id: answer.id, name: answer.name, kind: answer.kind, role };
+      const { id, name, kind } = answer;
+      return { ...own, id, name, kind, role: canonicalVideoReferenceRole(answer) };
     }),
   };
   const { savedVideoDrafts, state } = studio;
