@@ -17,28 +17,29 @@ export function renderCompletedTurnAfterAssistant(target: Element, turn: Turn, p
   const kept = presentation.evidence.artifacts.filter(
     ({ kind, exists }) => kind !== "read" && kind !== "deleted" && exists !== false,
   );
-  const interruption =
-    expertWaterfallStatus(turn, presentation) === "paused" && interruptedAnswerSummary(turn, kept.length);
+  const status = expertWaterfallStatus(turn, presentation);
+  const isInterrupted = status === "paused" || (status !== "active" && turn.nextPrompt !== undefined);
+  const interruption = isInterrupted && interruptedAnswerSummary(turn, kept.length);
   if (interruption) return void appendThreadFailureSummary(target, interruption);
 
   if (turn.replies.some(isStoppedNote)) target.append(stoppedLine());
   if (!presentation.result || isStillAtWork(turn, presentation)) return;
-  const status = resolveTurnResultStatus(turn.chain, turn.id, presentation.result.status);
-  const mode = taskResultBandMode(status, kept.length);
+  const resultStatus = resolveTurnResultStatus(turn.chain, turn.id, presentation.result.status);
+  const mode = taskResultBandMode(resultStatus, kept.length);
   if (mode === "none") return;
 
   const band = element(
     "section",
-    classes("thread-result-band", `status-${status}`, mode === "artifacts" && "is-compact-delivery"),
+    classes("thread-result-band", `status-${resultStatus}`, mode === "artifacts" && "is-compact-delivery"),
   );
   if (mode === "summary") {
-    const result = { ...presentation.result, status };
+    const result = { ...presentation.result, status: resultStatus };
     const copy = localizedResultCopy({ ...presentation, result });
     appendThreadFailureSummary(band, {
       turnMessageId: turn.id,
       title: translated(result.title.trim()) || copy.title,
       detail: translated(result.detail.trim()) || copy.detail,
-      status: status === "partial" ? "partial" : "failed",
+      status: resultStatus === "partial" ? "partial" : "failed",
       artifactCount: kept.length,
       diagnostics: resultDiagnostics(presentation, kept.length),
     });

@@ -41,6 +41,19 @@ test.each([
   expect(textsOf(".thread-failure-summary header")).toEqual([expect.stringMatching(words)]);
 });
 
+test("a turn that the provider stopped still says so after the next prompt, and no longer offers to go on", () => {
+  showThread({
+    messages: [
+      prompt(),
+      note("Provider continuation paused"),
+      prompt("next"),
+      message("reply", 5, { content: "Hello." }),
+    ],
+    taskTimeline: [readEntry(1)],
+  });
+  expect(textsOf(".thread-failure-summary header")).toEqual([expect.stringMatching(/模型服务中断了.*没有继续/)]);
+});
+
 test("a stopped answer says so after the next prompt", () => {
   showThread({
     messages: [prompt(), note(stoppedNoteTitle), prompt("next"), message("reply", 5, { content: "Hello." })],

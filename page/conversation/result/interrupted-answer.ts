@@ -22,6 +22,10 @@ const t = defineTexts({
     "zh-CN": "已完成的步骤都已保留。请稍等片刻，再点击“继续执行”。原因：{reason}",
     "en-US": "The steps so far are kept. Wait a moment, then resume the task. Its reason: {reason}",
   },
+  leftDetail: {
+    "zh-CN": "任务没有继续。已完成的步骤都已保留。",
+    "en-US": "The task went no further. Its steps are kept.",
+  },
   stopped: { "zh-CN": "回答在这里被你停止", "en-US": "You stopped the answer here" },
   unsavedTitle: { "zh-CN": "任务无法保存", "en-US": "The task could not be saved" },
   unsavedDetail: {
@@ -30,7 +34,7 @@ const t = defineTexts({
   },
 });
 
-/** For a paused turn: says so when it was the provider or the disk that stopped it. */
+/** For a turn that is paused, or was left so: says so when it was the provider or the disk that stopped it. */
 export function interruptedAnswerSummary(turn: Turn, artifactCount: number): FailureSummary | null {
   const note = turn.replies.at(-1);
   if (turn.isPausedByUser || !note) return null;
@@ -41,14 +45,16 @@ export function interruptedAnswerSummary(turn: Turn, artifactCount: number): Fai
   const { kind, reason = "" } = reportedFailure(failure) ?? {};
   const providerCause = kind === "refused" || kind === "limited" ? kind : "interrupted";
   const cause = isUnsaved ? "unsaved" : providerCause;
+  const detail = turn.nextPrompt ? "leftDetail" : (`${cause}Detail` as const);
+  // A refusal's reason is in the detail already.
+  const hasReason = detail === "refusedDetail" || detail === "limitedDetail";
   return {
     turnMessageId: turn.id,
     title: t(`${cause}Title`),
-    detail: t(`${cause}Detail`, { reason }),
+    detail: t(detail, { reason }),
     status: "failed",
     artifactCount,
-    // A refusal's reason is in the detail already.
-    diagnostics: providerCause === "interrupted" ? failure || note.content : "",
+    diagnostics: hasReason ? "" : failure || note.content,
   };
 }
 
