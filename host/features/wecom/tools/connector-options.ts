@@ -1,6 +1,6 @@
 import type { ToolPolicyContext } from "../../../../shared/agent/tool-records.ts";
 import { wecomHosts } from "../../../../shared/wecom/hosts.ts";
-import { scanExistingExplicitLocalFilePaths } from "../../../agent/policy/prompt-paths.ts";
+import { mentionsExactPath, scanExistingExplicitLocalFilePaths } from "../../../agent/policy/prompt-paths.ts";
 import type { WecomExecutionOptions } from "../connector/records.ts";
 import { type Json, textsUnder } from "../json.ts";
 import { isResourceHost, wecomDocumentIdFromOfficialUrl } from "../targets/document-links.ts";
@@ -26,7 +26,9 @@ export function wecomConnectorOptions(
     .filter((id) => under(/^docid$/).includes(id));
   return {
     ...base,
-    allowedLocalPaths: under(/^file_path$/).filter((path) => userFiles.includes(path)),
+    allowedLocalPaths: under(/^file_path$/).filter(
+      (path) => userFiles.includes(path) || mentionsExactPath(prompt, path),
+    ),
     trustedResourceIds: [...new Set([...typedIds, ...typedDocuments])],
     trustedResourceUrls: [...typedUrls],
     requestFingerprint: canonicalWecomRequestHash(request),

@@ -225,10 +225,10 @@ describe("WeCom in a turn", { timeout: 90_000 }, () => {
 
   test("only a file that the user named is sent, and only as it was approved", async () => {
     const run = await startConnected();
-    const [named, other] = ["a.png", "b.png"].map((name) => join(run.workspace, name)) as [string, string];
+    const [named, other] = ["年 报.png", "b.png"].map((name) => join(run.workspace, name)) as [string, string];
     for (const path of [named, other]) writeFileSync(path, "picture");
     const upload = (file_path: string) => writing("media.upload", { file_path, type: "image" });
-    await run.ask(`Give WeCom ${named}`, upload(other), upload(named));
+    await run.ask(`Give WeCom “${named}”`, upload(other), upload(named));
     expect(run.toolResults().at(-1)).toContain("WECOM_FILE_NOT_AUTHORIZED");
     writeFileSync(named, "changed");
     await run.decide("approve");
