@@ -46,7 +46,7 @@ export const materialize = (value: unknown, staging: string, cacheRoot?: string)
     return { ...others, download: { path: copy, filename, sizeBytes: bytes.length, sha256 } };
   });
 
-export async function readBoundedText(path: string): Promise<string> {
+async function readBoundedText(path: string): Promise<string> {
   ensure((await stat(path)).size <= TEXT_LIMIT, "WECOM_INCOMPLETE_CONTENT");
   return readFile(path, "utf8");
 }

@@ -1,10 +1,11 @@
 // Proves what a write would touch before the user is asked. It only reads.
+import { createReadStream } from "node:fs";
 import { basename } from "node:path";
+import { text } from "node:stream/consumers";
 import { isNonBlank, isText } from "../../../../shared/rules.ts";
 import { DOCUMENT_MEDIA_UPLOADS } from "../catalog/documents.ts";
 import type { WecomRequest } from "../catalog/operation-spec.ts";
 import { invoke, type WecomCall } from "../connector/invoke.ts";
-import { readBoundedText } from "../connector/materialize.ts";
 import type { WecomApprovalEvidence } from "../connector/records.ts";
 import { ensure } from "../errors.ts";
 import { stageInputs } from "../files/stage-inputs.ts";
@@ -103,7 +104,9 @@ function contentsOf(operation: string, staged: Json): Promise<string[]> {
   const isTextFile = (path: string) => /\.(?:md|txt)$/i.test(path) && !DOCUMENT_MEDIA_UPLOADS.has(operation);
   const contents = leavesOf(staged).flatMap(([key, value]): (string | Promise<string>)[] => {
     if (!isText(value)) return [];
-    if (key === "file_path") return isTextFile(value) ? [readBoundedText(value)] : [];
+    // However long the file is, the card shows no more than its beginning.
+    if (key === "file_path")
+      return isTextFile(value) ? [text(createReadStream(value, { end: 4 * MAX_PREVIEW_LENGTH }))] : [];
     return CONTENT_KEYS.test(key) ? [value] : [];
   });
   return Promise.all(contents);

@@ -223,6 +223,16 @@ describe("WeCom in a turn", { timeout: 90_000 }, () => {
     expect([globSync(join(outside, "*")), other.toolResults()[0]]).toEqual([[], expect.stringContaining("UNSAFE")]);
   });
 
+  test("a long text file is sent whole, and its card shows the beginning", async () => {
+    const run = await startConnected();
+    const path = join(run.workspace, "long.md");
+    writeFileSync(path, `# 开头\n${"一行文字\n".repeat(100_000)}`);
+    await run.ask(`Save ${path} in WeCom`, writing("smartpage.import", { file_path: path, name: "长文" }), done);
+    expect(run.approval()?.detail).toContain("# 开头");
+    await run.decide("approve");
+    expect(run.company.read().documents.at(-1)?.content).toHaveLength(readFileSync(path, "utf8").length);
+  });
+
   test("only a file that the user named is sent, and only as it was approved", async () => {
     const run = await startConnected();
     const [named, other] = ["年 报.png", "b.png"].map((name) => join(run.workspace, name)) as [string, string];
