@@ -94,7 +94,12 @@ function validateFeishuFetch(toolCall: ToolCallUse, prompt: string): ToolCallVal
   if (!given) return reject(toolCall, "Provide a supported Feishu Doc/Wiki URL to fetch.");
   const url = feishuDocumentLink(given)?.canonicalUrl;
   if (!url) return reject(toolCall, "Provide a supported HTTPS Feishu Doc/Wiki URL to fetch.");
-  return promptContainsFeishuDocumentUrl(prompt, url)
-    ? accept(toolCall, { operation: "fetch", url })
-    : reject(toolCall, "Use the exact Feishu Doc/Wiki URL explicitly provided in the current prompt.");
+  if (!promptContainsFeishuDocumentUrl(prompt, url)) {
+    return reject(toolCall, "Use the exact Feishu Doc/Wiki URL explicitly provided in the current prompt.");
+  }
+  const page_token = toolInputString(toolCall, "page_token");
+  if (page_token && !/^\d{1,9}$/.test(page_token)) {
+    return reject(toolCall, "Use the nextPageToken of the earlier fetch to read on in a Feishu document.");
+  }
+  return accept(toolCall, { operation: "fetch", url, ...(page_token && { page_token }) });
 }

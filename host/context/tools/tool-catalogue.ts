@@ -159,7 +159,7 @@ const networkTools = [
       query: text("For a search; up to 100 characters."),
       url: text("For a fetch."),
       page_size: integer("1 to 20; 15 by default."),
-      page_token: text("Continues an earlier search."),
+      page_token: text("Continues an earlier search, or a document whose answer had a nextPageToken."),
     },
   ),
   tool("feishu_doc_create", "Create a Feishu document, when the user asks for one.", {

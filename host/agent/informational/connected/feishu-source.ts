@@ -1,11 +1,16 @@
 import { toolErrorResult, toolInputString } from "../../../../shared/agent/tool-input.ts";
 import type { ToolCallResult, ToolCallUse } from "../../../../shared/agent/tool-records.ts";
 import { oneLine } from "../../../../shared/text/one-line.ts";
+import { estimateTokenCount } from "../../../context/history/token-estimates.ts";
+import { TOOL_OUTPUT_TOKEN_LIMIT } from "../../../context/history/truncate-output.ts";
 import { textStart } from "../../../core/cut-text.ts";
 import type { CorvantaBackendHost } from "../../../corvanta-backend-host.ts";
 import type { InformationalCall } from "../informational-call.ts";
 import { withConnectorSignal } from "./connector-request.ts";
 import type { FeishuDocumentReader } from "./services.ts";
+
+/** Leaves room for what the answer tells beside the content. */
+const PAGE_TOKENS = TOOL_OUTPUT_TOKEN_LIMIT - 1_000;
 
 /** The answer for the model, and the little of it that the step may show. */
 type Outcome = Promise<{ answer: object; shown: object }>;
@@ -46,10 +51,22 @@ async function searchDocuments(connector: FeishuDocumentReader, toolCall: ToolCa
 }
 
 async function fetchDocument(connector: FeishuDocumentReader, toolCall: ToolCallUse, signal: AbortSignal): Outcome {
-  const answer = await connector.fetchDocument(toolInputString(toolCall, "url") ?? "", signal);
+  const start = Number(toolInputString(toolCall, "page_token") ?? 0);
+  const document = await connector.fetchDocument(toolInputString(toolCall, "url") ?? "", signal, start);
+  const content = firstPage(document.content);
+  const isWhole = content === document.content && !document.contentTruncated;
+  const rest = { content, contentTruncated: true, nextPageToken: String(start + content.length) };
+  const answer = isWhole ? document : { ...document, ...rest };
   const { kind, revisionId: revision, contentHash, status } = answer;
   const title = textStart(oneLine(answer.title), 200);
   return { answer, shown: { kind, title, revision, hashPrefix: contentHash.slice(0, 12), status } };
+}
+
+/** As much as the history keeps of a result. Of a longer one it would drop the middle, which nothing could bring back. */
+function firstPage(content: string): string {
+  const tokens = estimateTokenCount(JSON.stringify(content));
+  if (tokens <= PAGE_TOKENS) return content;
+  return firstPage(textStart(content, Math.floor((content.length * PAGE_TOKENS) / tokens)));
 }
 
 function codeOf(error: unknown): string {

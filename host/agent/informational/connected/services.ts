@@ -5,15 +5,22 @@ import type { CatalogueTool } from "../../../context/tools/tool-catalogue.ts";
 import type { WecomCatalog } from "../../policy/connector-requests.ts";
 import type { OwnedTurn } from "./owned-turn.ts";
 
+interface FeishuDocumentAnswer {
+  title: string;
+  kind: string;
+  revisionId: unknown;
+  contentHash: string;
+  status: string;
+  content: string;
+  contentTruncated: boolean;
+}
+
 export interface FeishuDocumentReader {
   searchDocuments(
     search: { query: string; pageSize: number; pageToken?: string },
     signal: AbortSignal,
   ): Promise<object>;
-  fetchDocument(
-    url: string,
-    signal: AbortSignal,
-  ): Promise<{ title: string; kind: string; revisionId: unknown; contentHash: string; status: string }>;
+  fetchDocument(url: string, signal: AbortSignal, start?: number): Promise<FeishuDocumentAnswer>;
 }
 
 export interface WecomReader {

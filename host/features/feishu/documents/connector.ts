@@ -75,8 +75,11 @@ export function createFeishuWorkspaceConnector({ runtime, vaultDir, now }: Works
       return { items: data.results.flatMap(projectHit), hasMore: data.has_more, pageToken: data.page_token || null };
     },
 
-    /** The staged source keeps everything; what is returned has no token that opens a document. */
-    async fetchDocument(url: string, signal: AbortSignal): Promise<FeishuDocumentSnapshot> {
+    /**
+     * The staged source keeps everything; what is returned has no token that opens a document. Its content begins at the
+     * given character, with which a long document is read on.
+     */
+    async fetchDocument(url: string, signal: AbortSignal, start = 0): Promise<FeishuDocumentSnapshot> {
       const link = parseFeishuDocumentUrl(url);
       const runner = await runnerFor(["document_read"], signal);
       const args = { doc: link.canonicalUrl };
@@ -90,7 +93,7 @@ export function createFeishuWorkspaceConnector({ runtime, vaultDir, now }: Works
         title: redact(title, tokens),
         ...(await stageDocumentSource(vaultDir, document, now())),
         embeddedResourceKinds: [...new Set(embeddedResources.map(({ kind }) => kind))],
-        ...capContent(redact(content, tokens)),
+        ...capContent(redact(content, tokens).slice(start)),
       };
     },
 

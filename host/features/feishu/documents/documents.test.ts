@@ -60,6 +60,20 @@ test("a link in the prompt is read: the model gets no token, the source keeps al
   expect((await readSourceManifest(vault)).sources).toMatchObject([{ createdAt: source!.createdAt }]);
 });
 
+test("the model can read a long document to its end", async () => {
+  const { feishu, ask, toolResults } = await openThread();
+  const content = Array.from({ length: 9_000 }, (_, line) => `第 ${line} 行`).join("\n");
+  Object.assign(feishu.company.documents[0]!, { content });
+  let read = "";
+  for (let page_token: string | undefined = ""; page_token !== undefined; ) {
+    await ask(`总结 ${url}`, calling("feishu_source", { operation: "fetch", url, page_token }), { text: "好" });
+    const answer = JSON.parse(toolResults().at(-1)!);
+    read += answer.content;
+    page_token = answer.nextPageToken;
+  }
+  expect(read).toBe(content);
+});
+
 test("a search keeps only documents, and its failure tells the model nothing that the client printed", async () => {
   const { feishu, ask, toolResults, requests, events, log } = await openThread();
   const searching = calling("feishu_source", { operation: "search", query: "计划" });
