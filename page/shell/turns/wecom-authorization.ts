@@ -2,7 +2,7 @@
 // instruction instead. The host goes on checking by itself.
 import type { ApprovalRequest } from "../../../shared/approvals/approval-request.ts";
 import { approvalAddress } from "../../approvals/approval-identity.ts";
-import { getComposerText, setComposerText } from "../../composer/editing/composer-text.ts";
+import { addToComposerText, getComposerText } from "../../composer/editing/composer-text.ts";
 import { defineTexts } from "../../texts/texts.ts";
 import { setRuntimeError } from "../notices.ts";
 import { render } from "../render.ts";
@@ -93,7 +93,8 @@ export async function handleWecomAuthorizationReply(approval: ApprovalRequest, t
     return true;
   } catch (error) {
     if (!isViewedSession(sessionId)) return false;
-    if (getComposerText().trim() === "") setComposerText(text);
+    // The form with the text goes with its approval.
+    if (!isPending(approval) || getComposerText().trim() === "") addToComposerText(text);
     setRuntimeError(t("notSent"), error);
     return false;
   } finally {

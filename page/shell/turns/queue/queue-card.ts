@@ -18,7 +18,7 @@ import { handleSubmissionQueueAction, reorderQueue, shownPrompt } from "./queue-
 import {
   beginQueueEdit,
   endQueueEdit,
-  keepEditOfStartedPrompt,
+  keepEditsOfStartedPrompts,
   queueEditText,
   saveQueueEdit,
   typeQueueEdit,
@@ -29,7 +29,7 @@ let draggingQueueSubmissionId: string | null = null;
 let dropTargetId: string | null = null;
 
 export function renderSubmissionQueueCard(): void {
-  keepEditOfStartedPrompt();
+  keepEditsOfStartedPrompts();
   const { items, notice } = queueView();
   el.submissionQueue.hidden = items.length === 0;
   el.submissionQueue.ariaLabel = t("queue");
@@ -132,37 +132,38 @@ function iconButton(icon: string, label: string, run: () => unknown) {
   </button>`;
 }
 
-const editedField = () => el.submissionQueue.querySelector("textarea");
+const editedField = ({ submissionId }: SubmissionQueueItem) =>
+  el.submissionQueue.querySelector<HTMLElement>(`[data-submission-id="${CSS.escape(submissionId)}"] textarea`);
 
 function edit(item: SubmissionQueueItem): void {
   beginQueueEdit(item);
   renderSubmissionQueueCard();
-  editedField()?.focus();
+  editedField(item)?.focus();
 }
 
-function leaveEdit(): void {
-  endQueueEdit();
+function leaveEdit(item: SubmissionQueueItem): void {
+  endQueueEdit(item);
   renderSubmissionQueueCard();
   el.composer.focus();
 }
 
 function editor(item: SubmissionQueueItem, text: string) {
   async function save(): Promise<void> {
-    const isSaved = await saveQueueEdit(item);
+    await saveQueueEdit(item);
     renderSubmissionQueueCard();
-    if (isSaved && !editedField()) el.composer.focus();
+    if (!editedField(item)) el.composer.focus();
   }
   function handleKey(event: KeyboardEvent): void {
     if (event.isComposing) return;
-    if (event.key === "Escape") leaveEdit();
+    if (event.key === "Escape") leaveEdit(item);
     else if (event.key === "Enter" && !event.shiftKey) void save();
     else return;
     event.preventDefault();
   }
-  const type = ({ target }: Event) => typeQueueEdit((target as HTMLTextAreaElement).value);
+  const type = ({ target }: Event) => typeQueueEdit(item, (target as HTMLTextAreaElement).value);
   return html`<textarea aria-label=${t("edit")} .value=${live(text)} @input=${type} @keydown=${handleKey}></textarea>
     <span class="queue-actions">
-      ${iconButton("check", t("save"), save)} ${iconButton("x", t("discard"), leaveEdit)}
+      ${iconButton("check", t("save"), save)} ${iconButton("x", t("discard"), () => leaveEdit(item))}
     </span>`;
 }
 

@@ -1,5 +1,6 @@
-import { expect, test } from "vitest";
-import type { SessionSubmissionSnapshot } from "../../../../shared/session/queue/submission.ts";
+import { expect, test, vi } from "vitest";
+import { userEvent } from "vitest/browser";
+import type { SessionQueueSnapshot, SessionSubmissionSnapshot } from "../../../../shared/session/queue/submission.ts";
 import { openComposer } from "../../../composer/composer.fixture.ts";
 import { getComposerText, setComposerText } from "../../../composer/editing/composer-text.ts";
 import { queue, submission } from "../../../runtime/session-records.fixture.ts";
@@ -48,4 +49,27 @@ test("a text for a waiting prompt outlasts a look into another thread, and joins
   setComposerText("Then commit.");
   start();
   expect(getComposerText()).toBe("Then commit.\nRun all tests");
+});
+
+test("two waiting prompts are edited side by side, and what is typed during a save goes on", async () => {
+  const sessionId = openComposer();
+  const saved = Promise.withResolvers<SessionQueueSnapshot>();
+  const editQueuedSubmission = vi.fn(() => saved.promise);
+  Object.assign(corvantaApi, { editQueuedSubmission });
+  const ids = ["first", "second"];
+  const items = ids.map((submissionId) => submission({ sessionId, submissionId }));
+  syncSessionQueue({ ...queue(1, ...items), sessionId });
+  render();
+  const type = (text: string) => userEvent.keyboard(`{Control>}a{/Control}${text}`);
+  for (const text of ["One", "Two"]) {
+    el.submissionQueue.querySelector<HTMLElement>("button[aria-label=编辑]")!.click();
+    await type(text);
+  }
+  const texts = () => [...el.submissionQueue.querySelectorAll("textarea")].map(({ value }) => value);
+  expect(texts()).toEqual(["One", "Two"]);
+  await userEvent.keyboard("{Enter} and more");
+  saved.resolve({ ...queue(2, ...items), sessionId });
+  await saved.promise;
+  await expect.poll(texts).toEqual(["One", "Two and more"]);
+  expect(editQueuedSubmission).toHaveBeenCalledWith(expect.objectContaining({ submissionId: "second", prompt: "Two" }));
 });

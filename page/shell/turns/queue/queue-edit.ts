@@ -1,4 +1,4 @@
-// The text that the user is giving a waiting prompt. It outlasts the row in which it is typed.
+// The texts that the user is giving to waiting prompts. They outlast the rows in which they are typed.
 import type { SessionSubmissionSnapshot } from "../../../../shared/session/queue/submission.ts";
 import { hasPromptContent, isSubmissionMutable } from "../../../../shared/session/queue/submission-rules.ts";
 import { addToComposerText } from "../../../composer/editing/composer-text.ts";
@@ -14,44 +14,49 @@ interface QueueEdit {
   isSaving: boolean;
 }
 
-let current: QueueEdit | null = null;
+/** By submission. */
+const edits = new Map<string, QueueEdit>();
 
 export function beginQueueEdit(item: SessionSubmissionSnapshot): void {
-  current = { item, text: shownPrompt(item), isSaving: false };
+  edits.set(item.submissionId, { item, text: shownPrompt(item), isSaving: false });
 }
 
-export function endQueueEdit(): void {
-  current = null;
+export function endQueueEdit({ submissionId }: SessionSubmissionSnapshot): void {
+  edits.delete(submissionId);
 }
 
 /** The text that the user has reached; undefined for a prompt that isn't being edited. */
 export const queueEditText = ({ submissionId }: SessionSubmissionSnapshot): string | undefined =>
-  current?.item.submissionId === submissionId ? current.text : undefined;
+  edits.get(submissionId)?.text;
 
-export function typeQueueEdit(text: string): void {
-  if (current) current.text = text;
+export function typeQueueEdit({ submissionId }: SessionSubmissionSnapshot, text: string): void {
+  const edit = edits.get(submissionId);
+  if (edit) edit.text = text;
 }
 
-/** Returns true if the prompt has the new text. */
-export async function saveQueueEdit(item: SessionSubmissionSnapshot): Promise<boolean> {
-  const edit = current;
-  const changed = composePrompt(edit?.text.trim() ?? "");
-  if (!edit || edit.isSaving || !hasPromptContent({ ...item, ...changed })) return false;
+/** Saves the text so far. What is typed meanwhile goes on being edited. */
+export async function saveQueueEdit(item: SessionSubmissionSnapshot): Promise<void> {
+  const edit = edits.get(item.submissionId);
+  if (!edit || edit.isSaving) return;
+  const { text } = edit;
+  const changed = composePrompt(text.trim());
+  if (!hasPromptContent({ ...item, ...changed })) return;
   edit.isSaving = true;
   const isSaved = await editQueuedPrompt(item, changed);
   edit.isSaving = false;
-  if (isSaved && current === edit) endQueueEdit();
-  return isSaved;
+  if (isSaved && edit.text === text) endQueueEdit(item);
 }
 
-/** The prompt may start, as it was, while the user still writes: then the text goes on in the composer. */
-export function keepEditOfStartedPrompt(): void {
+/** A prompt may start, as it was, while the user still writes: then the text goes on in the composer. */
+export function keepEditsOfStartedPrompts(): void {
   const queue = state.submissionQueue;
-  if (!current || current.isSaving || queue?.sessionId !== current.item.sessionId) return;
-  const { item, text } = current;
-  if (queue.items.some((waiting) => waiting.submissionId === item.submissionId && isSubmissionMutable(waiting))) return;
-  endQueueEdit();
-  if (text.trim() === "" || text.trim() === shownPrompt(item).trim()) return;
-  addToComposerText(text);
-  showToast(t("editKept"));
+  for (const { item, text, isSaving } of edits.values()) {
+    if (isSaving || queue?.sessionId !== item.sessionId) continue;
+    const isWaiting = queue.items.some((one) => one.submissionId === item.submissionId && isSubmissionMutable(one));
+    if (isWaiting) continue;
+    endQueueEdit(item);
+    if (text.trim() === "" || text.trim() === shownPrompt(item).trim()) continue;
+    addToComposerText(text);
+    showToast(t("editKept"));
+  }
 }
