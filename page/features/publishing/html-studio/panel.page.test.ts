@@ -68,9 +68,6 @@ async function startChanging(panel: ReturnType<typeof openStudio>): Promise<void
 test("a page that goes to another address is removed, and doesn't leave the panel locked", async () => {
   const panel = openStudio({ "/site/a.html": typingPage("A") });
   await startChanging(panel);
-  expect(
-    byId("prepare").dispatchEvent(new KeyboardEvent("keydown", { key: "F5", bubbles: true, cancelable: true })),
-  ).toBe(false);
   document.querySelector("iframe")!.contentWindow!.postMessage({ address: "data:text/html,elsewhere" }, "*");
   await expect.poll(() => byId("status").textContent).toContain("跳转到了别处");
   expect([document.querySelector("iframe"), byId("preview-refresh").disabled]).toEqual([null, false]);

@@ -53,12 +53,6 @@ export function mount(root: HTMLElement, page: Services): HtmlStudioPanel {
   studio.frame.onLoad(() => previewLoaded(studio));
   studio.frame.onLeave(() => previewLeft(studio));
   studio.frame.onMessage((data) => receiveEditorMessage(studio, data));
-  root.addEventListener("keydown", (event) => {
-    const reloads = event.key === "F5" || ((event.ctrlKey || event.metaKey) && event.key.toLowerCase() === "r");
-    if (!reloads || !studio.hasUnsavedChanges) return;
-    event.preventDefault();
-    studio.say("saveFirst");
-  });
   picker.addEventListener("change", () => {
     const file = picker.files?.[0];
     picker.value = "";

@@ -6,7 +6,7 @@ import { state } from "../../state.ts";
 import { neighbours } from "../neighbours.ts";
 import { closeCommandPalette, openCommandPalette } from "../palette/command-palette.ts";
 import { closeTopmost } from "./escape.ts";
-import { reloadWorkbenchPreservingComposerDraft } from "./reload.ts";
+import { holdsUnsavedEdits, reloadWorkbenchPreservingComposerDraft } from "./reload.ts";
 
 /** Keys that nobody nearer to the focus has taken. */
 export function handlePageKey(event: KeyboardEvent): void {
@@ -25,7 +25,9 @@ function actionFor(event: KeyboardEvent): (() => void) | undefined {
   if (key === "escape") return closesByItself(target) ? undefined : closeTopmost;
 
   const isInComposer = target instanceof Node && el.composerPlace.contains(target);
-  if (isInComposer && key === "r" && ctrlKey && !altKey && !metaKey) return reloadWorkbenchPreservingComposerDraft;
+  const reloads = key === "f5" || (key === "r" && (ctrlKey || metaKey) && !altKey);
+  // Elsewhere the browser reloads by itself, and asks nobody.
+  if (reloads && (isInComposer || holdsUnsavedEdits())) return () => void reloadWorkbenchPreservingComposerDraft();
   const viewerAction = state.imageLightbox && imageViewerAction(event.key, state.imageLightbox);
   if (viewerAction) return viewerAction;
   if ((!ctrlKey && !metaKey) || isWorkbenchCovered()) return;

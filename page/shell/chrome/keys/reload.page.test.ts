@@ -1,21 +1,51 @@
 import { expect, test, vi } from "vitest";
-import { keepDraftOverReload, reloadWorkbenchPreservingComposerDraft } from "./reload.ts";
+import { userEvent } from "vitest/browser";
+import { openPage } from "../../fake-bridge.fixture.ts";
+import { handlePageKey } from "./page-keys.ts";
+import { keepDraftOverReload, noteUnsavedEdits, reloadWorkbenchPreservingComposerDraft } from "./reload.ts";
 
-test("what stands in the composer survives a reload once", () => {
-  let text = "half a thought";
+test("what stands in the composer survives any reload once, and nothing else", () => {
+  let text = "";
   const composer = {
     getComposerText: () => text,
     setComposerText(next: string) {
       text = next;
     },
   };
-  keepDraftOverReload(composer);
-  const reload = vi.fn();
-  reloadWorkbenchPreservingComposerDraft(reload);
-  expect(reload).toHaveBeenCalledOnce();
-  for (const expected of ["half a thought", ""]) {
+  const startAfter = (left: string, isReload: boolean) => {
+    text = left;
+    dispatchEvent(new Event("pagehide"));
     text = "";
-    keepDraftOverReload(composer);
-    expect(text).toBe(expected);
+    keepDraftOverReload(composer, isReload);
+    return text;
+  };
+  keepDraftOverReload(composer, true);
+  expect(startAfter("half a thought", true)).toBe("half a thought");
+  expect(startAfter("", true)).toBe("");
+  expect(startAfter("another window's", false)).toBe("");
+});
+
+test("a reload asks before it loses a panel's edits, and so does its key", async () => {
+  openPage({});
+  const reload = vi.fn();
+  const press = () => {
+    const event = new KeyboardEvent("keydown", { key: "r", ctrlKey: true, cancelable: true });
+    handlePageKey(event);
+    return event.defaultPrevented;
+  };
+  expect(press()).toBe(false);
+  noteUnsavedEdits("agenda", true);
+  for (const [answer, times] of [
+    ["{Escape}", 0],
+    ["{Shift>}{Tab}{/Shift}{Enter}", 1],
+  ] as const) {
+    const asked = reloadWorkbenchPreservingComposerDraft(reload);
+    await userEvent.keyboard(answer);
+    await asked;
+    expect(reload).toHaveBeenCalledTimes(times);
   }
+  expect(press()).toBe(true);
+  await userEvent.keyboard("{Escape}");
+  noteUnsavedEdits("agenda", false);
+  expect(press()).toBe(false);
 });

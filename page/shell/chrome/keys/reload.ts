@@ -1,3 +1,7 @@
+import type { EditedPlace } from "../../../../bridge/channels/desktop.ts";
+import { askInDialog } from "../../../controls/floating/dialog.ts";
+import { t } from "../texts.ts";
+
 const draftKey = "corvanta.reload-draft";
 
 export interface ComposerText {
@@ -5,18 +9,43 @@ export interface ComposerText {
   setComposerText(text: string): void;
 }
 
-let composer: ComposerText | undefined;
+const isReloaded = (): boolean =>
+  performance.getEntriesByType("navigation").some((entry) => "type" in entry && entry.type === "reload");
 
-/** The composer joins once it stands, and gets back what was in it when the page was reloaded. */
-export function keepDraftOverReload(text: ComposerText): void {
-  composer = text;
-  const draft = sessionStorage.getItem(draftKey);
+/** Whatever reloads the page, a key, a menu or the browser: the composer gets back what was in it. */
+export function keepDraftOverReload(composer: ComposerText, restores = isReloaded()): void {
+  const kept = sessionStorage.getItem(draftKey);
   sessionStorage.removeItem(draftKey);
-  if (draft) text.setComposerText(draft);
+  if (kept && restores) composer.setComposerText(kept);
+  addEventListener("pagehide", () => {
+    const draft = composer.getComposerText();
+    if (draft) sessionStorage.setItem(draftKey, draft);
+  });
 }
 
-export function reloadWorkbenchPreservingComposerDraft(reload = () => location.reload()): void {
-  const draft = composer?.getComposerText();
-  if (draft) sessionStorage.setItem(draftKey, draft);
-  reload();
+/** The panels that hold edits which would go with the page. */
+const editedPlaces = new Set<EditedPlace>();
+
+export function noteUnsavedEdits(place: EditedPlace, isUnsaved: boolean): void {
+  if (isUnsaved) editedPlaces.add(place);
+  else editedPlaces.delete(place);
+}
+
+export const holdsUnsavedEdits = (): boolean => editedPlaces.size > 0;
+
+/** Asks first while a panel holds unsaved edits. */
+export async function reloadWorkbenchPreservingComposerDraft(reload = () => location.reload()): Promise<void> {
+  if (!holdsUnsavedEdits() || (await mayLoseEdits())) reload();
+}
+
+async function mayLoseEdits(): Promise<boolean> {
+  const answer = await askInDialog({
+    title: t("reload.unsaved"),
+    text: t("reload.loses"),
+    actions: [
+      { answer: "reload", label: t("reload.anyway"), danger: true },
+      { answer: "stay", label: t("reload.stay") },
+    ],
+  });
+  return answer === "reload";
 }
