@@ -1,6 +1,7 @@
 import { html, nothing, type TemplateResult } from "lit-html";
 import { selectControl } from "../../../controls/choice.ts";
 import { openDialog } from "../../../controls/floating/dialog.ts";
+import { assetLabel } from "../asset-label.ts";
 import { dramaAction } from "../look/action.ts";
 import { dramaReferenceError } from "../studio/reference-error.ts";
 import type { ImageCanvas, ImageUse } from "./image-canvas.ts";
@@ -24,7 +25,7 @@ export function canvasFoot(canvas: ImageCanvas): TemplateResult | typeof nothing
       ${selectControl({
         label: t("image"),
         value: asset?.id,
-        options: images.map(({ id, name }) => ({ value: id, label: name })),
+        options: images.map((image) => ({ value: image.id, label: assetLabel(image) })),
         disabled: images.length === 0,
         choose(id) {
           canvas.chosenAsset = id;

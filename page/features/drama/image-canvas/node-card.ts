@@ -11,6 +11,7 @@ import { isDramaGenerationUnderWay } from "../../../../shared/drama/generation-r
 import { selectControl } from "../../../controls/choice.ts";
 import { icon } from "../../../controls/icon.ts";
 import { assetImage } from "../asset-image.ts";
+import { assetLabel } from "../asset-label.ts";
 import { dramaAuthoringErrorMessage } from "../error-text.ts";
 import { dramaAction } from "../look/action.ts";
 import { imageNode } from "../look/production.ts";
@@ -160,8 +161,8 @@ function referenceBoxes({ nodes, project }: CanvasDraft, node: DramaCanvasNode, 
       .map(({ id, title }) =>
         box(t("ofCanvas", { name: title || id }), referenceNodeIds, id, (ids) => edit({ referenceNodeIds: ids })),
       )}
-    ${images.map(({ id, name }) =>
-      box(name, referenceAssetRevisionIds, id, (ids) => edit({ referenceAssetRevisionIds: ids })),
+    ${images.map((image) =>
+      box(assetLabel(image), referenceAssetRevisionIds, image.id, (ids) => edit({ referenceAssetRevisionIds: ids })),
     )}
   </div>`;
 }

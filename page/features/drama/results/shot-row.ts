@@ -9,6 +9,7 @@ import {
 } from "../../../../shared/drama/project-records.ts";
 import { latestAttempt, shotChannel, shotTier } from "../../../../shared/drama/reading-rules.ts";
 import { messageTimeLabel } from "../../../../shared/text/time-labels.ts";
+import { assetLabel } from "../asset-label.ts";
 import { dramaAuthoringErrorMessage } from "../error-text.ts";
 import { hostSentence } from "../host-sentences.ts";
 import { dramaAction } from "../look/action.ts";
@@ -100,9 +101,10 @@ export function shotRow(
   </article>`;
 }
 
-const takeChoice = ({ id, createdAt }: DramaTake, index: number) => ({
+/** Says how many there are: a shot that is made again keeps its take in the cut until the user chooses the new one. */
+const takeChoice = ({ id, createdAt }: DramaTake, index: number, { length }: readonly DramaTake[]) => ({
   value: id,
-  label: t("takeOf", { number: index + 1, time: madeAt(createdAt) }),
+  label: t("takeOf", { number: length > 1 ? `${index + 1}/${length}` : index + 1, time: madeAt(createdAt) }),
 });
 
 function fieldsOf(workspace: DramaWorkspace, shot: DramaShot, failure: string | null): TemplateResult {
@@ -160,14 +162,15 @@ function referenceBoxes(
 ): TemplateResult[] | undefined {
   if (assetRevisions.length === 0) return undefined;
   const row = screen.body.querySelector(`[data-drama-shot-row="${CSS.escape(shot.id)}"]`);
-  return assetRevisions.map(({ id, name }) => {
+  return assetRevisions.map((asset) => {
+    const { id } = asset;
     const box = dirty ? row?.querySelector<HTMLInputElement>(`[data-drama-ref="${CSS.escape(id)}"]`) : null;
     return html`<label>
       <input
         type="checkbox"
         data-drama-ref=${id}
         .checked=${live(box ? box.checked : shot.assetRevisionIds.includes(id))}
-      />${name}
+      />${assetLabel(asset)}
     </label>`;
   });
 }

@@ -3,6 +3,7 @@ import { guard } from "lit-html/directives/guard.js";
 import type { DramaAssetRevision } from "../../../../../shared/drama/asset-records.ts";
 import { currentLanguage } from "../../../../texts/texts.ts";
 import { assetImage } from "../../asset-image.ts";
+import { assetLabel } from "../../asset-label.ts";
 import { assetNode } from "../../look/canvas.ts";
 import type { BoardView } from "./board-view.ts";
 import { t } from "./texts.ts";
@@ -15,7 +16,7 @@ export function assetContent(view: BoardView, asset: DramaAssetRevision): Templa
   const shown = shots.map(({ shot, references }) => [shot.id, shot.referenceMode, references.includes(asset.id)]);
   return assetNode({
     icon: asset.mimeType.startsWith("video/") ? "movie" : isPerson ? "user" : "photo",
-    name: asset.name,
+    name: assetLabel(asset),
     media: assetImage(canvas.options.images, asset),
     kind: t(asset.kind),
     targets: guard([asset.name, currentLanguage(), String(shown)], () => referenceButtons(view, asset)),

@@ -2,6 +2,7 @@ import { html, nothing, type TemplateResult } from "lit-html";
 import type { DramaShot, DramaShotReferenceBinding } from "../../../../../shared/drama/project-records.ts";
 import { selectControl } from "../../../../controls/choice.ts";
 import { assetImage } from "../../asset-image.ts";
+import { assetLabel } from "../../asset-label.ts";
 import { shotFrame } from "../../look/shot-frame.ts";
 import { setBindings } from "../board/episode-shots.ts";
 import { isRefused, type ReferencePanel, withReferences } from "./change-references.ts";
@@ -42,7 +43,7 @@ export function frameSlots(
           value: bound?.id ?? "",
           options: [
             { value: "", label: t("choosePicture") },
-            ...pictures.map(({ id, name }) => ({ value: id, label: name })),
+            ...pictures.map((picture) => ({ value: picture.id, label: assetLabel(picture) })),
           ],
           disabled: isLocked,
           choose: (id) => choose(role, id),

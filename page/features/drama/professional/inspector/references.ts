@@ -10,6 +10,7 @@ import type {
 import { shotTier } from "../../../../../shared/drama/reading-rules.ts";
 import { selectControl } from "../../../../controls/choice.ts";
 import { assetImage } from "../../asset-image.ts";
+import { assetLabel } from "../../asset-label.ts";
 import { dramaAction } from "../../look/action.ts";
 import { dramaField } from "../../look/canvas.ts";
 import { marked } from "../../look/marks.ts";
@@ -86,11 +87,11 @@ function referenceGroup(
         <input
           type="checkbox"
           data-inspector-asset=${asset.id}
-          aria-label=${t("refer", { asset: asset.name })}
+          aria-label=${t("refer", { asset: assetLabel(asset) })}
           .checked=${live(isChosen)}
           @change=${() => toggleReference(panel, shot.id, asset.id)}
         />
-        <span data-tooltip=${asset.name}>${asset.name}</span>
+        <span data-tooltip=${assetLabel(asset)}>${assetLabel(asset)}</span>
       </label>
       ${
         isVideo && canvas.options.resolveVideoUrl
