@@ -26,11 +26,14 @@ export function createStudioServices(page: PanelServices, tabs: TabServices): St
     if (known?.version === version) return known.session;
     const session = loadSessionFresh(sessionId);
     reads.set(sessionId, { version, session });
-    // What failed, or was refused while the account changed, is asked for again.
+    // What failed, or was refused while the account changed, is asked for again; so is a thread at work, whose end the
+    // window's list of threads doesn't always tell.
     const forget = () => {
       if (reads.get(sessionId)?.session === session) reads.delete(sessionId);
     };
-    session.then((found) => found ?? forget(), forget);
+    session.then((found) => {
+      if (!found || found.runtimeSummary.state === "executing") forget();
+    }, forget);
     return session;
   }
 

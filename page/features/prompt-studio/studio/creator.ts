@@ -9,6 +9,7 @@ import { generateAction, supportsRatio } from "../generation/generate-button.ts"
 import { runPromptCorvantaGeneration } from "../generation/run-batch.ts";
 import { t as generationTexts } from "../generation/texts.ts";
 import { reportShownResult } from "../history/name-results.ts";
+import { refreshPromptCorvantaImageHistory } from "../history/refresh-history.ts";
 import { generateFoot } from "../look/generate-foot.ts";
 import { ratioChoice } from "../look/ratio-choice.ts";
 import { settingField, settingGrid, stageHead, stepBar, studioLayout, studioSection } from "../look/studio-layout.ts";
@@ -225,6 +226,8 @@ function renderPromptCorvantaImageResultTabs(studio: ImageStudio): TemplateResul
       updateCreator(studio, { history: { ...studio.panelState.creator.history, view } });
       studio.render(false);
       reportShownResult(studio);
+      // A picture that was ordered before the window was loaded again has arrived unnoticed.
+      if (view === "history") void refreshPromptCorvantaImageHistory(studio, { recover: false });
     },
   });
 }
