@@ -60,7 +60,7 @@ function actOnReminder(agenda: Agenda, action: ReminderAction): unknown {
 }
 
 export const actions: Record<AgendaAction, Handler> = {
-  refresh: refreshAgendaPanel,
+  refresh: (agenda) => refreshAgendaPanel(agenda),
   close: (agenda) => agenda.page.back(),
   "week-day": (agenda, { agendaDate }) => agenda.change({ selectedWeekDate: agendaDate ?? null }),
   "week-add-schedule": (agenda, { agendaDate }) => openNewAgendaEditor(agenda, agendaDate),
@@ -106,11 +106,11 @@ export const actions: Record<AgendaAction, Handler> = {
 
   "source-status": (agenda) => agenda.showOverlay({ connectionPrompt: true }),
   "source-connect": connectFeishu,
-  "source-refresh": (agenda) => agenda.runMutation(agenda.controller.refreshConnections, t("loadFailed")),
+  "source-refresh": (agenda) => refreshAgendaPanel(agenda),
   "source-local-only": (agenda) => dismissConnectionPrompt(agenda, "local-only"),
   "source-sheet-close": (agenda) => dismissConnectionPrompt(agenda, "close"),
   "wecom-manage": (agenda) => agenda.window.manageWecom(),
-  "wecom-refresh": (agenda) => agenda.runMutation(agenda.controller.refreshWecom, t("loadFailed")),
+  "wecom-refresh": (agenda) => refreshAgendaPanel(agenda, agenda.controller.refreshWecom),
   "wecom-draft"(agenda, { wecomKind, wecomProjectionId = "" }) {
     const { snapshot, connections } = agenda.controller;
     const draft = createWecomAgendaDraft(

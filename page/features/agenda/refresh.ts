@@ -10,11 +10,14 @@ import { t } from "./texts.ts";
 const promptKey = "corvanta.agenda-connection-prompt";
 
 /** Shows what the host has at once. The outside sources are refreshed behind it, and disable nothing meanwhile. */
-export async function refreshAgendaPanel(agenda: Agenda): Promise<void> {
+export async function refreshAgendaPanel(
+  agenda: Agenda,
+  refreshSources = agenda.controller.refreshConnections,
+): Promise<void> {
   const { controller, state } = agenda;
   await readAgenda(agenda, controller.load);
   if (!controller.connections.some(isBound)) return;
-  const refreshed = controller.refreshConnections();
+  const refreshed = refreshSources();
   agenda.render();
   await refreshed.catch((error) => {
     state.error ??= formatAgendaErrorMessage(t("loadFailed"), error);

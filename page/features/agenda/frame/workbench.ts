@@ -118,7 +118,7 @@ export function renderAgendaWorkbench(
     }`;
 }
 
-function head({ connections, loading, isRefreshing }: AgendaWorkbenchOptions, on: WorkbenchHandlers): TemplateResult {
+function head({ connections, loading }: AgendaWorkbenchOptions, on: WorkbenchHandlers): TemplateResult {
   const options = modes.map((value) => ({ value, label: t(value) }));
   return panelHead({
     title: t("title"),
@@ -127,7 +127,7 @@ function head({ connections, loading, isRefreshing }: AgendaWorkbenchOptions, on
     helpPage: "agenda",
     tools: html`${renderFeishuStatus(connections, loading)}${renderWecomConnectionStatus(connections, loading)}
       ${segmentedChoice({ label: t("mode"), value: "agenda", options, choose: on.openFieldMode })}
-      ${iconButton("refresh", "refresh", t("refresh"), loading || isRefreshing)}${iconButton("close", "arrow-left", t("back"))}`,
+      ${iconButton("refresh", "refresh", t("refresh"), loading)}${iconButton("close", "arrow-left", t("back"))}`,
     close: on.close,
   });
 }

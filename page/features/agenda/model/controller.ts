@@ -13,6 +13,7 @@ import type {
 } from "../../../../shared/agenda/mutations.ts";
 import { type AgendaCard, type AgendaSnapshot, fromSentSnapshot } from "../../../../shared/agenda/snapshot.ts";
 import { type AgendaSourceConnection, isBound } from "../../../../shared/agenda/source-connection.ts";
+import type { AgendaSourceRequest } from "../../../../shared/agenda/source-state.ts";
 import { findCard } from "./entries.ts";
 import { dateInShanghai } from "./local-times.ts";
 
@@ -34,7 +35,9 @@ export function createAgendaWorkbenchController(api: AgendaApi, now: () => strin
   let connections: AgendaSourceConnection[] = [];
   let loadInFlight: Promise<AgendaSnapshot> | undefined;
   let connectInFlight: Promise<AgendaSnapshot> | undefined;
-  let refreshInFlight: Promise<AgendaSnapshot> | undefined;
+  let runningRefreshes = 0;
+  /** By source and account. Each has a flight of its own, so that one that hangs doesn't keep the others old. */
+  const sourceRefreshes = new Map<string, Promise<unknown>>();
 
   const getItem = (itemId: string) => api.agendaGetItem({ itemId });
   const closeoutPreview = () => api.agendaCloseoutPreview({ date: dateInShanghai(now()), timezone });
@@ -85,23 +88,28 @@ export function createAgendaWorkbenchController(api: AgendaApi, now: () => strin
     return item;
   }
 
+  function refreshSource({ source, accountId }: AgendaSourceRequest): Promise<unknown> {
+    const key = `${source} ${accountId}`;
+    const flight =
+      sourceRefreshes.get(key) ??
+      api.agendaRefreshSource({ source, accountId }).finally(() => sourceRefreshes.delete(key));
+    sourceRefreshes.set(key, flight);
+    return flight;
+  }
+
   /** A source that fails says so in its health. */
   async function refreshSources(
     listed: Promise<AgendaSourceConnection[]>,
     isWanted: typeof isWecomRecord = () => true,
-  ) {
-    connections = await listed;
-    const wanted = connections.filter((one) => isBound(one) && isWanted(one));
-    const pairs = new Map(wanted.map(({ source, accountId }) => [`${source} ${accountId}`, { source, accountId }]));
-    await Promise.allSettled([...pairs.values()].map((pair) => api.agendaRefreshSource(pair)));
-    return reload();
-  }
-
-  function refreshOnce(isWanted?: typeof isWecomRecord): Promise<AgendaSnapshot> {
-    refreshInFlight ??= refreshSources(latestConnections(), isWanted).finally(() => {
-      refreshInFlight = undefined;
-    });
-    return refreshInFlight;
+  ): Promise<AgendaSnapshot> {
+    runningRefreshes++;
+    try {
+      connections = await listed;
+      await Promise.allSettled(connections.filter(isBound).filter(isWanted).map(refreshSource));
+      return await reload();
+    } finally {
+      runningRefreshes--;
+    }
   }
 
   return {
@@ -113,7 +121,7 @@ export function createAgendaWorkbenchController(api: AgendaApi, now: () => strin
     },
     /** The outside sources are being read, so what the views show may be far from complete. */
     get isRefreshing(): boolean {
-      return refreshInFlight !== undefined;
+      return runningRefreshes > 0;
     },
     load,
     getItem,
@@ -206,8 +214,8 @@ export function createAgendaWorkbenchController(api: AgendaApi, now: () => strin
         });
       return connectInFlight;
     },
-    refreshConnections: () => refreshOnce(),
-    refreshWecom: () => refreshOnce(isWecomRecord),
+    refreshConnections: () => refreshSources(latestConnections()),
+    refreshWecom: () => refreshSources(latestConnections(), isWecomRecord),
 
     async onEvent({ type }: AgendaEvent): Promise<void> {
       if (type === "snapshot-invalidated" || type === "source-state-changed") await reload();

@@ -90,3 +90,16 @@ test("each reachable source is refreshed once, from the last list if a new one c
     "wecom_todo",
   ]);
 });
+
+test("a source that hangs doesn't keep the others from being refreshed again", async () => {
+  const agendaGetConnections = async () => [connection("feishu_task"), connection("wecom_todo")];
+  const agendaRefreshSource = vi.fn(({ source }: { source: string }) =>
+    source === "wecom_todo" ? new Promise<never>(() => {}) : Promise.reject(new Error("offline")),
+  );
+  const controller = controllerOver({ agendaGetConnections, agendaRefreshSource });
+  for (const count of [2, 3]) {
+    void controller.refreshConnections();
+    await vi.waitFor(() => expect(agendaRefreshSource).toHaveBeenCalledTimes(count));
+  }
+  expect(agendaRefreshSource).toHaveBeenLastCalledWith(expect.objectContaining({ source: "feishu_task" }));
+});
