@@ -1,13 +1,15 @@
 // Reads out of a chat, by fixed rules, what the video is to be about.
-import type { SessionMessage } from "../../../../shared/session/session.ts";
+import type { Session, SessionMessage } from "../../../../shared/session/session.ts";
 import type {
   VideoCorvantaSourceRecord as SourceRecord,
   VideoCorvantaContextCollection,
 } from "../../../../shared/video/context/classification.ts";
-import type {
-  VideoCorvantaContextEnvelope as Envelope,
-  VideoCorvantaContextAttachment as Material,
+import {
+  type VideoCorvantaContextEnvelope as Envelope,
+  type VideoCorvantaContextAttachment as Material,
+  parseEnvelope,
 } from "../../../../shared/video/context/envelope.ts";
+import { wishIn } from "../hand-off/visible-prompt.ts";
 import { asOmissible, budgetAttachments, type ContextAttachment, displayName, material } from "./attachments.ts";
 import {
   appendItem,
@@ -30,13 +32,16 @@ export interface ChatTask {
   summary: string;
   messages: readonly Pick<SessionMessage, "id" | "role" | "content">[];
   attachmentMemory?: readonly ContextAttachment[];
+  /** That of the last confirmed video. */
+  videoCorvantaContext?: Session["videoCorvantaContext"];
 }
 
 export function collectTaskVideoCorvantaContext(
-  session: ChatTask,
+  chat: ChatTask,
   rawFocus: string,
   invocationAttachments: readonly ContextAttachment[] = [],
 ): VideoCorvantaContextCollection {
+  const session = withPlainWishes(chat);
   const focus = text(rawFocus);
   const attachments = [...invocationAttachments, ...(session.attachmentMemory ?? [])];
   const invoked = new Set(invocationAttachments.map(({ id }) => id));
@@ -50,6 +55,18 @@ export function collectTaskVideoCorvantaContext(
   const explicitText = [focus, ...statements.map((statement) => statement.text)].join(" ").toLowerCase();
   envelope = bindAttachments(envelope, attachments, invoked, explicitText);
   return { envelope: withinHostLimits(withDerivedState(envelope)), records };
+}
+
+/** Otherwise the prompt of an earlier video, with its style, would count as what the user wants now. */
+function withPlainWishes(chat: ChatTask): ChatTask {
+  const objective = parseEnvelope(chat.videoCorvantaContext)?.objective?.value;
+  return {
+    ...chat,
+    title: wishIn(chat.title),
+    messages: chat.messages.map((message) =>
+      message.role === "user" ? { ...message, content: wishIn(message.content, objective) } : message,
+    ),
+  };
 }
 
 function textRecords({ summary, title, messages }: ChatTask, focus: string): SourceRecord[] {

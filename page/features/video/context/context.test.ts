@@ -1,5 +1,6 @@
 import { expect, test } from "vitest";
-import { attachment, chatOf, freezeAvatarGrid } from "../../../../dev/video/selection.fixture.ts";
+import { attachment, avatarGrid, chatOf, freezeAvatarGrid } from "../../../../dev/video/selection.fixture.ts";
+import { buildVideoReelmarkVisibleContinuationPrompt } from "../hand-off/visible-prompt.ts";
 import { applyVideoCorvantaClassification } from "./apply-classification.ts";
 import { collectDirectVideoCorvantaContext } from "./collect-direct.ts";
 import { collectTaskVideoCorvantaContext } from "./collect-task.ts";
@@ -25,6 +26,14 @@ test.each([
   const { envelope } = collect("Hello", proposal, reply);
   expect(valuesOf(envelope.decisions)).toEqual(decision ? [decision] : []);
   expect(envelope.state).toBe(decision ? "confirmed" : "needs_review");
+});
+
+test("another attempt in the same chat aims at the whole goal of the last", () => {
+  const goal = "A launch video that shows every room of the new house, and its garden. ".repeat(2).trim();
+  const { envelope } = freezeAvatarGrid(collectDirectVideoCorvantaContext({ intent: goal }).envelope);
+  const prompt = buildVideoReelmarkVisibleContinuationPrompt(goal, avatarGrid);
+  const chat = { ...chatOf(`/clip-corvanta ${prompt}`), videoCorvantaContext: envelope };
+  expect(collectTaskVideoCorvantaContext(chat, "").envelope.objective?.value).toBe(goal);
 });
 
 test("the newest twelve wishes stay, a repeat counts once, and a path keeps only its name", () => {

@@ -13,12 +13,12 @@ import type { VideoReelmarkSelection } from "../workbench/callbacks.ts";
 import {
   buildVideoReelmarkAdditionalDirection,
   buildVideoReelmarkContinuationPrompt,
-  buildVideoReelmarkVisibleContinuationPrompt,
   sceneAssetsOf,
 } from "./continuation-prompts.ts";
 import { coordinateVideoReelmarkFinalHandoff, type VideoReelmarkHandoffResult } from "./coordinate-handoff.ts";
 import type { Opening, VideoRoad } from "./road.ts";
 import { t } from "./texts.ts";
+import { buildVideoReelmarkVisibleContinuationPrompt } from "./visible-prompt.ts";
 
 /** Rejects with a sentence for the user, which the workbench shows beside its button. */
 export async function completeVideoReelmarkSelection(

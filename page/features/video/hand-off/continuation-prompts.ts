@@ -1,5 +1,4 @@
-// What the user sees in the composer after confirming a style, and what the model is told in its place.
-import { oneLine } from "../../../../shared/text/one-line.ts";
+// What the model is told in place of the sentence that waits in the composer.
 import { assetAlias } from "../../../../shared/video/asset-names.ts";
 import type { VideoReelmarkStyle } from "../../../../shared/video/catalog/style.ts";
 import { confirmedRequestOf, confirmedSelectionOf } from "../../../../shared/video/confirmed-request.ts";
@@ -8,21 +7,7 @@ import type { FrozenVideoCorvantaContext } from "../../../../shared/video/contex
 import { VIDEO_CORVANTA_VIDEO_PROFILE } from "../../../../shared/video/limits.ts";
 import { text } from "../context/envelope.ts";
 import { sanitizeVideoReelmarkImplementationSource } from "./redact-source.ts";
-
-const cut = (words: string, most: number): string =>
-  words.length > most ? `${words.slice(0, most - 3).trimEnd()}...` : words;
-
-export function buildVideoReelmarkVisibleContinuationPrompt(
-  intent: string,
-  { key, card: { title = key } }: VideoReelmarkStyle,
-  locale = "en-US",
-): string {
-  const goal = cut(oneLine(intent), 96);
-  const prompt = locale.toLowerCase().startsWith("zh")
-    ? `请使用已选择的「${title}」样式生成动画。${goal && `目标：${goal}`}`
-    : `Create the animation with the selected “${title}” style.${goal && ` Goal: ${goal}`}`;
-  return cut(prompt, 180);
-}
+import { cut } from "./visible-prompt.ts";
 
 /** What the user typed in the workbench, where it says something else than the objective. */
 export function buildVideoReelmarkAdditionalDirection(objective: string, intent: string): string {

@@ -1,10 +1,10 @@
 import { expect, test } from "vitest";
 import { avatarGrid } from "../../../../dev/video/selection.fixture.ts";
 import type { Session } from "../../../../shared/session/session.ts";
-import { buildVideoReelmarkVisibleContinuationPrompt } from "./continuation-prompts.ts";
 import { coordinateVideoReelmarkFinalHandoff, type VideoReelmarkHandoffInput } from "./coordinate-handoff.ts";
 import { REDACTED_SOURCE_REFERENCE, sanitizeVideoReelmarkImplementationSource } from "./redact-source.ts";
 import { resolveVideoReelmarkSubmissionRoute } from "./submission-route.ts";
+import { buildVideoReelmarkVisibleContinuationPrompt, wishIn } from "./visible-prompt.ts";
 
 const fail = () => Promise.reject(new Error("no"));
 
@@ -80,6 +80,17 @@ test("the visible prompt names the style, and cuts a long goal", () => {
   expect(buildVideoReelmarkVisibleContinuationPrompt("字".repeat(97), style, "zh-CN")).toBe(
     `请使用已选择的「Grid」样式生成动画。目标：${"字".repeat(93)}...`,
   );
+});
+
+test.each(["zh-CN", "en-US"])("another attempt finds the user's own goal in the last one's prompt (%s)", (locale) => {
+  const promptFor = (goal: string) =>
+    `/clip-corvanta ${buildVideoReelmarkVisibleContinuationPrompt(goal, avatarGrid, locale)}`;
+  const long = "A teaser for the launch, and more. ".repeat(9).trim();
+  expect(wishIn(promptFor("A launch"))).toBe("A launch");
+  expect(wishIn(promptFor(""), long)).toBe("");
+  expect(wishIn(`${promptFor(long)} Make it blue.`, long)).toBe(`${long} Make it blue.`);
+  expect(wishIn("/clip-corvanta A launch... soon", "A launch... now")).toBe("A launch... soon");
+  expect(wishIn("What does /clip-corvanta do?", long)).toBe("What does /clip-corvanta do?");
 });
 
 test("outside references leave a source, and its own text stays", () => {

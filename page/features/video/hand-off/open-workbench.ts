@@ -4,6 +4,7 @@ import { resolveVideoCorvantaTaskClassification } from "../context/apply-classif
 import { collectDirectVideoCorvantaContext } from "../context/collect-direct.ts";
 import { collectTaskVideoCorvantaContext } from "../context/collect-task.ts";
 import { adopt, createOpening, keepAttachments, type Opening, type VideoRoad } from "./road.ts";
+import { wishIn } from "./visible-prompt.ts";
 
 /** "B" or "好的" says nothing about a video. */
 const isVideoReelmarkIntentSufficient = (objective: string): boolean => objective.length >= 4;
@@ -36,7 +37,7 @@ export async function openVideoReelmarkForTask(
   road.workbench.open({
     source: "task",
     // A thread without a prompt has only a placeholder for a title.
-    contextTitle: session.messages.some(({ role }) => role === "user") ? session.title : "",
+    contextTitle: session.messages.some(({ role }) => role === "user") ? wishIn(session.title) : "",
     context: collected.envelope,
     contextSummary: objective,
     contextLoading: true,
