@@ -154,6 +154,14 @@ describe("a scene that slips past the static check", () => {
     await expect(studio.still(hostile(code, element), 0)).rejects.toMatchObject({ message, failure });
   });
 
+  test("gets no frame and no link, whose own ways out a preview couldn't close", async () => {
+    const create = `for (const name of [Frame, "a"]) if (top.document.createElement(name).tagName !== "SPAN") throw name`;
+    const count = `<><Frame /><a>A</a>{top.length + top.document.links.length === 0 ? "none" : clipCustomization.no.such}</>`;
+    await expect(studio.still(hostile(create, count), 0)).resolves.toBeTruthy();
+    const parse = hostile(`top.document.body.insertAdjacentHTML("beforeend", "<b>")`);
+    await expect(studio.still(parse, 0)).rejects.toMatchObject({ failure: "scene_threw" });
+  });
+
   test("is ended when it never returns", async () => {
     await using impatient = await openStudio({ frameLimitMs: 3_000 });
     await expect(impatient.still(hostile("for (;;);"), 0)).rejects.toMatchObject({ failure: "scene_hung" });

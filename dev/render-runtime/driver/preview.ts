@@ -71,6 +71,8 @@ function page(sceneHash: string, sources: string[]): string {
     ...["img-src", "media-src", "font-src"].map((kind) => `${kind} file: data:`),
     "form-action 'none'",
     "base-uri 'none'",
+    "require-trusted-types-for 'script'",
+    "trusted-types 'none'",
   ];
   return `<!doctype html>
 <html data-corvanta-probe-protocol="frame-query-v2" data-corvanta-scene-hash="${sceneHash}"

@@ -1,6 +1,7 @@
 // The preview's page. It plays the clip once, or shows the one frame that its address or the driver asks for.
 import { BUNDLE_GLOBAL, type SceneBundle, SHOW_FRAME_GLOBAL } from "./scene-bundle.ts";
 import { mountScene, type ShowFrame } from "./stage.ts";
+import { closeWaysOut } from "./ways-out.ts";
 
 const bundle: SceneBundle = Reflect.get(globalThis, BUNDLE_GLOBAL);
 const target = document.querySelector<HTMLElement>("#target")!;
@@ -9,14 +10,6 @@ const replay = document.querySelector<HTMLButtonElement>("#replay")!;
 const query = new URLSearchParams(location.search);
 
 const nextPaint = () => new Promise(requestAnimationFrame);
-
-/** The page's content policy covers neither of these ways out. */
-function closeWaysOut(): void {
-  (Reflect.get(globalThis, "navigation") as EventTarget | undefined)?.addEventListener("navigate", (event) =>
-    event.preventDefault(),
-  );
-  for (const name of ["open", "RTCPeerConnection", "webkitRTCPeerConnection"]) Reflect.set(globalThis, name, undefined);
-}
 
 function fitWindow(): void {
   const scale = Math.min(innerWidth / bundle.width, innerHeight / bundle.height);
