@@ -40,7 +40,8 @@ export function drawEdges(layer: SVGSVGElement, { canvas: { selection }, assets,
         marker-end=${heads.get(edge.end) === edge ? "url(#drama-professional-reference-arrow)" : nothing}
       />`,
     )}`,
-    layer,
+    // lit-html draws into any element, though its types name only those of HTML.
+    layer as Element as HTMLElement,
   );
 }
 
