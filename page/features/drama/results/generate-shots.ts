@@ -29,9 +29,8 @@ export function generate(workspace: DramaWorkspace, shotIds: readonly string[], 
       return status(workspace, t(isEdited ? "editedSinceGenerated" : "nothingToGenerate"));
     }
 
-    // An asset of the library goes into all shots at once, whatever else they refer to.
     for (const shot of order.shots) {
-      const refusal = dramaReferenceError(shot, shotBindings(shot, project.assetRevisions));
+      const refusal = whatIsMissing(project, shot);
       if (refusal) throw new Error(`${t("shot", { number: numberOf(workspace, shot) })}: ${refusal}`);
     }
 
@@ -52,6 +51,16 @@ export function generate(workspace: DramaWorkspace, shotIds: readonly string[], 
     workspace.updateTaskNotice();
     scheduleRefresh(workspace);
   });
+}
+
+/** Why a shot would be refused after its price was confirmed. The host only says that one of them is. */
+function whatIsMissing({ assetRevisions }: DramaProjectDocument, shot: DramaShot): string | undefined {
+  if (!shot.prompt.trim()) return t("noPrompt");
+  const bindings = shotBindings(shot, assetRevisions);
+  const hasFirstFrame = bindings.some(({ role }) => role === "first_frame");
+  if (shot.referenceMode === "frames" && !hasFirstFrame) return t("noFirstFrame");
+  // An asset of the library goes into all shots at once, whatever else they refer to.
+  return dramaReferenceError(shot, bindings);
 }
 
 function confirm(

@@ -99,7 +99,7 @@ test("a film that couldn't be made is told beside the export, and the takes are 
   expect([field("[data-state]"), field("[data-drama-delivered='delivered']")]).toEqual([null, expect.anything()]);
 });
 
-test("references that the model can't take together are told before the price", async () => {
+test("what a shot lacks, or what the model can't take together, is told before the price", async () => {
   const film = quickFilm({ creationMode: "professional" });
   const asset = (id: string, mimeType: string) =>
     ({ id, assetId: id, name: id, kind: "subject", uri: "", mimeType }) as never;
@@ -112,5 +112,8 @@ test("references that the model can't take together are told before the price", 
   });
   await generate(workspace, ["shot-2"]);
   expect(document.body.textContent).toContain("镜头 2: H3 图片与视频参考不能同时使用");
+  film.shots[2]!.prompt = " ";
+  await generate(workspace, ["shot-3"]);
+  expect(document.body.textContent).toContain("镜头 3: 请先写下画面与动作");
   expect(refresh).not.toHaveBeenCalled();
 });

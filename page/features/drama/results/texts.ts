@@ -56,6 +56,8 @@ export const t = defineTexts({
   stillGenerating: { "zh-CN": "镜头生成结束后即可导出。", "en-US": "You can export once the shots are generated." },
 
   // Generating
+  noPrompt: { "zh-CN": "请先写下画面与动作", "en-US": "Describe it first" },
+  noFirstFrame: { "zh-CN": "请先选择首帧", "en-US": "Choose a first frame" },
   editedSinceGenerated: {
     "zh-CN": "这些镜头都已有片段。改过的镜头可在任务中心点“查看结果”，单独重新生成。",
     "en-US": "These shots have their clips. To make a changed one again, choose Show results in the task centre.",
