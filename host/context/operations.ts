@@ -8,7 +8,7 @@ export { ensureContextHistory, restoreLostHistory } from "./recording/history-lo
 export { recordHostAction } from "./recording/host-action.ts";
 export { prepareSessionHistoryContext } from "./recording/prepare-request.ts";
 export { recordSkillItem } from "./recording/skills.ts";
-export { forgetWaitingSteers, recordSteeringInput } from "./recording/steering.ts";
+export { forgetSteeringInput, forgetWaitingSteers, recordSteeringInput } from "./recording/steering.ts";
 export {
   recordHostPrompt,
   recordSubmissionTurnInput,

@@ -51,9 +51,8 @@ async function completeSteered(
   steering: Steering,
   signal: AbortSignal,
 ): Promise<ProviderCompletion> {
-  let { prompt } = call;
   while (true) {
-    prompt = steering.inject(prompt);
+    const prompt = steering.inject(call.prompt);
     const reply = await steering.interruptibly(signal, (attemptSignal) =>
       attempt(host, { ...call, prompt }, attemptSignal),
     );

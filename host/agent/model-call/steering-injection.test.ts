@@ -81,6 +81,26 @@ test("steering during a tool joins the next request as last edited, unless it wa
   expect(thread.statuses()).toEqual(["completed", "completed", "cancelled"]);
 });
 
+test.each([
+  { change: "editQueuedSubmission", told: ["Tell a story", "About dogs"], statuses: ["completed", "completed"] },
+  { change: "cancelQueuedSubmission", told: ["Tell a story"], statuses: ["completed", "cancelled"] },
+  { change: "unsteerQueuedSubmission", told: ["Tell a story"], statuses: ["completed", "completed"] },
+] as const)("$change while the model answers the steering starts that answer again", async (row) => {
+  const thread = await startScriptedHost();
+  const never = { text: "Never", delayMs: 60_000 };
+  thread.gateway.scriptReplies(never, never, { text: "Done." }, { text: "Next." });
+  await thread.send("Tell a story");
+  await eventually(() => expect(thread.requests()).toHaveLength(1));
+  const { target } = await steer(thread, "About cats");
+  await eventually(() => expect(thread.requests()).toHaveLength(2));
+  thread.host[row.change]({ ...target, mutationId: "change", prompt: "About dogs", attachments: [] });
+  await thread.rested();
+  const told = thread.requests()[2]!.turns.flatMap((turn) => (turn.kind === "message" ? turn.text : []));
+  expect(told.slice(-row.told.length)).toEqual(row.told);
+  expect(told).not.toContain("About cats");
+  expect(thread.statuses()).toEqual(row.statuses);
+});
+
 test("steering interrupts a request whose answer is not streamed", async () => {
   const thread = await startScriptedHost({ wire: "messages" });
   thread.gateway.scriptReplies({ text: "Never", delayMs: 60_000 }, { text: "Dogs." });

@@ -1,3 +1,4 @@
+import type { ToolPolicyContext } from "../../../shared/agent/tool-records.ts";
 import type { SessionSubmissionSnapshot } from "../../../shared/session/queue/submission.ts";
 import { compareSubmissionPriority } from "../../../shared/session/queue/submission-rules.ts";
 import type { CorvantaBackendHost } from "../../corvanta-backend-host.ts";
@@ -28,7 +29,10 @@ export class Steering {
   readonly #context: ProviderPromptContext | null;
   readonly #operationId: string;
   readonly #turnMessageId: string;
-  readonly #included = new Set<string>();
+  /** What the tool policy took for the user's words before this call. */
+  readonly #ownWords: Pick<ToolPolicyContext, "currentPrompt" | "attachmentPaths"> | null;
+  /** The prompts that the latest attempt tells the model of, as they read there. */
+  #included = new Map<string, string>();
   /** Included, and not yet answered by the model. */
   #unanswered: PendingSteerInput[] = [];
 
@@ -43,13 +47,15 @@ export class Steering {
     this.#context = context;
     this.#operationId = operationId;
     this.#turnMessageId = turnMessageId;
+    const policy = this.#policy();
+    this.#ownWords = policy && { currentPrompt: policy.currentPrompt, attachmentPaths: policy.attachmentPaths };
   }
 
   hasNews(): boolean {
     return this.#pending().length > 0;
   }
 
-  /** Returns the prompt with the steering that it lacks; what earlier calls of the turn took in comes first. */
+  /** Returns the prompt with all the steering of the turn as it reads now; what earlier calls took in comes first. */
   inject(prompt: string): string {
     const inbox = this.#host.getSessionInbox(this.#sessionId);
     this.#unanswered = this.#pending();
@@ -57,16 +63,22 @@ export class Steering {
       ...this.#consumed(),
       ...this.#unanswered.flatMap(({ submissionId }) => inbox.get(submissionId) ?? []),
     ];
-    const news = steers.filter(({ submissionId }) => !this.#included.has(submissionId));
-    if (news.length === 0) return prompt;
-
-    for (const steer of news) this.#include(steer);
-    logSteering(this.#host, this.#sessionId, "inject", {
-      operationId: this.#operationId,
-      turnMessageId: this.#turnMessageId,
-      submissionIds: news.map(({ submissionId }) => submissionId),
-    });
-    return `${prompt}\n\n${steeringHeading}\n${news.map(steeringText).join("\n\n")}`;
+    const included = new Map(steers.map((steer) => [steer.submissionId, steeringText(steer)]));
+    const news = steers.filter(({ submissionId }) => this.#included.get(submissionId) !== included.get(submissionId));
+    for (const submissionId of this.#included.keys()) {
+      if (!included.has(submissionId)) this.#host.forgetSteeringInput(this.#sessionId, submissionId);
+    }
+    this.#included = included;
+    this.#grant(steers);
+    for (const steer of news) this.#record(steer);
+    if (news.length > 0) {
+      logSteering(this.#host, this.#sessionId, "inject", {
+        operationId: this.#operationId,
+        turnMessageId: this.#turnMessageId,
+        submissionIds: news.map(({ submissionId }) => submissionId),
+      });
+    }
+    return steers.length > 0 ? `${prompt}\n\n${steeringHeading}\n${[...included.values()].join("\n\n")}` : prompt;
   }
 
   /** Returns null when new steering cut the attempt short. An abort from outside wins over that. */
@@ -89,8 +101,14 @@ export class Steering {
     }
   }
 
+  /** A prompt that was edited while the model answered goes on waiting, for a reply that has seen the edit. */
   consume(): void {
-    consumePendingSteers(this.#host, this.#sessionId, this.#operationId, this.#turnMessageId, this.#unanswered);
+    const inbox = this.#host.getSessionInbox(this.#sessionId);
+    const answered = this.#unanswered.filter(({ submissionId }) => {
+      const steer = inbox.get(submissionId);
+      return steer && steeringText(steer) === this.#included.get(submissionId);
+    });
+    consumePendingSteers(this.#host, this.#sessionId, this.#operationId, this.#turnMessageId, answered);
   }
 
   #pending(): PendingSteerInput[] {
@@ -105,20 +123,25 @@ export class Steering {
       .sort(compareSubmissionPriority);
   }
 
-  #include(steer: SessionSubmissionSnapshot): void {
-    this.#included.add(steer.submissionId);
-    if (!this.#context) return;
-    const policy = this.#host.providerToolPolicyContextByPromptContext.get(this.#context);
-    const marker = `\n\nUser steering input:\n${steer.prompt}`;
-    if (policy) {
-      // A path that the user names or attaches while steering counts like one of the prompt.
-      if (!policy.currentPrompt.includes(marker)) policy.currentPrompt += marker;
-      policy.attachmentPaths = [...new Set([...policy.attachmentPaths, ...steer.attachments.map(({ path }) => path)])];
-    }
-    // An answered steer was recorded before; if the history has lost it since, then to a summary.
-    if (usesHistory(this.#context) && steer.status !== "completed") {
-      this.#host.recordSteeringInput(this.#sessionId, this.#turnMessageId, steer.submissionId, steeringText(steer));
-    }
+  /** A path that the user names or attaches while steering counts like one of the prompt. */
+  #grant(steers: readonly SessionSubmissionSnapshot[]): void {
+    const policy = this.#policy();
+    if (!policy || !this.#ownWords) return;
+    const { currentPrompt, attachmentPaths } = this.#ownWords;
+    const markers = steers.map(({ prompt }) => `\n\nUser steering input:\n${prompt}`);
+    policy.currentPrompt = currentPrompt + markers.filter((marker) => !currentPrompt.includes(marker)).join("");
+    const attached = steers.flatMap(({ attachments }) => attachments.map(({ path }) => path));
+    policy.attachmentPaths = [...new Set([...attachmentPaths, ...attached])];
+  }
+
+  /** An answered steer was recorded before; if the history has lost it since, then to a summary. */
+  #record(steer: SessionSubmissionSnapshot): void {
+    if (!this.#context || !usesHistory(this.#context) || steer.status === "completed") return;
+    this.#host.recordSteeringInput(this.#sessionId, this.#turnMessageId, steer.submissionId, steeringText(steer));
+  }
+
+  #policy(): ToolPolicyContext | null {
+    return (this.#context && this.#host.providerToolPolicyContextByPromptContext.get(this.#context)) ?? null;
   }
 }
 

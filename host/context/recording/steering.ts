@@ -2,11 +2,11 @@
 import { activeStatuses } from "../../../shared/session/queue/submission-rules.ts";
 import type { CorvantaBackendHost } from "../../corvanta-backend-host.ts";
 import { canRecord } from "./history-loading.ts";
-import { isModelOutput, type TurnId, textPart, userItem } from "./items.ts";
+import { firstText, isModelOutput, type TurnId, textPart, userItem } from "./items.ts";
 
 const steeringItemId = (submissionId: string) => `steering-${submissionId}`;
 
-/** Recorded once, however often it is injected. */
+/** Recorded once, however often it is injected; an edit takes the place of the earlier text. */
 export function recordSteeringInput(
   host: CorvantaBackendHost,
   sessionId: string,
@@ -14,9 +14,20 @@ export function recordSteeringInput(
   submissionId: string,
   text: string,
 ): void {
+  if (!canRecord(host, sessionId)) return;
   const id = steeringItemId(submissionId);
-  if (!canRecord(host, sessionId) || host.contextManager.hasItem(sessionId, id)) return;
+  const known = host.contextManager.items(sessionId).find((item) => item.id === id);
+  if (known?.type === "message" && firstText(known) === text) return;
+  if (known) forgetSteeringInput(host, sessionId, submissionId);
   host.contextManager.append(sessionId, [{ ...userItem(turnId, "steering", textPart(text)), id }]);
+}
+
+/** For a prompt that the user took back before the model had answered it. */
+export function forgetSteeringInput(host: CorvantaBackendHost, sessionId: string, submissionId: string): void {
+  const id = steeringItemId(submissionId);
+  if (!canRecord(host, sessionId) || !host.contextManager.hasItem(sessionId, id)) return;
+  const kept = host.contextManager.items(sessionId).filter((item) => item.id !== id);
+  host.contextManager.replace(sessionId, kept, "steering_withdrawn");
 }
 
 /** How far the turn got with the prompt; null if the turn never took it in. */

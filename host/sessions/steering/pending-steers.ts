@@ -17,6 +17,13 @@ export function interruptProviderForSteering(
   request.controller.abort(PROVIDER_STEERING_INTERRUPTION);
 }
 
+/** For a steered prompt that is edited or taken back: a request that tells the model of it starts again without that. */
+export function interruptForChangedSteer(host: CorvantaBackendHost, sessionId: string, submissionId: string): void {
+  const steer = pendingSteersOf(host, sessionId).find((pending) => pending.submissionId === submissionId);
+  const request = host.steerableProviderRequestsBySession.get(sessionId);
+  if (steer && steer.operationId === request?.operationId) request.controller.abort(PROVIDER_STEERING_INTERRUPTION);
+}
+
 /** The steering that the operation may take in now, as it reads in the queue: an edit made meanwhile wins. */
 export function pendingSteersForInjection(
   host: CorvantaBackendHost,

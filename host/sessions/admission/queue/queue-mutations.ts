@@ -10,6 +10,7 @@ import type { DurableSessionInbox } from "../../queue/session-inbox.ts";
 import { fixRoute } from "../../settlement/dispatch.ts";
 import {
   addPendingSteer,
+  interruptForChangedSteer,
   interruptProviderForSteering,
   logSteering,
   removePendingSteer,
@@ -36,7 +37,9 @@ export function editQueuedSubmission(
 ): SessionQueueSnapshot {
   const inbox = requireQueueMutationInbox(host, sessionId, submissionId);
   const input = { mutationId, prompt, displayPrompt, attachments };
-  return finishQueueMutation(host, sessionId, inbox.edit(submissionId, input));
+  const queue = finishQueueMutation(host, sessionId, inbox.edit(submissionId, input));
+  interruptForChangedSteer(host, sessionId, submissionId);
+  return queue;
 }
 
 /** For a few seconds the prompt can be restored. */
@@ -50,6 +53,7 @@ export function cancelQueuedSubmission(
   const submission = inbox.get(submissionId);
   // A late repeat of the request finds the prompt restored, and leaves it so.
   if (submission?.status !== "cancelled") return queue;
+  interruptForChangedSteer(host, sessionId, submissionId);
   removePendingSteer(host, sessionId, submissionId);
   withdrawSubmissionJob(host, submissionId);
   host.allowWorkspaceMemoryConflictBySubmission.delete(submissionId);
@@ -118,6 +122,7 @@ export function unsteerQueuedSubmission(
   const queue = finishQueueMutation(host, sessionId, inbox.unsteer(submissionId, mutationId));
   logSteering(host, sessionId, "unsteer", { submissionId, queueRevision: queue.revision });
   if (inbox.get(submissionId)?.status === "steering") return queue;
+  interruptForChangedSteer(host, sessionId, submissionId);
   removePendingSteer(host, sessionId, submissionId);
   registerAgain(host, sessionId, submissionId, `unsteer:${submissionId}`);
   return queue;
