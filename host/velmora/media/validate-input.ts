@@ -14,7 +14,7 @@ import {
   type VelmoraVideoInput,
 } from "./media-input.ts";
 
-const MAX_PROMPT_CODE_POINTS = 20_000;
+export const MAX_PROMPT_CODE_POINTS = 20_000;
 
 /** The exact references of each mode but "reference", which takes a choice of them. */
 const requiredRoles: Record<Exclude<VideoMode, "reference">, VelmoraReferenceRole[]> = {

@@ -49,6 +49,9 @@ const sentences: Readonly<Record<string, Sentence>> = {
   续写不能修改已有镜头: ["The plan changes finished shots, so it can't be used. Ask for a new one."],
   AI创作已中断: ["The AI was interrupted. Try again."],
   任务已中断: ["The task was interrupted. Try again."],
+  创作总览的说明太长: [
+    "The notes of the overview are too long: with the shot's text they can have 20,000 characters. Shorten them first.",
+  ],
   请补充镜头画面描述: ["Describe every shot before you generate it."],
   请添加首帧图片: ["Add a first frame."],
   尾帧必须与首帧一起使用: ["A last frame needs a first frame."],

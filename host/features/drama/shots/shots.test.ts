@@ -99,6 +99,15 @@ test("an order is refused when the storyboard changes while it is prepared", asy
   expect(submissions()).toEqual([]);
 });
 
+test("notes that leave no room for a shot's text are named before anything is ordered", async () => {
+  const { host, submissions } = await startMediaHost();
+  const { id: projectId, shots } = createProject(host);
+  host.savePromptCorvantaDramaSettlement({ projectId, notes: { lighting: "光".repeat(19_999) } });
+  const order = { projectId, shotIds: [shots[0]!.id], confirmed: true };
+  await expect(host.generatePromptCorvantaDramaShots(order)).rejects.toThrow("创作总览的说明太长");
+  expect(submissions()).toEqual([]);
+});
+
 test("a cancelled shot keeps its attempt and can be ordered anew", async () => {
   const { host, gateway } = await startMediaHost();
   scriptVideos(gateway, ["task-1"], 1_000);

@@ -12,6 +12,7 @@ import { nowIso } from "../../../core/clock.ts";
 import { copyPlainData } from "../../../core/storage/plain-copy.ts";
 import type { CorvantaBackendHost } from "../../../corvanta-backend-host.ts";
 import { prepareVelmoraReferences } from "../../../velmora/media/prepare-references.ts";
+import { MAX_PROMPT_CODE_POINTS } from "../../../velmora/media/validate-input.ts";
 import { ownerIdOf } from "../../media/gateway/execution-context.ts";
 import { velmoraVideoInput } from "../../media/videos/video-request.ts";
 import { validateDramaShotReferences } from "../document/shot-references.ts";
@@ -115,6 +116,9 @@ async function planShot(
   const submittedContext = buildDramaGenerationContext(project, episodeId, shotId);
   validateDramaShotReferences(submittedShot, project.assetRevisions, true);
   const request = shotRequest(project, submittedShot, submittedContext);
+  // The user sees only the shot's own text, which is short.
+  if (submittedContext && [...request.prompt].length > MAX_PROMPT_CODE_POINTS)
+    throw new Error("创作总览的说明太长：与镜头描述合计不能超过 20,000 字，请缩短后再生成。");
   const folder = dramaVideoFolder(host, project.id);
   const { ownerFingerprint } = await host.velmoraExecutionContext(request.jobId, "", folder, folder);
   velmoraVideoInput(request, await prepareVelmoraReferences(request.references ?? []));
