@@ -9,7 +9,7 @@ import {
 import { render } from "../../shell/render.ts";
 import { isViewedSession } from "../../shell/selectors.ts";
 import { state } from "../../shell/state.ts";
-import { refreshBootstrap } from "../../shell/threads/bootstrap-refresh.ts";
+import { refreshAfterChange } from "../../shell/threads/bootstrap-refresh.ts";
 import { currentLanguage, defineTexts } from "../../texts/texts.ts";
 import { isPptDeliveryChoiceApproval } from "../approval-identity.ts";
 import { askQuestion, questionOption } from "./question.ts";
@@ -93,7 +93,7 @@ export async function handlePptDeliveryReply(approval: ApprovalRequest, text: st
   if (status === "rejected") return false;
   if (isViewedSession(sessionId)) {
     if (state.pendingApproval?.id === approvalId) state.approvalModalOpen = false;
-    await refreshBootstrap(true);
+    await refreshAfterChange();
     render();
   }
   return true;

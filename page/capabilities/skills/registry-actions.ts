@@ -6,7 +6,7 @@ import { clearRuntimeError, setRuntimeError, showToast } from "../../shell/notic
 import { takeSkillRegistry, writePlugins, writeSkills } from "../../shell/registry-writes.ts";
 import { render } from "../../shell/render.ts";
 import { state } from "../../shell/state.ts";
-import { refreshBootstrap } from "../../shell/threads/bootstrap-refresh.ts";
+import { refreshAfterChange } from "../../shell/threads/bootstrap-refresh.ts";
 import { translated } from "../../texts/fixed-texts.ts";
 import { defineTexts } from "../../texts/texts.ts";
 import { skillFailureReason } from "./failure-reason.ts";
@@ -79,8 +79,8 @@ async function saveRegistry(write: () => Promise<unknown>, saved: string, failed
   try {
     await write();
     state.settingsSaveStatus = saved;
-    await refreshBootstrap(true);
     clearRuntimeError();
+    await refreshAfterChange();
   } catch (error) {
     reportFailure(failed, error);
   }

@@ -126,6 +126,13 @@ test("deleting a thread changes the view only when it was the viewed one", async
   expect([el.threadDeleteModal.open, state.lastError?.lead]).toEqual([true, "Failed to delete the selected thread"]);
 });
 
+test("a thread that is gone isn't reported as kept when only the list can't be read again", async () => {
+  state.session = storedSession("a");
+  host.getBootstrapData.mockRejectedValueOnce(new Error("busy"));
+  await confirm("b");
+  expect(state.lastError?.lead).toBe("Failed to refresh the thread list");
+});
+
 async function confirm(threadId: string): Promise<void> {
   state.threadDeleteTargetId = threadId;
   render();

@@ -65,6 +65,6 @@ export const t = defineTexts({
   },
   "dialog.removeProject": {
     "zh-CN": "移除后将从工作区列表中隐藏 “{name}”，并永久删除 {count} 个对话，无法恢复。",
-    "en-US": "This hides “{name}” from the workspace list and deletes its chats ({count}).",
+    "en-US": "This hides “{name}” from the workspace list and deletes its chats ({count}) for good.",
   },
 });

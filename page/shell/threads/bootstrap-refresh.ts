@@ -1,5 +1,6 @@
 import type { BootstrapData } from "../../../shared/session/bootstrap-data.ts";
 import { generations } from "../guards.ts";
+import { setRuntimeError } from "../notices.ts";
 import { workbenchTaken, workspaceTreeOutdated } from "../signals.ts";
 import { state } from "../state.ts";
 import { sessionRuntimeProjectionStore } from "../stores.ts";
@@ -28,6 +29,15 @@ export async function refreshBootstrap(keepViewedSession: boolean, reloadWorkspa
   if (viewedId) takeViewedSession();
   if (reloadWorkspaceTree) workspaceTreeOutdated.emit();
   return true;
+}
+
+/** For a change that the host has made already: a failure here isn't the failure of that change. Never rejects. */
+export async function refreshAfterChange(keepViewedSession = true): Promise<void> {
+  try {
+    await refreshBootstrap(keepViewedSession);
+  } catch (error) {
+    setRuntimeError("Failed to refresh the thread list", error);
+  }
 }
 
 async function firstBootstrap(): Promise<BootstrapData> {

@@ -5,7 +5,7 @@ import { render } from "../render.ts";
 import { isViewedSession } from "../selectors.ts";
 import { state } from "../state.ts";
 import { sessionRuntimeProjectionStore } from "../stores.ts";
-import { refreshBootstrap } from "../threads/bootstrap-refresh.ts";
+import { refreshAfterChange } from "../threads/bootstrap-refresh.ts";
 import { t } from "./requests/texts.ts";
 import { attemptFor } from "./requests/viewed-request.ts";
 
@@ -21,7 +21,7 @@ export async function retrySessionCompaction(sessionId: string): Promise<void> {
     sessionRuntimeProjectionStore.applyAcceptance(acceptance);
     if (!isViewedSession(sessionId)) return;
     state.submissionQueue = acceptance.queue;
-    await refreshBootstrap(true);
+    await refreshAfterChange();
   });
   if (isViewedSession(sessionId)) render();
 }
@@ -30,7 +30,7 @@ export async function confirmSessionMemoryCandidate(sessionId: string, receiptId
   await attemptFor(sessionId, t("notRemembered"), async () => {
     const { status } = await corvantaApi.confirmSemanticMemoryCandidate({ sessionId, receiptId });
     if (status !== "confirmed") throw new Error(t("candidateGone"));
-    if (isViewedSession(sessionId)) await refreshBootstrap(true);
+    if (isViewedSession(sessionId)) await refreshAfterChange();
   });
   if (isViewedSession(sessionId)) render();
 }

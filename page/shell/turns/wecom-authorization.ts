@@ -8,7 +8,7 @@ import { setRuntimeError } from "../notices.ts";
 import { render } from "../render.ts";
 import { isViewedSession } from "../selectors.ts";
 import { state } from "../state.ts";
-import { refreshBootstrap } from "../threads/bootstrap-refresh.ts";
+import { refreshAfterChange } from "../threads/bootstrap-refresh.ts";
 import { applyResponse } from "../threads/responses.ts";
 
 const t = defineTexts({
@@ -89,7 +89,7 @@ export async function handleWecomAuthorizationReply(approval: ApprovalRequest, t
     applyResponse(response);
     const request = { sessionId, prompt, displayPrompt: prompt, attachments: [], mutationId: crypto.randomUUID() };
     if ((await corvantaApi.enqueuePrompt(request)).status === "rejected") throw new Error(t("refused"));
-    await refreshBootstrap(true);
+    await refreshAfterChange();
     return true;
   } catch (error) {
     if (!isViewedSession(sessionId)) return false;

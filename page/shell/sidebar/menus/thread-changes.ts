@@ -5,7 +5,7 @@ import { clearRuntimeError, setRuntimeError } from "../../notices.ts";
 import { render } from "../../render.ts";
 import { state } from "../../state.ts";
 import { sessionRuntimeProjectionStore } from "../../stores.ts";
-import { refreshBootstrap, takeWorkbench } from "../../threads/bootstrap-refresh.ts";
+import { refreshAfterChange, takeWorkbench } from "../../threads/bootstrap-refresh.ts";
 import { enterWelcomeSurface } from "../../threads/new-thread.ts";
 import { applySessionView } from "../../threads/session-view.ts";
 import { hydrateTaskTimeline, sanitizeWorkbenchSession } from "../../threads/turn-state.ts";
@@ -21,8 +21,8 @@ export async function handleRenameThread(sessionId: string, title: string): Prom
       hydrateTaskTimeline(session);
     }
     state.threadRenameTargetId = null;
-    await refreshBootstrap(true);
     clearRuntimeError();
+    await refreshAfterChange();
   } catch (error) {
     setRuntimeError("Failed to rename the selected thread", error);
   } finally {
@@ -44,8 +44,8 @@ export async function handleDeleteThread(sessionId: string): Promise<void> {
       }
     }
     state.threadDeleteTargetId = null;
-    await refreshBootstrap(true);
     clearRuntimeError();
+    await refreshAfterChange();
   } catch (error) {
     setRuntimeError("Failed to delete the selected thread", error);
   }
@@ -70,11 +70,7 @@ export async function handleRemoveProject(path: string): Promise<void> {
   }
   updateProjectMeta(path, { removed: true, pinned: false });
   state.projectRemoveTargetPath = null;
-  try {
-    await refreshBootstrap(!deleted.has(state.session?.id ?? ""));
-  } catch (error) {
-    setRuntimeError("Failed to refresh the thread list", error);
-  }
+  await refreshAfterChange(!deleted.has(state.session?.id ?? ""));
   render();
 }
 

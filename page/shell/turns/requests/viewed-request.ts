@@ -1,7 +1,7 @@
 import type { SessionResponse } from "../../../../shared/session/session-response.ts";
 import { clearRuntimeError, setRuntimeError } from "../../notices.ts";
 import { isViewedSession } from "../../selectors.ts";
-import { refreshBootstrap } from "../../threads/bootstrap-refresh.ts";
+import { refreshAfterChange } from "../../threads/bootstrap-refresh.ts";
 import { applyResponse } from "../../threads/responses.ts";
 
 /**
@@ -9,9 +9,9 @@ import { applyResponse } from "../../threads/responses.ts";
  * Returns true if the work succeeded. The caller renders.
  */
 export async function attemptFor(sessionId: string, lead: string, work: () => Promise<unknown>): Promise<boolean> {
+  if (isViewedSession(sessionId)) clearRuntimeError();
   try {
     await work();
-    if (isViewedSession(sessionId)) clearRuntimeError();
     return true;
   } catch (error) {
     if (isViewedSession(sessionId)) setRuntimeError(lead, error);
@@ -21,5 +21,5 @@ export async function attemptFor(sessionId: string, lead: string, work: () => Pr
 
 /** For a response that has changed more than its thread. */
 export async function landResponse(response: SessionResponse): Promise<void> {
-  if (applyResponse(response)) await refreshBootstrap(true);
+  if (applyResponse(response)) await refreshAfterChange();
 }

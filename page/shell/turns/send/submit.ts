@@ -16,7 +16,7 @@ import { isViewedSession } from "../../selectors.ts";
 import { promoteSidebarSessionToWorkspaceTop } from "../../sidebar/arrange/thread-order.ts";
 import { state } from "../../state.ts";
 import { sessionRuntimeProjectionStore } from "../../stores.ts";
-import { refreshBootstrap } from "../../threads/bootstrap-refresh.ts";
+import { refreshAfterChange } from "../../threads/bootstrap-refresh.ts";
 import { isWelcomeSession } from "../../threads/new-thread.ts";
 import { applySessionView } from "../../threads/session-view.ts";
 import { syncViewingSessionOperation } from "../../threads/turn-state.ts";
@@ -121,11 +121,7 @@ function enterCreatedThread(thread: Session): void {
 }
 
 async function listCreatedThread(queue: SessionQueueSnapshot): Promise<void> {
-  try {
-    await refreshBootstrap(true);
-    syncSessionQueue(queue);
-  } catch (error) {
-    setRuntimeError("Failed to refresh the thread list", error);
-  }
+  await refreshAfterChange();
+  syncSessionQueue(queue);
   render();
 }
