@@ -1,10 +1,12 @@
 """Going through a folder of PDF resumes. The host copies this module into each program that imports it."""
 
+import contextlib
 import csv
 import json
 import os
 import re
 import sys
+import uuid
 
 from corvanta_pdf import pdf_pages, require_pdf_reader
 
@@ -63,6 +65,19 @@ def sibling(csv_path, ending):
     return re.sub(r"\.csv$", "", csv_path, flags=re.I) + ending
 
 
+@contextlib.contextmanager
+def replacing(path, **options):
+    """Puts the new file in place whole. A link that waits under its name is replaced, not followed."""
+    temporary = f"{path}.{uuid.uuid4()}.tmp"
+    try:
+        with open(temporary, "x", **options) as file:
+            yield file
+        os.replace(temporary, path)
+    finally:
+        if os.path.exists(temporary):
+            os.remove(temporary)
+
+
 def write_csv(path, columns, rows):
     def as_text(value):
         # A spreadsheet would run what a resume's author wrote as a formula.
@@ -70,7 +85,7 @@ def write_csv(path, columns, rows):
 
     os.makedirs(os.path.dirname(os.path.abspath(path)), exist_ok=True)
     # Spreadsheets take a file without a byte order mark for the local encoding.
-    with open(path, "w", encoding="utf-8-sig", newline="") as file:
+    with replacing(path, encoding="utf-8-sig", newline="") as file:
         csv.writer(file).writerows([columns, *([as_text(row[column]) for column in columns] for row in rows)])
     with open(path, encoding="utf-8-sig", newline="") as file:
         if len(list(csv.reader(file))) != len(rows) + 1:
@@ -79,7 +94,7 @@ def write_csv(path, columns, rows):
 
 def write_evidence(csv_path, evidence):
     path = sibling(csv_path, "-evidence.json")
-    with open(path, "w", encoding="utf-8") as file:
+    with replacing(path, encoding="utf-8") as file:
         json.dump(evidence, file, ensure_ascii=False, indent=2)
     print("Evidence JSON output:", path)
 

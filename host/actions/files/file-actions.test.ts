@@ -111,14 +111,36 @@ describe("copying and moving", () => {
     expect(names()).toEqual(["a.txt", ...others, "tree"]);
   });
 
-  test("a move to another volume copies, verifies and then deletes", async () => {
-    const { at, read, names, transfer } = workspace();
-    const rename = async (source: string, destination: string) => {
-      if (source === at("tree")) throw Object.assign(new Error("cross-device link"), { code: "EXDEV" });
-      await fileOperations.rename(source, destination);
-    };
-    await transfer("move_directory", "tree", "moved", { operations: { rename } });
-    expect([names(), read("moved/link")]).toEqual([["a.txt", "moved"], "b"]);
+  describe("a move to another volume", () => {
+    const onAnotherVolume = (source: string) => ({
+      async rename(from: string, to: string) {
+        if (from === source) throw Object.assign(new Error("cross-device link"), { code: "EXDEV" });
+        await fileOperations.rename(from, to);
+      },
+    });
+
+    test("copies, verifies and then deletes", async () => {
+      const { at, read, names, transfer } = workspace();
+      await transfer("move_directory", "tree", "moved", { operations: onAnotherVolume(at("tree")) });
+      expect([names(), read("moved/link")]).toEqual([["a.txt", "moved"], "b"]);
+    });
+
+    test("deletes nothing that was changed while it was copied", async () => {
+      const { at, read, names, transfer } = workspace();
+      async function copyDirectory(source: string, staged: string) {
+        await fileOperations.copyDirectory(source, staged);
+        writeFileSync(at("tree/deep/b.txt"), "newer");
+      }
+      const operations = { ...onAnotherVolume(at("tree")), copyDirectory };
+      expect((await transfer("move_directory", "tree", "moved", { operations })).status).toBe("failed");
+      expect([names(), read("tree/deep/b.txt")]).toEqual([["a.txt", "tree"], "newer"]);
+    });
+  });
+
+  test("a moved link still leads to its text", async () => {
+    const { read, names, transfer } = workspace();
+    expect((await transfer("move_file", "tree/link", "moved.txt")).status).toBe("succeeded");
+    expect([names(), read("moved.txt"), read("tree/deep/b.txt")]).toEqual([["a.txt", "moved.txt", "tree"], "b", "b"]);
   });
 });
 

@@ -1,6 +1,6 @@
 // Copies and moves. None replaces what is there, and none leaves half a destination behind.
-import { copyFile, cp, lstat, mkdir, mkdtemp, rename, rm, stat } from "node:fs/promises";
-import { basename, dirname, join } from "node:path";
+import { copyFile, cp, lstat, mkdir, mkdtemp, readlink, rename, rm, stat } from "node:fs/promises";
+import { basename, dirname, isAbsolute, join } from "node:path";
 import type { ExecutionArtifact } from "../../../shared/agent/execution-record.ts";
 import type { FileTransferPlan } from "../../agent/side-effects/filesystem-action-plan.ts";
 import { isInside } from "../../core/path-identity.ts";
@@ -44,6 +44,8 @@ export async function transfer(plan: FileTransferPlan, context: TransferContext)
       const staged = join(staging, basename(destinationPath));
       await context.operations.copyDirectory(sourcePath, staged);
       assertDirectorySnapshotsEqual(snapshot, await directorySnapshot(staged), staging);
+      // A move deletes the source, which may have been worked on while it was copied.
+      if (isMove) assertDirectorySnapshotsEqual(snapshot, await directorySnapshot(sourcePath), sourcePath);
       return staged;
     });
     if (isMove) await rm(sourcePath, { recursive: true });
@@ -55,8 +57,10 @@ async function assertAbsent(path: string): Promise<void> {
   if (await lstat(path).catch(() => null)) throw new Error(`Destination already exists: ${path}`);
 }
 
-/** False when the destination lies on another volume, where a move is a copy and a deletion. */
+/** False where a move is a copy and a deletion: to another volume, and for a link that would lead nowhere from there. */
 async function renameOnSameVolume(plan: FileTransferPlan, { operations }: TransferContext): Promise<boolean> {
+  const isLink = (await lstat(plan.sourcePath)).isSymbolicLink();
+  if (isLink && !isAbsolute(await readlink(plan.sourcePath))) return false;
   try {
     await operations.rename(plan.sourcePath, plan.destinationPath);
     return true;

@@ -29,13 +29,22 @@ export const isNativeWebCommandSuggestion = isNativeAction("read-web", "search-w
 export const isNativeImageCommandSuggestion = isNativeAction("inspect-image");
 export const isNativePaperResourceCommandSuggestion = isNativeAction("paper-resource-download");
 
-/** The files that one of the host's own readers opens, a scan's report among them; none for any other command. */
+/** The files that one of the host's own readers opens, a scan's reports among them; none for any other command. */
 export function nativeReadTargets(suggestion: CommandSuggestion): { path: string; recursive: boolean }[] {
-  const [, path, , report] = suggestion.args;
+  const [, path] = suggestion.args;
   if (!path) return [];
   if (scansPdfFolder(suggestion)) {
-    return [{ path, recursive: true }, ...(report ? [{ path: report, recursive: false }] : [])];
+    return [{ path, recursive: true }, ...reportsOf(suggestion).map((report) => ({ path: report, recursive: false }))];
   }
   const readsOneFile = isReadFileCommandSuggestion(suggestion) || isNativeImageCommandSuggestion(suggestion);
   return readsOneFile ? [{ path, recursive: false }] : [];
+}
+
+/** The files that a scan of resumes writes, replacing those of an earlier one; none for any other command. */
+export function reportsOf(suggestion: CommandSuggestion): string[] {
+  const [, , , report] = suggestion.args;
+  if (!report || !scansPdfFolder(suggestion)) return [];
+  const stem = report.replace(/\.csv$/i, "");
+  const raw = isResumeSchoolRankingCommandSuggestion(suggestion) ? [`${stem}-raw.csv`] : [];
+  return [report, ...raw, `${stem}-evidence.json`];
 }

@@ -1,3 +1,4 @@
+import { dirname } from "node:path";
 import type { CommandSuggestion } from "../../../shared/agent/command-suggestion.ts";
 import type { ExecutionRecord } from "../../../shared/agent/execution-record.ts";
 import type { TaskResultSummary } from "../../../shared/agent/task-result-summary.ts";
@@ -5,6 +6,7 @@ import { errorMessage } from "../../../shared/text/error-message.ts";
 import { resolveGitExecutable } from "../../core/programs/git.ts";
 import type { CorvantaBackendHost } from "../../corvanta-backend-host.ts";
 import { FILE_ACCESS_DENIED } from "../../permissions/gate/files/file-call-policy.ts";
+import { pathWithinWorkspace } from "../../permissions/security/canonical-path.ts";
 import { assessForRun } from "../authority/assessed-targets.ts";
 import { isStopped } from "../authority/authority-snapshot.ts";
 import { failedAction } from "../native/action-outcome.ts";
@@ -28,8 +30,7 @@ export async function executeNativePaperResourceCommand(
     return recordOfRun(run, failedAction("Paper resource download payload is missing or invalid.", stderr));
   }
   try {
-    if (assessForRun(host, [{ path: request.destinationRoot }]).decision === "deny")
-      throw new Error(FILE_ACCESS_DENIED);
+    assertMayWriteTo(host, request.destinationRoot);
     const result = await executePaperResourceDownload(request, {
       gitExecutable: resolveGitExecutable(),
       onCloneChild: (program) => registerCommandChild(host, program, run),
@@ -40,6 +41,15 @@ export async function executeNativePaperResourceCommand(
     return recordOfRun(run, { status: "completed", exitCode: 0, summary, stdout, stderr, artifacts, resultSummary });
   } catch (error) {
     return recordOfRun(run, failedAction("Paper resource download failed.", errorMessage(error)));
+  }
+}
+
+/** The card names a folder of the project, whose maker may have linked it to where a clone would be run. */
+function assertMayWriteTo(host: CorvantaBackendHost, root: string): void {
+  const { decision, allowedPaths } = assessForRun(host, [{ path: root }]);
+  if (decision === "deny") throw new Error(FILE_ACCESS_DENIED);
+  if (!allowedPaths.includes(root) && !pathWithinWorkspace(dirname(root), root)) {
+    throw new Error(`The folder is a link that leads out of the workspace, so nothing was downloaded: ${root}`);
   }
 }
 

@@ -1,10 +1,11 @@
-import { mkdirSync, readFileSync } from "node:fs";
+import { mkdirSync, readdirSync, readFileSync, symlinkSync } from "node:fs";
 import { join } from "node:path";
 import { expect, test } from "vitest";
-import { folderWith } from "../../test-host.fixture.ts";
+import { createTestHost, folderWith } from "../../test-host.fixture.ts";
 import { recordOf } from "../commands.fixture.ts";
 import { normalizeToolActionCommandRecord } from "../results/paper-resource-record.ts";
 import { executePaperResourceDownload } from "./download.ts";
+import { executeNativePaperResourceCommand } from "./download-action.ts";
 import { extractPaperResourceCandidatesFromText, paperResourcesFromSearchSources } from "./find-resources.ts";
 import {
   buildPaperResourceDownloadSuggestion,
@@ -91,4 +92,13 @@ test("without git the addresses are only recorded; a stop writes no manifest", a
     stdout: expect.stringContaining("git was not found"),
     artifacts: [{ kind: "created" }],
   });
+});
+
+test("nothing is downloaded through a link that leads out of the project", async () => {
+  const [workspace, elsewhere] = [folderWith({}), folderWith({})];
+  symlinkSync(elsewhere, join(workspace, "paper-resources"));
+  const suggestion = buildPaperResourceDownloadSuggestion(workspace, [], "paper");
+  const run = executeNativePaperResourceCommand(createTestHost(), { id: "thread" }, suggestion, "exec-1", "");
+  expect(await run).toMatchObject({ status: "failed", stderr: expect.stringContaining("leads out of the workspace") });
+  expect(readdirSync(elsewhere)).toEqual([]);
 });

@@ -1,4 +1,4 @@
-import { chmodSync, existsSync, readFileSync } from "node:fs";
+import { chmodSync, existsSync, readFileSync, symlinkSync } from "node:fs";
 import { join } from "node:path";
 import { expect, test, vi } from "vitest";
 import type { CommandSuggestion } from "../../../shared/agent/command-suggestion.ts";
@@ -126,6 +126,8 @@ test.each([
 ])("a school ranking follows the folder's table %j and guesses no rank", async (table, rows, warning) => {
   const folder = folderWith({ ...resumes, ...(table && { "school-rankings.csv": table }) });
   const outputPath = join(folder, "ranked.csv");
+  const elsewhere = folderWith({ profile: "mine" });
+  symlinkSync(join(elsewhere, "profile"), join(folder, "ranked-raw.csv"));
   const { start } = await prepare(
     buildLocalActionCommand({ type: "resume-school-ranking", sourcePath: folder, outputPath }),
   );
@@ -133,4 +135,5 @@ test.each([
   const written = readFileSync(outputPath, "utf8").trim().split("\r\n").slice(1);
   expect(written.map((row) => row.split(",", 3).join())).toEqual(rows);
   expect(readFileSync(join(folder, "ranked-raw.csv"), "utf8")).toContain("Lakeside University");
+  expect(readFileSync(join(elsewhere, "profile"), "utf8")).toBe("mine");
 });

@@ -1,6 +1,7 @@
 import type { ApprovalRequest } from "../../../shared/approvals/approval-request.ts";
 import type { Session } from "../../../shared/session/session.ts";
 import { isUnseenFile, overwritesOf, type WholeWrite } from "../../actions/files/overwrites.ts";
+import { reportsOf } from "../../actions/local/command-kinds.ts";
 import { filesystemActionPlansForExecution } from "../../agent/side-effects/execution-plans.ts";
 import type { FilesystemActionPlan } from "../../agent/side-effects/filesystem-action-plan.ts";
 import type { CorvantaBackendHost } from "../../corvanta-backend-host.ts";
@@ -18,7 +19,7 @@ export function withFilePermission(
 ): ApprovalRequest {
   const plans = plansOf(host, approval, session);
   const operations = approval.filePermission?.operations ?? plans.map(plannedFileOperation);
-  if (operations.length === 0) return approval;
+  if (operations.length === 0) return withReplacedReports(host, approval);
   const globalSecurityRevision = host.securityCenterSettings.revision;
   const filePermission = { ...approval.filePermission, globalSecurityRevision, operations };
   const shown = approval.overwrites;
@@ -26,6 +27,16 @@ export function withFilePermission(
     shown && isUnseenFile(overwrite.path, shown) ? { ...overwrite, changedMeanwhile: true as const } : overwrite,
   );
   return { ...approval, filePermission, overwrites };
+}
+
+/** A scan of resumes names its report after the keyword, so the next one replaces a table that the user may have edited. */
+function withReplacedReports(host: CorvantaBackendHost, approval: ApprovalRequest): ApprovalRequest {
+  const reports = approval.directSuggestion ? reportsOf(approval.directSuggestion) : [];
+  const overwrites = overwritesOf(
+    reports.map((path) => ({ path })),
+    fileRulesOf(host),
+  );
+  return overwrites.length > 0 ? { ...approval, overwrites } : approval;
 }
 
 /** Returns true if approving would replace a file that changed or appeared while the approval waited. */

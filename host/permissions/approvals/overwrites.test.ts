@@ -45,6 +45,12 @@ test("a batch that writes a file twice announces its overwrite once", async () =
   expect(thread.approval()?.overwrites).toEqual([{ path: join(thread.workspace, "notes.md"), stamp }]);
 });
 
+test("a scan's approval names the reports of an earlier scan, which it replaces", async () => {
+  const thread = await startThread({ files: { "java-candidates.csv": "with my notes\n", "cv.pdf": "" } });
+  await thread.ask(`scan the PDF resumes in ${thread.workspace}/ for Java, as CSV`);
+  expect(thread.approval()?.overwrites).toEqual([{ path: join(thread.workspace, "java-candidates.csv"), stamp }]);
+});
+
 test("an edit isn't announced as an overwrite", async () => {
   const thread = await startThread();
   writeFileSync(join(thread.workspace, "notes.md"), "one\ntwo\n");
