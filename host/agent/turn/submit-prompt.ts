@@ -1,3 +1,4 @@
+import type { ApprovalRequest } from "../../../shared/approvals/approval-request.ts";
 import type { RuntimeState } from "../../../shared/session/progress/runtime-summary.ts";
 import type { SessionResponse } from "../../../shared/session/session-response.ts";
 import type { CorvantaBackendHost } from "../../corvanta-backend-host.ts";
@@ -53,21 +54,35 @@ async function startOrResume(
   submission: PromptSubmission,
   options: TurnOptions,
 ): Promise<SessionResponse> {
-  if (options.resumeCheckpoint) return resumeToolLoopForHost(host, options.resumeCheckpoint);
-
-  host.beginSkillTask(submission, options.turnMessageId);
-  const prepared = await host.prepareExpertSubmission(submission, options);
-  if (prepared) return prepared;
-
-  // A staged review steps aside for a message about it, and waits for its decision again afterwards.
-  const heldReview = submission.reviewContinuation && host.sessions.get(submission.sessionId)?.contentReview;
-  if (!heldReview) return submitPromptForHostCore(host, submission, options);
-  try {
-    await submitPromptForHostCore(host, submission, options);
-  } finally {
-    host.restoreContentReviewApproval(heldReview);
+  const { resumeCheckpoint: checkpoint, turnMessageId } = options;
+  if (!checkpoint) {
+    host.beginSkillTask(submission, turnMessageId);
+    const prepared = await host.prepareExpertSubmission(submission, options);
+    if (prepared) return prepared;
   }
-  return currentResponse(host, submission.sessionId);
+  const run = () =>
+    checkpoint ? resumeToolLoopForHost(host, checkpoint) : submitPromptForHostCore(host, submission, options);
+  const review = submission.reviewContinuation && host.sessions.get(submission.sessionId)?.contentReview;
+  return review ? answerAboutReview(host, review, run) : run();
+}
+
+/** A staged review steps aside for a message about it, and waits for its decision again afterwards. */
+async function answerAboutReview(
+  host: CorvantaBackendHost,
+  review: ApprovalRequest,
+  run: () => Promise<SessionResponse>,
+): Promise<SessionResponse> {
+  const { sessionId } = review;
+  try {
+    await run();
+  } catch (error) {
+    // A turn that is to be resumed could not go on behind a pending approval.
+    const isInterrupted = host.disposed || host.userPausedSessions.has(sessionId) || pauseFor(host, sessionId, error);
+    if (!isInterrupted) host.restoreContentReviewApproval(review);
+    throw error;
+  }
+  host.restoreContentReviewApproval(review);
+  return currentResponse(host, sessionId);
 }
 
 function skillTaskState({ promptCorvantaRevision, runtimeSummary }: SessionResponse): RuntimeState {

@@ -11,6 +11,7 @@ import {
   type SessionOperation,
 } from "../../sessions/admission/session-operation.ts";
 import { runInterruptibleSessionTask } from "../../sessions/admission/session-tasks.ts";
+import { pendingApprovalOf } from "../../sessions/settlement/pending-approval.ts";
 import { currentResponse } from "../../sessions/state/live-session.ts";
 import { resolveContentReview } from "../reviews/resolve-review.ts";
 import { resolveApprovalInOwnerContext } from "./carry-out-decision.ts";
@@ -39,6 +40,10 @@ export async function carryOutAnswer(
   const { id, sessionId } = approval;
   try {
     if (approval.kind === "content_review") return await resolveContentReview(host, approval, request);
+    // A message about the review whose answer was interrupted has no more to say once the review is decided.
+    if (!pendingApprovalOf(host, sessionId) && host.pausedPromptSessions.has(sessionId)) {
+      await host.endPausedTurnForNewPrompt(sessionId);
+    }
     const decided = Promise.withResolvers<SessionResponse>();
     const onDecided = () => runsDetached(approval) && decided.resolve(currentResponse(host, sessionId));
     // The turn that asked may still be on its way out, and has to pause its prompt first.

@@ -3,6 +3,7 @@
 import { randomUUID } from "node:crypto";
 import type { ApprovalRequest } from "../../../shared/approvals/approval-request.ts";
 import type { ReviewContinuation } from "../../../shared/session/queue/submission.ts";
+import type { SubmissionStatus } from "../../../shared/session/queue/submission-rules.ts";
 import type { CorvantaBackendHost } from "../../corvanta-backend-host.ts";
 import { pendingApprovalOf } from "../../sessions/settlement/pending-approval.ts";
 import { vacatePendingSlot } from "../approvals/pending-approval.ts";
@@ -33,6 +34,8 @@ export async function holdReviewForTurn(
   host.resumePausedSessionQueue(sessionId);
 }
 
+const isWaiting = (status: SubmissionStatus) => status === "queued" || status === "steering";
+
 export function restoreContentReviewApproval(host: CorvantaBackendHost, staged: ApprovalRequest): void {
   const { id, sessionId, kind, turnMessageId } = staged;
   const held = host.sessions.get(sessionId)?.contentReview;
@@ -40,8 +43,15 @@ export function restoreContentReviewApproval(host: CorvantaBackendHost, staged: 
   if (!wasStaged || held?.id !== id || pendingApprovalOf(host, sessionId)) return;
 
   const { editableText, ownershipRevision } = held;
-  changeThread(host, sessionId, { contentReview: null });
-  const approval = host.createPendingApproval({ ...staged, editableText, ownershipRevision });
+  const review = { ...staged, editableText, ownershipRevision };
+  // The next message about it would wait behind the approval, and keep the user from deciding that.
+  const isDiscussed = host
+    .getSessionInbox(sessionId)
+    .snapshot()
+    .items.some(({ status, reviewContinuation }) => isWaiting(status) && reviewContinuation?.id === id);
+  changeThread(host, sessionId, { contentReview: isDiscussed ? review : null });
+  if (isDiscussed) return;
+  const approval = host.createPendingApproval(review);
   if (host.taskChains.getChain(sessionId)?.rootTurnMessageId === turnMessageId) {
     host.taskChains.setAwaitingApproval(sessionId, true);
     host.emitChainEvent(sessionId);

@@ -1,6 +1,7 @@
 import { randomUUID } from "node:crypto";
 import { globSync } from "node:fs";
 import { describe, expect, test } from "vitest";
+import { refusal } from "../../../dev/gateway/answer.ts";
 import type { ApprovalRequest } from "../../../shared/approvals/approval-request.ts";
 import { eventually } from "../../../shared/eventually.fixture.ts";
 import { calling } from "../../agent/turn/scripted-host.fixture.ts";
@@ -128,6 +129,57 @@ describe("a slide deck", () => {
     await thread.decide("reject");
     expect([host.taskChains.getChain(sessionId)?.state, thread.takenSlots()]).toEqual(["failed", 0]);
     expect(thread.statuses()).not.toContain("paused");
+  });
+
+  /** Sends a message about the outline, whose answer doesn't come until the returned function is called. */
+  async function discuss(thread: Awaited<ReturnType<typeof startDeck>>) {
+    const { promise: heldUntil, resolve } = Promise.withResolvers<void>();
+    thread.gateway.scriptReplies({ text: "First.", heldUntil }, { text: "Second." });
+    const contentReview = { approvalId: thread.approval()!.id, revision: 0, text: "1. Edited" };
+    const ask = (prompt: string) =>
+      thread.host.enqueuePrompt({
+        sessionId: thread.sessionId,
+        mutationId: prompt,
+        prompt,
+        attachments: [],
+        contentReview,
+      });
+    const earlier = thread.requests().length;
+    await ask("why tea?");
+    await eventually(() => expect(thread.requests()).toHaveLength(earlier + 1));
+    return { ask, answer: resolve };
+  }
+
+  test("answers a second message about its outline before that waits again", async () => {
+    const thread = await startDeck();
+    const { ask, answer } = await discuss(thread);
+    await ask("why green?");
+    answer();
+    await eventually(() => expect(thread.answer()).toBe("Second."));
+    await thread.rested();
+    expect(thread.approval()).toMatchObject({ title: "确认 Deck 大纲", editableText: "1. Edited" });
+  });
+
+  test("answers a message about its outline after a stop, too", async () => {
+    const thread = await startDeck();
+    await discuss(thread);
+    await thread.host.pauseSession(thread.sessionId);
+    await thread.resume();
+    expect([thread.answer(), thread.approval()?.title]).toEqual(["Second.", "确认 Deck 大纲"]);
+  });
+
+  test("goes on when the answer to a message about its outline has failed", async () => {
+    const thread = await startDeck();
+    const { id } = thread.approval()!;
+    thread.gateway.scriptReplies(calling("glob_search", { pattern: "*" }), refusal(400, "down", "Down."));
+    const contentReview = { approvalId: id, revision: 0, text: "1. Edited" };
+    const { sessionId } = thread;
+    await thread.host.enqueuePrompt({ sessionId, mutationId: "ask", prompt: "why?", attachments: [], contentReview });
+    await thread.rested();
+    thread.gateway.scriptReplies({ text: "Green" });
+    await thread.host.resolveApproval({ sessionId, approvalId: id, decision: "approve" });
+    await thread.rested();
+    expect([thread.approval()?.title, thread.statuses()]).toEqual(["确认视觉风格", ["completed", "failed"]]);
   });
 });
 
