@@ -1,4 +1,5 @@
-import { existsSync, statSync, truncateSync } from "node:fs";
+import { existsSync, mkdirSync, statSync, truncateSync } from "node:fs";
+import { join } from "node:path";
 import { beforeEach, expect, test, vi } from "vitest";
 import type { Session } from "../../../shared/session/session.ts";
 import { createRuntimeSummary } from "../../core/records/runtime-summary.ts";
@@ -92,6 +93,17 @@ test("a mutation is logged once, with its source and owners", () => {
   expect(appendSessionEvent(host, "thread", "compaction.provider_usage", "usage", {})).toEqual(event);
   expect(logged(host)).toHaveLength(2);
   expect(host.sessionEventCursors.get("thread")).toBe(2);
+});
+
+test("a diagnostic log that can't be written costs no event", () => {
+  const debugLogRoot = join(storageRoot, "logs");
+  mkdirSync(join(debugLogRoot, "session-thread.jsonl"), { recursive: true });
+  const warn = vi.spyOn(console, "warn").mockReturnValue();
+  const host = createTestHost(storageRoot, { debugLogEnabled: true, debugLogRoot });
+  host.sessions.set("thread", thread());
+  expect(appendSessionEvent(host, "thread", "approval.resolved", "approval", {}).sequence).toBe(1);
+  expect([logged(host).length, host.sessionEventCursors.get("thread")]).toEqual([1, 1]);
+  expect(warn).toHaveBeenCalledOnce();
 });
 
 test("late work of a deleted thread does not bring its log back", () => {

@@ -58,9 +58,18 @@ export function appendSessionEvent(
   if (isDeleted) return { schemaVersion: 1, ...input, sequence: 0 };
 
   const event = getSessionEventLog(host, sessionId).append(input);
-  host.sessionLog.appendEvent(event, host.sessions.get(sessionId)?.title);
   raiseCursor(host, sessionId, event.sequence);
+  copyToDiagnosticLogs(host, event);
   return event;
+}
+
+/** What happened is logged by now. A diagnostic log that can't be written, or is held open, must not end the turn. */
+function copyToDiagnosticLogs({ sessionLog, sessions }: CorvantaBackendHost, event: SessionEvent): void {
+  try {
+    sessionLog.appendEvent(event, sessions.get(event.sessionId)?.title);
+  } catch (error) {
+    console.warn(`The diagnostic log of thread ${event.sessionId} could not be written.`, error);
+  }
 }
 
 export function raiseCursor(host: CorvantaBackendHost, sessionId: string, sequence: number) {
