@@ -5,6 +5,7 @@ import { executionAbortContext } from "../../core/call-contexts.ts";
 import type { CorvantaBackendHost } from "../../corvanta-backend-host.ts";
 import type { ProviderCompletion } from "../../providers/service/provider-completion.ts";
 import { isProviderPlaceholderText } from "../../providers/wire/answer-text.ts";
+import { estimateProviderRequestTokens } from "../../providers/wire/assembly/prompt-estimate.ts";
 import { userTextItem } from "../../providers/wire/provider-items.ts";
 import { accountProviderId } from "../../velmora/account/account-records.ts";
 import { contextWindowForRoute } from "../budget/context-window.ts";
@@ -53,10 +54,16 @@ export async function summarizeContext(
     throw new Error("Context compaction needs the session model route; retry after the session has run a request.");
   }
 
-  const capacity = Math.floor((contextWindowForRoute(host, frozenRoute) ?? 0) * 0.9);
-  const items = materializeContextItems(newestThatFit(rawEvents, capacity), host.contextImageStore);
   // A message of its own: as a note it could become part of a tool result, which a model doesn't obey.
-  const context = { items: [...items, userTextItem(COMPACTION_INSTRUCTION)] };
+  const instruction = userTextItem(COMPACTION_INSTRUCTION);
+  const window = contextWindowForRoute(host, frozenRoute) ?? 0;
+  // A server with a small window refuses a request that leaves no room for the answer.
+  const ownTokens =
+    SUMMARY_TOKENS +
+    estimateProviderRequestTokens(COMPACTION_INSTRUCTION, session.workspacePath, { items: [instruction] });
+  const capacity = Math.min(Math.floor(window * 0.9), window - ownTokens);
+  const items = materializeContextItems(newestThatFit(rawEvents, capacity), host.contextImageStore);
+  const context = { items: [...items, instruction] };
   const options = {
     frozenRoute,
     toolDefinitions: [],

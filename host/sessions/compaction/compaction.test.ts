@@ -85,6 +85,17 @@ test("a long thread under a small window compacts by itself and goes on", async 
   expect(thread.told().length / 4).toBeLessThan(12_000);
 });
 
+test("the request for a summary leaves room for it in a small window", async () => {
+  const thread = await startThread();
+  for (const name of ["One", "Two", "Three", "Four", "Five"]) await thread.ask(`${name}?`, long(name, 3500));
+  await thread.limitWindow(20_000);
+  thread.gateway.scriptReplies(summary);
+  thread.compact();
+  await thread.ended("completed");
+  expect(thread.told()).toContain("Five?");
+  expect(thread.told().length / 4 + 4000).toBeLessThan(20_000);
+});
+
 test("a turn whose tool results fill the window compacts before its next request", async () => {
   const thread = await startThread({ files: { "a.txt": "word ".repeat(4000) } });
   await thread.limitWindow(20_000);
