@@ -1,5 +1,5 @@
 import { existsSync } from "node:fs";
-import { glob, rm } from "node:fs/promises";
+import { readdir, rm } from "node:fs/promises";
 import { join } from "node:path";
 import type { WikiCommitRecord } from "../../../../shared/knowledge/articles.ts";
 import { carriedProgram } from "../../../core/programs/find-program.ts";
@@ -117,10 +117,13 @@ export async function gitLastCommit(vaultDir: string, path: string): Promise<str
 
 /** A git that was killed leaves its locks behind. None of ours lives longer than the time limit. */
 async function removeDeadLocks(vaultDir: string): Promise<void> {
-  for await (const name of glob([".git/*.lock", ".git/refs/heads/*.lock"], { cwd: vaultDir })) {
-    const lock = join(vaultDir, name);
-    const stats = statIfPresent(lock);
-    if (stats && Date.now() - stats.mtimeMs > TIME_LIMIT_MS) await rm(lock, { force: true });
+  for (const folder of [".git", ".git/refs/heads"].map((name) => join(vaultDir, name))) {
+    // `glob` would hold the host for some 30 ms at its first use.
+    for (const name of await readdir(folder).catch(() => [])) {
+      const lock = join(folder, name);
+      const stats = name.endsWith(".lock") && statIfPresent(lock);
+      if (stats && Date.now() - stats.mtimeMs > TIME_LIMIT_MS) await rm(lock, { force: true });
+    }
   }
 }
 
