@@ -3,6 +3,7 @@ import type { BigIntStats } from "node:fs";
 import { constants, type FileHandle, lstat, open, realpath } from "node:fs/promises";
 import { extname, isAbsolute, join, relative } from "node:path";
 import { assetAlias, hasAssetExtension } from "../../../../shared/video/asset-names.ts";
+import { MAX_ASSET_BYTES, MAX_TOTAL_ASSET_BYTES } from "../../../../shared/video/limits.ts";
 import { assertNoSymbolicLinks } from "../files/link-free-path.ts";
 import type { AssetAlias } from "../scene/scene-records.ts";
 
@@ -18,8 +19,6 @@ export interface ProjectAsset {
   sha256: string;
 }
 
-const MAX_ASSET_BYTES = 256 * 1024 * 1024;
-const MAX_TOTAL_ASSET_BYTES = 512 * 1024 * 1024;
 const THROUGH_LINK = "Video Corvanta material path contains a symlink";
 
 /** How the scene and the project name the material at `index`. */

@@ -57,6 +57,14 @@ test("a remembered file is bound only when the user has named it, and only media
   ]);
 });
 
+test("a recording that is too large to copy doesn't cost the chat its video", () => {
+  const megabytes = (name: string, count: number) => ({ ...attachment(name), size: count * 1024 ** 2 });
+  const files = [megabytes("demo.mov", 300), megabytes("a.mp4", 200), megabytes("b.mp4", 200), megabytes("c.mp4", 200)];
+  const { envelope } = collectTaskVideoCorvantaContext(chatOf("Show it"), "A launch video", files);
+  const bound = freezeAvatarGrid(envelope).generation.materials.map(({ attachmentId }) => attachmentId);
+  expect(bound).toEqual(["picker-a-mp4", "picker-b-mp4"]);
+});
+
 test("the model's reading counts only where it cites the user", () => {
   const candidate = { category: "preference", confidence: "high", scope: "recommendation" } as const;
   const { envelope } = applyVideoCorvantaClassification(collect("I like blue", "Red is better. Trust me."), {

@@ -24,6 +24,7 @@ import {
   projection,
 } from "../../../../shared/video/context/frozen-context.ts";
 import { stableVideoCorvantaHash } from "../../../../shared/video/digest.ts";
+import { MAX_ASSET_BYTES, MAX_TOTAL_ASSET_BYTES } from "../../../../shared/video/limits.ts";
 import { asOmissible } from "./attachments.ts";
 import { type Omissible, omit, text } from "./envelope.ts";
 import { active, budgetExceeded, fit, valuesOf } from "./fit.ts";
@@ -50,11 +51,12 @@ export function freezeVideoCorvantaContext(envelope: Envelope, input: FreezeInpu
   if (![workspaceRootRef, outputRootRef].every((reference) => opaqueRootRef.nullish().safeParse(reference).success))
     throw new Error("Video Corvanta opaque root reference is invalid");
   const { spec, requirements } = checkCustomization(input);
-  const usable = unbind(
-    unbind(envelope, "missing", ({ attachmentId }) => input.missingAttachmentIds?.has(attachmentId) ?? false),
-    "excluded",
-    ({ kind, displayName }) => kind === "directory" || !hasAssetExtension(displayName),
+  const present = unbind(
+    envelope,
+    "missing",
+    ({ attachmentId }) => input.missingAttachmentIds?.has(attachmentId) ?? false,
   );
+  const usable = unbind(present, "excluded", isUnusable());
   if (!areAllBound(requirements, boundAttachments(usable)))
     throw new Error("Video Corvanta customization media binding is invalid");
   if (!envelope.objective || envelope.state !== "confirmed" || envelope.refresh.unresolvedConflictIds.length > 0)
@@ -102,6 +104,19 @@ function checkCustomization({ styleKey, clipCustomization, clipCustomizationSche
     throw new Error(invalid, { cause });
   }
   throw new Error(invalid);
+}
+
+/** One file that a scene can't use, or that is too large to copy, would fail every render of the chat. */
+function isUnusable(): (material: Material) => boolean {
+  let totalBytes = 0;
+  return ({ kind, displayName, sizeBytes }) => {
+    // An unknown size is left to the host.
+    const bytes = sizeBytes ?? 1;
+    const isTooLarge = bytes > MAX_ASSET_BYTES || totalBytes + bytes > MAX_TOTAL_ASSET_BYTES;
+    if (kind === "directory" || !hasAssetExtension(displayName) || bytes === 0 || isTooLarge) return true;
+    totalBytes += bytes;
+    return false;
+  };
 }
 
 /** Every bound attachment becomes an asset of the scene, so one that can't be must not stay bound. */
