@@ -153,3 +153,27 @@ test("provider keys are sealed in the document, and outlive a start that can't o
   expect(next.providerSettings.providers[0]).toMatchObject({ apiKey: "secret key" });
   expect(next.providerService.getSettings().providers[0]).toMatchObject({ apiKey: "secret key" });
 });
+
+test("keys that an earlier release stored in the clear are sealed by the first start that can", () => {
+  const folder = createTestFolder();
+  const files = [stateFile(folder), join(folder, "provider-settings.json")];
+  const encrypt = vi.fn((text: string) => Buffer.from(text).reverse());
+  const decrypt = (bytes: Uint8Array) => Buffer.from(bytes).reverse().toString();
+  const start = () =>
+    new CorvantaBackendHost(folder, undefined, { secretBox: createSecretBox({ available: true, encrypt, decrypt }) });
+  start();
+  for (const file of files) {
+    const stored = JSON.parse(readFileSync(file, "utf8"));
+    const { providers } = stored.providerSettings ?? stored;
+    providers[0].apiKey = "secret key";
+    writeFileSync(file, JSON.stringify(stored));
+  }
+
+  encrypt.mockImplementation(() => {
+    throw new Error("The person refused.");
+  });
+  start().persist();
+  encrypt.mockImplementation((text) => Buffer.from(text).reverse());
+  expect(start().providerSettings.providers[0]).toMatchObject({ apiKey: "secret key" });
+  for (const file of files) expect(readFileSync(file, "utf8")).not.toContain("secret key");
+});

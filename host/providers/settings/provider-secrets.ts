@@ -13,7 +13,8 @@ export function openProviderSecrets(sealed: ProviderSettings, box: SecretBox): P
 /**
  * The form for a file. `before` is what the file holds now: a key that is still the same keeps its sealed text, since
  * sealing gives another one each time. So does a key that cannot be opened, until a new one is entered: one refused
- * question for the keychain must not cost all keys. A key that cannot be sealed is left out.
+ * question for the keychain must not cost all keys. A new key that cannot be sealed is left out; one that an earlier
+ * release wrote in the clear stays so until it can be.
  */
 export function sealProviderSecrets(
   settings: ProviderSettings,
@@ -22,10 +23,15 @@ export function sealProviderSecrets(
 ): ProviderSettings {
   const secretsBefore = before && providerSecrets(before);
   return mapProviderSecrets(settings, (secret, owner) => {
-    const sealed = secretsBefore?.get(owner) ?? "";
-    if (isSealed(sealed) && openSecret(sealed, box) === secret) return sealed;
-    return secret && sealSecret(secret, box);
+    const stored = secretsBefore?.get(owner) ?? "";
+    if (isSealed(stored) && openSecret(stored, box) === secret) return stored;
+    const sealed = secret && sealSecret(secret, box);
+    return sealed || (stored === secret ? stored : "");
   });
+}
+
+export function hasSecretInTheClear(settings: ProviderSettings): boolean {
+  return [...providerSecrets(settings).values()].some((secret) => secret && !isSealed(secret));
 }
 
 /** Empties the key of every provider that names one in a credential store. */

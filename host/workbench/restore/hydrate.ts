@@ -3,6 +3,7 @@ import { isRecord } from "../../../shared/rules.ts";
 import { uniqueMoment } from "../../core/clock.ts";
 import { isStorageFailure } from "../../core/storage/storage-failure.ts";
 import type { CorvantaBackendHost } from "../../corvanta-backend-host.ts";
+import { hasSecretInTheClear } from "../../providers/settings/provider-secrets.ts";
 import { forgetAllSessions } from "../../sessions/threads/forget-session.ts";
 import { readStoredRecord, type StoredWorkbenchState, withValidMediaRecords } from "../document/read-document.ts";
 
@@ -26,7 +27,7 @@ export function hydrate(host: CorvantaBackendHost): void {
 
   const hasPaused = host.pauseInterruptedSubmissions();
   if (isRepaired || source !== host.storageFile || !document) host.persist();
-  else if (hasPaused || !isUpToDate(host, document)) saveIfThereIsRoom(host);
+  else if (hasPaused || !isUpToDate(host, document) || holdsOpenKeys(host)) saveIfThereIsRoom(host);
 }
 
 /** A full disk must not lock the user out of a sound workbench. The save is tried again by itself. */
@@ -62,6 +63,11 @@ function keepCopy(file: string, kind: string): string {
     copyFileSync(file, copy);
   }
   return copy;
+}
+
+/** Earlier releases stored the keys of providers in the clear; a save seals them. */
+function holdsOpenKeys({ sealedProviderRecord, secretBox }: CorvantaBackendHost): boolean {
+  return secretBox.available && sealedProviderRecord !== null && hasSecretInTheClear(sealedProviderRecord.sealed);
 }
 
 /** False for a document in which the restore has mended or completed something. */
