@@ -37,12 +37,16 @@ export function withCurrentPermissions(
   const offer = (reason: string, resources: PermissionResource[]) => ({
     revision: host.permissionAccess.revision,
     reason,
-    options: (owner ? resources : []).map((resource, index) => ({
-      id: resource.kind === "command" ? "command" : `file-${index}`,
-      resource,
-      scopes: [...PermissionScope.options],
-      canSave: !widerAccessRefusal(host, resource, owner, permissionCommandDefinition(host, approval, session)),
-    })),
+    options: (owner ? resources : []).map((resource, index) => {
+      const definition = permissionCommandDefinition(host, approval, session);
+      const canSave = !widerAccessRefusal(host, resource, owner, definition);
+      return {
+        id: resource.kind === "command" ? "command" : `file-${index}`,
+        resource,
+        scopes: PermissionScope.options.filter((scope) => scope !== "workspace" || canSave),
+        canSave,
+      };
+    }),
   });
 
   const suggestion = approval.kind === "command" ? approvalCommandSuggestion(host, approval, session) : null;
