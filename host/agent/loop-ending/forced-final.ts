@@ -34,8 +34,6 @@ const writeOneFile =
   "If completing the task requires changing a file, make EXACTLY ONE write_file call NOW with the COMPLETE final file content (or one edit_file call with exact old_string/new_string). ";
 const otherwiseAnswer =
   'Otherwise produce the final answer NOW using the information already gathered above. If some individual path failed to read, report that single file as unavailable but still answer using the other successful results — never claim the whole folder could not be read, and never claim a retrieval limit was reached. Never paste file contents or bare file paths as plain text for the host to interpret. No "I will / next / I am going to" narration.';
-const answerNow =
-  '[system] Do NOT call any more tools. Using the information already gathered above, produce the final answer NOW (e.g. the requested comparison/summary). No "我来/我将/接下来/I will/next" narration, no reasoning-only reply.';
 const summarizeNow =
   'Do NOT call any more tools. You already have the full extracted document content above. Produce the final concise summary text NOW in the user language. Do not attempt to save or write any file; the host handles saving separately. No "我来/我将/接下来/I will/next" narration.';
 
@@ -50,9 +48,7 @@ export function buildForcedFinalToolResults(
     return [{ tool_use_id: "forced-final-nudge", content, is_error: false }];
   }
   return lastExecutedResults.map((result, index) =>
-    index === lastExecutedResults.length - 1
-      ? { ...result, content: appendHostNudge(result.content, answerNow) }
-      : result,
+    index === lastExecutedResults.length - 1 ? { ...result, content: appendHostNudge(result.content) } : result,
   );
 }
 

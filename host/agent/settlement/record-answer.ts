@@ -96,7 +96,9 @@ function answerMessage(
   { reply, shortfall, shortfallTitle = "交付未完成" }: Answer,
   searches: WikiSearches,
 ): SessionMessage | null {
-  const grounded = isModelReply(reply) ? turn.evidenceLedger?.groundFinalContent(reply.content) : undefined;
+  const { executionHistory } = availableSession(host, turn.sessionId);
+  const texts = [turn.prompt, ...executionHistory.map(({ command }) => command)];
+  const grounded = isModelReply(reply) ? turn.evidenceLedger?.groundFinalContent(reply.content, texts) : undefined;
   const content = grounded?.content ?? reply.content;
   if (!content.trim()) return null;
 

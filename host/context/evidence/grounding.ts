@@ -1,5 +1,6 @@
 // Makes a final answer name the files that its turn really read.
 import { existsSync } from "node:fs";
+import { relative } from "node:path";
 import type { EvidenceResource } from "../../../shared/agent/evidence-snapshot.ts";
 import type { MessageBlock } from "../../../shared/session/message-block.ts";
 import { isInside, pathIdentity } from "../../core/path-identity.ts";
@@ -18,11 +19,17 @@ const pathRest = String.raw`(?:(?!(?<=\.\w{1,8})\p{sc=Han}|#L\d)[^\s\x60"'<>|*:\
 const trailingPunctuation = /[),.;:!?]+$/;
 const mostWordsInName = 8;
 
-export function groundFinalContent(
-  content: string,
-  read: readonly EvidenceResource[],
-  workspacePath: string,
-): GroundedContent {
+interface Turn {
+  workspacePath: string;
+  read: readonly EvidenceResource[];
+  /** All files that the turn has met. */
+  known: readonly EvidenceResource[];
+  /** The prompt and the commands that were run. */
+  texts: readonly string[];
+}
+
+export function groundFinalContent(content: string, turn: Turn): GroundedContent {
+  const { read, workspacePath } = turn;
   if (read.length === 0) return { content, blocks: [] };
   const unmarked = content.replace(
     resourceMarker,
@@ -34,7 +41,7 @@ export function groundFinalContent(
       return candidate;
     }
     const path = candidate.replace(trailingPunctuation, "");
-    return groundPath(path, read, workspacePath) + candidate.slice(path.length);
+    return groundPath(path, turn) + candidate.slice(path.length);
   });
   const files = read.map(
     ({ displayValue }): MessageBlock => ({
@@ -72,13 +79,25 @@ function beginsLongerPath(content: string, offset: number, candidate: string): b
   return false;
 }
 
-function groundPath(path: string, read: readonly EvidenceResource[], workspacePath: string): string {
+function groundPath(path: string, turn: Turn): string {
+  const { read, workspacePath } = turn;
   if (existsSync(path)) {
     const key = pathIdentity(path);
     return read.find(({ identity }) => identity.canonicalKey === key)?.displayValue ?? path;
   }
+  if (isNamed(path, turn)) return path;
   const [namesake, another] = filesNamedLike(read, path);
   if (another) return "See the actually read files below.";
   if (namesake) return namesake.displayValue;
   return workspacePath && isInside(path, workspacePath) ? "[unverified path removed]" : path;
+}
+
+/** A deleted or moved file is missing as well, and so is one that the user asked about in vain: no namesake stands for it. */
+function isNamed(path: string, { workspacePath, known, texts }: Turn): boolean {
+  const key = pathIdentity(path);
+  if (known.some(({ identity }) => identity.canonicalKey === key)) return true;
+  // A command may name the folder and the file apart.
+  const isOwn = workspacePath !== "" && isInside(path, workspacePath);
+  const parts = (isOwn ? relative(workspacePath, path) : path).split(/[\\/]/);
+  return texts.some((text) => parts.every((part) => text.includes(part)));
 }

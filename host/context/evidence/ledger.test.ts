@@ -115,6 +115,16 @@ test.each([
   expect(blocks.map(({ kind }) => kind)).toEqual(["markdown", "file", "file", "file"]);
 });
 
+test("an answer names files that are gone, and those that the user asked about in vain", () => {
+  const { at, ledger, read } = turnIn("a/notes.md", "b/notes.md", "c/notes.md", "old.txt");
+  for (const path of ["a/notes.md", "b/notes.md"]) read(path);
+  const gone = ["b/notes.md", "c/notes.md", "old.txt"];
+  for (const path of gone) rmSync(at(path));
+  const answer = [...gone, "d/plan.md"].map((path) => `There is no ${at(path)}.`).join("\n");
+  const texts = ["Is there a d/plan.md?", "rm old.txt && cd c && rm notes.md"];
+  expect(ledger.groundFinalContent(answer, texts).content).toBe(answer);
+});
+
 test("a session keeps the evidence of its last five turns, each once", () => {
   const kept = ["1", "2", "3", "4", "5", "6", "3"].reduce(
     (list, turn) => upsertEvidenceSnapshot(list, new TurnEvidenceLedger("session", turn, "").snapshot()),

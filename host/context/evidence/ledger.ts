@@ -181,8 +181,10 @@ export class TurnEvidenceLedger {
     return this.#usableObservations().map(({ id }) => id);
   }
 
-  groundFinalContent(content: string): GroundedContent {
-    return groundFinalContent(content, this.getReadResources(), this.#records.workspacePath);
+  /** `texts` are the prompt and the commands that were run: a missing file that they name isn't invented. */
+  groundFinalContent(content: string, texts: readonly string[] = []): GroundedContent {
+    const { workspacePath, state } = this.#records;
+    return groundFinalContent(content, { workspacePath, read: this.getReadResources(), known: state.resources, texts });
   }
 
   #usableObservations(): EvidenceObservation[] {

@@ -28,7 +28,8 @@ test.each([
     runOf({ command: "Write 3 generated files into /lost", status: "failed" }),
     runOf({ command: "Write 3 generated files into /site" }),
     runOf({ artifacts: [artifact(join(workspacePath, "gone.py")), artifact(join(workspacePath, "tool.py"))] }),
-    runOf({ command: 'Scan-Pdf-Directory "/resumes" "java" "/out.csv"', status: "failed" }),
+    runOf({ command: 'Scan-Pdf-Directory "/resumes" "java" "/unwritten.csv"', status: "failed" }),
+    runOf({ command: 'Scan-Pdf-Directory "/old" "java" "/out.csv"' }),
   ];
   const resolved = resolvePromptContext({ session: { executionHistory }, workspacePath, prompt });
   expect(resolved).toMatchObject({
@@ -36,6 +37,8 @@ test.each([
     suppressNetworkSearch,
     lastScriptArtifactPath: join(workspacePath, "tool.py"),
     generatedProjectDirectoryPath: "/site",
+    resumeDirectoryPath: "/resumes",
+    lastCsvArtifactPath: "/out.csv",
   });
   expect(resolved.resolutions.map(({ label }) => label)).toEqual(labels);
   for (const { resolvedValue } of resolved.resolutions) expect(resolved.resolvedPrompt).toContain(resolvedValue);

@@ -65,7 +65,7 @@ export function buildArtifactRecords(run: ExecutionRecord, workspacePath: string
 }
 
 /** A scan that failed still tells which folder the user meant. */
-function describeResumeScan({ executionId, command, label }: ExecutionRecord): Description[] {
+function describeResumeScan({ executionId, command, label, status }: ExecutionRecord): Description[] {
   const scan = parsePdfScanCommand(command);
   if (!scan) return [];
   const { directoryPath: path, keyword, outputPath } = scan;
@@ -82,7 +82,7 @@ function describeResumeScan({ executionId, command, label }: ExecutionRecord): D
       tags: ["directory", "resume"],
     },
   ];
-  if (!outputPath) return folders;
+  if (!outputPath || status !== "completed") return folders;
   const id = `artifact-output-${executionId}`;
   const detail = `CSV artifact exported by ${label}.`;
   return [...folders, { id, kind: "artifact", detail, path: outputPath, tags: ["csv", "artifact"] }];
