@@ -65,6 +65,17 @@ test("records of paid media that are broken block new ones and cost no thread", 
   expect(filesNamed(".before-repair-")).toHaveLength(1);
 });
 
+test("broken owners of media drafts block the drafts until the next start, and not for good", () => {
+  storeDocument(() => ({ velmoraMediaDraftOwners: { broken: "owner" } }));
+  const blocked = () => {
+    const { velmoraMediaDraftOwnersBlocked, velmoraMediaReceiptsBlocked } = new CorvantaBackendHost(folder);
+    return [velmoraMediaDraftOwnersBlocked, velmoraMediaReceiptsBlocked];
+  };
+  expect(blocked()).toEqual([true, false]);
+  expect(storedState().velmoraMediaDraftOwnersBlocked).toBe(true);
+  expect(blocked()).toEqual([false, false]);
+});
+
 test("a broken record costs itself alone, and one of another kind than expected gives way to the default", () => {
   storeDocument(({ sessions }) => ({
     sessions: [...(sessions as unknown[]), { id: "no messages" }, null],

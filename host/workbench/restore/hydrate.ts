@@ -14,8 +14,11 @@ export function hydrate(host: CorvantaBackendHost): void {
   const document = stored && withValidMediaRecords(stored);
   const leftOut = document && tryToApply(host, document);
   if (!leftOut) host.applyState({ velmoraMediaReceiptsBlocked: source !== undefined });
-  // Paid media is blocked by the start that finds its receipts damaged, and not for good.
-  else if (document.velmoraMediaReceipts === stored.velmoraMediaReceipts) host.velmoraMediaReceiptsBlocked = false;
+  else {
+    // Paid media is blocked by the start that finds its records damaged, and not for good.
+    host.velmoraMediaReceiptsBlocked = document.velmoraMediaReceipts !== stored.velmoraMediaReceipts;
+    host.velmoraMediaDraftOwnersBlocked = document.velmoraMediaDraftOwners !== stored.velmoraMediaDraftOwners;
+  }
 
   // The next save replaces the file. What can't be taken over must be safe from it first, or the start has to fail.
   const isRepaired = !leftOut || leftOut.length > 0 || document !== stored;
