@@ -11,7 +11,7 @@ import {
   writeFileSync,
   writevSync,
 } from "node:fs";
-import { mkdir, open, rename, rm } from "node:fs/promises";
+import { copyFile, mkdir, open, rename, rm } from "node:fs/promises";
 import { dirname, join } from "node:path";
 
 /** A list holds the pieces of a large file, which are written without being joined. */
@@ -46,6 +46,18 @@ export async function writeFileBeside(
       await file.close();
     }
     await settle(temporary);
+  } finally {
+    await rm(temporary, { force: true });
+  }
+}
+
+/** Puts a copy in place of the destination. A copy that fails midway leaves the file that was there. */
+export async function copyFileAtomic(source: string, destination: string): Promise<void> {
+  // Not named after the destination, whose name may be as long as the file system takes.
+  const temporary = join(dirname(destination), `.${randomUUID()}.tmp`);
+  try {
+    await copyFile(source, temporary);
+    await rename(temporary, destination);
   } finally {
     await rm(temporary, { force: true });
   }

@@ -1,6 +1,6 @@
-import { mkdirSync, readFileSync, symlinkSync, writeFileSync } from "node:fs";
+import { closeSync, mkdirSync, openSync, readFileSync, symlinkSync, writeFileSync } from "node:fs";
 import { join } from "node:path";
-import { expect, test, vi } from "vitest";
+import { expect, onTestFinished, test, vi } from "vitest";
 import { createTestFolder, createTestHost } from "../../test-host.fixture.ts";
 import { createArtifactFileActionService } from "./actions.ts";
 import { extensionOf, isLocalAbsolutePath } from "./inspect-target.ts";
@@ -95,6 +95,16 @@ test("a document can be opened, revealed, copied and saved elsewhere", async () 
     await service.perform({ path, action: "save-as" });
     expect(readFileSync(destination, "utf8")).toBe("你好");
   }
+});
+
+test("saving over a file leaves that one whole until the copy is complete", async () => {
+  const { service, at, askWhereToSave } = startMac();
+  const earlier = openSync(at("binary.txt"), "r");
+  onTestFinished(() => closeSync(earlier));
+  askWhereToSave.mockResolvedValue(at("binary.txt"));
+  expect(await service.perform({ path: at("report.md"), action: "save-as" })).toEqual({ ok: true });
+  expect(readFileSync(at("binary.txt"), "utf8")).toBe("你好");
+  expect(readFileSync(earlier, "utf8")).toBe("a\0b");
 });
 
 test("on Windows the user's own installation wins, and no spelling hides a program", () => {

@@ -1,5 +1,4 @@
 import { createReadStream } from "node:fs";
-import { copyFile } from "node:fs/promises";
 import { buffer } from "node:stream/consumers";
 import type { SystemPrograms } from "../../../desktop/desktop-runtime.ts";
 import { isRecord } from "../../../shared/rules.ts";
@@ -10,6 +9,7 @@ import type {
   ArtifactFileCapabilities,
 } from "../../../shared/window/artifact-files.ts";
 import { pathRulesOf } from "../../core/path-identity.ts";
+import { copyFileAtomic } from "../../core/storage/atomic-file.ts";
 import { TEXT_EXTENSIONS } from "../file-types.ts";
 import { type InspectedTarget, inspectPath, type TargetRules } from "./inspect-target.ts";
 import { availableApps, type DetectedApp } from "./installed-apps.ts";
@@ -66,7 +66,7 @@ export function createArtifactFileActionService(desktop: ArtifactDesktop): Artif
       if (isDirectory) throw new Error("Directories cannot be saved as a file");
       const destination = await desktop.askWhereToSave(path);
       if (!destination) return "cancelled";
-      await copyFile(path, destination);
+      await copyFileAtomic(path, destination);
     },
     async "copy-path"({ path }) {
       await desktop.writeClipboardText(path);

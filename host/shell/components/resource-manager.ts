@@ -34,8 +34,7 @@ export class DefaultComponentResourceManager {
   constructor(options: ComponentResourceManagerOptions) {
     this.#options = options;
     this.#definitions = new Map(options.catalog.components.map((definition) => [definition.id, definition]));
-    // A crash during an installation can leave gigabytes here.
-    rmSync(stagingRoot(options.rootDir), { recursive: true, force: true });
+    removeAbandonedWork(options.rootDir);
     mkdirSync(stagingRoot(options.rootDir), { recursive: true });
   }
 
@@ -133,5 +132,14 @@ export class DefaultComponentResourceManager {
         this.ensure(id, "background").catch((error) => notifyListener(this.#options.onError, id, error)),
       ),
     );
+  }
+}
+
+/** A crash during an installation can leave gigabytes. */
+function removeAbandonedWork(rootDir: string): void {
+  try {
+    rmSync(stagingRoot(rootDir), { recursive: true, force: true });
+  } catch {
+    // What another program still holds open stays until the next start, and is in nobody's way.
   }
 }
