@@ -49,6 +49,4 @@ export interface RestoredState {
   sealedProviderRecord: SealedProviderSettings | null;
   /** What the last look at the provider settings said. */
   providerRuntimeStatus: ProviderRuntimeStatus;
-  /** The members of the stored document that no subject owns yet; they are written as they were read. */
-  carriedMembers: Record<string, unknown>;
 }

@@ -8,6 +8,7 @@ import { createSecretBox } from "../core/storage/secret-box.ts";
 import { CorvantaBackendHost } from "../corvanta-backend-host.ts";
 import { openHost } from "../sessions/admission/working-host.fixture.ts";
 import { createTestFolder } from "../test-host.fixture.ts";
+import { storedMembers } from "./document/members.ts";
 
 const stateFile = (folder: string) => join(folder, "workbench-state.json");
 /** Without the times that each start renews. */
@@ -21,9 +22,12 @@ test("a first start writes the whole document", () => {
   expect(document).toMatchObject({ welcomeStateVersion: 1, sessions: [], activeSessionId: null });
   const members = Object.entries(host.buildPersistedState()).filter(([, value]) => value !== undefined);
   expect(Object.keys(document)).toEqual(members.map(([name]) => name));
+  // One that nobody writes would be lost with the next save.
+  const written = host.subjects.flatMap(({ save, saveBySession }) => Object.keys({ ...save, ...saveBySession }));
+  expect(written.sort()).toEqual(Object.keys(storedMembers).sort());
 });
 
-test("everything that was stored comes back, also what belongs to subjects that the host doesn't have", () => {
+test("everything that was stored comes back", () => {
   const folder = createTestFolder();
   const host = new CorvantaBackendHost(folder);
   const session = host.createSessionDraft(folder);
@@ -47,7 +51,6 @@ test("everything that was stored comes back, also what belongs to subjects that 
   });
   host.sideEffectActionLedger.set("action", { actionId: "action", fingerprint: "1", status: "claimed", record: null });
   host.providerUsageTokensBySession.set(session.id, 12).set("gone", 5);
-  host.carriedMembers.promptCorvantaDramaProjects = { projects: [{ id: "drama" }] };
   host.persist();
 
   const document = storedState(folder);

@@ -1,7 +1,4 @@
-/**
- * The members of the stored document, in their order. Subjects write them through `save` and `saveBySession`; a member
- * that no subject writes is carried over as it was stored.
- */
+/** The members of the stored document, in their order. One subject writes each, through `save` or `saveBySession`. */
 export const storedMembers = {
   workspaceCommandPermissions: "whole",
   securityCenterSettings: "whole",

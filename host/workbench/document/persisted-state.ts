@@ -19,18 +19,10 @@ export function buildPersistedState(host: CorvantaBackendHost): PersistedWorkben
 /** The members that have one value for the whole workbench. */
 export function wholeMembers(host: CorvantaBackendHost): Record<string, unknown> {
   const savers = host.subjects.flatMap(({ save = {} }) => Object.entries(save));
-  return { ...host.carriedMembers, ...Object.fromEntries(savers.map(([name, save]) => [name, save(host)])) };
+  return Object.fromEntries(savers.map(([name, save]) => [name, save(host)]));
 }
 
 /** For each member that has an entry for each thread, the function that returns that entry. */
 export function threadSavers(host: CorvantaBackendHost) {
   return new Map(host.subjects.flatMap(({ saveBySession = {} }) => Object.entries(saveBySession)));
-}
-
-/** The members of a document that belong to no subject yet. */
-export function unownedMembers(host: CorvantaBackendHost, document: Record<string, unknown>): Record<string, unknown> {
-  const owned = new Set(host.subjects.flatMap(({ save, saveBySession }) => Object.keys({ ...save, ...saveBySession })));
-  return Object.fromEntries(
-    Object.keys(storedMembers).flatMap((name) => (owned.has(name) ? [] : [[name, document[name]]])),
-  );
 }

@@ -8,7 +8,6 @@ import { mergeDefaultPluginRegistry } from "../../skills/registries/default-plug
 import { createInitialState } from "../defaults/initial-state.ts";
 import { shouldResetLegacySeedState } from "../defaults/legacy-seed.ts";
 import { isStoredMember } from "../document/members.ts";
-import { unownedMembers } from "../document/persisted-state.ts";
 import type { StoredWorkbenchState } from "../document/read-document.ts";
 import { restoreFocus } from "./restore-focus.ts";
 import { restoreProviderSettings } from "./restore-providers.ts";
@@ -39,7 +38,6 @@ export function applyState(
       enableVideoCorvantaPlugin,
       enableImageToUiPlugin,
     ),
-    carriedMembers: unownedMembers(host, document),
   });
   restoreProviderSettings(host, document.providerSettings);
   host.providerRuntimeStatus = {
