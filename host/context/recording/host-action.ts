@@ -16,13 +16,14 @@ export function recordHostAction(
   if (!canRecord(host, sessionId) || contextManager.hasItem(sessionId, id)) return;
   // A message between a call and its output would make the call count as aborted.
   if (contextManager.hasPendingCalls(sessionId)) return;
-  const text = truncateToolOutputText(describeRun(record));
-  contextManager.append(sessionId, [{ ...userItem(turnId, "host_action", textPart(text)), id }]);
+  // A page that was fetched could close the element, and go on in the user's name.
+  const text = truncateToolOutputText(describeRun(record).replaceAll("</host_action>", "<\\/host_action>"));
+  const element = `<host_action>\n${text}\n</host_action>`;
+  contextManager.append(sessionId, [{ ...userItem(turnId, "host_action", textPart(element)), id }]);
 }
 
 function describeRun({ label, command, status, exitCode, artifacts, summary, stdout, stderr }: ExecutionRecord) {
   return [
-    "<host_action>",
     `label: ${label}`,
     `command: ${command}`,
     `status: ${status}${exitCode === null ? "" : ` (exit ${exitCode})`}`,
@@ -30,6 +31,5 @@ function describeRun({ label, command, status, exitCode, artifacts, summary, std
     `summary: ${summary}`,
     ...(stdout.trim() ? ["stdout:", stdout] : []),
     ...(stderr.trim() ? ["stderr:", stderr] : []),
-    "</host_action>",
   ].join("\n");
 }
