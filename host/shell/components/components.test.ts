@@ -1,6 +1,6 @@
 import { randomBytes } from "node:crypto";
 import { existsSync, mkdirSync, readdirSync, readFileSync, symlinkSync, utimesSync, writeFileSync } from "node:fs";
-import { join } from "node:path";
+import { dirname, join } from "node:path";
 import { expect, test, vi } from "vitest";
 import { type ArchiveEntries, packArchive, writeSignedCatalog } from "../../../dev/releases/components.ts";
 import { digestOf } from "../../../dev/releases/stand-in-releases.ts";
@@ -141,12 +141,9 @@ test("a silent download is given up, disposal ends all, and a later start tries 
   await startWith({}).ensure("slow", "on-demand");
 });
 
-test.for<[string, (runtime: string) => void]>([
-  ["evidence mismatch: bin/python", (runtime) => writeFileSync(join(runtime, "bin/python"), "BIN/PYTHON")],
-  ["undeclared file: bin/extra", (runtime) => writeFileSync(join(runtime, "bin/extra"), "")],
-  ["undeclared file: shortcut", (runtime) => symlinkSync("bin", join(runtime, "shortcut"))],
-])("an engine with an %s is refused and fetched once more", async ([refusal, damage]) => {
-  const { offer, startSigned, server, folder } = await openComponents();
+/** Offers an image-to-UI engine of three files. */
+async function openEngine() {
+  const components = await openComponents();
   const names = ["bin/python", "worker.py", "audit"];
   const descriptor = JSON.stringify({
     schemaVersion: 2,
@@ -164,19 +161,41 @@ test.for<[string, (runtime: string) => void]>([
   });
   const entries = Object.fromEntries(names.map((name) => [`payload/runtime/${name}`, name]));
   const runtimeDescriptor = { relativePath: "image-to-ui-runtime.json", ...digestOf(Buffer.from(descriptor)) };
-  offer(
+  components.offer(
     "screenshot-codegen",
     { ...entries, "payload/runtime/image-to-ui-runtime.json": descriptor },
     { runtimeDescriptor },
   );
+  const { folder, startSigned } = components;
   const setting = { ...target, isPackaged: true, appPath: folder, resourcesPath: folder };
-  const engine = createScreenshotCodegenComponentConfig({ ...setting, componentResources: startSigned() });
+  const startEngine = () => createScreenshotCodegenComponentConfig({ ...setting, componentResources: startSigned() });
+  return { ...components, startEngine };
+}
 
+test.for<[string, (runtime: string) => void]>([
+  ["evidence mismatch: bin/python", (runtime) => writeFileSync(join(runtime, "bin/python"), "BIN/PYTHON")],
+  ["undeclared file: bin/extra", (runtime) => writeFileSync(join(runtime, "bin/extra"), "")],
+  ["undeclared file: shortcut", (runtime) => symlinkSync("bin", join(runtime, "shortcut"))],
+])("an engine with an %s is refused and fetched once more", async ([refusal, damage]) => {
+  const { startEngine, server } = await openEngine();
+  const engine = startEngine();
   const paths = await engine.installRuntime();
   damage(paths.runtimePath);
   await expect(engine.inspectInstalledRuntime()).rejects.toThrow(refusal);
   expect(await Promise.all([engine.installRuntime(), engine.installRuntime()])).toEqual([paths, paths]);
   expect(server.asked).toHaveLength(2);
+});
+
+test("an engine whose folder lies behind a link is refused without being fetched again and again", async () => {
+  const { startEngine, server, folder, root } = await openEngine();
+  mkdirSync(join(folder, "elsewhere"));
+  mkdirSync(dirname(root), { recursive: true });
+  symlinkSync(join(folder, "elsewhere"), root);
+  const engine = startEngine();
+  for (let attempt = 0; attempt < 3; attempt++) {
+    await expect(engine.installRuntime()).rejects.toMatchObject({ code: "runtime_unavailable" });
+  }
+  expect(server.asked).toHaveLength(1);
 });
 
 test("the catalog's paths stay inside their folder", () => {

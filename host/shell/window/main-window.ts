@@ -12,15 +12,13 @@ import { mainPageAddress } from "./page-files.ts";
 import { answerScreenCapture } from "./screen-capture.ts";
 import { createMainWindowStatePersistence, loadMainWindowState } from "./window-state.ts";
 
-/** What others do when the window or its page changes; services that don't exist yet are left out. */
+/** What others do when the window or its page changes. */
 export interface MainWindowListeners {
   opened?(window: DesktopWindow): void;
   rendererReadyChanged?(ready: boolean): void;
   focusChanged?(focused: boolean): void;
   minimized?(): void;
-  moved?(): void;
   closing?(): void;
-  closed?(): void;
   /** The page that was shown no longer runs: it was reloaded or closed, or its process died. */
   pageGone?(): void;
   /** "main_window_created", "renderer_dom_ready" and "renderer_did_finish_load", for those who measure a start. */
@@ -123,8 +121,6 @@ export class MainWindow {
   private followWindow(window: DesktopWindow, disposePersistence: () => void): void {
     const { listeners, exit } = this.options;
     const focusChanged = (focused: boolean) => () => listeners?.focusChanged?.(focused);
-    window.resized.on(() => listeners?.moved?.());
-    window.moved.on(() => listeners?.moved?.());
     window.focused.on(focusChanged(true));
     window.restored.on(focusChanged(true));
     window.blurred.on(focusChanged(false));
@@ -139,7 +135,6 @@ export class MainWindow {
       if (this.window !== window) return;
       this.setRendererReady(false);
       this.window = undefined;
-      listeners?.closed?.();
     });
   }
 

@@ -1,5 +1,5 @@
 import { lstat } from "node:fs/promises";
-import { join } from "node:path";
+import { dirname, join } from "node:path";
 import type { MediaTools } from "../../../host-options.ts";
 import { type ComponentPolicy, IMAGE_TO_UI_CORE, IMAGE_TO_UI_VIDEO } from "../catalog/definition.ts";
 import type { ProgressListener } from "../install/install-job.ts";
@@ -117,6 +117,8 @@ async function installVerified<Paths>(
   try {
     return await verify(installation);
   } catch {
+    // Behind a link every download is refused alike, and none must follow the first.
+    await checkRuntimePath(dirname(installation.installationPath));
     await components.discard(installation);
     return verify(await components.ensure(...request));
   }
