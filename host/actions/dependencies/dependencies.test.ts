@@ -1,5 +1,6 @@
 import { expect, test } from "vitest";
 import type { CommandSuggestion } from "../../../shared/agent/command-suggestion.ts";
+import { folderWith } from "../../test-host.fixture.ts";
 import { recordOf, shellCommand } from "../commands.fixture.ts";
 import { ManagedPythonRuntime } from "../platform/managed-python.ts";
 import { classifyCommandExecutionRecord } from "../results/classify-outcome.ts";
@@ -10,7 +11,7 @@ import { buildPrerequisiteGuidance } from "./prerequisite-guidance.ts";
 import { extractPythonExecutableFromCommand } from "./python-in-command.ts";
 import { detectDependencyRepairPlan } from "./repair-plan.ts";
 
-test.each(["@scope", "./a", "/a", "C:/a", "file:a", "node:fs", "Upper", "a/../b", "-g", "a\\b", ""])(
+test.each(["@scope", "fs/promises", "./a", "/a", "C:/a", "file:a", "node:fs", "Upper", "a/../b", "-g", "a\\b", ""])(
   "%j is no package to install",
   (specifier) => expect(normalizeNodePackageName(specifier)).toBe(""),
 );
@@ -60,6 +61,19 @@ test.each<[CommandSuggestion, Partial<RunOutcome>, ManagedPythonRuntime, RegExp 
   expect(plan).toEqual(
     install && expect.objectContaining({ installSuggestion: expect.objectContaining(installSuggestion) }),
   );
+});
+
+test.each([
+  ["python3 a.py", "No module named 'utils.text'", false],
+  ["python3 a.py", "No module named 'docx'", true],
+  ["node a.js", "Cannot find module 'components/button'", false],
+  ["node a.js", "Cannot find module 'left-pad'", true],
+])("%s with %j offers an install: %s", (command, stderr, isOffered) => {
+  const project = folderWith({ "utils/text.py": "", "docx/report.docx": "", "src/components/button.ts": "" });
+  const suggestion = shellCommand(command);
+  const record = recordOf(suggestion, { stderr });
+  const plan = detectDependencyRepairPlan(record, suggestion, "thread", system, "/packages", project);
+  expect(plan !== null).toBe(isOffered);
 });
 
 test("Windows gets its own installer, and macOS a choice where there is one", () => {

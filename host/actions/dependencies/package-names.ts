@@ -1,5 +1,6 @@
 // From what a failed command says it misses to a name that can be installed. The output is not to be trusted: a name
 // that could be read as an option or a path comes out empty.
+import { isBuiltin } from "node:module";
 import { win32 } from "node:path";
 
 const pythonDistributions = new Map([
@@ -27,7 +28,7 @@ export function normalizePythonPackageName(moduleName: string): string {
 export function normalizeNodePackageName(specifier: string): string {
   const text = specifier.trim();
   const pieces = text.split("/");
-  if (text.includes("\\") || pieces.some((piece) => ["", ".", ".."].includes(piece))) return "";
+  if (isBuiltin(text) || text.includes("\\") || pieces.some((piece) => ["", ".", ".."].includes(piece))) return "";
   const [first = "", second = ""] = pieces;
   if (!first.startsWith("@")) return NODE_NAME_PIECE.test(first) ? first : "";
   return NODE_NAME_PIECE.test(first.slice(1)) && NODE_NAME_PIECE.test(second) ? `${first}/${second}` : "";

@@ -1,3 +1,5 @@
+import { readdirSync } from "node:fs";
+import { join, parse } from "node:path";
 import type { CommandSuggestion } from "../../../shared/agent/command-suggestion.ts";
 import type { ExecutionRecord } from "../../../shared/agent/execution-record.ts";
 import { hostPlatform } from "../../core/platform.ts";
@@ -27,10 +29,12 @@ export function detectDependencyRepairPlan(
   sessionId: string,
   managedPython: ManagedPythonRuntime,
   pythonPackagesRoot?: string | null,
+  projectPath?: string,
 ): DependencyRepairPlan | null {
   // An install that misses something would only lead to the next one.
   if (suggestion.id.startsWith("dependency-install")) return null;
   const outcome = classifyCommandExecutionResult(asBeforeClassification(record), suggestion);
+  if (projectPath && isOwnModule(outcome, managedPython, projectPath)) return null;
   const installSuggestion = installFor(outcome, suggestion, managedPython, pythonPackagesRoot);
   if (!installSuggestion) return null;
   return {
@@ -41,6 +45,31 @@ export function detectDependencyRepairPlan(
     installSuggestion,
     retrySuggestion: suggestion,
   };
+}
+
+/**
+ * A project's own "app" or "utils" is missing when a command runs in the wrong folder. The registries hold packages of
+ * such names too, which anybody may have put there.
+ */
+function isOwnModule(
+  { dependencyName = "", dependencyRuntime, moduleName }: OutcomeClassification,
+  managedPython: ManagedPythonRuntime,
+  projectPath: string,
+): boolean {
+  if (dependencyRuntime === "cli" || (moduleName && managedPython.packageForMissingModule(moduleName))) return false;
+  const [name] = moduleName?.split(".") ?? [dependencyName];
+  return [projectPath, join(projectPath, "src")].some((folder) =>
+    namesIn(folder).some((entry) => entry === name || parse(entry).name === name),
+  );
+}
+
+function namesIn(folder: string): string[] {
+  try {
+    return readdirSync(folder);
+  } catch {
+    // Few projects have a "src" folder.
+    return [];
+  }
 }
 
 /** Classifying replaces the summary and exit code by which a failed start is known. */

@@ -29,6 +29,7 @@ export async function offerDependencyRepair(
     sessionId,
     managedPythonRuntime,
     pythonPackagesRoot,
+    host.activeProject.path,
   );
   if (!plan) return null;
   const { installSuggestion: directSuggestion, ...question } = plan;
