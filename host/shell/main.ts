@@ -238,13 +238,13 @@ export async function startShell(desktop: DesktopRuntime, options: ShellOptions)
   });
   desktop.menus.setApplicationMenu(buildAppMenuTemplate(process.platform, mainWindow.sendMenuAction));
   application.secondStart.on(() => mainWindow.window?.focus());
-  application.activated.on(() => {
-    if (!mainWindow.window) void mainWindow.createWindow();
-  });
   await application.whenReady();
   // Or the page would start without a skill whose update a crash had interrupted.
   await host.skillManagement.recovered;
   await mainWindow.createWindow();
+  application.activated.on(() => {
+    if (!mainWindow.window) void mainWindow.createWindow();
+  });
   void components?.startBackgroundDownloads();
   tellOfUnreadableWorkbench(desktop, host).catch((error) =>
     writeDebugLog(`The notice of an unreadable workbench failed: ${error}`),

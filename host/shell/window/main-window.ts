@@ -4,6 +4,7 @@ import { sessionMembers } from "../../../bridge/channels/session.ts";
 import type { DesktopRuntime, DesktopWindow, RequestSender } from "../../../desktop/desktop-runtime.ts";
 import type { RuntimeEvent } from "../../../shared/session/progress/runtime-event.ts";
 import type { MenuAction } from "../../../shared/window/menu-action.ts";
+import { SingleFlight } from "../../core/single-flight.ts";
 import { openExternalUrl } from "../open-external-url.ts";
 import type { DesktopExit } from "../start/exit-intent.ts";
 import { installMacosWindowChromeBehavior } from "./macos-chrome.ts";
@@ -43,6 +44,7 @@ const readyWithin = 6_000;
 export class MainWindow {
   window: DesktopWindow | undefined;
   private rendererReady = false;
+  private readonly opening = new SingleFlight<void>();
   private readonly options: MainWindowOptions;
   private readonly pageAddress: string;
 
@@ -70,7 +72,12 @@ export class MainWindow {
   readonly sendMenuAction = (action: MenuAction): boolean =>
     this.sendToPage(desktopMembers.onMenuAction.channel, action);
 
-  async createWindow(): Promise<void> {
+  /** Asked again while the window is opening, as by a double click on the dock, it opens no second one. */
+  createWindow(): Promise<void> {
+    return this.opening.run(undefined, () => this.openWindow());
+  }
+
+  private async openWindow(): Promise<void> {
     const { desktop, platform, userStateRoot, writeDebugLog, listeners } = this.options;
     this.setRendererReady(false);
     const options = buildMainWindowOptions(platform, {
