@@ -3,6 +3,7 @@ import type { ConnectionTestResult } from "../../../shared/providers/connection-
 import type { WebToolSettings } from "../../../shared/providers/provider-settings.ts";
 import { isRecord } from "../../../shared/rules.ts";
 import type { WalletCredentials } from "../../velmora/stores/wallet-store.ts";
+import { fetchWithKey } from "../transport/http/keyed-fetch.ts";
 import {
   type RelayFailureReport,
   RelayUnavailableError,
@@ -59,12 +60,13 @@ export async function post(
   { label, headers, timeoutMs = 20_000, fetchImpl = fetch }: RelayRequest,
 ): Promise<Response> {
   try {
-    return await fetchImpl(relayBase(relay) + path, {
+    const request = {
       method: "POST",
       headers: { ...relayHeaders(relay), ...headers },
       body,
       signal: AbortSignal.timeout(timeoutMs),
-    });
+    };
+    return await fetchWithKey(relayBase(relay) + path, request, fetchImpl);
   } catch (error) {
     throw unavailable(label, relayRequestFailureCategory(error));
   }

@@ -100,6 +100,21 @@ test("the health of the relay is told, never thrown", async () => {
   expect(await relayHealthCheck({ relayBaseUrl: " / " })).toEqual({ ok: false, latencyMs: 0, error: "network" });
 });
 
+test("a redirect to another site gets neither the wallet's secret nor the token", async () => {
+  const other = await startStandInWeb();
+  other.answer("/status", json(credits));
+  answer("/moved", json(credits));
+  const status = () => relayPromptCorvantaCreditStatus(relay, wallet);
+  const redirect = (location: string) =>
+    answer("/prompt-corvanta/wallet/status", { status: 307, headers: { location } });
+  redirect("/relay/moved");
+  expect(await status()).toEqual(credits);
+  redirect(`${other.origin}/status`);
+  await expect(status()).rejects.toMatchObject({ statusCode: 307 });
+  expect(other.asked).toEqual([]);
+  await other.close();
+});
+
 test("credits are counted, added, reserved and settled", async () => {
   const at = (path: string, more: object) => answer(`/prompt-corvanta/${path}`, json({ ...credits, ...more }));
   at("wallet/status", {});
