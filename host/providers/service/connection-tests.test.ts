@@ -35,6 +35,14 @@ test.each([
   expect(gateway.asked[1]?.body).toMatchObject({ max_tokens: 1, messages: [{ role: "user", content: "ping" }] });
 });
 
+test("a site to which a mistyped address redirects doesn't get the key", async () => {
+  const other = await startStandInGateway();
+  gateway.scriptAnswers("/v1/models", { status: 301, headers: { location: `${other.origin}/v1/models` } });
+  const tested = await service.testConnection({ ...provider, kind: "anthropic-compatible" });
+  expect([tested, other.asked]).toEqual([{ ...reached(301), ok: false }, []]);
+  await other.close();
+});
+
 test("the relay is asked for its health, without the token", async () => {
   gateway.scriptAnswers("/health", { status: 204 });
   const relay = { relayBaseUrl: `${gateway.origin}/`, relayToken: "secret", enabled: true };

@@ -7,6 +7,7 @@ import { type Relay, relayHealthCheck } from "../relay/relay-request.ts";
 import { applyAnthropicAuthHeaders, structuredHeaders } from "../settings/provider-headers.ts";
 import { normalizeProviderConfig } from "../settings/provider-settings.ts";
 import { failureMessage } from "../transport/http/http-failure.ts";
+import { fetchWithKey } from "../transport/http/keyed-fetch.ts";
 import { chatCompletionsAddress, providerAddress } from "../wire/provider-address.ts";
 import type { ProviderService } from "./provider-service.ts";
 import { hasOpenAIStyle } from "./route-resolution.ts";
@@ -60,8 +61,9 @@ export async function runConnectionProbe(
   const latencyMs = () => Math.round(performance.now() - startedAt);
   try {
     const signal = AbortSignal.timeout(CONNECTION_TEST_TIMEOUT_MS);
-    const { status, body } = await testFetchImpl(address, { ...request, signal });
-    const result = { ok: status < 400, statusCode: status, latencyMs: latencyMs() };
+    const { status, body } = await fetchWithKey(address, { ...request, signal }, testFetchImpl);
+    // A redirect that comes back here leads to another site, which no request with the key follows.
+    const result = { ok: status < 300, statusCode: status, latencyMs: latencyMs() };
     body?.cancel().catch(() => {});
     return result;
   } catch (error) {

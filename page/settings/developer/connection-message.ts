@@ -7,6 +7,6 @@ export const failedCall: ConnectionTestResult = { ok: false, latencyMs: 0, error
 /** The host's own words are never shown, since they can hold the key. */
 export function formatConnectionTestMessage({ statusCode, latencyMs, error }: ConnectionTestResult): string {
   if (statusCode === undefined) return t(error === "timeout" ? "test.timeout" : "test.network");
-  if (statusCode < 400) return t("test.ok", { statusCode, latencyMs });
+  if (statusCode < 300) return t("test.ok", { statusCode, latencyMs });
   return t(statusCode === 401 || statusCode === 403 ? "test.key" : "test.address", { statusCode });
 }
