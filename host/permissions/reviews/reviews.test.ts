@@ -1,6 +1,6 @@
 import { randomUUID } from "node:crypto";
 import { globSync } from "node:fs";
-import { describe, expect, test } from "vitest";
+import { describe, expect, test, vi } from "vitest";
 import { refusal } from "../../../dev/gateway/answer.ts";
 import type { ApprovalRequest } from "../../../shared/approvals/approval-request.ts";
 import { eventually } from "../../../shared/eventually.fixture.ts";
@@ -191,6 +191,28 @@ describe("the prompt of an image", () => {
     const request = { sessionId, approvalId: review.id, editedText: "a cat", instruction: "make it a dog" };
     return { thread, revise: (change = {}) => host.reviseApprovalContent({ ...request, ...change }) };
   }
+
+  test("isn't kept from being decided by a prompt that was steered too late", async () => {
+    const thread = await startThread();
+    const { host, sessionId } = thread;
+    const { promise: heldUntil, resolve: release } = Promise.withResolvers<void>();
+    const tool = vi.spyOn(host, "executeProviderInfoToolCall").mockImplementationOnce(async ({ id }) => {
+      await heldUntil;
+      return { tool_use_id: id, content: "alpha" };
+    });
+    const calls = [calling("glob_search", { pattern: "*" }), calling("image_gen", { prompt: "a cat" })];
+    thread.gateway.scriptReplies({ toolCalls: calls.flatMap(({ toolCalls = [] }) => toolCalls) }, { text: "Noted." });
+    const enqueue = (prompt: string) => host.enqueuePrompt({ sessionId, mutationId: prompt, prompt, attachments: [] });
+    await enqueue("draw a cat");
+    await eventually(() => expect(tool).toHaveBeenCalled());
+    const { submissionId } = (await enqueue("make it green")).submission!;
+    host.steerQueuedSubmission({ sessionId, submissionId, mutationId: "steer" });
+    release();
+    await eventually(() => expect(thread.approval()?.kind).toBe("image_gen"));
+    await eventually(() => expect(host.getSessionInbox(sessionId).get(submissionId)?.steeringMessage).toBeUndefined());
+    await host.resolveApproval({ sessionId, approvalId: thread.approval()!.id, decision: "reject" });
+    await eventually(() => expect(thread.answer()).toBe("Noted."));
+  });
 
   test("is revised and goes on waiting, one message at a time", async () => {
     const { thread, revise } = await startRevision();
