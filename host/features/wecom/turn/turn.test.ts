@@ -137,9 +137,10 @@ describe("WeCom in a turn", { timeout: 90_000 }, () => {
   test("after a crash, the thread says that the write under way may have arrived", async () => {
     const run = await startAtCard();
     run.company.change({ faults: { "todo.delete": "hang" } });
-    void run.decide("approve");
+    const cutOff = expect(run.decide("approve")).rejects.toBe("host_disposed");
     await eventually(() => expect(run.company.calls("todo.delete")).toHaveLength(1));
     await run.restart();
+    await cutOff;
     const [receipt] = run.session().executionHistory;
     expect(receipt).toMatchObject({ status: "failed", summary: wecomUserMessage("WECOM_REMOTE_OUTCOME_UNKNOWN") });
   });
