@@ -24,7 +24,7 @@ import {
   withUncertainties,
 } from "./envelope.ts";
 import { withinHostLimits } from "./host-limits.ts";
-import { confirmedProposal, isShortReply } from "./read-reply.ts";
+import { confirmedProposal, isShortReply, UNCLEAR_REPLY } from "./read-reply.ts";
 
 export interface ChatTask {
   id: string;
@@ -135,8 +135,8 @@ function readReplies(start: Envelope, { messages }: ChatTask, objectiveId: strin
         provenance: provenance(prior.id, id),
       });
     } else if (isShortReply(reply)) {
-      const value = "Clarify the short confirmation.";
-      uncertainties.push({ id: itemId("uncertain", id), value, status: "uncertain", provenance: provenance(id) });
+      const status = "uncertain";
+      uncertainties.push({ id: itemId(status, id), value: UNCLEAR_REPLY, status, provenance: provenance(id) });
     } else if (id !== objectiveId) {
       envelope = appendItem(envelope, {
         id: itemId("constraint", content),

@@ -5,6 +5,9 @@ const letter = /^[abc]$/i;
 const agreement = /^(?:yes|ok|okay|好的|符合)$/i;
 const letteredOption = /(?<=^|[\s;])([abc])\.\s*(.*?)(?=[\s;]\s*[abc]\.|$)/gis;
 
+/** Stands in the context for a short reply that agrees to nothing certain. */
+export const UNCLEAR_REPLY = "Clarify the short confirmation.";
+
 export const isShortReply = (reply: string): boolean => letter.test(reply) || agreement.test(reply);
 
 /** The part of the assistant's message that the reply confirms; nothing when that is unclear. */

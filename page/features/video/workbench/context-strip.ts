@@ -14,6 +14,7 @@ import {
   setVideoCorvantaItemStatus,
   setVideoCorvantaObjectiveOverride,
 } from "../context/corrections.ts";
+import { UNCLEAR_REPLY } from "../context/read-reply.ts";
 import { editEnvelope } from "./envelope-edits.ts";
 import { enteredText, type Workbench } from "./panel-state.ts";
 import { smallButton } from "./small-button.ts";
@@ -116,7 +117,7 @@ function details(workbench: Workbench, envelope: Envelope): unknown {
       ({ id, value }) =>
         html`<div>
           <small>${t("uncertain")}</small>
-          <p>${value} <small>${t("fromTheTask")}</small></p>
+          <p>${value === UNCLEAR_REPLY ? t("unclearReply") : value} <small>${t("fromTheTask")}</small></p>
           ${smallButton(t("ignore"), () => change((held) => dismissVideoCorvantaUncertainty(held, id)))}
         </div>`,
     )}

@@ -108,6 +108,10 @@ export const t = defineTexts({
   role_font: { "zh-CN": "字体", "en-US": "Font" },
   role_other: { "zh-CN": "其他", "en-US": "Other" },
   uncertain: { "zh-CN": "待确认", "en-US": "To confirm" },
+  unclearReply: {
+    "zh-CN": "有一条简短的回复，看不出确认的是什么。",
+    "en-US": "A short reply doesn't say what it agrees to.",
+  },
   fromTheTask: { "zh-CN": "来自任务", "en-US": "From the task" },
   ignore: { "zh-CN": "本次忽略", "en-US": "Ignore this time" },
   omitted: { "zh-CN": "另有 {count} 项未展开", "en-US": "{count} more not shown" },

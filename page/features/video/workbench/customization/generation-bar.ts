@@ -2,6 +2,7 @@ import { html, nothing } from "lit-html";
 import { icon } from "../../../../controls/icon.ts";
 import type { ClipCustomizationDraft } from "../../clip/draft.ts";
 import { videoReelmarkProviderGenerationGate, videoReelmarkRuntimeGenerationGate } from "../../clip/gates.ts";
+import { t as handOffText } from "../../hand-off/texts.ts";
 import { renewEvidence } from "../envelope-edits.ts";
 import type { Workbench } from "../panel-state.ts";
 import { smallButton } from "../small-button.ts";
@@ -16,6 +17,7 @@ export function generationBar(workbench: Workbench, draft: ClipCustomizationDraf
   const obstacle =
     contentProblem(draft) ??
     [provider, engine].find((gate) => !gate.allowed)?.message ??
+    (state.contextEnvelope?.uncertainties.length ? handOffText("openQuestions") : undefined) ??
     (state.reconfirmationRequired ? t("contextChanged") : undefined);
   const problem = state.failure || obstacle;
   function back(): void {
