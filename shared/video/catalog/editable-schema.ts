@@ -1,11 +1,14 @@
 // Derives what the user may edit in a style from the content that its scene shows.
 import type { ClipCustomizationSchema, ClipFieldSchema } from "../clip-customization/schema.ts";
 import type { MotionFamily, SampleContent, StyleEntry } from "./family.ts";
-import { accentChoices, type Palette, paletteOf } from "./palettes.ts";
+import { accentChoices, paletteOf } from "./palettes.ts";
 import { AVATAR_GRID_STYLE_KEY } from "./style.ts";
 
 const FPS = 30;
 const AVATAR_GRID_FRAMES = 168;
+
+/** Their scenes draw each value in a colour of its own; the other charts draw all in the accent colour. */
+const STYLES_WITH_SERIES = ["ring-share", "ring-progress", "unit-dot-swarm-regroup"];
 
 /** A "line" token is plain text that starts a new line. */
 const TOKEN_KINDS = ["plain", "line", "keyword", "function", "string"];
@@ -21,7 +24,8 @@ export function buildEditableSchema(
     subtitle && textField("subtitle", "副标题", subtitle, false),
     items && listField(items),
     rows && rowsField(rows),
-    data && dataField(data, colors),
+    data &&
+      dataField(data, STYLES_WITH_SERIES.includes(key) ? [colors.accent, colors.second, colors.ink] : [colors.accent]),
     tokens && tokensField(tokens),
     pictures && slotsField(pictures, "图片", "image", "image"),
     screens && slotsField(screens, "截图", "screenshot", "ui_image"),
@@ -89,8 +93,7 @@ function rowsField(rows: NonNullable<SampleContent["rows"]>): ClipFieldSchema {
   };
 }
 
-function dataField(data: NonNullable<SampleContent["data"]>, { accent, second, ink }: Palette): ClipFieldSchema {
-  const colors = [accent, second, ink];
+function dataField(data: NonNullable<SampleContent["data"]>, colors: string[]): ClipFieldSchema {
   return {
     fieldId: "data",
     kind: "data_rows",
@@ -101,7 +104,7 @@ function dataField(data: NonNullable<SampleContent["data"]>, { accent, second, i
       label: `数据 ${index + 1}`,
       minValue: 0,
       maxValue: 99_999,
-      color: colors[index % colors.length]!,
+      color: colors.at(index) ?? colors.at(-1)!,
       sampleLabel,
       sampleValue,
     })),
