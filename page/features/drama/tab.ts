@@ -1,5 +1,6 @@
 import type { TargetOf } from "../../../shared/attention/records.ts";
 import { holdFocus } from "../../controls/floating/modal.ts";
+import { currentLanguage } from "../../texts/texts.ts";
 import type { Panel } from "../panel.ts";
 import { openPromptCorvantaDramaMaterialCreation } from "../prompt-studio/studio/drama-material.ts";
 import type { DramaAsset, DramaMaterialOrigin } from "../prompt-studio/studio/drama-studio.ts";
@@ -93,11 +94,18 @@ export function mount(root: HTMLElement, page: StudioPage, tools: HTMLElement): 
     }
   }
 
+  /** The screens take their words when they are built. */
+  let drawnIn = currentLanguage();
+
   page.vetoLeaving(() => (workspace.professionalController || workspace.dirty ? saveAndLeave() : true));
   return {
     async show() {
-      if (!workspace.isOpen) return openPromptCorvantaDramaProject(workspace);
-      // Elsewhere the user may have deleted or added what the studio shows, or changed the language.
+      if (!workspace.isOpen || drawnIn !== currentLanguage()) {
+        drawnIn = currentLanguage();
+        assets.dispose?.();
+        return openPromptCorvantaDramaProject(workspace);
+      }
+      // Elsewhere the user may have deleted or added what the studio shows.
       workspace.isOutdated = true;
       await refreshProjects(workspace).catch((error) => status(workspace, error));
       scheduleRefresh(workspace);
