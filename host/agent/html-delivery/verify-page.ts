@@ -1,10 +1,16 @@
 // A turn must not claim a finished web page whose stylesheets, scripts, images or fonts are missing.
 import { realpath } from "node:fs/promises";
 import { resolve } from "node:path";
+import type { Language } from "../../../shared/preferences/desktop-preferences.ts";
 import type { CorvantaBackendHost } from "../../corvanta-backend-host.ts";
 import type { HtmlDeliveryReport } from "./report.ts";
 
 export const MAX_VERIFIED_PAGES = 64;
+
+const tooManyPages: Record<Language, string> = {
+  "zh-CN": `本轮超过${MAX_VERIFIED_PAGES}个HTML页面，超出逐页核验范围，尚未完整验收。`,
+  "en-US": `the other pages of this turn, which wrote more than ${MAX_VERIFIED_PAGES}`,
+};
 
 export const isHtmlPath = (path: string): boolean => /\.html?$/i.test(path);
 
@@ -25,7 +31,7 @@ export async function inspectHtmlDeliveries(
       status: "unverified",
       missingLocal: [],
       externalReferences: [],
-      unresolvedReferences: ["本轮超过64个HTML页面，超出逐页核验范围，尚未完整验收。"],
+      unresolvedReferences: [tooManyPages[host.preferences.language]],
     });
   }
   return reports;
