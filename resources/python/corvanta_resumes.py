@@ -67,7 +67,9 @@ def sibling(csv_path, ending):
 
 @contextlib.contextmanager
 def replacing(path, **options):
-    """Puts the new file in place whole. A link that waits under its name is replaced, not followed."""
+    """Puts the new file in place whole, and never writes to where a link of its name leads."""
+    if os.path.islink(path):
+        sys.exit(f"A link is in the place of the report, so it was not written: {path}")
     temporary = f"{path}.{uuid.uuid4()}.tmp"
     try:
         with open(temporary, "x", **options) as file:

@@ -6,6 +6,7 @@ import {
   readlinkSync,
   statSync,
   symlinkSync,
+  utimesSync,
   writeFileSync,
 } from "node:fs";
 import { join } from "node:path";
@@ -119,10 +120,13 @@ describe("copying and moving", () => {
       },
     });
 
-    test("copies, verifies and then deletes", async () => {
+    test("copies, verifies and then deletes, and keeps the times of the files", async () => {
       const { at, read, names, transfer } = workspace();
+      for (const path of ["a.txt", "tree/deep/b.txt"]) utimesSync(at(path), 1, 1);
       await transfer("move_directory", "tree", "moved", { operations: onAnotherVolume(at("tree")) });
-      expect([names(), read("moved/link")]).toEqual([["a.txt", "moved"], "b"]);
+      await transfer("move_file", "a.txt", "b.txt", { operations: onAnotherVolume(at("a.txt")) });
+      expect([names(), read("moved/link")]).toEqual([["b.txt", "moved"], "b"]);
+      expect(["b.txt", "moved/deep/b.txt"].map((path) => statSync(at(path)).mtimeMs)).toEqual([1000, 1000]);
     });
 
     test("deletes nothing that was changed while it was copied", async () => {

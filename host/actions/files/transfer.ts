@@ -1,5 +1,5 @@
 // Copies and moves. None replaces what is there, and none leaves half a destination behind.
-import { copyFile, cp, lstat, mkdir, mkdtemp, readlink, rename, rm, stat } from "node:fs/promises";
+import { copyFile, cp, lstat, mkdir, mkdtemp, readlink, rename, rm, stat, utimes } from "node:fs/promises";
 import { basename, dirname, isAbsolute, join } from "node:path";
 import type { ExecutionArtifact } from "../../../shared/agent/execution-record.ts";
 import type { FileTransferPlan } from "../../agent/side-effects/filesystem-action-plan.ts";
@@ -17,7 +17,8 @@ export interface FileOperations {
 
 export const fileOperations: FileOperations = {
   copyFile,
-  copyDirectory: (source, destination) => cp(source, destination, { recursive: true, verbatimSymlinks: true }),
+  copyDirectory: (source, destination) =>
+    cp(source, destination, { recursive: true, verbatimSymlinks: true, preserveTimestamps: true }),
   rename,
 };
 
@@ -93,5 +94,7 @@ async function stageFile(source: string, staging: string, { operations }: Transf
   await operations.copyFile(source, staged);
   const [original, copy] = await Promise.all([hashFile(source), hashFile(staged)]);
   if (original.sha256 !== copy.sha256) throw new Error(`File verification failed for the copy of ${source}.`);
+  const { atime, mtime } = await stat(source);
+  await utimes(staged, atime, mtime);
   return staged;
 }

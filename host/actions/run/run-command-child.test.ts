@@ -126,8 +126,6 @@ test.each([
 ])("a school ranking follows the folder's table %j and guesses no rank", async (table, rows, warning) => {
   const folder = folderWith({ ...resumes, ...(table && { "school-rankings.csv": table }) });
   const outputPath = join(folder, "ranked.csv");
-  const elsewhere = folderWith({ profile: "mine" });
-  symlinkSync(join(elsewhere, "profile"), join(folder, "ranked-raw.csv"));
   const { start } = await prepare(
     buildLocalActionCommand({ type: "resume-school-ranking", sourcePath: folder, outputPath }),
   );
@@ -135,5 +133,14 @@ test.each([
   const written = readFileSync(outputPath, "utf8").trim().split("\r\n").slice(1);
   expect(written.map((row) => row.split(",", 3).join())).toEqual(rows);
   expect(readFileSync(join(folder, "ranked-raw.csv"), "utf8")).toContain("Lakeside University");
+});
+
+test("a scan doesn't write its report through a link that came with the resumes", async () => {
+  const [folder, elsewhere] = [folderWith(resumes), folderWith({ profile: "mine" })];
+  symlinkSync(join(elsewhere, "profile"), join(folder, "java-evidence.json"));
+  const outputPath = join(folder, "java.csv");
+  const intent = { type: "scan-pdf-directory", sourcePath: folder, searchQuery: "java", outputPath } as const;
+  const { start } = await prepare(buildLocalActionCommand(intent));
+  expect(await start()).toMatchObject({ status: "failed", stderr: expect.stringContaining("A link is in the place") });
   expect(readFileSync(join(elsewhere, "profile"), "utf8")).toBe("mine");
 });
