@@ -7,6 +7,7 @@ import { hostPlatform } from "../core/platform.ts";
 import type { StandIns } from "../core/stand-ins.ts";
 import { createAppStorageLayout, resolveLocalAppRoot } from "../core/storage/app-storage-layout.ts";
 import { createSecretBox } from "../core/storage/secret-box.ts";
+import { inPlainWords } from "../core/storage/storage-failure.ts";
 import { CorvantaBackendHost } from "../corvanta-backend-host.ts";
 import { createVelmoraCredentialStore } from "../velmora/stores/credential-store.ts";
 import { createPromptCorvantaWalletStore } from "../velmora/stores/wallet-store.ts";
@@ -224,7 +225,8 @@ export async function startShell(desktop: DesktopRuntime, options: ShellOptions)
   updates = initializeDesktopUpdateService(releases, desktop.installer, createRestartHooks(host, mainWindow, exit));
   desktop.power.resumed.on(() => updates.notifyConnectivityRestored());
 
-  answerPageRequests(createRequestDoor(desktop.requests, mainWindow.isTrusted), {
+  const explain = (error: unknown) => inPlainWords(error, host.preferences.language);
+  answerPageRequests(createRequestDoor(desktop.requests, mainWindow.isTrusted, explain), {
     desktop,
     host,
     mainWindow,

@@ -2,6 +2,7 @@ import { expect, test, vi } from "vitest";
 import { request, signal } from "../../../bridge/members.ts";
 import { pack } from "../../../desktop/checkout/pages/parcel.ts";
 import { createRequestChannels } from "../../../desktop/checkout/pages/request-channels.ts";
+import { inPlainWords } from "../../core/storage/storage-failure.ts";
 import { createRequestDoor } from "./register.ts";
 
 const table = { rename: request<[name: string], string>("a:rename"), ready: signal<[]>("a:ready") };
@@ -27,6 +28,17 @@ test("a feature can refuse in a form of its own", async () => {
   const handlers = { rename: () => "", ready() {} };
   createRequestDoor(channels, () => false).answer(table, handlers, () => ({ ok: false }));
   await expect(answer(ownPage, "a:rename", ["x"])).resolves.toEqual({ value: pack({ ok: false }) });
+});
+
+test("a full disk is told in plain words, and another failure in its own", async () => {
+  const { channels, answer } = createRequestChannels();
+  const explain = (error: unknown) => inPlainWords(error, "en-US");
+  const failures = [Object.assign(new Error("ENOSPC: no space left on device, write"), { code: "ENOSPC" }), "No room"];
+  const handlers = { rename: () => Promise.reject(failures.shift()), ready() {} };
+  createRequestDoor(channels, () => true, explain).answer(table, handlers);
+  const full = { failure: "Error: The disk is full. Free some space and try again." };
+  await expect(answer(ownPage, "a:rename", ["x"])).resolves.toEqual(full);
+  await expect(answer(ownPage, "a:rename", ["x"])).resolves.toEqual({ failure: "Error: No room" });
 });
 
 test("a member without its handler is noticed at the start", () => {

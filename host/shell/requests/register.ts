@@ -5,9 +5,11 @@ import { failWith, type Refusal, type RequestDoor } from "../../core/request-doo
 
 const unauthorized = failWith("Unauthorized renderer");
 
+/** `explain` puts a failure into words for the user. */
 export function createRequestDoor(
   requests: DesktopRuntime["requests"],
   isTrusted: (sender: RequestSender) => boolean,
+  explain = (error: unknown) => error,
 ): RequestDoor {
   const opened = new Set<string>();
   function open(member: Member, handler: (...args: unknown[]) => unknown, refuse: Refusal): void {
@@ -15,7 +17,14 @@ export function createRequestDoor(
     // Each request is a piece of work of its own, which may not write into the turn of another.
     const act = (...args: unknown[]) => executionOwnerContext.run({}, handler, ...args);
     if (member.kind === "request") {
-      requests.handle(member.channel, (sender, ...args) => (isTrusted(sender) ? act(...args) : refuse()));
+      requests.handle(member.channel, async (sender, ...args) => {
+        if (!isTrusted(sender)) return refuse();
+        try {
+          return await act(...args);
+        } catch (error) {
+          throw explain(error);
+        }
+      });
     }
     if (member.kind === "signal") {
       requests.listen(member.channel, (sender, ...args) => {
