@@ -20,7 +20,7 @@ export function mountSection(
     render: () => void draw(section(), root),
     refreshWorkbench: async () => true,
     setRuntimeError(lead, error) {
-      state.lastError = { lead, reason: errorReason(error) };
+      state.lastError = { lead, reason: errorReason(error), unsentText: "" };
     },
     clearRuntimeError,
   };

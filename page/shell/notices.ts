@@ -4,14 +4,15 @@ import { translated } from "../texts/fixed-texts.ts";
 import { t } from "../texts/shell-texts.ts";
 import { el } from "./elements.ts";
 import { state } from "./state.ts";
+import { copyWithNotice } from "./system.ts";
 
 export { showToast } from "../controls/floating/toasts.ts";
 export { errorReason };
 
 /** Shows what failed above the conversation; `lead` says what was tried. The caller renders. */
-export function setRuntimeError(lead: string, error: unknown): void {
+export function setRuntimeError(lead: string, error: unknown, unsentText = ""): void {
   console.error(`${lead}:`, error);
-  state.lastError = { lead, reason: errorReason(error) };
+  state.lastError = { lead, reason: errorReason(error), unsentText };
 }
 
 export function clearRuntimeError(): void {
@@ -29,6 +30,12 @@ export function drawErrorNotice(): void {
     error &&
       html`<i class="ri-error-warning-line" aria-hidden="true"></i>
         <p><strong>${translated(error.lead)}</strong> <span>${error.reason}</span></p>
+        ${
+          error.unsentText &&
+          html`<button type="button" class="button small" @click=${() => copyWithNotice(error.unsentText)}>
+            ${t("copyUnsent")}
+          </button>`
+        }
         <button
           type="button"
           class="icon-button small"

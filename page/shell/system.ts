@@ -1,7 +1,7 @@
 // What the user has the system do; when that fails, a notice says so.
 
+import { showToast } from "../controls/floating/toasts.ts";
 import { t } from "../texts/shell-texts.ts";
-import { showToast } from "./notices.ts";
 
 /** False when the system didn't take the text. */
 export async function copyToClipboard(text: string): Promise<boolean> {

@@ -40,6 +40,7 @@ export const frameTexts = {
   cancel: { "zh-CN": "取消", "en-US": "Cancel" },
   close: { "zh-CN": "关闭", "en-US": "Close" },
   dismiss: { "zh-CN": "知道了", "en-US": "Dismiss" },
+  copyUnsent: { "zh-CN": "复制原文", "en-US": "Copy your text" },
 
   copied: { "zh-CN": "已复制", "en-US": "Copied" },
   copyFailed: { "zh-CN": "无法复制到剪贴板", "en-US": "Could not copy to the clipboard" },

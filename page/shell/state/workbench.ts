@@ -24,6 +24,8 @@ import type { WorkspaceContext } from "../../../shared/workspace/workspace-conte
 export interface RuntimeError {
   lead: string;
   reason: string;
+  /** What the user wrote, where the notice is the only place that still has it. */
+  unsentText: string;
 }
 
 /** The host's own records as it last told them. */

@@ -92,12 +92,12 @@ export async function handleWecomAuthorizationReply(approval: ApprovalRequest, t
     await refreshAfterChange();
     return true;
   } catch (error) {
-    if (!isViewedSession(sessionId)) return false;
+    const isHere = isViewedSession(sessionId);
     // The form with the text goes with its approval.
-    if (!isPending(approval) || getComposerText().trim() === "") addToComposerText(text);
-    setRuntimeError(t("notSent"), error);
+    if (isHere && (!isPending(approval) || getComposerText().trim() === "")) addToComposerText(text);
+    setRuntimeError(t("notSent"), error, isHere ? "" : text);
     return false;
   } finally {
-    if (isViewedSession(sessionId)) render();
+    render();
   }
 }

@@ -95,7 +95,7 @@ test.each<[string, () => unknown]>([
   meanwhile();
   fail();
   await sent;
-  expect([getComposerText(), state.lastError?.reason]).toEqual(["", "offline"]);
+  expect([getComposerText(), state.lastError]).toMatchObject(["", { reason: "offline", unsentText: "Run the tests" }]);
 });
 
 test("a prompt that waits for a slot says that other threads need an approval", async () => {

@@ -82,9 +82,8 @@ async function sendDraft(session: Session, text: string): Promise<void> {
     if (contentReview) acknowledgeContentReviewAnswer(contentReview);
   } catch (error) {
     if (opensTurn) withdrawOpeningPrompt(session.id);
-    restoreSubmittedDraft();
     // Told in whatever thread the user is by now: nothing else says that the prompt is lost.
-    setRuntimeError(t("notSent"), error);
+    setRuntimeError(t("notSent"), error, restoreSubmittedDraft() ? "" : text);
   }
   syncViewingSessionOperation();
   render();

@@ -11,8 +11,8 @@ export interface SubmittedDraft {
   attachments: PromptAttachmentSnapshot[];
   expert: ExpertSelection | null;
   workspacePath: string;
-  /** Puts the draft back, but only into an untouched composer that still means the same. */
-  restoreSubmittedDraft(): void;
+  /** Puts the draft back, but only into an untouched composer that still means the same; otherwise returns false. */
+  restoreSubmittedDraft(): boolean;
 }
 
 /** What must not change between sending a draft and getting it back. */
@@ -34,10 +34,10 @@ export function takeDraft(sessionId: string): SubmittedDraft {
   setComposerText("");
   const context = draftContext();
 
-  function restoreSubmittedDraft(): void {
+  function restoreSubmittedDraft(): boolean {
     const chosenExpert = state.activeComposerExpert;
-    if (draftContext() !== context || !isComposerEmpty() || state.videoReelmarkPendingContinuation) return;
-    if (chosenExpert && canonicalJson(chosenExpert) !== canonicalJson(expert)) return;
+    if (draftContext() !== context || !isComposerEmpty() || state.videoReelmarkPendingContinuation) return false;
+    if (chosenExpert && canonicalJson(chosenExpert) !== canonicalJson(expert)) return false;
     const skill = findConversationSkill(skillId);
     state.composerAttachments = attachments;
     state.activeComposerSkillId = skill?.id ?? null;
@@ -46,6 +46,7 @@ export function takeDraft(sessionId: string): SubmittedDraft {
     state.videoReelmarkPendingContinuation = continuation;
     setComposerText(text);
     neighbours.restoreSelection(selection);
+    return true;
   }
   return { attachments, expert, workspacePath: draftWorkspacePath(), restoreSubmittedDraft };
 }
