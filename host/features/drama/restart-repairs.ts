@@ -15,19 +15,29 @@ export function repairInterruptedDrama(host: CorvantaBackendHost): void {
   if (repaired.length > 0) host.schedulePersist();
 }
 
+/** True while something is under way that a restart would cut off. */
+export const isDramaInterruptible = (host: CorvantaBackendHost): boolean =>
+  host.promptCorvantaDramaProjects.projects.some((project) =>
+    Object.values(cutOff(project)).some(({ length }) => length),
+  );
+
 /** Returns true if something of the project was interrupted. */
 function repairProject(project: DramaProjectDocument, updatedAt: string): boolean {
-  const tasks = project.authoringTasks?.filter(({ status }) => status === "running") ?? [];
+  const { tasks, nodes, logs } = cutOff(project);
   for (const task of tasks) Object.assign(task, { status: "failed", updatedAt, errorMessage: AUTHORING_INTERRUPTED });
 
   // The job and its paid task stay, so that an image that was delivered still finds its node.
-  const nodes = project.canvas?.nodes.filter(({ status }) => isDramaGenerationUnderWay(status)) ?? [];
   for (const node of nodes) Object.assign(node, { status: "failed", errorMessage: UNCONFIRMED_IMAGE });
 
-  const logs =
-    project.generationLogs?.filter(
-      ({ type, status }) => (type === "image" || type === "delivery") && isDramaGenerationUnderWay(status),
-    ) ?? [];
   for (const entry of logs) Object.assign(entry, { status: "failed", updatedAt, errorMessage: WORK_INTERRUPTED });
   return tasks.length + nodes.length + logs.length > 0;
 }
+
+/** What of a project doesn't go on after a restart. */
+const cutOff = ({ authoringTasks = [], canvas, generationLogs = [] }: DramaProjectDocument) => ({
+  tasks: authoringTasks.filter(({ status }) => status === "running"),
+  nodes: canvas?.nodes.filter(({ status }) => isDramaGenerationUnderWay(status)) ?? [],
+  logs: generationLogs.filter(
+    ({ type, status }) => (type === "image" || type === "delivery") && isDramaGenerationUnderWay(status),
+  ),
+});

@@ -6,6 +6,7 @@ import type { PromptCorvantaDramaProjectState } from "../../../shared/drama/proj
 import type { Subject } from "../../subject.ts";
 import * as operations from "./operations.ts";
 import { answerDramaRequests } from "./requests.ts";
+import { isDramaInterruptible } from "./restart-repairs.ts";
 import { restoreDrama, storedDramaProjects } from "./stored-drama.ts";
 
 export interface DramaState {
@@ -39,4 +40,6 @@ export const drama: Subject<DramaState, typeof operations> = {
   },
   restore: restoreDrama,
   answer: answerDramaRequests,
+  busy: (host) =>
+    isDramaInterruptible(host) && { "zh-CN": "短剧正在制作", "en-US": "A short drama is being worked on" },
 };

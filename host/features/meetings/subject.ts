@@ -12,6 +12,8 @@ export interface MeetingsState {
   readonly meetingRecordings: MeetingRecordingStore;
   readonly meetingLibrary: MeetingLibraryStore;
   readonly appendMeetingDiagnostic: MeetingLog;
+  /** The folders of the meetings that are being transcribed. */
+  readonly meetingTranscriptions: Set<string>;
 }
 
 const operations = { transcribeMeetingRecording, transcribeMeetingLiveChunk, summarizeMeetingSource };
@@ -26,6 +28,7 @@ function createMeetingsState({ storageRoot, options: { storageLayout } }: Corvan
       recordings.isRecordingInto(meetingDir),
     ),
     appendMeetingDiagnostic: log,
+    meetingTranscriptions: new Set(),
   };
 }
 
@@ -33,5 +36,7 @@ export const meetings: Subject<MeetingsState, typeof operations> = {
   operations,
   createState: createMeetingsState,
   answer: answerMeetingRequests,
+  busy: ({ meetingTranscriptions }) =>
+    meetingTranscriptions.size > 0 && { "zh-CN": "正在转写会议录音", "en-US": "A meeting is being transcribed" },
   dispose: { others: ({ meetingRecordings }) => void meetingRecordings.closeAll() },
 };

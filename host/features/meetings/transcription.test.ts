@@ -27,11 +27,16 @@ test("a later segment that fails twice keeps the earlier ones, shifted to their 
   }
   store.finalize({ recordingId, durationMs: 3_723_000 });
   let [requests, allowed] = [0, 2];
-  cloudflare.behaviour.before = (path) =>
-    path.includes("/run/") && ++requests > allowed ? refusal(429, 3036, "Limit") : undefined;
+  const longWork = () => host.getDesktopUpdateInstallActivity().unsafeBackgroundTasks;
+  cloudflare.behaviour.before = (path) => {
+    if (!path.includes("/run/")) return;
+    expect.soft(longWork()).toEqual(["正在转写会议录音"]);
+    return ++requests > allowed ? refusal(429, 3036, "Limit") : undefined;
+  };
 
   const { transcriptPath, vttPath, partial } = succeeded(await host.transcribeMeetingRecording({ meetingDir }));
   expect([partial, requests]).toEqual([true, 4]);
+  expect(longWork()).toEqual([]);
   expect(readFileSync(transcriptPath, "utf8")).toContain(
     "- 时长: 1:02:03\n- 语言: 自动检测\n\n**[00:00]** 周五上线\n\n**[10:00]** 周五上线\n\n> ⚠ 第 3 段起转写失败：转写请求失败（HTTP 429）：请求过于频繁",
   );

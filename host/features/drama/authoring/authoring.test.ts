@@ -144,11 +144,14 @@ test.each<[string, Parameters<Awaited<ReturnType<typeof start>>["gateway"]["scri
   expect(live().authoringTasks![0]).toMatchObject({ status: "failed", errorMessage: expect.stringContaining(message) });
 });
 
-test("the end of the host ends the writing, which the next start marks", async () => {
+test("an update waits for the writing, and the end of the host ends it, which the next start marks", async () => {
   const { host, gateway, projectId, live } = await start();
+  const longWork = () => host.getDesktopUpdateInstallActivity().unsafeBackgroundTasks;
+  expect(longWork()).toEqual([]);
   gateway.scriptReplies(answering("", { heldUntil: new Promise(() => {}) }));
   const refining = host.refinePromptCorvantaDramaScript({ projectId });
   await expect.poll(() => gateway.modelRequests.length).toBe(1);
+  expect(longWork()).toEqual(["短剧正在制作"]);
   host.dispose();
   await expect(refining).rejects.toThrow("AI创作已中断，请重试。");
   expect(live().authoringTasks).toMatchObject([{ status: "running" }]);

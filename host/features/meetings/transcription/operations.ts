@@ -31,6 +31,7 @@ export async function transcribeMeetingRecording(
     host.options.sendToPage?.(meetingMembers.onMeetingTranscribeProgress.channel, { meetingDir, ...progress });
   const noSegment = { segmentIndex: 0, segmentCount: 0 };
   log("transcribe_start", { meetingDir, language });
+  host.meetingTranscriptions.add(meetingDir);
   try {
     const folder = requireMeetingDir(host.meetingLibrary.root, meetingDir);
     await speechService(host);
@@ -48,6 +49,8 @@ export async function transcribeMeetingRecording(
       report({ ...noSegment, phase: "error", error });
       log("transcribe_error", { meetingDir, error });
     });
+  } finally {
+    host.meetingTranscriptions.delete(meetingDir);
   }
 }
 
