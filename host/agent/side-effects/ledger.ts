@@ -62,7 +62,10 @@ export async function settleSideEffect(
   record: ExecutionRecord,
 ): Promise<void> {
   const status = record.status === "completed" ? "completed" : "recovery_required";
-  host.sideEffectActionLedger.set(identity.actionId, { ...identity, status, record });
+  // The ledger outlives the thread, whose deletion must take the lines of its files along.
+  const artifacts = record.artifacts.map(({ diff, ...artifact }) => artifact);
+  const receipt = { ...record, artifacts, resultSummary: null };
+  host.sideEffectActionLedger.set(identity.actionId, { ...identity, status, record: receipt });
   await host.saved();
 }
 

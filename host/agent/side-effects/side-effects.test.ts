@@ -89,6 +89,14 @@ describe("the ledger", () => {
     return { replayed: false, record };
   }
 
+  test("keeps no lines of the files, since it outlives their thread", async () => {
+    const { record } = await write("one");
+    const plans = plansFor({ type: "write_file", ...file("a.txt", "one") })!;
+    const artifacts = record.artifacts.map((artifact) => ({ ...artifact, diff: "+secret" }));
+    await settleSideEffect(host, durableSideEffectIdentity("session", "turn:1", plans), { ...record, artifacts });
+    expect(JSON.stringify([...host.sideEffectActionLedger])).not.toContain("secret");
+  });
+
   test("answers a repeated write of the turn with its outcome, and runs it in another turn", async () => {
     const first = await write("one");
     expect(await write("one")).toEqual({ replayed: true, record: first.record });
@@ -124,7 +132,7 @@ describe("the ledger", () => {
     const identity = durableSideEffectIdentity("session", "turn:1", plans);
     const failure = { ...record, status: "failed" as const, finishedAt: "2026-01-02T00:00:00.000Z" };
     await settleSideEffect(host, identity, failure);
-    expect(await claimSideEffect(host, identity, suggestion, plans, "2026-01-01T00:00:00.000Z")).toBe(failure);
+    expect(await claimSideEffect(host, identity, suggestion, plans, "2026-01-01T00:00:00.000Z")).toEqual(failure);
     expect(await claimSideEffect(host, identity, suggestion, plans, "2026-01-03T00:00:00.000Z")).toBeNull();
   });
 
