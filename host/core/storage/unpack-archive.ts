@@ -4,6 +4,9 @@ import { mkdir, readdir, readlink, realpath } from "node:fs/promises";
 import { isAbsolute, posix, resolve, sep } from "node:path";
 import type { ReadEntry } from "tar";
 
+/** The reader unpacks each piece in one step, during which the host stands still. Its own pieces have 16 MB. */
+const READ_BYTES = 64 * 1024;
+
 export interface UnpackOptions {
   /** Begins each refusal: "Video runtime" gives "Video runtime archive contains an unsafe path: …". */
   name: string;
@@ -31,6 +34,7 @@ export async function unpackTarGz(file: string, destination: string, options: Un
     file,
     gzip: true,
     strict: true,
+    maxReadSize: READ_BYTES,
     onReadEntry(entry) {
       problem ??= problemOf(entry);
     },
@@ -43,6 +47,7 @@ export async function unpackTarGz(file: string, destination: string, options: Un
     cwd: destination,
     gzip: true,
     strict: true,
+    maxReadSize: READ_BYTES,
     preserveOwner: false,
     filter(path) {
       if (!isSafePath(path, options)) problem ??= refusals(options).unsafePath(path);
