@@ -12,7 +12,7 @@ import { resolveVideoReelmarkSubmissionRoute } from "./hand-off/submission-route
 
 export function startVideo(page: PageServices): void {
   /** The draft stays in the composer, so that closing the workbench loses nothing. */
-  async function openForDraft(focus: string): Promise<void> {
+  async function openForDraft(prompt: string): Promise<void> {
     await page.ensureThread();
     const sessionId = page.viewedSessionId();
     const [session, panel] = await Promise.all([
@@ -20,7 +20,7 @@ export function startVideo(page: PageServices): void {
       page.load("plugin-video-corvanta"),
     ]);
     if (session && page.viewedSessionId() === sessionId)
-      await panel.openForTask(session, focus, state.composerAttachments);
+      await panel.openForTask(session, prompt, state.composerAttachments);
   }
 
   joinComposer({
@@ -36,8 +36,7 @@ export function startVideo(page: PageServices): void {
       });
       if (route.bypassWorkbench) return { ...composed, prompt: route.providerShortcutPrompt };
       if (!skillId || !isVideoSkillId(skillId)) return composed;
-      const focus = displayPrompt.replace(/^\S+\s*/, "");
-      openForDraft(focus).catch((error: unknown) => page.reportError("Failed to open the panel", error));
+      openForDraft(displayPrompt).catch((error: unknown) => page.reportError("Failed to open the panel", error));
       return null;
     },
   });

@@ -36,13 +36,15 @@ export interface ChatTask {
   videoCorvantaContext?: Session["videoCorvantaContext"];
 }
 
+/** `prompt` is what the user wrote when opening the workbench; it may be nothing but the call of the skill. */
 export function collectTaskVideoCorvantaContext(
   chat: ChatTask,
-  rawFocus: string,
+  prompt: string,
   invocationAttachments: readonly ContextAttachment[] = [],
 ): VideoCorvantaContextCollection {
-  const session = withPlainWishes(chat);
-  const focus = text(rawFocus);
+  const objective = parseEnvelope(chat.videoCorvantaContext)?.objective?.value;
+  const session = withPlainWishes(chat, objective);
+  const focus = text(wishIn(prompt, objective));
   const attachments = [...invocationAttachments, ...(session.attachmentMemory ?? [])];
   const invoked = new Set(invocationAttachments.map(({ id }) => id));
   const records = [...textRecords(session, focus), ...attachmentRecords(attachments, invoked)];
@@ -58,8 +60,7 @@ export function collectTaskVideoCorvantaContext(
 }
 
 /** Otherwise the prompt of an earlier video, with its style, would count as what the user wants now. */
-function withPlainWishes(chat: ChatTask): ChatTask {
-  const objective = parseEnvelope(chat.videoCorvantaContext)?.objective?.value;
+function withPlainWishes(chat: ChatTask, objective: string | undefined): ChatTask {
   return {
     ...chat,
     title: wishIn(chat.title),

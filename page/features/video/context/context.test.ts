@@ -31,9 +31,15 @@ test.each([
 test("another attempt in the same chat aims at the whole goal of the last", () => {
   const goal = "A launch video that shows every room of the new house, and its garden. ".repeat(2).trim();
   const { envelope } = freezeAvatarGrid(collectDirectVideoCorvantaContext({ intent: goal }).envelope);
-  const prompt = buildVideoReelmarkVisibleContinuationPrompt(goal, avatarGrid);
-  const chat = { ...chatOf(`/clip-corvanta ${prompt}`), videoCorvantaContext: envelope };
-  expect(collectTaskVideoCorvantaContext(chat, "").envelope.objective?.value).toBe(goal);
+  const prompt = `/clip-corvanta ${buildVideoReelmarkVisibleContinuationPrompt(goal, avatarGrid)}`;
+  // The prompt was sent, or its thread was left before that and it waits without its selection.
+  for (const [sent, draft] of [
+    [[prompt], "/clip-corvanta"],
+    [[], prompt],
+  ] as const) {
+    const chat = { ...chatOf(...sent), videoCorvantaContext: envelope };
+    expect(collectTaskVideoCorvantaContext(chat, draft).envelope.objective?.value).toBe(goal);
+  }
 });
 
 test("the newest twelve wishes stay, a repeat counts once, and a path keeps only its name", () => {
