@@ -36,6 +36,8 @@ export function buildCompactionTransaction(
     targetModelId,
     rawEvents: normalizeContextItems(covered),
     async summarize(rawEvents, surface) {
+      // Asked to sum up nothing, as in a thread that only made pictures, a model would invent something.
+      if (covered.length === 0) return { text: "Nothing was said yet.", source: "host", itemCount: 0 };
       // A restart must find the attempt under way, or it would pay for the summary again unasked.
       await host.saved();
       return summarizeContext(host, { sessionId, reason, targetModelId, rawEvents, surface }, abortSignal);

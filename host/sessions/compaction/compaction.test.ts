@@ -185,6 +185,13 @@ test("what is recorded during the summary follows it, and a history that can't b
   expect(thread.compaction()).toMatchObject({ state: "failed", error: "disk full", currentSurfaceRevision: 1 });
 });
 
+test("a thread in which nothing was said is compacted without a model", async () => {
+  const thread = await startThread();
+  thread.compact();
+  await thread.ended("completed");
+  expect(thread.summaries()).toBe(0);
+});
+
 test("a compaction that an approval holds gives its slot back, also after a restart, and runs once that is decided", async () => {
   const thread = await startThread();
   await thread.ask("Clean up", calling("run_command", { operation: "command", command: "rm -rf build" }));
