@@ -57,6 +57,7 @@ test.each<[string, object]>([
 
 test.each([
   [collection, "provider_unavailable"],
+  [collectionOf(["Summarise the report", "It has many parts. ".repeat(200)]), "provider_unavailable"],
   [collectionOf(longChat()), "invalid_request"],
   [{ ...collection, records: [...collection.records, collection.records[0]] }, "invalid_request"],
   [{ ...collection, records: [{ ...collection.records.at(-1), text: "other.png" }] }, "invalid_request"],

@@ -32,7 +32,8 @@ export function parseRecord(
     return materials.get(attachmentId)?.displayName === record.text ? parsed : undefined;
 
   const command = record.kind === "invocation" && /^(\/video-corvanta)(?:[^\S\n]+(.*))?$/.exec(record.text);
-  if (!command) return record.text.length <= LIMITS.objective ? record : undefined;
+  // One long answer, as most chats have, must not cost the whole chat its reading.
+  if (!command) return { ...record, text: record.text.slice(0, LIMITS.objective) };
   const argument = command[2]?.trim() ?? "";
   return argument.length <= LIMITS.objective ? { ...record, text: `${command[1]} ${argument}`.trim() } : undefined;
 }
