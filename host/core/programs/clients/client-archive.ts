@@ -1,6 +1,7 @@
 // Unpacks a client's archive, which may hold nothing but plain files and folders below its top.
 import { mkdir, writeFile } from "node:fs/promises";
 import { dirname, join } from "node:path";
+import { feedArchive } from "../../storage/feed-archive.ts";
 import type { ClientArtifact } from "./client-artifact.ts";
 
 /** Returns the entry's path with "/" between its parts, or null if it could lead out of the folder. */
@@ -41,24 +42,20 @@ async function extractTarGzip(archive: Buffer, folder: string, name: string): Pr
   const { Unpack } = await import("tar");
   const entries: string[] = [];
   let isSafe = true;
-  await new Promise((resolve, reject) => {
-    new Unpack({
-      cwd: folder,
-      gzip: true,
-      strict: true,
-      unlink: true,
-      preserveOwner: false,
-      filter(stored, entry) {
-        const path = safeArchiveEntry(stored);
-        isSafe &&= path !== null && "type" in entry && ["File", "Directory"].includes(entry.type);
-        if (path) entries.push(path);
-        return isSafe;
-      },
-    })
-      .on("close", () => resolve(undefined))
-      .on("error", reject)
-      .end(archive);
+  const reader = new Unpack({
+    cwd: folder,
+    gzip: true,
+    strict: true,
+    unlink: true,
+    preserveOwner: false,
+    filter(stored, entry) {
+      const path = safeArchiveEntry(stored);
+      isSafe &&= path !== null && "type" in entry && ["File", "Directory"].includes(entry.type);
+      if (path) entries.push(path);
+      return isSafe;
+    },
   });
+  await feedArchive(reader, archive, "close");
   if (!isSafe) throw new Error(`${name} archive contains an unsafe entry`);
   return entries;
 }
