@@ -32,25 +32,30 @@ export async function transfer(plan: FileTransferPlan, context: TransferContext)
   const { kind, sourcePath, destinationPath } = plan;
   const isFolder = kind.endsWith("_directory");
   const isMove = kind.startsWith("move_");
-  const snapshot = isFolder ? await directorySnapshot(sourcePath) : undefined;
-  if (!isFolder && !(await stat(sourcePath)).isFile()) throw new Error(`Expected a file: ${sourcePath}`);
+  const isExpected = isFolder ? (await lstat(sourcePath)).isDirectory() : (await stat(sourcePath)).isFile();
+  if (!isExpected) throw new Error(`Expected a ${isFolder ? "directory" : "file"}: ${sourcePath}`);
+  const takeSnapshot = async () => (isFolder ? directorySnapshot(sourcePath) : undefined);
+  let snapshot = isMove ? undefined : await takeSnapshot();
   await assertAbsent(destinationPath);
   if (isInside(destinationPath, sourcePath)) throw new Error(`Destination lies inside the source: ${destinationPath}`);
 
   await context.checkAuthority();
   if (plan.createParentDirectories) await mkdir(dirname(destinationPath), { recursive: true });
-  if (!isMove || !(await renameOnSameVolume(plan, context))) {
-    await throughStaging(destinationPath, context, async (staging) => {
-      if (!snapshot) return stageFile(sourcePath, staging, context);
-      const staged = join(staging, basename(destinationPath));
-      await context.operations.copyDirectory(sourcePath, staged);
-      assertDirectorySnapshotsEqual(snapshot, await directorySnapshot(staged), staging);
-      // A move deletes the source, which may have been worked on while it was copied.
-      if (isMove) assertDirectorySnapshotsEqual(snapshot, await directorySnapshot(sourcePath), sourcePath);
-      return staged;
-    });
-    if (isMove) await rm(sourcePath, { recursive: true });
+  // It changes nothing inside a folder, so a large one need not be read for it.
+  if (isMove && (await renameOnSameVolume(plan, context))) {
+    return verifiedArtifact(destinationPath, "moved", uncounted, isFolder ? {} : undefined);
   }
+  snapshot ??= await takeSnapshot();
+  await throughStaging(destinationPath, context, async (staging) => {
+    if (!snapshot) return stageFile(sourcePath, staging, context);
+    const staged = join(staging, basename(destinationPath));
+    await context.operations.copyDirectory(sourcePath, staged);
+    assertDirectorySnapshotsEqual(snapshot, await directorySnapshot(staged), staging);
+    // A move deletes the source, which may have been worked on while it was copied.
+    if (isMove) assertDirectorySnapshotsEqual(snapshot, await directorySnapshot(sourcePath), sourcePath);
+    return staged;
+  });
+  if (isMove) await rm(sourcePath, { recursive: true });
   return verifiedArtifact(destinationPath, isMove ? "moved" : "copied", uncounted, snapshot);
 }
 

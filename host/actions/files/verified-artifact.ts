@@ -4,17 +4,17 @@ import type { ArtifactKind, ExecutionArtifact } from "../../../shared/agent/exec
 import type { ChangedLines } from "./changed-lines.ts";
 import type { DirectorySnapshot } from "./folder-snapshot.ts";
 
-/** The artifact of a destination that was seen on disk: a folder with a snapshot, else a file. */
+/** The artifact of a destination that was seen on disk: a folder with its size, if that is known, else a file. */
 export async function verifiedArtifact(
   path: string,
   kind: ArtifactKind,
   lines: ChangedLines,
-  snapshot?: DirectorySnapshot,
+  folder?: Partial<DirectorySnapshot>,
 ): Promise<ExecutionArtifact> {
   const found = await stat(path).catch(() => null);
-  if (!found || !(snapshot ? found.isDirectory() : found.isFile())) {
-    throw new Error(`Expected destination ${snapshot ? "directory" : "file"} was not created: ${path}`);
+  if (!found || !(folder ? found.isDirectory() : found.isFile())) {
+    throw new Error(`Expected destination ${folder ? "directory" : "file"} was not created: ${path}`);
   }
-  const sizeBytes = snapshot?.totalSizeBytes ?? found.size;
-  return { path: resolve(path), kind, ...lines, exists: true, sizeBytes };
+  const sizeBytes = folder ? folder.totalSizeBytes : found.size;
+  return { path: resolve(path), kind, ...lines, exists: true, ...(sizeBytes !== undefined && { sizeBytes }) };
 }
