@@ -206,7 +206,7 @@ const tasks = (say: Say) =>
 
 function assets(say: Say): unknown {
   return html`<section class="drama-overlay"><section class="drama-assets">
-    <header class="drama-assets-head">
+    <header class="view-head drama-assets-head">
       ${dramaAction({ label: say("返回", "Back"), icon: "arrow-left", kind: "quiet", run })}
       <h2>${say("素材库", "Assets")}</h2><p>${say("2 项素材已加入当前项目", "2 in this project")}</p>
       <input type="search" class="input" placeholder=${say("搜索素材", "Search")} />

@@ -39,7 +39,7 @@ function head(library: AssetLibrary): TemplateResult {
     library.query = (event.target as HTMLInputElement).value;
     library.render();
   }
-  return html`<header class="drama-assets-head">
+  return html`<header class="view-head drama-assets-head">
     ${dramaAction({ label: t("back"), icon: "arrow-left", kind: "quiet", run: library.leave })}
     <h2>${t("title")}</h2>
     <p role="status">

@@ -13,7 +13,7 @@ export function slicerView(gameUi: GameUi): TemplateResult {
   const ticked = assetsOfTab(gameUi).filter(({ selected }) => selected);
   return html`<section id="game-ui-slice-panel" class="slice-view ${isShown ? "is-active" : ""}" ?hidden=${!isShown}>
     <div class="slice-table">
-      <header class="canvas-head">
+      <header class="view-head">
         <button type="button" id="game-ui-slicer-back-gallery" class="button quiet small" @click=${() => gameUi.setPanelView("gallery")}>
           ${icon("arrow-left")} ${t("backToGallery")}
         </button>

@@ -15,7 +15,7 @@ export function boardView(gameUi: GameUi): TemplateResult {
     else gameUi.say("downloadedAll", { count: items.length });
   };
   return html`<section id="game-ui-workbench" class="board-view" ?hidden=${!isShown}>
-    <header class="canvas-head">
+    <header class="view-head">
       <button type="button" id="game-ui-workbench-back" class="button quiet small" @click=${() => gameUi.leaveWorkbench()}>
         ${icon("arrow-left")} ${t("backToGallery")}
       </button>
