@@ -2,9 +2,14 @@ import { expect, test, vi } from "vitest";
 import { userEvent } from "vitest/browser";
 import { openPage } from "../../fake-bridge.fixture.ts";
 import { handlePageKey } from "./page-keys.ts";
-import { keepDraftOverReload, noteUnsavedEdits, reloadWorkbenchPreservingComposerDraft } from "./reload.ts";
+import {
+  keepDraftOverReload,
+  keepDraftOverRestart,
+  noteUnsavedEdits,
+  reloadWorkbenchPreservingComposerDraft,
+} from "./reload.ts";
 
-test("what stands in the composer survives any reload once, and nothing else", () => {
+test("what stands in the composer survives any reload and the restart into an update once, and nothing else", () => {
   let text = "";
   const composer = {
     getComposerText: () => text,
@@ -23,6 +28,13 @@ test("what stands in the composer survives any reload once, and nothing else", (
   expect(startAfter("half a thought", true)).toBe("half a thought");
   expect(startAfter("", true)).toBe("");
   expect(startAfter("another window's", false)).toBe("");
+
+  text = "half a thought";
+  keepDraftOverRestart(true);
+  expect(startAfter("", false)).toBe("half a thought");
+  keepDraftOverRestart(true);
+  keepDraftOverRestart(false);
+  expect(startAfter("", false)).toBe("");
 });
 
 test("a reload asks before it loses a panel's edits, and so does its key", async () => {

@@ -1,8 +1,10 @@
 import type { EditedPlace } from "../../../../bridge/channels/desktop.ts";
 import { askInDialog } from "../../../controls/floating/dialog.ts";
+import { readStoredValue, writeStoredValue } from "../../../controls/stored-value.ts";
 import { t } from "../texts.ts";
 
 const draftKey = "corvanta.reload-draft";
+const restartDraftKey = "corvanta.restart-draft";
 
 export interface ComposerText {
   getComposerText(): string;
@@ -14,13 +16,22 @@ const isReloaded = (): boolean =>
 
 /** Whatever reloads the page, a key, a menu or the browser: the composer gets back what was in it. */
 export function keepDraftOverReload(composer: ComposerText, restores = isReloaded()): void {
-  const kept = sessionStorage.getItem(draftKey);
+  const kept = (restores && sessionStorage.getItem(draftKey)) || readStoredValue(restartDraftKey);
   sessionStorage.removeItem(draftKey);
-  if (kept && restores) composer.setComposerText(kept);
+  writeStoredValue(restartDraftKey, "");
+  if (kept) composer.setComposerText(kept);
+  readDraft = composer.getComposerText;
   addEventListener("pagehide", () => {
     const draft = composer.getComposerText();
     if (draft) sessionStorage.setItem(draftKey, draft);
   });
+}
+
+let readDraft = () => "";
+
+/** The restart into an update ends the session's storage. One that has failed leaves the draft where it is. */
+export function keepDraftOverRestart(isRestarting: boolean): void {
+  writeStoredValue(restartDraftKey, isRestarting ? readDraft() : "");
 }
 
 /** The panels that hold edits which would go with the page. */
