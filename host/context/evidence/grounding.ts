@@ -17,6 +17,9 @@ const pathRoot = String.raw`(?<![\p{L}\p{N}_.~<*\])}/\\-])(?:[A-Za-z]:[\\/]|/)`;
 /** Chinese prose follows a file's extension without a space, and a line number is no part of the path. */
 const pathRest = String.raw`(?:(?!(?<=\.\w{1,8})\p{sc=Han}|#L\d)[^\s\x60"'<>|*:\[\]{}，。；：！？、（）【】《》“”‘’])*`;
 const trailingPunctuation = /[),.;:!?]+$/;
+const fencedOrInlineCode =
+  /^(?:[ \t>]|[-*+] |\d+[.)] )*(`{3,}(?!.*`)|~{3,})[\s\S]*?(?:^[ \t>]*\1[`~]*\s*?$|(?![\s\S]))|`[^`\n]+`/gm;
+const mereInlinePath = /^`(?:[A-Za-z]:)?[\\/]/;
 const mostWordsInName = 8;
 
 interface Turn {
@@ -36,10 +39,10 @@ export function groundFinalContent(content: string, turn: Turn): GroundedContent
     (_, id: string) =>
       read.find((resource) => resource.id === id.toLowerCase())?.displayValue ?? "[unverified resource removed]",
   );
+  const isInCode = codeFinder(unmarked);
   const text = unmarked.replace(pathCandidates(workspacePath), (candidate: string, offset: number) => {
-    if (isUrlPathCandidate(unmarked, offset, candidate) || beginsLongerPath(unmarked, offset, candidate)) {
-      return candidate;
-    }
+    const isOther = isInCode(offset) || isUrlPathCandidate(unmarked, offset, candidate);
+    if (isOther || beginsLongerPath(unmarked, offset, candidate)) return candidate;
     const path = candidate.replace(trailingPunctuation, "");
     return groundPath(path, turn) + candidate.slice(path.length);
   });
@@ -53,6 +56,12 @@ export function groundFinalContent(content: string, turn: Turn): GroundedContent
     }),
   );
   return { content: text, blocks: [{ kind: "markdown", text }, ...files] };
+}
+
+/** Code is copied as it stands, and its paths are often a site's or a container's: "/styles.css" is no file of this disk. */
+function codeFinder(content: string): (offset: number) => boolean {
+  const pieces = [...content.matchAll(fencedOrInlineCode)].filter(([code]) => !mereInlinePath.test(code));
+  return (offset) => pieces.some(({ 0: code, index }) => offset > index && offset < index + code.length);
 }
 
 /** True when the candidate at `offset` is the rest of a web address. */

@@ -104,6 +104,11 @@ test.each([
   ["$-old/invented.md and /etc/invented", null],
   ["$/Q3 sales (final).md is not read", null],
   ["https://example.com/x/report.md, wrong/report.md, **/report.md, 文档/report.md", null],
+  ['Write `<a href="/report.md">`:\n```dockerfile\nCOPY report.md /app/report.md\n\nRUN cat $/new.md\n```', null],
+  [
+    "- ```sh\n  cat /x/report.md\n  ```\n`a`, /x/report.md",
+    "- ```sh\n  cat /x/report.md\n  ```\n`a`, $/docs/report.md",
+  ],
 ])("grounding turns %j into %j", (answer, expected) => {
   const { root, ledger, read } = turnIn("docs/report.md", "a/notes.md", "b/notes.md", "Q3 sales (final).md");
   const inRoot = (text: string) => text.replaceAll("$", root);
