@@ -10,6 +10,8 @@ import type { PageServices } from "../panel.ts";
 import type { VideoWindow } from "./hand-off/road.ts";
 import { resolveVideoReelmarkSubmissionRoute } from "./hand-off/submission-route.ts";
 
+export { copyWithNotice } from "../../shell/system.ts";
+
 export function startVideo(page: PageServices): void {
   /** The draft stays in the composer, so that closing the workbench loses nothing. */
   async function openForDraft(prompt: string): Promise<void> {

@@ -4,7 +4,7 @@ import { videoReelmarkCatalogData } from "../../../shared/video/catalog/catalog.
 import type { VideoRuntimeStatus } from "../../../shared/video/render.ts";
 import type { Panel, PanelServices } from "../panel.ts";
 import type { VideoReelmarkProviderStatus } from "./clip/gates.ts";
-import { videoWindow } from "./glue.ts";
+import { copyWithNotice, videoWindow } from "./glue.ts";
 import { completeVideoReelmarkSelection } from "./hand-off/complete-selection.ts";
 import {
   openVideoReelmarkDirect,
@@ -50,7 +50,7 @@ export function mount(root: HTMLElement, page: PanelServices): VideoPanel {
       if (cameFromThread) page.close();
       else page.back();
     },
-    onCopy: (text) => void navigator.clipboard.writeText(text),
+    onCopy: (text) => void copyWithNotice(text),
   });
   const road: VideoRoad = {
     page,

@@ -68,6 +68,7 @@ async function askForAuthorization(bench: Workbench, source: CloudflarePublishSo
   async function restore(): Promise<void> {
     if (!isActive()) return;
     await readConfig(bench);
+    if (!isActive()) return;
     if (bench.isAuthorized) bench.say("deploy", null);
     document.getElementById("cloudflare-deploy-pages")?.focus();
   }

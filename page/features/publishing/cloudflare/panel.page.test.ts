@@ -44,6 +44,23 @@ test("a deploy keeps its source, and a lost authorization opens the gate only ov
   await expect.poll(() => openGate.mock.calls[0]?.[0]).toMatchObject({ source: "cloudflare.publish" });
 });
 
+test("a user who chose another page while the new authorization was being read keeps the focus", async () => {
+  const reread = Promise.withResolvers<typeof config>();
+  const cfGetConfig = vi.fn(async () => config);
+  const { panel, openGate } = show({ cfGetConfig, cfDeployPages: async () => authorizationRequirement });
+  panel.publish("/site/out/index.html");
+  await press("发布到 Pages");
+  await expect.poll(() => openGate.mock.calls.length).toBe(1);
+  cfGetConfig.mockReturnValue(reread.promise);
+  const restored = openGate.mock.calls[0]![1]();
+  panel.publish("/site/other.html");
+  const tab = page.getByRole("tab", { name: "发布网站" });
+  await tab.click();
+  reread.resolve(config);
+  await restored;
+  await expect.element(tab).toHaveFocus();
+});
+
 test("what is typed outlasts an arriving configuration, and an empty token field sends no token", async () => {
   const cfSaveConfig = vi.fn(async (_request: object) => config);
   show({ cfSaveConfig });
