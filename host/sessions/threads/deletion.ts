@@ -49,6 +49,7 @@ function stopWork(host: CorvantaBackendHost, sessionId: string): void {
     host.allowWorkspaceMemoryConflictBySubmission.delete(submissionId);
   }
   host.sessionRuntimeRegistry.get(sessionId)?.getAbortController()?.abort(reason);
+  host.taskChains.endChain(sessionId, "failed", "user-cancelled");
 }
 
 function removeFromWorkbench(host: CorvantaBackendHost, sessionId: string): void {

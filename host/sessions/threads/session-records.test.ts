@@ -109,8 +109,11 @@ test("deletion stops the thread's work for good", async () => {
     run: (signal) => new Promise<void>((resolve) => signal.addEventListener("abort", () => resolve())),
   });
 
+  host.taskChains.startChain(id, "ppt-corvanta", "turn", "outline-approval", { state: "awaiting_approval" });
   host.deleteSession({ sessionId: id });
   await expect(work).rejects.toBe("session-deleted");
+  // A task that looked alive would keep updates from being installed.
+  expect(host.taskChains.listLiveSessions()).toEqual([]);
   await host.inferenceScheduler.waitForIdle();
 });
 
