@@ -3,7 +3,7 @@ import { generations } from "../guards.ts";
 import { setRuntimeError } from "../notices.ts";
 import { workbenchTaken, workspaceTreeOutdated } from "../signals.ts";
 import { state } from "../state.ts";
-import { sessionRuntimeProjectionStore } from "../stores.ts";
+import { pendingSubmissions, sessionRuntimeProjectionStore } from "../stores.ts";
 import { enterWelcomeSurface, isWelcomeSession } from "./new-thread.ts";
 import { projectBootstrapLifecycle, takeRegistries, takeSessionWork, takeWorkbenchView } from "./responses.ts";
 import { applySessionView } from "./session-view.ts";
@@ -75,6 +75,8 @@ function takeViewedSession(): void {
   state.session = sanitizeWorkbenchSession(bootstrap.starterSession);
   state.activeSessionId = bootstrap.starterSession.id;
   hydrateTaskTimeline(bootstrap.starterSession);
+  // One left over would stand in the conversation again once the thread is rewound.
+  pendingSubmissions.deleteByMessageIds(new Set(state.session.messages.map(({ id }) => id)));
   takeSessionWork(bootstrap);
   state.runtimeSummary = bootstrap.runtimeSummary;
   state.runtimeSteps = bootstrap.runtimeSteps;

@@ -32,7 +32,6 @@ export async function refreshHaltedWork(sessionId: string): Promise<void> {
   try {
     if (!(await refreshBootstrap(true))) return;
     followPendingApproval(previousApproval);
-    pendingSubmissions.deleteByMessageIds(new Set(state.session?.messages.map(({ id }) => id)));
     syncViewingSessionOperation();
   } catch (error) {
     if (isViewedSession(sessionId)) setRuntimeError("Failed to refresh completed task", error);
