@@ -23,7 +23,8 @@ export const desktopMembers = {
   revealLogDirectory: request<[id?: string], boolean>("desktop:reveal-log-directory"),
   setTaskLogRecording: request<[enabled: boolean], DiagnosticsSnapshot>("desktop:set-task-log-recording"),
   setEvaluationLogRecording: request<[enabled: boolean], DiagnosticsSnapshot>("desktop:set-evaluation-log-recording"),
-  runRecoveryAction: request<[action: string], RecoveryResult>("desktop:run-recovery-action"),
+  /** Without a stored thread it acts on the one that worked last. */
+  runRecoveryAction: request<[action: string, viewedSessionId?: string], RecoveryResult>("desktop:run-recovery-action"),
   updateDesktopPreferences: request<[change: DesktopPreferencesChange], DesktopPreferences>(
     "desktop:update-desktop-preferences",
   ),

@@ -194,10 +194,14 @@ test("other work can't write into a direct turn", async () => {
   expect(host.runtimeTurnMessageIdForSession(id)).toBe("own");
 });
 
-test("clearing the command history clears that of the thread which is shown", async () => {
+test("clearing the command history clears that of the thread which is shown, not of the one that worked last", async () => {
   const { host } = openHost();
-  const session = host.createSessionDraft();
-  session.executionHistory = [{ executionId: "run", artifacts: [] } as unknown as ExecutionRecord];
-  const { bootstrap } = await host.runRecoveryAction("clear-command-history");
-  expect(bootstrap).toMatchObject({ executionHistory: [], runtimeSummary: { state: "planning" } });
+  const [viewed, latest] = ["/projects/a", "/projects/b"].map((folder) => host.createSessionDraft(folder));
+  const run = { executionId: "run", artifacts: [] } as unknown as ExecutionRecord;
+  viewed!.executionHistory = latest!.executionHistory = [run];
+  await host.runRecoveryAction("clear-command-history", viewed!.id);
+  const shown = { executionHistory: [], runtimeSummary: { state: "planning" } };
+  expect(host.getBootstrapData(viewed!.id)).toMatchObject(shown);
+  expect(latest!.executionHistory).toEqual([run]);
+  expect((await host.runRecoveryAction("clear-command-history")).bootstrap).toMatchObject(shown);
 });

@@ -16,7 +16,7 @@ export function answerDesktopRequests(door: RequestDoor, services: PageRequestSe
     revealLogDirectory: async (id) => (await desktop.system.openPath(diagnostics.resolveLogRevealTarget(id))) === "",
     setTaskLogRecording: (enabled) => diagnostics.setRecording("taskLogRecording", enabled),
     setEvaluationLogRecording: (enabled) => diagnostics.setRecording("evaluationLogRecording", enabled),
-    runRecoveryAction: (action) => host.runRecoveryAction(action),
+    runRecoveryAction: (action, viewedSessionId) => host.runRecoveryAction(action, viewedSessionId),
     async updateDesktopPreferences(change) {
       const preferences = await host.updateDesktopPreferences(change);
       if (change.theme) services.appearance.themeChosen();

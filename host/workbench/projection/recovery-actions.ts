@@ -11,7 +11,7 @@ const noWorkspace = "No workspace is currently selected.";
 const mostTasksAtOnce = 8;
 
 /** Each returns the line that the page shows. */
-const recoveryActions: Record<string, (host: CorvantaBackendHost) => string | Promise<string>> = {
+const recoveryActions: Record<string, (host: CorvantaBackendHost, threadId?: string) => string | Promise<string>> = {
   "refresh-workspace": inFocusedThread(refreshWorkspace),
   "reset-thread": resetThread,
   "reset-provider-route": inFocusedThread(resetProviderRoute),
@@ -24,9 +24,16 @@ const recoveryActions: Record<string, (host: CorvantaBackendHost) => string | Pr
   "account-sync": inFocusedThread((host) => host.syncAccountUsage()),
 };
 
-export async function runRecoveryAction(host: CorvantaBackendHost, action: string): Promise<RecoveryResult> {
+export async function runRecoveryAction(
+  host: CorvantaBackendHost,
+  action: string,
+  viewedSessionId = "",
+): Promise<RecoveryResult> {
   if (!Object.hasOwn(recoveryActions, action)) throw new Error(`Unknown recovery action: ${action}`);
-  const message = await recoveryActions[action]!(host);
+  const message = await recoveryActions[action]!(
+    host,
+    host.sessions.has(viewedSessionId) ? viewedSessionId : undefined,
+  );
   host.refreshRoutePolicy();
   host.refreshPermissionPolicy();
   host.signals = host.buildSignals(host.getLatestPromptSummary());
@@ -128,8 +135,8 @@ function planOn(host: CorvantaBackendHost, nextStep: string, blockingReason: str
   });
 }
 
-/** What the page shows is the focused thread's own state, which only code in its context can change. */
+/** What the page shows is a thread's own state, which only code in its context can change. Without one it is the thread that worked last. */
 function inFocusedThread<Result>(action: (host: CorvantaBackendHost) => Result) {
-  return (host: CorvantaBackendHost): Result =>
-    host.activeSessionId === null ? action(host) : executionContext.run(host.activeSessionId, action, host);
+  return (host: CorvantaBackendHost, threadId = host.activeSessionId): Result =>
+    threadId === null ? action(host) : executionContext.run(threadId, action, host);
 }

@@ -24,7 +24,7 @@ export async function handleRecoveryAction(action: string): Promise<void> {
   status = () => t("recovery.running");
   render();
   try {
-    const { message, diagnostics } = await corvantaApi.runRecoveryAction(action);
+    const { message, diagnostics } = await corvantaApi.runRecoveryAction(action, state.session?.id);
     state.diagnostics = diagnostics;
     // Only a fresh thread takes the place of the one that the user reads.
     await refreshBootstrap(action !== "reset-thread");
