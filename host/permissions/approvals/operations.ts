@@ -1,6 +1,7 @@
 export { holdReviewForTurn, restoreContentReviewApproval } from "../reviews/held-review.ts";
 export {
   activatePptCorvantaWorkflow,
+  endDeckWithoutOutline,
   isPptCorvantaOutlineGeneration,
   pptCorvantaStageGateFact,
   stagePptCorvantaApproval,

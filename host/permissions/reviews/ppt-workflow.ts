@@ -9,7 +9,7 @@ import { executionContext } from "../../core/call-contexts.ts";
 import type { CorvantaBackendHost } from "../../corvanta-backend-host.ts";
 import { pendingApprovalOf } from "../../sessions/settlement/pending-approval.ts";
 import { hasLiveTaskChain } from "../../sessions/threads/running-sessions.ts";
-import { changeThread } from "../approvals/thread-updates.ts";
+import { changeThread, failTaskChain } from "../approvals/thread-updates.ts";
 import { contentReviewFacts } from "./content-review.ts";
 import { openReviewOf } from "./held-review.ts";
 import {
@@ -76,6 +76,15 @@ export function isPptCorvantaOutlineGeneration(
   turnMessageId: string | null,
 ): boolean {
   return isInPhase(host, sessionId, turnMessageId, "outline-generation");
+}
+
+/** To be called when the turn is over: one that has brought no outline would leave its thread at work for ever. */
+export function endDeckWithoutOutline(
+  host: CorvantaBackendHost,
+  sessionId: string,
+  turnMessageId: string | null,
+): void {
+  if (isPptCorvantaOutlineGeneration(host, sessionId, turnMessageId)) failTaskChain(host, sessionId, "not-delivered");
 }
 
 /** True while the turn is to write the deck on the editable route. */

@@ -76,10 +76,13 @@ test("a published document goes back to the model as the user confirmed it", asy
 });
 
 describe("a slide deck", () => {
-  async function startDeck() {
+  async function startDeck(
+    ...replies: Parameters<Awaited<ReturnType<typeof startThread>>["gateway"]["scriptReplies"]>
+  ) {
     const thread = await startThread();
     thread.host.findReadableSkill = () => ({ id: "ppt-corvanta", name: "PPT", summary: "Makes decks." });
-    thread.gateway.scriptReplies({ toolCalls: [write("early.html", "x")] }, { text: "1. Outline" });
+    if (replies.length === 0) replies = [{ toolCalls: [write("early.html", "x")] }, { text: "1. Outline" }];
+    thread.gateway.scriptReplies(...replies);
     const { sessionId } = thread;
     const prompt = "a deck about tea";
     await thread.host.enqueuePrompt({
@@ -111,6 +114,12 @@ describe("a slide deck", () => {
     expect(globSync(".corvanta-artifacts/ppt/*/deck.html", { cwd: thread.workspace })).toHaveLength(1);
     expect(thread.host.taskChains.getChain(thread.sessionId)).toMatchObject({ state: "completed", phase: "delivered" });
     expect([thread.answer(), thread.statuses(), thread.takenSlots()]).toEqual(["Here it is.", ["completed"], 0]);
+  });
+
+  test("ends with a turn that brings no outline", async () => {
+    const { host, sessionId } = await startDeck(refusal(400, "down", "Down."));
+    expect(host.taskChains.getChain(sessionId)).toMatchObject({ state: "failed" });
+    expect(host.projectRecentSessions()[0]).toMatchObject({ isRunning: false, lifecycleState: "failed" });
   });
 
   test("is discussed without advancing, and can be left", async () => {

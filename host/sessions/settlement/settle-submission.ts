@@ -57,7 +57,10 @@ function settle(host: CorvantaBackendHost, sessionId: string, settlement: Settle
   const { submission, queue } = settled;
   const { submissionId, operationId, turnMessageId } = submission;
   const { status } = settlement;
-  if (status !== "paused") recordLastResults(host, sessionId);
+  if (status !== "paused") {
+    recordLastResults(host, sessionId);
+    host.endDeckWithoutOutline(sessionId, turnMessageId);
+  }
   host.refreshSubmissionAcceptance(sessionId, submissionId, status, submission, queue);
   host.recordSessionQueueSnapshot(sessionId, queue, submissionId);
 

@@ -62,7 +62,10 @@ export async function submitPrompt(
     const isPaused = host.userPausedSessions.has(sessionId) || host.pausedPromptSessions.has(sessionId);
     const isKept = isPaused || pendingApprovalOf(host, sessionId) !== null;
     const isOwn = host.directPromptTurns.get(sessionId)?.operationId === operationId;
-    if (isOwn && !isKept) host.directPromptTurns.delete(sessionId);
+    if (isOwn && !isKept) {
+      host.directPromptTurns.delete(sessionId);
+      host.endDeckWithoutOutline(sessionId, turnMessageId);
+    }
     if (focusedId && host.sessions.has(focusedId)) host.activeSessionId = focusedId;
     // No submission settles for such a turn, and its last event came while it still held the session.
     if (!options.submissionId && !submission.internalTurn && host.sessions.has(sessionId)) {
