@@ -92,6 +92,8 @@ export interface LlmWikiNormalizeSourcesResponse extends LlmWikiSourceNormalizer
 
 export interface LlmWikiPromoteSourcesRequest {
   sourceIds: string[];
+  /** The thread in which the approval is asked for. Without it, that is the one that worked last. */
+  sessionId?: string | null;
 }
 
 export interface LlmWikiPromoteSourcesResponse extends SessionResponse {

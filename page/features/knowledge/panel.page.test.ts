@@ -124,7 +124,7 @@ test("a staged promotion keeps the library busy exactly as long as its approval 
   await page.getByLabelText("选择 b.pdf").click();
   await page.getByLabelText("选择 a.pdf").click();
   await button("入库所选（2）").click();
-  expect(promoteLlmWikiSources).toHaveBeenCalledWith({ sourceIds: ["b.pdf", "a.pdf"] });
+  expect(promoteLlmWikiSources).toHaveBeenCalledWith({ sourceIds: ["b.pdf", "a.pdf"], sessionId: "session-1" });
   await says("等待你批准 2 份资料入库。");
   await expect.element(button("全部（4）")).toBeDisabled();
 

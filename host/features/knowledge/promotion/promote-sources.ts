@@ -14,12 +14,13 @@ import { tagSources } from "./tag-sources.ts";
 
 type Obstacle = NonNullable<LlmWikiPromoteSourcesResponse["obstacle"]>;
 
-/** Asks in the viewed thread, also under full access: the panel waits for that approval. */
+/** Asks also under full access: the panel waits for that approval. */
 export async function promoteLlmWikiSources(
   host: CorvantaBackendHost,
   request: LlmWikiPromoteSourcesRequest,
 ): Promise<LlmWikiPromoteSourcesResponse> {
-  const { id: sessionId } = host.sessions.get(host.activeSessionId ?? "") ?? host.createSessionDraft();
+  const named = host.sessions.get(request.sessionId ?? "") ?? host.sessions.get(host.activeSessionId ?? "");
+  const { id: sessionId } = named ?? host.createSessionDraft();
   const refuse = (obstacle: Obstacle) => ({ ...currentResponse(host, sessionId), obstacle });
   const before = obstacleIn(host, sessionId);
   if (before) return refuse(before);

@@ -72,10 +72,13 @@ test("imported files are promoted under one approval, also across a restart, and
     .toSorted((one, other) => one.originalPath.localeCompare(other.originalPath))
     .map(({ sourceId }) => sourceId);
 
-  const { pendingApproval } = await thread.host.promoteLlmWikiSources({ sourceIds });
+  // The user has gone back to this thread after the last work in another one.
+  thread.host.createSessionDraft(join(thread.workspace, "a"));
+  const { pendingApproval } = await thread.host.promoteLlmWikiSources({ sourceIds, sessionId: thread.sessionId });
   expect(pendingApproval).toMatchObject({ sessionId: thread.sessionId, knowledgeBase: { batch: [{}, {}, {}] } });
   expect(pendingApproval?.editableText).toBeUndefined();
-  expect(await thread.host.promoteLlmWikiSources({ sourceIds })).toMatchObject({ obstacle: "approval_pending" });
+  const again = await thread.host.promoteLlmWikiSources({ sourceIds, sessionId: thread.sessionId });
+  expect(again).toMatchObject({ obstacle: "approval_pending" });
 
   await thread.restart();
   await thread.approve();

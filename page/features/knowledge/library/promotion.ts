@@ -16,7 +16,7 @@ export async function promoteLlmWikiSources(workspace: Workspace, chosenIds: rea
   await whileBusy(workspace, ["staging", { count }], async () => {
     try {
       await page.ensureThread();
-      const response = await page.api.promoteLlmWikiSources({ sourceIds });
+      const response = await page.api.promoteLlmWikiSources({ sourceIds, sessionId: page.viewedSessionId() });
       if (response.obstacle) return workspace.say(response.obstacle === "stopped" ? "rejected" : response.obstacle);
       const approval = response.pendingApproval;
       library.staged = approval && { approval, label: ["awaitingApproval", { count }] };

@@ -68,7 +68,7 @@ async function promote({ page, library }: Assistant, meetingDir: string, sourceI
   library.sayAbout(meetingDir, { text: t("staging"), tone: "busy" });
   try {
     await page.ensureThread();
-    const response = await page.api.promoteLlmWikiSources({ sourceIds: [sourceId] });
+    const response = await page.api.promoteLlmWikiSources({ sourceIds: [sourceId], sessionId: page.viewedSessionId() });
     const isStaged = !response.obstacle && response.pendingApproval;
     library.sayAbout(meetingDir, isStaged ? null : { text: t("notStaged"), tone: "error" });
     if (!response.obstacle) page.applyResponse(response);
