@@ -1,7 +1,9 @@
 import { render as draw, html } from "lit-html";
 import { afterEach, beforeAll, expect, test, vi } from "vitest";
 import { page as screen, userEvent } from "vitest/browser";
+import type { Session } from "../../shared/session/session.ts";
 import { getComposerText, setComposerText } from "../composer/editing/composer-text.ts";
+import { bindStarterSkill, syncThreadStarterSkillBinding } from "../composer/starter/starter-draft.ts";
 import { closeMenusAndSurfaces, openSecondarySurface } from "../shell/chrome/navigation.ts";
 import { openPluginPanel } from "../shell/chrome/panels/plugin-panels.ts";
 import { setSecondarySurface } from "../shell/chrome/surfaces.ts";
@@ -141,6 +143,19 @@ test("filling the composer closes the panel and keeps what the user had typed", 
   await open("first");
   page.fillComposer("theirs");
   expect([shownPanel(), getComposerText()]).toEqual([undefined, "mine\ntheirs"]);
+});
+
+test("a thread that a panel needs takes over the draft of the welcome surface, with a card's skill", async () => {
+  const made = Promise.withResolvers<Session>();
+  Object.assign(corvantaApi, { createSessionDraft: () => made.promise });
+  openNewThreadModal();
+  const ready = page.ensureThread();
+  bindStarterSkill("ppt-corvanta");
+  made.resolve(storedSession("made"));
+  await ready;
+  syncThreadStarterSkillBinding();
+  expect([state.session?.id, state.activeComposerSkillId]).toEqual(["made", "ppt-corvanta"]);
+  bindStarterSkill(null);
 });
 
 test("a frame loads each tab when it is first chosen, ends a tab's work when it is left, and respects its veto", async () => {

@@ -117,12 +117,18 @@ export const windowServices = (): Omit<PageServices, "open" | "load"> => ({
 
 async function ensureThread(): Promise<void> {
   if (state.activeSessionId !== null) return;
-  const { session: welcome, composerAttachments, activeComposerExpert } = state;
+  const welcome = state.session;
   const draft = await corvantaApi.createSessionDraft(workspacePath() || undefined);
   if (state.session !== welcome) return;
+  const { composerAttachments, activeComposerExpert, threadStarterSkillBinding, threadStarterPosterSessionId } = state;
   applySessionView(draft);
   // What the user had put together on the welcome surface stays with them.
-  Object.assign(state, { composerAttachments, activeComposerExpert });
+  Object.assign(state, {
+    composerAttachments,
+    activeComposerExpert,
+    threadStarterSkillBinding: threadStarterSkillBinding && { ...threadStarterSkillBinding, sessionId: draft.id },
+    threadStarterPosterSessionId: threadStarterPosterSessionId && draft.id,
+  } satisfies Partial<typeof state>);
   await refreshBootstrap(true);
   render();
 }
