@@ -1,7 +1,7 @@
 export { holdReviewForTurn, restoreContentReviewApproval } from "../reviews/held-review.ts";
 export {
   activatePptCorvantaWorkflow,
-  endDeckWithoutOutline,
+  endUndeliveredDeck,
   isPptCorvantaOutlineGeneration,
   pptCorvantaStageGateFact,
   stagePptCorvantaApproval,

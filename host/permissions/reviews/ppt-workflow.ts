@@ -78,13 +78,13 @@ export function isPptCorvantaOutlineGeneration(
   return isInPhase(host, sessionId, turnMessageId, "outline-generation");
 }
 
-/** To be called when the turn is over: one that has brought no outline would leave its thread at work for ever. */
-export function endDeckWithoutOutline(
-  host: CorvantaBackendHost,
-  sessionId: string,
-  turnMessageId: string | null,
-): void {
-  if (isPptCorvantaOutlineGeneration(host, sessionId, turnMessageId)) failTaskChain(host, sessionId, "not-delivered");
+/** To be called when the turn is over: a deck that it leaves in work would keep its thread at work for ever. */
+export function endUndeliveredDeck(host: CorvantaBackendHost, sessionId: string, turnMessageId: string | null): void {
+  const chain = livePptChain(host, sessionId);
+  // One that waits for the user still has its approval.
+  if (chain?.state === "active" && chain.turnMessageIds.includes(turnMessageId ?? "")) {
+    failTaskChain(host, sessionId, "not-delivered");
+  }
 }
 
 /** True while the turn is to write the deck on the editable route. */

@@ -122,6 +122,27 @@ describe("a slide deck", () => {
     expect(host.projectRecentSessions()[0]).toMatchObject({ isRunning: false, lifecycleState: "failed" });
   });
 
+  test("is given up with the stopped turn that was to write it", async () => {
+    const thread = await startDeck();
+    const { host, sessionId } = thread;
+    thread.gateway.scriptReplies({ text: "Green" });
+    await thread.approve();
+    await thread.approve();
+    const { promise: heldUntil, resolve: release } = Promise.withResolvers<void>();
+    thread.gateway.scriptReplies({ text: "Writing.", heldUntil }, { text: "Hello." });
+    const earlier = thread.requests().length;
+    const delivery = host.resolveApproval({ sessionId, approvalId: thread.approval()!.id, decision: "approve" });
+    await eventually(() => expect(thread.requests()).toHaveLength(earlier + 1));
+    await host.pauseSession(sessionId);
+    release();
+    await delivery;
+    host.findReadableSkill = () => null;
+    await host.enqueuePrompt({ sessionId, mutationId: "next", prompt: "hi", attachments: [] });
+    await eventually(() => expect(thread.answer()).toBe("Hello."));
+    await thread.rested();
+    expect(host.taskChains.getChain(sessionId)).toMatchObject({ state: "failed", phase: "not-delivered" });
+  });
+
   test("is discussed without advancing, and can be left", async () => {
     const thread = await startDeck();
     const { host, sessionId } = thread;

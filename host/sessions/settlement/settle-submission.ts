@@ -59,7 +59,7 @@ function settle(host: CorvantaBackendHost, sessionId: string, settlement: Settle
   const { status } = settlement;
   if (status !== "paused") {
     recordLastResults(host, sessionId);
-    host.endDeckWithoutOutline(sessionId, turnMessageId);
+    host.endUndeliveredDeck(sessionId, turnMessageId);
   }
   host.refreshSubmissionAcceptance(sessionId, submissionId, status, submission, queue);
   host.recordSessionQueueSnapshot(sessionId, queue, submissionId);
