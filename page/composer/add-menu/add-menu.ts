@@ -72,8 +72,9 @@ export function createComposerAddMenu(options: AddMenuOptions): { close(): void;
     focus(`[data-tab=${left}]`);
   }
 
+  /** Called for each move: a pointer that merely rests where the menu opens must not close a list that a key has opened. */
   function hover(next: CapabilityTab | null): void {
-    if (single) return;
+    if (single || next === tab) return;
     showList(next);
     // The list found no room beside the menu, and must not take its place under a passing pointer.
     if (single) showList(null);
@@ -115,7 +116,7 @@ export function createComposerAddMenu(options: AddMenuOptions): { close(): void;
         aria-expanded=${tab === name}
         aria-controls="composer-add-${name}"
         @click=${() => enterList(name)}
-        @pointerenter=${() => hover(name)}
+        @pointermove=${() => hover(name)}
       >
         ${icon(iconName)}<span>${t(name)}</span>${icon("chevron-right")}
       </button>`;
@@ -125,7 +126,7 @@ export function createComposerAddMenu(options: AddMenuOptions): { close(): void;
         role="menuitem"
         ?disabled=${!options.onSelect}
         @click=${() => finish(() => options.onSelect?.("general"))}
-        @pointerenter=${() => hover(null)}
+        @pointermove=${() => hover(null)}
       >
         ${icon("paperclip")}<span>${t("general")}</span>
       </button>

@@ -69,6 +69,7 @@ test("the audit holds six commands and four approvals", () => {
   const command = { label: "Build", summary: "Done.", stdout: "", stderr: "oops", finishedAt: time } as ExecutionRecord;
   const approval = {
     title: "Run",
+    detail: "",
     decision: "pending",
     permissionLabel: "",
     createdAt: time,
