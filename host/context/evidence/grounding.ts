@@ -1,6 +1,6 @@
 // Makes a final answer name the files that its turn really read.
 import { existsSync } from "node:fs";
-import { relative } from "node:path";
+import { join, relative } from "node:path";
 import type { EvidenceResource } from "../../../shared/agent/evidence-snapshot.ts";
 import type { MessageBlock } from "../../../shared/session/message-block.ts";
 import { isInside, pathIdentity } from "../../core/path-identity.ts";
@@ -90,8 +90,11 @@ function beginsLongerPath(content: string, offset: number, candidate: string): b
 
 function groundPath(path: string, turn: Turn): string {
   const { read, workspacePath } = turn;
-  if (existsSync(path)) {
-    const key = pathIdentity(path);
+  // Models also write the project's own paths as if the project were the whole disk.
+  const places = workspacePath ? [path, join(workspacePath, path)] : [path];
+  const place = places.find((one) => existsSync(one));
+  if (place) {
+    const key = pathIdentity(place);
     return read.find(({ identity }) => identity.canonicalKey === key)?.displayValue ?? path;
   }
   if (isNamed(path, turn)) return path;

@@ -101,6 +101,7 @@ test.each([
   ["见$/wrong/report.md中的说明。", "见$/docs/report.md中的说明。"],
   ["Open $/invented.md, please", "Open [unverified path removed], please"],
   ["$/x/notes.md", "See the actually read files below."],
+  ["It is in /b/notes.md, not in /new/report.md.", "It is in $/b/notes.md, not in /new/report.md."],
   ["$-old/invented.md and /etc/invented", null],
   ["$/Q3 sales (final).md is not read", null],
   ["https://example.com/x/report.md, wrong/report.md, **/report.md, 文档/report.md", null],
@@ -110,7 +111,8 @@ test.each([
     "- ```sh\n  cat /x/report.md\n  ```\n`a`, $/docs/report.md",
   ],
 ])("grounding turns %j into %j", (answer, expected) => {
-  const { root, ledger, read } = turnIn("docs/report.md", "a/notes.md", "b/notes.md", "Q3 sales (final).md");
+  const files = ["docs/report.md", "new/report.md", "a/notes.md", "b/notes.md", "Q3 sales (final).md"];
+  const { root, ledger, read } = turnIn(...files);
   const inRoot = (text: string) => text.replaceAll("$", root);
   expect(ledger.groundFinalContent(inRoot(answer))).toEqual({ content: inRoot(answer), blocks: [] });
 
