@@ -1,5 +1,5 @@
-// The browser's debugger holds a page for seconds while it hands a photo over. So the page fetches a large answer as it
-// would any file.
+// The browser's debugger holds a page for seconds while it hands a photo over, and for a tenth of one with the thread list
+// of a large workbench. So the page fetches a large answer as it would any file.
 import { randomUUID } from "node:crypto";
 import type { Route } from "playwright-core";
 import type { Answer } from "./request-channels.ts";
@@ -9,7 +9,7 @@ export interface KeptAnswer {
   keptAt: string;
 }
 
-const LEAST_LENGTH = 1024 * 1024;
+const LEAST_LENGTH = 128 * 1024;
 
 export function createLargeAnswers() {
   const kept = new Map<string, string>();
