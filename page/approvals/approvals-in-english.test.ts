@@ -14,8 +14,8 @@ test.each([
   buildWebsiteClonerEvidenceApprovalDetail("https://example.com", ["a.md"]),
   buildGameLiveDemoPreapprovalDetail(null),
   buildGameLiveDemoPreapprovalDetail("/work"),
-  buildGameLiveDemoProjectApprovalCopy("/work/game", 2).detail,
-  buildGameLiveDemoProjectApprovalCopy("/work/game", 99).detail,
+  buildGameLiveDemoProjectApprovalCopy("/home/mira/game", 2).detail,
+  buildGameLiveDemoProjectApprovalCopy("/home/mira/game", 99).detail,
   buildNodeProjectPreapprovalDetail("/work", "Shop", 1, ["a.ts"]),
   buildNodeProjectPreapprovalDetail(
     "/work",
