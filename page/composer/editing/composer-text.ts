@@ -21,9 +21,25 @@ import {
 
 export const draftHistory = createDraftHistory();
 
-export const getComposerText = (): string => plainTextOf(el.composer);
+/** A keystroke asks for the text many times, so a long one is read only after a change. */
+let lastRead: { composer: HTMLElement; text: string } | null = null;
+const changes = new MutationObserver(() => {
+  lastRead = null;
+});
 
-export const getComposerCaret = (): Caret => caretOf(el.composer);
+export function getComposerText(): string {
+  const { composer } = el;
+  if (lastRead?.composer !== composer) {
+    changes.disconnect();
+    changes.observe(composer, { characterData: true, childList: true, subtree: true });
+  } else if (changes.takeRecords().length === 0) {
+    return lastRead.text;
+  }
+  lastRead = { composer, text: plainTextOf(composer) };
+  return lastRead.text;
+}
+
+export const getComposerCaret = (): Caret => caretOf(el.composer, getComposerText().length);
 
 export function setComposerCaret(start: number, end = start): void {
   el.composer.focus();

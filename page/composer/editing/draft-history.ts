@@ -14,7 +14,12 @@ export interface DraftHistory {
 }
 
 const MAX_VERSIONS = 200;
+const MAX_KEPT_CHARACTERS = 20_000_000;
 const RUN_PAUSE_MS = 1_000;
+
+/** Fewer of a very long text, each version of which is a copy. */
+const versionsToKeep = ({ text }: DraftVersion): number =>
+  Math.max(2, Math.min(MAX_VERSIONS, Math.floor(MAX_KEPT_CHARACTERS / (text.length + 1))));
 
 export function createDraftHistory(now: () => number = Date.now): DraftHistory {
   let past: DraftVersion[] = [];
@@ -35,7 +40,7 @@ export function createDraftHistory(now: () => number = Date.now): DraftHistory {
     record(version, kind) {
       if (version.text === present.text) return;
       const continuesRun = run !== null && run.kind === kind && now() - run.at < RUN_PAUSE_MS;
-      if (!continuesRun) past = [...past.slice(1 - MAX_VERSIONS), present];
+      if (!continuesRun) past = [...past.slice(1 - versionsToKeep(version)), present];
       present = version;
       future = [];
       run = kind === undefined ? null : { kind, at: now() };

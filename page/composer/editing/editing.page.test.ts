@@ -61,6 +61,9 @@ test("offsets hold across breaks that foreign content brought", () => {
     "cd",
     { start: 3, end: 5 },
   ]);
+  el.composer.innerHTML = "<div>ab</div><div>cd</div>";
+  getSelection()?.collapse(el.composer.lastElementChild!.firstChild, 1);
+  expect([getComposerText(), getComposerCaret().start]).toEqual(["ab\ncd\n", 4]);
   setComposerText("a\r\nb\u00a0c", 99);
   expect([getComposerText(), getComposerCaret().start]).toEqual(["a\nb c", 5]);
 });

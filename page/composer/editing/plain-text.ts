@@ -46,20 +46,28 @@ export function selectedRange(composer: Node): Range | null {
   return range && composer.contains(range.commonAncestorContainer) ? range : null;
 }
 
-export function caretOf(composer: Node): Caret {
-  const { length } = plainTextOf(composer);
+/** `length` is that of the plain text. */
+export function caretOf(composer: Node, length: number): Caret {
   const range = selectedRange(composer);
   if (!range) return { start: length, end: length };
-  const offsetOf = (node: Node, offset: number) => {
-    const before = new Range();
-    before.setStart(composer, 0);
-    before.setEnd(node, offset);
-    return Math.min(length, textOfNodes(before.cloneContents().childNodes).length);
-  };
-  return {
-    start: offsetOf(range.startContainer, range.startOffset),
-    end: offsetOf(range.endContainer, range.endOffset),
-  };
+  const start = Math.min(length, lengthBefore(composer, range.startContainer, range.startOffset));
+  const end = range.collapsed ? start : Math.min(length, lengthBefore(composer, range.endContainer, range.endOffset));
+  return { start, end };
+}
+
+/** Copies nothing, since a draft may be a whole pasted log. */
+function lengthBefore(composer: Node, container: Node, offset: number): number {
+  let length =
+    container instanceof Text
+      ? normalizeComposerPlainText(container.data.slice(0, offset)).length
+      : textOfNodes([...container.childNodes].slice(0, offset)).length;
+  for (let node = container; node !== composer; node = node.parentNode!) {
+    if (isSkillChip(node)) length = 0;
+    for (let before = node.previousSibling; before; before = before.previousSibling) {
+      length += textFromComposerNode(before).length;
+    }
+  }
+  return length;
 }
 
 type DomPosition = [node: Node, offset: number];

@@ -62,7 +62,7 @@ export function createThreadStarterPresetState(draft: DraftAccess) {
     if (current.sessionId !== sessionId || !holdsIn(choice, current)) forget();
     else if (replaced && !sameDraft(current, replaced.after)) replaced = null;
     sessionId = current.sessionId;
-    return structuredClone(current);
+    return current;
   }
 
   function forget(): void {
