@@ -30,7 +30,7 @@ export function createFileAuthorityGuard(host: CorvantaBackendHost, call: Inform
         throw new Error("File authority changed before execution.");
       }
       if (!canonicalSecurityTargetsMatch(targets)) throw new Error("File canonical target changed before execution.");
-      // The gate has walked the tree of a search for links. The search follows none, so a new one changes nothing.
+      // A search follows no links, so nothing in its tree can change what it may read.
       if (!targets.some(({ recursive }) => recursive)) host.fileCallPolicy(toolCall, policy);
     },
     approve(result) {

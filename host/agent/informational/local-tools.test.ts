@@ -3,11 +3,11 @@ import { createServer } from "node:http";
 import type { AddressInfo } from "node:net";
 import { join } from "node:path";
 import sharp from "sharp";
-import { describe, expect, onTestFinished, test } from "vitest";
+import { describe, expect, onTestFinished, test, vi } from "vitest";
 import { eventually } from "../../../shared/eventually.fixture.ts";
 import { getCorvantaToolDefinitions } from "../../context/tools/tool-catalogue.ts";
 import { executionAbortContext } from "../../core/call-contexts.ts";
-import { createTestFolder } from "../../test-host.fixture.ts";
+import { createTestFolder, folderWith } from "../../test-host.fixture.ts";
 import { toolCallCacheKey } from "../tools/cache-keys.ts";
 import { cachedToolCallResultFor, fileStamp } from "../tools/cached-results.ts";
 import { isInformationalToolCall, isSideEffectToolCall } from "../tools/classification.ts";
@@ -94,6 +94,17 @@ describe("authority", () => {
     expect(await run("run_command", { command: "git diff --no-index readme.md src/b.ts" })).toMatchObject(
       failure("was not run"),
     );
+  });
+
+  test("a search needs no question for a link, which it doesn't follow", async () => {
+    const { run, workspace, setFileRules } = openTurn(project);
+    const guarded = folderWith({ "secret.txt": "needle" });
+    symlinkSync(guarded, join(workspace, "src/out"));
+    setFileRules({ deny: [guarded] });
+    vi.stubEnv("RIPGREP_CONFIG_PATH", join(folderWith({ ripgreprc: "--follow\n" }), "ripgreprc"));
+    const { content } = await run("grep_search", { pattern: "needle" });
+    expect(content).toContain("报告.md");
+    expect(content).not.toContain("secret");
   });
 
   test.each([

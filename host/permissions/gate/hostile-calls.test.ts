@@ -336,7 +336,9 @@ describe("file tools", () => {
     expect(paths.filter((path) => passes(gate, "read_file", { path }))).toEqual([]);
     expect(paths.filter((path) => passes(gate, "read_file", { file_path: path }))).toEqual([]);
     expect(paths.filter((path) => passes(gate, "write_file", { path, content: "x" }))).toEqual([]);
-    expect([".", "..", "links"].filter((path) => passes(gate, "grep_search", { pattern: "x", path }))).toEqual([]);
+    // A search follows no link below the folder that it starts in.
+    const folders = [".", "..", "links/keys", "links"];
+    expect(folders.filter((path) => passes(gate, "grep_search", { pattern: "x", path }))).toEqual(["links"]);
     expect(passes(gate, "read_file", { path: "src/a.txt" })).toBe(true);
     expect(passes(gate, "grep_search", { pattern: "x", path: "src" })).toBe(true);
   });

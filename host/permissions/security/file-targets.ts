@@ -12,15 +12,15 @@ export interface FileTarget {
 
 type Workspace = string | null | undefined;
 
-const searchTools = ["glob_search", "grep_search"];
-export const fileReadingTools: readonly string[] = ["read_file", "view_image", ...searchTools];
+export const fileSearchTools: readonly string[] = ["glob_search", "grep_search"];
+export const fileReadingTools: readonly string[] = ["read_file", "view_image", ...fileSearchTools];
 export const fileWritingTools: readonly string[] = ["write_file", "edit_file"];
 const transfers = ["copy_file", "move_file", "copy_directory", "move_directory"];
 
 export function fileToolTargets(call: Pick<ToolCallUse, "name" | "input">, workspace: Workspace): FileTarget[] {
   const { name, input } = call;
   if (name === "run_command") return transferTargets(call, workspace);
-  if (searchTools.includes(name)) {
+  if (fileSearchTools.includes(name)) {
     const path = absolutePath(input.path, workspace) ?? absolutePath(workspace, null);
     return path ? [{ path, recursive: true }] : [];
   }
@@ -41,7 +41,7 @@ export function normalizeFilePolicyToolCall(call: ToolCallUse, workspace: Worksp
   const input = { ...call.input };
   const [target] = fileToolTargets(call, workspace);
   if (target) input.path = target.path;
-  if (searchTools.includes(call.name) && isText(input.pattern)) input.pattern = input.pattern.trim();
+  if (fileSearchTools.includes(call.name) && isText(input.pattern)) input.pattern = input.pattern.trim();
   return { ...call, input };
 }
 

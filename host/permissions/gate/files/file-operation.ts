@@ -15,7 +15,12 @@ import {
   type PathBinding,
 } from "../../security/canonical-path.ts";
 import { fileRulesOf } from "../../security/file-rules.ts";
-import { fileOperationName, fileToolTargets, normalizeFilePolicyToolCall } from "../../security/file-targets.ts";
+import {
+  fileOperationName,
+  fileSearchTools,
+  fileToolTargets,
+  normalizeFilePolicyToolCall,
+} from "../../security/file-targets.ts";
 
 /** A tool call that touches files, with what the rules say about it. */
 export interface FileCallAccess {
@@ -46,7 +51,11 @@ export function fileOperation(
   const call = fileCallForPolicy(host, toolCall, ledger, workspacePath);
   const targets = fileToolTargets(call, workspacePath);
   if (targets.length === 0) return null;
-  const assessment = assessFileTargets(targets, fileRulesOf(host), { signal: executionAbortContext.getStore() });
+  const assessment = assessFileTargets(targets, fileRulesOf(host), {
+    signal: executionAbortContext.getStore(),
+    // The searches follow no links.
+    ...(fileSearchTools.includes(call.name) && { maxEntries: 0 }),
+  });
   const operation = {
     toolCallId: call.id,
     operation: fileOperationName(call),
