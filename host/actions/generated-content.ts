@@ -16,7 +16,7 @@ export function filesOfPlan(plan: FileHandlingPlan | null): readonly GeneratedFi
 export function generatedFileText({ filename, content, editedFrom }: GeneratedFile): string {
   if (editedFrom !== undefined) return content;
   const text = addClientDirective(filename, sanitizeGeneratedFileContent(content));
-  return text.endsWith("\n") ? text : `${text}\n`;
+  return text.endsWith("\n") ? text : text + (text.includes("\r\n") ? "\r\n" : "\n");
 }
 
 /** Removes what models put around a file: a byte order mark and one code fence that encloses it all. */

@@ -12,6 +12,7 @@ import {
 import { join } from "node:path";
 import { describe, expect, test } from "vitest";
 import type { FilesystemActionPlan } from "../../agent/side-effects/filesystem-action-plan.ts";
+import { filesystemPlansMatchCurrentOutputs } from "../../agent/side-effects/written-files.ts";
 import { folderWith } from "../../test-host.fixture.ts";
 import { executeFilesystemActions } from "./execute-batch.ts";
 import { executeFilesystemAction, type FileActionOptions } from "./execute-plan.ts";
@@ -47,6 +48,23 @@ describe("writing", () => {
       { path: at("tree/link"), kind: "updated" },
     ]);
     expect([read("tree/deep/b.txt"), statSync(at("tree/deep/b.txt")).mode & 0o777]).toEqual(["changed", 0o775]);
+  });
+
+  test.each([
+    ["GBK", "b1e0bac5", "名称", "c3fbb3c6"],
+    ["UTF-16", "fffe6100", "b", "fffe6200"],
+    ["UTF-8 with a byte order mark", "efbbbf61", "b", "efbbbf62"],
+    ["GBK, for a page that says UTF-8", "b1e0bac5", "charset=utf-8 é", "636861727365743d7574662d3820c3a9"],
+    ["GBK, which lacks a character", "b1e0bac5", "✅", "b1e0bac5"],
+  ])("a text takes the encoding of the file that it replaces: %s", async (_, before, text, after) => {
+    const { at, write } = workspace();
+    writeFileSync(at("a.txt"), before, "hex");
+    const plan = write("a.txt", text);
+    const { status } = await executeFilesystemAction(plan);
+    expect(readFileSync(at("a.txt"), "hex")).toBe(after);
+    expect([status, filesystemPlansMatchCurrentOutputs([plan])]).toEqual(
+      after === before ? ["failed", false] : ["succeeded", true],
+    );
   });
 
   test.each([

@@ -1,6 +1,7 @@
 import { hash } from "node:crypto";
 import { readFileSync, type Stats, statSync } from "node:fs";
 import type { Overwrite } from "../../../shared/approvals/approval-request.ts";
+import { decodeText } from "../../core/decode-text.ts";
 import { assessFileTargets } from "../../permissions/security/assess-file-targets.ts";
 import type { FileRulesInForce } from "../../permissions/security/file-rules.ts";
 import { shownDiff } from "./shown-diff.ts";
@@ -27,7 +28,8 @@ export function overwritesOf(writes: readonly WholeWrite[], rules: FileRulesInFo
     if (text === undefined || file.size + text.length > room) return overwrite;
     room -= file.size + text.length;
     try {
-      return { ...overwrite, ...shownDiff(path, readFileSync(path, "utf8"), text) };
+      const before = decodeText(readFileSync(path))?.text;
+      return { ...overwrite, ...(before !== undefined && shownDiff(path, before, text)) };
     } catch {
       // A file that can't be read is replaced all the same.
       return overwrite;

@@ -7,13 +7,16 @@ import {
   assertEditedFileIsUnchanged,
   type FilesystemAccessChecks,
 } from "../../agent/side-effects/run-filesystem-plans.ts";
+import { decodeText } from "../../core/decode-text.ts";
+import { encodeLike } from "../../core/encode-text.ts";
 import { writeFileBeside } from "../../core/storage/atomic-file.ts";
 import { changedLines, uncounted } from "./changed-lines.ts";
 import { shownDiff } from "./shown-diff.ts";
 import { verifiedArtifact } from "./verified-artifact.ts";
 
-export function bytesForWrite({ content, encoding }: FileWritePlan): Buffer {
-  if (encoding === "utf8") return Buffer.from(content);
+/** `replaced` is what the file holds so far. */
+export function bytesForWrite({ content, encoding }: FileWritePlan, replaced: Uint8Array | null = null): Buffer {
+  if (encoding === "utf8") return encodeLike(content, replaced);
   // The decoder skips what it doesn't know, so only the way back shows that nothing was lost.
   const compact = content.replace(/\s/g, "");
   const bytes = Buffer.from(compact, "base64");
@@ -28,9 +31,10 @@ export async function writePlannedFile(
   plan: FileWritePlan,
   { beforeReplace, afterReplace }: FilesystemAccessChecks = {},
 ): Promise<ExecutionArtifact> {
-  const bytes = bytesForWrite(plan);
+  const replaced = plan.encoding === "utf8" ? await fileAt(plan.destinationPath) : null;
+  const bytes = bytesForWrite(plan, replaced);
   if (!plan.createParentDirectories) await access(dirname(plan.destinationPath));
-  const before = plan.encoding === "utf8" ? await textToCompare(plan.destinationPath) : null;
+  const before = plan.encoding === "utf8" ? textToCompare(replaced) : null;
   const kind = await putBytes(plan.destinationPath, bytes, () => {
     assertEditedFileIsUnchanged(plan);
     beforeReplace?.(plan);
@@ -45,11 +49,16 @@ export async function writePlannedFile(
 
 const mostComparedBytes = 4 * 1024 * 1024;
 
-/** Empty for a file that is new; null for one that is too large or can't be read. */
-async function textToCompare(path: string): Promise<string | null> {
+/** Null for a file that is new or can't be read. */
+async function fileAt(path: string): Promise<Buffer | null> {
   const found = await stat(path).catch(() => null);
-  if (!found) return "";
-  return found.isFile() && found.size <= mostComparedBytes ? readFile(path, "utf8").catch(() => null) : null;
+  return found?.isFile() ? readFile(path).catch(() => null) : null;
+}
+
+/** Empty for a file that is new; null for one that is too large or no text. */
+function textToCompare(replaced: Buffer | null): string | null {
+  if (!replaced) return "";
+  return replaced.length <= mostComparedBytes ? (decodeText(replaced)?.text ?? null) : null;
 }
 
 /** Works on bytes, so that the rest of the file stays as it is whatever its encoding. */

@@ -5,6 +5,7 @@ import { beforeEach, describe, expect, test } from "vitest";
 import type { ExecutionRecord } from "../../../shared/agent/execution-record.ts";
 import type { PendingIntent } from "../../../shared/agent/pending-intent.ts";
 import type { ToolCallUse } from "../../../shared/agent/tool-records.ts";
+import { generatedFileText } from "../../actions/generated-content.ts";
 import { createTestFolder } from "../../test-host.fixture.ts";
 import { filesystemActionPlanFromSuggestion } from "../side-effects/filesystem-action-plan.ts";
 import { buildSideEffectCompletionSummary } from "./completion-summary.ts";
@@ -71,13 +72,24 @@ describe("edits", () => {
     expect(plan(edit(oldText, newText))).toMatchObject({ content });
   });
 
+  test("a file in another encoding is edited as what read_file shows", () => {
+    existing(Buffer.from("b1e0bac52cc3fbb3c60a312c41b9c9", "hex"));
+    expect(plan(edit("名称", "简称"))).toMatchObject({ content: "编号,简称\n1,A股" });
+  });
+
+  test("a file that is replaced whole keeps its line ending", () => {
+    existing("a\r\nb\r\n");
+    const replaced = plan(write("a.txt", "1\n2")) as WriteFilePlan;
+    expect(generatedFileText(replaced)).toBe("1\r\n2\r\n");
+  });
+
   test.each([
     ["aaaa", edit("aa", "b"), "old_string matched 2 times", 2],
     ["aaaa", edit("aa", "b", { replace_all: "true" }), "old_string matched 2 times", 2],
     ["text", edit("", "b", { replace_all: true }), "old_string was not found", 0],
     ["text", edit("text", "b", { path: "missing.txt" }), "file not found or unreadable", null],
     ["text", edit("text", "b", { path: "." }), "file not found or unreadable", null],
-    [Buffer.from([0x61, 0xc4, 0xe3]), edit("a", "b"), "file not found or unreadable", null],
+    [Buffer.from([0x61, 0x00, 0xe3]), edit("a", "b"), "file not found or unreadable", null],
     ["text", edit("text", "b", { new_string: 1 }), "missing required edit_file arguments", null],
   ])("failure %#: %s", (content, toolCall, reason, matchCount) => {
     existing(content);

@@ -21,7 +21,7 @@ export function replaceText(content: string, oldText: string, newText: string): 
   return { content, matchCount: 0 };
 }
 
-function isMostlyCrlf(content: string): boolean {
+export function isMostlyCrlf(content: string): boolean {
   const count = (ending: string) => content.split(ending).length - 1;
   return content.includes("\r\n") && count("\r\n") * 2 >= count("\n");
 }

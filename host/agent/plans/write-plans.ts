@@ -7,11 +7,12 @@ import type { ToolCallUse } from "../../../shared/agent/tool-records.ts";
 import { isText } from "../../../shared/rules.ts";
 import { sanitizeGeneratedFileContent } from "../../actions/generated-content.ts";
 import { decodeText } from "../../core/decode-text.ts";
+import { encodeLike } from "../../core/encode-text.ts";
 import { canonicalPath } from "../../core/path-identity.ts";
 import { resolveToolPath } from "../policy/policy-context.ts";
 import { fitsOneRead } from "../tools/file-pages.ts";
 import type { EditFileFailurePlan, WriteFilePlan } from "./plan-records.ts";
-import { replaceText } from "./replace-text.ts";
+import { isMostlyCrlf, replaceText } from "./replace-text.ts";
 
 type Workspace = string | null | undefined;
 type FileText = Pick<GeneratedFile, "content" | "editedFrom">;
@@ -54,7 +55,13 @@ export function buildWriteFileToolPlan(toolCall: ToolCallUse, workspacePath: Wor
   const given = toolInputString(toolCall, "path");
   const path = given && resolveToolPath(given, workspacePath);
   if (toolCall.name !== "write_file" || !path || !isText(content)) return null;
-  return writePlan(toolCall, path, { content: sanitizeGeneratedFileContent(content) });
+  return writePlan(toolCall, path, { content: withLineEndsOf(path, sanitizeGeneratedFileContent(content)) });
+}
+
+/** Models write "\n" whatever the file has that they replace. */
+function withLineEndsOf(path: string, content: string): string {
+  const replaced = content.includes("\r") ? "" : textInAnyEncoding(path);
+  return isMostlyCrlf(replaced) ? content.replaceAll("\n", "\r\n") : content;
 }
 
 /** The whole edited file, or null when the edit doesn't apply. */
@@ -112,13 +119,14 @@ function textInAnyEncoding(path: string): string {
   }
 }
 
-/** Strict, and with its byte order mark: the whole text is written back, so nothing may be lost in decoding. */
+/** With its byte order mark. Null when the text can't be written back without a loss. */
 function readEditTarget(path: string): FileText | null {
   try {
     if (!statSync(path).isFile()) return null;
     const bytes = readFileSync(path);
-    const content = new TextDecoder("utf-8", { fatal: true, ignoreBOM: true }).decode(bytes);
-    return { content, editedFrom: hash("sha256", bytes) };
+    const encoding = decodeText(bytes)?.encoding;
+    const content = new TextDecoder(encoding, { fatal: true, ignoreBOM: true }).decode(bytes);
+    return encodeLike(content, bytes).equals(bytes) ? { content, editedFrom: hash("sha256", bytes) } : null;
   } catch {
     // The model is told that the file is missing or unreadable, whatever the cause.
     return null;

@@ -1,12 +1,16 @@
 import { readFileSync, statSync } from "node:fs";
+import { encodeLike } from "../../core/encode-text.ts";
 import type { FilesystemActionPlan } from "./filesystem-action-plan.ts";
 
-/** True when the file holds exactly this; a file that can't be read holds something else. */
+/** True when the file holds exactly this, a text in its own encoding; one that can't be read holds something else. */
 export function fileHolds(path: string, content: Uint8Array | string): boolean {
-  const expected = typeof content === "string" ? Buffer.from(content) : content;
   try {
     // The size first: nobody wants to load a large file for a short text.
-    return statSync(path).size === expected.length && readFileSync(path).equals(expected);
+    const { size } = statSync(path);
+    if (typeof content !== "string") return size === content.length && readFileSync(path).equals(content);
+    if (size > 4 * (content.length + 1)) return false;
+    const held = readFileSync(path);
+    return held.equals(encodeLike(content, held));
   } catch {
     return false;
   }
@@ -17,7 +21,9 @@ export function filesystemPlansMatchCurrentOutputs(plans: readonly FilesystemAct
   return (
     plans.length > 0 &&
     plans.every(
-      (plan) => plan.kind === "write_file" && fileHolds(plan.destinationPath, Buffer.from(plan.content, plan.encoding)),
+      (plan) =>
+        plan.kind === "write_file" &&
+        fileHolds(plan.destinationPath, plan.encoding === "utf8" ? plan.content : Buffer.from(plan.content, "base64")),
     )
   );
 }

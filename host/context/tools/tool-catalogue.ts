@@ -63,13 +63,13 @@ const fileTools = [
   ),
   tool(
     "write_file",
-    "Create a file or replace it whole; missing folders are created. Several write_file and edit_file calls in one reply are approved together.",
+    "Create a file or replace it whole, in the encoding and with the line ends that it had; missing folders are created. Several write_file and edit_file calls in one reply are approved together.",
     { path: filePath, content: text("The complete content, without a code fence.") },
     { evidence_refs: evidenceRefs },
   ),
   tool(
     "edit_file",
-    "Replace a piece of text in an existing UTF-8 file. Read the file first. Edits of one file in one reply apply in order.",
+    "Replace a piece of text in an existing text file. Read the file first. Edits of one file in one reply apply in order.",
     {
       path: filePath,
       old_string: text("The text to replace, exactly as it stands. It must occur once unless replace_all is true."),
