@@ -141,7 +141,7 @@ export const catalogEnglish: ReadonlyMap<string, string> = new Map(
     站点管理: "Sites",
     "把一张图片变成三维场景。": "Turns a picture into a 3D scene.",
     图片转三维: "Picture to 3D",
-    "把素材剪成成片。": "Cuts your footage into a finished video.",
+    "把一句话或一段对话做成动画短片。": "Turns a sentence or a chat into an animated clip.",
     镜头快剪: "Quick cuts",
     本地渲染: "Local rendering",
     "把界面图片还原成可编辑的界面。": "Turns a picture of an interface into one that you can edit.",

@@ -25,7 +25,12 @@ const rows: Row[] = [
   ["plugin-cloudflare-delivery", "Cloudflare Delivery", "把网页发布到自己的云端账号。", ["网页发布", "站点管理"]],
   ["plugin-voxelle", "Voxelle", "把一张图片变成三维场景。", ["图片转三维"]],
 ];
-const videoCorvanta: Row = ["plugin-video-corvanta", "Zede Razezu", "把素材剪成成片。", ["镜头快剪", "本地渲染"]];
+const videoCorvanta: Row = [
+  "plugin-video-corvanta",
+  "Zede Razezu",
+  "把一句话或一段对话做成动画短片。",
+  ["镜头快剪", "本地渲染"],
+];
 const imageToUi: Row = ["plugin-image-to-ui", "Tessarin", "把界面图片还原成可编辑的界面。", ["图片转界面"]];
 
 /** Plugins of earlier releases that are no more. */

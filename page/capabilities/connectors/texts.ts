@@ -38,8 +38,8 @@ export const t = defineTexts({
   addServer: { "zh-CN": "添加自定义 MCP", "en-US": "Add custom MCP" },
   noServers: { "zh-CN": "添加的 MCP 服务会列在这里。", "en-US": "The MCP servers that you add are listed here." },
   "servers.hint": {
-    "zh-CN": "这里只登记服务，智能体还不会连接或调用它们。",
-    "en-US": "Servers are only registered here; the agent doesn't contact or call them yet.",
+    "zh-CN": "这里只登记服务，智能体不会连接或调用它们。",
+    "en-US": "Servers are only registered here; the agent never contacts or calls them.",
   },
   "server.configured": { "zh-CN": "已配置", "en-US": "Configured" },
   "server.disabled": { "zh-CN": "已停用", "en-US": "Disabled" },
