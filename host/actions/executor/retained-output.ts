@@ -14,6 +14,9 @@ export interface RetainedCommandOutputResult {
 /** A longer output goes to a file: the model is shown no more than this. */
 const fileThresholds = { stdout: 24_000, stderr: 4_000 };
 
+export const retainedOutputFolder = (root: string, sessionId: string): string =>
+  join(root, "command-outputs", hash("sha256", sessionId));
+
 export async function retainCommandOutput(
   root: string,
   sessionId: string,
@@ -21,7 +24,7 @@ export async function retainCommandOutput(
   stderr: string,
   stdoutLimit = 64_000,
 ): Promise<RetainedCommandOutputResult> {
-  const stem = join(root, "command-outputs", hash("sha256", sessionId), randomUUID());
+  const stem = join(retainedOutputFolder(root, sessionId), randomUUID());
   const [out, err] = await Promise.all([
     retain(stem, "stdout", stdout, stdoutLimit),
     retain(stem, "stderr", stderr, fileThresholds.stderr),

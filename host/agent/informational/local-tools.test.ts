@@ -5,8 +5,10 @@ import { join } from "node:path";
 import sharp from "sharp";
 import { describe, expect, onTestFinished, test, vi } from "vitest";
 import { eventually } from "../../../shared/eventually.fixture.ts";
+import { retainCommandOutput } from "../../actions/executor/retained-output.ts";
 import { getCorvantaToolDefinitions } from "../../context/tools/tool-catalogue.ts";
 import { executionAbortContext } from "../../core/call-contexts.ts";
+import { sessionEventRoot } from "../../sessions/state/session-events.ts";
 import { createTestFolder, folderWith } from "../../test-host.fixture.ts";
 import { toolCallCacheKey } from "../tools/cache-keys.ts";
 import { cachedToolCallResultFor, fileStamp } from "../tools/cached-results.ts";
@@ -94,6 +96,16 @@ describe("authority", () => {
     expect(await run("run_command", { command: "git diff --no-index readme.md src/b.ts" })).toMatchObject(
       failure("was not run"),
     );
+  });
+
+  test("the whole of a long output can be read where the model is told that it lies, by its own thread", async () => {
+    const { run, host } = openTurn();
+    const retained = (sessionId: string) =>
+      retainCommandOutput(sessionEventRoot(host), sessionId, "line\n".repeat(9_000), "");
+    const pathIn = ({ stdout }: { stdout: string }) => /: (\/.+)$/.exec(stdout)?.[1];
+    const path = pathIn(await retained("s"));
+    expect(await run("read_file", { path, offset: 8_999 })).toMatchObject({ is_error: false });
+    expect(await run("read_file", { path: pathIn(await retained("other")) })).toMatchObject({ is_error: true });
   });
 
   test("a search needs no question for a link, which it doesn't follow", async () => {

@@ -1,9 +1,12 @@
 // Whether a file tool may run now, and which of its paths the validator may take as vouched for.
 import type { ToolCallUse, ToolPolicyContext } from "../../../../shared/agent/tool-records.ts";
+import { retainedOutputFolder } from "../../../actions/executor/retained-output.ts";
 import type { FilePolicyContext } from "../../../agent/policy/policy-context.ts";
 import type { TurnEvidenceLedger } from "../../../context/evidence/ledger.ts";
 import { executionContext } from "../../../core/call-contexts.ts";
 import type { CorvantaBackendHost } from "../../../corvanta-backend-host.ts";
+import { sessionEventRoot } from "../../../sessions/state/session-events.ts";
+import { fileReadingTools } from "../../security/file-targets.ts";
 import { fileApprovalTicketContext } from "../call-contexts.ts";
 import { permissionOwnerIfAny } from "../permission-owner.ts";
 import { type FileCallAccess, fileOperation, filePermissionIsCurrent, isSameFileOperation } from "./file-operation.ts";
@@ -29,7 +32,7 @@ export function fileCallPolicy(
   // Full access spares the question, but only the user's answer or a grant vouches for a path.
   const isAnswered = ticket && !host.scopedFileAuthorityRevisions.has(ticket);
   const isVouchedFor = isAnswered || (owner && scopedFileAllowed(host, owner, file, false));
-  return withAccessPaths(context, file, isVouchedFor ? targetPaths(file) : []);
+  return withAccessPaths(host, context, file, isVouchedFor ? targetPaths(file) : []);
 }
 
 /** The decision while a call is only validated: what the user will be asked about must pass the validator. */
@@ -41,7 +44,7 @@ export function fileValidationPolicy(
 ): FilePolicyContext {
   const file = refuseIfDenied(fileOperation(host, call, context.workspacePath, ledger));
   if (!file) return context;
-  return withAccessPaths(context, file, file.assessment.decision === "ask" ? targetPaths(file) : []);
+  return withAccessPaths(host, context, file, file.assessment.decision === "ask" ? targetPaths(file) : []);
 }
 
 function refuseIfDenied(file: FileCallAccess | null): FileCallAccess | null {
@@ -58,6 +61,15 @@ function ticketFor(host: CorvantaBackendHost, { operation }: FileCallAccess) {
 
 const targetPaths = ({ assessment }: FileCallAccess) => assessment.targets.map(({ path }) => path);
 
-function withAccessPaths(context: ToolPolicyContext, { assessment }: FileCallAccess, paths: string[]) {
-  return { ...context, fileAccessPaths: [...assessment.allowedPaths, ...paths] };
+function withAccessPaths(
+  host: CorvantaBackendHost,
+  context: ToolPolicyContext,
+  { call, assessment }: FileCallAccess,
+  paths: string[],
+): FilePolicyContext {
+  const sessionId = executionContext.getStore();
+  // The model is told where the whole of a long output lies.
+  const outputs =
+    sessionId && fileReadingTools.includes(call.name) && retainedOutputFolder(sessionEventRoot(host), sessionId);
+  return { ...context, fileAccessPaths: [...assessment.allowedPaths, ...paths, ...(outputs ? [outputs] : [])] };
 }
