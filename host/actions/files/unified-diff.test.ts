@@ -14,6 +14,10 @@ test.each([
   expect(unifiedDiff(lines(before), lines(after)).replaceAll("\n", "|")).toBe(diff);
 });
 
+test("a line's end is no part of what is shown", () => {
+  expect(unifiedDiff("a\r\n", "b\r\n")).toBe("@@ -1,1 +1,1 @@\n-a\n+b");
+});
+
 test("a large rewrite is cut, and says so", () => {
   const diff = unifiedDiff("old\n".repeat(200_000), "new\n".repeat(200_000));
   expect([diff.length < 5_000, diff.endsWith("\n…")]).toEqual([true, true]);

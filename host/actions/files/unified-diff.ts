@@ -10,7 +10,8 @@ const MAX_COMPARISONS = 1_000_000;
 /** Returns hunks without a file header, ending in a line "…" where they were cut; empty if no line differs. */
 export function unifiedDiff(before: string, after: string): string {
   let diff = "";
-  for (const line of hunkLines(markLines(linesOf(before), linesOf(after)))) {
+  for (const whole of hunkLines(markLines(linesOf(before), linesOf(after)))) {
+    const line = whole.replace(/\r$/, "");
     if (diff.length > MAX_DIFF_LENGTH) return `${diff}…`;
     diff += line.length > MAX_LINE_LENGTH ? `${textStart(line, MAX_LINE_LENGTH)}…\n` : `${line}\n`;
   }
