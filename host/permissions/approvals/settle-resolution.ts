@@ -3,6 +3,7 @@
 import type { ApprovalResolutionRequest } from "../../../shared/approvals/approval-answers.ts";
 import type { ApprovalRequest } from "../../../shared/approvals/approval-request.ts";
 import type { RuntimeState } from "../../../shared/session/progress/runtime-summary.ts";
+import { activeStatuses } from "../../../shared/session/queue/submission-rules.ts";
 import type { SessionResponse } from "../../../shared/session/session-response.ts";
 import { executionContext } from "../../core/call-contexts.ts";
 import type { CorvantaBackendHost } from "../../corvanta-backend-host.ts";
@@ -39,8 +40,18 @@ export async function settleResolution(
   if (turnMessageId && hasEnded && !hasLiveTaskChain(host, sessionId)) {
     host.permissionAccess.completeTask(sessionId, turnMessageId);
   }
+  if (isRejected) endEmptyPause(host, approval);
   await endTurn(host, approval, isRejected ? "cancelled" : state);
   return currentResponse(host, sessionId);
+}
+
+/** The user had stopped the turn at its question. Without another prompt behind it, there is nothing left to resume. */
+function endEmptyPause(host: CorvantaBackendHost, { sessionId, submissionId }: ApprovalRequest): void {
+  const { items } = host.getSessionInbox(sessionId).snapshot();
+  const isLeft = items.some((item) => item.submissionId !== submissionId && activeStatuses.includes(item.status));
+  if (isLeft || !host.isUserPauseConfirmed(sessionId)) return;
+  host.releaseUserPause(sessionId, true);
+  host.sessionRuntimeRegistry.get(sessionId)?.setPauseReason(null);
 }
 
 /** Passes the error on, except for a stop that the user asked for and for work that nobody waits for. */

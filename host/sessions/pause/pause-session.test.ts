@@ -167,6 +167,22 @@ test("a pause at an approval keeps it, and the resume starts nothing", async () 
   expect([thread.approval()?.id, thread.requests().length]).toEqual([id, 1]);
 });
 
+test.each([
+  ["ends the pause", false],
+  ["leaves the prompt behind it for the resume", true],
+])("a refusal of what the user had stopped at %s", async (_, hasNext) => {
+  const thread = await startScriptedHost();
+  const { host, sessionId } = thread;
+  await thread.ask("Check the project", calling("run_command", { operation: "command", command: "touch mark" }));
+  if (hasNext) await thread.send("And another");
+  await host.pauseSession(sessionId);
+  const { id: approvalId } = thread.approval()!;
+  const response = await host.resolveApproval({ sessionId, approvalId, decision: "reject" });
+  expect([response.sessionLifecycleProjection?.userPaused, ...thread.statuses()]).toEqual(
+    hasNext ? [true, "hidden", "queued"] : [false, "hidden"],
+  );
+});
+
 test("the page resumes one paused prompt once, and only from a checkpoint", async () => {
   const thread = await startScriptedHost({ files: { "a.txt": "alpha" } });
   const { host, sessionId } = thread;
