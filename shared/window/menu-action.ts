@@ -5,6 +5,7 @@ export type MenuAction =
   | "open-settings"
   | "toggle-left-rail"
   | "toggle-harness-rail"
+  | "reload"
   | "open-help"
   | "show-shortcuts"
   | "open-logs"

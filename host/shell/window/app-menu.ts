@@ -52,7 +52,9 @@ export function buildAppMenuTemplate(platform: NodeJS.Platform, send: (action: M
         item("Toggle Left Sidebar", "toggle-left-rail", "B"),
         item("Toggle Harness Rail", "toggle-harness-rail", "\\"),
         separator,
-        ...system("reload", "force-reload"),
+        // The system's own would lose what the page's panels haven't saved. Its forced one also helps a stuck page.
+        item("Reload", "reload", "R"),
+        ...system("force-reload"),
         separator,
         ...system("zoom-in", "zoom-out", "reset-zoom"),
       ],

@@ -9,6 +9,7 @@ import { render } from "../render.ts";
 import { createState, state } from "../state.ts";
 import { sessionRuntimeProjectionStore } from "../stores.ts";
 import { startChrome } from "./glue.ts";
+import { noteUnsavedEdits } from "./keys/reload.ts";
 import { openSecondarySurface } from "./navigation.ts";
 
 const getSession = vi.fn(async (id: string) => storedSession(id));
@@ -104,7 +105,7 @@ test("the Escape that ends a word of an input method closes nothing", () => {
   expect(state.activeSecondarySurface).toBe("help");
 });
 
-test("the application menu's actions reach the window", () => {
+test("the application menu's actions reach the window, and its reload asks before edits are lost", async () => {
   const shows = (action: MenuAction) => {
     sendMenuAction(action);
     return state.activeSecondarySurface;
@@ -116,6 +117,12 @@ test("the application menu's actions reach the window", () => {
   sendMenuAction("toggle-harness-rail");
   sendMenuAction("toggle-left-rail");
   expect(el.shell.className).toBe("sidebar-collapsed");
+
+  noteUnsavedEdits("agenda", true);
+  sendMenuAction("reload");
+  noteUnsavedEdits("agenda", false);
+  expect(document.querySelector("dialog:modal")?.textContent).toContain("Reload anyway");
+  await userEvent.keyboard("{Escape}");
 });
 
 test("a menu of the window bar is walked by keyboard and acts on the field that it came from", async () => {

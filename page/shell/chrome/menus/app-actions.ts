@@ -34,13 +34,13 @@ const menuActions: Record<MenuAction, () => unknown> = {
   "open-logs": () => openAt("help", { helpTab: "diagnostics" }),
   "toggle-left-rail": toggleSidebar,
   "toggle-harness-rail": toggleAgentOffice,
+  reload: () => reloadWorkbenchPreservingComposerDraft(),
 };
 
 const appActions: Record<AppMenuAction, () => unknown> = {
   ...menuActions,
   "toggle-file-tree": toggleFileTree,
   "toggle-output": toggleCommandOutput,
-  reload: () => reloadWorkbenchPreservingComposerDraft(),
   undo: () => runEditingCommand("undo"),
   redo: () => runEditingCommand("redo"),
   cut: () => runEditingCommand("cut"),
@@ -56,7 +56,7 @@ const appActions: Record<AppMenuAction, () => unknown> = {
 
 /** Runs an action of the system's application menu. */
 export function handleMenuAction(action: MenuAction): void {
-  if (isWorkbenchCovered()) return;
+  if (isWorkbenchCovered() && action !== "reload") return;
   menuActions[action]?.();
   render();
 }

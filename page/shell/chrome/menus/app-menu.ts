@@ -12,7 +12,6 @@ export type AppMenuAction =
   | "select-all"
   | "toggle-file-tree"
   | "toggle-output"
-  | "reload"
   | "window-minimize"
   | "window-maximize"
   | "window-close"
