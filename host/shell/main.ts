@@ -225,7 +225,7 @@ export async function startShell(desktop: DesktopRuntime, options: ShellOptions)
   updates = initializeDesktopUpdateService(releases, desktop.installer, createRestartHooks(host, mainWindow, exit));
   desktop.power.resumed.on(() => updates.notifyConnectivityRestored());
 
-  const explain = (error: unknown) => inPlainWords(error, host.preferences.language);
+  const explain = (outcome: unknown) => inPlainWords(outcome, host.preferences.language);
   answerPageRequests(createRequestDoor(desktop.requests, mainWindow.isTrusted, explain), {
     desktop,
     host,

@@ -30,15 +30,22 @@ test("a feature can refuse in a form of its own", async () => {
   await expect(answer(ownPage, "a:rename", ["x"])).resolves.toEqual({ value: pack({ ok: false }) });
 });
 
-test("a full disk is told in plain words, and another failure in its own", async () => {
+test.each([
+  [Object.assign(new Error("ENOSPC: no space left on device, write"), { code: "ENOSPC" }), "Error: "],
+  [new Error("Not saved: ENOSPC: no space left on device, open '/a b/c.json'"), "Error: Not saved: "],
+  [{ ok: false, error: "Not saved: ENOSPC: no space left on device, rename '/a' -> '/b'" }, "Not saved: "],
+])("a full disk is told in plain words, also where a feature has its own sentence (%#)", async (outcome, lead) => {
   const { channels, answer } = createRequestChannels();
-  const explain = (error: unknown) => inPlainWords(error, "en-US");
-  const failures = [Object.assign(new Error("ENOSPC: no space left on device, write"), { code: "ENOSPC" }), "No room"];
-  const handlers = { rename: () => Promise.reject(failures.shift()), ready() {} };
-  createRequestDoor(channels, () => true, explain).answer(table, handlers);
-  const full = { failure: "Error: The disk is full. Free some space and try again." };
-  await expect(answer(ownPage, "a:rename", ["x"])).resolves.toEqual(full);
-  await expect(answer(ownPage, "a:rename", ["x"])).resolves.toEqual({ failure: "Error: No room" });
+  const explain = (outcome: unknown) => inPlainWords(outcome, "en-US");
+  const rename = async () => {
+    if (outcome instanceof Error) throw outcome;
+    return outcome as never;
+  };
+  createRequestDoor(channels, () => true, explain).answer(table, { rename, ready() {} });
+  const told = `${lead}The disk is full. Free some space and try again.`;
+  await expect(answer(ownPage, "a:rename", ["x"])).resolves.toEqual(
+    outcome instanceof Error ? { failure: told } : { value: pack({ ok: false, error: told }) },
+  );
 });
 
 test("a member without its handler is noticed at the start", () => {

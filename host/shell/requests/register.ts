@@ -5,11 +5,11 @@ import { failWith, type Refusal, type RequestDoor } from "../../core/request-doo
 
 const unauthorized = failWith("Unauthorized renderer");
 
-/** `explain` puts a failure into words for the user. */
+/** `explain` puts a failure into words for the user, and passes any other answer on. */
 export function createRequestDoor(
   requests: DesktopRuntime["requests"],
   isTrusted: (sender: RequestSender) => boolean,
-  explain = (error: unknown) => error,
+  explain = (outcome: unknown) => outcome,
 ): RequestDoor {
   const opened = new Set<string>();
   function open(member: Member, handler: (...args: unknown[]) => unknown, refuse: Refusal): void {
@@ -20,7 +20,7 @@ export function createRequestDoor(
       requests.handle(member.channel, async (sender, ...args) => {
         if (!isTrusted(sender)) return refuse();
         try {
-          return await act(...args);
+          return explain(await act(...args));
         } catch (error) {
           throw explain(error);
         }

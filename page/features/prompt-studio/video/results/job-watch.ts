@@ -17,6 +17,7 @@ const t = defineTexts({
 });
 
 const PAUSE_MS = 1000;
+const LONGEST_PAUSE_MS = 60_000;
 
 export function watchSelectedVideoJob(studio: VideoStudio, { sessionId, item }: PromptCorvantaVideoHistoryEntry): void {
   const { loadJob } = studio.options;
@@ -24,6 +25,7 @@ export function watchSelectedVideoJob(studio: VideoStudio, { sessionId, item }: 
   studio.selectedJobCleanup?.();
   const jobId = jobIdOf(item);
   let timer: ReturnType<typeof setTimeout>;
+  let lostPause = PAUSE_MS;
   let isStopped = false;
 
   function stop(): void {
@@ -35,8 +37,8 @@ export function watchSelectedVideoJob(studio: VideoStudio, { sessionId, item }: 
 
   const isShown = () => !isStopped && studio.state.resultSource?.jobId === jobId;
 
-  function schedule(): void {
-    timer = setTimeout(() => void look(), PAUSE_MS);
+  function schedule(pause = PAUSE_MS): void {
+    timer = setTimeout(() => void look(), pause);
   }
 
   async function look(): Promise<void> {
@@ -46,10 +48,12 @@ export function watchSelectedVideoJob(studio: VideoStudio, { sessionId, item }: 
       const entry = await loadJob!(jobId, sessionId);
       if (!isShown()) return;
       if (entry?.item.promptCorvanta?.jobId !== jobId) {
-        // While the disk is full the host shows no paid media at all.
+        // While the disk is full the host shows no paid media at all. Otherwise it is gone for good.
         show({ statusText: t("lost") });
-        return schedule();
+        lostPause = Math.min(2 * lostPause, LONGEST_PAUSE_MS);
+        return schedule(lostPause);
       }
+      lostPause = PAUSE_MS;
       take(entry);
       if (!isPending(entry.item)) {
         stop();
