@@ -5,7 +5,7 @@ import type { CommandSuggestion } from "../../../shared/agent/command-suggestion
 import type { LocalActionIntent } from "../../../shared/agent/local-action-intent.ts";
 import type { PhoneAgentEvent } from "../../../shared/phone-agent.ts";
 import type { HostOptions } from "../../host-options.ts";
-import { running, startThread } from "../../permissions/approvals/approvals.fixture.ts";
+import { running, startThread, write } from "../../permissions/approvals/approvals.fixture.ts";
 import { createTestFolder } from "../../test-host.fixture.ts";
 import { buildFilesystemActionSuggestion } from "../local/filesystem-suggestion.ts";
 import { buildLocalActionCommand } from "../local/local-action-command.ts";
@@ -100,6 +100,17 @@ test("an approved copy that no model waits for ends completed", async () => {
   await thread.approve();
   expect([thread.file("b.txt"), thread.session().runtimeSummary.state]).toEqual(["A", "completed"]);
   expect(thread.events.at(-1)?.sessionProjection?.terminal).toBe(true);
+});
+
+test("a file that a later command of the turn takes away is no result of it", async () => {
+  const thread = await startThread({ files: { "a.txt": "a" } });
+  thread.setRules("commands", { allow: ["rm"] });
+  const toolCalls = [write("b.js", "1"), write("c.js", "1")];
+  await thread.ask("try something", { toolCalls }, running("rm a.txt b.js"), { text: "Done." });
+  while (thread.approval()) await thread.approve();
+  const [removal, writes] = thread.session().executionHistory;
+  expect(writes?.artifacts).toHaveLength(2);
+  expect(removal?.artifacts).toMatchObject([{ path: join(thread.workspace, "b.js"), kind: "deleted", exists: false }]);
 });
 
 test("a script that was written is offered for one run", async () => {

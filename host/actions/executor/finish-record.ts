@@ -1,10 +1,12 @@
 // Turns what an action reported into the run's final record, and keeps that wherever it has to outlast a pause or a crash.
+import { existsSync, readFileSync } from "node:fs";
 import type { ExecutionArtifact, ExecutionRecord } from "../../../shared/agent/execution-record.ts";
 import { scanWorkspaceArtifactDelta } from "../../agent/artifact-runs/artifact-delta.ts";
 import type { FilesystemActionPlan } from "../../agent/side-effects/filesystem-action-plan.ts";
 import { inferArtifactsFromRecord } from "../../context/receipts/artifacts.ts";
 import { attachTaskResultSummary } from "../../context/receipts/result-summary.ts";
 import type { CorvantaBackendHost } from "../../corvanta-backend-host.ts";
+import { bytesForWrite } from "../files/write-file.ts";
 import { inferToolActionKind } from "../results/action-adapters.ts";
 import { classifyCommandExecutionRecord } from "../results/classify-outcome.ts";
 import { normalizeToolActionCommandRecord } from "../results/paper-resource-record.ts";
@@ -33,7 +35,7 @@ export async function finishRecord(
   const normalized = normalizeToolActionCommandRecord({
     ...classified,
     turnMessageId: turnMessageId ?? undefined,
-    artifacts: withoutRepeats([...own, ...found, ...run.retainedArtifacts]),
+    artifacts: withoutRepeats([...own, ...found, ...run.retainedArtifacts, ...goneFiles(host, run, outcome)]),
   });
   const artifacts = toolActionArtifactsFromCommandRecord(normalized, suggestion);
   const record = attachTaskResultSummary(normalized, inferToolActionKind(suggestion), artifacts);
@@ -55,6 +57,24 @@ function guarded({ documentGuard }: PreparedRun, record: ExecutionRecord): Execu
   }
 }
 
+/** What the turn made before and this run took away, so that nobody is offered it any more. */
+function goneFiles(
+  host: CorvantaBackendHost,
+  { sessionId, turnMessageId }: PreparedRun,
+  { plans = [] }: Outcome,
+): ExecutionArtifact[] {
+  // A write is known again by having made its files and nothing else.
+  if (!turnMessageId || plans.some(({ kind }) => kind === "write_file")) return [];
+  const latest = new Map<string, ExecutionArtifact>();
+  for (const run of host.sessions.get(sessionId)?.executionHistory ?? []) {
+    if (run.turnMessageId !== turnMessageId) continue;
+    for (const artifact of run.artifacts) if (!latest.has(artifact.path)) latest.set(artifact.path, artifact);
+  }
+  return [...latest.values()]
+    .filter(({ path, kind }) => kind !== "read" && kind !== "deleted" && !existsSync(path))
+    .map(({ path }) => ({ path, kind: "deleted", added: null, removed: null, exists: false }));
+}
+
 function withoutRepeats(artifacts: ExecutionArtifact[]): ExecutionArtifact[] {
   const seen = new Set<string>();
   return artifacts.filter(({ kind, path }) => !seen.has(`${kind} ${path}`) && seen.add(`${kind} ${path}`));
@@ -72,6 +92,10 @@ function recordGeneratedFiles(
       host.sessions.get(sessionId)?.workspacePath &&
       host.permissionOwner(sessionId, turnMessageId);
     if (owner)
-      host.permissionAccess.recordGenerated(owner, plan.destinationPath, Buffer.from(plan.content, plan.encoding));
+      host.permissionAccess.recordGenerated(
+        owner,
+        plan.destinationPath,
+        bytesForWrite(plan, readFileSync(plan.destinationPath)),
+      );
   }
 }
