@@ -16,8 +16,7 @@ const fullDisk: Record<Language, string> = {
 const systemText = /\b(?:ENOSPC|EDQUOT): [\w ]+(?:, \w+)?(?: '[^']*')?(?: -> '[^']*')?/g;
 
 /** The system's own words for a full disk say nothing to most people, also where a sentence quotes them. */
-const withPlainWords = (text: string, language: Language): string =>
-  text.replace(systemText, fullDisk[language]);
+const withPlainWords = (text: string, language: Language): string => text.replace(systemText, fullDisk[language]);
 
 /** What the user is told of a failed request, whether it threw or returned its failure. */
 export function inPlainWords(outcome: unknown, language: Language): unknown {
