@@ -14,12 +14,11 @@ export interface CommandApprovalTicket {
   consumed: boolean;
 }
 
-/** Counts the rounds by which one model turn goes on after its commands. */
+/** How many rounds a turn had taken when it began an action that needs no approval. */
 export interface ProviderContinuationBudget {
   readonly sessionId: string;
   readonly turnMessageId: string;
-  rounds: number;
-  replayRounds: number;
+  readonly rounds: number;
 }
 
 export const commandApprovalTicketContext = new AsyncLocalStorage<CommandApprovalTicket | null>();
@@ -30,5 +29,5 @@ export const fileApprovalTicketContext = new AsyncLocalStorage<ApprovalRequest |
 export const providerContinuationBudgetContext = new AsyncLocalStorage<ProviderContinuationBudget>();
 
 export function createProviderContinuationBudget(sessionId: string, turnMessageId: string): ProviderContinuationBudget {
-  return { sessionId, turnMessageId, rounds: 0, replayRounds: 0 };
+  return { sessionId, turnMessageId, rounds: 0 };
 }

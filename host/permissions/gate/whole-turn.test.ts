@@ -4,7 +4,7 @@ import { join } from "node:path";
 import { expect, test } from "vitest";
 import { calling } from "../../agent/turn/scripted-host.fixture.ts";
 import { createTestFolder } from "../../test-host.fixture.ts";
-import { running, startThread } from "../approvals/approvals.fixture.ts";
+import { edit, running, startThread } from "../approvals/approvals.fixture.ts";
 
 const done = { text: "Done." };
 
@@ -51,4 +51,12 @@ test("under full access a command that names a guarded file asks, and runs once 
   expect(thread.approval()?.permissionApproval).toMatchObject({ reason: "sensitive_path", options: [] });
   await thread.decide("approve");
   expect(thread.toolResults().at(-1)).toContain("my secret");
+});
+
+test("under full access each round of edits takes one round of the turn's budget", async () => {
+  const thread = await startThread({ files: { "a.txt": "0;" } });
+  thread.setMode("auto");
+  const count = (from: number) => ({ toolCalls: [edit("a.txt", `${from};`, `${from + 1};`)] });
+  await thread.ask("Count", ...Array.from({ length: 24 }, (_, from) => count(from)), { text: "Counted." });
+  expect([thread.file("a.txt"), thread.answer()]).toEqual(["24;", "Counted."]);
 });

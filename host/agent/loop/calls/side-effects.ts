@@ -153,7 +153,7 @@ function providerContinuation(
 
 /** What runs without asking counts against the rounds of this turn. */
 function withinBudget<Result>({ sessionId, turnMessageId, loop }: LoopingTurn, stage: () => Result): Result {
-  const budget = { sessionId, turnMessageId, rounds: loop.toolLoopCount, replayRounds: loop.replayRounds };
+  const budget = { sessionId, turnMessageId, rounds: loop.toolLoopCount };
   return providerContinuationBudgetContext.run(budget, stage);
 }
 

@@ -113,10 +113,10 @@ function checkpointAfterAction(
     before.resumeState;
   const kept = { frame, submitStartedAt, wikiSearchEvidence, fetchUrl403Domains, promiseContinuationInjected };
   // The budget bounds what a turn does by itself: the user's approval gives it a new one.
-  const ranUnasked = providerContinuationBudgetContext.getStore()?.turnMessageId === owner.turnMessageId;
+  const budget = providerContinuationBudgetContext.getStore();
   return {
     ...fresh,
-    toolLoopCount: ranUnasked ? before.toolLoopCount + 1 : 1,
+    toolLoopCount: budget?.turnMessageId === owner.turnMessageId ? budget.rounds + 1 : 1,
     resumeState: { ...fresh.resumeState, ...kept },
   };
 }

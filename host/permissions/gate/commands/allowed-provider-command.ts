@@ -30,7 +30,6 @@ export async function executeAllowedProviderCommand(
       executeAllowedProviderCommand(host, session, suggestion, providerContinuation, turnMessageId),
     );
   }
-  budget.rounds += 1;
 
   const neverStaged: ApprovalRequest = {
     id: `command-auto-${randomUUID()}`,
