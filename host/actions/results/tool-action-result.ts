@@ -5,7 +5,7 @@ import type { ToolActionResult, ToolActionStatus } from "../../../shared/agent/t
 import type { ApprovalDecision, ApprovalRequest } from "../../../shared/approvals/approval-request.ts";
 import { displayNameForPath } from "../../../shared/paths.ts";
 import { nowIso } from "../../core/clock.ts";
-import { isWebCommand } from "../local/command-kinds.ts";
+import { isNativeFilesystemCommandSuggestion, isWebCommand } from "../local/command-kinds.ts";
 import { inferToolActionAdapterId, inferToolActionKind } from "./action-adapters.ts";
 import { toolActionErrorFromCommandRecord } from "./failure-excerpt.ts";
 
@@ -24,7 +24,11 @@ const statusOfDecision: Record<ApprovalDecision, ToolActionStatus> = {
   rejected: "cancelled",
 };
 
-const commandOf = ({ command, executable, args }: CommandSuggestion) => ({ command, executable, args });
+/** Without the plan of a file action: a thread would store the whole file for each of its edits. */
+function commandOf(suggestion: CommandSuggestion) {
+  const { command, executable, args } = suggestion;
+  return { command, executable, args: isNativeFilesystemCommandSuggestion(suggestion) ? args.slice(0, 1) : args };
+}
 
 /** The result of a command that has not finished. */
 export function buildToolActionResultFromSuggestion(

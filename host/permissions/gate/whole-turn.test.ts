@@ -53,10 +53,12 @@ test("under full access a command that names a guarded file asks, and runs once 
   expect(thread.toolResults().at(-1)).toContain("my secret");
 });
 
-test("under full access each round of edits takes one round of the turn's budget", async () => {
-  const thread = await startThread({ files: { "a.txt": "0;" } });
+test("under full access each round of edits takes one round of the turn's budget, and leaves no copy of the file", async () => {
+  const rest = `${"\n".repeat(9)}the rest`;
+  const thread = await startThread({ files: { "a.txt": `0;${rest}` } });
   thread.setMode("auto");
   const count = (from: number) => ({ toolCalls: [edit("a.txt", `${from};`, `${from + 1};`)] });
   await thread.ask("Count", ...Array.from({ length: 24 }, (_, from) => count(from)), { text: "Counted." });
-  expect([thread.file("a.txt"), thread.answer()]).toEqual(["24;", "Counted."]);
+  expect([thread.file("a.txt"), thread.answer()]).toEqual([`24;${rest}`, "Counted."]);
+  expect(JSON.stringify(thread.session())).not.toContain("the rest");
 });
