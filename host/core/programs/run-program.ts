@@ -1,14 +1,17 @@
 import { OutputBuffer } from "./output-buffer.ts";
 import { type ProgramOptions, type RunningProgram, type StartOptions, startProgram } from "./start-program.ts";
 
-export interface RunOptions extends ProgramOptions {
+export interface RunLimits extends ProgramOptions {
   timeoutMs: number;
   /** Written to the program's standard input, which is then closed. */
   input?: string | Uint8Array;
-  /** Ends the program and its tree. */
-  signal?: AbortSignal;
   /** Characters kept of each stream; 32 Mi by default. */
   outputLimit?: number;
+}
+
+export interface RunOptions extends RunLimits {
+  /** Ends the program and its tree. */
+  signal?: AbortSignal;
   onStart?(program: RunningProgram): void;
   /** Sees each piece of stdout and returns the part of it to keep. */
   filterStdout?(chunk: string): string;

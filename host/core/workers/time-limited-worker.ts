@@ -1,7 +1,6 @@
-import { once } from "node:events";
-import { Worker } from "node:worker_threads";
+import { MessageChannel, Worker } from "node:worker_threads";
 import { createSerialQueue } from "../../../shared/serial-queue.ts";
-import type { JobReply } from "./answer-jobs.ts";
+import type { JobMessage, ThreadOrder } from "./answer-jobs.ts";
 
 export interface WorkerOptions {
   /** A module that calls `answerJobs`: `new URL("./x-worker.ts", import.meta.url)`. */
@@ -13,60 +12,90 @@ export interface WorkerOptions {
   messages: { timedOut: string; outOfMemory: string };
 }
 
-/** Runs one job at a time in a thread, so that a large or hostile input can't stall the host or exhaust its memory. */
-export class TimeLimitedWorker<Job, Result> {
+interface Thread {
+  worker: Worker;
+  stopped: AbortController;
+}
+
+const EXIT_LIMIT_MS = 1_000;
+
+/** Runs jobs in a thread, so that a large or hostile input can't stall the host or exhaust its memory. */
+export class TimeLimitedWorker<Job, Result, News = never> {
   readonly #options: WorkerOptions;
   readonly #inTurn = createSerialQueue();
-  #thread: { worker: Worker; stopped: AbortController } | null = null;
+  #thread: Thread | null = null;
 
   constructor(options: WorkerOptions) {
     this.#options = options;
   }
 
-  /** The signal ends the thread at once, and the job fails with its reason. */
+  /** One job at a time. The signal ends the thread at once, and the job fails with its reason. */
   run(job: Job, signal?: AbortSignal): Promise<Result> {
     return this.#inTurn(async () => {
       signal?.throwIfAborted();
-      const reply = await this.#send(job, signal);
-      if ("failure" in reply) throw new Error(reply.failure);
-      return reply.result;
+      const stop = () => this.stop(signal?.reason);
+      signal?.addEventListener("abort", stop);
+      return this.supervise(job).finally(() => signal?.removeEventListener("abort", stop));
     });
   }
 
-  /** Ends the thread, and with it a running job. The next job starts a new one. */
-  stop(): void {
-    this.#thread?.stopped.abort(new Error("The worker was stopped."));
-    void this.#thread?.worker.terminate();
-    this.#thread = null;
-  }
-
-  async #send(job: Job, signal?: AbortSignal): Promise<JobReply<Result>> {
-    const { timeLimitMs, messages } = this.#options;
-    this.#thread ??= { worker: this.#start(), stopped: new AbortController() };
+  /** Runs a job beside any others. The signal only asks it to stop, so that it can clean up after itself. */
+  async supervise(job: Job, signal?: AbortSignal, onNews?: (news: News) => void): Promise<Result> {
+    this.#thread ??= this.#start();
     const { worker, stopped } = this.#thread;
-    worker.postMessage(job);
+    const { promise: outcome, resolve, reject } = Promise.withResolvers<Result>();
+    const { port1: port, port2: threadsPort } = new MessageChannel();
+    port.on("message", (message: JobMessage<Result, News>) => {
+      if ("news" in message) onNews?.(message.news);
+      else if ("failure" in message) reject(new Error(message.failure));
+      else resolve(message.result);
+    });
+    const fail = () => reject(stopped.signal.reason);
+    const askToStop = () => port.postMessage("stop");
+    const { timeLimitMs, messages } = this.#options;
     const timer = setTimeout(() => stopped.abort(new Error(messages.timedOut)), timeLimitMs);
-    const ended = signal ? AbortSignal.any([signal, stopped.signal]) : stopped.signal;
+    stopped.signal.addEventListener("abort", fail);
+    signal?.addEventListener("abort", askToStop);
     try {
-      const [reply] = await once(worker, "message", { signal: ended });
-      return reply;
-    } catch (error) {
-      const { code } = error as NodeJS.ErrnoException;
-      this.stop();
-      if (code === "ERR_WORKER_OUT_OF_MEMORY") throw new Error(messages.outOfMemory);
-      throw code === "ABORT_ERR" ? ended.reason : error;
+      if (signal?.aborted) askToStop();
+      worker.postMessage({ job, port: threadsPort } satisfies ThreadOrder<Job>, [threadsPort]);
+      return await outcome;
     } finally {
       clearTimeout(timer);
+      stopped.signal.removeEventListener("abort", fail);
+      signal?.removeEventListener("abort", askToStop);
+      port.close();
     }
   }
 
-  #start(): Worker {
-    const { script, memoryLimitMb } = this.#options;
+  /** Ends the thread, and with it its jobs. The next job starts a new one. */
+  stop(reason: unknown = new Error("The worker was stopped.")): void {
+    this.#thread?.stopped.abort(reason);
+  }
+
+  /** For the host's last moment: lets the thread run its "exit" handlers, which its end with the host would skip. */
+  exit(): void {
+    const exited = new Int32Array(new SharedArrayBuffer(4));
+    this.#thread?.worker.postMessage({ exited } satisfies ThreadOrder<Job>);
+    if (this.#thread) Atomics.wait(exited, 0, 0, EXIT_LIMIT_MS);
+  }
+
+  #start(): Thread {
+    const { script, memoryLimitMb, messages } = this.#options;
     const worker = new Worker(script, { execArgv: [], resourceLimits: { maxOldGenerationSizeMb: memoryLimitMb } });
+    const stopped = new AbortController();
+    const thread = { worker, stopped };
+    stopped.signal.addEventListener("abort", () => {
+      if (this.#thread === thread) this.#thread = null;
+      void worker.terminate();
+    });
     // An idle thread must not keep the process alive. A running job does, through its timer.
     worker.unref();
     // A job can also fail after its reply; without a listener, that would end the host.
-    worker.on("error", () => {});
-    return worker.on("exit", () => worker === this.#thread?.worker && this.stop());
+    worker.on("error", (error: NodeJS.ErrnoException) => {
+      stopped.abort(error.code === "ERR_WORKER_OUT_OF_MEMORY" ? new Error(messages.outOfMemory) : error);
+    });
+    worker.on("exit", () => stopped.abort(new Error("The worker was stopped.")));
+    return thread;
   }
 }

@@ -1,15 +1,21 @@
-import { execFileSync } from "node:child_process";
+import { execFileSync, spawnSync } from "node:child_process";
 import { mkdirSync, readFileSync, symlinkSync, writeFileSync } from "node:fs";
 import { join } from "node:path";
 import { expect, onTestFinished, test, vi } from "vitest";
 import { eventually } from "../../../../shared/eventually.fixture.ts";
 import { createTestFolder } from "../../../test-host.fixture.ts";
+import { programThread } from "../program-thread.ts";
 import { extractClientArchive, safeArchiveEntry } from "./client-archive.ts";
 import { watchForLink } from "./printed-link.ts";
-import { type ClientRunOptions, runClient } from "./run-client.ts";
+import type { ClientRunOptions } from "./run-client.ts";
 
 const run = (script: string, options?: Partial<ClientRunOptions>) =>
-  runClient(process.execPath, ["-e", script], { env: {}, timeoutMs: 60_000, maxOutputBytes: 6, ...options });
+  programThread.runClient(process.execPath, ["-e", script], {
+    env: {},
+    timeoutMs: 60_000,
+    maxOutputBytes: 6,
+    ...options,
+  });
 
 test.each([
   ["process.stdout.write('飞书')", { ending: "exited", exitCode: 0, stdout: "飞书" }],
@@ -22,7 +28,7 @@ test.each([
 
 test("a client that hangs, or is missing, ends the run", async () => {
   expect(await run("setInterval(() => {}, 99)", { timeoutMs: 1 })).toEqual({ ending: "timeout" });
-  expect(await runClient("/missing", [], { env: {}, timeoutMs: 60_000, maxOutputBytes: 1 })).toEqual({
+  expect(await programThread.runClient("/missing", [], { env: {}, timeoutMs: 60_000, maxOutputBytes: 1 })).toEqual({
     ending: "start",
   });
 });
@@ -43,6 +49,20 @@ test("a cancelled client that ignores the signal is killed", async () => {
   );
   expect(outcome).toEqual({ ending: "cancelled" });
   await eventually(() => expect(() => process.kill(pid, 0)).toThrow());
+});
+
+test("a client ends with the host, however that ends", async () => {
+  const host = `
+    import { programThread } from ${JSON.stringify(new URL("../program-thread.ts", import.meta.url))};
+    const client = "process.on('SIGTERM', () => {}); console.log(String(process.pid)); setInterval(() => {}, 99)";
+    programThread.runClient(process.execPath, ["-e", client], {
+      env: {}, timeoutMs: 60_000, maxOutputBytes: 99,
+      onOutput(pid) { process.stdout.write(pid); process.exit(); },
+    });`;
+  const pid = execFileSync(process.execPath, ["--input-type=module", "-e", host], { encoding: "utf8" });
+  // Nobody may have reaped the orphan yet.
+  const state = () => spawnSync("ps", ["-o", "stat=", "-p", pid.trim()], { encoding: "utf8" }).stdout;
+  await eventually(() => expect(state()).toMatch(/^(Z|$)/));
 });
 
 test("a link is taken whole and once, whatever the other stream prints meanwhile", () => {

@@ -7,15 +7,18 @@ const TERMINATION_TIMEOUT_MS = 5_000;
 
 export type OutputStream = "stdout" | "stderr";
 
-export interface ClientRunOptions {
+export interface ClientLimits {
   /** The whole environment. */
   env: Record<string, string>;
   cwd?: string | undefined;
   timeoutMs: number;
   /** For each stream. */
   maxOutputBytes: number;
+}
+
+export interface ClientRunOptions extends ClientLimits {
   signal?: AbortSignal | undefined;
-  onOutput?(text: string, stream: OutputStream): void;
+  onOutput?: ((text: string, stream: OutputStream) => void) | undefined;
 }
 
 type StopReason = "timeout" | "cancelled" | "overflow";

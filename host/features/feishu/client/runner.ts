@@ -1,6 +1,6 @@
 import { stat } from "node:fs/promises";
 import { isAbsolute } from "node:path";
-import { runClient } from "../../../core/programs/clients/run-client.ts";
+import { programThread } from "../../../core/programs/program-thread.ts";
 import { parseJson } from "../account-file.ts";
 import { invalidInput, profileError } from "../errors.ts";
 import { type AnswerOf, LARK_COMMAND_SCHEMAS, type LarkCommand, type LarkCommandSpec } from "./command-table.ts";
@@ -52,7 +52,7 @@ export class LarkCliCommandRunner {
 
     const env = sealedEnvironment(this.profile);
     const limits = { timeoutMs, signal, maxOutputBytes: MAX_OUTPUT_BYTES };
-    const run = await runClient(await this.#client.executable(), words, { env, cwd, ...limits });
+    const run = await programThread.runClient(await this.#client.executable(), words, { env, cwd, ...limits });
     if (run.ending !== "exited") throw failure(run.ending === "overflow" ? "nonzero" : run.ending);
     if (run.exitCode !== 0) throw failure("nonzero");
     const answer = LARK_COMMAND_SCHEMAS[command].answer.safeParse(parseJson(run.stdout));

@@ -2,7 +2,8 @@ import { existsSync } from "node:fs";
 import { mkdir } from "node:fs/promises";
 import gateway from "../../../../resources/gateway.json" with { type: "json" };
 import { watchForLink } from "../../../core/programs/clients/printed-link.ts";
-import { type ClientRunOptions, runClient } from "../../../core/programs/clients/run-client.ts";
+import type { ClientRunOptions } from "../../../core/programs/clients/run-client.ts";
+import { programThread } from "../../../core/programs/program-thread.ts";
 import { isValidLarkCliProfileBinding, sealedEnvironment } from "../client/profile.ts";
 import { type LarkClient, MAX_OUTPUT_BYTES } from "../client/runner.ts";
 import { configurationError } from "../errors.ts";
@@ -66,7 +67,7 @@ export class LarkConfigurationService {
 
   async #run(words: string[], options: Pick<ClientRunOptions, "timeoutMs" | "signal" | "onOutput">) {
     const env = sealedEnvironment(this.#client.profile);
-    const run = await runClient(await this.#client.executable(), words, {
+    const run = await programThread.runClient(await this.#client.executable(), words, {
       ...options,
       env,
       maxOutputBytes: MAX_OUTPUT_BYTES,

@@ -2,11 +2,9 @@ import { existsSync } from "node:fs";
 import { readdir, rm } from "node:fs/promises";
 import { join } from "node:path";
 import type { WikiCommitRecord } from "../../../../shared/knowledge/articles.ts";
-import { carriedProgram } from "../../../core/programs/find-program.ts";
 import { gitEnvironment, resolveGitExecutable } from "../../../core/programs/git.ts";
+import { ProgramThread } from "../../../core/programs/program-thread.ts";
 import type { ProgramOutcome } from "../../../core/programs/run-program.ts";
-import { TimeLimitedWorker } from "../../../core/workers/time-limited-worker.ts";
-import type { GitJob } from "./git-worker.ts";
 import { statIfPresent } from "./vault-files.ts";
 
 const WIKI_COMMIT_PREFIX = "[wiki]";
@@ -21,13 +19,8 @@ const settings = [
   "core.autocrlf=false",
 ].flatMap((setting) => ["-c", setting]);
 
-/** Starting a program holds its thread for tens of milliseconds, and a commit starts five. */
-const gitThread = new TimeLimitedWorker<GitJob, ProgramOutcome>({
-  script: new URL("./git-worker.ts", import.meta.url),
-  timeLimitMs: 2 * TIME_LIMIT_MS,
-  memoryLimitMb: 512,
-  messages: { timedOut: "The vault's git did not finish.", outOfMemory: "The vault's git printed too much." },
-});
+/** Not the host's own thread: a commit that is killed at the host's end would leave its locks behind. */
+const gitThread = new ProgramThread();
 
 let hasWarned = false;
 
@@ -138,9 +131,7 @@ function git(vaultDir: string, args: readonly string[], input?: string): Promise
     GIT_INDEX_FILE: join(repository, "index"),
     GIT_WORK_TREE: undefined,
   };
-  return gitThread.run({
-    executable: carriedProgram("git") ?? resolveGitExecutable(),
-    args: ["-C", vaultDir, "--literal-pathspecs", ...settings, ...args],
+  return gitThread.runProgram(resolveGitExecutable(), ["-C", vaultDir, "--literal-pathspecs", ...settings, ...args], {
     env,
     timeoutMs: TIME_LIMIT_MS,
     ...(input && { input }),

@@ -1,8 +1,8 @@
 // A render job as its thread runs it. Even starting a program holds an event loop for tens of milliseconds.
 
-import { BroadcastChannel } from "node:worker_threads";
 import { errorMessage } from "../../../../shared/text/error-message.ts";
 import { failureOf, type RenderFailure } from "../../../../shared/video/render-failure.ts";
+import type { JobTalk } from "../../../core/workers/answer-jobs.ts";
 import { ChromeCdpVideoCorvantaCapturePort } from "../capture/player-capture.ts";
 import { promoteVideoCorvantaArtifact } from "../publishing/promote-artifact.ts";
 import { NodeVideoCorvantaChildProcessPort } from "../render/child-process.ts";
@@ -13,33 +13,26 @@ import { executeVideoCorvantaProbe } from "../runtime/run-tools.ts";
 import { ProductionVideoCorvantaArtifactProbe } from "../verification/artifact-probe.ts";
 import { VideoCorvantaArtifactVerifier } from "../verification/artifact-verifier.ts";
 
-/** What the thread tells the host while it works. Any message in the other direction stops the job. */
+/** What the thread tells the host while it works. */
 export type RenderNews = { percent: number } | { subject: string; fault: string };
 
 /** It includes the browser's start, which is slow on a cold or busy machine. */
 const CAPTURE_LIMIT_MS = 15_000;
 
-export async function runRender(job: VideoCorvantaRenderJob, channelName: string): Promise<RenderEnding> {
-  const stop = new AbortController();
-  const channel = new BroadcastChannel(channelName);
-  channel.onmessage = () => stop.abort();
-  const tell = (news: RenderNews) => channel.postMessage(news);
-  // A stop that was sent before the channel existed is repeated in answer to this.
-  tell({ percent: 0 });
+export async function runRender(
+  job: VideoCorvantaRenderJob,
+  { signal, tell }: JobTalk<RenderNews>,
+): Promise<RenderEnding> {
   let failure: RenderFailure | undefined;
-  const service = createService(job, stop.signal, {
+  const service = createService(job, signal, {
     onPercent: (percent) => tell({ percent }),
     onFault(subject, error) {
       failure ??= failureOf(error);
       tell({ subject, fault: errorMessage(error) });
     },
   });
-  try {
-    const { status, artifacts } = await service.execute(job, stop.signal);
-    return { status, artifacts, failure };
-  } finally {
-    channel.close();
-  }
+  const { status, artifacts } = await service.execute(job, signal);
+  return { status, artifacts, failure };
 }
 
 /** The signal also ends the programs that verify, so that nothing runs on after a stop. */

@@ -1,13 +1,14 @@
 // The steps of a render that would hold the host's event loop. Each loads its library when it is first needed.
-import { answerJobs } from "../../../core/workers/answer-jobs.ts";
+import { answerJobs, type JobTalk } from "../../../core/workers/answer-jobs.ts";
 import type { VideoCorvantaRenderJob } from "../render/render-job.ts";
 import type { RuntimeSetting } from "../runtime/ensure-runtime.ts";
 import { VideoCorvantaSourceContractError } from "../scene/contract-error.ts";
 import type { SceneToCheck } from "../scene/scene-records.ts";
+import type { RenderNews } from "./run-render.ts";
 
 const jobs = {
-  async runRender(job: VideoCorvantaRenderJob, channelName: string) {
-    return (await import("./run-render.ts")).runRender(job, channelName);
+  async runRender(job: VideoCorvantaRenderJob, talk: JobTalk<RenderNews>) {
+    return (await import("./run-render.ts")).runRender(job, talk);
   },
 
   async ensureRuntime(setting: RuntimeSetting) {
@@ -33,4 +34,6 @@ export interface ThreadJob {
   args: unknown[];
 }
 
-answerJobs(({ name, args }: ThreadJob) => Reflect.apply(jobs[name], undefined, args));
+answerJobs(({ name, args }: ThreadJob, talk: JobTalk<RenderNews>) =>
+  Reflect.apply(jobs[name], undefined, [...args, talk]),
+);

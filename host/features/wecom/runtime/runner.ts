@@ -1,4 +1,5 @@
-import { type OutputStream, runClient } from "../../../core/programs/clients/run-client.ts";
+import type { OutputStream } from "../../../core/programs/clients/run-client.ts";
+import { programThread } from "../../../core/programs/program-thread.ts";
 
 const DEFAULT_TIMEOUT_MS = 30_000;
 const MAX_OUTPUT_BYTES = 16 * 1024 * 1024;
@@ -55,7 +56,7 @@ export function createWecomCommandRunner(input: {
       if (!Number.isInteger(timeoutMs) || timeoutMs < 1) throw new Error("WeCom command timeout is invalid");
       const failed = new AbortController();
       let size = 0;
-      const run = await runClient(executablePath, args, {
+      const run = await programThread.runClient(executablePath, args, {
         env,
         cwd,
         timeoutMs,
