@@ -83,6 +83,7 @@ const stages = defineTexts<ImageToUiStage>({
 
 /** The host words its failures in Chinese. */
 export function failureText({ code, message }: ImageToUiResult<unknown> & { ok: false }, fallback: TextKey): string {
+  if (code === "invalid_request" && fallback === "importFailed") return t("notWholePage");
   return (currentLanguage() === "zh-CN" ? message : codes(code)) || t(fallback);
 }
 

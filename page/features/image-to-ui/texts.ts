@@ -142,6 +142,10 @@ export const t = defineTexts({
   listFailed: { "zh-CN": "暂时无法读取页面记录。", "en-US": "Your projects can't be read right now." },
   readFailed: { "zh-CN": "读取失败，请稍后重试。", "en-US": "The project couldn't be read. Try again later." },
   importFailed: { "zh-CN": "导入失败，请稍后重试。", "en-US": "The import failed. Try again later." },
+  notWholePage: {
+    "zh-CN": "只能导入完整的 HTML 网页，其中要有 <!doctype html> 或 <html>。",
+    "en-US": "Only a whole HTML page can be imported, with <!doctype html> or <html> in it.",
+  },
   versionShown: { "zh-CN": "已切换版本。", "en-US": "Another version is shown." },
   nothingToSave: { "zh-CN": "暂无需要保存的修改。", "en-US": "There is nothing to save." },
   versionSaved: { "zh-CN": "已保存新版本。", "en-US": "Saved as a new version." },

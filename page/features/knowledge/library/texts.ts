@@ -39,7 +39,7 @@ export const t = defineTexts({
   nothingYet: {
     "zh-CN": "选择 txt、md、csv、tsv、json 或 html 文件，Corvanta 会先整理到资料整理区，入库前不会进入正式知识库。",
     "en-US":
-      "Choose txt, md, csv, tsv, json or html files. Corvanta prepares them first; nothing enters the knowledge base until you add it.",
+      "Choose text, Markdown, Office, PDF, csv, json or html files. Corvanta prepares them first; nothing enters the knowledge base until you add it.",
   },
   noneShown: { "zh-CN": "选择一份资料即可查看详情。", "en-US": "Select a document to see its details." },
 
