@@ -41,12 +41,27 @@ export function displayCopy(record: TaskAttentionRecord): DisplayCopy {
       };
     case "prompt-drama-result":
       // A film fails or succeeds as a whole, whatever became of its shots.
-      if (target.productionId) return { title: t(status === "failed" ? "filmFailed" : "filmDone"), message };
-      return { title: t(status === "failed" ? "shotFailed" : "shotDone"), message };
+      if (target.productionId) {
+        return { title: t(status === "failed" ? "filmFailed" : "filmDone"), message: dramaPlace(message) };
+      }
+      return { title: t(status === "failed" ? "shotFailed" : "shotDone"), message: dramaPlace(message) };
     default:
       return mediaCopy(record, target.kind === "prompt-video-result" ? "video" : "image");
   }
 }
+
+/** The host names the drama, its episode and the shot, each in Chinese if the user gave it no name that can be shown. */
+const dramaPlace = (message: string): string =>
+  message
+    .split(" · ")
+    .map((name) => {
+      if (name === "短剧项目") return t("drama");
+      if (name === "本集") return t("episode");
+      if (name === "历史镜头") return t("earlierShot");
+      const [, number] = /^镜头 (\d+)$/.exec(name) ?? [];
+      return number ? t("shotNumber", { number }) : name;
+    })
+    .join(" · ");
 
 /** The host words these in Chinese. */
 function pageCopy({ status, metadata, title, message }: TaskAttentionRecord): DisplayCopy {

@@ -23,6 +23,7 @@ const english = Object.entries({
   未找到该会议记录: "The meeting wasn't found",
   未找到会议总结记录: "The summary wasn't found",
   模型没有返回内容: "The model gave no answer",
+  "大模型接口尚未配置，请配置后重试": "no model is set up, for example because you have signed out",
   "。原文已留档，可重试。": ". The transcript is kept, so you can try again.",
   "无法连接 Cloudflare API，请检查网络或代理设置。": "Cloudflare can't be reached. Check your network or proxy.",
   "Cloudflare 连接已失效，请在连接器中重新连接。":
