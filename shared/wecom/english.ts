@@ -107,5 +107,5 @@ export function wecomInEnglish(text: string): string {
     const [beginning, reword] = beginnings.find(([pattern]) => pattern.test(line)) ?? [];
     return sentences.get(line) ?? (beginning && reword?.(line.replace(beginning, ""))) ?? labelInEnglish(line);
   });
-  return lines.join("\n");
+  return lines.join("\n").replace(/…（以下内容未显示）$/gm, "… (the rest is not shown)");
 }
