@@ -89,9 +89,13 @@ export async function receiveComposerAttachments(
 
 const isViewed = ({ sessionId }: Transfer): boolean => sessionId === state.session?.id;
 
-export function handlePickComposerAttachments(mode: "general" | "file" | "directory" | "image" = "general") {
+export async function handlePickComposerAttachments(
+  mode: "general" | "file" | "directory" | "image" = "general",
+): Promise<void> {
   const folder = state.bootstrap?.activeProject.path.trim() || null;
-  return receiveComposerAttachments(() => corvantaApi.pickComposerAttachments(folder, { mode }), t("selecting"));
+  await receiveComposerAttachments(() => corvantaApi.pickComposerAttachments(folder, { mode }), t("selecting"));
+  // The user goes on writing; on the button, Enter would open its menu again.
+  if (document.activeElement === el.composerAttachButton) el.composer.focus();
 }
 
 export function renderComposerAttachments(): void {

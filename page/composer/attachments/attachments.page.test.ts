@@ -1,4 +1,5 @@
 import { expect, test, vi } from "vitest";
+import { userEvent } from "vitest/browser";
 import { eventually } from "../../../shared/eventually.fixture.ts";
 import { el } from "../../shell/elements.ts";
 import { storedSession } from "../../shell/fake-bridge.fixture.ts";
@@ -7,7 +8,11 @@ import { render } from "../../shell/render.ts";
 import { state } from "../../shell/state.ts";
 import { attachment, openComposer } from "../composer.fixture.ts";
 import { getComposerText } from "../editing/composer-text.ts";
-import { mergeComposerAttachments, receiveComposerAttachments } from "./attachment-list.ts";
+import {
+  handlePickComposerAttachments,
+  mergeComposerAttachments,
+  receiveComposerAttachments,
+} from "./attachment-list.ts";
 import { attachmentsFromDataTransfer } from "./attachment-records.ts";
 
 const paths = () => state.composerAttachments.map(({ path }) => path);
@@ -41,6 +46,14 @@ test("a mixed drop keeps the files without a path, and one that the host can't r
   await eventually(() => expect(paths()).toEqual(["/disk/on-disk.txt", "/uploads/pathless.txt"]));
   const upload = { name: "pathless.txt", mimeType: null, bytes: new Uint8Array([97, 98, 99]) };
   expect(materializeComposerAttachments).toHaveBeenCalledWith([upload], "drop");
+});
+
+test("writing goes on after files were chosen", async () => {
+  openComposer({ pickComposerAttachments: async () => [attachment("/disk/a.txt")] });
+  el.composerAttachButton.focus();
+  await handlePickComposerAttachments();
+  await userEvent.keyboard("Sum it up");
+  expect([getComposerText(), ...paths()]).toEqual(["Sum it up", "/disk/a.txt"]);
 });
 
 test("an empty file that can't be uploaded is named", async () => {

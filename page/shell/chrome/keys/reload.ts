@@ -44,9 +44,15 @@ export function noteUnsavedEdits(place: EditedPlace, isUnsaved: boolean): void {
 
 export const holdsUnsavedEdits = (): boolean => editedPlaces.size > 0;
 
-/** Asks first while a panel holds unsaved edits. */
+let isAsking = false;
+
+/** Asks first while a panel holds unsaved edits, once however often the key is pressed. */
 export async function reloadWorkbenchPreservingComposerDraft(reload = () => location.reload()): Promise<void> {
-  if (!holdsUnsavedEdits() || (await mayLoseEdits())) reload();
+  if (isAsking) return;
+  isAsking = true;
+  const reloads = !holdsUnsavedEdits() || (await mayLoseEdits());
+  isAsking = false;
+  if (reloads) reload();
 }
 
 async function mayLoseEdits(): Promise<boolean> {
