@@ -6,6 +6,7 @@ import { state } from "../state.ts";
 import { refreshBootstrap } from "./bootstrap-refresh.ts";
 import { enterWelcomeSurface } from "./new-thread.ts";
 import { handleOpenSession } from "./open-thread.ts";
+import { handleOpenWorkspace } from "./workspaces.ts";
 
 const reads = new Map<string, PromiseWithResolvers<Session | undefined>>();
 const getBootstrapData = vi.fn(async (sessionId?: string) =>
@@ -43,6 +44,18 @@ test("opening one thread and quickly another ends in the second, whatever become
       lastError: null,
     });
   }
+});
+
+test.each([
+  ["/projects/other", true],
+  ["/projects/project", false],
+])("with a thread of /projects/project in view, opening %s starts a new one: %s", async (path, startsNew) => {
+  const project = { ...bootstrapData().activeProject, path };
+  openPage({ getBootstrapData, openWorkspacePicker: async () => ({ cancelled: false, project }) });
+  Object.assign(state, { session: storedSession("a"), activeSessionId: "a" });
+  sessionDetailCache.set("a", storedSession("a"));
+  await handleOpenWorkspace();
+  expect([state.welcomeThreadPending, state.session?.workspacePath]).toEqual([startsNew, path]);
 });
 
 test("a refresh for the thread that the user has left doesn't bring it back", async () => {

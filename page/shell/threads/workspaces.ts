@@ -24,8 +24,10 @@ export async function handleOpenWorkspace(): Promise<void> {
     updateProjectMeta(choice.project.path, { removed: false });
     await refreshBootstrap(true);
     clearRuntimeError();
-    // The sidebar lists a folder with its first thread: until then, show where that one starts.
-    if (!hasThreadIn(choice.project.path)) enterWelcomeSurface(choice.project.path);
+    // Whatever the user types next is meant for the folder.
+    if (!sameWorkspacePath(choice.project.path, state.session?.workspacePath ?? "")) {
+      enterWelcomeSurface(choice.project.path);
+    }
   } catch (error) {
     setRuntimeError(t("failedOpenWorkspace"), error);
   }
@@ -100,12 +102,6 @@ async function startThreadIn(chooseFolder: () => Promise<string | null>): Promis
     setRuntimeError("Failed to create a new session from the selected workspace", error);
   }
   render();
-}
-
-function hasThreadIn(workspacePath: string): boolean {
-  return (state.bootstrap?.recentSessions ?? []).some((thread) =>
-    sameWorkspacePath(thread.workspacePath, workspacePath),
-  );
 }
 
 async function findUntouchedDraft(workspacePath: string): Promise<string | undefined> {
