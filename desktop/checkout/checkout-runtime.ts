@@ -144,7 +144,10 @@ export function createCheckoutRuntime(options: CheckoutOptions): DesktopRuntime 
 
   async function endProcess(): Promise<void> {
     const context = await browser?.catch(() => undefined);
-    await context?.close().catch((error: Error) => console.error("The browser did not close:", error.message));
+    await context?.close().catch(({ message }: Error) => {
+      // After its last window the browser ends by itself, and may be the quicker one.
+      if (!message.includes("has been closed")) console.error("The browser did not close:", message);
+    });
     instance?.release();
     process.exit();
   }

@@ -62,7 +62,7 @@ export const media: Subject<MediaState, typeof operations> = {
     ...(isConfigured("promptLibrary") ? [originOf("promptLibrary")] : []),
     ...host.practiceLibraryOrigins,
   ],
-  busy: (host) => host.paidWork.isRunning && { "zh-CN": "图片生成", "en-US": "Image generation" },
+  busy: (host) => host.paidWork.isRunning && { "zh-CN": "付费生成", "en-US": "Paid generation" },
   start: {
     others(host) {
       askBeforeLosingPaidWork(host);
