@@ -1,0 +1,32 @@
+import type { PageTransport } from "../shared/window/page-transport.ts";
+
+type Question = [channel: string, ...args: unknown[]];
+
+/**
+ * What a page asks first is known while its script is still loading. `ask` puts these questions to the host, and each
+ * answer waits for the page's own request, which gets it once. After an event of `outdatedBy` the host is asked anew.
+ */
+export function readAhead(transport: PageTransport, outdatedBy: string) {
+  const answers = new Map<string, Promise<unknown>>();
+  const reading: PageTransport = {
+    ...transport,
+    request(...question) {
+      // Most requests come later, and some are large.
+      if (answers.size === 0) return transport.request(...question);
+      const key = JSON.stringify(question);
+      const answer = answers.get(key) ?? transport.request(...question);
+      answers.delete(key);
+      return answer;
+    },
+  };
+  function ask(questions: readonly Question[]): void {
+    transport.listen(outdatedBy, () => answers.clear());
+    for (const question of questions) {
+      const answer = transport.request(...question);
+      // A failure is told to whoever asks for the answer.
+      answer.catch(() => {});
+      answers.set(JSON.stringify(question), answer);
+    }
+  }
+  return { transport: reading, ask };
+}
