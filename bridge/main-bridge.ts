@@ -2,6 +2,7 @@
 import type { PageTransport } from "../shared/window/page-transport.ts";
 import { viewedThreadKey } from "../shared/window/viewed-thread.ts";
 import { accountMembers } from "./channels/account.ts";
+import { desktopMembers } from "./channels/desktop.ts";
 import { sessionMembers } from "./channels/session.ts";
 import { createBridge } from "./create-bridge.ts";
 import { readAhead } from "./read-ahead.ts";
@@ -20,7 +21,11 @@ if (desktop) {
     const viewedThread = localStorage.getItem(viewedThreadKey);
     ask([
       [accountMembers.getAccountBootstrap.channel],
+      [desktopMembers.getBrandAssets.channel],
       [sessionMembers.getBootstrapData.channel, ...(viewedThread ? [viewedThread] : [])],
+      [desktopMembers.getShellInfo.channel],
+      [desktopMembers.getDiagnostics.channel],
+      [desktopMembers.getRecentLogs.channel],
     ]);
   }
 }

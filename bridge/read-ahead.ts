@@ -2,6 +2,9 @@ import type { PageTransport } from "../shared/window/page-transport.ts";
 
 type Question = [channel: string, ...args: unknown[]];
 
+/** A start that has failed leaves answers that nobody fetched. */
+const keptFor = 10_000;
+
 /**
  * What a page asks first is known while its script is still loading. `ask` puts these questions to the host, and each
  * answer waits for the page's own request, which gets it once. After an event of `outdatedBy` the host is asked anew.
@@ -21,6 +24,7 @@ export function readAhead(transport: PageTransport, outdatedBy: string) {
   };
   function ask(questions: readonly Question[]): void {
     transport.listen(outdatedBy, () => answers.clear());
+    setTimeout(() => answers.clear(), keptFor);
     for (const question of questions) {
       const answer = transport.request(...question);
       // A failure is told to whoever asks for the answer.
