@@ -2,11 +2,12 @@
 // of a large workbench. So the page fetches a large answer as it would any file.
 import { randomUUID } from "node:crypto";
 import type { Route } from "playwright-core";
+import type { PlainParcel } from "./parcel.ts";
 import type { Answer } from "./request-channels.ts";
 
-/** Tells the page where its answer lies. */
+/** Tells the page where the text of its answer lies. */
 export interface KeptAnswer {
-  keptAt: string;
+  kept: { address: string } & Pick<PlainParcel, "undefinedAt">;
 }
 
 const LEAST_LENGTH = 128 * 1024;
@@ -16,11 +17,10 @@ export function createLargeAnswers() {
   return {
     keep(answer: Answer): Answer | KeptAnswer {
       const { value } = answer;
-      const text = value && ("json" in value ? value.json : value.value);
-      if (typeof text !== "string" || text.length < LEAST_LENGTH) return answer;
-      const keptAt = `/answers/${randomUUID()}`;
-      kept.set(keptAt, JSON.stringify(answer));
-      return { keptAt };
+      if (!value || !("json" in value) || value.json.length < LEAST_LENGTH) return answer;
+      const address = `/answers/${randomUUID()}`;
+      kept.set(address, value.json);
+      return { kept: { address, undefinedAt: value.undefinedAt } };
     },
     /** Serves an answer once. Returns undefined for any other address. */
     serve(route: Route): Promise<void> | undefined {

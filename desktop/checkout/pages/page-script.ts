@@ -99,7 +99,9 @@ export function pageScript(options: PageScriptOptions): void {
       try {
         const args = given.map((value) => keepLargeBytes(value, kept));
         const answer = await desktop({ kind: "request", channel, args, hasBlobs: kept.length > 0 });
-        return answer.keptAt ? await (await fetch(answer.keptAt)).json() : answer;
+        if (!answer.kept) return answer;
+        const { address, undefinedAt } = answer.kept;
+        return { value: { json: await (await fetch(address)).text(), undefinedAt } };
       } finally {
         for (const id of kept) blobs.delete(id);
       }

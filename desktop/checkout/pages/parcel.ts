@@ -4,7 +4,9 @@
 type Path = (string | number)[];
 
 /** JSON leaves out what is undefined, so the places of such members travel beside it. */
-export type Parcel = { json: string; undefinedAt: Path[] } | { value: unknown };
+export type PlainParcel = { json: string; undefinedAt: Path[] };
+
+export type Parcel = PlainParcel | { value: unknown };
 
 /** What lies deeper is taken for a cycle. */
 const mostDepth = 64;
@@ -27,5 +29,7 @@ export function pack(value: unknown): Parcel {
     return true;
   }
 
-  return typeof value === "object" && isPlain(value) ? { json: JSON.stringify(value), undefinedAt } : { value };
+  return ["object", "string"].includes(typeof value) && isPlain(value)
+    ? { json: JSON.stringify(value), undefinedAt }
+    : { value };
 }
