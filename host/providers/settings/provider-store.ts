@@ -64,8 +64,9 @@ export class ProviderStore {
   write(settings: ProviderSettings): ProviderSettings {
     const normalized = stripReferencedProviderSecrets(normalizeProviderSettings(settings));
     this.#latest = normalized;
-    const sealed = sealProviderSecrets(normalized, this.#load()?.sealed, this.#box);
-    this.#save(sealed);
+    const stored = this.#load();
+    const sealed = sealProviderSecrets(normalized, stored?.sealed, this.#box);
+    if (!holds(stored, sealed)) this.#save(sealed);
     this.#unsealed = leftOut(normalized, sealed);
     if (this.#unsealed.size > 0) {
       this.#warn("Secure storage is not available: provider keys are kept until the application ends.");
@@ -96,9 +97,8 @@ export class ProviderStore {
       (secret, owner) => secret || (this.#unsealed.get(owner) ?? ""),
     );
     const sealed = sealProviderSecrets(settings, stored.sealed, this.#box);
-    const isUpToDate = !stored.isLegacy && JSON.stringify(sealed) === JSON.stringify(stored.content);
     // Keys that stand in the clear stay where they are until they can be sealed.
-    if (!isUpToDate && leftOut(settings, sealed).size === 0) {
+    if (!holds(stored, sealed) && leftOut(settings, sealed).size === 0) {
       try {
         this.#save(sealed);
       } catch (error) {
@@ -118,6 +118,11 @@ export class ProviderStore {
     this.#warnings.add(message);
     console.warn(message, ...details);
   }
+}
+
+/** Whether the file's content is already what would be written. */
+function holds(stored: StoredSettings | undefined, sealed: ProviderSettings): boolean {
+  return stored?.isLegacy === false && JSON.stringify(stored.content) === JSON.stringify(sealed);
 }
 
 /** The secrets of the settings that their sealed form does not hold. */
