@@ -21,23 +21,12 @@ export function expandBracePattern(pattern: string): string[] {
 }
 
 export function buildGlobSearchSuggestion(pattern: string, root: string): CommandSuggestion {
-  const args = [
-    "--no-config",
-    "--files",
-    "--hidden",
-    "--no-ignore",
-    "--color",
-    "never",
-    ...globArguments(pattern, root),
-    "--",
-    root,
-  ];
+  const args = ["--files", "--hidden", "--no-ignore", "--color", "never", ...globArguments(pattern, root), "--", root];
   return searchSuggestion("tool-glob-search", "Glob search", args, `Find files matching ${pattern}.`);
 }
 
 export function buildGrepSearchSuggestion(pattern: string, filePattern: string, root: string): CommandSuggestion {
   const args = [
-    "--no-config",
     "--line-number",
     "--no-heading",
     "--with-filename",

@@ -44,7 +44,9 @@ export async function launch(request: Launch): Promise<ExecutionRecord> {
 async function runChild(request: Launch, args: string[], env: NodeJS.ProcessEnv | undefined): Promise<ProgramOutcome> {
   const { suggestion, cwd, timeoutMs, onStart, onProgress = () => {} } = request;
   const lines = createStdoutFilter(onProgress);
-  const options = { env, cwd, timeoutMs, onStart, filterStdout: lines.appendStdoutChunk };
+  // Nobody could close an editor; git then goes on with the message that it proposes.
+  const editorless = { ...(env ?? process.env), GIT_EDITOR: "true" };
+  const options = { env: editorless, cwd, timeoutMs, onStart, filterStdout: lines.appendStdoutChunk };
   const outcome = await runProgram(suggestion.executable, args, {
     ...options,
     backgroundGraceMs: backgroundOutputGraceMs,

@@ -47,6 +47,13 @@ test("runs in the workspace with the suggestion's environment, and keeps a long 
   expect(host.activeCommandChildBySession.size).toBe(0);
 });
 
+test("git opens no editor, which nobody could close", async () => {
+  const commit = "git -c user.name=a -c user.email=a@example.org commit -q --allow-empty";
+  const command = `git init -q; ${commit} -m kept; ${commit} --amend; git log --format=%s`;
+  const { start } = await prepare(shellCommand(command, { environment: { EDITOR: "false" } }));
+  expect(await start()).toMatchObject({ status: "completed", stdout: "kept\n", stderr: "" });
+});
+
 test("endless output neither stalls the host nor outlives its thread", async () => {
   const { host, start } = await prepare(shellCommand("yes"));
   const ended = start();
