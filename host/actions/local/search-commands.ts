@@ -45,6 +45,22 @@ export function buildGrepSearchSuggestion(pattern: string, filePattern: string, 
   return searchSuggestion("tool-grep-search", "Grep search", args, `Search files for ${pattern}.`);
 }
 
+/**
+ * The runs that one search takes. ripgrep finds Chinese characters in UTF-8 and UTF-16 by itself; many older projects
+ * have them in GBK.
+ */
+export function searchRuns(search: CommandSuggestion): CommandSuggestion[] {
+  const pattern = search.args[search.args.indexOf("--regexp") + 1];
+  const isInChinese = search.args.includes("--regexp") && /\p{Script=Han}/u.test(pattern ?? "");
+  return isInChinese ? [search, { ...search, args: ["--encoding", "gb18030", ...search.args] }] : [search];
+}
+
+/** The one run, with what the other has found besides. */
+export function joinSearchRuns(one: ExecutionRecord, other: ExecutionRecord): ExecutionRecord {
+  const hasRun = one.exitCode === 0 || one.exitCode === 1;
+  return hasRun && other.exitCode === 0 ? { ...other, stdout: `${one.stdout}\n${other.stdout}` } : one;
+}
+
 /** The folder or file in which a glob or grep looks; null for any other command. */
 export function searchRootOf({ id, args }: CommandSuggestion): string | null {
   return (/^tool-(glob|grep)-search-/.test(id) && args.at(-1)) || null;
@@ -82,7 +98,7 @@ function globArguments(pattern: string, root: string): string[] {
 
 /** The first results, those outside installed packages first; ripgrep's own order changes from run to run. */
 function limitedSearchOutput(output: string, hasLines: boolean): string {
-  const lines = output.split(/\r?\n/).filter((line) => line.trim());
+  const lines = [...new Set(output.split(/\r?\n/).filter((line) => line.trim()))];
   const { own = [], installed = [] } = Object.groupBy(lines, (line) =>
     /[\\/](node_modules|site-packages)[\\/]/.test(line) ? "installed" : "own",
   );

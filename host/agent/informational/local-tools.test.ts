@@ -35,6 +35,12 @@ describe("files", () => {
     expect(steps()).toEqual(["grep_search 已完成: done", "read_file 已完成: done"]);
   });
 
+  test("Chinese characters are found in UTF-8 and in GBK", async () => {
+    const { run } = openTurn({ "utf8.txt": "名称", "gbk.txt": Buffer.from("c3fbb3c6", "hex"), "other.txt": "name" });
+    const { content } = await run("grep_search", { pattern: "名称" });
+    expect(content.match(/\w+\.txt","line":1,"text":"名称"/g)).toHaveLength(2);
+  });
+
   test("a wrong path is corrected to the one file of that name that a search has shown", async () => {
     const { run } = openTurn(project);
     expect(await run("read_file", { path: "b.ts" })).toMatchObject(failure("file_not_found"));

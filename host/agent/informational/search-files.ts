@@ -1,6 +1,6 @@
 import { toolErrorResult, toolInputString } from "../../../shared/agent/tool-input.ts";
 import type { ToolCallResult } from "../../../shared/agent/tool-records.ts";
-import { normalizeSearchExecutionRecord } from "../../actions/local/search-commands.ts";
+import { joinSearchRuns, normalizeSearchExecutionRecord, searchRuns } from "../../actions/local/search-commands.ts";
 import { parseSearchOutput } from "../../context/evidence/search-output.ts";
 import type { CorvantaBackendHost } from "../../corvanta-backend-host.ts";
 import {
@@ -22,7 +22,8 @@ export async function searchFiles(host: CorvantaBackendHost, call: Informational
 
   return asCommand(host, call, suggestion, async () => {
     const guard = createFileAuthorityGuard(host, call);
-    const run = await runToolCommand(host, call, suggestion, { guard: guard.check });
+    const runs = searchRuns(suggestion).map((run) => runToolCommand(host, call, run, { guard: guard.check }));
+    const run = (await Promise.all(runs)).reduce(joinSearchRuns);
     guard.check();
     const { label, status, stdout, stderr, summary } = normalizeSearchExecutionRecord(suggestion, run);
     const failure = status === "completed" ? parseSearchOutput(stdout).error : stderr.trim() || summary;
