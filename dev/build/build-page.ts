@@ -25,15 +25,7 @@ export function buildPage(): Promise<void> {
           output: {
             codeSplitting: {
               // The preview frame is a page of its own, without scripts of ours.
-              groups: [
-                {
-                  name: "ground",
-                  tags: ["$initial"],
-                  priority: 1,
-                  test: /\/(shared|node_modules|resources)\/|\/page\/(texts|controls|runtime|composer\/starter\/(catalog|art))\//,
-                },
-                { name: "start", tags: ["$initial"], test: (id) => !id.endsWith("preview-frame.html") },
-              ],
+              groups: [{ name: "start", tags: ["$initial"], test: (id) => !id.endsWith("preview-frame.html") }],
             },
           },
         },
