@@ -55,6 +55,15 @@ export function searchRuns(search: CommandSuggestion): CommandSuggestion[] {
   return isInChinese ? [search, { ...search, args: ["--encoding", "gb18030", ...search.args] }] : [search];
 }
 
+/**
+ * ripgrep fails when a single file or folder can't be read, as one of a container often can't, although it has searched
+ * all others. Its complaints stay in `stderr`.
+ */
+export function passOverUnreadable(record: ExecutionRecord): ExecutionRecord {
+  const isPartial = record.exitCode === 2 && /^(?:.*\(os error \d+\)\s*)+$/.test(record.stderr);
+  return isPartial ? { ...record, status: "completed", exitCode: record.stdout.trim() ? 0 : 1 } : record;
+}
+
 /** The one run, with what the other has found besides. */
 export function joinSearchRuns(one: ExecutionRecord, other: ExecutionRecord): ExecutionRecord {
   const hasRun = one.exitCode === 0 || one.exitCode === 1;
@@ -77,7 +86,7 @@ export function normalizeSearchExecutionRecord(
   const completed = record.status === "completed";
   if (record.exitCode === 1 || (completed && !record.stdout.trim())) {
     const summary = `${suggestion.label} completed with no matches.`;
-    return { ...record, status: "completed", summary, stdout: NO_MATCHES, stderr: "" };
+    return { ...record, status: "completed", summary, stdout: NO_MATCHES };
   }
   if (!completed) return record;
   return { ...record, stdout: limitedSearchOutput(record.stdout, suggestion.args.includes("--line-number")) };

@@ -3,12 +3,13 @@ import { join } from "node:path";
 import { describe, expect, test } from "vitest";
 import type { CommandSuggestion } from "../../../shared/agent/command-suggestion.ts";
 import { addTestSession, createTestFolder, createTestHost, folderWith } from "../../test-host.fixture.ts";
-import { pdfOf, shellCommand, zipOf } from "../commands.fixture.ts";
+import { pdfOf, recordOf, shellCommand, zipOf } from "../commands.fixture.ts";
 import { buildLocalActionCommand } from "../local/local-action-command.ts";
 import {
   buildGlobSearchSuggestion,
   buildGrepSearchSuggestion,
   normalizeSearchExecutionRecord,
+  passOverUnreadable,
 } from "../local/search-commands.ts";
 
 function run(suggestion: CommandSuggestion, { terminal = false, guard = () => {}, timeoutMs = 20_000 } = {}) {
@@ -132,6 +133,20 @@ describe("searching", () => {
     ]);
     expect(await grep("absent")).toMatchObject({ status: "completed", stdout: "(no matches)" });
     expect(await grep("(")).toMatchObject({ status: "failed", exitCode: 2 });
+  });
+
+  test.each([
+    ["/w/a.txt:1:needle\n", expect.stringContaining('"text":"needle"')],
+    ["", "(no matches)"],
+  ])("what can't be read keeps nothing else from being found: %j", (stdout, shown) => {
+    const stderr = "rg: /w/data: Permission denied (os error 13)\nrg: /w/b: Permission denied (os error 13)\n";
+    const suggestion = buildGrepSearchSuggestion("needle", "*", "/w");
+    const record = passOverUnreadable(recordOf(suggestion, { stdout, stderr, exitCode: 2 }));
+    expect(normalizeSearchExecutionRecord(suggestion, record)).toMatchObject({
+      status: "completed",
+      stdout: shown,
+      stderr,
+    });
   });
 
   test("says when results were left out, and keeps the project's own", async () => {

@@ -1,6 +1,11 @@
 import { toolErrorResult, toolInputString } from "../../../shared/agent/tool-input.ts";
 import type { ToolCallResult } from "../../../shared/agent/tool-records.ts";
-import { joinSearchRuns, normalizeSearchExecutionRecord, searchRuns } from "../../actions/local/search-commands.ts";
+import {
+  joinSearchRuns,
+  normalizeSearchExecutionRecord,
+  passOverUnreadable,
+  searchRuns,
+} from "../../actions/local/search-commands.ts";
 import { parseSearchOutput } from "../../context/evidence/search-output.ts";
 import type { CorvantaBackendHost } from "../../corvanta-backend-host.ts";
 import {
@@ -23,7 +28,7 @@ export async function searchFiles(host: CorvantaBackendHost, call: Informational
   return asCommand(host, call, suggestion, async () => {
     const guard = createFileAuthorityGuard(host, call);
     const runs = searchRuns(suggestion).map((run) => runToolCommand(host, call, run, { guard: guard.check }));
-    const run = (await Promise.all(runs)).reduce(joinSearchRuns);
+    const run = (await Promise.all(runs)).map(passOverUnreadable).reduce(joinSearchRuns);
     guard.check();
     const { label, status, stdout, stderr, summary } = normalizeSearchExecutionRecord(suggestion, run);
     const failure = status === "completed" ? parseSearchOutput(stdout).error : stderr.trim() || summary;
