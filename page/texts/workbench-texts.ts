@@ -45,7 +45,7 @@ export const workbenchTexts = {
   "lifecycle.failed": { "zh-CN": "失败", "en-US": "Failed" },
 
   searchPlaceholder: { "zh-CN": "搜索对话", "en-US": "Search chats" },
-  searchMatches: { "zh-CN": "{count} 个对话匹配", "en-US": "{count} matching chats" },
+  searchMatches: { "zh-CN": "{count} 个对话匹配", "en-US": "{count} found" },
 
   taskDockSummary: { "zh-CN": "共 {total} 项，已完成 {done} 项", "en-US": "{done} of {total} done" },
   taskDockEmpty: { "zh-CN": "未命名步骤", "en-US": "Untitled step" },
