@@ -1,4 +1,5 @@
 import { beforeEach, expect, test, vi } from "vitest";
+import { userEvent } from "vitest/browser";
 import { MAX_TEXT_LENGTH } from "../../../shared/session/progress/task-timeline.ts";
 import "../../styles/page.css";
 import {
@@ -38,6 +39,17 @@ beforeEach(() => {
 
 const working = { state: "executing", activeSlot: true } as const;
 const feed = ".thread-tool-label, .turn-feed > .message, .thread-thinking-state";
+
+test("a pasted log shows its beginning, and all of it on request", async () => {
+  const log = Array.from({ length: 100 }, (_, line) => `line ${line}`).join("\n");
+  showThread({ messages: [prompt(turnMessageId, log)] });
+  const shownLines = () => find(".message.user .typed-text").textContent?.split("\n").length;
+  expect(shownLines()).toBe(12);
+  await userEvent.click(find("[data-prompt-toggle]"));
+  expect(shownLines()).toBe(100);
+  await userEvent.keyboard("{Enter}");
+  expect(shownLines()).toBe(12);
+});
 
 test("a turn thinks, reads, streams its answer and ends folded with one footer", async () => {
   reportExecution(working);

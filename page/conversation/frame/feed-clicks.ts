@@ -7,6 +7,7 @@ import { copyWithNotice } from "../../shell/system.ts";
 import { defineTexts } from "../../texts/texts.ts";
 import { imageToUiArtifactTarget } from "../artifacts/image-to-ui-target.ts";
 import { inViewedWorkspace, openThreadArtifact } from "../artifacts/open-artifact.ts";
+import { findByAttribute } from "../element.ts";
 import { pageImageGallery } from "../media/image-gallery.ts";
 import {
   openPromptCorvantaImagePreview,
@@ -22,6 +23,7 @@ import {
 } from "../media/media-files.ts";
 import { adjustPromptCorvantaGalleryResult } from "../media/studio-actions.ts";
 import { openPromptCorvantaMessageVideoDraft } from "../media/video-handoff.ts";
+import { isPromptExpanded, togglePrompt } from "../messages/long-prompt.ts";
 import { neighbours } from "../neighbours.ts";
 import { toggleThreadDisclosure } from "../tools/disclosure-toggle.ts";
 import { openApprovalDetails, openContentReview } from "../tools/pending-approval.ts";
@@ -38,6 +40,7 @@ const actions: Readonly<Record<string, Action>> = {
   "data-thread-source-url": openWebPage,
   "data-task-timeline-toggle": (id) => toggleThreadDisclosure(state.expandedThreadEvidenceIds, id),
   "data-turn-process-toggle": toggleProcess,
+  "data-prompt-toggle": toggleWholePrompt,
   "data-thread-approval-action": (_, control) => openApprovalDetails(control),
   "data-content-review-open": openContentReview,
   "data-copy-block": (_, control) =>
@@ -99,6 +102,17 @@ function toggleProcess(turnMessageId: string, control: HTMLElement): void {
   turnProcessDisclosure.toggle(state.session?.id ?? "", turnMessageId);
   conversationScrollFollower.hold();
   redrawTurnOf(control);
+}
+
+function toggleWholePrompt(messageId: string, control: HTMLElement): void {
+  const turn = control.closest("[data-conversation-turn]") ?? control;
+  togglePrompt(messageId);
+  conversationScrollFollower.hold();
+  redrawTurnOf(turn);
+  const toggle = findByAttribute(turn, "data-prompt-toggle", messageId);
+  toggle?.focus({ preventScroll: true });
+  // Folded, the prompt may lie far above the place where its end was.
+  if (!isPromptExpanded(messageId)) toggle?.scrollIntoView({ block: "nearest" });
 }
 
 function pageGallery(galleryId: string, control: HTMLElement): void {

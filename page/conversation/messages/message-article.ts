@@ -17,10 +17,10 @@ import { hydrateLocalImageElement } from "../media/local-image.ts";
 import { renderPromptCorvantaRevisionAction } from "../media/revision-action.ts";
 import { studios } from "../media/studios.ts";
 import { renderMarkdownInto } from "../text/markdown/render-markdown.ts";
-import { renderPromptInto } from "../text/markdown/render-prompt.ts";
 import { highlightConversationSkills } from "../text/streaming/skill-chips.ts";
 import type { Turn } from "../turn/turn.ts";
 import { effectiveApprovalDecision } from "./approval-decision.ts";
+import { isPromptExpanded, renderPrompt } from "./long-prompt.ts";
 import { attachmentsForRenderedMessage } from "./message-attachments.ts";
 import { renderMessageBlocks } from "./message-blocks.ts";
 
@@ -34,7 +34,7 @@ export function renderAssistantMessageArticle(message: SessionMessage, turn?: Tu
   const content = element("div", classes("message-content", shelf));
   if (role === "user") {
     if (shelf) content.append(attachmentShelf(attachments));
-    if (message.content.trim()) renderPromptInto(content.appendChild(element("div", "rich")), message.content);
+    if (message.content.trim()) renderPrompt(content, id, message.content);
   } else if (message.blocks?.length) {
     renderMessageBlocks(content, message.blocks, id);
   } else {
@@ -70,6 +70,7 @@ export function messageRenderSignature(message: SessionMessage, turn?: Turn): st
     message.blocks?.map(viewOfBlock),
     conversationSkills().map(({ id, name, commandHint = null }) => [name, skillInvocationToken({ id, commandHint })]),
     legacyProposal(message),
+    isPromptExpanded(message.id),
   ]);
 }
 
