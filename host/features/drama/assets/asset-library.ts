@@ -51,8 +51,13 @@ export function createPromptCorvantaAssetLibrary(options: AssetLibraryOptions = 
     return record;
   }
 
-  const store = (path: string, assetId: string, revision: number) =>
-    assetStorageRoot ? copyIntoStorage(path, assetId, revision, assetStorageRoot) : resolve(path);
+  function store(path: string, assetId: string): Pick<PromptCorvantaAsset, "id" | "revision" | "uri"> {
+    const next = nextRevision(assetId, records);
+    const { revision, uri } = assetStorageRoot
+      ? copyIntoStorage(path, assetId, next, assetStorageRoot)
+      : { revision: next, uri: resolve(path) };
+    return { id: `${assetId}@${revision}`, revision, uri };
+  }
 
   return {
     create(input) {
@@ -63,10 +68,9 @@ export function createPromptCorvantaAssetLibrary(options: AssetLibraryOptions = 
       const assetId = source ? imageAssetId(input.kind, source) : normalizedAssetId(input.assetId);
       const bible = input.bible && parseDramaAssetBible(input.bible);
       checkNewAsset({ ...input, assetId });
-      const revision = nextRevision(assetId, records);
-      const uri = store(input.uri, assetId, revision);
+      const { id, revision, uri } = store(input.uri, assetId);
       return add({
-        id: `${assetId}@${revision}`,
+        id,
         assetId,
         revision,
         kind: input.kind,
@@ -84,11 +88,8 @@ export function createPromptCorvantaAssetLibrary(options: AssetLibraryOptions = 
       const revised = live().find((record) => record.id === id);
       if (!revised) throw new Error("素材不存在或已从素材库删除");
       const parsed = parseDramaAssetBible(bible);
-      const { assetId } = revised;
-      const revision = nextRevision(assetId, records);
-      const uri = store(revised.uri, assetId, revision);
-      const createdAt = new Date().toISOString();
-      return add({ ...revised, id: `${assetId}@${revision}`, revision, uri, createdAt, bible: parsed });
+      const stored = store(revised.uri, revised.assetId);
+      return add({ ...revised, ...stored, createdAt: new Date().toISOString(), bible: parsed });
     },
 
     list: (kind) => live().filter((record) => !kind || record.kind === kind),
@@ -101,17 +102,21 @@ export const nextRevision = (assetId: string, records: readonly { assetId: strin
   1 +
   records.reduce((highest, record) => (record.assetId === assetId ? Math.max(highest, record.revision) : highest), 0);
 
-/** Fails when the name is taken, so that no file of a revision is ever written over. */
-export function copyIntoStorage(sourcePath: string, assetId: string, revision: number, storageRoot: string): string {
+/**
+ * No file of a revision is ever written over. One whose revision was lost in a crash serves its own content again, and
+ * costs any other content only the number.
+ */
+function copyIntoStorage(sourcePath: string, assetId: string, firstRevision: number, storageRoot: string) {
   const extension = extname(sourcePath)
     .toLowerCase()
     .replace(/[^a-z0-9.]/g, "");
-  const destination = resolve(join(storageRoot, `${assetId}@${revision}${extension}`));
   mkdirSync(storageRoot, { recursive: true });
-  // A copy whose revision was lost in a crash must not block the asset for ever.
-  if (existsSync(destination) && hasSameContent(sourcePath, destination)) return destination;
-  copyFileSync(sourcePath, destination, constants.COPYFILE_EXCL | constants.COPYFILE_FICLONE);
-  return destination;
+  for (let revision = firstRevision; ; revision++) {
+    const uri = resolve(join(storageRoot, `${assetId}@${revision}${extension}`));
+    if (!existsSync(uri)) copyFileSync(sourcePath, uri, constants.COPYFILE_EXCL | constants.COPYFILE_FICLONE);
+    else if (!hasSameContent(sourcePath, uri)) continue;
+    return { revision, uri };
+  }
 }
 
 export function normalizedAssetId(given: string): string {

@@ -38,11 +38,13 @@ test("each revision has a file of its own, and no number is given twice", () => 
   expect(host.listPromptCorvantaDramaAssets().map(({ id }) => id)).toEqual(["girl@1", "girl@3"]);
 });
 
-test("a name that is taken in the store is never written over", () => {
-  const host = createTestHost();
-  folderWith({ "prompt-corvanta-assets/girl@1.png": "another picture" }, host.storageRoot);
-  expect(() => host.createPromptCorvantaAsset(asset())).toThrow("EEXIST");
-  expect(host.listPromptCorvantaDramaAssets()).toEqual([]);
+test("a file whose revision was lost in a crash is never written over, and blocks no later one", () => {
+  const folder = createTestFolder();
+  const { uri } = createTestHost(folder).createPromptCorvantaAsset(asset());
+  const restarted = createTestHost(folder);
+  expect(restarted.createPromptCorvantaAsset(asset({ uri: fileOf("girl.png", "edited") })).id).toBe("girl@2");
+  expect(readFileSync(uri, "utf8")).toBe("girl.PNG");
+  expect(createTestHost(folder).createPromptCorvantaAsset(asset()).id).toBe("girl@1");
 });
 
 test("one picture of the image studio is one asset of each kind", () => {

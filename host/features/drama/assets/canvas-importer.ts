@@ -9,6 +9,7 @@ import { copyPlainData } from "../../../core/storage/plain-copy.ts";
 import { isDramaAssetKind } from "../document/asset-revision.ts";
 import { isFileSafeId, sha256Of } from "../projects/identifiers.ts";
 import { nextRevision } from "./asset-library.ts";
+import { hasSameContent } from "./same-content.ts";
 
 export const PROMPT_CORVANTA_DRAMA_CANVAS_MAX_BYTES = 20 * 1024 * 1024;
 
@@ -57,10 +58,9 @@ export function createPromptCorvantaDramaCanvasImporter(options: CanvasImporterO
       const { mimeType, extension } = await formatOf(bytes);
       if (mimeType !== input.mimeType.toLowerCase()) throw new Error("Canvas MIME type does not match image bytes");
       const assetId = isFileSafeId(input.assetId) ? input.assetId : `canvas-${sha256Of(input.assetId).slice(0, 24)}`;
-      const revision = nextRevision(assetId, [...records.map(({ asset }) => asset), ...(getAssetRecords?.() ?? [])]);
+      const next = nextRevision(assetId, [...records.map(({ asset }) => asset), ...(getAssetRecords?.() ?? [])]);
+      const { revision, uri } = await writeRevision(bytes, storageRoot, assetId, next, extension);
       const id = `${assetId}@${revision}`;
-      const uri = resolve(join(storageRoot, id + extension));
-      await writeNewFile(storageRoot, uri, id + extension, bytes);
 
       const { projectId, canvasProjectId, canvasNodeId, kind } = input;
       const [name, nodeType, role] = [input.name.trim(), input.nodeType.trim(), input.role.trim()];
@@ -134,13 +134,32 @@ const isSameImport = (record: DramaCanvasAssetImport, input: DramaCanvasImportRe
   record.provenance.canvasProjectId === input.canvasProjectId &&
   record.provenance.canvasNodeId === input.canvasNodeId;
 
-/** Whole or not at all, and never in place of another file: two imports may want the same name. */
-async function writeNewFile(folder: string, path: string, name: string, bytes: Buffer): Promise<void> {
+/**
+ * Whole or not at all, and never in place of another file: a name that another import or one before a crash has taken
+ * costs only the number.
+ */
+async function writeRevision(
+  bytes: Buffer,
+  folder: string,
+  assetId: string,
+  firstRevision: number,
+  extension: string,
+): Promise<{ revision: number; uri: string }> {
   await mkdir(folder, { recursive: true });
-  const temporary = join(folder, `.${name}.${randomUUID()}.tmp`);
+  const temporary = join(folder, `.${assetId}.${randomUUID()}.tmp`);
   try {
     await writeFile(temporary, bytes, { flag: "wx" });
-    await link(temporary, path);
+    for (let revision = firstRevision; ; revision++) {
+      const uri = resolve(join(folder, `${assetId}@${revision}${extension}`));
+      const isThere = await link(temporary, uri).then(
+        () => true,
+        (error) => {
+          if (error.code !== "EEXIST") throw error;
+          return hasSameContent(temporary, uri);
+        },
+      );
+      if (isThere) return { revision, uri };
+    }
   } finally {
     await rm(temporary, { force: true });
   }
