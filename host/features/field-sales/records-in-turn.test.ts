@@ -1,5 +1,7 @@
+import { rmSync } from "node:fs";
+import { join } from "node:path";
 import { expect, test, vi } from "vitest";
-import { createTestHost } from "../../test-host.fixture.ts";
+import { createTestHost, folderWith } from "../../test-host.fixture.ts";
 
 const customers = ["公司,分级,地址", ...Array.from({ length: 200 }, (_, row) => `客户${row},A,杭州市${row}号`)].join(
   "\n",
@@ -18,4 +20,16 @@ test("a run of lookups stores its places with few writes, and none of a customer
   await host.clearFieldSalesData();
   await late;
   expect((await host.getFieldSalesData()).sites).toEqual([]);
+});
+
+test("places can be saved again once the records can be opened", async () => {
+  const host = createTestHost();
+  await host.importFieldSalesAccountsCsv(customers);
+  const [site] = (await host.getFieldSalesData()).sites;
+  const journal = join("field-sales", "replace-data-journal.json");
+  folderWith({ [journal]: "cut off" }, host.storageRoot);
+  await expect(host.upsertFieldSalesSite({ ...site!, lng: 120 })).rejects.toThrow();
+  rmSync(join(host.storageRoot, journal));
+  await host.upsertFieldSalesSite({ ...site!, lng: 121 });
+  expect((await host.getFieldSalesData()).sites[0]).toMatchObject({ lng: 121 });
 });

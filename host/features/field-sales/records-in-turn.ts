@@ -36,21 +36,23 @@ export class RecordsInTurn {
   /** Sites that are saved at the same time share one write. Fails if the site's customer has been deleted meanwhile. */
   async saveSite(site: FieldSalesSite): Promise<FieldSalesSite> {
     this.#sitesToSave.push(site);
-    this.#savingSites ??= wait(SITES_GATHERED_MS).then(() => this.use((store) => this.#saveSites(store)));
+    this.#savingSites ??= wait(SITES_GATHERED_MS).then(() => this.#saveSites());
     const accounts = await this.#savingSites;
     if (!accounts.has(site.accountId)) throw new Error("客户已被删除，地点没有保存。");
     return site;
   }
 
-  /** Returns the ids of the customers. */
-  #saveSites(store: FieldSalesStore): ReadonlySet<string> {
+  /** Returns the ids of the customers. Whoever comes from now on waits for the next write, also if this one fails. */
+  #saveSites(): Promise<ReadonlySet<string>> {
     const sites = this.#sitesToSave;
     this.#sitesToSave = [];
     this.#savingSites = undefined;
-    const accounts = idsOf(store.listAccounts());
-    const kept = sites.filter(({ accountId }) => accounts.has(accountId));
-    if (kept.length > 0) store.upsertSites(kept);
-    return accounts;
+    return this.use((store) => {
+      const accounts = idsOf(store.listAccounts());
+      const kept = sites.filter(({ accountId }) => accounts.has(accountId));
+      if (kept.length > 0) store.upsertSites(kept);
+      return accounts;
+    });
   }
 
   /** Everything, read file by file, so that other work can run in between. */
