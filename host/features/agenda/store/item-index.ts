@@ -49,7 +49,7 @@ export class ItemIndex {
   list(): Promise<AgendaListing> {
     return this.#inTurn(async () => {
       this.#watchFolders();
-      const paths = (await Promise.all(this.#folders.map(walkMarkdownFiles))).flat();
+      const paths = (await Promise.all(this.#folders.map((folder) => walkMarkdownFiles(folder)))).flat();
       await mapInSlices(paths, (path) => this.#look(path));
       if (paths.length !== this.#files.size) await mapInSlices([...this.#files.keys()], (path) => this.#look(path));
       this.#isLive = true;

@@ -1,11 +1,14 @@
 import { readFileSync, type Stats } from "node:fs";
 import { readFile } from "node:fs/promises";
+import { sep } from "node:path";
 import { createSerialQueue } from "../../../../shared/serial-queue.ts";
 import { mapInSlices } from "../../../core/time-slices.ts";
 import { chunkArticle, type KnowledgeTextChunk } from "../index/chunk-text.ts";
 import { articleRefFromPath, type KnowledgeArticle, parseNote } from "./read-article.ts";
 import { isSameFile, statIfPresent, walkMarkdownFiles } from "./vault-files.ts";
 
+/** The agenda keeps its items there, and several records of each change for good: they soon outnumber the articles. */
+const AGENDA_FOLDER = "60_Agenda";
 /** Reading such a file takes less than handing it to the thread pool. */
 const SMALL_FILE_BYTES = 64 * 1024;
 
@@ -36,7 +39,7 @@ export class Inventory {
   /** Returns the same object for as long as nothing has changed. */
   read(): Promise<VaultContents> {
     return this.#inTurn(async () => {
-      const paths = await walkMarkdownFiles(this.#vaultDir);
+      const paths = await walkMarkdownFiles(this.#vaultDir, this.#vaultDir + sep + AGENDA_FOLDER);
       const unchanged = await mapInSlices(paths, (path) => this.#unchangedFile(path));
       if (paths.length === this.#files.size && unchanged.every(Boolean)) return this.#contents;
 
@@ -70,8 +73,6 @@ export class Inventory {
   }
 }
 
-function isAgendaItem({ articleId, frontmatter }: KnowledgeArticle): boolean {
-  return (
-    articleId.startsWith("60_Agenda/") || frontmatter.kind === "agenda" || frontmatter.llm_wiki_role === "agenda_item"
-  );
+function isAgendaItem({ frontmatter }: KnowledgeArticle): boolean {
+  return frontmatter.kind === "agenda" || frontmatter.llm_wiki_role === "agenda_item";
 }

@@ -30,11 +30,12 @@ export async function requireFolder(path: string): Promise<void> {
 }
 
 /** Symbolic links are neither followed nor taken. */
-export async function walkMarkdownFiles(folder: string): Promise<string[]> {
+export async function walkMarkdownFiles(folder: string, leftOut?: string): Promise<string[]> {
   const entries = (await unlessMissing(readdir(folder, { withFileTypes: true }))) ?? [];
   const files = entries.filter((entry) => entry.isFile() && entry.name.endsWith(".md"));
   const folders = entries.filter((entry) => entry.isDirectory() && !isSkippedFolder(entry.name));
   let paths = files.map(({ name }) => folder + sep + name);
-  for (const { name } of folders) paths = paths.concat(await walkMarkdownFiles(folder + sep + name));
+  for (const path of folders.map(({ name }) => folder + sep + name))
+    if (path !== leftOut) paths = paths.concat(await walkMarkdownFiles(path));
   return paths;
 }
