@@ -78,10 +78,12 @@ async function recoverImagesOf(host: CorvantaBackendHost, owner: string): Promis
   }
   if (host.velmoraImageRecoveryOwners.has(owner)) return;
   const execution = host.velmoraMediaExecution;
-  // What exists only in memory comes first: addresses that have expired must not keep it waiting.
+  // What exists only in memory comes first, then the newest: addresses that have expired stay due for ever, and must not
+  // keep the others waiting.
+  const newestFirst = images.toReversed();
   const due = new Set([
-    ...images.filter((receipt) => execution.isUnwritten(receipt)),
-    ...images.filter((receipt) => execution.awaitsDelivery(receipt) && host.sessions.has(receipt.sessionId)),
+    ...newestFirst.filter((receipt) => execution.isUnwritten(receipt)),
+    ...newestFirst.filter((receipt) => execution.awaitsDelivery(receipt) && host.sessions.has(receipt.sessionId)),
   ]);
   host.velmoraImageRecoveryOwners.add(owner);
   try {

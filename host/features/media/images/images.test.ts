@@ -167,6 +167,26 @@ test("a paid picture that the disk refuses is kept until it can be written", asy
   expect(submissions()).toHaveLength(1);
 });
 
+test("pictures whose addresses have expired don't keep a newer one from being fetched", async () => {
+  const { host, submissions } = await startMediaHost({ byAddress: true });
+  const { fetchImpl } = host.options.mediaGateway!;
+  let hasExpired = (_address: string) => true;
+  host.options.mediaGateway!.fetchImpl = async (address, request) =>
+    address.includes("/generated/") && hasExpired(address)
+      ? new Response(null, { status: 403 })
+      : fetchImpl!(address, request);
+  for (const batch of ["batch-one", "batch-two", "batch-three"])
+    await host.runPromptCorvantaImageGen(imageOrder({ batchId: `prompt-corvanta-${batch}`, count: 3 }));
+  expect(shownItems(host).map(({ status }) => status)).toEqual(Array(9).fill("failed"));
+
+  const asked: string[] = [];
+  hasExpired = (address) => asked.push(address) > 1;
+  await host.recoverPendingVelmoraImages();
+  const fetched = shownItems(host).filter(({ status }) => status === "completed");
+  expect(fetched).toMatchObject([{ id: host.velmoraMediaReceipts.receipts.at(-1)!.logicalTaskId }]);
+  expect(submissions()).toHaveLength(9);
+});
+
 test("a quit asks while a paid picture is on its way or only in memory, even that of a deleted thread", async () => {
   const desktop = createTestDesktop();
   const { host, gateway, folder, submissions } = await startMediaHost({ host: { desktop } });
