@@ -129,6 +129,17 @@ test.each(["stop", "crash"])(
   },
 );
 
+test("the files of a batch are named once, however many calls it answers", async () => {
+  const thread = await startScriptedHost();
+  const write = (path: string) => ({ name: "write_file", input: { path, content: "x" } });
+  await thread.ask("Write two files", { toolCalls: [write("a.txt"), write("b.txt")] }, { text: "Done." });
+  await thread.decide("approve");
+  expect(thread.toolResults()).toEqual([
+    expect.stringMatching(/a\.txt\n.*b\.txt/),
+    expect.stringContaining("See the result of the first call."),
+  ]);
+});
+
 test("a command doesn't start when the application quits right after its approval", async () => {
   const thread = await startScriptedHost();
   const { host, sessionId } = thread;

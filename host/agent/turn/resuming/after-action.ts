@@ -72,8 +72,10 @@ export function checkpointRun(host: CorvantaBackendHost, approval: ApprovalReque
   checkpointToolResults(host, approval, resultsOfRun(approval, record));
 }
 
+/** One run can answer many calls. Its output, which names the files of them all, is told once. */
 function resultsOfRun(approval: ApprovalRequest, record: ExecutionRecord): ToolCallResult[] {
-  return approvedToolCalls(approval).map((call) => resultOfRun(call, record));
+  const brief = { ...record, stdout: "See the result of the first call.", stderr: "" };
+  return approvedToolCalls(approval).map((call, index) => resultOfRun(call, index === 0 ? record : brief));
 }
 
 function checkpointAfterAction(
