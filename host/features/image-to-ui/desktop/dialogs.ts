@@ -39,12 +39,12 @@ export async function confirmImageAsset(
 }
 
 const storing = {
-  title: { "zh-CN": "页面还没有保存", "en-US": "The page isn't saved yet" },
+  title: { "zh-CN": "生成结果还没有保存", "en-US": "The result isn't saved yet" },
   message: {
-    "zh-CN": "页面已经生成，但无法写入磁盘。请腾出空间后重试，否则这个页面会丢失。",
-    "en-US": "The page is finished but can't be written to the disk. Make room and try again, or the page is lost.",
+    "zh-CN": "生成已经完成，但结果无法写入磁盘。请腾出空间后重试，否则它会丢失。",
+    "en-US": "The result is finished but can't be written to the disk. Make room and try again, or it is lost.",
   },
-  discard: { "zh-CN": "放弃页面", "en-US": "Discard the page" },
+  discard: { "zh-CN": "放弃结果", "en-US": "Discard the result" },
   retry: { "zh-CN": "重试", "en-US": "Try again" },
 };
 

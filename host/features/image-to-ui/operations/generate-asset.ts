@@ -30,7 +30,9 @@ export async function generateAsset(workspace: ImageToUiWorkspace, request: unkn
         const picture = await images.generate({ prompt, signal, onRequestStarted: () => protect(settled) });
         if (signal.aborted || !workspace.options.isEnabled()) throw new ImageToUiError("cancelled");
         const { data, name, mimeType, sha256 } = picture;
-        const [input] = workspace.inputs.upload([{ name, mimeType, data }], workspace.retainedInputIds());
+        const [input] = await workspace.storePaid(() =>
+          workspace.inputs.upload([{ name, mimeType, data }], workspace.retainedInputIds()),
+        );
         workspace.addLatestInput(input!.id);
         return { jobId, input: input!, data, sha256 };
       } finally {

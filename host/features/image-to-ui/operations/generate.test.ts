@@ -1,8 +1,9 @@
 import { createHash, randomUUID } from "node:crypto";
-import { mkdirSync, readdirSync, readFileSync, rmSync, writeFileSync } from "node:fs";
+import { existsSync, mkdirSync, readdirSync, readFileSync, rmSync, writeFileSync } from "node:fs";
 import { mkdir, writeFile } from "node:fs/promises";
 import { dirname, join } from "node:path";
 import { expect, test, vi } from "vitest";
+import { drawPicture } from "../../../../dev/gateway/media/drawing.ts";
 import type { ImageToUiDocument } from "../../../../shared/image-to-ui/documents.ts";
 import type { ImageToUiGenerateRequest, ImageToUiResult } from "../../../../shared/image-to-ui/operations.ts";
 import { createTestFolder } from "../../../test-host.fixture.ts";
@@ -138,6 +139,28 @@ test("a page that finds no room on the disk is stored once the user has made som
   const { handlers } = open(fillDisk, { root, confirmStoring });
   expect(bodies(valueIn(await handlers.generate(order())))).toEqual(["Paid"]);
   expect(await handlers.generate(order())).toMatchObject({ code: "storage_error" });
+});
+
+test("a paid picture that finds no room on the disk is stored once the user has made some", async () => {
+  const root = createTestFolder();
+  const inputs = join(root, "inputs");
+  const data = (await drawPicture("shop", { width: 64, height: 64 }, "")).toString("base64");
+  const images = {
+    capabilities: async () => ({ available: true }),
+    async generate() {
+      rmSync(inputs, { recursive: true });
+      writeFileSync(inputs, "");
+      return { data, mimeType: "image/png", name: "asset.png", sha256: "" } as const;
+    },
+  };
+  const confirmStoring = async () => {
+    rmSync(inputs);
+    mkdirSync(inputs);
+    return true;
+  };
+  const { handlers } = open(undefined, { root, images, confirmStoring });
+  const { input } = valueIn(await handlers.generateAsset({ prompt: "A shop" }));
+  expect(existsSync(join(inputs, `${input.id}.png`))).toBe(true);
 });
 
 test("of two alternatives the first is kept when the second is refused or fails", async () => {

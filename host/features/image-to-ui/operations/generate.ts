@@ -134,24 +134,14 @@ class Generation {
     const { parent } = this.#order;
     const place = parent ?? (this.#saved && { documentId: this.#saved.id, parentRevisionId: null });
     const title = place ? "" : this.#title();
-    this.#saved = await this.#store(() => this.#workspace.store.recordGeneration(title, html, generation, place));
+    this.#saved = await this.#workspace.storePaid(() =>
+      this.#workspace.store.recordGeneration(title, html, generation, place),
+    );
     this.#change({
       documentId: this.#saved.id,
       revisionId: this.#saved.revisions.at(-1)?.id,
       completedVariants: (this.#job.status.completedVariants ?? 0) + 1,
     });
-  }
-
-  /** A full disk costs no page: the user makes room and tries again. */
-  async #store(record: () => ImageToUiDocument): Promise<ImageToUiDocument> {
-    for (;;) {
-      try {
-        return record();
-      } catch (error) {
-        const { lifetime, confirmStoring } = this.#workspace.options;
-        if (failureCode(error) !== "storage_error" || lifetime.aborted || !(await confirmStoring())) throw error;
-      }
-    }
   }
 
   #title(): string {

@@ -42,7 +42,7 @@ export interface ImageToUiHandlerOptions {
     start(request: ImageToUiTaskRequest, cancel: () => void): void;
     update(status: ImageToUiLiveStatus, artifactPath?: string): void;
   };
-  /** Asks whether to try again to store a finished page, which has found no room on the disk. */
+  /** Asks whether to try again to store a finished page or picture, which has found no room on the disk. */
   confirmStoring(): Promise<boolean>;
   /** Lets nobody quit unasked before the promise settles: what was paid for would be lost. */
   protect(paidWork: Promise<unknown>): void;

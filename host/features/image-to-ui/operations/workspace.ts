@@ -3,7 +3,7 @@ import { join } from "node:path";
 import type { ImageToUiDocument, ImageToUiRevision } from "../../../../shared/image-to-ui/documents.ts";
 import type { ImageToUiLiveStatus } from "../../../../shared/image-to-ui/jobs.ts";
 import { isRecord, isText } from "../../../../shared/rules.ts";
-import { ImageToUiError } from "../failure.ts";
+import { codeOf, ImageToUiError } from "../failure.ts";
 import { isImageToUiId } from "../ids.ts";
 import { ImageToUiJobs } from "../jobs/job-store.ts";
 import { ImageToUiStore } from "../projects/document-store.ts";
@@ -98,6 +98,19 @@ export class ImageToUiWorkspace {
       clearInterval(watch);
       lifetime.removeEventListener("abort", end);
       this.liveJobs.delete(jobId);
+    }
+  }
+
+  /** A full disk costs nothing that was paid for: the user makes room and tries again. */
+  async storePaid<Result>(store: () => Result): Promise<Result> {
+    for (;;) {
+      try {
+        return store();
+      } catch (error) {
+        const { lifetime, confirmStoring } = this.options;
+        const isStorageFailure = (codeOf(error) ?? "storage_error") === "storage_error";
+        if (!isStorageFailure || lifetime.aborted || !(await confirmStoring())) throw error;
+      }
     }
   }
 
