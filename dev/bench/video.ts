@@ -1,6 +1,7 @@
 // Measures a whole render against the least that it has to do: a screenshot for each frame, and their encoding.
 import { join } from "node:path";
 import { findBrowser } from "../../desktop/checkout/browser.ts";
+import { CHECKOUT_RUNTIME } from "../../host/features/video/wiring/video-renderer.ts";
 import { VIDEO_CORVANTA_VIDEO_PROFILE } from "../../shared/video/limits.ts";
 import { Browser, LOCKED_BROWSER_SWITCHES } from "../render-runtime/driver/browser.ts";
 import { encodeMp4, FRAME_FORMAT } from "../render-runtime/driver/encoder.ts";
@@ -12,6 +13,8 @@ const ROUNDS = 3;
 export async function benchVideo(): Promise<string[]> {
   const trial = openTrialRenderer();
   try {
+    // A packaged application doesn't pack its runtime.
+    await trial.standIns.settingsOf(CHECKOUT_RUNTIME);
     const first = await watchEventLoop(() => trial.renderer.prepare());
     const rounds = [];
     for (let round = 0; round < ROUNDS; round++) {

@@ -86,9 +86,10 @@ export function openTrialRenderer(folder = realpathSync(mkdtempSync(join(tmpdir(
   mkdirSync(workspace, { recursive: true });
   const faults: string[] = [];
   const materialsByTask = new Map<string, ResolvedMaterial[]>();
+  const standIns = createStandIns(practiceServices, folder, {});
   const renderer = new VideoRenderer({
     dataRoot,
-    standIns: createStandIns(practiceServices, folder, {}),
+    standIns,
     onFault: (subject, error) => faults.push(`${subject}: ${errorMessage(error)}`),
     privateStore: {
       resolveAttachments: async ({ sessionId }) => materialsByTask.get(sessionId)!,
@@ -106,6 +107,7 @@ export function openTrialRenderer(folder = realpathSync(mkdtempSync(join(tmpdir(
   return {
     folder,
     dataRoot,
+    standIns,
     renderer,
     faults,
     async render(

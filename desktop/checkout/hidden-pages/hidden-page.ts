@@ -1,5 +1,6 @@
 import { randomUUID } from "node:crypto";
-import { setTimeout as wait } from "node:timers/promises";
+import { setImmediate as nextTurn, setTimeout as wait } from "node:timers/promises";
+import { createSerialQueue } from "../../../shared/serial-queue.ts";
 import { createSignal } from "../../../shared/signal.ts";
 import type { HiddenPage, HiddenPageOptions, PageArea, PagePicture } from "../../../shared/system/hidden-pages.ts";
 import { type ConnectionGate, openConnectionGate } from "./connection-gate.ts";
@@ -13,12 +14,16 @@ const MAX_RESULT_LENGTH = 32 * 1024 * 1024;
 /** The largest texture that the browser draws. */
 const MAX_PICTURE_SIDE = 16_384;
 
+/** Starting a browser holds the host for a moment, which must not add up when several pages are opened at once. */
+const startsInTurn = createSerialQueue();
+
 /** A browser's window can't be hidden, so one with a title appears at once, if there is a display. */
 export async function openHiddenPage(options: HiddenPageOptions, { hasDisplay = false } = {}): Promise<HiddenPage> {
   const gate = await openConnectionGate(options.allowsServer);
   let page: BrowserPage | undefined;
   const timer = setTimeout(() => page?.close(), START_LIMIT_MS);
   try {
+    await startsInTurn(() => nextTurn());
     options.signal?.throwIfAborted();
     page = new BrowserPage(options, gate, hasDisplay && options.windowTitle !== undefined);
     await page.prepare();
