@@ -51,7 +51,7 @@ export function createWecomWorkspaceConnector({ stateRoot, vaultDir, connection 
     observe?: Observer,
   ): Promise<Result> {
     const { fingerprint: binding, runner } = await connection.verifiedAccess();
-    swept ??= Promise.all(["artifacts", "staging"].map((name) => removeOldFolders(join(stateRoot, name))));
+    swept ??= removeWhatIsOld(stateRoot);
     await swept;
     const parent = join(stateRoot, "staging", digestOf(binding));
     await mkdir(parent, { recursive: true, mode: 0o700 });
@@ -161,14 +161,19 @@ function validated(input: Json, effect: WecomEffect): WecomRequest {
   return request;
 }
 
-/** Removes the folders, two levels down, that nothing has touched for as long as a reference lives. */
-async function removeOldFolders(root: string): Promise<void> {
+/** References name people and documents, also of deleted threads, and count for a day only. */
+async function removeWhatIsOld(stateRoot: string): Promise<void> {
+  const levels = { artifacts: 1, staging: 1, references: 0 };
+  await Promise.all(Object.entries(levels).map(([name, level]) => removeOldEntries(join(stateRoot, name), level)));
+}
+
+/** Removes the entries, so many levels below the folder, that nothing has touched for as long as a reference lives. */
+async function removeOldEntries(folder: string, levels: number): Promise<void> {
   try {
-    for (const binding of await readdir(root)) {
-      for (const name of await readdir(join(root, binding))) {
-        const folder = join(root, binding, name);
-        if (Date.now() - (await stat(folder)).mtimeMs > WECOM_REFERENCE_TTL_MS) await rm(folder, { recursive: true });
-      }
+    for (const name of await readdir(folder)) {
+      const path = join(folder, name);
+      if (levels > 0) await removeOldEntries(path, levels - 1);
+      else if (Date.now() - (await stat(path)).mtimeMs > WECOM_REFERENCE_TTL_MS) await rm(path, { recursive: true });
     }
   } catch {
     // There is none yet, or the next start tries again.
