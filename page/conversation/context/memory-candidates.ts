@@ -20,7 +20,7 @@ export function renderSemanticMemoryCandidates(
   if (candidates.length === 0) return nothing;
   const row = ({ receiptId, title, summary, facts }: StructuredMemoryReceipt) =>
     html`<div class="context-panel">
-      <div><strong>${title}</strong><p>${summary}</p><small>${shownFacts(facts)}</small></div>
+      <div><p><small>${t("candidates")}</small></p><strong>${title}</strong><p>${summary}</p><small>${shownFacts(facts)}</small></div>
       <button type="button" class="button small" data-memory-candidate-confirm=${receiptId} @click=${() => confirm(sessionId, receiptId)}>${t("confirm")}</button>
     </div>`;
   return html`<section id="semantic-memory-candidates" aria-label=${t("candidates")}>
