@@ -1,5 +1,5 @@
 import type { Language } from "../../shared/preferences/desktop-preferences.ts";
-import { reportedFailure } from "../../shared/providers/reported-failure.ts";
+import { type ReportedFailure, reportedFailure } from "../../shared/providers/reported-failure.ts";
 import { errorMessage } from "../../shared/text/error-message.ts";
 import { textReader } from "../../shared/text/texts.ts";
 
@@ -81,6 +81,15 @@ const texts = {
     "zh-CN": "模型服务拒绝了请求：`{reason}`\n\n可以修改提示，或在输入框的模型菜单里换一个模型后重试。",
     "en-US": "The model service refused the request: `{reason}`\n\nChange the prompt, or try another model.",
   },
+  keyRefused: {
+    "zh-CN": "模型服务不接受当前的 API Key：`{reason}`\n\n请在设置中更换 Key 后重试。",
+    "en-US":
+      "The model service doesn't accept the API key: `{reason}`\n\nReplace the key in the settings, then try again.",
+  },
+  unpaid: {
+    "zh-CN": "模型服务的额度已用完：`{reason}`\n\n请充值后重试。",
+    "en-US": "The credit with the model service is used up: `{reason}`\n\nTop it up, then try again.",
+  },
   broken: {
     "zh-CN": "模型服务出错：`{reason}`\n\n可以稍后再试，或在输入框的模型菜单里换一个模型后重试。",
     "en-US": "The model service had an error: `{reason}`\n\nTry again later, or try another model.",
@@ -100,6 +109,13 @@ export function buildFallbackContent(failure: unknown, language: Language = "zh-
   const t = textReader(texts, () => language);
   if (isImageUnsupportedError(failure)) return t("noImages");
   const reported = reportedFailure(failure instanceof Error ? failure.message : "");
+  if (!reported) return t("timedOut");
   // As code, since the words are the server's: no link of its own may look like ours.
-  return reported ? t(reported.kind, { reason: reported.reason.replaceAll("`", "'") }) : t("timedOut");
+  return t(causeOf(reported), { reason: reported.reason.replaceAll("`", "'") });
+}
+
+/** Another prompt or model helps only where neither the key nor the credit is at fault. */
+function causeOf({ kind, reason }: ReportedFailure): ReportedFailure["kind"] | "keyRefused" | "unpaid" {
+  if (/^402\b|\binsufficient_(?:\w+_)?quota\b/.test(reason)) return "unpaid";
+  return /^401\b/.test(reason) ? "keyRefused" : kind;
 }

@@ -63,6 +63,11 @@ test.each([
   ],
   ["Anthropic request failed: 429 Too Many Requests", "模型服务暂时限制了请求：`429 Too Many Requests`"],
   ["Provider request failed: 400 Bad Request", "模型服务拒绝了请求：`400 Bad Request`"],
+  ["Provider request failed: 401 Unauthorized", "模型服务不接受当前的 API Key：`401 Unauthorized`"],
+  [
+    "Provider request failed: 403 Forbidden | insufficient_user_quota",
+    "模型服务的额度已用完：`403 Forbidden | insufficient_user_quota`",
+  ],
   ["Provider response failed: overloaded_error", "模型服务未能给出回答：`overloaded_error`"],
   [
     "Provider returned an empty chat result (finish: stop).",
