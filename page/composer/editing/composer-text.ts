@@ -10,11 +10,13 @@ import { activeComposerSkillEntry, bindComposerSkill } from "../skills/active-sk
 import { placeSkillChip } from "../skills/skill-chip.ts";
 import { createDraftHistory } from "./draft-history.ts";
 import {
+  BLOCK_LENGTH,
   type Caret,
   caretOf,
   closingBreak,
   findComposerDomPosition,
   isSkillChip,
+  nodesFor,
   normalizeComposerPlainText,
   plainTextOf,
 } from "./plain-text.ts";
@@ -82,13 +84,25 @@ export function insertComposerTextAtCaret(text: string): void {
   const inserted = normalizeComposerPlainText(text);
   const { start, end } = getComposerCaret();
   const draft = getComposerText();
-  writeText(draft.slice(0, start) + inserted + draft.slice(end), start + inserted.length);
+  const [node, offset] = findComposerDomPosition(el.composer, start);
+  const caret = start + inserted.length;
+  // A newline at the end of a block would begin no line.
+  const fits = inserted.length < BLOCK_LENGTH && !(inserted.endsWith("\n") && node.parentNode !== el.composer);
+  if (start === end && node instanceof Text && fits) {
+    node.insertData(offset, inserted);
+    settleText(getComposerText(), caret);
+  } else {
+    writeText(draft.slice(0, start) + inserted + draft.slice(end), caret);
+  }
 }
 
-function writeText(text: string, wantedCaret: number): void {
-  const caret = Math.min(wantedCaret, text.length);
+function writeText(text: string, caret: number): void {
+  el.composer.replaceChildren(...nodesFor(text));
+  settleText(text, Math.min(caret, text.length));
+}
+
+function settleText(text: string, caret: number): void {
   generations.composerDraftRevision++;
-  el.composer.replaceChildren(text);
   renderComposerSkillChip();
   keepLastLineOpen();
   setComposerCaret(caret);

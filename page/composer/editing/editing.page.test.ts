@@ -68,6 +68,40 @@ test("offsets hold across breaks that foreign content brought", () => {
   expect([getComposerText(), getComposerCaret().start]).toEqual(["a\nb c", 5]);
 });
 
+test("a pasted log is edited like any text, also where its blocks meet", async () => {
+  const lines = Array.from({ length: 3_000 }, (_, line) => `line ${line} of the log`);
+  setComposerText(lines.join("\n"));
+  expect(getComposerText().split("\n")).toEqual(lines);
+  const blocks = [...el.composer.childNodes].slice(0, -1);
+  expect(blocks.length).toBeGreaterThan(3);
+  const secondBlock = blocks[0]!.textContent!.split("\n").length;
+
+  setComposerCaret(`${lines.slice(0, secondBlock).join("\n")}\n`.length);
+  await userEvent.keyboard("a{Shift>}{Enter}{/Shift}b{ArrowUp}{End}c{Delete}{ArrowUp}{End}d");
+  lines.splice(secondBlock - 1, 2, `${lines[secondBlock - 1]}d`, `acb${lines[secondBlock]}`);
+  expect(getComposerText().split("\n")).toEqual(lines);
+  await userEvent.keyboard("{Shift>}{Enter}{/Shift}{Shift>}{Enter}{/Shift}e{Backspace}");
+  lines.splice(secondBlock, 0, "", "");
+  expect(getComposerText().split("\n")).toEqual(lines);
+  await userEvent.keyboard("{ArrowDown}{Home}{Backspace}{Backspace}{Backspace}f");
+  lines.splice(secondBlock - 1, 4, `${lines[secondBlock - 1]}f${lines[secondBlock + 2]}`);
+  expect(getComposerText().split("\n")).toEqual(lines);
+
+  setComposerText(lines.join("\n"));
+  const lastOfBlock = el.composer.firstChild!.textContent!.split("\n").length - 1;
+  setComposerCaret(lines.slice(0, lastOfBlock + 1).join("\n").length);
+  await userEvent.keyboard("{Shift>}{Home}{/Shift}{Backspace}");
+  lines[lastOfBlock] = "";
+  expect(getComposerText().split("\n")).toEqual(lines);
+  await userEvent.keyboard("g");
+  lines[lastOfBlock] = "g";
+  expect(getComposerText().split("\n")).toEqual(lines);
+
+  await userEvent.keyboard("{Control>}a{/Control}{Backspace}");
+  expect(getComposerText()).toBe("");
+  expect(el.composer.classList).toContain("is-empty");
+});
+
 test("a word is composed through renders, and the Enter that commits it sends nothing", async () => {
   await cdp().send("Input.imeSetComposition", { text: "nihao", selectionStart: 5, selectionEnd: 5 });
   render();

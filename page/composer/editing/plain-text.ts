@@ -6,7 +6,29 @@ export interface Caret {
 }
 
 export function normalizeComposerPlainText(text: string): string {
+  // Most texts are as they should be, which is quickly seen.
+  if (!text.includes("\r") && !text.includes("\u00a0")) return text;
   return text.replace(/\r\n?/g, "\n").replaceAll("\u00a0", " ");
+}
+
+export const BLOCK_LENGTH = 10_000;
+
+/**
+ * The nodes that show a text. The browser lays out a whole block at each key, which takes seconds in a pasted log. So a
+ * long text is in several, each of whole lines; the newline between two blocks is in neither.
+ */
+export function nodesFor(text: string): (string | HTMLElement)[] {
+  const blocks: HTMLElement[] = [];
+  const lineEnd = /[^\n]\n(?=.)/gs;
+  let start = 0;
+  while (text.length - start > 2 * BLOCK_LENGTH) {
+    lineEnd.lastIndex = start + BLOCK_LENGTH;
+    const end = lineEnd.exec(text);
+    if (!end) break;
+    blocks.push(Object.assign(document.createElement("div"), { textContent: text.slice(start, end.index + 1) }));
+    start = lineEnd.lastIndex;
+  }
+  return [...blocks, text.slice(start)];
 }
 
 export const isSkillChip = (node: Node | null): node is HTMLElement =>
@@ -14,11 +36,12 @@ export const isSkillChip = (node: Node | null): node is HTMLElement =>
 
 /**
  * A break at the very end is no line of its own: it only gives the last line its height. The browser may leave empty
- * text nodes behind it.
+ * text nodes behind it, and of deleted blocks one that holds nothing else.
  */
 export function closingBreak(composer: Node): Node | undefined {
   const last = [...composer.childNodes].findLast((node) => !(node instanceof Text) || node.length > 0);
-  return last?.nodeName === "BR" ? last : undefined;
+  const [only, ...others] = last?.childNodes ?? [];
+  return last?.nodeName === "BR" || (only?.nodeName === "BR" && others.length === 0) ? last : undefined;
 }
 
 export function plainTextOf(composer: Node): string {
@@ -78,17 +101,21 @@ export function findComposerDomPosition(composer: Node, offset: number): DomPosi
   for (const node of leavesOf(composer)) {
     if (node === closing) break;
     const length = node instanceof Text ? node.length : 1;
-    if (remaining <= length) return node instanceof Text ? [node, remaining] : positionAfter(node);
+    if (node && remaining <= length) return node instanceof Text ? [node, remaining] : positionAfter(node);
     remaining -= length;
   }
   const chip = composer.firstChild;
   return isSkillChip(chip) ? positionAfter(chip) : [composer, composer.childNodes.length];
 }
 
-function* leavesOf(parent: Node): Generator<Node> {
+/** With null for the newline that a block adds to the plain text. */
+function* leavesOf(parent: Node): Generator<Node | null> {
   for (const node of parent.childNodes) {
     if (node instanceof Text || node.nodeName === "BR") yield node;
-    else if (!isSkillChip(node)) yield* leavesOf(node);
+    else if (!isSkillChip(node)) {
+      yield* leavesOf(node);
+      if (textFromComposerNode(node).length > textOfNodes(node.childNodes).length) yield null;
+    }
   }
 }
 
