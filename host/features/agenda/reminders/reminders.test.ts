@@ -1,3 +1,5 @@
+import { mkdirSync, rmSync } from "node:fs";
+import { join } from "node:path";
 import { beforeEach, expect, onTestFinished, test, vi } from "vitest";
 import type { AgendaPatch } from "../../../../shared/agenda/mutations.ts";
 import { DAY_MS, MINUTE_MS } from "../../../../shared/zoned-time.ts";
@@ -165,4 +167,18 @@ test("nothing is delivered while the record of deliveries can't be read", async 
   await reloaded();
   pass(2);
   expect(titles()).toEqual([]);
+});
+
+test("a full disk costs only the reminders that fall due meanwhile", async () => {
+  const { add, folder, titles, reloaded } = openWithDesktop();
+  await add(remindIn(10, "磁盘已满"));
+  await add(remindIn(20, "又有空间"));
+  await reloaded();
+  // A folder in the file's place makes every write fail.
+  const file = join(folder, "agenda-reminders.json");
+  mkdirSync(join(file, "full"), { recursive: true });
+  pass(11);
+  rmSync(file, { recursive: true });
+  pass(10);
+  expect(titles()).toEqual(["又有空间"]);
 });

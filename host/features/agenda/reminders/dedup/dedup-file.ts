@@ -31,10 +31,12 @@ export interface DedupEntries {
   snoozes: Map<string, StoredSnooze>;
 }
 
-/** Once the file can't be read or written it stays "corrupt" for this process: no reminder is better than one twice. */
+/**
+ * While the file can't be read or written, every operation gives its fallback: no reminder is better than one twice. Each
+ * reads it anew, so that a disk that was full for a moment doesn't silence the reminders that follow.
+ */
 export class FileReminderDedupPersistence {
   readonly #filePath: string;
-  #isCorrupt = false;
 
   constructor(filePath: string) {
     this.#filePath = filePath;
@@ -42,7 +44,7 @@ export class FileReminderDedupPersistence {
 
   /** Reads the file under its lock, and writes what `work` has changed. Any failure gives the fallback. */
   withFileLock<Result>(fallback: Result, work: (entries: DedupEntries) => Result): Result {
-    const lock = this.#isCorrupt ? null : acquireReminderDedupFileLock(this.#filePath);
+    const lock = acquireReminderDedupFileLock(this.#filePath);
     if (!lock) return fallback;
     try {
       const entries = this.#read();
@@ -52,7 +54,6 @@ export class FileReminderDedupPersistence {
       if (after !== before) writeFileAtomicSync(this.#filePath, after);
       return result;
     } catch {
-      this.#isCorrupt = true;
       return fallback;
     } finally {
       lock.release();
@@ -62,10 +63,10 @@ export class FileReminderDedupPersistence {
   status(): "ready" | "corrupt" {
     try {
       this.#read();
+      return "ready";
     } catch {
-      this.#isCorrupt = true;
+      return "corrupt";
     }
-    return this.#isCorrupt ? "corrupt" : "ready";
   }
 
   #read(): DedupEntries {
