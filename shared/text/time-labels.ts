@@ -4,6 +4,9 @@ export function messageTimeLabel(time: string | number | Date = Date.now()): str
   return `${at.getFullYear()}-${two(at.getMonth() + 1)}-${two(at.getDate())} ${stepTimeLabel(at)}:${two(at.getSeconds())}`;
 }
 
+/** Local "YYYY-MM-DD". */
+export const dayLabel = (time?: string | number | Date): string => messageTimeLabel(time).slice(0, "YYYY-MM-DD".length);
+
 /** Local "HH:mm", the label of a runtime step. */
 export function stepTimeLabel(at = new Date()): string {
   return `${two(at.getHours())}:${two(at.getMinutes())}`;

@@ -1,4 +1,4 @@
-import { messageTimeLabel } from "../../../shared/text/time-labels.ts";
+import { dayLabel } from "../../../shared/text/time-labels.ts";
 import type { FragmentContext } from "./fragment.ts";
 
 const shells: Partial<Record<NodeJS.Platform, string>> = { win32: "powershell", darwin: "zsh" };
@@ -18,7 +18,7 @@ export function environmentLines(context: FragmentContext, platform: NodeJS.Plat
   return [
     `  <cwd>${escapeXml(context.workspacePath || "Not selected")}</cwd>`,
     `  <shell>${shells[platform] ?? "bash"}</shell>`,
-    `  <current_date>${messageTimeLabel(now).slice(0, "YYYY-MM-DD".length)}</current_date>`,
+    `  <current_date>${dayLabel(now)}</current_date>`,
     `  <timezone>${escapeXml(timeZoneAt(now))}</timezone>`,
     context.suppressNetworkSearch
       ? '  <network enabled="false">Network is disabled for this turn. Do not call search_web or fetch_url.</network>'

@@ -1,6 +1,6 @@
 import { readdirSync } from "node:fs";
 import { join } from "node:path";
-import { expect, test } from "vitest";
+import { expect, test, vi } from "vitest";
 import { createTestFolder } from "../../test-host.fixture.ts";
 import { readSourceManifest } from "../knowledge/sources/source-manifest.ts";
 import { planSummaryChunks } from "./summary/chunks.ts";
@@ -12,7 +12,7 @@ function openVault() {
   const meeting = {
     meetingDir: "/meetings/周会",
     meetingName: "周会",
-    startedAt: "2025-03-14T01:30:05.000Z",
+    startedAt: "2025-03-13T23:30:05.000Z",
     transcript: "aaa\nbbb\nccc",
   };
   return {
@@ -35,7 +35,8 @@ test.each([
   [" 2024-03-05\n", "20240305"],
   ["2024-02-30", "20250314"],
   ["是 2024-03-05", "20250314"],
-])("the date answer %j dates the article %s", async (answer, day) => {
+])("the date answer %j dates the article %s, in the user's own time", async (answer, day) => {
+  vi.stubEnv("TZ", "Asia/Shanghai");
   const { suggestedArticleId } = await openVault().summarize({ complete: async () => answer });
   expect(suggestedArticleId).toBe(`50_Meetings/${day}-周会`);
 });

@@ -1,4 +1,5 @@
 import type { Session } from "../../../../shared/session/session.ts";
+import { dayLabel } from "../../../../shared/text/time-labels.ts";
 import { redactSensitiveText } from "../../../actions/results/redact.ts";
 import { nowIso } from "../../../core/clock.ts";
 import { composerNote, type KnowledgeWriteIntent, shortLine } from "./write-intent.ts";
@@ -21,7 +22,7 @@ export function buildLlmWikiAgentRunIntent(
     return { ...runRecord, mode: "replace", content: `${runRecord.content}\n## 用户记录请求\n${request}\n` };
 
   const now = nowIso();
-  const date = now.slice(0, 10);
+  const date = dayLabel(now);
   // Masked before the cut, which could leave too little of a key to recognise it.
   const lines = messages
     .slice(-8)

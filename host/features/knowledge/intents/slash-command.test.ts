@@ -1,4 +1,4 @@
-import { expect, test } from "vitest";
+import { expect, onTestFinished, test, vi } from "vitest";
 import { readFrontMatter } from "../../../core/front-matter.ts";
 import { createMessage } from "../../../core/records/session-message.ts";
 import { buildLlmWikiSlashWriteIntent } from "./slash-command.ts";
@@ -34,4 +34,12 @@ test("the note of a run holds its last eight messages, without keys", () => {
   const { content } = buildLlmWikiSlashWriteIntent("save this agent run", { messages })!;
   expect(content).toContain("## 最近上下文\n- user: m1 [redacted-api-key]\n");
   expect(content).not.toContain("sk-abc");
+});
+
+test("the note of a run names the user's own day", () => {
+  vi.stubEnv("TZ", "Asia/Shanghai");
+  vi.useFakeTimers({ now: Date.parse("2026-03-05T07:30:00+08:00"), toFake: ["Date"] });
+  onTestFinished(() => void vi.useRealTimers());
+  const { title, articleId } = buildLlmWikiSlashWriteIntent("save this agent run", { messages: [] })!;
+  expect([title, articleId]).toEqual(["保存 AgentRun 记录：2026-03-05", "40_AgentRuns/20260304T233000Z-agent-run"]);
 });

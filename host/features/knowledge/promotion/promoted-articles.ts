@@ -1,4 +1,6 @@
-import { isNonBlank } from "../../../../shared/rules.ts";
+import { parseExtractedMeetingDate } from "../../../../shared/knowledge/meeting-article-id.ts";
+import { isNonBlank, isTimestamp } from "../../../../shared/rules.ts";
+import { messageTimeLabel } from "../../../../shared/text/time-labels.ts";
 import { type FrontMatterDocument, writeFrontMatter } from "../../../core/front-matter.ts";
 import { type KnowledgeSourceRecord, withoutExtension } from "../sources/source-record.ts";
 import type { Tagging } from "./tagging.ts";
@@ -54,7 +56,11 @@ export function buildPromotedMeetingArticleContent(
 ): string {
   const { originalName: name, originalPath, sourceId } = source;
   const provenance = [`- 会议：${name}`];
-  if (isNonBlank(data.meeting_started_at)) provenance.push(`- 时间：${data.meeting_started_at}`);
+  const { meeting_started_at: start } = data;
+  if (isNonBlank(start)) {
+    const isInstant = isTimestamp(start) && !parseExtractedMeetingDate(start);
+    provenance.push(`- 时间：${isInstant ? messageTimeLabel(start) : start}`);
+  }
   provenance.push(`- 录音目录：${originalPath}`, `- 转写原文：.sources/originals/${sourceId}.md`);
   return writeFrontMatter({
     data: { name, kind: "meeting", format: "md", tags: ["meeting", "doz-ariz"], ...origin(source, builtAt) },

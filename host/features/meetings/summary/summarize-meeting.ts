@@ -7,6 +7,7 @@ import {
 import type { NewMeetingSummary } from "../../../../shared/meetings/records.ts";
 import { isTimestamp } from "../../../../shared/rules.ts";
 import { errorMessage } from "../../../../shared/text/error-message.ts";
+import { dayLabel } from "../../../../shared/text/time-labels.ts";
 import { nowIso } from "../../../core/clock.ts";
 import { writeFileAtomic } from "../../../core/storage/atomic-file.ts";
 import { removeSourceNormalizerArtifacts } from "../../knowledge/sources/normalized-file.ts";
@@ -133,8 +134,10 @@ function withRecord(
   return replaced ? sources.with(sources.indexOf(replaced), record) : [...sources, record];
 }
 
+/** The day is the user's own, as in the name of the recording's folder. */
 function buildMeetingSuggestedArticleId(meetingDate: string, name: string): string {
-  const day = isTimestamp(meetingDate) ? new Date(meetingDate).toISOString().slice(0, 10) : "0000-00-00";
+  const startDay = isTimestamp(meetingDate) ? dayLabel(meetingDate) : "0000-00-00";
+  const day = parseExtractedMeetingDate(meetingDate) ?? startDay;
   return `${MEETING_ARTICLE_ID_PREFIX}${day.replaceAll("-", "")}-${slugForArticle(name)}`;
 }
 
