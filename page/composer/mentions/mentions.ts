@@ -2,6 +2,7 @@
 
 import { render as draw } from "lit-html";
 import { findSkillByInvocationToken } from "../../../shared/skills/skill-lookup.ts";
+import { createLatestOnlyGuard } from "../../controls/latest-only.ts";
 import { COMMAND_SURFACE_ACTIONS, findCommandSurfaceAction } from "../../shell/chrome/palette/slash-commands.ts";
 import { el } from "../../shell/elements.ts";
 import { render } from "../../shell/render.ts";
@@ -49,15 +50,20 @@ function draftProjectPath(): string {
   return path ?? "";
 }
 
+const updates = createLatestOnlyGuard();
+
 /** The caller draws the panel. */
 export async function updateComposerMentionState(): Promise<void> {
+  const isLatest = updates.begin();
   const context = composerMentionContext();
   if (!context) {
     closeComposerMentions();
     return;
   }
   state.composerMentionQuery = context.query;
-  state.composerMentionResults = context.trigger === "@" ? await searchFiles(context.query) : [];
+  const results = context.trigger === "@" ? await searchFiles(context.query) : [];
+  if (!isLatest()) return;
+  state.composerMentionResults = results;
   if (state.composerMentionSelection >= composerMentionEntries().length) state.composerMentionSelection = 0;
 }
 
