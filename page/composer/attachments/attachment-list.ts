@@ -28,6 +28,8 @@ interface Transfer {
   sessionId: string | undefined;
   placeholder: PromptAttachmentSnapshot;
   status: "receiving" | "error";
+  /** Resolves once its records are in the draft, or have failed to get there. */
+  ended: Promise<void>;
 }
 
 const composerAttachmentTransfers = new Map<string, Transfer>();
@@ -69,10 +71,12 @@ export async function receiveComposerAttachments(
   label: string,
 ): Promise<void> {
   const id = `attachment-transfer-${crypto.randomUUID()}`;
+  const { promise: ended, resolve: end } = Promise.withResolvers<void>();
   const transfer: Transfer = {
     sessionId: state.session?.id,
     placeholder: { id, name: label, path: "", kind: "file", source: "drop", mimeType: null, size: null },
     status: "receiving",
+    ended,
   };
   composerAttachmentTransfers.set(id, transfer);
   renderComposerAttachments();
@@ -84,7 +88,19 @@ export async function receiveComposerAttachments(
     transfer.status = "error";
     if (isViewed(transfer)) setRuntimeError(t("failed"), error);
   }
+  end();
   render();
+}
+
+/** What the viewed thread's draft still waits for; resolves to false if some of it failed. Undefined for nothing. */
+export function composerAttachmentsUnderWay(): Promise<boolean> | undefined {
+  const transfers = [...composerAttachmentTransfers.values()].filter(
+    (transfer) => isViewed(transfer) && transfer.status === "receiving",
+  );
+  if (transfers.length === 0) return undefined;
+  return Promise.all(transfers.map(({ ended }) => ended)).then(() =>
+    transfers.every(({ status }) => status === "receiving"),
+  );
 }
 
 const isViewed = ({ sessionId }: Transfer): boolean => sessionId === state.session?.id;

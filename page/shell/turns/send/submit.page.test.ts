@@ -1,7 +1,13 @@
 import { expect, onTestFinished, test, vi } from "vitest";
-import type { SessionSubmissionSnapshot } from "../../../../shared/session/queue/submission.ts";
+import type { CorvantaApi } from "../../../../bridge/bridge-api.ts";
+import { eventually } from "../../../../shared/eventually.fixture.ts";
+import type {
+  PromptAttachmentSnapshot,
+  SessionSubmissionSnapshot,
+} from "../../../../shared/session/queue/submission.ts";
 import type { InferenceAcceptance } from "../../../../shared/session/session-requests.ts";
 import { approval } from "../../../approvals/approval.fixture.ts";
+import { receiveComposerAttachments } from "../../../composer/attachments/attachment-list.ts";
 import { attachment, openComposer, skill } from "../../../composer/composer.fixture.ts";
 import { getComposerText, setComposerText } from "../../../composer/editing/composer-text.ts";
 import { prompt } from "../../../conversation/conversation.fixture.ts";
@@ -132,4 +138,26 @@ test("the progress line ends with its turn, before the thread is read again", as
   expect(hasLine()).toBe(true);
   sessionRuntimeProjectionStore.applySessionProjection(lifecycle(sessionId, 2, { terminal: true }));
   expect(hasLine()).toBe(false);
+});
+
+test("a prompt waits for the picture that is still being added, and is sent once", async () => {
+  const picture = Promise.withResolvers<PromptAttachmentSnapshot[]>();
+  const enqueuePrompt = vi.fn<CorvantaApi["enqueuePrompt"]>(() => new Promise(() => {}));
+  openComposer({ enqueuePrompt });
+  setComposerText("What does this say?");
+  void receiveComposerAttachments(() => picture.promise, "screenshot.png");
+  void handleSubmit();
+  void handleSubmit();
+  picture.resolve([attachment("/screenshot.png")]);
+  await eventually(() => expect(getComposerText()).toBe(""));
+  expect(enqueuePrompt.mock.calls.map(([{ attachments }]) => attachments)).toEqual([[attachment("/screenshot.png")]]);
+});
+
+test("a prompt stays in the composer when its picture can't be added", async () => {
+  const enqueuePrompt = vi.fn<CorvantaApi["enqueuePrompt"]>();
+  openComposer({ enqueuePrompt });
+  setComposerText("What does this say?");
+  void receiveComposerAttachments(() => Promise.reject(new Error("disk full")), "screenshot.png");
+  await handleSubmit();
+  expect([getComposerText(), enqueuePrompt.mock.calls.length]).toEqual(["What does this say?", 0]);
 });

@@ -4,9 +4,11 @@ import type { SessionQueueSnapshot } from "../../../../shared/session/queue/subm
 import type { Session } from "../../../../shared/session/session.ts";
 import type { FirstPromptRequest, InferenceAcceptance } from "../../../../shared/session/session-requests.ts";
 import { acknowledgeContentReviewAnswer, contentReviewAnswer } from "../../../approvals/review/review-rail.ts";
+import { composerAttachmentsUnderWay } from "../../../composer/attachments/attachment-list.ts";
 import { getComposerText, isComposerEmpty, setComposerText } from "../../../composer/editing/composer-text.ts";
 import { neighbours } from "../../../composer/neighbours.ts";
 import { findConversationSkill } from "../../../composer/skills/active-skill.ts";
+import { createLatestOnlyGuard } from "../../../controls/latest-only.ts";
 import { conversationScrollFollower } from "../../../conversation/frame/scrolling.ts";
 import { defineTexts } from "../../../texts/texts.ts";
 import { findCommandSurfaceAction, runCommandSurfaceAction } from "../../chrome/palette/slash-commands.ts";
@@ -38,8 +40,11 @@ const t = defineTexts({
 });
 
 export async function handleSubmit(): Promise<void> {
+  if (isComposerEmpty()) return;
+  const underWay = composerAttachmentsUnderWay();
+  if (underWay && !(await isStillMeant(underWay))) return;
   const { session } = state;
-  if (!session || isComposerEmpty()) return;
+  if (!session) return;
   // A second prompt needs the thread that the first one is creating.
   if (isWelcomeSession(session) && state.submitting) return;
   if (neighbours.submitThreadStarterPoster()) return;
@@ -53,6 +58,16 @@ export async function handleSubmit(): Promise<void> {
     setComposerText("");
     await runCommandSurfaceAction(command);
   }
+}
+
+const attachmentWaits = createLatestOnlyGuard();
+
+/** For a draft that waits for its attachments: whoever types on meanwhile, or goes elsewhere, isn't done with it. */
+async function isStillMeant(attachments: Promise<boolean>): Promise<boolean> {
+  const sessionId = state.session?.id;
+  const text = getComposerText();
+  const isLatest = attachmentWaits.begin();
+  return (await attachments) && isLatest() && isViewedSession(sessionId) && getComposerText() === text;
 }
 
 async function sendDraft(session: Session, text: string): Promise<void> {
