@@ -248,12 +248,4 @@ export const officeApps: readonly ThreadStarterApp[] = [
     icon: "ti ti-calendar",
     action: { kind: "plugin", plugin: "agenda" },
   },
-  {
-    id: "xhs",
-    kind: "plugin",
-    title: "笔记灵感",
-    titleEn: "Posts",
-    icon: "ti ti-notebook",
-    action: { kind: "plugin", plugin: "xhs" },
-  },
 ];
