@@ -43,6 +43,8 @@ export interface ImageToUiDocumentSummary {
   title: string;
   updatedAt: string;
   revisionCount: number;
+  /** Its file can't be read and is left as it is; its name stands for the title. */
+  isDamaged?: true;
 }
 
 /** A project with its whole history, in order of creation. */

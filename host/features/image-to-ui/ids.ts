@@ -3,7 +3,6 @@ import { isText } from "../../../shared/rules.ts";
 const uuid = "[0-9a-f]{8}-[0-9a-f]{4}-[1-5][0-9a-f]{3}-[89ab][0-9a-f]{3}-[0-9a-f]{12}";
 const wholeId = new RegExp(`^${uuid}$`);
 const documentFile = new RegExp(`^(${uuid})\\.json$`);
-const documentRemnant = new RegExp(`^${uuid}\\.json\\.${uuid}\\.tmp$`);
 const inputFile = new RegExp(`^(${uuid})\\.(?:json|png|jpg|webp|mp4)$`);
 const assetPath = new RegExp(`^assets/(${uuid})\\.(png|webp)$`);
 
@@ -12,8 +11,7 @@ export const isImageToUiId = (value: unknown): value is string => isText(value) 
 
 export const documentIdOfFile = (name: string): string | undefined => documentFile.exec(name)?.[1];
 
-/** What a killed process had been writing to a document. */
-export const isDocumentRemnant = (name: string): boolean => documentRemnant.test(name);
+export const idsIn = (text: string): string[] => text.match(new RegExp(uuid, "g")) ?? [];
 
 export const inputIdOfFile = (name: string): string | undefined => inputFile.exec(name)?.[1];
 

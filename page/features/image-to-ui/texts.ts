@@ -88,6 +88,7 @@ export const t = defineTexts({
 
   // History.
   projects: { "zh-CN": "项目", "en-US": "Projects" },
+  damagedProject: { "zh-CN": "项目文件已损坏", "en-US": "Damaged project file" },
   versions: { "zh-CN": "{count} 个版本", "en-US": "{count} versions" },
   oneVersion: { "zh-CN": "1 个版本", "en-US": "1 version" },
   history: { "zh-CN": "版本", "en-US": "Versions" },

@@ -1,4 +1,4 @@
-import { writeFileSync } from "node:fs";
+import { readdirSync, readFileSync, writeFileSync } from "node:fs";
 import { join } from "node:path";
 import { expect, test } from "vitest";
 import type { ImageToUiJobStatus } from "../../../../shared/image-to-ui/jobs.ts";
@@ -43,12 +43,15 @@ test("the oldest jobs are forgotten, and the fullest list can be read again", as
   expect([stored.length, stored[0]?.jobId]).toEqual([50, idOf(2)]);
 });
 
-test("an impossible status is refused, and a damaged file is not replaced", async () => {
+test("an impossible status is refused, and a damaged file makes way for the next job", async () => {
   const folder = createTestFolder();
   const jobs = new ImageToUiJobs(folder);
   await expect(jobs.upsert(job(1, { completedVariants: 2 }))).rejects.toMatchObject({ code: "storage_error" });
   writeFileSync(join(folder, "jobs.json"), "[{}]");
-  expect(() => new ImageToUiJobs(folder)).toThrow(expect.objectContaining({ code: "storage_error" }));
+  await new ImageToUiJobs(folder).upsert(job(1));
+  expect(await new ImageToUiJobs(folder).all()).toEqual([job(1)]);
+  const [aside = ""] = readdirSync(folder).filter((name) => name.startsWith("jobs.json.corrupt-"));
+  expect(readFileSync(join(folder, aside), "utf8")).toBe("[{}]");
 });
 
 test.each([

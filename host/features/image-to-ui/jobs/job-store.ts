@@ -1,4 +1,4 @@
-import { lstatSync, mkdirSync, readFileSync } from "node:fs";
+import { lstatSync, mkdirSync, readFileSync, renameSync } from "node:fs";
 import { join } from "node:path";
 import { IMAGE_TO_UI_CODES, IMAGE_TO_UI_PHASES, type ImageToUiJobStatus } from "../../../../shared/image-to-ui/jobs.ts";
 import { isOneOf, isRecord, isSafeInteger } from "../../../../shared/rules.ts";
@@ -66,15 +66,18 @@ export class ImageToUiJobs {
     checkImageToUiPath(this.#root, this.#path);
     const found = lstatSync(this.#path, { throwIfNoEntry: false });
     if (!found) return [];
-    if (!found.isFile() || found.size > MAX_BYTES) throw storageError("Invalid jobs file");
-    let jobs: unknown;
+    if (!found.isFile()) throw storageError("Invalid jobs file");
     try {
-      jobs = JSON.parse(readFileSync(this.#path, "utf8"));
+      const jobs = found.size > MAX_BYTES ? null : parseJobs(readFileSync(this.#path, "utf8"));
+      if (jobs) return jobs;
+      // The list only tells how jobs went: without it the next one can run all the same.
+      const aside = `${this.#path}.corrupt-${Date.now()}`;
+      renameSync(this.#path, aside);
+      console.warn(`[image-to-ui] The list of jobs was damaged and is now ${aside}.`);
+      return [];
     } catch (cause) {
       throw storageError("The jobs file could not be read", cause);
     }
-    if (!Array.isArray(jobs) || jobs.length > MAX_JOBS || !jobs.every(valid)) throw storageError("Invalid jobs file");
-    return jobs.map(project);
   }
 
   #write(jobs: readonly ImageToUiJobStatus[]): void {
@@ -86,6 +89,16 @@ export class ImageToUiJobs {
     } catch (cause) {
       throw storageError("The jobs file could not be written", cause);
     }
+  }
+}
+
+/** Null for a text that is no list of jobs. */
+function parseJobs(text: string): ImageToUiJobStatus[] | null {
+  try {
+    const jobs: unknown = JSON.parse(text);
+    return Array.isArray(jobs) && jobs.length <= MAX_JOBS && jobs.every(valid) ? jobs.map(project) : null;
+  } catch {
+    return null;
   }
 }
 

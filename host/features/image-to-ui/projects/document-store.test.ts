@@ -41,8 +41,20 @@ test("the list follows files that change behind its back", () => {
   store.list();
   other.saveRevision({ documentId: id, parentRevisionId: revisions[0]!.id, html: page("Other") });
   expect(store.list()).toMatchObject([{ revisionCount: 2 }]);
+});
+
+test("a damaged project hides no other, and its uploads are kept", () => {
+  const folder = createTestFolder();
+  const store = new ImageToUiStore(folder);
+  const { id } = store.importHtml("Whole", page());
   writeFileSync(join(folder, "documents", "notes.txt"), "");
-  expect(codeOf(() => store.list())).toBe("storage_error");
+  writeFileSync(join(folder, "documents", `${missingId}.json`), `{"inputIds":["${group}"],"html":"<!doc`);
+  const listed = store.list();
+  expect(listed).toHaveLength(2);
+  expect(listed).toContainEqual(expect.objectContaining({ id, title: "Whole" }));
+  expect(listed).toContainEqual(expect.objectContaining({ id: missingId, isDamaged: true }));
+  expect(store.inputIds()).toContain(group);
+  expect(codeOf(() => store.read(missingId))).toBe("storage_error");
 });
 
 test("two alternatives of a first generation are both roots, and a third is refused", () => {

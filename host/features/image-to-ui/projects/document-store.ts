@@ -1,5 +1,5 @@
 import { randomUUID } from "node:crypto";
-import { mkdirSync, readdirSync, readFileSync, statSync } from "node:fs";
+import { lstatSync, mkdirSync, readdirSync, readFileSync, statSync } from "node:fs";
 import { join } from "node:path";
 import type {
   ImageToUiDocument,
@@ -12,7 +12,7 @@ import { isNonBlank, isRecord, isText } from "../../../../shared/rules.ts";
 import { nowIso } from "../../../core/clock.ts";
 import { writeFileAtomicSync } from "../../../core/storage/atomic-file.ts";
 import { ImageToUiError } from "../failure.ts";
-import { documentIdOfFile, isDocumentRemnant, isImageToUiId } from "../ids.ts";
+import { documentIdOfFile, idsIn, isImageToUiId } from "../ids.ts";
 import { isTitle, validateDocument, validateHtml, validateImageToUiGeneration } from "./document-rules.ts";
 import { materializePage } from "./materialize.ts";
 import { checkDirectory, checkFile, checkImageToUiPath } from "./path-guard.ts";
@@ -22,9 +22,6 @@ const { documents: mostDocuments, documentBytes, htmlBytes, revisions: mostRevis
 
 /** Of one page in a document's file, where quotes and line ends are escaped. */
 const mostPageBytes = htmlBytes * 1.25;
-
-/** What file managers leave in the folders that a user looks at. */
-const isSystemFile = (name: string) => name.startsWith(".") || name === "desktop.ini" || name === "Thumbs.db";
 
 /** What is remembered of a file, so that a list needn't read every page again. */
 interface KnownFile {
@@ -57,9 +54,16 @@ export class ImageToUiStore {
     this.checkStorage();
   }
 
+  /** A damaged project is listed as such, and hides no other. */
   list(): ImageToUiDocumentSummary[] {
     this.checkStorage();
-    const summaries = this.documentIds().map((id) => ({ ...this.#look(id).summary }));
+    const summaries = this.documentIds().map((id) => {
+      try {
+        return { ...this.#look(id).summary };
+      } catch (error) {
+        return this.#describeDamaged(id, error);
+      }
+    });
     return summaries.sort((a, b) => (a.updatedAt < b.updatedAt ? 1 : a.updatedAt > b.updatedAt ? -1 : 0));
   }
 
@@ -126,10 +130,17 @@ export class ImageToUiStore {
     return this.write({ ...document, updatedAt: revision.createdAt, revisionCount: revisions.length, revisions });
   }
 
-  /** The uploads that some revision still names. */
+  /** The uploads that some revision still names. Of a damaged project, each id that its file holds may be one. */
   inputIds(): Set<string> {
     this.checkStorage();
-    return new Set(this.documentIds().flatMap((id) => this.#look(id).inputIds));
+    const idsOf = (id: string) => {
+      try {
+        return this.#look(id).inputIds;
+      } catch {
+        return idsIn(readFileSync(this.documentPath(id), "utf8"));
+      }
+    };
+    return new Set(this.documentIds().flatMap(idsOf));
   }
 
   /**
@@ -170,13 +181,9 @@ export class ImageToUiStore {
     }
   }
 
+  /** Other files, such as a file manager's or the remnant of a killed write, are left alone. */
   documentIds(): string[] {
-    const names = this.#names().filter((name) => !isSystemFile(name) && !isDocumentRemnant(name));
-    return names.map((name) => {
-      const id = documentIdOfFile(name);
-      if (!id) throw new ImageToUiError("storage_error", "Unexpected document file");
-      return id;
-    });
+    return this.#names().flatMap((name) => documentIdOfFile(name) ?? []);
   }
 
   write(document: ImageToUiDocument): ImageToUiDocument {
@@ -216,6 +223,13 @@ export class ImageToUiStore {
     const file = { version, summary, inputIds };
     this.#known.set(id, file);
     return file;
+  }
+
+  #describeDamaged(id: string, error: unknown): ImageToUiDocumentSummary {
+    const title = `${id}.json`;
+    console.warn(`[image-to-ui] The project ${title} can't be read:`, error);
+    const changed = lstatSync(join(this.#documents, title), { throwIfNoEntry: false })?.mtime ?? new Date(0);
+    return { id, title, updatedAt: changed.toISOString(), revisionCount: 0, isDamaged: true };
   }
 
   #create(

@@ -41,7 +41,7 @@ export function projectList(workbench: Workbench): TemplateResult | typeof nothi
   if (projects.length === 0) return nothing;
   const rows = html`<div class="image-to-ui-rows">
     ${projects.map(
-      ({ id, title, revisionCount, updatedAt }) =>
+      ({ id, title, revisionCount, updatedAt, isDamaged }) =>
         html`<button
           type="button"
           class="list-row"
@@ -51,8 +51,8 @@ export function projectList(workbench: Workbench): TemplateResult | typeof nothi
           ?disabled=${isBusy}
           @click=${() => readDocument(workbench, id)}
         >
-          ${icon("layout")}<span>${title}</span>
-          <small>${revisionCount === 1 ? t("oneVersion") : t("versions", { count: revisionCount })}</small>
+          ${icon("layout")}<span>${isDamaged ? t("damagedProject") : title}</span>
+          <small>${isDamaged ? nothing : revisionCount === 1 ? t("oneVersion") : t("versions", { count: revisionCount })}</small>
           <time datetime=${updatedAt}>${timeText(updatedAt)}</time>
         </button>`,
     )}
