@@ -2,6 +2,8 @@
 import { closeSync, fstatSync, openSync, readSync } from "node:fs";
 
 const pieceLength = 256 * 1024;
+/** A start reads the last line of every log there is. */
+const endLength = 8 * 1024;
 const lineFeed = 10;
 
 export interface FileLine {
@@ -45,9 +47,9 @@ export function* linesFromEnd(path: string): Generator<Buffer> {
   try {
     let unread = fstatSync(file).size;
     let held = Buffer.alloc(0);
-    while (unread > 0) {
+    for (let step = endLength; unread > 0; step = Math.min(step * 4, pieceLength)) {
       // The pieces grow with a long line, so that it is not copied once for each of them.
-      const length = Math.min(unread, Math.max(pieceLength, held.length));
+      const length = Math.min(unread, Math.max(step, held.length));
       unread -= length;
       const buffer = Buffer.allocUnsafe(length + held.length);
       readSync(file, buffer, 0, length, unread);
