@@ -11,11 +11,12 @@ const declaresUtf8 = /\b(?:charset|coding|encoding)\s*[:=]\s*["']?utf-?8\b/i;
  */
 export function encodeLike(text: string, replaced: Uint8Array | null): Buffer {
   const old = replaced && decodeText(replaced);
-  if (!replaced || !old?.isCertain || declaresUtf8.test(text.slice(0, 1_024))) return Buffer.from(text);
+  if (!replaced || !old?.isCertain) return Buffer.from(text);
   if (old.encoding === "utf-8") {
     const isMarked = UTF8_MARK.equals(replaced.subarray(0, UTF8_MARK.length)) && !text.startsWith("\ufeff");
     return isMarked ? Buffer.concat([UTF8_MARK, Buffer.from(text)]) : Buffer.from(text);
   }
+  if (declaresUtf8.test(text.slice(0, 1_024))) return Buffer.from(text);
   if (old.encoding.startsWith("utf-16")) {
     const bytes = Buffer.from(text.startsWith("\ufeff") ? text : `\ufeff${text}`, "utf16le");
     return old.encoding === "utf-16le" ? bytes : bytes.swap16();

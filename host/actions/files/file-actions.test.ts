@@ -54,6 +54,7 @@ describe("writing", () => {
     ["GBK", "b1e0bac5", "名称", "c3fbb3c6"],
     ["UTF-16", "fffe6100", "b", "fffe6200"],
     ["UTF-8 with a byte order mark", "efbbbf61", "b", "efbbbf62"],
+    ["the same, for a page that says UTF-8", "efbbbf61", "charset=utf-8", "efbbbf636861727365743d7574662d38"],
     ["GBK, for a page that says UTF-8", "b1e0bac5", "charset=utf-8 é", "636861727365743d7574662d3820c3a9"],
     ["GBK, which lacks a character", "b1e0bac5", "✅", "b1e0bac5"],
   ])("a text takes the encoding of the file that it replaces: %s", async (_, before, text, after) => {
