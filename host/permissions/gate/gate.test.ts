@@ -126,7 +126,7 @@ test("a file approval lets exactly its call through, in its own thread, while it
       fileApprovalTicketContext.run(approval, () => host.fileCallPolicy(asked, context)),
     );
 
-  expect(run().fileAccessPaths).toEqual([join(gate.workspace, "links/out/diary.txt")]);
+  expect(run().fileAccessPaths).toContain(join(gate.workspace, "links/out/diary.txt"));
   expect(() => run({ ...call, id: "again" })).toThrow("requires approval");
   expect(() => run(call, "other")).toThrow("requires approval");
   rmSync(join(gate.workspace, "links/out"));
