@@ -1,3 +1,5 @@
+import { isRecord } from "../../../shared/rules.ts";
+
 interface CachedJson {
   outline: unknown[];
   bytes: Buffer;
@@ -10,17 +12,24 @@ interface CachedJson {
 export class JsonCache {
   #current = new Map<string, CachedJson>();
   #earlier = new Map<string, CachedJson>();
+  /** The texts of the elements of long lists: a thread has thousands of messages, of which a turn changes the last. */
+  readonly #elements = new WeakMap<object, Buffer>();
   readonly #verifies: boolean;
+  /** Shorter lists are encoded whole, which takes less room. Verified ones never are, since tests make short threads. */
+  readonly #longList: number;
 
   /** With `verify`, each hit is compared with a fresh encoding, which finds code that changes a record in place. */
   constructor({ verify = false } = {}) {
     this.#verifies = verify;
+    this.#longList = verify ? 1 : 200;
   }
 
   encode(key: string, value: unknown): Buffer {
     let cached = this.#current.get(key) ?? this.#earlier.get(key);
-    if (!cached || !hasOutline(value, cached.outline)) cached = { outline: outlineOf(value), bytes: encodeJson(value) };
-    else if (this.#verifies && !cached.bytes.equals(encodeJson(value))) {
+    if (!cached || !hasOutline(value, cached.outline)) {
+      cached = { outline: outlineOf(value), bytes: this.#encodeChanged(value) };
+    }
+    if (this.#verifies && !cached.bytes.equals(encodeJson(value))) {
       throw new Error(`${key} was changed in place, deeper than a save looks`);
     }
     this.#current.set(key, cached);
@@ -32,7 +41,35 @@ export class JsonCache {
     this.#earlier = this.#current;
     this.#current = new Map();
   }
+
+  #encodeChanged(value: unknown): Buffer {
+    const isLongList = (field: unknown): field is unknown[] => Array.isArray(field) && field.length >= this.#longList;
+    if (!isRecord(value) || !Object.values(value).some(isLongList)) return encodeJson(value);
+    const pieces: Buffer[] = [];
+    for (const [key, field] of Object.entries(value)) {
+      if (field === undefined) continue;
+      pieces.push(pieces.length > 0 ? comma : Buffer.from("{"), Buffer.from(`${JSON.stringify(key)}:`));
+      if (!isLongList(field)) {
+        pieces.push(encodeJson(field));
+        continue;
+      }
+      for (const [index, element] of field.entries()) {
+        pieces.push(index > 0 ? comma : Buffer.from("["), this.#encodeElement(element));
+      }
+      pieces.push(Buffer.from("]"));
+    }
+    return Buffer.concat([...pieces, Buffer.from("}")]);
+  }
+
+  #encodeElement(element: unknown): Buffer {
+    if (!isRecord(element)) return encodeJson(element);
+    const bytes = this.#elements.get(element) ?? encodeJson(element);
+    this.#elements.set(element, bytes);
+    return bytes;
+  }
 }
+
+const comma = Buffer.from(",");
 
 export const encodeJson = (value: unknown): Buffer => Buffer.from(JSON.stringify(value) ?? "null");
 

@@ -15,6 +15,8 @@ test("what is written from cached pieces is the document built afresh, whatever 
   const changes = [
     () => first!.messages.push(createMessage("user", "You", "Hello 😀")),
     () => first!.messages.splice(0, 1, createMessage("user", "You", "Replaced")),
+    () => first!.messages.push(...Array.from({ length: 300 }, (_, n) => createMessage("user", "You", `Turn ${n}`))),
+    () => first!.messages.splice(1, 1),
     () => Object.assign(second!, { title: "Renamed" }),
     () => Object.assign(second!.turnElapsedMs, { turn: 3 }),
     () => host.sessionRuntimeRegistry.require("first").setPhase("executing"),
