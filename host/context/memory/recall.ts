@@ -39,8 +39,8 @@ export interface MemoryRecallPacket extends MemorySelection {
 export class WorkspaceMemoryRecall {
   readonly #options: RecallOptions;
   #receipts = new Map<string, StructuredMemoryReceipt>();
-  /** The same receipts by the folder they belong to: every save asks for them once for each thread. */
-  #byWorkspace = new Map<string, StructuredMemoryReceipt[]>();
+  /** The same receipts by their folder, and by folder and thread: every save asks for those of each thread. */
+  #byOwner = new Map<string, StructuredMemoryReceipt[]>();
 
   constructor(options: RecallOptions = {}) {
     this.#options = options;
@@ -51,22 +51,23 @@ export class WorkspaceMemoryRecall {
   append(receipt: StructuredMemoryReceipt): void {
     if (this.#receipts.has(receipt.receiptId) || !receipt.workspacePath) return;
     this.#receipts.set(receipt.receiptId, receipt);
-    const key = workspaceKey(receipt.workspacePath);
-    const neighbours = this.#byWorkspace.get(key);
-    if (neighbours) neighbours.push(receipt);
-    else this.#byWorkspace.set(key, [receipt]);
+    for (const owner of [ownerKey(receipt.workspacePath), ownerKey(receipt.workspacePath, receipt.sessionId)]) {
+      const neighbours = this.#byOwner.get(owner);
+      if (neighbours) neighbours.push(receipt);
+      else this.#byOwner.set(owner, [receipt]);
+    }
   }
 
   replace(receipts: Iterable<StructuredMemoryReceipt>): void {
     this.#receipts = new Map();
-    this.#byWorkspace = new Map();
+    this.#byOwner = new Map();
     for (const receipt of receipts) this.append(receipt);
   }
 
-  /** Those of one workspace, or all, in the order in which they came. */
-  list(workspacePath?: string): readonly StructuredMemoryReceipt[] {
+  /** Those of one workspace, or of one thread in it, or all, in the order in which they came. */
+  list(workspacePath?: string, sessionId?: string): readonly StructuredMemoryReceipt[] {
     if (workspacePath === undefined) return [...this.#receipts.values()];
-    return this.#byWorkspace.get(workspaceKey(workspacePath)) ?? [];
+    return this.#byOwner.get(ownerKey(workspacePath, sessionId)) ?? [];
   }
 
   /** Returns null unless the id names a candidate. */
@@ -131,6 +132,8 @@ export class WorkspaceMemoryRecall {
     );
   }
 }
+
+const ownerKey = (workspacePath: string, sessionId = "") => `${workspaceKey(workspacePath)}\0${sessionId}`;
 
 function mayInject({ needArtifact, allowFullArtifact, noNetwork }: RecallRequest): boolean {
   return Boolean(needArtifact && allowFullArtifact && noNetwork);

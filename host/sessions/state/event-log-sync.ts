@@ -1,6 +1,5 @@
 import { randomUUID } from "node:crypto";
 import { existsSync } from "node:fs";
-import type { StructuredMemoryReceipt } from "../../../shared/context/memory-receipt.ts";
 import type { Session } from "../../../shared/session/session.ts";
 import { nowIso } from "../../core/clock.ts";
 import { recordKey } from "../../core/session-log/durable-session-log.ts";
@@ -68,9 +67,5 @@ function hasContent(host: CorvantaBackendHost, session: Session): boolean {
   return isUsed || receiptsOf(host, session).length > 0;
 }
 
-function receiptsOf(
-  { workspaceMemory }: CorvantaBackendHost,
-  { id, workspacePath }: Session,
-): StructuredMemoryReceipt[] {
-  return workspaceMemory.list(workspacePath).filter(({ sessionId }) => sessionId === id);
-}
+const receiptsOf = ({ workspaceMemory }: CorvantaBackendHost, { id, workspacePath }: Session) =>
+  workspaceMemory.list(workspacePath, id);
