@@ -56,9 +56,9 @@ test("only the viewed thread's unconfirmed memories show, without their turn's i
   ];
   state.bootstrap = bootstrapData({ activeSessionId: sessionId, semanticMemoryCandidates });
   renderContextBudget();
-  expect([...el.composerContextPanels.querySelectorAll("small")].map(({ textContent }) => textContent)).toEqual([
-    "city: 杭州",
-  ]);
+  expect(
+    [...el.composerContextPanels.querySelectorAll("strong ~ small")].map(({ textContent }) => textContent),
+  ).toEqual(["city: 杭州"]);
   state.bootstrap = bootstrapData({ activeSessionId: "other", semanticMemoryCandidates });
   renderContextBudget();
   expect(el.composerContextPanels.hidden).toBe(true);

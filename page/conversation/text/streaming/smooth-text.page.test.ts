@@ -38,6 +38,13 @@ test("a growing text appears in batches of whole characters", () => {
   expect(stream.text("a", "late", false)).toBe(text);
 });
 
+test("a long text that has arrived is read soon after", () => {
+  stream.text("a", "x", false);
+  stream.text("a", "x".repeat(30_000), true);
+  vi.advanceTimersByTime(3_500);
+  expect(stream.pending("a")).toBe(false);
+});
+
 test("text that is complete on arrival is never paced", () => {
   expect(stream.text("a", "whole", true)).toBe("whole");
   expect(stream.text("a", "wh", false)).toBe("");

@@ -4,13 +4,16 @@ import { graphemesOf } from "./graphemes.ts";
 import { motionReduced } from "./reduced-motion.ts";
 
 /**
- * Up to `batch` characters appear every 300 ms / `speed`, one after the other within 0.72 × `duration` / `speed`. Those
- * two times are alike, so that the last of a batch comes just before the first of the next.
+ * `batch` characters appear every 300 ms / `speed`, one after the other within 0.72 × `duration` / `speed`. Those two
+ * times are alike, so that the last of a batch comes just before the first of the next. More appear at once when the
+ * text runs ahead of its visible part.
  */
 export const STREAM_TEXT_MOTION = { speed: 4, batch: 30, duration: 416 };
 
 const interval = 300 / STREAM_TEXT_MOTION.speed;
 const firstPaintDelay = 280;
+/** What is still hidden shows in so many batches if no more arrives. */
+const catchUpBatches = { growing: 12, done: 6 };
 
 /** Told the visible part of a text after each growth, and whether that is the whole of a finished text. */
 export type PaintText = (key: string, visible: string, complete: boolean) => void;
@@ -139,9 +142,11 @@ function nextEnd(text: PacedText, waited: number): number | undefined {
   if (waited < (text.visible === 0 ? firstPaintDelay : interval)) return undefined;
   let end = text.visible;
   let taken = 0;
+  const hidden = text.source.length - text.visible;
+  const batch = Math.max(STREAM_TEXT_MOTION.batch, hidden / catchUpBatches[text.done ? "done" : "growing"]);
   for (const grapheme of graphemesOf(text.source.slice(text.visible))) {
     end += grapheme.length;
-    if (++taken === STREAM_TEXT_MOTION.batch) return end;
+    if (++taken >= batch) return end;
   }
   return end;
 }
