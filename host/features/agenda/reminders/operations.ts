@@ -5,6 +5,7 @@ import { nowIso } from "../../../core/clock.ts";
 import type { CorvantaBackendHost as Host } from "../../../corvanta-backend-host.ts";
 import { buildReminderCandidates, type ReminderCandidate } from "./candidates.ts";
 import { ReminderDedupStore } from "./dedup/dedup-store.ts";
+import { learnOwnStart } from "./dedup/process-start.ts";
 import { ReminderNotifications } from "./deliver-reminder.ts";
 import { AgendaReminderRuntime } from "./reminder-runtime.ts";
 import { ReminderScheduler } from "./scheduler.ts";
@@ -36,7 +37,11 @@ export function initializeAgendaReminderRuntime(host: Host): void {
   });
   const runtime = new AgendaReminderRuntime({
     scheduler,
-    loadCandidates: () => host.getAgendaReminderCandidates(),
+    async loadCandidates() {
+      const candidates = await host.getAgendaReminderCandidates();
+      if (candidates.length > 0) await learnOwnStart();
+      return candidates;
+    },
     disposeDelivery() {
       for (const leave of subscriptions) leave();
       notifications.closeAll();

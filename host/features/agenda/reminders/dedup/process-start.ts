@@ -1,7 +1,10 @@
 import { execFileSync } from "node:child_process";
 import { hostPlatform } from "../../../../core/platform.ts";
+import { runProgram } from "../../../../core/programs/run-program.ts";
 
 export type Liveness = "alive" | "dead" | "unknown";
+
+const TIME_LIMIT_MS = 5000;
 
 let ownStart: number | null = null;
 
@@ -23,25 +26,33 @@ export function ownerProcessStartedAt(pid: number): number | null {
   return ownStart;
 }
 
+/** Asks ahead, since the first lock would hold the host for the answer: on Windows that is most of a second. */
+export async function learnOwnStart(): Promise<void> {
+  if (ownStart !== null) return;
+  const [program, args] = questionFor(process.pid);
+  const { stdout } = await runProgram(program, args, { env: plainEnvironment(), timeoutMs: TIME_LIMIT_MS });
+  ownStart = readStart(stdout);
+}
+
 function askSystem(pid: number): number | null {
-  const [program, args] =
-    hostPlatform() === "win32"
-      ? [
-          "powershell.exe",
-          ["-NoProfile", "-Command", `(Get-Process -Id ${pid}).StartTime.ToUniversalTime().ToString('s')`],
-        ]
-      : ["ps", ["-o", "lstart=", "-p", `${pid}`]];
+  const [program, args] = questionFor(pid);
   try {
-    const env = { ...process.env, LC_ALL: "C", TZ: "UTC" };
-    const text = execFileSync(program, args, {
-      env,
-      encoding: "utf8",
-      stdio: "pipe",
-      timeout: 5000,
-      windowsHide: true,
-    });
-    return Date.parse(`${text.trim().replace(/(?<=\d)T/, " ")} UTC`) || null;
+    const options = { encoding: "utf8", stdio: "pipe", timeout: TIME_LIMIT_MS, windowsHide: true } as const;
+    return readStart(execFileSync(program, args, { ...options, env: plainEnvironment() }));
   } catch {
     return null;
   }
 }
+
+const questionFor = (pid: number): [program: string, args: string[]] =>
+  hostPlatform() === "win32"
+    ? [
+        "powershell.exe",
+        ["-NoProfile", "-Command", `(Get-Process -Id ${pid}).StartTime.ToUniversalTime().ToString('s')`],
+      ]
+    : ["ps", ["-o", "lstart=", "-p", `${pid}`]];
+
+const plainEnvironment = () => ({ ...process.env, LC_ALL: "C", TZ: "UTC" });
+
+const readStart = (answer: string): number | null =>
+  Date.parse(`${answer.trim().replace(/(?<=\d)T/, " ")} UTC`) || null;
