@@ -59,15 +59,19 @@ export interface ProjectFailure {
   label: string;
   command: string;
   reason: string;
+  /** The folder in which the part of the project lies that was written. */
+  unfinishedIn?: string;
 }
 
 export function failProject(
   host: CorvantaBackendHost,
   { sessionId, turnMessageId }: ProjectTask,
-  { commandId, label, command, reason }: ProjectFailure,
+  { commandId, label, command, unfinishedIn, ...failure }: ProjectFailure,
 ): Promise<SessionResponse> {
-  // The next prompt's model must not believe that its files were written.
-  recordAssistantAnswer(host, sessionId, turnMessageId, `${label} failed, and nothing was written: ${reason}`);
+  const reason = unfinishedIn ? `${failure.reason} The other files are in ${unfinishedIn}.` : failure.reason;
+  // The next prompt's model must know whether its files were written.
+  const outcome = unfinishedIn ? "failed" : "failed, and nothing was written";
+  recordAssistantAnswer(host, sessionId, turnMessageId, `${label} ${outcome}: ${reason}`);
   const session = requireSession(host, sessionId);
   const response = host.finalizeCommandFailure(session, commandId, label, command, reason);
   host.endCloneTask(sessionId, "command-failed");

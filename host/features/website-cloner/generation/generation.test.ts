@@ -181,15 +181,25 @@ test("a site that fails the fidelity gate is repaired before it is written", asy
 });
 
 test.for([
-  [[writing("tea/", emptyPage), { text: "No." }, { text: "No." }], "must render all evidenced sections"],
-  [[writing("tea/", site, ["CLONE_BRIEF.md"]), ...Array(3).fill({ text: "No." })], "did not return these files"],
-] as const)("a clone that stays incomplete writes nothing and ends: %#", async ([replies, reason]) => {
-  const clone = await startClone();
-  clone.gateway.scriptReplies(...replies);
-  await clone.approve();
-  expect(clone.session().executionHistory[0]?.summary).toContain(reason);
-  expect([existsSync(join(clone.workspace, "tea")), ended(clone), clone.statuses()]).toEqual([false, true, ["failed"]]);
-});
+  [[writing("tea/", emptyPage), { text: "No." }, { text: "No." }], "must render all evidenced sections", []],
+  [Array(3).fill({ text: "No." }), "did not return any files", []],
+  [
+    [writing("tea/", site, ["CLONE_BRIEF.md"]), ...Array(3).fill({ text: "No." })],
+    "did not return these files",
+    ["CLONE_BRIEF.md", "package.json", "public"],
+  ],
+] as const)(
+  "a clone that stays incomplete fails, and keeps the files of one that only lacks some: %#",
+  async ([replies, reason, kept]) => {
+    const clone = await startClone();
+    clone.gateway.scriptReplies(...replies);
+    await clone.approve();
+    expect(clone.session().executionHistory[0]?.summary).toContain(reason);
+    const folder = join(clone.workspace, "tea");
+    expect(existsSync(folder) ? readdirSync(folder) : []).toEqual(expect.arrayContaining([...kept]));
+    expect([existsSync(folder), ended(clone), clone.statuses()[0]]).toEqual([kept.length > 0, true, "failed"]);
+  },
+);
 
 test("a file that appeared in the clone's folder gets a card, after which the build is asked for", async () => {
   const clone = await startClone();

@@ -1,5 +1,6 @@
 // The host seeds a clone's scaffold and evidence; the model writes the site, a few files at a time.
 import { basename } from "node:path";
+import type { GeneratedFile } from "../../../../shared/agent/pending-intent.ts";
 import type { ApprovalRequest } from "../../../../shared/approvals/approval-request.ts";
 import type { SessionResponse } from "../../../../shared/session/session-response.ts";
 import { timedId } from "../../../core/clock.ts";
@@ -59,23 +60,28 @@ export async function generateNodeProject(
     showStep: (title, detail) => host.pushRuntimeStep("provider", title, detail, "done"),
   };
   try {
-    const collected = await collectProject(host, task, approval, generation);
-    if (typeof collected !== "string") return await checkAndWrite(host, task, approval, generation, collected);
-    const failure = { commandId: "node-project-write-empty", label: projectLabel, command: "write_file" };
-    return await failProject(host, task, { ...failure, reason: collected });
+    const { files, reason } = await collectProject(host, task, approval, generation);
+    if (!reason) return await checkAndWrite(host, task, approval, generation, files);
+    const failure = { commandId: "node-project-write-empty", label: projectLabel, command: "write_file", reason };
+    if (files.length === 0) return await failProject(host, task, failure);
+    // These have been paid for, and a follow-up can complete them.
+    const { response, isWritten } = await writeFiles(host, task, approval, generation, files);
+    return isWritten
+      ? await failProject(host, task, { ...failure, unfinishedIn: generation.projectDirectory })
+      : response;
   } finally {
     // A routine task that has lost its full access asks this approval after all.
     if (pendingApprovalOf(host, task.sessionId)?.id !== approval.id) await discardStagedEvidence(host, approval.id);
   }
 }
 
-/** The whole project, or the reason why there is none. */
+/** With a reason, the project is not whole; without files, the model has written none. */
 async function collectProject(
   host: CorvantaBackendHost,
   task: ProjectTask,
   approval: ApprovalRequest,
   generation: Generation,
-): Promise<FileCollection | string> {
+): Promise<{ files: GeneratedFile[]; reason?: string }> {
   const { projectLabel, projectDirectory, isClone } = generation;
   const normalize = isClone ? normalizeWebsiteClonerGeneratedProjectFile : undefined;
   const collection = new FileCollection({ ...task, ...generation, normalize });
@@ -88,7 +94,7 @@ async function collectProject(
   });
   if (isClone) {
     const evidence = await readStagedEvidence(host, approval.id);
-    if (!evidence) return "取证时保存的截图和素材已经不在了。请重新发起复刻。";
+    if (!evidence) return { files: [], reason: "取证时保存的截图和素材已经不在了。请重新发起复刻。" };
     for (const [path, text] of [...scaffoldFiles(basename(projectDirectory)), ...evidence.documents]) {
       collection.seed(path, text);
     }
@@ -117,10 +123,12 @@ async function collectProject(
   }
 
   if (collection.files.length === seeded) {
-    return failure ?? "The approved Node project generation did not return any files to write.";
+    const reason = failure ?? "The approved Node project generation did not return any files to write.";
+    return { files: [], reason };
   }
   if (collection.missing.length > 0) {
-    return [`The model did not return these files: ${collection.missing.join(", ")}.`, failure ?? []].flat().join(" ");
+    const reason = `The model did not return these files: ${collection.missing.join(", ")}.`;
+    return { files: collection.files, reason: failure ? `${reason} ${failure}` : reason };
   }
   return isClone ? repairFidelity(generation, collection) : collection;
 }
@@ -144,9 +152,10 @@ async function checkAndWrite(
   host: CorvantaBackendHost,
   task: ProjectTask,
   approval: ApprovalRequest,
-  { prompt, projectLabel, projectDirectory, requiredFiles, isClone }: Generation,
-  { files }: FileCollection,
+  generation: Generation,
+  files: GeneratedFile[],
 ): Promise<SessionResponse> {
+  const { prompt, projectLabel, projectDirectory, isClone } = generation;
   if (isClone) {
     normalizeWebsiteClonerComponentPropContracts(files, projectDirectory);
     normalizeWebsiteClonerTypeExports(files, projectDirectory);
@@ -162,11 +171,21 @@ async function checkAndWrite(
   }
   if (warning) host.pushRuntimeStep("command", `${projectLabel} fidelity gate warning`, warning, "done");
 
+  const { response, isWritten } = await writeFiles(host, task, approval, generation, files);
+  return isWritten ? goOnToBuild(host, task, projectLabel, projectDirectory, warning) : response;
+}
+
+function writeFiles(
+  host: CorvantaBackendHost,
+  task: ProjectTask,
+  approval: ApprovalRequest,
+  { projectLabel, projectDirectory, requiredFiles }: Generation,
+  files: GeneratedFile[],
+) {
   const total = approval.nodeProject?.expectedFileCount ?? Math.max(files.length, requiredFiles.length);
   const coreFiles = requiredFiles.length > 0 ? requiredFiles : files.map(({ filename }) => filename);
   const copy = buildNodeProjectApprovalCopy(projectLabel, projectDirectory, files.length, total, coreFiles);
-  const { response, isWritten } = await writeProject(host, task, { approval, scope: "node_project", files, copy });
-  return isWritten ? goOnToBuild(host, task, projectLabel, projectDirectory, warning) : response;
+  return writeProject(host, task, { approval, scope: "node_project", files, copy });
 }
 
 export async function goOnToBuild(
