@@ -1,4 +1,5 @@
 import { posix } from "node:path";
+import type { R2UploadRequest } from "../../../../shared/publishing/runs.ts";
 
 const contentTypes = new Map(
   Object.entries({
@@ -31,11 +32,29 @@ export function mimeTypeForPath(path: string): string {
 
 const withSlashes = (path: string) => path.replaceAll("\\", "/");
 
-export function buildR2ObjectKey(localPath: string, baseDir?: string | null, keyPrefix?: string | null): string {
+/** Keys leave these out, since some systems can't store them in a file's name. */
+const AWKWARD_LETTERS = '<>:"|?*';
+
+/** One key for each file. Files whose names differ only in awkward letters keep them, or one would replace the other. */
+export function buildR2ObjectKeys(items: R2UploadRequest["items"], keyPrefix: string | null): string[] {
+  const keys = items.map(({ localPath, baseDir }) => buildR2ObjectKey(localPath, baseDir, keyPrefix));
+  const sharing = Map.groupBy(keys, (key) => key);
+  return items.map(({ localPath, baseDir }, index) => {
+    const key = keys[index]!;
+    return sharing.get(key)!.length === 1 ? key : buildR2ObjectKey(localPath, baseDir, keyPrefix, "");
+  });
+}
+
+export function buildR2ObjectKey(
+  localPath: string,
+  baseDir?: string | null,
+  keyPrefix?: string | null,
+  leftOut = AWKWARD_LETTERS,
+): string {
   const path = withSlashes(localPath);
   const base = baseDir && withSlashes(baseDir).replace(/\/?$/, "/");
   const relative = base && path.startsWith(base) ? path.slice(base.length) : posix.basename(path);
-  const cleaned = [...relative].filter((letter) => letter >= " " && !'<>:"|?*'.includes(letter)).join("");
+  const cleaned = [...relative].filter((letter) => letter >= " " && !leftOut.includes(letter)).join("");
   // From the root, so that no ".." is left: the key becomes part of the API's address.
   return posix.join("/", withSlashes(keyPrefix ?? ""), cleaned).slice(1) || ".";
 }

@@ -18,17 +18,22 @@ const request = {
 test("a picked folder goes into a new bucket, each file under its own address, past one that fails", async () => {
   const { host, desktop, connect } = await startPublishingHost();
   await connect();
-  const baseDir = folderWith({ "图 #1.png": "one", "sub/100%.txt": "two" });
+  const baseDir = folderWith({ "图 #1.png": "one", "sub/100%.txt": "two", "why.txt": "three", "why?.txt": "four" });
   symlinkSync(import.meta.filename, join(baseDir, "link"));
   desktop.answers.push(baseDir);
   const paths = [join(baseDir, "gone.txt"), ...(await host.pickR2Uploads("folder")).sort()];
   const items = paths.map((localPath) => ({ localPath, baseDir }));
   const { objects, ...response } = await host.uploadR2Objects({ ...request, keyPrefix: "/v1/", items });
-  expect(response).toMatchObject({ successCount: 2, failureCount: 1 });
+  expect(response).toMatchObject({ successCount: 4, failureCount: 1 });
   expect(objects[0]).toMatchObject({ ok: false, publicUrl: null, error: "upload failed (exit 1)" });
   const served = await Promise.all(objects.slice(1).map(({ publicUrl }) => fetch(publicUrl ?? "")));
-  expect(served.map(({ headers }) => headers.get("content-type"))).toEqual(["text/plain", "image/png"]);
-  expect(await Promise.all(served.map((one) => one.text()))).toEqual(["two", "one"]);
+  expect(served.map(({ headers }) => headers.get("content-type"))).toEqual([
+    "text/plain",
+    "text/plain",
+    "text/plain",
+    "image/png",
+  ]);
+  expect(await Promise.all(served.map((one) => one.text()))).toEqual(["two", "three", "four", "one"]);
   expect(await host.listR2Buckets()).toEqual({ buckets: ["assets"] });
   expect(host.cloudflareConfig.r2BucketName).toBe("assets");
 });

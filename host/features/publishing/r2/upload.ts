@@ -11,7 +11,7 @@ import { findR2DevUrl, parseR2BucketList } from "../wrangler/read-output.ts";
 import { outputOf } from "../wrangler/run-command.ts";
 import { runWranglerCommand } from "../wrangler/run-wrangler.ts";
 import type { Wrangler } from "../wrangler/runtime.ts";
-import { buildR2ObjectKey, mimeTypeForPath } from "./object-key.ts";
+import { buildR2ObjectKeys, mimeTypeForPath } from "./object-key.ts";
 
 export function requireR2Runtime(wrangler: Wrangler | null): Wrangler {
   if (!wrangler) throw new Error("Cloudflare R2 runtime 未就绪：未找到打包的 wrangler。");
@@ -29,9 +29,10 @@ export async function uploadToBucket(
   const makesPublic = enableDevUrl === "if-created" ? isCreated : enableDevUrl;
   const devUrlBase = makesPublic ? await enableR2DevUrl(wrangler, bucketName) : null;
   const objects: R2UploadedObject[] = [];
-  for (const { localPath, baseDir } of items) {
+  const keys = buildR2ObjectKeys(items, keyPrefix);
+  for (const [index, { localPath }] of items.entries()) {
     onProgress?.({ stage: "objects", count: { done: objects.length, total: items.length } });
-    const key = buildR2ObjectKey(localPath, baseDir, keyPrefix);
+    const key = keys[index]!;
     const error = await putObject(wrangler, `${bucketName}/${key}`, localPath);
     const publicUrl = devUrlBase && !error ? `${devUrlBase}/${key.split("/").map(encodeURIComponent).join("/")}` : null;
     objects.push({ localPath, key, publicUrl, ok: !error, error });
