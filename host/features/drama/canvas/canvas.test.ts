@@ -130,6 +130,23 @@ test("a picture that arrives after its node was cancelled is there at the next c
   expect(submissions()).toHaveLength(1);
 });
 
+test("a paid picture is fetched at the next click, also when its thread was deleted before its download", async () => {
+  const { host, submissions } = await startMediaHost({ byAddress: true });
+  const { fetchImpl } = host.options.mediaGateway!;
+  let isDown = true;
+  host.options.mediaGateway!.fetchImpl = async (address, request) =>
+    isDown && address.includes("/generated/") ? new Response(null, { status: 503 }) : fetchImpl!(address, request);
+  openCanvas(host, nodeOf("a"));
+  await generate(host, "a");
+  await ended(host, "a");
+  expect(nodeIn(host, "a").status).toBe("failed");
+  host.deleteSession({ sessionId: host.velmoraMediaReceipts.receipts[0]!.sessionId });
+  isDown = false;
+  await generate(host, "a");
+  expect(nodeIn(host, "a")).toMatchObject({ status: "succeeded", assetRevisionId: expect.any(String) });
+  expect(submissions()).toHaveLength(1);
+});
+
 test("after a quit in the middle the paid picture is fetched or waited for, and never ordered again", async () => {
   const { host, gateway, submissions, restart } = await startMediaHost();
   const release = Promise.withResolvers<void>();

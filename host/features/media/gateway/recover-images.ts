@@ -40,8 +40,8 @@ export async function recoverImage(host: CorvantaBackendHost, id: string): Promi
   const input = { model, prompt: "", aspectRatio: "1:1", resolution: "4K" };
   const resume = () => host.velmoraMediaExecution.image(input, context, { resumeOnly: true });
   if (!shown?.promptCorvanta) {
-    // Its thread is gone, but the only copy still belongs in the workspace. The next pass tries again.
-    if (host.velmoraMediaExecution.isUnwritten(receipt)) await resume().catch(() => {});
+    // Its thread is gone, but the picture still belongs in the workspace, and maybe on a canvas. It can be tried again.
+    await resume().catch(() => {});
     return null;
   }
   const item = await resume().then(
