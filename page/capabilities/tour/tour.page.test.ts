@@ -55,6 +55,20 @@ const agenda: GateRequest = { capability: "feishu.account", source: "agenda.feis
 
 afterEach(() => document.body.replaceChildren());
 
+test("the offer steps aside for a thread, whose buttons it would cover; a setup that has begun stays", async () => {
+  const workbench = document.body.appendChild(document.createElement("section"));
+  Object.assign(workbench, { id: "view-workbench", className: "active is-empty-thread" });
+  const { tour } = start();
+  await tour.offerAfterLogin();
+  await says("连接更多能力");
+  workbench.classList.remove("is-empty-thread");
+  await isGone();
+  workbench.classList.add("is-empty-thread");
+  await press("连接 Cloudflare");
+  workbench.classList.remove("is-empty-thread");
+  await says("授权 Cloudflare");
+});
+
 test("the first setup connects both services, masks a refused token and keeps the publishing names", async () => {
   const { tour, host, preferences } = start();
   await tour.offerAfterLogin();
