@@ -126,6 +126,18 @@ test("deleting a thread changes the view only when it was the viewed one", async
   expect([el.threadDeleteModal.open, state.lastError?.lead]).toEqual([true, "Failed to delete the selected thread"]);
 });
 
+test("pressing Enter twice deletes a thread once", async () => {
+  state.threadDeleteTargetId = "b";
+  render();
+  el.threadDeleteModal.querySelector<HTMLElement>(".danger")!.focus();
+  const deletion = Promise.withResolvers<Awaited<ReturnType<CorvantaApi["deleteSession"]>>>();
+  host.deleteSession.mockReturnValueOnce(deletion.promise);
+  await userEvent.keyboard("{Enter}{Enter}");
+  expect(host.deleteSession).toHaveBeenCalledOnce();
+  deletion.reject(new Error("busy"));
+  await eventually(() => expect(el.threadDeleteModal.querySelector(".danger")!.ariaBusy).toBeNull());
+});
+
 test("a thread that is gone isn't reported as kept when only the list can't be read again", async () => {
   state.session = storedSession("a");
   host.getBootstrapData.mockRejectedValueOnce(new Error("busy"));

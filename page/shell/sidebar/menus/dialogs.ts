@@ -42,7 +42,7 @@ function renameDialog(sessionId: string): TemplateResult {
   const rename = (event: SubmitEvent) => {
     event.preventDefault();
     const title = new FormData(event.target as HTMLFormElement).get("title") as string;
-    void whileBusy(event.submitter, handleRenameThread(sessionId, title));
+    void whileBusy(event.submitter, () => handleRenameThread(sessionId, title));
   };
   return html`<h2>${t("thread.rename")}</h2>
     <form id="thread-rename-form" @submit=${rename}>
@@ -86,7 +86,7 @@ const dangerousActions = (label: string, act: () => Promise<void>): TemplateResu
     <button
       type="button"
       class="button danger"
-      @click=${(event: MouseEvent) => whileBusy(event.currentTarget as HTMLElement, act())}
+      @click=${(event: MouseEvent) => whileBusy(event.currentTarget as HTMLElement, act)}
     >
       ${label}
     </button>
@@ -95,10 +95,11 @@ const dangerousActions = (label: string, act: () => Promise<void>): TemplateResu
 const cancelButton = (): TemplateResult =>
   html`<button type="button" class="button" data-dismiss>${t("cancel")}</button>`;
 
-/** A second press can't start the same change again. */
-async function whileBusy(button: HTMLElement | null, change: Promise<void>): Promise<void> {
+/** A second press, also of Enter, can't start the same change again. */
+async function whileBusy(button: HTMLElement | null, change: () => Promise<void>): Promise<void> {
+  if (button?.ariaBusy) return;
   if (button) button.ariaBusy = "true";
-  await change;
+  await change();
   if (button) button.ariaBusy = null;
 }
 
