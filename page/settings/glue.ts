@@ -6,7 +6,7 @@ import { surfaceShown } from "../shell/signals.ts";
 import { refreshAccountUsage } from "../shell/start/account-usage.ts";
 import { refreshDiagnostics } from "../shell/start/diagnostics.ts";
 import { state } from "../shell/state.ts";
-import { refreshBootstrap } from "../shell/threads/bootstrap-refresh.ts";
+import { refreshAfterChange } from "../shell/threads/bootstrap-refresh.ts";
 import { createDocumentationPanel } from "./documentation/documentation-panel.ts";
 import { routeDocumentationLinks } from "./documentation/page-links.ts";
 import { startUpdates } from "./updates/glue.ts";
@@ -18,8 +18,7 @@ export function startSettings(): void {
   joinChrome({ openDocumentationPage: documentation.open });
   joinRender("documentation", documentation.render);
 
-  const refreshWorkbench = () => refreshBootstrap(true);
-  const page = { state, render, refreshWorkbench, setRuntimeError, clearRuntimeError };
+  const page = { state, render, refreshWorkbench: refreshAfterChange, setRuntimeError, clearRuntimeError };
   const updateSection = startUpdates(documentation.open);
   startAtFirstUse(
     () => state.activeSecondarySurface === "settings" || state.activeSecondarySurface === "help",

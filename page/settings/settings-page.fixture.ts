@@ -18,7 +18,7 @@ export function mountSection(
   const page: SettingsPage = {
     state,
     render: () => void draw(section(), root),
-    refreshWorkbench: async () => true,
+    refreshWorkbench: async () => {},
     setRuntimeError(lead, error) {
       state.lastError = { lead, reason: errorReason(error), unsentText: "" };
     },

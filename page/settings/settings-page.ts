@@ -4,8 +4,8 @@ import type { PageState } from "../shell/state.ts";
 export interface SettingsPage {
   state: PageState;
   render(): void;
-  /** Reads the workbench again and leaves the view where it is. */
-  refreshWorkbench(): Promise<unknown>;
+  /** Reads the workbench again after a change, and leaves the view where it is. Never rejects: it reports a failure itself. */
+  refreshWorkbench(): Promise<void>;
   setRuntimeError(lead: string, error: unknown): void;
   clearRuntimeError(): void;
 }

@@ -9,6 +9,7 @@ import { t } from "./texts.ts";
 export async function handleAccountModelSelection(page: SettingsPage, modelIds: string[]): Promise<void> {
   await changeAccount(page, "accountModelSelectionPending", t("list.saved"), async () => {
     const selectedModelIds = await corvantaApi.setAccountModelSelection({ modelIds });
+    page.clearRuntimeError();
     page.state.accountModelSelectionDraft = [...selectedModelIds];
     return { selectedModelIds };
   });
@@ -17,6 +18,7 @@ export async function handleAccountModelSelection(page: SettingsPage, modelIds: 
 export async function handleDefaultModelPreference(page: SettingsPage, preference: ModelPreference): Promise<void> {
   await changeAccount(page, "accountDefaultPending", t("default.saved"), async () => {
     const defaults = await corvantaApi.setDefaultModelPreference({ preference });
+    page.clearRuntimeError();
     // The host has just given the old default to the threads that followed it, the viewed one among them.
     await page.refreshWorkbench();
     return { defaults };
@@ -38,7 +40,6 @@ async function changeAccount(
     const change = await send();
     state.account &&= { ...state.account, ...change };
     state.accountSettingsMessage = done;
-    page.clearRuntimeError();
   } catch (error) {
     state.accountSettingsMessage = accountSettingsErrorMessage(error);
   }
@@ -64,9 +65,9 @@ export async function handleRefreshAccountModels(page: SettingsPage): Promise<vo
     if (!isOwn(account)) return "";
     state.account = account;
     state.accountModelSelectionDraft = [...account.selectedModelIds];
+    page.clearRuntimeError();
     // The host has also routed prompts to the account again, which the composer must show.
     await Promise.all([refreshAccountUsage(), page.refreshWorkbench()]);
-    if (isCurrent()) page.clearRuntimeError();
     return t("catalog.refreshed");
   }
 

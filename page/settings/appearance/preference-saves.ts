@@ -22,10 +22,10 @@ export async function saveLanguage(page: SettingsPage, language: Language): Prom
   try {
     await persistDesktopPreferences({ language });
     page.state.settingsSaveStatus = t("saved.language");
+    page.clearRuntimeError();
     page.render();
     // Some of the host's records are written in the user's language.
     await page.refreshWorkbench();
-    page.clearRuntimeError();
   } catch (error) {
     page.setRuntimeError("Failed to save language preference", error);
   }

@@ -40,11 +40,13 @@ export function createMcpForm(page: SettingsPage): () => TemplateResult {
   }
 
   function saveMcpRegistry(id: string, draft: McpDraft): Promise<boolean> {
+    const sent = edits;
     const save = async () => {
       await writeMcpServers((servers) =>
         servers.map((server) => (server.id === id ? editedServer(server, draft) : server)),
       );
-      edits = {};
+      // What was typed during the save stays.
+      if (edits === sent) edits = {};
     };
     return reportedSave(page, save, {
       saved: "MCP registry saved.",

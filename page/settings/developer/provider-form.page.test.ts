@@ -2,8 +2,12 @@ import { html } from "lit-html";
 import { expect, test, vi } from "vitest";
 import { page as screen } from "vitest/browser";
 import type { ProviderSettings } from "../../../shared/providers/provider-settings.ts";
+import type { McpServerEntry } from "../../../shared/session/workbench-records.ts";
+import { state } from "../../shell/state.ts";
+import { refreshAfterChange } from "../../shell/threads/bootstrap-refresh.ts";
 import { mountSection } from "../settings-page.fixture.ts";
 import { formatConnectionTestMessage } from "./connection-message.ts";
+import { createMcpForm } from "./mcp-form.ts";
 import { createProviderForm } from "./provider-form.ts";
 import { createRelayForm } from "./relay-form.ts";
 
@@ -40,6 +44,50 @@ test("a provider save beside a relay save keeps both, and a failed check is no f
     { ...provider, kind: "openai-compatible", enabled: true, credentialRef: "stored" },
   ]);
   expect([state.lastError, state.settingsSaveStatus]).toEqual([null, "Provider settings saved."]);
+});
+
+test("a check's result isn't shown beneath another provider", async () => {
+  const check = Promise.withResolvers<{ ok: boolean; statusCode: number; latencyMs: number }>();
+  const providers = [...providerSettings.providers, { ...provider, id: "other", name: "Other" }];
+  mountSection(
+    createProviderForm,
+    { testProviderConnection: () => check.promise },
+    { providerSettings: { ...providerSettings, providers } },
+  );
+  const button = screen.getByRole("button", { name: "测试连接" });
+  await button.click();
+  await screen.getByRole("combobox").selectOptions("Other");
+  check.resolve({ ok: true, statusCode: 204, latencyMs: 7 });
+  await expect.element(button).toBeEnabled();
+  expect(screen.getByRole("status").element().textContent).toBe("");
+});
+
+test("what is typed into an MCP server during a save stays", async () => {
+  const saved = Promise.withResolvers<void>();
+  const server = { id: "own", name: "", transport: "stdio", command: "", args: [], url: "", notes: "", enabled: false };
+  const mcpRegistry = { servers: [server as unknown as McpServerEntry], lastUpdatedAt: "" };
+  mountSection(
+    createMcpForm,
+    { updateMcpRegistry: ({ servers }) => saved.promise.then(() => ({ ...mcpRegistry, servers })) },
+    { mcpRegistry },
+  );
+  const command = screen.getByRole("textbox", { name: "命令" });
+  await command.fill("npx");
+  await screen.getByRole("button", { name: "保存", exact: true }).click();
+  await command.fill("npx server");
+  saved.resolve();
+  await expect.poll(() => state.settingsSaveStatus).toBe("MCP registry saved.");
+  await expect.element(command).toHaveValue("npx server");
+});
+
+test("settings that were saved aren't reported as refused when only the workbench can't be read again", async () => {
+  const getBootstrapData = () => Promise.reject(new Error("busy"));
+  const updateProviderSettings = async (settings: ProviderSettings) => settings;
+  const page = mountSection(createRelayForm, { getBootstrapData, updateProviderSettings }, { providerSettings });
+  page.refreshWorkbench = refreshAfterChange;
+  await screen.getByRole("button", { name: "保存", exact: true }).click();
+  await expect.element(screen.getByText("已保存")).toBeVisible();
+  expect(page.state.lastError?.lead).toBe("Failed to refresh the thread list");
 });
 
 test.each([

@@ -1,6 +1,7 @@
 import { html, nothing, type TemplateResult } from "lit-html";
 import type { ProviderConfig, ProviderSettings } from "../../../shared/providers/provider-settings.ts";
 import { segmentedChoice, selectControl } from "../../controls/choice.ts";
+import { createLatestOnlyGuard } from "../../controls/latest-only.ts";
 import { writeProviderSettings } from "../../shell/registry-writes.ts";
 import { accountProviderId } from "../login/models/language-model-reason.ts";
 import type { SettingsPage } from "../settings-page.ts";
@@ -34,6 +35,8 @@ export function createProviderForm(page: SettingsPage): () => TemplateResult {
   let isSaving = false;
   let isTesting = false;
   let result = "";
+  /** A result that comes once the user has gone on isn't about what the form shows by then. */
+  const results = createLatestOnlyGuard();
 
   function shownProvider(settings: ProviderSettings): ProviderConfig | undefined {
     const offered = ownProviders(settings);
@@ -41,16 +44,21 @@ export function createProviderForm(page: SettingsPage): () => TemplateResult {
     return offered.find(({ id }) => id === wantedId) ?? offered.find(({ id }) => id === "provider-openai-compatible");
   }
 
+  function clearResult(): void {
+    results.invalidate();
+    result = "";
+  }
+
   function selectProvider(id: string): void {
     selectedProviderId = id;
     edits = null;
-    result = "";
+    clearResult();
     page.render();
   }
 
   function edit(draft: ProviderDraft): void {
     edits = draft;
-    result = "";
+    clearResult();
     state.settingsSaveStatus = "Unsaved provider changes.";
     page.render();
   }
@@ -59,6 +67,7 @@ export function createProviderForm(page: SettingsPage): () => TemplateResult {
     if (isSaving) return;
     const edited = buildEditedProviderConfig(provider, draft);
     isSaving = true;
+    const isAwaited = results.begin();
     result = t("providerSaveValidating");
     page.render();
     const isSaved = await reportedSave(
@@ -68,13 +77,15 @@ export function createProviderForm(page: SettingsPage): () => TemplateResult {
     );
     // What was typed during the save stays.
     if (isSaved && edits === draft) edits = null;
-    result = isSaved ? await checkSaved(edited) : t("providerSaveError");
+    const outcome = isSaved ? await checkSaved(edited) : t("providerSaveError");
+    if (isAwaited()) result = outcome;
     isSaving = false;
     page.render();
   }
 
   async function testProviderConnection(provider: ProviderConfig, draft: ProviderDraft): Promise<void> {
     isTesting = true;
+    const isAwaited = results.begin();
     result = "";
     page.render();
     const found = await corvantaApi
@@ -83,7 +94,7 @@ export function createProviderForm(page: SettingsPage): () => TemplateResult {
         page.setRuntimeError("Failed to test provider connection", error);
         return failedCall;
       });
-    result = formatConnectionTestMessage(found);
+    if (isAwaited()) result = formatConnectionTestMessage(found);
     isTesting = false;
     page.render();
   }
@@ -92,7 +103,7 @@ export function createProviderForm(page: SettingsPage): () => TemplateResult {
     const account = providers.find(({ id }) => id === accountProviderId);
     if (!account || activeProviderId === account.id) return nothing;
     const useAccount = () => {
-      result = "";
+      clearResult();
       return reportedSave(page, () => writeProviderSettings((newest) => routedToAccount(newest, account)), saveTexts);
     };
     return settingRow(t("account.unused"), t("account.unused.hint"), button(t("account.use"), useAccount));

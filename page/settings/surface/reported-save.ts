@@ -8,7 +8,7 @@ export interface SaveTexts {
   lead: string;
 }
 
-/** Runs a change of the host's settings, reads what follows from it, and reports. Returns true if all of that worked. */
+/** Runs a change of the host's settings, reads what follows from it, and reports. Returns true if the change was saved. */
 export async function reportedSave(
   page: SettingsPage,
   save: () => Promise<unknown>,
@@ -17,8 +17,8 @@ export async function reportedSave(
   try {
     await save();
     page.state.settingsSaveStatus = texts.saved;
-    await page.refreshWorkbench();
     page.clearRuntimeError();
+    await page.refreshWorkbench();
     return true;
   } catch (error) {
     page.state.settingsSaveStatus = texts.failed ?? page.state.settingsSaveStatus;
