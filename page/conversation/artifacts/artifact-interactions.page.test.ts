@@ -57,6 +57,14 @@ test("the menu works by keyboard alone and gives the focus back", async () => {
   expect([menuItems(), document.activeElement === moreButton("/b.md")]).toEqual([[], true]);
 });
 
+test("a path goes with the file under the pointer when that is taken out of the conversation", async () => {
+  await userEvent.hover(moreButton("/b.md"));
+  expect(find("[data-artifact-path-tooltip]").textContent).toBe("/b.md");
+  showThread({ messages: [prompt()] });
+  await userEvent.hover(find(".message"));
+  expect(find("[data-artifact-path-tooltip]")).toBeNull();
+});
+
 test("only the newest request opens a menu", async () => {
   const slow = Promise.withResolvers<ArtifactFileCapabilities>();
   getArtifactFileCapabilities

@@ -30,7 +30,7 @@ export function createArtifactInteractionsController(
 ): ArtifactInteractionsController {
   const listening = new AbortController();
   let currentSessionId: string | null = null;
-  let hideTooltip: (() => void) | undefined;
+  let tooltip: { target: HTMLElement; hide: () => void } | undefined;
   /** From the request of a menu until it closes; compared by identity, so that only the newest answer opens one. */
   let request: { origin: HTMLElement; menu?: ArtifactMenu } | undefined;
 
@@ -40,15 +40,17 @@ export function createArtifactInteractionsController(
   }
 
   function removeTooltip(): void {
-    hideTooltip?.();
-    hideTooltip = undefined;
+    tooltip?.hide();
+    tooltip = undefined;
   }
 
   function showTooltip({ target: node }: Event): void {
+    // Neither the pointer nor the focus leaves an element that is taken out of the page.
+    if (!tooltip?.target.isConnected) removeTooltip();
     const target = targetOf(node);
     if (!target || request || target.getAttribute("aria-describedby")?.startsWith("artifact-path-tooltip-")) return;
     removeTooltip();
-    hideTooltip = showPathTooltip(target, target.dataset.artifactPath!);
+    tooltip = { target, hide: showPathTooltip(target, target.dataset.artifactPath!) };
   }
 
   function invalidate(): void {
