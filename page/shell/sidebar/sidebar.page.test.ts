@@ -112,6 +112,15 @@ test("a click marks a thread at once and opens it a moment later; a double click
   expect(host.getSession).not.toHaveBeenCalled();
 });
 
+test("a new thread that is started right after a click on another one stays", () => {
+  vi.useFakeTimers();
+  row("b").dispatchEvent(new MouseEvent("click", { bubbles: true, detail: 1 }));
+  el.sidebarNewThreadButton.click();
+  vi.advanceTimersByTime(1_000);
+  vi.useRealTimers();
+  expect([host.getSession.mock.calls, state.welcomeThreadPending]).toEqual([[], true]);
+});
+
 test("deleting a thread changes the view only when it was the viewed one", async () => {
   state.session = storedSession("a");
   state.activeSessionId = "a";

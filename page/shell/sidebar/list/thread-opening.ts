@@ -1,3 +1,4 @@
+import { generations } from "../../guards.ts";
 import { renderPlace } from "../../render.ts";
 import { state } from "../../state.ts";
 import { openThreadToType } from "../../threads/open-thread.ts";
@@ -6,10 +7,15 @@ const delay = 180;
 
 let pendingSidebarThreadOpen: { sessionId: string; timer: ReturnType<typeof setTimeout> } | undefined;
 
-/** Opens a thread a moment later, so that a double click can still rename it instead. */
+/** Opens a thread a moment later, so that a double click can still rename it instead, unless the user goes elsewhere. */
 export function openThreadSoon(sessionId: string): void {
   cancelThreadOpening();
-  const timer = setTimeout(() => openThreadNow(sessionId), delay);
+  const { mediaContinuationNavigationRevision: place } = generations;
+  const timer = setTimeout(() => {
+    if (generations.mediaContinuationNavigationRevision === place) return openThreadNow(sessionId);
+    cancelThreadOpening();
+    renderPlace("sidebar");
+  }, delay);
   pendingSidebarThreadOpen = { sessionId, timer };
   renderPlace("sidebar");
 }
