@@ -29,7 +29,8 @@ export async function retrySessionCompaction(sessionId: string): Promise<void> {
 export async function confirmSessionMemoryCandidate(sessionId: string, receiptId: string): Promise<void> {
   await attemptFor(sessionId, t("notRemembered"), async () => {
     const { status } = await corvantaApi.confirmSemanticMemoryCandidate({ sessionId, receiptId });
-    if (status !== "confirmed") throw new Error(t("candidateGone"));
+    // What is no candidate any more has been confirmed already, for example by the first of two clicks.
+    if (status === "not_found") throw new Error(t("candidateGone"));
     if (isViewedSession(sessionId)) await refreshAfterChange();
   });
   if (isViewedSession(sessionId)) render();
