@@ -1,10 +1,15 @@
+import { existsSync } from "node:fs";
 import { expect, test } from "vitest";
+import { isInside } from "../../../core/path-identity.ts";
+import { addTestSession, createTestHost } from "../../../test-host.fixture.ts";
+import { galleryItemsOf } from "../../media/gateway/gallery-session.ts";
 import type { WebsiteClonerViewportCapture } from "../capture/capture-records.ts";
 import { projectFile } from "../generation/collect-files.ts";
 import { isWebsiteClonerPrompt } from "../prompt-tests.ts";
 import { sampleCapture } from "../sample-project.fixture.ts";
 import { isWebsiteClonerEvidenceToolCallForApprovedTarget } from "./approved-target.ts";
 import { decodeWebsiteClonerBinaryEvidence } from "./evidence-files.ts";
+import { emitWebsiteClonerEvidenceGalleryResult } from "./gallery.ts";
 import { validateWebsiteClonerEvidenceQuality } from "./quality-gate.ts";
 
 function png(width: number, length = 33): string {
@@ -74,4 +79,20 @@ test.each([
   expect(isWebsiteClonerEvidenceToolCallForApprovedTarget({ id: "1", name, input }, "https://tea.example")).toBe(
     concerns,
   );
+});
+
+test("previews are kept with the application's data for as long as their thread", async () => {
+  const host = createTestHost();
+  const captures = sampleCapture.captures.map((capture) => ({ ...capture, screenshotBase64: png(64) }));
+  const show = async (sessionId: string) => {
+    addTestSession(host, sessionId);
+    const task = { sessionId, turnMessageId: "turn", workspacePath: "" };
+    await emitWebsiteClonerEvidenceGalleryResult(host, task, { ...sampleCapture, captures }, "https://tea.example");
+    return galleryItemsOf(host.sessions.get(sessionId)!, "image")[0]!.path;
+  };
+  const [deleted, kept] = [await show("one"), await show("two")];
+  expect([deleted, kept].map((path) => isInside(path, host.storageRoot) && existsSync(path))).toEqual([true, true]);
+  host.deleteSession({ sessionId: "one" });
+  await show("three");
+  expect([deleted, kept].map(existsSync)).toEqual([false, true]);
 });

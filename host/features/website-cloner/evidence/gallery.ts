@@ -1,6 +1,5 @@
 // The screenshots and assets that the thread shows before it asks for the project.
-import { mkdir, writeFile } from "node:fs/promises";
-import { tmpdir } from "node:os";
+import { mkdir, readdir, rm, writeFile } from "node:fs/promises";
 import { extname, join } from "node:path";
 import type { GalleryItem, MessageBlock } from "../../../../shared/session/message-block.ts";
 import { createMessage } from "../../../core/records/session-message.ts";
@@ -45,6 +44,20 @@ function previewsOf({ captures }: WebsiteClonerEvidenceCapture) {
 export const websiteClonerGalleryPreviewItemCount = (evidence: WebsiteClonerEvidenceCapture): number =>
   previewsOf(evidence).length;
 
+/** The thread keeps showing its previews, so they don't lie in the temporary folder, which the system empties. */
+const previewRoot = ({ options, storageRoot }: CorvantaBackendHost) =>
+  join(
+    options.storageLayout?.pluginArtifactsRoot("website-cloner") ?? join(storageRoot, "website-cloner-artifacts"),
+    "previews",
+  );
+
+async function removePreviewsOfDeletedThreads(host: CorvantaBackendHost): Promise<void> {
+  const kept = new Set([...host.sessions.keys()].map(safeName));
+  for (const name of await readdir(previewRoot(host)).catch(() => [])) {
+    if (!kept.has(name)) await rm(join(previewRoot(host), name), { recursive: true, force: true }).catch(() => {});
+  }
+}
+
 async function writeWebsiteClonerPreviewImage(folder: string, name: string, base64: string): Promise<string> {
   await mkdir(folder, { recursive: true, mode: 0o700 });
   const path = join(folder, name);
@@ -83,8 +96,8 @@ export async function emitWebsiteClonerEvidenceGalleryResult(
   targetUrl: string,
 ): Promise<void> {
   const galleryId = galleryIdOf(task);
-  const temporary = host.options.desktop?.folders.temporary ?? tmpdir();
-  const folder = join(temporary, "quenvara-website-cloner-previews", safeName(galleryId));
+  const folder = join(previewRoot(host), safeName(task.sessionId), safeName(galleryId));
+  await removePreviewsOfDeletedThreads(host);
   const written = previewsOf(evidence).map(async ({ id, label, base64, extension }): Promise<GalleryItem> => {
     // Two assets may have one file name.
     const path = await writeWebsiteClonerPreviewImage(folder, `${id}-${safeName(label)}${extension}`, base64);
