@@ -131,6 +131,14 @@ describe("copying and moving", () => {
     expect(names()).toEqual(["a.txt", ...others, "tree"]);
   });
 
+  test("a move doesn't replace a file that has appeared since its first look", async () => {
+    const { at, read, transfer } = workspace();
+    let checks = 0;
+    const beforeAccess = () => void (++checks === 2 && writeFileSync(at("b.txt"), "new"));
+    expect((await transfer("move_file", "a.txt", "b.txt", { beforeAccess })).status).toBe("failed");
+    expect([read("a.txt"), read("b.txt")]).toEqual(["one two", "new"]);
+  });
+
   describe("a move to another volume", () => {
     const onAnotherVolume = (source: string) => ({
       async rename(from: string, to: string) {

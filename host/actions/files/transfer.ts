@@ -67,6 +67,7 @@ async function assertAbsent(path: string): Promise<void> {
 async function renameOnSameVolume(plan: FileTransferPlan, { operations }: TransferContext): Promise<boolean> {
   const isLink = (await lstat(plan.sourcePath)).isSymbolicLink();
   if (isLink && !isAbsolute(await readlink(plan.sourcePath))) return false;
+  await assertAbsent(plan.destinationPath);
   try {
     await operations.rename(plan.sourcePath, plan.destinationPath);
     return true;
