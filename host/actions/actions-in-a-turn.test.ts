@@ -1,6 +1,6 @@
 // The host's actions as a prompt reaches them.
 import { execFileSync, spawnSync } from "node:child_process";
-import { existsSync, mkdirSync, readFileSync, renameSync, symlinkSync, writeFileSync } from "node:fs";
+import { existsSync, mkdirSync, readFileSync, renameSync, rmSync, symlinkSync, writeFileSync } from "node:fs";
 import { createServer } from "node:http";
 import { join } from "node:path";
 import { describe, expect, onTestFinished, test, vi } from "vitest";
@@ -65,6 +65,18 @@ describe("file actions", () => {
     expect(session().executionHistory[0]?.stderr).toBe(
       "File authority or canonical targets changed before native access.",
     );
+  });
+
+  test("a file that another program removes right after the write doesn't fail the turn", async () => {
+    const { host, ask, decide, workspace, session, statuses } = await startScriptedHost();
+    await ask("Create the file out/a.txt", writing("A"), { text: "Done." });
+    const { permissionOwner } = host;
+    host.permissionOwner = (...request) => {
+      rmSync(join(workspace, "out"), { recursive: true, force: true });
+      return permissionOwner(...request);
+    };
+    await decide("approve");
+    expect([session().executionHistory[0]?.status, statuses()]).toEqual(["completed", ["completed"]]);
   });
 
   test("a host that died after its claim reports recovery and doesn't write again", async () => {

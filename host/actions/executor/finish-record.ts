@@ -86,16 +86,15 @@ function recordGeneratedFiles(
   { sessionId, turnMessageId }: PreparedRun,
   plans: readonly FilesystemActionPlan[],
 ): void {
-  for (const plan of plans) {
-    const owner =
-      plan.kind === "write_file" &&
-      host.sessions.get(sessionId)?.workspacePath &&
-      host.permissionOwner(sessionId, turnMessageId);
-    if (owner)
-      host.permissionAccess.recordGenerated(
-        owner,
-        plan.destinationPath,
-        bytesForWrite(plan, readFileSync(plan.destinationPath)),
-      );
+  const writes = plans.filter((plan) => plan.kind === "write_file");
+  if (writes.length === 0 || !host.sessions.get(sessionId)?.workspacePath) return;
+  const owner = host.permissionOwner(sessionId, turnMessageId);
+  for (const plan of writes) {
+    try {
+      const held = readFileSync(plan.destinationPath);
+      host.permissionAccess.recordGenerated(owner, plan.destinationPath, bytesForWrite(plan, held));
+    } catch {
+      // Another program has removed or rewritten the file by now, so it is the task's own no longer.
+    }
   }
 }
