@@ -7,6 +7,8 @@ import { runProgram } from "../../core/programs/run-program.ts";
 export type CommandOutputResolver = (executable: string, args: readonly string[]) => string | null;
 
 export const PROBE_TIMEOUT_MS = 5_000;
+/** For a login shell and Python, which a busy machine takes long to start. */
+const RESOLVER_TIMEOUT_MS = 15_000;
 const MAX_OUTPUT_LENGTH = 65_536;
 
 /** They would change what a node loads, or make the application's own executable pass for one. */
@@ -25,7 +27,7 @@ export function defaultCommandOutputResolver(executable: string, args: readonly 
     const { status, stdout } = spawnSync(installedProgram(executable), args, {
       encoding: "utf8",
       stdio: ["ignore", "pipe", "ignore"],
-      timeout: PROBE_TIMEOUT_MS,
+      timeout: RESOLVER_TIMEOUT_MS,
       killSignal: "SIGKILL",
       windowsHide: true,
     });

@@ -3,6 +3,7 @@ import { lstat, readFile, realpath, stat } from "node:fs/promises";
 import { basename, extname } from "node:path";
 import { lookup } from "mime-types";
 import type { PromptAttachmentSnapshot } from "../../../shared/session/queue/submission.ts";
+import { decodeText } from "../../core/decode-text.ts";
 import { IMAGE_EXTENSIONS, PREVIEWED_EXTENSIONS } from "../file-types.ts";
 
 export type AttachmentSource = PromptAttachmentSnapshot["source"];
@@ -70,7 +71,8 @@ function isPreviewableTextFile(path: string, mimeType: string | null, status?: S
 }
 
 async function readAttachmentPreview(path: string) {
-  const text = await readFile(path, "utf8").catch(() => null);
+  const bytes = await readFile(path).catch(() => null);
+  const text = bytes && (decodeText(bytes)?.text ?? bytes.toString());
   if (text === null) return noPreview;
   return {
     previewText: text.slice(0, PREVIEW_LENGTH).replaceAll("\0", "").toWellFormed(),

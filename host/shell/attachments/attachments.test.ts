@@ -46,6 +46,7 @@ test.each([
   ["big.md", "x".repeat(300 * 1024), { kind: "file", previewText: null, previewTruncated: false }],
   ["run.LOG", `\0${"x".repeat(1999)}`, { previewText: "x".repeat(1199), previewTruncated: true }],
   ["main.ts", "let 你好", { mimeType: "text/typescript", previewText: "let 你好", size: 10 }],
+  ["gbk.txt", Buffer.from("c4e3bac3", "hex"), { previewText: "你好" }],
   ["photo.PNG", "x", { kind: "image", mimeType: "image/png", previewText: null }],
   ["png", "x", { kind: "file", mimeType: null }],
 ])("the record of %s", async (name, content, expected) => {
