@@ -12,6 +12,7 @@ import { artifactCardDisplayPlan, type ProjectGroup, relativeArtifactPath } from
 
 const t = defineTexts({
   file: { "zh-CN": "文件 · {type}", "en-US": "File · {type}" },
+  untyped: { "zh-CN": "文件", "en-US": "File" },
   preview: { "zh-CN": "预览", "en-US": "Preview" },
   edit: { "zh-CN": "编辑", "en-US": "Edit" },
   publish: { "zh-CN": "发布", "en-US": "Publish" },
@@ -50,7 +51,7 @@ export function fileCard({ path, label, added, removed, compact }: ArtifactFile 
   const name = displayNameForPath(shownPath);
   // A label may be a title, and the path of a clip is no file name.
   const fileName = [name, displayNameForPath(path)].find((text) => text.includes(".")) ?? name;
-  const type = fileName.slice(fileName.lastIndexOf(".") + 1).toUpperCase();
+  const type = /.\.([^.]+)$/.exec(fileName)?.[1]?.toUpperCase();
   return element(
     "article",
     classes("artifact-card", compact && "is-compact"),
@@ -59,7 +60,12 @@ export function fileCard({ path, label, added, removed, compact }: ArtifactFile 
       "div",
       "artifact-card-text",
       fileLink(path, name),
-      element("small", {}, element("span", "artifact-card-kind", t("file", { type })), ...lineCounts(added, removed)),
+      element(
+        "small",
+        {},
+        element("span", "artifact-card-kind", type ? t("file", { type }) : t("untyped")),
+        ...lineCounts(added, removed),
+      ),
     ),
     element(
       "div",
