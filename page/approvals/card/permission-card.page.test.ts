@@ -1,7 +1,9 @@
-import { afterEach, beforeEach, expect, test, vi } from "vitest";
+import { afterEach, beforeEach, expect, onTestFinished, test, vi } from "vitest";
 import { page, userEvent } from "vitest/browser";
+import { buildWebsiteClonerEvidenceApprovalDetail } from "../../../host/features/website-cloner/approval-texts.ts";
 import { currentInlineApprovalIsBeingReviewed } from "../../conversation/tools/approval-in-view.ts";
 import { state } from "../../shell/state.ts";
+import { setLanguage } from "../../texts/texts.ts";
 import { approval, commandApproval } from "../approval.fixture.ts";
 import { closePermissionDisclosure } from "./disclosure-state.ts";
 import { createPermissionApproval, type PermissionApprovalView } from "./permission-card.ts";
@@ -43,6 +45,24 @@ test.each<[string, Partial<PermissionApprovalView>, string[]]>([
 ])("what can be pressed with %s", (_, changes, actions) => {
   show(changes);
   expect(enabled()).toEqual(actions);
+});
+
+test("what the host words in Chinese is explained in the user's language", async () => {
+  setLanguage("en-US");
+  onTestFinished(() => setLanguage("zh-CN"));
+  const targetUrl = "https://example.com";
+  const detail = buildWebsiteClonerEvidenceApprovalDetail(targetUrl, ["a.md"]);
+  const websiteClonerEvidence = { prompt: "", displayPrompt: "", targetUrl, expectedEvidenceFiles: ["a.md"] };
+  show({
+    approval: approval({
+      kind: "website_cloner_evidence",
+      title: "授权 Website Cloner 目标站取证",
+      detail,
+      websiteClonerEvidence,
+    }),
+  });
+  await expect.element(page.getByText("Let Website Cloner capture the site")).toBeVisible();
+  expect(root.textContent).not.toMatch(/\p{Script=Han}/u);
 });
 
 test("a click on the card of an approval that was just replaced answers nothing", async () => {

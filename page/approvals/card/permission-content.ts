@@ -5,6 +5,7 @@ import type { ApprovalRequest, FilePermission } from "../../../shared/approvals/
 import type { SkillFrozenInstall } from "../../../shared/skills/skill-install.ts";
 import { currentLanguage } from "../../texts/texts.ts";
 import { wecomText } from "../../texts/wecom-texts.ts";
+import { localizeApprovalDetail, localizeApprovalTitle } from "../approval-texts.ts";
 import { t } from "./texts.ts";
 import { lineCount, visibleName, visibleText } from "./visible-text.ts";
 
@@ -83,7 +84,7 @@ function featureOperations(approval: ApprovalRequest): [operations: string[], me
   if (feishuDocumentCreate) return [[formatOperation("feishu_doc_create", feishuDocumentCreate)], t("feishuLibrary")];
   // A project's fields alone don't tell the user what will happen.
   const explained = (name: string, fields: object) => [
-    `${approval.title}\n${approval.detail}`,
+    `${localizeApprovalTitle(approval.title)}\n${localizeApprovalDetail(approval.detail)}`,
     formatOperation(name, fields),
   ];
   if (nodeProject) {
