@@ -17,6 +17,9 @@ import { dirname, join } from "node:path";
 /** A list holds the pieces of a large file, which are written without being joined. */
 type FileContent = string | Uint8Array | readonly Uint8Array[];
 
+/** Each piece is on its way to the disk before the next one is made, so they may all use the same memory. */
+type GrowingContent = AsyncIterable<Uint8Array>;
+
 export interface AtomicFileOptions {
   /** Permissions of the new file, such as 0o600 for one that only its owner may read. */
   mode?: number;
@@ -30,7 +33,7 @@ export async function writeFileAtomic(path: string, content: FileContent, option
 /** Writes a new file beside the path and hands its name to `settle`, which puts it in place or leaves it to be removed. */
 export async function writeFileBeside(
   path: string,
-  content: FileContent,
+  content: FileContent | GrowingContent,
   settle: (temporary: string) => void | Promise<void>,
   options: AtomicFileOptions = {},
 ) {
@@ -39,7 +42,7 @@ export async function writeFileBeside(
   try {
     const file = await open(temporary, "wx", options.mode);
     try {
-      if (isWhole(content)) await file.writeFile(content);
+      if (!isList(content)) await file.writeFile(content);
       else for (const batch of inBatches(content)) checkWritten((await file.writev(batch)).bytesWritten, batch);
       await file.sync();
     } finally {
@@ -69,7 +72,7 @@ export function writeFileAtomicSync(path: string, content: FileContent, options:
   try {
     const file = openSync(temporary, "wx", options.mode);
     try {
-      if (isWhole(content)) writeFileSync(file, content);
+      if (!isList(content)) writeFileSync(file, content);
       else for (const batch of inBatches(content)) checkWritten(writevSync(file, batch), batch);
       fsyncSync(file);
     } finally {
@@ -81,7 +84,7 @@ export function writeFileAtomicSync(path: string, content: FileContent, options:
   }
 }
 
-const isWhole = (content: FileContent) => typeof content === "string" || content instanceof Uint8Array;
+const isList = (content: FileContent | GrowingContent): content is readonly Uint8Array[] => Array.isArray(content);
 
 /** As many pieces as one system call takes. */
 function* inBatches(pieces: readonly Uint8Array[]): Generator<Uint8Array[]> {

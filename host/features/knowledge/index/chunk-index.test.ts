@@ -83,6 +83,14 @@ test("chunks beyond the ten thousandth are not embedded, and are found by their 
   expect((await base.searchWithMetadata("zebra")).hits[0]?.chunkId).toBe("a#10004");
 });
 
+test("a long index is stored without a wrong character", async () => {
+  const texts = [`a${"仓库𠮷".repeat(40_000)}`, "b"];
+  const { base, vaultDir } = openVault({ "a.md": texts[0]!, "b.md": texts[1]! });
+  await base.reindex();
+  const stored: { text: string }[] = JSON.parse(readFileSync(indexPath(vaultDir), "utf8"));
+  expect(stored.map(({ text }, index) => text === texts[index])).toEqual([true, true]);
+});
+
 test.each(['""', "{}", '[{"chunkId":"a#0"}]', '[\n  {\n    "chunkId": "a#0"'])(
   "the index %j is invalid and gets replaced",
   async (text) => {

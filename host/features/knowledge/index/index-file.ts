@@ -1,12 +1,12 @@
 // The file of chunks and their vectors. It can reach 100 MB, so it is read and written entry by entry.
 import type { Stats } from "node:fs";
-import { readFile, stat } from "node:fs/promises";
+import { readFile, rename, stat } from "node:fs/promises";
 import { join } from "node:path";
 import { z } from "zod";
 import type { KnowledgeIndexProblem } from "../../../../shared/knowledge/questions.ts";
 import { isRecord, isText } from "../../../../shared/rules.ts";
 import { createSerialQueue } from "../../../../shared/serial-queue.ts";
-import { writeFileAtomic } from "../../../core/storage/atomic-file.ts";
+import { writeFileBeside } from "../../../core/storage/atomic-file.ts";
 import { mapInSlices } from "../../../core/time-slices.ts";
 import { isSameFile } from "../vault/vault-files.ts";
 
@@ -26,6 +26,8 @@ export interface KnowledgeVectorIndex {
   entries: ReadonlyMap<string, IndexEntry>;
   reason: KnowledgeIndexProblem | null;
 }
+
+const PIECE_BYTES = 64 * 1024;
 
 const textFields = ["chunkId", "articleId", "title", "path", "text", "hash"];
 
@@ -53,14 +55,14 @@ export class IndexFile {
     });
   }
 
+  /** Others may read the file until the new one takes its place. */
   async write(entries: readonly IndexEntry[]): Promise<void> {
-    const pieces = await mapInSlices(entries, (entry, index) =>
-      Buffer.from(`${index === 0 ? "" : ","}\n${serialize(entry)}`),
+    await writeFileBeside(this.path, encode(textOf(entries)), (written) =>
+      this.#inTurn(async () => {
+        await rename(written, this.path);
+        this.#known = { stats: await stat(this.path), index: indexOf(entries) };
+      }),
     );
-    await this.#inTurn(async () => {
-      await writeFileAtomic(this.path, [Buffer.from("["), ...pieces, Buffer.from("\n]\n")]);
-      this.#known = { stats: await stat(this.path), index: indexOf(entries) };
-    });
   }
 }
 
@@ -68,6 +70,33 @@ const absent = (reason: KnowledgeIndexProblem): KnowledgeVectorIndex => ({ entri
 
 function indexOf(entries: readonly IndexEntry[]): KnowledgeVectorIndex {
   return { entries: new Map(entries.map((entry) => [entry.chunkId, entry])), reason: null };
+}
+
+function* textOf(entries: readonly IndexEntry[]): Generator<string> {
+  yield "[";
+  for (const [index, entry] of entries.entries()) yield `${index === 0 ? "" : ","}\n${serialize(entry)}`;
+  yield "\n]\n";
+}
+
+/**
+ * Gives all pieces in the same memory: fresh memory for each would call for full garbage collections, which hold the
+ * host. Other work runs while a piece is written, so the pieces are small.
+ */
+async function* encode(texts: Iterable<string>): AsyncGenerator<Uint8Array> {
+  const encoder = new TextEncoder();
+  const piece = new Uint8Array(PIECE_BYTES);
+  let filled = 0;
+  for (let text of texts) {
+    for (;;) {
+      const { read, written } = encoder.encodeInto(text, piece.subarray(filled));
+      filled += written;
+      text = text.slice(read);
+      if (!text) break;
+      yield piece.subarray(0, filled);
+      filled = 0;
+    }
+  }
+  yield piece.subarray(0, filled);
 }
 
 /** The entry as an element of an array that is indented by two spaces. */
