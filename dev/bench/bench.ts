@@ -1,4 +1,6 @@
 // Prints how the application does against the floor of what it has to do, each measured in the same run.
+import { fork } from "node:child_process";
+import { once } from "node:events";
 import { buildHost } from "../build/build-host.ts";
 import { buildPage } from "../build/build-page.ts";
 
@@ -29,12 +31,21 @@ const benches = [
   ["From start to a usable workbench", async () => (await import("./start.ts")).benchStart()],
 ] as const;
 
-const wanted = process.argv.slice(2).join(" ").toLowerCase();
-
-await Promise.all([buildPage(), buildHost()]);
-for (const [title, measure] of benches) {
-  if (!title.toLowerCase().includes(wanted)) continue;
+// Each bench runs in a process of its own. Otherwise its memory, and the stalls of the collector, would be those of all
+// benches before it.
+if (process.connected) {
+  process.on("disconnect", () => process.exit());
+  const [title, measure] = benches[Number(process.argv[2])]!;
   console.log(`\n${title}`);
   for (const line of await measure()) console.log(`  ${line}`);
+  process.exit();
+}
+
+const wanted = process.argv.slice(2).join(" ").toLowerCase();
+await Promise.all([buildPage(), buildHost()]);
+for (const [index, [title]] of benches.entries()) {
+  if (!title.toLowerCase().includes(wanted)) continue;
+  const [code] = await once(fork(import.meta.filename, [`${index}`]), "exit");
+  if (code !== 0) process.exit(1);
 }
 process.exit();

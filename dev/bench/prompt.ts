@@ -19,7 +19,6 @@ const runs = 9;
 
 interface Bench {
   host: CorvantaBackendHost;
-  origin: string;
   workspace: string;
 }
 
@@ -50,7 +49,7 @@ async function withWorkbench<Result>(origin: string, threads: number, use: (benc
   try {
     for (let thread = 0; thread < threads; thread++) addThread(host, thread);
     await host.saved();
-    return await use({ host, origin, workspace });
+    return await use({ host, workspace });
   } finally {
     await host.dispose();
     rmSync(folder, { recursive: true });
@@ -103,6 +102,7 @@ async function roundsOfReading(bench: Bench): Promise<string[]> {
 
 interface SentRequest {
   at: number;
+  address: string;
   body: string;
 }
 
@@ -112,17 +112,18 @@ async function watchRequests(work: () => Promise<void>): Promise<SentRequest[]> 
   const requests: SentRequest[] = [];
   const { fetch } = globalThis;
   globalThis.fetch = (address, options) => {
-    if (options?.method === "POST") requests.push({ at: performance.now(), body: String(options.body) });
+    if (options?.method === "POST")
+      requests.push({ at: performance.now(), address: String(address), body: String(options.body) });
     return fetch(address, options);
   };
   await work().finally(() => Object.assign(globalThis, { fetch }));
   return requests;
 }
 
-async function repeatBare({ origin, workspace }: Bench, requests: SentRequest[]): Promise<void> {
+async function repeatBare({ workspace }: Bench, requests: SentRequest[]): Promise<void> {
   const headers = { authorization: `Bearer ${practiceKey}`, "content-type": "application/json" };
-  for (const [round, { body }] of requests.entries()) {
-    await (await fetch(`${origin}/v1/chat/completions`, { method: "POST", headers, body })).text();
+  for (const [round, { address, body }] of requests.entries()) {
+    await (await fetch(address, { method: "POST", headers, body })).text();
     readFileSync(join(workspace, `part-${round % reads}.ts`), "utf8");
   }
 }
