@@ -2,6 +2,7 @@
 import { mkdir, readdir, rm, writeFile } from "node:fs/promises";
 import { extname, join } from "node:path";
 import type { GalleryItem, MessageBlock } from "../../../../shared/session/message-block.ts";
+import { textReader } from "../../../../shared/text/texts.ts";
 import { createMessage } from "../../../core/records/session-message.ts";
 import type { CorvantaBackendHost } from "../../../corvanta-backend-host.ts";
 import { changeThread } from "../../../permissions/approvals/thread-updates.ts";
@@ -11,6 +12,19 @@ import { assetFileName } from "../pack/asset-paths.ts";
 import type { ProjectTask } from "../project-task.ts";
 
 const MOST_ITEMS = 12;
+
+const texts = {
+  capturing: { "zh-CN": "正在抓取目标站素材与截图：{site}", "en-US": "Capturing the site: {site}" },
+  failed: { "zh-CN": "未能抓取目标站：{site}", "en-US": "The site could not be captured: {site}" },
+  captured: { "zh-CN": "已抓取目标站截图/素材预览：{site}", "en-US": "Captured from the site: {site}" },
+  nothing: { "zh-CN": "目标站素材预览", "en-US": "Preview of the site" },
+  nothingReason: {
+    "zh-CN": "本轮没有抓到可本地预览的小体积图片素材。",
+    "en-US": "No picture was small enough to be shown here.",
+  },
+};
+
+const wordsOf = (host: CorvantaBackendHost) => textReader(texts, () => host.preferences.language);
 
 const galleryIdOf = ({ turnMessageId }: ProjectTask) => `website-cloner-evidence-${turnMessageId}`;
 
@@ -73,20 +87,20 @@ export function emitWebsiteClonerEvidenceGalleryPlaceholder(
   const items = ["桌面截图", "移动截图", "目标素材 1", "目标素材 2"].map(
     (label, index): GalleryItem => ({ id: `pending-${index + 1}`, path: "", label, status: "generating" }),
   );
-  emitGallery(host, task, `正在抓取目标站素材与截图：${targetUrl}`, items);
+  emitGallery(host, task, wordsOf(host)("capturing", { site: targetUrl }), items);
 }
 
-const nothingToShow: GalleryItem = {
+const nothingToShow = (host: CorvantaBackendHost): GalleryItem => ({
   id: "asset-preview-unavailable",
   path: "",
-  label: "目标站素材预览",
+  label: wordsOf(host)("nothing"),
   status: "failed",
-  error: "本轮没有抓到可本地预览的小体积图片素材。",
-};
+  error: wordsOf(host)("nothingReason"),
+});
 
 /** Ends the placeholder of a capture that was stopped or has failed. */
 export function emitUnfinishedGallery(host: CorvantaBackendHost, task: ProjectTask, targetUrl: string): void {
-  emitGallery(host, task, `未能抓取目标站：${targetUrl}`, [nothingToShow]);
+  emitGallery(host, task, wordsOf(host)("failed", { site: targetUrl }), [nothingToShow(host)]);
 }
 
 export async function emitWebsiteClonerEvidenceGalleryResult(
@@ -103,8 +117,8 @@ export async function emitWebsiteClonerEvidenceGalleryResult(
     const path = await writeWebsiteClonerPreviewImage(folder, `${id}-${safeName(label)}${extension}`, base64);
     return { id, path, label, status: "completed" };
   });
-  const items = written.length > 0 ? await Promise.all(written) : [nothingToShow];
-  const caption = `已抓取目标站截图/素材预览：${targetUrl}`;
+  const items = written.length > 0 ? await Promise.all(written) : [nothingToShow(host)];
+  const caption = wordsOf(host)("captured", { site: targetUrl });
 
   // Under the id that the page gives the gallery of an event, so that one takes the place of the other.
   const blocks: MessageBlock[] = [{ kind: "markdown", text: caption }];

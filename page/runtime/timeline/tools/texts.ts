@@ -97,6 +97,8 @@ const progressInEnglish: readonly [chinese: RegExp, english: string][] = [
   [/^正在执行 ([\w-]+)$/, "Running $1"],
   [/^([\w-]+) 已完成$/, "$1 finished"],
   [/^([\w-]+) 失败$/, "$1 failed"],
+  [/^生成 (.+) 项目$/, "Generate the $1 project"],
+  [/^(.+) 本地文件已写入（构建未验证）$/, "$1: files written, build not tested"],
 ];
 
 /** What the host says of an action, for an English page; words that it doesn't know stay as they are. */
