@@ -251,7 +251,11 @@ test("a menu that is opened near the window's corner stays inside", () => {
   closeMenu();
 });
 
-test("a thread that waits for an approval has its row, however far down it is", () => {
+test("a thread that waits for an approval has its row, however far down it or its project is", () => {
   show([...threads, recentSession("asks", { lifecycleState: "awaiting_approval" })]);
   expect(rows()).toEqual(["a", "b", "c", "d", "e", "asks"]);
+  const elsewhere = (id: string, more = {}) => recentSession(id, { workspacePath: `/projects/${id}`, ...more });
+  const others = Array.from({ length: 10 }, (_, index) => elsewhere(`t${index}`));
+  show([...others, elsewhere("asks", { lifecycleState: "awaiting_approval" })]);
+  expect([rows().length, rows().at(-1)]).toEqual([9, "asks"]);
 });

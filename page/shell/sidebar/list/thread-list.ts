@@ -14,7 +14,7 @@ import {
   type WorkspaceGroup,
 } from "../arrange/sections.ts";
 import { t } from "../texts.ts";
-import { rowTool, workspaceGroup } from "./workspace-group.ts";
+import { alwaysHasRow, rowTool, workspaceGroup } from "./workspace-group.ts";
 
 const firstProjects = 8;
 const resultsAtOnce = 80;
@@ -73,9 +73,9 @@ function projectList(projects: readonly WorkspaceGroup[]): TemplateResult {
       </button>
     </div>`;
   }
-  const hidden = projects.length - firstProjects;
-  const listsAll = state.projectsExpanded || hidden <= 0;
-  return html`${groups(listsAll ? projects : projects.slice(0, firstProjects))}
+  const first = projects.filter(({ sessions }, index) => index < firstProjects || sessions.some(alwaysHasRow));
+  const hidden = projects.length - first.length;
+  return html`${groups(state.projectsExpanded ? projects : first)}
   ${
     hidden > 0
       ? html`<button type="button" class="list-row quiet-row" data-control="more-projects" aria-expanded=${state.projectsExpanded}>

@@ -3,6 +3,7 @@ import { classMap } from "lit-html/directives/class-map.js";
 import { repeat } from "lit-html/directives/repeat.js";
 import { displayNameForPath, sameWorkspacePath } from "../../../../shared/paths.ts";
 import { awaitsUser } from "../../../../shared/session/progress/runtime-summary.ts";
+import type { RecentSessionSummary } from "../../../../shared/session/recent-session.ts";
 import { folderName } from "../../../controls/content/folder-name.ts";
 import { viewedWorkspacePath } from "../../chrome/names.ts";
 import { state } from "../../state.ts";
@@ -77,12 +78,13 @@ const expansionKey = ({ project, isRecent }: WorkspaceGroup): string => (isRecen
 const roomFor = (group: WorkspaceGroup): number =>
   state.expandedSidebarWorkspacePaths.has(expansionKey(group)) ? group.sessions.length : firstThreads;
 
+/** The thread that is being read, and one that waits for the user. */
+export const alwaysHasRow = ({ id, lifecycleState }: RecentSessionSummary): boolean =>
+  id === markedThreadId() || awaitsUser(lifecycleState);
+
 function threadList(group: WorkspaceGroup, room: number): TemplateResult {
   const { project, sessions, isRecent } = group;
-  // The thread that is being read always has its row, and so has one that waits for the user.
-  const shown = sessions.filter(
-    ({ id, lifecycleState }, position) => position < room || id === markedThreadId() || awaitsUser(lifecycleState),
-  );
+  const shown = sessions.filter((session, position) => position < room || alwaysHasRow(session));
   return html`<div class="thread-list">
     ${repeat(
       shown,
