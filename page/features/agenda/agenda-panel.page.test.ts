@@ -188,6 +188,22 @@ test("a new item goes to Feishu when that is connected, and is kept locally if t
   });
 });
 
+test("what is typed while a new item is on its way to Feishu stays, as a change of that item", async () => {
+  const snapshot = snapshotOf();
+  const created = Promise.withResolvers<unknown>();
+  const agendaCreateItem = vi.fn(() => created.promise) as unknown as CorvantaApi["agendaCreateItem"];
+  await open(snapshot, { agendaCreateItem });
+  await button("添加安排").click();
+  await userEvent.keyboard("a{Enter}");
+  await expect.poll(() => vi.mocked(agendaCreateItem).mock.calls.length).toBe(1);
+  await userEvent.keyboard("b");
+  snapshot.backlog = [feishuTask("a", { syncState: "synced" })];
+  created.resolve({ item: snapshot.backlog[0] });
+  await settled();
+  await expect.element(page.getByLabelText("标题")).toHaveValue("ab");
+  await expect.element(page.getByRole("dialog", { name: "编辑事项" })).toBeVisible();
+});
+
 test("a closeout waits for a complete time, and retries only what can be retried, at its new revision", async () => {
   const previewAt = (revision: string) => ({
     candidates: [..."abc"].map((id) => ({ item: item(id, { revision }), recommendedAction: "roll_forward" })),

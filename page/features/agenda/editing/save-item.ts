@@ -9,7 +9,10 @@ import { editorText } from "../sheets/editor.ts";
 import { t } from "../texts.ts";
 import { editorOf } from "./open-editor.ts";
 
-/** A local save and a new item close the editor. A save to Feishu keeps it open, with the item as it was synced. */
+/**
+ * A local save and a new item close the editor, unless the user has typed on. A save to Feishu keeps it open, with the item
+ * as it was synced.
+ */
 export async function saveEditor(agenda: Agenda): Promise<void> {
   const { editor } = agenda.state;
   const isUnderWay = editor?.syncMessage === "saving" || editor?.syncMessage === "syncing";
@@ -65,24 +68,22 @@ async function store(agenda: Agenda, editor: AgendaEditorState, isCurrent: () =>
   const { card, draft, saveTarget } = editor;
   const patch = patchFromFields(draft, card);
   const syncTarget = saveTarget === "feishu_task" ? editor.syncTarget : undefined;
-  if (!card) {
-    const created = await controller.create(draft.title.trim(), patch, syncTarget);
+  const isRemote = isRemoteSave(editor);
+  const written = card
+    ? await controller.update(card, patch, syncTarget)
+    : await controller.create(draft.title.trim(), patch, syncTarget);
+  if (editor.draft === draft && !(card && isRemote)) {
     if (isCurrent()) agenda.closeOverlays();
-    if (syncTarget && created.syncState !== "synced") state.error = t("notCreated");
-    return;
-  }
-  await controller.update(card, patch, syncTarget);
-  if (!isRemoteSave(editor)) {
-    if (isCurrent()) agenda.closeOverlays();
+    if (!card && syncTarget && written.syncState !== "synced") state.error = t("notCreated");
     return;
   }
 
-  const item = await readAfterSync(agenda, card);
-  const isSynced = item.source === "feishu_task" && item.syncState === "synced";
-  if (!isSynced) state.error = whyNotSynced(item);
+  const item = await readAfterSync(agenda, written);
+  const isKeptLocally = isRemote && !(item.source === "feishu_task" && item.syncState === "synced");
+  if (isKeptLocally) state.error = whyNotSynced(item);
   if (!isCurrent()) return;
-  state.editor = editorOf(agenda, item, isSynced ? null : "keptLocally");
-  // What the user typed while Feishu was busy stays a draft.
+  state.editor = editorOf(agenda, item, isKeptLocally ? "keptLocally" : null);
+  // What the user typed meanwhile stays a draft.
   if (editor.draft !== draft) state.editor.draft = editor.draft;
 }
 
@@ -93,7 +94,7 @@ function whyNotSynced({ source, syncState }: AgendaItem): string {
 }
 
 /** The write has pushed already. A task that is still waiting gets one more try. */
-async function readAfterSync({ controller }: Agenda, { id }: AgendaItem): Promise<AgendaItem> {
+async function readAfterSync({ controller }: Agenda, { id }: Pick<AgendaItem, "id">): Promise<AgendaItem> {
   const stored = await controller.getItem(id);
   const item = stored?.syncState === "pending_push" ? (await controller.loadEditorItem(stored)).item : stored;
   if (!item) throw new Error("The saved item is gone.");
