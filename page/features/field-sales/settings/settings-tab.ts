@@ -43,17 +43,22 @@ export class SettingsTab {
   async loadFieldSalesSettings(): Promise<void> {
     this.#say("");
     try {
-      const { config } = await resolveAmapRuntimeConfig(this.fieldSales.api, await this.fieldSales.api.fsGetConfig());
-      this.config = config;
-      const isBuiltIn = config.amapKeySource === "official" || config.amapKeySource === "relay";
-      const addressOf = (id: OriginId) => config.origins.find((origin) => origin.id === id)?.address ?? "";
+      const { api } = this.fieldSales;
+      const stored = await api.fsGetConfig();
+      const isOwn = stored.amapKeySource === "user";
+      const addressOf = (id: OriginId) => stored.origins.find((origin) => origin.id === id)?.address ?? "";
+      this.config = stored;
       this.draft = {
-        key: isBuiltIn ? "" : config.amapJsApiKey,
-        code: isBuiltIn ? "" : config.amapSecurityCode,
+        key: isOwn ? stored.amapJsApiKey : "",
+        code: isOwn ? stored.amapSecurityCode : "",
         addresses: { company: addressOf("company"), home: addressOf("home") },
-        defaultOriginId: config.defaultOriginId,
+        defaultOriginId: stored.defaultOriginId,
       };
       this.#originStatus = {};
+      this.fieldSales.draw();
+      // The relay may take seconds to lend its keys, and the user types meanwhile.
+      const { config } = await resolveAmapRuntimeConfig(api, stored);
+      if (this.config === stored) this.config = config;
       this.fieldSales.draw();
     } catch (error) {
       this.#fail(t("readFailed", { reason: errorReason(error) }));
@@ -131,7 +136,7 @@ export class SettingsTab {
         <form @submit=${submit}>
           ${this.#origins()} ${this.#service()}
           <footer>
-            <button class="button primary" aria-busy=${this.#busy === "save"} ?disabled=${this.#busy !== null}>${t("save")}</button>
+            <button class="button primary" aria-busy=${this.#busy === "save"} ?disabled=${this.#busy !== null || !this.config}>${t("save")}</button>
             <p class="field-note" role="status" ?data-failed=${this.#hasFailed}>${this.#status}</p>
           </footer>
         </form>`,
