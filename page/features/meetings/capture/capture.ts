@@ -32,6 +32,8 @@ export class Capture {
   recording: Recording | null = null;
   readonly #assistant: Assistant;
   #startedAt = 0;
+  /** The recording is to end as soon as it has begun. */
+  #isUnwanted = false;
 
   constructor(assistant: Assistant) {
     this.#assistant = assistant;
@@ -57,6 +59,7 @@ export class Capture {
     if (this.isActive) return;
     if (fileTranscription) return this.#enter("idle", { text: t("fileIsRunning"), tone: "error" });
     player.resetPlayback();
+    this.#isUnwanted = false;
     this.#enter("acquiring");
     try {
       const inputs = await openAudioInputs(settings, {
@@ -66,12 +69,14 @@ export class Capture {
       this.recording = await this.#record(inputs);
       this.#enter("recording");
       this.#watchMicrophone(inputs.microphone, this.recording.graph);
+      if (this.#isUnwanted) await this.stopRecording();
     } catch (error) {
       this.#enter("idle", { text: errorMessage(error), tone: "error" });
     }
   }
 
   async stopRecording(): Promise<void> {
+    this.#isUnwanted = true;
     const { recording, elapsedMs: durationMs } = this;
     if (!recording || this.phase !== "recording") return;
     const { page, library } = this.#assistant;

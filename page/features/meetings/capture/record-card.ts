@@ -16,6 +16,11 @@ export function recordCard(assistant: Assistant): TemplateResult {
   const { phase, elapsedMs, permissions } = capture;
   const isRecording = phase === "recording";
   spectrum.update();
+  /** A second press of Enter, while the microphone is being opened, doesn't end the recording. */
+  function press(): void {
+    if (phase === "idle") void handleMeetingRecordingChoice(assistant);
+    if (phase === "recording") void capture.stopRecording();
+  }
   return html`<section class="meeting-recorder" data-phase=${phase}>
     <time class="meeting-elapsed">${formatElapsed(elapsedMs)}</time>
     ${spectrum.dom}
@@ -24,7 +29,7 @@ export function recordCard(assistant: Assistant): TemplateResult {
       type="button"
       class="button ${isRecording ? "danger" : "primary"}"
       aria-busy=${capture.isActive && !isRecording}
-      @click=${() => (capture.isActive ? capture.stopRecording() : handleMeetingRecordingChoice(assistant))}
+      @click=${press}
     >
       ${icon(isRecording ? "player-stop" : "microphone")} ${t(isRecording ? "stop" : "start")}
     </button>
