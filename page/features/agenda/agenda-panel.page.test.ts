@@ -163,6 +163,23 @@ test("a failed Feishu save can be repeated, and one that Feishu didn't take says
   await shown(/这项任务在飞书里也被修改了/);
 });
 
+test("what is typed while a task is read from Feishu again stays", async () => {
+  const read = Promise.withResolvers<void>();
+  const agendaRefreshSource = vi
+    .fn()
+    .mockResolvedValueOnce({})
+    .mockResolvedValueOnce({})
+    .mockReturnValue(read.promise) as unknown as CorvantaApi["agendaRefreshSource"];
+  await open(snapshotOf({ unscheduled: [feishuTask("a")] }), { agendaRefreshSource });
+  await edit("a");
+  await button("从飞书刷新").click();
+  await userEvent.click(page.getByLabelText("标题"));
+  await userEvent.keyboard("{End}b");
+  read.resolve();
+  await settled();
+  await expect.element(page.getByLabelText("标题")).toHaveValue("ab");
+});
+
 test("an item can be saved while an outside source doesn't answer", async () => {
   const agendaRefreshSource = vi
     .fn()

@@ -1,7 +1,7 @@
 import type { AgendaItem } from "../../../../shared/agenda/item.ts";
 import { focusTimeSlotField } from "../../../controls/time-slot/time-slot-field.ts";
 import type { Agenda } from "../agenda.ts";
-import { patchFromFields, TIME_FIELDS } from "../model/editor-fields.ts";
+import { type AgendaEditorFields, patchFromFields, TIME_FIELDS } from "../model/editor-fields.ts";
 import { formatAgendaErrorMessage } from "../model/failure-text.ts";
 import { type AgendaEditorState, isRemoteSave } from "../model/panel-state.ts";
 import { validateAgendaEditorTimes } from "../model/validate-times.ts";
@@ -82,10 +82,12 @@ async function store(agenda: Agenda, editor: AgendaEditorState, isCurrent: () =>
   const isKeptLocally = isRemote && !(item.source === "feishu_task" && item.syncState === "synced");
   if (isKeptLocally) state.error = whyNotSynced(item);
   if (!isCurrent()) return;
-  state.editor = editorOf(agenda, item, isKeptLocally ? "keptLocally" : null);
-  // What the user typed meanwhile stays a draft.
-  if (editor.draft !== draft) state.editor.draft = editor.draft;
+  state.editor = withTyped(editorOf(agenda, item, isKeptLocally ? "keptLocally" : null), editor.draft, draft);
 }
+
+/** What the user has typed since `draft` stays a draft. */
+const withTyped = (renewed: AgendaEditorState, typed: AgendaEditorFields, draft: AgendaEditorFields) =>
+  typed === draft ? renewed : { ...renewed, draft: typed };
 
 function whyNotSynced({ source, syncState }: AgendaItem): string {
   if (syncState === "conflict") return t("inConflict");
@@ -107,6 +109,7 @@ export async function refreshEditorFromFeishu(agenda: Agenda): Promise<void> {
   const { editor } = state;
   const card = editor?.card;
   if (!card) return;
+  const { draft } = editor;
   state.editorRefreshConfirm = false;
   editor.syncMessage = "syncing";
   await agenda.runForOverlay(
@@ -116,6 +119,9 @@ export async function refreshEditorFromFeishu(agenda: Agenda): Promise<void> {
       });
       return controller.getItem(card.id);
     },
-    (item) => agenda.change(item ? { editor: editorOf(agenda, item, null) } : { error: t("itemGone") }),
+    (item) =>
+      agenda.change(
+        item ? { editor: withTyped(editorOf(agenda, item, null), editor.draft, draft) } : { error: t("itemGone") },
+      ),
   );
 }
