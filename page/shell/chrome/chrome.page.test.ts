@@ -48,11 +48,13 @@ test("the palette finds commands by their group or Chinese name, and opens a thr
   expect(getSession).toHaveBeenCalledWith("a");
 });
 
-test("the palette's selection stays on what is shown; without a match Enter does nothing", async () => {
+test("the palette selects the best match of what is typed; without a match Enter does nothing", async () => {
   await userEvent.keyboard(`{Control>}k{/Control}${"{ArrowDown}".repeat(12)}`);
   const selected = () => el.commandPalette.querySelector("[aria-selected=true] strong")?.textContent;
   expect(selected()).toBe("Command help (/help)");
-  await userEvent.keyboard("thread status");
+  await userEvent.keyboard("thread");
+  expect(shownResults().indexOf(selected()!)).toBe(0);
+  await userEvent.keyboard(" status");
   expect(selected()).toBe("Thread status (/status)");
   await userEvent.keyboard("?{Enter}");
   expect(el.commandPalette.open).toBe(true);

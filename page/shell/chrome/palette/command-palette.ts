@@ -97,6 +97,7 @@ const result = (entry: PaletteEntry, index: number, isSelected: boolean) =>
 
 function search(event: InputEvent): void {
   state.commandPaletteQuery = (event.target as HTMLInputElement).value;
+  state.commandPaletteSelection = 0;
   renderCommandPalette();
 }
 
