@@ -1,5 +1,6 @@
 // Reading and writing the draft. Its text lives in the composer's element alone, behind the chip of its skill.
 
+import { BLOCK_LENGTH, textBlocks } from "../../controls/content/text-blocks.ts";
 import { el } from "../../shell/elements.ts";
 import { generations } from "../../shell/guards.ts";
 import { render } from "../../shell/render.ts";
@@ -10,13 +11,11 @@ import { activeComposerSkillEntry, bindComposerSkill } from "../skills/active-sk
 import { placeSkillChip } from "../skills/skill-chip.ts";
 import { createDraftHistory } from "./draft-history.ts";
 import {
-  BLOCK_LENGTH,
   type Caret,
   caretOf,
   closingBreak,
   findComposerDomPosition,
   isSkillChip,
-  nodesFor,
   normalizeComposerPlainText,
   plainTextOf,
 } from "./plain-text.ts";
@@ -97,7 +96,7 @@ export function insertComposerTextAtCaret(text: string): void {
 }
 
 function writeText(text: string, caret: number): void {
-  el.composer.replaceChildren(...nodesFor(text));
+  el.composer.replaceChildren(...textBlocks(text));
   settleText(text, Math.min(caret, text.length));
 }
 

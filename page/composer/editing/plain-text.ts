@@ -11,26 +11,6 @@ export function normalizeComposerPlainText(text: string): string {
   return text.replace(/\r\n?/g, "\n").replaceAll("\u00a0", " ");
 }
 
-export const BLOCK_LENGTH = 10_000;
-
-/**
- * The nodes that show a text. The browser lays out a whole block at each key, which takes seconds in a pasted log. So a
- * long text is in several, each of whole lines; the newline between two blocks is in neither.
- */
-export function nodesFor(text: string): (string | HTMLElement)[] {
-  const blocks: HTMLElement[] = [];
-  const lineEnd = /[^\n]\n(?=.)/gs;
-  let start = 0;
-  while (text.length - start > 2 * BLOCK_LENGTH) {
-    lineEnd.lastIndex = start + BLOCK_LENGTH;
-    const end = lineEnd.exec(text);
-    if (!end) break;
-    blocks.push(Object.assign(document.createElement("div"), { textContent: text.slice(start, end.index + 1) }));
-    start = lineEnd.lastIndex;
-  }
-  return [...blocks, text.slice(start)];
-}
-
 export const isSkillChip = (node: Node | null): node is HTMLElement =>
   node instanceof HTMLElement && node.dataset.skillChip === "true";
 

@@ -1,3 +1,4 @@
+import { textBlocks } from "../../../controls/content/text-blocks.ts";
 import { appendAll, createBlock, markdownLines } from "./render-markdown.ts";
 
 /** A fence that is never closed, or has other text beside it, is text like the rest. */
@@ -22,6 +23,6 @@ function typedText(text: string): HTMLElement[] {
   if (text.trim() === "") return [];
   const paragraph = document.createElement("p");
   paragraph.className = "typed-text";
-  paragraph.textContent = text.replace(/^\n+/, "").trimEnd();
+  paragraph.append(...textBlocks(text.replace(/^\n+/, "").trimEnd()));
   return [paragraph];
 }

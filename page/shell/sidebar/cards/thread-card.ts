@@ -7,12 +7,15 @@ import { compactThreadTitle, formatFullSessionTime, threadTitle } from "../arran
 import { titleWidth } from "../list/title-overflow.ts";
 import { t } from "../texts.ts";
 
+const MAX_PROMPT = 1_000;
+
 export function threadCard(row: HTMLElement): TemplateResult | null {
   const thread = findSessionSummary(row.dataset.threadId);
   if (!thread) return null;
   const { workspacePath, updatedAt } = thread;
   const title = threadTitle(thread);
-  const prompt = thread.lastPrompt.trim();
+  // The card shows a few lines, and a prompt may hold a whole log.
+  const prompt = thread.lastPrompt.trim().slice(0, MAX_PROMPT);
   const isWhole = !isClipped(row.querySelector(".row-title")) && compactThreadTitle(title) === title;
   return html`${isWhole || prompt.startsWith(title) ? null : html`<h3>${title}</h3>`}
     <p class="prompt">${prompt || t("sidebar.noPrompt")}</p>
