@@ -7,10 +7,10 @@ import { SettingsTab } from "./settings-tab.ts";
 const company = { id: "company", label: "公司", address: "中山路1号", lat: 1, lng: 2 };
 const stored = { amapJsApiKey: "", amapSecurityCode: "", origins: [company], defaultOriginId: "company" };
 
-function open(members: Partial<CorvantaApi>): Promise<void> {
+function open(members: Partial<CorvantaApi>): SettingsTab {
   const settings = new SettingsTab({ api: members, draw: () => settings.render() } as unknown as FieldSales);
   document.body.replaceChildren(settings.dom);
-  return settings.loadFieldSalesSettings();
+  return settings;
 }
 
 test("an address that is typed while the relay is slow to lend its keys stays, beside what was stored", async () => {
@@ -20,7 +20,7 @@ test("an address that is typed while the relay is slow to lend its keys stays, b
     fsGetConfig: async () => ({ ...stored, amapKeySource: "none" }),
     amapGetJsConfig: () => lent.promise,
     fsSaveConfig,
-  });
+  }).loadFieldSalesSettings();
   const home = page.getByRole("textbox", { name: "家地址" });
   await home.fill("人民路2号");
   lent.resolve({ ok: true, jsApiKey: "lent", securityJsCode: "lent" });
@@ -33,7 +33,17 @@ test("an address that is typed while the relay is slow to lend its keys stays, b
   });
 });
 
+test("what is typed stays when the user looks at another tab", async () => {
+  const fsGetConfig = async () => ({ ...stored, amapKeySource: "none" as const });
+  const settings = open({ fsGetConfig, amapGetJsConfig: async () => ({ ok: false }) as never });
+  const home = page.getByRole("textbox", { name: "家地址" });
+  await settings.loadFieldSalesSettings();
+  await home.fill("人民路2号");
+  await settings.loadFieldSalesSettings();
+  await expect.element(home).toHaveValue("人民路2号");
+});
+
 test("settings that can't be read can't be overwritten either", async () => {
-  await open({ fsGetConfig: () => Promise.reject(new Error("busy")) });
+  await open({ fsGetConfig: () => Promise.reject(new Error("busy")) }).loadFieldSalesSettings();
   await expect.element(page.getByRole("button", { name: "保存" })).toBeDisabled();
 });

@@ -30,6 +30,8 @@ export class SettingsTab {
   config: MapConfig | null = null;
   draft = { key: "", code: "", addresses: { company: "", home: "" }, defaultOriginId: null as string | null };
   locating: OriginId | null = null;
+  /** What the user can change, as it was last read or saved. */
+  #known = "";
   #originStatus: Partial<Record<OriginId, string>> = {};
   #status = "";
   #hasFailed = false;
@@ -40,8 +42,14 @@ export class SettingsTab {
     this.fieldSales = fieldSales;
   }
 
+  #changeable(): string {
+    return JSON.stringify([this.draft, this.config?.origins]);
+  }
+
+  /** Leaves alone what the user has changed and not saved, also while another tab was shown. */
   async loadFieldSalesSettings(): Promise<void> {
     this.#say("");
+    if (this.config && this.#changeable() !== this.#known) return;
     try {
       const { api } = this.fieldSales;
       const stored = await api.fsGetConfig();
@@ -54,6 +62,7 @@ export class SettingsTab {
         addresses: { company: addressOf("company"), home: addressOf("home") },
         defaultOriginId: stored.defaultOriginId,
       };
+      this.#known = this.#changeable();
       this.#originStatus = {};
       this.fieldSales.draw();
       // The relay may take seconds to lend its keys, and the user types meanwhile.
@@ -87,6 +96,7 @@ export class SettingsTab {
     try {
       const saved = await this.fieldSales.api.fsSaveConfig(request);
       this.config = { ...saved, amapKeySource: hasKeys(saved) ? "user" : "none" };
+      this.#known = this.#changeable();
       this.#say(t("saved"));
       return true;
     } catch (error) {
