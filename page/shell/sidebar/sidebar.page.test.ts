@@ -8,6 +8,7 @@ import { el } from "../elements.ts";
 import { bootstrapData, openPage, recentSession, storedSession } from "../fake-bridge.fixture.ts";
 import { render } from "../render.ts";
 import { createState, state } from "../state.ts";
+import { sessionProcessVizStore } from "../stores.ts";
 import { startSidebar } from "./glue.ts";
 import { projectMeta, threadMeta, updateProjectMeta, updateThreadMeta } from "./marks-store.ts";
 
@@ -125,8 +126,11 @@ test("deleting a thread changes the view only when it was the viewed one", async
   state.session = storedSession("a");
   state.activeSessionId = "a";
   updateThreadMeta("b", { pinned: true });
+  const written = { streamId: "s", toolCallIndex: 0, toolName: "write", argsDelta: "{", totalArgsLength: 1 };
+  sessionProcessVizStore.ingest("b", { ...written, turnMessageId: "turn" });
   await confirm("b");
   expect([state.activeSessionId, rows().includes("b"), threadMeta("b")]).toEqual(["a", false, {}]);
+  expect(sessionProcessVizStore.get("b", "turn")).toBeNull();
   await confirm("a");
   expect(state.activeSessionId).toBe("worked-last");
 

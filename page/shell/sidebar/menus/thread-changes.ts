@@ -4,7 +4,7 @@ import { sessionDetailCache } from "../../guards.ts";
 import { clearRuntimeError, setRuntimeError } from "../../notices.ts";
 import { render } from "../../render.ts";
 import { state } from "../../state.ts";
-import { sessionRuntimeProjectionStore } from "../../stores.ts";
+import { sessionProcessVizStore, sessionRuntimeProjectionStore } from "../../stores.ts";
 import { refreshAfterChange, takeWorkbench } from "../../threads/bootstrap-refresh.ts";
 import { enterWelcomeSurface } from "../../threads/new-thread.ts";
 import { applySessionView } from "../../threads/session-view.ts";
@@ -80,5 +80,6 @@ export const projectThreads = (path: string) =>
 function forgetThread(sessionId: string): void {
   sessionDetailCache.delete(sessionId);
   sessionRuntimeProjectionStore.delete(sessionId);
+  sessionProcessVizStore.clearSession(sessionId);
   removeThreadMeta(sessionId);
 }
