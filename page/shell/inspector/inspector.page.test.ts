@@ -7,6 +7,7 @@ import { setLanguage } from "../../texts/texts.ts";
 import { el } from "../elements.ts";
 import { openPage, storedSession } from "../fake-bridge.fixture.ts";
 import { state } from "../state.ts";
+import { handleRestoreCheckpoint } from "../turns/requests/workspace-actions.ts";
 import { buildAuditEntries } from "./audit.ts";
 import { renderWorkspaceTree } from "./files/file-tree.ts";
 import { isTreeExpanded, refreshWorkspaceTree, setTreeExpanded } from "./files/tree-loading.ts";
@@ -61,6 +62,19 @@ test("a tree that can't be read says so", async () => {
   view("/p");
   await refreshWorkspaceTree();
   expect([state.lastError?.reason, state.workspaceTreeRoot]).toEqual(["No disk", "/p"]);
+});
+
+test("a checkpoint is restored once, however often its button is pressed while the thread is at work", async () => {
+  const idle = Promise.withResolvers<never>();
+  const restoreCheckpoint = vi.fn(() => idle.promise);
+  openPage({ restoreCheckpoint });
+  view("/p");
+  vi.spyOn(console, "error").mockImplementationOnce(() => {});
+  const restored = [handleRestoreCheckpoint("saved"), handleRestoreCheckpoint("saved")];
+  expect(restoreCheckpoint).toHaveBeenCalledOnce();
+  idle.reject(new Error("gone"));
+  await Promise.all(restored);
+  expect(state.restoringCheckpoints).toEqual([]);
 });
 
 test("the audit holds six commands and four approvals", () => {

@@ -85,7 +85,14 @@ function savedCheckpoint({ id, label, summary, createdAt, verificationStatus, di
     <code>${diffPreview.join(" | ") || t("noPreviewAvailable")}</code>
     <footer>
       <small>${t("checkpointSavedAt", { time: localTime(createdAt) })}</small>
-      <button type="button" class="button small" @click=${() => handleRestoreCheckpoint(id)}>${t("restoreCheckpoint")}</button>
+      <button
+        type="button"
+        class="button small"
+        aria-busy=${state.restoringCheckpoints.includes(id)}
+        @click=${() => handleRestoreCheckpoint(id)}
+      >
+        ${t("restoreCheckpoint")}
+      </button>
     </footer>
   </li>`;
 }

@@ -18,6 +18,8 @@ export const inspectorState = () => ({
   /** By session. */
   commitDrafts: {} as Record<string, CommitDraft>,
   commitRequestPending: false,
+  /** By id. The host restores one only after the thread's other work. */
+  restoringCheckpoints: [] as readonly string[],
   /** `query` is null while its field is closed. */
   repositoryFiles: { query: null as string | null, sorted: false },
 });

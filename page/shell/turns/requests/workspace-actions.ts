@@ -58,10 +58,13 @@ export async function handleCreateCommit(commitMessage: string): Promise<void> {
 
 export async function handleRestoreCheckpoint(checkpointId: string): Promise<void> {
   const { session } = state;
-  if (!session) return;
-  await reportingAnywhere(t("failedRestoreCheckpoint"), async () =>
-    applyResponse(await corvantaApi.restoreCheckpoint({ sessionId: session.id, checkpointId })),
-  );
+  if (!session || state.restoringCheckpoints.includes(checkpointId)) return;
+  state.restoringCheckpoints = [...state.restoringCheckpoints, checkpointId];
+  const restored = corvantaApi.restoreCheckpoint({ sessionId: session.id, checkpointId }).finally(() => {
+    state.restoringCheckpoints = state.restoringCheckpoints.filter((id) => id !== checkpointId);
+  });
+  render();
+  await reportingAnywhere(t("failedRestoreCheckpoint"), async () => applyResponse(await restored));
 }
 
 async function reportingAnywhere(lead: string, work: () => Promise<unknown>): Promise<void> {
