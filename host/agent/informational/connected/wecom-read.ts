@@ -3,12 +3,18 @@ import { toolErrorResult } from "../../../../shared/agent/tool-input.ts";
 import type { ToolCallResult, ToolCallUse } from "../../../../shared/agent/tool-records.ts";
 import { errorMessage } from "../../../../shared/text/error-message.ts";
 import { addToHistory } from "../../../actions/executor/execution-history.ts";
+import { estimateTokenCount } from "../../../context/history/token-estimates.ts";
+import { TOOL_OUTPUT_TOKEN_LIMIT } from "../../../context/history/truncate-output.ts";
 import { executionContext } from "../../../core/call-contexts.ts";
 import type { CorvantaBackendHost } from "../../../corvanta-backend-host.ts";
 import type { InformationalCall } from "../informational-call.ts";
 import { withConnectorSignal } from "./connector-request.ts";
 import type { SafeWecomResult, WecomReader, WecomRules } from "./services.ts";
 import { isWecomDownload, publishWecomDownload, wecomDownloadOwner, wecomRecord } from "./wecom-download.ts";
+
+/** The history drops the middle of such a result, and nothing else would tell the user. */
+const readInPart =
+  "\nThis result is too long to be kept whole: you see its beginning and its end. Say so in your answer if the rest could matter.";
 
 const REQUEST_FAILED = "WECOM_CONNECTOR_REQUEST_FAILED";
 
@@ -43,9 +49,11 @@ export async function readWecom(host: CorvantaBackendHost, call: InformationalCa
     await recordReadEvidence(host, call, account, result);
     const succeeded = result.outcome === "succeeded";
     step.push(label, result.errorCode ?? operation, succeeded ? "done" : "failed");
+    const data = JSON.stringify(result);
+    const isLong = estimateTokenCount(data) > TOOL_OUTPUT_TOKEN_LIMIT - 1_000;
     return {
       tool_use_id: toolCall.id,
-      content: JSON.stringify(result) + rules.WECOM_READ_DATA_NOTICE,
+      content: data + rules.WECOM_READ_DATA_NOTICE + (isLong ? readInPart : ""),
       is_error: !succeeded,
     };
   } catch (error) {
