@@ -20,8 +20,12 @@ export async function refreshBootstrap(keepViewedSession: boolean, reloadWorkspa
   const viewed = keepViewedSession ? state.session : null;
   // The host knows nothing of a thread that is only being started.
   const viewedId = viewed && !isWelcomeSession(viewed) ? viewed.id : undefined;
-  const bootstrap = await (state.bootstrap || viewed ? corvantaApi.getBootstrapData(viewedId) : firstBootstrap());
-  if (generation !== generations.bootstrapRefreshGeneration) return false;
+  const isOvertaken = () => generation !== generations.bootstrapRefreshGeneration;
+  const request = state.bootstrap || viewed ? corvantaApi.getBootstrapData(viewedId) : firstBootstrap();
+  const bootstrap = await request.catch((error: unknown) => {
+    if (!isOvertaken()) throw error;
+  });
+  if (!bootstrap || isOvertaken()) return false;
   if (viewed && viewed.id !== state.session?.id) return false;
 
   if (viewed) takeWorkbench(bootstrap);
@@ -32,9 +36,9 @@ export async function refreshBootstrap(keepViewedSession: boolean, reloadWorkspa
 }
 
 /** For a change that the host has made already: a failure here isn't the failure of that change. Never rejects. */
-export async function refreshAfterChange(keepViewedSession = true): Promise<void> {
+export async function refreshAfterChange(keepViewedSession = true, reloadWorkspaceTree = true): Promise<void> {
   try {
-    await refreshBootstrap(keepViewedSession);
+    await refreshBootstrap(keepViewedSession, reloadWorkspaceTree);
   } catch (error) {
     setRuntimeError("Failed to refresh the thread list", error);
   }

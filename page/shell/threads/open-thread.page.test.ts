@@ -3,7 +3,7 @@ import type { Session } from "../../../shared/session/session.ts";
 import { bootstrapData, openPage, storedSession } from "../fake-bridge.fixture.ts";
 import { sessionDetailCache } from "../guards.ts";
 import { state } from "../state.ts";
-import { refreshBootstrap } from "./bootstrap-refresh.ts";
+import { refreshAfterChange, refreshBootstrap } from "./bootstrap-refresh.ts";
 import { enterWelcomeSurface } from "./new-thread.ts";
 import { handleOpenSession } from "./open-thread.ts";
 import { handleOpenWorkspace } from "./workspaces.ts";
@@ -74,6 +74,25 @@ test("a thread opened before is shown before the host answers", async () => {
   reads.get("a")!.resolve(storedSession("a", { title: "As it is" }));
   await opening;
   expect(sessionDetailCache.get("a")?.title).toBe("As it is");
+});
+
+test("a thread that is open isn't called unopened when only the list can't be read again", async () => {
+  getBootstrapData.mockRejectedValueOnce(new Error("busy"));
+  const opening = handleOpenSession("a");
+  reads.get("a")!.resolve(storedSession("a"));
+  await expect(opening).resolves.toBe(true);
+  expect([state.session?.id, state.lastError?.lead]).toEqual(["a", "Failed to refresh the thread list"]);
+});
+
+test("a refresh that fails after a newer one has come says nothing", async () => {
+  state.bootstrap = bootstrapData();
+  const old = Promise.withResolvers<never>();
+  getBootstrapData.mockReturnValueOnce(old.promise);
+  const overtaken = refreshAfterChange();
+  await refreshAfterChange();
+  old.reject(new Error("busy"));
+  await overtaken;
+  expect(state.lastError).toBeNull();
 });
 
 test("a thread that the host no longer has leaves the page where it is, without an error", async () => {

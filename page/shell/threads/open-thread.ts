@@ -8,7 +8,7 @@ import { render } from "../render.ts";
 import { activeWorkspacePath } from "../selectors.ts";
 import { threadLeft } from "../signals.ts";
 import { state } from "../state.ts";
-import { refreshBootstrap } from "./bootstrap-refresh.ts";
+import { refreshAfterChange } from "./bootstrap-refresh.ts";
 import { isWelcomeSession } from "./new-thread.ts";
 import { applySessionView, leaveWelcomeSurface } from "./session-view.ts";
 
@@ -36,11 +36,10 @@ export async function handleOpenSession(sessionId: string): Promise<boolean> {
     const session = await corvantaApi.getSession(sessionId);
     if (!isLatest() || !session) return false;
     applySessionView(session, navigation);
-    render();
-    await refreshBootstrap(true, !sameWorkspacePath(session.workspacePath, workspacePath));
-    if (!isLatest()) return false;
     clearRuntimeError();
-    return true;
+    render();
+    await refreshAfterChange(true, !sameWorkspacePath(session.workspacePath, workspacePath));
+    return isLatest();
   } catch (error) {
     if (isLatest()) setRuntimeError("Failed to open the selected thread", error);
     return false;
