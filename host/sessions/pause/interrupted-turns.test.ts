@@ -181,3 +181,15 @@ test.each([
   await thread.resume();
   expect([thread.answer(), ...thread.statuses()]).toEqual(["Built.", "completed"]);
 });
+
+test("a turn that a crash interrupted and the user then stopped doesn't hold up the prompts behind it", async () => {
+  const thread = await startThread();
+  thread.gateway.scriptReplies({ text: "One.", heldUntil: never() });
+  await thread.send("First");
+  await eventually(() => expect(thread.requests()).toHaveLength(1));
+  await thread.send("Second");
+  await thread.restart();
+  await thread.host.pauseSession(thread.sessionId);
+  await thread.ask("Third", { text: "Two." }, { text: "Three." });
+  await eventually(() => expect(thread.statuses()).toEqual(["completed", "completed", "completed"]));
+});

@@ -26,7 +26,8 @@ export async function endPausedTurnForNewPrompt(host: CorvantaBackendHost, sessi
   for (const owner of host.providerCompletionOwnersBySession.get(sessionId) ?? []) owner.abort("new-turn");
   host.providerRequestAbortBySession.get(sessionId)?.abort("new-turn");
   host.releaseUserPause(sessionId, true);
-  host.sessionRuntimeRegistry.get(sessionId)?.setPauseReason(null);
+  // The user may have stopped what a restart had interrupted before.
+  endPromptPause(host, sessionId);
   noteStoppedTurn(host, sessionId, submission?.turnMessageId ?? directTurn?.turnMessageId);
   if (submission) {
     host.withdrawApprovalOf(sessionId, submission.submissionId);
