@@ -1,6 +1,7 @@
 // The controls of the feed carry their arguments in attributes; this is what each of them does.
 import { cloudflarePublishSourceForArtifact } from "../../../shared/publishing/publish-source.ts";
 import { normalizedWebSourceUrl } from "../../runtime/web-address.ts";
+import { el } from "../../shell/elements.ts";
 import { showToast } from "../../shell/notices.ts";
 import { state } from "../../shell/state.ts";
 import { copyWithNotice } from "../../shell/system.ts";
@@ -106,11 +107,15 @@ function toggleProcess(turnMessageId: string, control: HTMLElement): void {
 
 function toggleWholePrompt(messageId: string, control: HTMLElement): void {
   const turn = control.closest("[data-conversation-turn]") ?? control;
+  const top = () => turn.querySelector(".message.user")?.getBoundingClientRect().top ?? 0;
+  const before = top();
   togglePrompt(messageId);
   conversationScrollFollower.hold();
   redrawTurnOf(turn);
   const toggle = findByAttribute(turn, "data-prompt-toggle", messageId);
   toggle?.focus({ preventScroll: true });
+  // The browser would keep the answer in its place, and push what is being read out of sight.
+  el.conversationBody.scrollTop += top() - before;
   // Folded, the prompt may lie far above the place where its end was.
   if (!isPromptExpanded(messageId)) toggle?.scrollIntoView({ block: "nearest" });
 }
