@@ -167,7 +167,8 @@ async function confirm(threadId: string): Promise<void> {
 }
 
 test("removing a project deletes its threads and hides it, also when the host keeps one", async () => {
-  show([...threads, recentSession("other", { workspacePath: "/projects/other" })]);
+  const respelled = recentSession("respelled", { workspacePath: "/projects/project/" });
+  show([...threads, respelled, recentSession("other", { workspacePath: "/projects/other" })]);
   state.session = storedSession("other");
   state.projectRemoveTargetPath = "/projects/project";
   render();

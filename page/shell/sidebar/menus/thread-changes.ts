@@ -1,3 +1,4 @@
+import { sameWorkspacePath } from "../../../../shared/paths.ts";
 import { setActiveView } from "../../chrome/views.ts";
 import { el } from "../../elements.ts";
 import { sessionDetailCache } from "../../guards.ts";
@@ -75,7 +76,7 @@ export async function handleRemoveProject(path: string): Promise<void> {
 }
 
 export const projectThreads = (path: string) =>
-  state.bootstrap?.recentSessions.filter(({ workspacePath }) => workspacePath === path) ?? [];
+  state.bootstrap?.recentSessions.filter(({ workspacePath }) => sameWorkspacePath(workspacePath, path)) ?? [];
 
 function forgetThread(sessionId: string): void {
   sessionDetailCache.delete(sessionId);
