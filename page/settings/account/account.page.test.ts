@@ -2,12 +2,13 @@ import { expect, test, vi } from "vitest";
 import { page as screen } from "vitest/browser";
 import type { CorvantaApi } from "../../../bridge/bridge-api.ts";
 import type { AccountBootstrap } from "../../../shared/account/account-records.ts";
+import type { ModelPreference } from "../../../shared/account/model-preference.ts";
 import { generations } from "../../shell/guards.ts";
 import { account, catalog, connection, hostFailure } from "../login/account/accounts.fixture.ts";
 import { mountSection } from "../settings-page.fixture.ts";
 import { createAccountSettings } from "./account-settings.ts";
 import { createModelContextLimitsPanel } from "./context-limits/context-limits-panel.ts";
-import { handleRefreshAccountModels } from "./model-changes.ts";
+import { handleDefaultModelPreference, handleRefreshAccountModels } from "./model-changes.ts";
 
 const open = (known: AccountBootstrap, members: Partial<CorvantaApi> = {}) =>
   mountSection((page) => createAccountSettings(page, { openWebsite() {}, signOut() {} }), members, { account: known });
@@ -50,6 +51,17 @@ test.each([
   generations.accountConnectionGeneration += logins;
   await refresh;
   expect(page.state.account?.connection.status).toBe(status);
+});
+
+test("a default that is confirmed after another login isn't that account's", async () => {
+  const saved = Promise.withResolvers<ModelPreference>();
+  const page = open(account(), { setDefaultModelPreference: () => saved.promise });
+  const change = handleDefaultModelPreference(page, { modelId: "two", reasoningEffort: null });
+  generations.accountConnectionGeneration++;
+  page.state.account = account({ defaults: { modelId: "other", reasoningEffort: null } });
+  saved.resolve({ modelId: "two", reasoningEffort: null });
+  await change;
+  expect([page.state.account.defaults?.modelId, page.state.accountDefaultPending]).toEqual(["other", false]);
 });
 
 test("bars go by the quota where there is no amount, and equal models by their id", () => {

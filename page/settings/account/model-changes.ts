@@ -10,7 +10,6 @@ export async function handleAccountModelSelection(page: SettingsPage, modelIds: 
   await changeAccount(page, "accountModelSelectionPending", t("list.saved"), async () => {
     const selectedModelIds = await corvantaApi.setAccountModelSelection({ modelIds });
     page.clearRuntimeError();
-    page.state.accountModelSelectionDraft = [...selectedModelIds];
     return { selectedModelIds };
   });
 }
@@ -25,6 +24,11 @@ export async function handleDefaultModelPreference(page: SettingsPage, preferenc
   });
 }
 
+function untilConnectionChanges(): () => boolean {
+  const generation = generations.accountConnectionGeneration;
+  return () => generation === generations.accountConnectionGeneration;
+}
+
 async function changeAccount(
   page: SettingsPage,
   pending: "accountModelSelectionPending" | "accountDefaultPending",
@@ -33,15 +37,19 @@ async function changeAccount(
 ): Promise<void> {
   const { state } = page;
   if (state[pending]) return;
+  const isCurrent = untilConnectionChanges();
   state[pending] = true;
   state.accountSettingsMessage = "";
   page.render();
   try {
     const change = await send();
-    state.account &&= { ...state.account, ...change };
-    state.accountSettingsMessage = done;
+    if (isCurrent()) {
+      state.account &&= { ...state.account, ...change };
+      if (change.selectedModelIds) state.accountModelSelectionDraft = [...change.selectedModelIds];
+      state.accountSettingsMessage = done;
+    }
   } catch (error) {
-    state.accountSettingsMessage = accountSettingsErrorMessage(error);
+    if (isCurrent()) state.accountSettingsMessage = accountSettingsErrorMessage(error);
   }
   state[pending] = false;
   page.render();
@@ -53,9 +61,8 @@ const siteOf = (account: AccountBootstrap | null) => account?.connection.siteId 
 export async function handleRefreshAccountModels(page: SettingsPage): Promise<void> {
   const { state } = page;
   if (state.accountRefreshPending) return;
-  const generation = generations.accountConnectionGeneration;
   const site = siteOf(state.account);
-  const isCurrent = () => generation === generations.accountConnectionGeneration;
+  const isCurrent = untilConnectionChanges();
   const isOwn = (account: AccountBootstrap) => isCurrent() && siteOf(account) === site;
 
   /** Returns the section's message. */
