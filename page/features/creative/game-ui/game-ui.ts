@@ -34,6 +34,8 @@ export class GameUi {
   readonly form = { mode: "generate", template: "ui-screenshot", prompt: "", size: "1024x1024", count: "1" };
   /** The path of the reference; empty without one. */
   source = "";
+  /** The files that become the reference next, while they are being read. */
+  arriving: readonly File[] | undefined;
   gallery: GalleryItem[] = [];
   isGenerating = false;
   orderedAt = 0;

@@ -26,6 +26,7 @@ export function controls(sprites: Sprites, pick: () => void): Record<"prompt" | 
       label: t("generate"),
       icon: "sparkles",
       busy: sprites.isGenerating,
+      disabled: sprites.arriving !== undefined,
       note: t("cost"),
       run: () => void runGenerate(sprites),
     }),

@@ -9,7 +9,7 @@ import { t } from "./texts.ts";
 
 export async function runGenerate(sprites: Sprites): Promise<void> {
   const { source, action, customPrompt } = sprites;
-  if (sprites.isGenerating) return;
+  if (sprites.isGenerating || sprites.arriving) return;
   if (!source) return sprites.fail("needReference");
   if (!action) return sprites.fail("needAction");
   if (action === "custom" && customPrompt.trim() === "") return sprites.fail("needPrompt");

@@ -33,6 +33,8 @@ export class Sprites {
 
   /** The path of the reference; empty without one. */
   source = "";
+  /** The files that become the reference next, while they are being read. Nothing is ordered meanwhile. */
+  arriving: readonly File[] | undefined;
   action = selectedAction(DEFAULT_ACTIONS);
   customPrompt = "";
   gallery: GalleryItem[] = [];
@@ -63,14 +65,20 @@ export class Sprites {
 
   async selectReferenceFromFiles(files: readonly File[]): Promise<void> {
     if (files.length === 0) return;
+    this.arriving = files;
+    this.render();
+    const isWanted = () => this.arriving === files;
     try {
       const [picture] = await materializeImageFiles(this.page.api, files, "character-reference");
-      if (!picture) return this.fail("notPicture");
-      this.source = picture.path;
-      this.render();
+      if (!isWanted()) return;
+      if (picture) this.source = picture.path;
+      else this.fail("notPicture");
     } catch (error) {
-      this.fail("referenceFailed", { reason: errorReason(error) });
+      if (isWanted()) this.fail("referenceFailed", { reason: errorReason(error) });
     }
+    if (!isWanted()) return;
+    this.arriving = undefined;
+    this.render();
   }
 
   /** Returns false if the sheet isn't shown; the one before it then stays. */
@@ -152,6 +160,7 @@ export class Sprites {
 
   reset(): void {
     this.source = "";
+    this.arriving = undefined;
     this.action = selectedAction(DEFAULT_ACTIONS);
     this.customPrompt = "";
     this.gallery = [];

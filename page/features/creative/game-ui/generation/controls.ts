@@ -6,7 +6,7 @@ import { settingField, settingGrid, studioSection } from "../../../prompt-studio
 import { creativeFoot } from "../../pictures/creative-foot.ts";
 import type { GameUi } from "../game-ui.ts";
 import { type TextKey, t } from "../texts.ts";
-import { runGameUiGenerate } from "./generate.ts";
+import { awaitsReference, runGameUiGenerate } from "./generate.ts";
 
 const templates = ["ui-screenshot", "game-landscape", "game-portrait", "pc-game-site"] as const;
 const sizes = ["1024x1024", "1536x1024", "1024x1536"];
@@ -67,6 +67,7 @@ export function controls(
       label: t("generate"),
       icon: "sparkles",
       busy: gameUi.isGenerating,
+      disabled: awaitsReference(gameUi),
       note: t("cost"),
       run: () => void runGameUiGenerate(gameUi),
     }),

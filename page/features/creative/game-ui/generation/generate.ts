@@ -10,8 +10,11 @@ export function readGameUiRequest({ form, source }: GameUi): GameUiRequest {
   return { prompt, template, size, count, sourceImagePath: (mode === "edit" && source) || null };
 }
 
+/** An edit that is ordered now would change the picture before it. */
+export const awaitsReference = ({ form, arriving }: GameUi): boolean => form.mode === "edit" && arriving !== undefined;
+
 export async function runGameUiGenerate(gameUi: GameUi): Promise<void> {
-  if (gameUi.isGenerating) return;
+  if (gameUi.isGenerating || awaitsReference(gameUi)) return;
   const request = readGameUiRequest(gameUi);
   if (request.prompt.trim() === "") return gameUi.fail("promptMissing");
   if (gameUi.form.mode === "edit" && !request.sourceImagePath) return gameUi.fail("referenceMissing");
