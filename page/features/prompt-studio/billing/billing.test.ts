@@ -101,6 +101,19 @@ test("a catalog that was asked for before an invalidation lands nowhere", async 
   ]);
 });
 
+test("prices that were asked for before the newest ones don't take their place", async () => {
+  const early = Promise.withResolvers<PromptCorvantaMediaCatalog>();
+  const ask = vi.fn().mockResolvedValueOnce(catalogWith()).mockReturnValueOnce(early.promise);
+  const { load, image: port } = createVelmoraMediaBilling({ getPromptCorvantaMediaCatalog: ask });
+  await load();
+  const afterAnOrder = port.renew();
+  ask.mockResolvedValue(catalogWith(usd(1)));
+  await port.renew();
+  early.resolve(catalogWith(usd(2)));
+  await afterAnOrder;
+  expect(port.balanceLabel()).toContain("$1.00");
+});
+
 test("a failed catalog is asked for again", async () => {
   const ask = vi.fn().mockRejectedValueOnce(new Error("offline")).mockResolvedValue(catalogWith());
   const { load, image: port } = createVelmoraMediaBilling({ getPromptCorvantaMediaCatalog: ask });

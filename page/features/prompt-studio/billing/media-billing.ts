@@ -41,6 +41,9 @@ export function createVelmoraMediaBilling(
   let cached: PromptCorvantaMediaCatalog | null = null;
   let loading: Promise<void> | null = null;
   let generation = 0;
+  /** Of two readings under way, the later one knows the newer prices, whichever answers first. */
+  let begun = 0;
+  let taken = 0;
 
   function load(): Promise<void> {
     if (cached) return Promise.resolve();
@@ -53,8 +56,11 @@ export function createVelmoraMediaBilling(
   }
 
   async function read(startedIn: number): Promise<void> {
+    const order = ++begun;
     const answer = await api.getPromptCorvantaMediaCatalog();
-    if (generation === startedIn) cached = answer;
+    if (generation !== startedIn || order < taken) return;
+    cached = answer;
+    taken = order;
   }
 
   function invalidate(): void {
