@@ -19,6 +19,11 @@ const feedbacks = new WeakMap<DramaWorkspace, ExportFeedback>();
 
 const episodeKey = ({ episodeId }: DramaWorkspace, { id }: DramaProjectDocument) => `${id}\n${episodeId}`;
 
+function isSelected(workspace: DramaWorkspace, episode: string): boolean {
+  const project = current(workspace);
+  return project !== undefined && episodeKey(workspace, project) === episode;
+}
+
 export function exportFeedback(
   workspace: DramaWorkspace,
   project: DramaProjectDocument,
@@ -33,9 +38,12 @@ export function exportEpisode(workspace: DramaWorkspace): Promise<void> {
     const { api, screen, screens, episodeId } = workspace;
     const project = current(workspace);
     if (!project) return;
+    const episode = episodeKey(workspace, project);
+    const isShown = () => workspace.screen.name === "results" && isSelected(workspace, episode);
     const tell = (state: ExportFeedback["state"], text: string) => {
-      feedbacks.set(workspace, { state, text, episode: episodeKey(workspace, project) });
-      screens.showEpisodeResults(workspace);
+      feedbacks.set(workspace, { state, text, episode });
+      // It takes minutes: a notice may have led the user to another film meanwhile.
+      if (isShown()) screens.showEpisodeResults(workspace);
     };
     tell("running", t("preparing"));
     try {
@@ -49,6 +57,7 @@ export function exportEpisode(workspace: DramaWorkspace): Promise<void> {
       });
       accept(workspace, answer.project);
       feedbacks.delete(workspace);
+      if (!isShown()) return;
       screens.showEpisodeResults(workspace);
       status(workspace, t("exported"));
     } catch (error) {

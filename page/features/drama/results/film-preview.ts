@@ -11,12 +11,17 @@ export function previewFilm({ page }: DramaWorkspace, path: string, label: strin
   dialog.ariaLabel = label;
   dialog.dataset.dramaFilm = "true";
 
+  let isClosed = false;
+
   function close(): void {
+    isClosed = true;
     dialog.querySelector("video")?.pause();
     dialog.close();
   }
 
   function draw(address?: string, isUnplayable = false): void {
+    // Also outside the page, a film would begin to play.
+    if (isClosed) return;
     const back = { label: t("back"), marks: { "data-drama-film-close": true }, run: close };
     const failed = () => draw(undefined, true);
     render(

@@ -4,6 +4,7 @@ import type { DramaProjectSave } from "../../../../shared/drama/requests.ts";
 import { attemptAt, quickFilm } from "../quick/quick-film.fixture.ts";
 import { openTestDramaStudio } from "../studio/drama-studio.fixture.ts";
 import { exportEpisode } from "./export-episode.ts";
+import { previewFilm } from "./film-preview.ts";
 import { generate } from "./generate-shots.ts";
 import { savePlan } from "./project-editor.ts";
 import { showEpisodeResults } from "./results-screen.ts";
@@ -116,4 +117,44 @@ test("what a shot lacks, or what the model can't take together, is told before t
   await generate(workspace, ["shot-3"]);
   expect(document.body.textContent).toContain("镜头 3: 请先写下画面与动作");
   expect(refresh).not.toHaveBeenCalled();
+});
+
+test.each(["made", "refused"])(
+  "an export that was %s leaves the user in the project that they went to meanwhile",
+  async (end) => {
+    const answer = Promise.withResolvers<never>();
+    const takes = [take(1, 1), take(2, 1), take(3, 1)];
+    const prepare = vi.fn(() => answer.promise);
+    const { workspace, field } = openResults(takes, { preparePromptCorvantaDramaDelivery: prepare });
+    const exported = exportEpisode(workspace);
+    await vi.waitFor(() => expect(prepare).toHaveBeenCalled());
+    const other = quickFilm({ id: "other" });
+    Object.assign(workspace, {
+      projects: [...workspace.projects, other],
+      currentProjectId: "other",
+      ...{ professional: true, entryRequired: false },
+    });
+    workspace.render();
+    if (end === "made") answer.resolve({ project: quickFilm({ takes }) } as never);
+    else answer.reject(new Error("请等待本集生成任务结束后再导出"));
+    await exported;
+    expect(workspace.screen.name).toBe("professional");
+
+    // Back in the episode, a failure is still told.
+    workspace.currentProjectId = "film";
+    showEpisodeResults(workspace);
+    expect(field("[data-state]")?.getAttribute("data-state")).toBe(end === "made" ? undefined : "failed");
+  },
+);
+
+test("a film whose player was closed before it could be read never plays", async () => {
+  const address = Promise.withResolvers<string>();
+  const { workspace } = openResults([]);
+  workspace.page.filmAddress = () => address.promise;
+  previewFilm(workspace, "/final.mp4", "成片");
+  const player = document.querySelector("dialog")!;
+  player.querySelector<HTMLElement>("[data-drama-film-close]")!.click();
+  address.resolve("data:video/mp4,");
+  await address.promise;
+  expect(player.querySelector("video")).toBeNull();
 });
