@@ -146,3 +146,27 @@ test("a finished film leads on to professional mode, and its mark goes once that
   expect(onOpenProfessional).toHaveBeenCalledExactlyOnceWith("next");
   expect(container.querySelector("[data-click-guidance]")).toBeNull();
 });
+
+test("a film that is closed before it could be read never plays", async () => {
+  const address = Promise.withResolvers<string>();
+  const shown = { ...inProduction(film, "delivered"), delivery };
+  openQuick({
+    ...{ projects: [shown], currentProjectId: "film", prepareLocalVideoPreview: () => address.promise },
+  });
+  await userEvent.click(button("放大成片"));
+  const video = document.querySelector<HTMLVideoElement>("dialog video")!;
+  await userEvent.click(page.getByRole("dialog").getByRole("button", { name: "返回" }));
+  address.resolve("corvanta-media://video/final");
+  await address.promise;
+  await Promise.resolve();
+  expect([video.isConnected, video.hasAttribute("src") && video.autoplay]).toEqual([false, false]);
+});
+
+test("Enter pressed twice joins a film once", async () => {
+  const joined = Promise.withResolvers<DramaProjectDocument>();
+  const onRetryDelivery = vi.fn(() => joined.promise);
+  openQuick({ projects: [inProduction(film, "delivery_failed")], currentProjectId: "film", onRetryDelivery });
+  document.querySelector<HTMLElement>("[data-drama-quick-retry=delivery]")!.focus();
+  await userEvent.keyboard("{Enter}{Enter}");
+  expect(onRetryDelivery).toHaveBeenCalledOnce();
+});

@@ -45,7 +45,12 @@ export function openMedia(screen: QuickScreen, title: string, path: string): voi
   });
   markDialog(dialog, "media");
   // The user has pressed a button that says "play", or was watching.
-  dialog.form.querySelector("video")!.autoplay = true;
+  const video = dialog.form.querySelector("video")!;
+  video.autoplay = true;
+  // The address may come later, and also outside the page the film would begin to play.
+  void dialog.answer.then(() => {
+    video.autoplay = false;
+  });
 }
 
 async function load({ options }: QuickScreen, video: HTMLVideoElement, path: string): Promise<void> {

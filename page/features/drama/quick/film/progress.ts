@@ -82,6 +82,7 @@ function nextOrder(film: DramaProjectDocument): { isRetry: boolean; count: numbe
 
 /** The host answers when the film is joined; meanwhile polls show that it is being joined. */
 async function joinAgain(screen: QuickScreen, film: DramaProjectDocument): Promise<void> {
+  if (screen.joining?.filmId === film.id && screen.joining.isRunning) return;
   const joining: JoiningRun = { filmId: film.id, isRunning: true };
   screen.joining = joining;
   screen.draw();
