@@ -140,6 +140,57 @@ test("a deletion that worked isn't reported as failed when the lists can't be re
   expect(document.querySelector("dialog")).toBeNull();
 });
 
+test("a changed reference isn't reported as failed when the lists can't be read afterwards", async () => {
+  let isOffline = false;
+  await openLibrary({
+    listPromptCorvantaDramaAssets: async () => {
+      if (isOffline) throw new Error("offline");
+      return [girl];
+    },
+    listPromptCorvantaDramaProjectAssets: async () => [girl],
+    detachPromptCorvantaDramaAsset: async () => {
+      isOffline = true;
+      return undefined as never;
+    },
+  });
+  await card("女孩").getByRole("button", { name: "移出当前项目" }).click();
+  await page.getByRole("alertdialog").getByRole("button", { name: "移出当前项目" }).click();
+  await vi.waitFor(() => expect(status()).toBe("已将「女孩」移出当前项目，素材仍保留在库中。"));
+  expect(document.querySelector("dialog")).toBeNull();
+});
+
+test("files that were saved aren't reported as failed when the lists can't be read afterwards", async () => {
+  let isOffline = false;
+  await openLibrary({
+    listPromptCorvantaDramaAssets: async () => {
+      if (isOffline) throw new Error("offline");
+      return [];
+    },
+    pickPromptCorvantaDramaAssets: async () => ["/in/a.png"],
+    createPromptCorvantaDramaAsset: async () => {
+      isOffline = true;
+      return girl;
+    },
+    attachPromptCorvantaDramaAsset: async () => undefined as never,
+  });
+  await button("上传素材").click();
+  await page.getByRole("button", { name: /^选择图片或视频/ }).click();
+  await button("保存并加入项目").click();
+  await vi.waitFor(() => expect(status()).toBe("已保存 1 个素材并加入当前项目，可返回分镜继续制作。"));
+  expect(document.querySelector("dialog")).toBeNull();
+});
+
+test("settings that are saved after their dialog was closed are in the library", async () => {
+  const saved = Promise.withResolvers<DramaAssetRevision>();
+  await openLibrary({ revisePromptCorvantaDramaAsset: () => saved.promise });
+  await button("查看女孩详情").click();
+  await button("角色 / 场景设定").click();
+  await button("保存设定").click();
+  await userEvent.keyboard("{Escape}");
+  saved.resolve({ ...girl, id: "女孩@2", revision: 2 });
+  await vi.waitFor(() => expect(cards()).toHaveLength(3));
+});
+
 test("of three files the second can't be added to the project: only the third is left to save", async () => {
   const created: string[] = [];
   let attached = 0;

@@ -1,7 +1,7 @@
 import type { DramaAssetRevision } from "../../../../shared/drama/asset-records.ts";
 import { dramaAuthoringErrorMessage } from "../error-text.ts";
 import { openDramaDeleteConfirmation } from "../studio/delete-confirmation.ts";
-import { refresh } from "./lists.ts";
+import { refreshQuietly } from "./lists.ts";
 import { type AssetLibrary, isInLibrary, say, whileBusy } from "./state.ts";
 import { t } from "./texts.ts";
 
@@ -42,11 +42,11 @@ async function changeReference(
   await whileBusy(library, async () => {
     try {
       await change({ projectId, assetRevisionId });
-      await refresh(library);
-      library.status = done();
     } catch (error) {
       library.status = dramaAuthoringErrorMessage(error);
       throw new Error(library.status);
     }
+    await refreshQuietly(library);
+    library.status = done();
   });
 }

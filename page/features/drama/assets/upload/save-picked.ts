@@ -1,7 +1,7 @@
 import type { DramaAssetKind } from "../../../../../shared/drama/asset-records.ts";
 import { displayNameForPath } from "../../../../../shared/paths.ts";
 import { dramaAuthoringErrorMessage } from "../../error-text.ts";
-import { refresh, refreshQuietly } from "../lists.ts";
+import { refreshQuietly } from "../lists.ts";
 import { type AssetLibrary, whileBusy } from "../state.ts";
 import { t } from "./texts.ts";
 
@@ -49,7 +49,7 @@ export async function savePicked(library: AssetLibrary, upload: AssetUpload): Pr
         library.render();
         await saveFile(library, path, displayName(path, name, files.length > 1), upload, () => saved++);
       }
-      await refresh(library);
+      await refreshQuietly(library);
       library.status = t(library.project === undefined ? "saved" : "savedInProject", { count: saved });
       upload.status = "";
       upload.name = "";
