@@ -220,6 +220,21 @@ test("the panel is covered until the generator is installed", async () => {
   await expect.poll(() => document.querySelector("[data-image-to-ui-document]")?.textContent).toContain("Shop");
 });
 
+test("a picture that was paid for is there although the user went on typing", async () => {
+  const made = Promise.withResolvers<Awaited<ReturnType<ImageToUiApi["generateAsset"]>>>();
+  const generateAsset = vi.fn(() => made.promise);
+  const { panel } = openPanel(project(revision("1", "<h1>Shop</h1>")), { generateAsset });
+  await panel.openResult({ documentId: "shop" });
+  document.querySelector<HTMLDetailsElement>(".image-to-ui-asset")!.open = true;
+  document.querySelector<HTMLInputElement>(".image-to-ui-asset input")!.focus();
+  await userEvent.keyboard("A bag{Enter}");
+  expect(generateAsset).toHaveBeenCalledOnce();
+  document.querySelector<HTMLTextAreaElement>(".image-to-ui-requirement textarea")!.focus();
+  await userEvent.keyboard("Larger");
+  made.resolve(done({ jobId: "", input: {} as never, data: "AAAA", sha256: "" }));
+  await expect.poll(() => document.querySelector(".image-to-ui-asset img")).not.toBeNull();
+});
+
 test("questions of the host wait for each other, and each gets one answer", async () => {
   let ask: (request: ImageToUiConfirmationRequest) => void = () => {};
   const answers: ImageToUiConfirmationResponse[] = [];

@@ -122,10 +122,10 @@ export class Tools {
     const prompt = this.assetPrompt.trim();
     if (!prompt) return;
     await this.#work("asset", async (host) => {
-      const isWanted = this.#watch(host);
       const jobId = crypto.randomUUID();
-      const made = await host.ask(() => host.api.generateAsset({ prompt, jobId }), "assetFailed", isWanted);
-      if (!made || !isWanted()) return;
+      const made = await host.ask(() => host.api.generateAsset({ prompt, jobId }), "assetFailed");
+      // It has been paid for and fits any page, so it stays whatever the user has typed or opened meanwhile.
+      if (!made) return;
       this.asset = `data:image/png;base64,${made.value.data}`;
       host.say(t("assetReady"), "success");
     });
