@@ -15,9 +15,16 @@ export function fieldValue({ typed, config }: Workbench, field: Field): string {
 
 /** The guided steps vanish with the configuration after the one that completes them, so nothing moves under the user. */
 export function takeConfig(bench: Workbench, config: CloudflareConfig): void {
+  if (bench.config?.accountId !== config.accountId) forgetBuckets(bench);
   const showsGuide = readStoredValue(CLOUDFLARE_ONBOARDING_KEY) !== "true";
   bench.change({ config, showsGuide, hasConnector: bench.hasConnector || config.workersAiOAuthStatus !== undefined });
   if (bench.isAuthorized && bench.source) writeStoredValue(CLOUDFLARE_ONBOARDING_KEY, "true");
+}
+
+/** Another account may have a private bucket of the same name. What the user has refused stays refused. */
+function forgetBuckets(bench: Workbench): void {
+  bench.buckets = null;
+  for (const [name, isPublic] of bench.publicBuckets) if (isPublic) bench.publicBuckets.delete(name);
 }
 
 export function showGuide(bench: Workbench): void {

@@ -87,6 +87,19 @@ test("a bucket that exists starts unticked, and a tick holds for that bucket alo
   expect(cfUploadR2.mock.calls.map(([{ enableDevUrl }]) => enableDevUrl)).toEqual([false, true, "if-created"]);
 });
 
+test("a bucket that may be public stays private in another account", async () => {
+  const cfUploadR2 = vi.fn((_request: { enableDevUrl: unknown }) => Promise.reject(new Error("offline")));
+  const cfAuthorize = async () => ({ ...config, accountId: "other" });
+  show({ cfUploadR2, cfAuthorize, cfPickR2Uploads: async () => ["/a.png"] });
+  await page.getByRole("tab", { name: "CDN 托管" }).click();
+  await press("选择文件");
+  await page.getByRole("checkbox", { name: /生成公共访问地址/ }).click();
+  await press("重新授权");
+  await says("授权完成");
+  await press("上传到 R2");
+  expect(cfUploadR2.mock.calls[0]?.[0].enableDevUrl).toBe(false);
+});
+
 test.each([
   [["/p/a.png", "/p/sub/b.png"], undefined],
   [["/p/img/a.png", "/p/img2/a.png"], "/p/"],
