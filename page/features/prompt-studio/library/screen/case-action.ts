@@ -23,6 +23,8 @@ export async function handlePromptCorvantaCaseAction(studio: ImageStudio, item: 
   if (casesUnderWay.has(item.slug)) return;
   if (item.promptFull.trim() !== "") return create(studio, item);
   const account = studio.imageAccountGeneration;
+  const { shownTab, visits } = studio.page.studios;
+  const [tab, visit] = [shownTab(), visits()];
   casesUnderWay.add(item.slug);
   studio.render(false);
   const complete = await loadPromptLibraryCasePrompt(item).catch((error: unknown) => {
@@ -31,6 +33,8 @@ export async function handlePromptCorvantaCaseAction(studio: ImageStudio, item: 
   casesUnderWay.delete(item.slug);
   if (account !== studio.imageAccountGeneration) return;
   studio.render(false);
+  // The studio that the user is working in by now must not give way to the case.
+  if (tab !== shownTab() || visit !== visits()) return;
   if (complete) create(studio, complete);
   else notifyPromptCorvanta(studio, t("promptFailed"));
 }

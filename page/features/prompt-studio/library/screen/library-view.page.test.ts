@@ -1,4 +1,4 @@
-import { afterEach, expect, test } from "vitest";
+import { afterEach, expect, test, vi } from "vitest";
 import { userEvent } from "vitest/browser";
 import type { PromptLibraryCase } from "../../../../../shared/media/library.ts";
 import { createImagePicturesState } from "../../references/pictures-state.ts";
@@ -65,6 +65,7 @@ let screen: LibraryScreen | undefined;
 
 afterEach(() => {
   screen?.hide();
+  vi.restoreAllMocks();
   document.body.replaceChildren();
 });
 
@@ -200,6 +201,23 @@ test("a case becomes a task, with four others only if it already is one", async 
   await handlePromptCorvantaCaseAction(studio, cases[2]!);
   expect(studio.notices).toHaveLength(1);
   expect(studio.panelState.creator.selectedTaskId).toBe(tasks[1]!.id);
+});
+
+test("a case whose prompt arrives late doesn't replace the studio that the user has gone to", async () => {
+  const { studio } = await openLibrary();
+  let tab = "library";
+  const drawn = vi.spyOn(studio, "render");
+  Object.assign(studio.page, { studios: { shownTab: () => tab, visits: () => 1 } });
+  const prompts = Promise.withResolvers<Response>();
+  vi.spyOn(window, "fetch").mockReturnValue(prompts.promise);
+  const making = handlePromptCorvantaCaseAction(studio, caseOf(700, { promptFull: "", promptShard: "late" }));
+  tab = "video";
+  prompts.resolve(Response.json({ prompts: { "case-700": "Late" } }));
+  await making;
+  expect(drawn.mock.calls.filter(([activatesView]) => activatesView !== false)).toEqual([]);
+  tab = "library";
+  await handlePromptCorvantaCaseAction(studio, caseOf(700, { promptFull: "", promptShard: "late" }));
+  expect(studio.panelState.creator.prompt).toBe("Late");
 });
 
 test("a case of a tall picture is ordered tall, and one of unknown shape square", async () => {
