@@ -1,5 +1,6 @@
 import { expect, test, vi } from "vitest";
 import { PROMPT_CORVANTA_CHARACTERS } from "../../../../shared/media/characters/catalog.ts";
+import { generateAction } from "../generation/generate-button.ts";
 import { createPicturesStudio, references } from "../references/pictures.fixture.ts";
 import {
   characterLibraryPage,
@@ -71,4 +72,15 @@ test("a character becomes a reference once, and never of a task that the user ha
     "最多支持 8 张参考图，请先移除一张。",
     "角色参考图暂时无法读取，请重试。",
   ]);
+});
+
+test("nothing is ordered while a character is still on its way into the task", async () => {
+  const answer = Promise.withResolvers<never>();
+  const api = { materializePromptCorvantaCharacterReference: () => answer.promise };
+  const studio = createPicturesStudio({ tasks: [{ prompt: "A portrait" }], api });
+  const adding = usePromptCorvantaCharacterImage(studio, original!);
+  expect(generateAction(studio).isBusy).toBe(true);
+  answer.reject(new Error("offline"));
+  await adding;
+  expect(generateAction(studio).isBusy).toBe(false);
 });

@@ -4,7 +4,7 @@ import {
   PROMPT_CORVANTA_REFERENCE_MAX_BYTES,
 } from "../../../../shared/media/reference-limits.ts";
 import type { ImageStudio } from "../studio/image-studio.ts";
-import { addPromptCorvantaReferenceImages, editableTask } from "./add-references.ts";
+import { addPromptCorvantaReferenceImages, editableTask, whilePreparingReferences } from "./add-references.ts";
 import { createReferenceImage } from "./reference-image.ts";
 
 export interface ReadyMadePicture {
@@ -40,7 +40,7 @@ export async function addReadyMadePicture(
   if (!currentTask()) return "no-task";
   const early = obstacle();
   if (early) return early;
-  const picture = await prepare().catch((error: unknown) => {
+  const picture = await whilePreparingReferences(studio, prepare).catch((error: unknown) => {
     if (currentTask()) throw error;
   });
   if (!currentTask()) return "left";
