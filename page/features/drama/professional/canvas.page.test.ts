@@ -135,6 +135,17 @@ test("a crash takes neither the edits that wait for the AI nor a story without a
   crashed.dispose();
 });
 
+test("a story without a project is the same one after the window was closed, not a second project as well", () => {
+  const onCreateProject = vi.fn(() => new Promise<Project>(() => {}));
+  openCanvas([], { onCreateProject });
+  const closed = canvas;
+  canvas.blankBrief = "另一个故事";
+  dispatchEvent(new Event("beforeunload"));
+  openCanvas([]);
+  expect([canvas.blankBrief, onCreateProject.mock.calls.length]).toEqual(["另一个故事", 0]);
+  closed.dispose();
+});
+
 test("a crash in the middle of a long sentence costs half a second of it", async () => {
   vi.useFakeTimers({ toFake: ["setTimeout", "clearTimeout"] });
   openCanvas([dramaOf("film")]);

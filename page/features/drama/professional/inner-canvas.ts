@@ -80,8 +80,9 @@ export class InnerCanvas implements ProfessionalCanvas {
     });
     this.rooms = { authoring: openAuthoring(this), inspector: openInspector(this), board: openBoard(this) };
     options.container.append(this.element);
-    // The window closes: the last words still reach the host, though nobody is left to hear how it went.
-    addEventListener("beforeunload", () => void this.saveAll().catch(() => {}), { signal: this.#closing.signal });
+    // The window closes: the last words still reach the host, though nobody is left to hear how it went. A story without a
+    // project is kept on this machine, and would become a new project at every end.
+    addEventListener("beforeunload", () => void this.save().catch(() => {}), { signal: this.#closing.signal });
     this.show(options.project, options.episodeId);
   }
 
