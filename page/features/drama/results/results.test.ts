@@ -23,3 +23,12 @@ test("finished shots are paid for again only on request or after a review, runni
   expect(order(ids, true)).toEqual([["shot-1", "shot-2"], true]);
   expect(order(["shot-1"], false)).toEqual([[], false]);
 });
+
+test("a clip that was made after the review was asked for isn't paid for again", () => {
+  const film = quickFilm();
+  const reviewed = { ...film.shots[0]!, reviewReason: "设定已更新" };
+  const order = (shot: typeof reviewed) =>
+    shotsToOrder({ ...film, shots: [shot], generationAttempts: [attemptAt(reviewed, "succeeded")] }, ["shot-1"], false);
+  expect(order(reviewed).shots).toEqual([]);
+  expect(order({ ...reviewed, assetRevisionIds: ["girl@3"] }).shots).toHaveLength(1);
+});

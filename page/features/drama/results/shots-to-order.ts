@@ -4,7 +4,7 @@ import { sameShot } from "../../../../shared/drama/same-shot.ts";
 
 /**
  * Those of the chosen shots that a confirmation pays for. A finished one is made again only on request, or after the user was
- * asked to review it.
+ * asked to review it, once.
  */
 export function shotsToOrder(
   project: DramaProjectDocument,
@@ -15,10 +15,15 @@ export function shotsToOrder(
   const shots = project.shots.filter((shot) => {
     if (!shotIds.includes(shot.id)) return false;
     const status = latestAttempt(project, shot.id)?.status;
-    if (status === "succeeded") return regenerate || Boolean(shot.reviewReason);
+    if (status === "succeeded") return regenerate || (Boolean(shot.reviewReason) && !isMadeSinceReview(project, shot));
     return status === undefined || status === "failed" || status === "cancelled";
   });
   return { shots, regenerate: regenerate || shots.some(isDone) };
+}
+
+function isMadeSinceReview(project: DramaProjectDocument, shot: DramaShot): boolean {
+  const made = latestAttempt(project, shot.id)?.submittedShot;
+  return made !== undefined && made.reviewReason === shot.reviewReason && sameShot(made, shot);
 }
 
 /** True if a shot was changed after its clip was ordered. Only the user knows whether that is worth another clip. */
