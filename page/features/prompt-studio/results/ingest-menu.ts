@@ -1,7 +1,8 @@
 // Puts a result into the drama studio's libraries of characters and scenes.
 import type { TemplateResult } from "lit-html";
 import { commandWorkspaceKey, displayNameForPath } from "../../../../shared/paths.ts";
-import { closeMenu, type MenuEntry, toggleMenu } from "../../../controls/floating/menu.ts";
+import { closeMenu, type MenuEntry, openMenu } from "../../../controls/floating/menu.ts";
+import { createLatestOnlyGuard } from "../../../controls/latest-only.ts";
 import { renderPromptCorvantaStatus } from "../generation/status-line.ts";
 import { iconAction } from "../look/task-card.ts";
 import { applyPromptCorvantaDramaMaterialReturn } from "../studio/drama-material.ts";
@@ -19,6 +20,9 @@ const mimeTypes: Readonly<Record<string, string>> = {
   webp: "image/webp",
   gif: "image/gif",
 };
+
+/** The libraries are read before the menu opens, and the user may press twice. */
+const openings = createLatestOnlyGuard();
 
 export function ingestAction(studio: ImageStudio, item: ImageResultItem): TemplateResult {
   const isRunning = studio.ingestedPaths.has(item.path);
@@ -41,16 +45,19 @@ export async function loadPromptCorvantaImageAssets(studio: ImageStudio): Promis
 
 async function openIngestMenu(studio: ImageStudio, item: ImageResultItem, button: Element): Promise<void> {
   if (!studio.options.drama) return renderPromptCorvantaStatus(studio, t("noAssets"));
+  if (button.ariaExpanded === "true") return closeMenu();
+  const isLatest = openings.begin();
   // Another window of the studio, or the drama studio itself, may have changed them.
   await loadPromptCorvantaImageAssets(studio);
-  if (!button.isConnected) return;
-  toggleMenu(
+  if (!button.isConnected || !isLatest()) return;
+  const menu = openMenu(
     button,
     KINDS.map((kind) => choice(studio, item, kind)),
     t("chooseLibrary"),
   );
   // A menu that stays where it was would point at another picture.
-  for (const type of ["scroll", "resize"]) addEventListener(type, closeMenu, { capture: true, once: true });
+  const close = () => menu.isConnected && closeMenu();
+  for (const type of ["scroll", "resize"]) addEventListener(type, close, { capture: true, once: true });
 }
 
 function choice(studio: ImageStudio, item: ImageResultItem, kind: DramaAssetKind): MenuEntry {

@@ -1,6 +1,7 @@
 import { render } from "lit-html";
 import { expect, test, vi } from "vitest";
 import type { NewDramaAsset } from "../../../../shared/drama/asset-records.ts";
+import { closeMenu, openMenu as openAnyMenu } from "../../../controls/floating/menu.ts";
 import { createTestImageStudio } from "../revision/image-studio.fixture.ts";
 import {
   openPromptCorvantaDramaMaterialCreation,
@@ -66,6 +67,20 @@ test("a result goes into the library that the user chooses, and from there into 
   expect(drama.applyMaterial).toHaveBeenCalledOnce();
   expect(studio.status.content).toBe("已加入角色库并用于当前短剧。");
   expect(readPromptCorvantaDramaMaterialOrigin()).toBeUndefined();
+});
+
+test("a second press while the libraries are read opens the menu, and a later scroll closes no other one", async () => {
+  const { button, openMenu } = openStudio();
+  button.click();
+  const [, scene] = await openMenu();
+  await new Promise(requestAnimationFrame);
+  expect(scene!.isConnected).toBe(true);
+  button.click();
+  await vi.waitFor(() => expect(scene!.isConnected).toBe(false));
+  const other = openAnyMenu({ x: 0, y: 0 }, [{ label: "Other", choose() {} }]);
+  dispatchEvent(new Event("scroll"));
+  expect(other.isConnected).toBe(true);
+  closeMenu();
 });
 
 test("a library that has the picture already takes it no second time, however its path is written", async () => {
