@@ -38,7 +38,8 @@ export function bucketTab(bench: Workbench): TemplateResult {
         id: "r2-upload-btn",
         label: "upload",
         isPrimary: bench.isAuthorized,
-        disabled: missing !== null,
+        // A large folder is listed long after it was chosen, and until then the earlier files are the ones that would go.
+        disabled: missing !== null || busy.has("pick"),
         busy: isUploading,
         run: () => runUploadR2(bench),
       })}

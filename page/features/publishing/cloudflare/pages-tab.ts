@@ -16,7 +16,7 @@ const icons = { "html-file": "file-type-html", "node-project": "package", "built
 const NAMED_FILES = 5;
 
 export function pagesTab(bench: Workbench): TemplateResult {
-  const { source, isDeploying, deployed } = bench;
+  const { source, isDeploying, deployed, busy } = bench;
   return html`<section class="cloudflare-stack">
       ${heading("deploy", "deploy.line")}
       <div class="cloudflare-sources" role="group" aria-label=${t("sources")}>
@@ -31,7 +31,7 @@ export function pagesTab(bench: Workbench): TemplateResult {
         id: "deploy-pages",
         label: "deploy",
         isPrimary: bench.isAuthorized,
-        disabled: !source,
+        disabled: !source || busy.has("pick"),
         busy: isDeploying,
         run: () => runDeployPages(bench),
       })}

@@ -87,6 +87,20 @@ test("a bucket that exists starts unticked, and a tick holds for that bucket alo
   expect(cfUploadR2.mock.calls.map(([{ enableDevUrl }]) => enableDevUrl)).toEqual([false, true, "if-created"]);
 });
 
+test("the files before them aren't uploaded while those of a large folder are still being listed", async () => {
+  const folder = Promise.withResolvers<string[]>();
+  const cfUploadR2 = vi.fn((_request: { items: unknown }) => Promise.reject(new Error("offline")));
+  show({ cfUploadR2, cfPickR2Uploads: (mode) => (mode === "files" ? Promise.resolve(["/old.png"]) : folder.promise) });
+  await page.getByRole("tab", { name: "CDN 托管" }).click();
+  await press("选择文件");
+  await press("选择文件夹");
+  const upload = page.getByRole("button", { name: "上传到 R2", exact: true });
+  await expect.element(upload).toBeDisabled();
+  folder.resolve(["/new.png"]);
+  await upload.click();
+  expect(cfUploadR2.mock.calls[0]?.[0].items).toEqual([{ localPath: "/new.png" }]);
+});
+
 test("a bucket that may be public stays private in another account", async () => {
   const cfUploadR2 = vi.fn((_request: { enableDevUrl: unknown }) => Promise.reject(new Error("offline")));
   const cfAuthorize = async () => ({ ...config, accountId: "other" });
