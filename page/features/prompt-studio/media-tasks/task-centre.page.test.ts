@@ -97,6 +97,13 @@ test("an opened result closes the list and clears its notice, also that of a who
   expect(markRead.mock.calls).toEqual([["n0"]]);
 });
 
+test("a result that was opened isn't called unavailable for a notice that can't be cleared", async () => {
+  openCentre({ markRead: async () => Promise.reject(new Error("offline")) });
+  await expect.element(page.getByRole("img", { name: "未读" })).toBeVisible();
+  await press(/Prompt 0/);
+  await expect.poll(dialogs, { timeout: 3_000 }).toBe(0);
+});
+
 test("a list that can't be read says so and is not asked for again", async () => {
   const { jobs } = openCentre({ jobs: vi.fn().mockRejectedValue(new Error("offline")) });
   await shown("任务暂不可用，请稍后重试。");

@@ -59,7 +59,8 @@ export function renderTaskRow(
     actions.render();
     try {
       if (await actions.openTask(task)) {
-        if (notice) await actions.markRead(notice.id);
+        // The task is on screen, whether or not its notice can be cleared.
+        if (notice) void actions.markRead(notice.id).catch(() => {});
         state.opening = "closed";
         return actions.close();
       }
