@@ -136,3 +136,15 @@ test("a failure is told in words, for the whole studio, and can be tried again",
   void ai.expand("lighting").catch(() => {});
   expect(ask).toHaveBeenCalledTimes(2);
 });
+
+test("a failure after the overview was closed doesn't bring back the project as it was then", async () => {
+  const { host, taken, ai, store } = overviewOf(film("旧"));
+  const request = ai.expand("lighting");
+  await vi.advanceTimersByTimeAsync(0);
+  ai.close();
+  const edited = { ...film("旧", task("a", "failed")), title: "后来改过" };
+  store(edited);
+  host.answer.reject(new Error("velmora_llm_unavailable"));
+  await request;
+  expect(taken.slice(1)).toEqual([edited]);
+});

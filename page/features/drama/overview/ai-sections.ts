@@ -120,6 +120,7 @@ export class AiSections {
       this.#options.changed();
     } catch (error) {
       this.#endRequest(section);
+      if (this.#isClosed) return this.#passOnNewest();
       const message = dramaAuthoringErrorMessage(error);
       this.#states.set(section, { ...(this.#states.get(section) ?? asked), status: "failed", message });
       this.#options.changed();
@@ -127,6 +128,15 @@ export class AiSections {
       await this.#reader.read(this.#takeUnlessOld()).catch(() => false);
     }
     this.#schedulePoll();
+  }
+
+  /** Since the overview was closed, the user has gone on with the project elsewhere. */
+  async #passOnNewest(): Promise<void> {
+    const pass = (project: DramaProjectDocument) => {
+      this.#options.onProject(project);
+      return true;
+    };
+    await this.#reader.read(pass).catch(() => false);
   }
 
   /** A later save would otherwise change the note behind the AI, whose text the host would then refuse. */
