@@ -22,7 +22,7 @@ export async function createFilm(workspace: DramaWorkspace, draft: QuickDraft, f
     : await workspace.api.createPromptCorvantaDramaProject({ ...film, mode: "quick" });
   accept(workspace, project);
   // Unless the user has opened something else meanwhile.
-  if (workspace.quickDraftState.id === draft.id) selectProject(workspace, project);
+  if (!workspace.professional && workspace.quickDraftState.id === draft.id) selectProject(workspace, project);
   return project;
 }
 

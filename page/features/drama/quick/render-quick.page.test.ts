@@ -55,6 +55,17 @@ test("another idea changes its film, which gets only the references that it lack
   });
 });
 
+test("a film that is made while the user goes to the canvas isn't selected there", async () => {
+  const made = Promise.withResolvers<DramaProjectDocument>();
+  const { workspace } = openStudio({ createPromptCorvantaDramaProject: () => made.promise });
+  const idea = { brief: "雪夜", ratio: "1:1" as const, durationMs: 10_000, assetRevisionIds: [] };
+  const creation = createFilm(workspace, workspace.quickDraftState, idea);
+  Object.assign(workspace, { professional: true, currentProjectId: "film" });
+  made.resolve(quickFilm({ id: "new" }));
+  await creation;
+  expect([workspace.currentProjectId, workspace.projects.length]).toEqual(["film", 2]);
+});
+
 test.each([
   ["雨夜里的一把伞", "雪夜"],
   ["我的片名", "我的片名"],
