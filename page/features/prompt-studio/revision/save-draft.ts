@@ -107,7 +107,7 @@ async function saveInTurn(
   try {
     const answer = await saving;
     requireAccount();
-    if (!answer.ok) throw new Error(answer.message);
+    if (!answer.ok) throw new Error(answer.message, { cause: answer.code });
     const { context: stored } = answer;
     if (stored.sessionId !== context.sessionId || targetIdOf(stored) !== targetId) throw new Error(CHANGED);
     return stored;

@@ -5,7 +5,7 @@ import { normalizeVideoState } from "../draft/normalize-draft.ts";
 import { stateOfDraft } from "../saved-drafts/apply-draft.ts";
 import { currentVideoDraftKey } from "../saved-drafts/draft-snapshot.ts";
 import { promptCorvantaVideoCreatorIsBlank } from "../saved-drafts/initial-state.ts";
-import { savedMessage, saveVideoDraftSnapshot, startCollaboration } from "../saved-drafts/save-draft.ts";
+import { failedMessage, savedMessage, saveVideoDraftSnapshot, startCollaboration } from "../saved-drafts/save-draft.ts";
 import { forgetUnsavedDraft, readUnsavedDraft } from "../saved-drafts/unsaved-draft.ts";
 import type { VideoStudio } from "../studio.ts";
 import type { VideoDraft } from "../video-records.ts";
@@ -46,8 +46,9 @@ export async function restorePromptCorvantaVideoRevisionDraft(studio: VideoStudi
 
     studio.state = normalizeVideoState(studio, {}, { ...studio.state, ...stateOfDraft(draft) });
     startCollaboration(studio, draft);
-    studio.videoDraftFingerprint = currentVideoDraftKey(studio);
-    studio.videoDraftSaveStatus = savedMessage();
+    const isSaved = studio.savedVideoDrafts.has(draft.jobId);
+    studio.videoDraftFingerprint = isSaved ? currentVideoDraftKey(studio) : "";
+    studio.videoDraftSaveStatus = isSaved ? savedMessage() : failedMessage();
     studio.render();
     const message = t(draft.unavailableReferenceIds.length > 0 ? "restoredWithoutReferences" : "restored");
     notify(providerFallbackMessage(studio, draft) + message);
@@ -56,15 +57,25 @@ export async function restorePromptCorvantaVideoRevisionDraft(studio: VideoStudi
   }
 }
 
-/** What the last window had no time to save. */
+/** The draft was sent or given up, or is another account's. Any other failure says nothing against it. */
+const FINAL_REFUSALS: unknown[] = ["context_invalid", "session_unavailable", "target_unavailable"];
+
+/** What the last window had no time to save. It is the only copy until the host has it. */
 async function saveUnsavedDraft(studio: VideoStudio): Promise<VideoDraft | undefined> {
   const unsaved = readUnsavedDraft(studio);
   if (!unsaved) return undefined;
   const epoch = studio.videoDraftBindingEpoch;
-  // The host refuses one that has been sent or belongs to another account.
-  const saved = await saveVideoDraftSnapshot(studio, unsaved).catch(() => undefined);
+  let saved: VideoDraft | undefined;
+  try {
+    saved = await saveVideoDraftSnapshot(studio, unsaved);
+  } catch (error) {
+    if (!FINAL_REFUSALS.includes((error as Error).cause)) {
+      return epoch === studio.videoDraftBindingEpoch ? unsaved : undefined;
+    }
+  }
   if (epoch !== studio.videoDraftBindingEpoch) return undefined;
-  forgetUnsavedDraft();
+  // By now the user may be typing another one.
+  if (readUnsavedDraft(studio)?.jobId === unsaved.jobId) forgetUnsavedDraft();
   if (saved) studio.savedVideoDrafts.set(saved.jobId, saved);
   return saved;
 }

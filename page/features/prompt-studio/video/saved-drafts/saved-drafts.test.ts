@@ -1,5 +1,5 @@
 import { join } from "node:path";
-import { expect, test } from "vitest";
+import { expect, test, vi } from "vitest";
 import type { CorvantaApi } from "../../../../../bridge/bridge-api.ts";
 import { onePixel } from "../../../../../host/agent/turn/scripted-host.fixture.ts";
 import { folderWith } from "../../../../../host/test-host.fixture.ts";
@@ -11,7 +11,7 @@ import { openPromptCorvantaVideoDraftPrompt } from "../entries/open-chat-draft.t
 import { restorePromptCorvantaVideoRevisionDraft } from "../entries/recover-draft.ts";
 import { startVideoStudio, type } from "../host-studio.fixture.ts";
 import { testReference } from "../studio.fixture.ts";
-import { flushVideoDraft } from "./save-draft.ts";
+import { flushVideoDraft, scheduleVideoDraftSave } from "./save-draft.ts";
 
 const promptsOf = (studio: { savedVideoDrafts: Map<string, { prompt: string }> }) =>
   [...studio.savedVideoDrafts.values()].map(({ prompt }) => prompt);
@@ -56,6 +56,26 @@ test("what is typed during a save is saved too, and a failed save keeps the user
   Object.assign(studio.options.api, { persistPromptCorvantaRevisionDraft: () => Promise.reject(new Error("full")) });
   await startNewVideoTask(studio);
   expect(studio.state).toMatchObject({ prompt: "Waves at dawn", statusText: "草稿保存失败，请重试" });
+});
+
+test("what the last window had no time to save comes back from a full disk too", async () => {
+  const { open, restart, api } = await startVideoStudio();
+  const stored = new Map<string, string>();
+  vi.stubGlobal("localStorage", {
+    getItem: (key: string) => stored.get(key) ?? null,
+    setItem: (key: string, value: string) => void stored.set(key, value),
+    removeItem: (key: string) => void stored.delete(key),
+  });
+  const studio = open();
+  type(studio, "Waves");
+  scheduleVideoDraftSave(studio);
+  const next = await restart();
+  const refusal = { ok: false, code: "storage_failed", message: "full" } as const;
+  Object.assign(next.options.api, { persistPromptCorvantaRevisionDraft: async () => refusal });
+  await restorePromptCorvantaVideoRevisionDraft(next);
+  expect([next.state.prompt, promptsOf(next)]).toEqual(["Waves", []]);
+  Object.assign(next.options.api, api);
+  expect([await flushVideoDraft(next), promptsOf(next)]).toEqual([true, ["Waves"]]);
 });
 
 test("a save that ends after a change of account shows nothing to the next one", async () => {
