@@ -104,8 +104,11 @@ export class Sprites {
 
   async openPreviewFromFiles(files: readonly File[]): Promise<void> {
     if (files.length === 0) return;
+    const opening = Symbol("files");
+    this.#opening = opening;
     try {
       const [sheet] = await materializeImageFiles(this.page.api, files, "character-reference");
+      if (this.#opening !== opening) return;
       if (!sheet) return this.fail("notSheet");
       const name = files[0]?.name || displayNameForPath(sheet.path);
       if (await this.openPreview(sheet.path, name)) this.say("previewLoaded", { name });
