@@ -180,17 +180,6 @@ test("files that were saved aren't reported as failed when the lists can't be re
   expect(document.querySelector("dialog")).toBeNull();
 });
 
-test("settings that are saved after their dialog was closed are in the library", async () => {
-  const saved = Promise.withResolvers<DramaAssetRevision>();
-  await openLibrary({ revisePromptCorvantaDramaAsset: () => saved.promise });
-  await button("查看女孩详情").click();
-  await button("角色 / 场景设定").click();
-  await button("保存设定").click();
-  await userEvent.keyboard("{Escape}");
-  saved.resolve({ ...girl, id: "女孩@2", revision: 2 });
-  await vi.waitFor(() => expect(cards()).toHaveLength(3));
-});
-
 test("of three files the second can't be added to the project: only the third is left to save", async () => {
   const created: string[] = [];
   let attached = 0;

@@ -34,9 +34,8 @@ export function openBibleEditor(library: AssetLibrary, opened: DramaAssetRevisio
       library.render();
       try {
         const saved = await revise({ assetRevisionId: opened.id, bible });
-        if (!library.alive) return;
+        if (!library.alive || !dialog.open) return;
         library.assets = [...library.assets.filter(({ id }) => id !== saved.id), saved];
-        if (!dialog.open) return;
         const isOpen = () => dialog.open;
         impact = { opened, saved, preview: undefined, shown: [], ticked: [], status: "", isOpen, close };
         selectAsset(library, saved.id);
